@@ -1,0 +1,4 @@
+export const common = {
+  OK: "OK",
+  CANCEL: "Cancel",
+} as const;

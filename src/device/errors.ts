@@ -1,0 +1,26 @@
+export const SqlErrorCode = { other: 0, quota: 4, statement: 5, constraint: 6 } as const;
+export type SqlErrorCode = (typeof SqlErrorCode)[keyof typeof SqlErrorCode];
+
+/** A statement that the engine refused. The message holds neither the statement nor its values. */
+export class SqlError extends Error {
+  override readonly name = "SqlError";
+  readonly code: SqlErrorCode;
+
+  constructor(code: SqlErrorCode, message: string) {
+    super(message);
+    this.code = code;
+  }
+}
+
+/** With page encryption a wrong key and a damaged first page look the same: both are "unreadable". */
+export type OpenFailure = "malformed-key" | "unreadable" | "another-tab" | "storage";
+
+export class DatabaseOpenError extends Error {
+  override readonly name = "DatabaseOpenError";
+  readonly reason: OpenFailure;
+
+  constructor(reason: OpenFailure, message: string) {
+    super(message);
+    this.reason = reason;
+  }
+}

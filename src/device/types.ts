@@ -1,0 +1,165 @@
+/** The device bridge: one interface, answered by `browser/` on a phone and by `memory/` in tests. */
+export interface Device {
+  settings: Settings;
+  credentials: Credentials;
+  files: Files;
+  database: DatabaseEngine;
+  ciphers: Ciphers;
+  info: DeviceInfo;
+  appState: AppStateSource;
+  network: Network;
+}
+
+export type Unsubscribe = () => void;
+
+/** Small texts by key. Reads and writes hit memory at once; the sealed store follows behind. */
+export interface Settings {
+  /** The empty text for a key that was never written. */
+  getSetting(key: string): string;
+  setSetting(key: string, value: string): void;
+  /** Resolves once the value would survive a kill, and rejects when it could not be stored. */
+  setSettingAsync(key: string, value: string): Promise<void>;
+  removeSetting(key: string): void;
+  removeSettings(keys: readonly string[]): void;
+  removeAllSettings(): void;
+  /** An empty list asks for every key. */
+  getMultipleSettings(keys: readonly string[]): Record<string, string>;
+  /** Resolves once every earlier write would survive a kill. */
+  flush(): Promise<void>;
+}
+
+/** Secrets by name. A write is readable at once; its promise resolves when it would survive a kill. */
+export interface Credentials {
+  getInternetCredentialsForServer(name: string): Promise<string | undefined>;
+  getEncryptedTokenSync(name: string): string | undefined;
+  getMultipleInternetCredentials(): Record<string, string>;
+  setInternetCredentialsForServer(name: string, value: string): Promise<void>;
+  deleteInternetCredentialsForServer(name: string): Promise<void>;
+  deleteAllInternetCredentials(): Promise<void>;
+  getItemsInSharedKeyChain(name: string): string | undefined;
+  setItemsInSharedKeyChain(name: string, value: string): Promise<void>;
+}
+
+export interface FileEntry {
+  name: string;
+  path: string;
+  isDirectory: boolean;
+  size: number;
+  modified: number;
+}
+
+/**
+ * Files by absolute path. A path that resolves outside `folders` is refused, and the database's
+ * files can't be reached from here at all. Writers create missing parent folders.
+ */
+export interface Files {
+  readonly folders: {
+    readonly documents: string;
+    readonly cache: string;
+    readonly library: string;
+  };
+  exists(path: string): Promise<boolean>;
+  /** `undefined` when there is nothing at the path. */
+  stat(path: string): Promise<FileEntry | undefined>;
+  /** A missing folder is an empty one. */
+  list(folder: string): Promise<FileEntry[]>;
+  mkdir(folder: string): Promise<void>;
+  read(path: string): Promise<Blob>;
+  readText(path: string): Promise<string>;
+  write(path: string, content: Blob | Uint8Array<ArrayBuffer> | string): Promise<void>;
+  append(path: string, content: Uint8Array<ArrayBuffer> | string): Promise<void>;
+  copy(from: string, to: string): Promise<void>;
+  move(from: string, to: string): Promise<void>;
+  /** Removes a file or a whole folder; a missing one is no failure. */
+  remove(path: string): Promise<void>;
+  deleteLocalFiles(paths: readonly string[]): Promise<void>;
+}
+
+export type SqlValue = string | number | Uint8Array | null;
+/** Booleans are bound as 1 and 0, `undefined` as NULL, whole numbers as 64-bit integers. */
+export type SqlParam = SqlValue | boolean | undefined;
+export type SqlRow = Record<string, SqlValue>;
+
+export interface SqlStatement {
+  sql: string;
+  params?: readonly SqlParam[];
+  /** The engine refuses the statement if it would write. */
+  readOnly?: boolean;
+}
+
+export interface SqlResult<Row = SqlRow> {
+  rows: Row[];
+  rowsAffected: number;
+  insertId: number;
+}
+
+/** Calls run one at a time, in the order they were made. Failures are `SqlError`s. */
+export interface DatabaseConnection {
+  /** One statement, committed on its own. */
+  execute<Row = SqlRow>(statement: SqlStatement): Promise<SqlResult<Row>>;
+  /** Several statements in one round trip and one commit: all of them or none. */
+  transaction(statements: readonly SqlStatement[]): Promise<SqlResult[]>;
+  /** Writes a whole copy under the same key; an older copy of that name stays until it is done. */
+  copyTo(name: string): Promise<void>;
+  close(): Promise<void>;
+}
+
+/** Keyed database files by name. Failures to reach or open one are `DatabaseOpenError`s. */
+export interface DatabaseEngine {
+  /** Creates the file when it is missing. `key` is 64 hex digits; anything else is refused. */
+  open(name: string, key: string): Promise<DatabaseConnection>;
+  /** Bytes of the file and its log, `undefined` when there is none. */
+  size(name: string): Promise<number | undefined>;
+  /** Puts the bytes of one closed database in place of another and drops the latter's log. */
+  copy(from: string, to: string): Promise<void>;
+  /** Removes a closed database with its log; a missing one is no failure. */
+  remove(name: string): Promise<void>;
+}
+
+export interface KeyPair {
+  /** Base64 of the P-256 point, without its leading 0x04. */
+  publicKey: string;
+  /** Base64 of PKCS #8. */
+  privateKey: string;
+}
+
+export type CipherReply = { status: "ok"; data: string } | { status: "error"; data: string };
+
+export interface Ciphers {
+  /** SHA-256 in 64 hex digits. */
+  createHash(text: string): Promise<string>;
+  createKeyPair(): Promise<KeyPair>;
+  /** ECDH with a Base64 point that carries its 0x04; the secret in Base64. Rejects on a bad key. */
+  generateSecret(privateKey: string, peerPoint: string): Promise<string>;
+  /** AES-256-GCM under a hex key: Base64 of a 16-byte IV, the ciphertext and the tag. */
+  encryptText(key: string, text: string): Promise<CipherReply>;
+  decryptText(key: string, sealed: string): Promise<CipherReply>;
+  /** Base64. */
+  generateRandomBytes(count: number): Promise<string>;
+}
+
+export interface DeviceInfo {
+  /** Random, made once for each installation. */
+  readonly uniqueId: string;
+  readonly model: string;
+  readonly deviceName: string;
+  readonly osVersion: string;
+  /** Where the app was loaded from, and so where its server is unless a setting says otherwise. */
+  readonly origin: string;
+  getDefaultLanguage(): string;
+  getLocalRegion(): string;
+  getSystemColorScheme(): "dark" | "light";
+}
+
+export type AppState = "active" | "background";
+
+export interface AppStateSource {
+  current(): AppState;
+  /** Listeners run inside the browser's own event, before a hidden page's timers stall. */
+  onChange(listener: (state: AppState) => void): Unsubscribe;
+}
+
+export interface Network {
+  isConnected(): boolean;
+  onChange(listener: (isConnected: boolean) => void): Unsubscribe;
+}

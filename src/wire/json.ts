@@ -1,0 +1,35 @@
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
+/** `undefined` when the text isn't JSON. */
+export function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+/** Lists and maps reach us as values, as JSON text, or as JSON text encoded twice. */
+export function unwrapJson(value: unknown): unknown {
+  const once = typeof value === "string" ? parseJson(value) : value;
+  return typeof once === "string" ? parseJson(once) : once;
+}
+
+/** The record inside `value` however it is encoded, else an empty one. */
+export function recordFrom(value: unknown): Record<string, unknown> {
+  const unwrapped = unwrapJson(value);
+  return isRecord(unwrapped) ? unwrapped : {};
+}
+
+/** The list inside `value` however it is encoded, else an empty one. */
+export function listFrom(value: unknown): unknown[] {
+  const unwrapped = unwrapJson(value);
+  return Array.isArray(unwrapped) ? unwrapped : [];
+}
+
+/** Flags reach us as true, 1, "1" or "true". */
+export function isOn(flag: unknown): boolean {
+  return flag === true || flag === 1 || flag === "1" || flag === "true";
+}

@@ -1,0 +1,5 @@
+import { installDevice } from "@/device";
+import { createMemoryDevice } from "@/device/memory";
+
+// Modules read preferences while they load, so the device stands before any test file is imported.
+installDevice(createMemoryDevice());

@@ -24,3 +24,14 @@ export class DatabaseOpenError extends Error {
     this.reason = reason;
   }
 }
+
+export class FileTooLargeError extends Error {
+  override readonly name = "FileTooLargeError";
+  readonly code = "FILE_TOO_LARGE";
+  readonly userInfo: { limitMb: number };
+
+  constructor(limitMb: number) {
+    super(`A shared file may have ${limitMb} MB at most.`);
+    this.userInfo = { limitMb };
+  }
+}

@@ -1,3 +1,16 @@
+import type {
+  BackKey,
+  Biometrics,
+  Links,
+  Notifications,
+  Pictures,
+  Screen,
+  Sound,
+  Vibration,
+} from "./phoneTypes";
+
+export type * from "./phoneTypes";
+
 /** The device bridge: one interface, answered by `browser/` on a phone and by `memory/` in tests. */
 export interface Device {
   settings: Settings;
@@ -8,6 +21,17 @@ export interface Device {
   info: DeviceInfo;
   appState: AppStateSource;
   network: Network;
+  vibration: Vibration;
+  notifications: Notifications;
+  sound: Sound;
+  screen: Screen;
+  links: Links;
+  backKey: BackKey;
+  biometrics: Biometrics;
+  pictures: Pictures;
+  display: Display;
+  permissions: Permissions;
+  backgroundTimer: BackgroundTimer;
 }
 
 export type Unsubscribe = () => void;
@@ -26,6 +50,8 @@ export interface Settings {
   getMultipleSettings(keys: readonly string[]): Record<string, string>;
   /** Resolves once every earlier write would survive a kill. */
   flush(): Promise<void>;
+  /** A write of settings or credentials failed. It stays in memory and goes with the next one. */
+  onWriteFailure(listener: (error: Error) => void): Unsubscribe;
 }
 
 /** Secrets by name. A write is readable at once; its promise resolves when it would survive a kill. */
@@ -64,9 +90,11 @@ export interface Files {
   /** A missing folder is an empty one. */
   list(folder: string): Promise<FileEntry[]>;
   mkdir(folder: string): Promise<void>;
+  /** A view of the file, not a copy: it can't be read once the file has changed or gone. */
   read(path: string): Promise<Blob>;
   readText(path: string): Promise<string>;
   write(path: string, content: Blob | Uint8Array<ArrayBuffer> | string): Promise<void>;
+  /** The browser rewrites the whole file for this, so gather small pieces first. */
   append(path: string, content: Uint8Array<ArrayBuffer> | string): Promise<void>;
   copy(from: string, to: string): Promise<void>;
   move(from: string, to: string): Promise<void>;
@@ -149,6 +177,8 @@ export interface DeviceInfo {
   getDefaultLanguage(): string;
   getLocalRegion(): string;
   getSystemColorScheme(): "dark" | "light";
+  /** Whether the clock shows 24 hours, and the short date pattern, such as "dd/MM/yyyy". */
+  is24HourFormat(): { timeFormat: boolean; timeZone: string };
 }
 
 export type AppState = "active" | "background";
@@ -162,4 +192,37 @@ export interface AppStateSource {
 export interface Network {
   isConnected(): boolean;
   onChange(listener: (isConnected: boolean) => void): Unsubscribe;
+}
+
+export interface Insets {
+  top: number;
+  left: number;
+  bottom: number;
+  right: number;
+}
+
+export interface Display {
+  getWindowSize(): { width: number; height: number; pixelRatio: number };
+  /** How much larger than usual the person has set their text. */
+  getFontScale(): number;
+  /** The edges of the window that a notch or a system bar covers. */
+  getInsets(): Insets;
+}
+
+export type PermissionName =
+  "camera" | "microphone" | "notifications" | "storage" | "bluetooth" | "phoneNumbers";
+export type PermissionAnswer = "granted" | "denied";
+
+/** Storage, Bluetooth audio and the phone's numbers need no leave in a browser: always "granted". */
+export interface Permissions {
+  /** Never asks the person. One that hasn't been asked for yet is "denied". */
+  check(name: PermissionName): Promise<PermissionAnswer>;
+  request(name: PermissionName): Promise<PermissionAnswer>;
+}
+
+/** One interval that isn't slowed down while the page is hidden. */
+export interface BackgroundTimer {
+  /** Replaces the interval that is running. */
+  start(tick: () => void, intervalMs: number): void;
+  stop(): void;
 }

@@ -1,0 +1,21 @@
+export interface Figure {
+  name: string;
+  value: number;
+  unit: string;
+  /** What the bare engine, network or page needs for the same work in the same run. */
+  bare?: number;
+  goal?: { text: string; isMet: boolean };
+}
+
+/** Each file `bench/groups/<group>.ts` exports one as `measure`. */
+export type Measure = () => Promise<Figure[]>;
+
+export function median(samples: readonly number[]): number {
+  return samples.toSorted((a, b) => a - b)[Math.floor(samples.length / 2)] ?? Number.NaN;
+}
+
+export async function repeat<T>(times: number, sample: () => Promise<T>): Promise<T[]> {
+  const samples: T[] = [];
+  for (let i = 0; i < times; i++) samples.push(await sample());
+  return samples;
+}

@@ -1,0 +1,43 @@
+import { createWorld } from "../../e2e/harness/world";
+import { type Figure, type Measure, median, repeat } from "../figure";
+import type { Timing } from "./db.probe";
+
+const RUNS = 5;
+const READ_GOAL_MS = 100;
+const STORE_GOAL_FACTOR = 3;
+const STORED_MESSAGES = 5000;
+
+async function readFigure(name: string, sample: () => Promise<Timing>): Promise<Figure> {
+  const timings = await repeat(RUNS, sample);
+  const value = median(timings.map(({ ms }) => ms));
+  return {
+    name,
+    value,
+    unit: "ms",
+    bare: median(timings.map(({ bare }) => bare)),
+    goal: { text: `at most ${READ_GOAL_MS} ms`, isMet: value <= READ_GOAL_MS },
+  };
+}
+
+export const measure: Measure = async () => {
+  const world = await createWorld({ app: false, probe: new URL("./db.probe.ts", import.meta.url) });
+  try {
+    const phone = await world.phone("phone-a");
+    const probe = phone.probe<typeof import("./db.probe")>();
+    await probe.seed({ chats: 500, messages: 200_000 });
+
+    const reads = [
+      await readFigure("db.list", () => probe.list()),
+      await readFigure("db.open", () => probe.open()),
+      await readFigure("db.page", () => probe.page()),
+    ];
+    const { ms, bare } = await probe.store(STORED_MESSAGES);
+    const goal = {
+      text: `at most ${STORE_GOAL_FACTOR} times bare`,
+      isMet: ms <= bare * STORE_GOAL_FACTOR,
+    };
+    return [...reads, { name: "db.store", value: ms, unit: "ms", bare, goal }];
+  } finally {
+    await world.close();
+  }
+};

@@ -1,0 +1,145 @@
+import type { DatabaseConnection, Device, ResizeOptions, SqlStatement } from "@/device";
+import { missingCapabilities, openBrowserDevice } from "@/device/browser";
+import { DatabaseOpenError, SqlError } from "@/device/errors";
+
+declare global {
+  /** Given to the page by the test that kills it. */
+  function reportCommit(round: number): Promise<void>;
+}
+
+const NAME = "notes.sqlite";
+let device: Device;
+let db: DatabaseConnection;
+
+/** "ok", or the reason, code or message of the failure. */
+async function outcome(work: () => Promise<unknown>): Promise<string> {
+  try {
+    await work();
+    return "ok";
+  } catch (error) {
+    if (error instanceof DatabaseOpenError) return error.reason;
+    return error instanceof SqlError ? `code ${error.code}` : String(error);
+  }
+}
+
+export { missingCapabilities };
+
+export const start = () =>
+  outcome(async () => {
+    device = await openBrowserDevice();
+  });
+
+export const open = (key: string, name = NAME) =>
+  outcome(async () => {
+    db = await device.database.open(name, key);
+  });
+
+export const close = () => db.close();
+export const copyTo = (name: string) => db.copyTo(name);
+export const query = async (sql: string) => (await db.execute({ sql })).rows;
+export const attempt = (sql: string) => outcome(() => db.execute({ sql }));
+
+/** Each round adds twenty rows and counts itself, in one commit. Now and then a copy follows. */
+export function keepWriting(firstRound: number): void {
+  void (async () => {
+    for (let round = firstRound; ; round++) {
+      const row: SqlStatement = {
+        sql: "INSERT INTO notes (round, body) VALUES (?, hex(randomblob(1500)))",
+        params: [round],
+      };
+      await db.transaction([
+        ...Array.from({ length: 20 }, () => row),
+        { sql: "DELETE FROM notes WHERE round <= ?", params: [round - 10] },
+        { sql: "UPDATE progress SET round = ?", params: [round] },
+      ]);
+      void reportCommit(round);
+      if (round % 8 === 0) await db.copyTo("copy.sqlite");
+    }
+  })();
+}
+
+export async function store(name: string, value: string) {
+  device.settings.setSetting(name, value);
+  device.settings.setSetting("removed", value);
+  await device.settings.flush();
+  device.settings.removeSetting("removed");
+  await device.credentials.setInternetCredentialsForServer(name, value);
+}
+
+export const stored = () => ({
+  settings: device.settings.getMultipleSettings([]),
+  credentials: device.credentials.getMultipleInternetCredentials(),
+  uniqueId: device.info.uniqueId,
+});
+
+/** All that a script can get out of IndexedDB, as one text. */
+export async function dumpIndexedDb(): Promise<string> {
+  const resultOf = <T>(request: IDBRequest<T>) =>
+    new Promise<T>((resolve) => request.addEventListener("success", () => resolve(request.result)));
+  const everything: unknown[] = [];
+  for (const { name = "" } of await indexedDB.databases()) {
+    const idb = await resultOf(indexedDB.open(name));
+    for (const storeName of idb.objectStoreNames) {
+      const store = () => idb.transaction(storeName).objectStore(storeName);
+      everything.push(await resultOf(store().getAllKeys()), await resultOf(store().getAll()));
+    }
+  }
+  return JSON.stringify(everything, (_, value) => {
+    if (value instanceof CryptoKey) return `key, extractable: ${value.extractable}`;
+    return value instanceof Uint8Array ? new TextDecoder().decode(value) : value;
+  });
+}
+
+export async function handleFiles() {
+  const { files } = device;
+  await files.write("/cache/in/deep/log.txt", "a");
+  await Promise.all(["b", "c"].map((text) => files.append("/cache/in/deep/log.txt", text)));
+  await files.copy("/cache/in/deep/log.txt", "/cache/in/twin.txt");
+  await files.move("/cache/in", "/documents/kept");
+  const deletion = await outcome(() =>
+    files.deleteLocalFiles(["/cache/../../databases", "/cache/none", "/documents/kept/twin.txt"]),
+  );
+  return {
+    deletion,
+    text: await files.readText("file:///documents/kept/deep/log.txt"),
+    left: (await files.list("/documents/kept")).map(({ path, isDirectory }) => [path, isDirectory]),
+    cache: await files.list("/cache"),
+  };
+}
+
+export function reach(path: string): Promise<string[]> {
+  const { files } = device;
+  const tries = [
+    () => files.list(path),
+    () => files.read(path),
+    () => files.write(path, "x"),
+    () => files.move(path, "/cache/stolen"),
+    () => files.copy("/documents", path),
+    () => files.remove(path),
+  ];
+  return Promise.all(tries.map(outcome));
+}
+
+export async function resize(width: number, height: number, options: ResizeOptions) {
+  const canvas = new OffscreenCanvas(width, height);
+  canvas.getContext("2d");
+  await device.files.write("/cache/source.png", await canvas.convertToBlob());
+  const { path } = await device.pictures.createResizedImage("/cache/source.png", options);
+  const bitmap = await createImageBitmap(await device.files.read(path));
+  return [bitmap.width, bitmap.height];
+}
+
+/** Stacks screens that the back key closes one by one; the title tells which are left. */
+export function stackScreens(names: string[]): void {
+  const open = [...names];
+  for (const name of names) {
+    const remove = device.backKey.addHandler(() => {
+      remove();
+      open.splice(open.indexOf(name), 1);
+      document.title = `[${open}]`;
+      return true;
+    });
+  }
+}
+
+export const authenticate = async () => (await device.biometrics.authenticateBiometric()).status;

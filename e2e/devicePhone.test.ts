@@ -1,0 +1,66 @@
+import { expect, test } from "vitest";
+import type * as DeviceProbe from "./device.probe";
+import { BLANK_PATH, openWorld } from "./harness";
+
+async function startPhone() {
+  const world = await openWorld({
+    app: false,
+    probe: new URL("./device.probe.ts", import.meta.url),
+  });
+  const phone = await world.phone("phone-a", { path: BLANK_PATH });
+  await phone.open();
+  const device = phone.probe<typeof DeviceProbe>();
+  await device.start();
+  return { phone, device };
+}
+
+test("the back key and Escape close what is on top, and only then leave the app", async () => {
+  const { phone, device } = await startPhone();
+  const { page } = phone;
+  const pressBack = () => page.evaluate(() => void setTimeout(() => history.back()));
+  await device.stackScreens(["list", "chat", "picture"]);
+
+  await pressBack();
+  await expect.poll(() => page.title()).toBe("[list,chat]");
+  await page.keyboard.press("Escape");
+  await expect.poll(() => page.title()).toBe("[list]");
+  await pressBack();
+  await expect.poll(() => page.title()).toBe("[]");
+  await pressBack();
+  await page.waitForURL(phone.origin + BLANK_PATH);
+});
+
+test("the owner is let in only when the phone recognises them", async () => {
+  const { phone, device } = await startPhone();
+  expect(await device.authenticate()).toBe("error");
+
+  const session = await phone.page.context().newCDPSession(phone.page);
+  await session.send("WebAuthn.enable");
+  const { authenticatorId } = await session.send("WebAuthn.addVirtualAuthenticator", {
+    options: {
+      protocol: "ctap2",
+      transport: "internal",
+      hasUserVerification: true,
+      isUserVerified: true,
+    },
+  });
+  expect([await device.authenticate(), await device.authenticate()]).toEqual(["ok", "ok"]);
+  await session.send("WebAuthn.setResponseOverrideBits", { authenticatorId, isBadUV: true });
+  expect(await device.authenticate()).toBe("error");
+});
+
+test("pictures shrink to fit or to fill, and never grow", async () => {
+  const { device } = await startPhone();
+  const box = { width: 75, height: 75, quality: 80 };
+  expect(await device.resize(300, 100, box)).toEqual([75, 25]);
+  expect(await device.resize(300, 100, { ...box, fit: "cover" })).toEqual([75, 75]);
+  expect(await device.resize(60, 30, box)).toEqual([60, 30]);
+  expect(await device.resize(60, 30, { ...box, fit: "cover" })).toEqual([30, 30]);
+});
+
+test("a browser that lacks something is told what", async () => {
+  const { phone, device } = await startPhone();
+  expect(await device.missingCapabilities()).toEqual([]);
+  await phone.page.evaluate(() => Reflect.deleteProperty(Navigator.prototype, "locks"));
+  expect(await device.missingCapabilities()).toEqual(["locks between tabs (Web Locks)"]);
+});

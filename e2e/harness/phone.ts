@@ -1,0 +1,178 @@
+import { join } from "node:path";
+import type { BrowserContext, Locator, Page } from "playwright-core";
+import { launchBrowser, type PhoneOptions, prepareKill } from "./browser";
+import type { Line } from "./line";
+import { PROBE_PATH } from "./site";
+
+export const SCREENSHOTS = ".artifacts/screenshots";
+const PATIENCE_MS = 30_000;
+/** What the browser itself prints for every request while there is no network or no server. */
+const NETWORK_NOISE = /net::ERR_|WebSocket connection to|fetching the script/;
+
+/** A probe's exports as a test calls them: in the page, with plain data both ways. */
+export type Probe<Module> = {
+  [Name in keyof Module]: Module[Name] extends (...args: infer Args) => infer Result
+    ? (...args: Args) => Promise<Awaited<Result>>
+    : never;
+};
+
+interface Running {
+  context: BrowserContext;
+  page: Page;
+  kill(): Promise<void>;
+}
+
+/** One phone: a browser, a storage folder and a line to the server, all its own. */
+export class Phone {
+  readonly name: string;
+  readonly profile: string;
+  readonly origin: string;
+  /** Console errors and uncaught exceptions that no test said it expects. */
+  readonly errors: string[] = [];
+  readonly #line: Line;
+  readonly #options: PhoneOptions;
+  readonly #expected: RegExp[] = [];
+  #running?: Running;
+  #isOffline = false;
+
+  constructor(name: string, profile: string, line: Line, options: PhoneOptions) {
+    this.name = name;
+    this.profile = profile;
+    this.origin = `http://${name}.localhost:${line.port}`;
+    this.#line = line;
+    this.#options = options;
+  }
+
+  get page(): Page {
+    if (!this.#running) throw new Error(`${this.name} is switched off`);
+    return this.#running.page;
+  }
+
+  /** Switches the phone on, with whatever it stored before, and opens `path`. */
+  async start(path = "/"): Promise<void> {
+    const context = await launchBrowser(this.profile, this.#options);
+    context.setDefaultTimeout(PATIENCE_MS);
+    context.on("weberror", (error) => this.#report(error.error().stack ?? error.error().message));
+    context.on("console", (line) => {
+      if (line.type() === "error") this.#report(`${line.text()} (${line.location().url})`);
+    });
+    const page = context.pages()[0] ?? (await context.newPage());
+    this.#running = { context, page, kill: await prepareKill(context) };
+    await context.setOffline(this.#isOffline);
+    await this.open(path);
+  }
+
+  async open(path = "/"): Promise<void> {
+    await this.page.goto(this.origin + path);
+  }
+
+  async openSecondTab(path = "/"): Promise<Page> {
+    const tab = await this.page.context().newPage();
+    await tab.goto(this.origin + path);
+    return tab;
+  }
+
+  /** Closes the browser in good order. */
+  async stop(): Promise<void> {
+    await this.#switchOff()?.context.close();
+  }
+
+  /** Ends the browser at once, as an empty battery would. */
+  async kill(): Promise<void> {
+    await this.#switchOff()?.kill();
+  }
+
+  async restart(): Promise<void> {
+    await this.stop();
+    await this.start();
+  }
+
+  hide(): Promise<void> {
+    return this.#setVisibility("hidden");
+  }
+
+  bringBack(): Promise<void> {
+    return this.#setVisibility("visible");
+  }
+
+  async cutNetwork(): Promise<void> {
+    this.expectNetworkErrors();
+    this.#isOffline = true;
+    this.#line.cut();
+    await this.#running?.context.setOffline(true);
+  }
+
+  async restoreNetwork(): Promise<void> {
+    this.#isOffline = false;
+    this.#line.restore();
+    await this.#running?.context.setOffline(false);
+  }
+
+  expectErrors(pattern: RegExp): void {
+    this.#expected.push(pattern);
+  }
+
+  expectNetworkErrors(): void {
+    this.expectErrors(NETWORK_NOISE);
+  }
+
+  /** Presses the button of this name, as soon as there is one. */
+  tap(name: string | RegExp): Promise<void> {
+    return this.page.getByRole("button", { name, exact: true }).click();
+  }
+
+  /** Waits until the text is on the screen. */
+  sees(text: string | RegExp): Promise<void> {
+    return this.#shown(text).waitFor();
+  }
+
+  /** Waits until the text is nowhere on the screen. */
+  noLongerSees(text: string | RegExp): Promise<void> {
+    return this.#shown(text).waitFor({ state: "detached" });
+  }
+
+  probe<Module>(): Probe<Module> {
+    const call = (name: string, args: unknown[]) =>
+      // As text: the test runner would rewrite an `import()` that it can see.
+      this.page.evaluate(
+        `import("${PROBE_PATH}").then((m) => m.${name}(...${JSON.stringify(args)}))`,
+      );
+    return new Proxy({} as Probe<Module>, {
+      get: (_, name: string) =>
+        name === "then" ? undefined : (...args: unknown[]) => call(name, args),
+    });
+  }
+
+  /** Returns the picture's path, or nothing while the phone is off. */
+  async screenshot(label: string): Promise<string | undefined> {
+    if (!this.#running) return undefined;
+    const path = join(SCREENSHOTS, `${label.replace(/\W+/g, "-")}.${this.name}.png`);
+    await this.page.screenshot({ path, animations: "disabled" });
+    return path;
+  }
+
+  #shown(text: string | RegExp): Locator {
+    return this.page.getByText(text).filter({ visible: true }).first();
+  }
+
+  #switchOff(): Running | undefined {
+    const running = this.#running;
+    this.#running = undefined;
+    return running;
+  }
+
+  #report(error: string): void {
+    if (this.#running && !this.#expected.some((pattern) => pattern.test(error))) {
+      this.errors.push(`${this.name}: ${error}`);
+    }
+  }
+
+  /** A headless page never hides by itself. */
+  #setVisibility(state: DocumentVisibilityState): Promise<void> {
+    return this.page.evaluate((value) => {
+      Object.defineProperty(document, "visibilityState", { value, configurable: true });
+      Object.defineProperty(document, "hidden", { value: value === "hidden", configurable: true });
+      document.dispatchEvent(new Event("visibilitychange"));
+    }, state);
+  }
+}

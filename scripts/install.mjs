@@ -1,0 +1,56 @@
+// Installs what is missing: the packages and, with --browser, Chromium.
+// Plain JavaScript, because it runs before anything is installed.
+import { spawnSync } from "node:child_process";
+import { createHash } from "node:crypto";
+import { existsSync, readFileSync, writeFileSync } from "node:fs";
+import { findChromium } from "./chromium.mjs";
+
+const OLDEST_NODE = [20, 19];
+const INSTALLED_LOCK = "node_modules/.installed-lock";
+const BROWSER_PACKAGES = ["chromium", "fonts-roboto-unhinted", "fonts-noto-color-emoji"];
+
+function fail(message) {
+  console.error(message);
+  process.exit(1);
+}
+
+function run(command, args) {
+  const { status } = spawnSync(command, args, {
+    // Progress goes to stderr, so that `npm run bench -- --json` prints its figures alone.
+    stdio: ["ignore", process.stderr, process.stderr],
+    shell: process.platform === "win32",
+    env: { ...process.env, DEBIAN_FRONTEND: "noninteractive" },
+  });
+  if (status !== 0)
+    fail(`"${command} ${args.join(" ")}" failed. Mend what it reports and try again.`);
+}
+
+function checkNode() {
+  const [major, minor] = process.versions.node.split(".").map(Number);
+  if (major < OLDEST_NODE[0] || (major === OLDEST_NODE[0] && minor < OLDEST_NODE[1])) {
+    fail(`Yarvo needs Node ${OLDEST_NODE.join(".")} or later; this is ${process.versions.node}.`);
+  }
+}
+
+function installPackages() {
+  const lock = createHash("sha256").update(readFileSync("package-lock.json")).digest("hex");
+  if (existsSync(INSTALLED_LOCK) && readFileSync(INSTALLED_LOCK, "utf8") === lock) return;
+  run("npm", ["ci", "--include=dev", "--loglevel=error"]);
+  writeFileSync(INSTALLED_LOCK, lock);
+}
+
+function installBrowser() {
+  if (findChromium()) return;
+  if (process.getuid?.() !== 0 || !existsSync("/usr/bin/apt-get")) {
+    fail(
+      "The browser tests need Chromium. Install it (on Debian: sudo apt-get install chromium) " +
+        "or name its program in YARVO_CHROMIUM.",
+    );
+  }
+  run("apt-get", ["update", "-qq"]);
+  run("apt-get", ["install", "-y", "-qq", "--no-install-recommends", ...BROWSER_PACKAGES]);
+}
+
+checkNode();
+installPackages();
+if (process.argv.includes("--browser")) installBrowser();

@@ -1,0 +1,22 @@
+import type { EventEmitter } from "node:events";
+import type { Settings } from "./settings";
+import type { Store } from "./store";
+
+/** What happens over HTTP and must reach live sockets. Each is raised after its write. */
+export interface ServerEvents {
+  /** The account has left the device `udid` for `newUdid`. */
+  deviceMoved: [{ account: string; udid: string; newUdid: string; clearData: boolean }];
+  /** The device's tokens are gone: it signed out or was unlinked. */
+  sessionEnded: [{ account: string; udid: string }];
+  /** What was withheld from the device until the mailed code may now be sent. */
+  secondStepPassed: [{ account: string; udid: string }];
+}
+
+/** What every family of routes and socket handlers works with. */
+export interface Context {
+  settings: Settings;
+  store: Store;
+  events: EventEmitter<ServerEvents>;
+  /** The origin of links and file addresses. Known once the server listens. */
+  publicUrl(): string;
+}

@@ -1,0 +1,26 @@
+import type { FastifyReply } from "fastify";
+
+export const OPAQUE_BYTES = "application/octet-stream";
+
+/** Files share the app's origin, so a browser must never take one for a page or a script. */
+export function asInertFile(reply: FastifyReply, contentType: string): FastifyReply {
+  return reply.headers({
+    "Content-Type": contentType,
+    "Content-Disposition": contentType === OPAQUE_BYTES ? "attachment" : "inline",
+    "Content-Security-Policy": "default-src 'none'; sandbox",
+    "X-Content-Type-Options": "nosniff",
+  });
+}
+
+const SIGNATURES = [
+  ["image/png", /^89504e470d0a1a0a/],
+  ["image/jpeg", /^ffd8ff/],
+  ["image/gif", /^474946383[79]61/],
+  ["image/webp", /^52494646.{8}57454250/],
+] as const;
+
+/** Judged by the bytes, since the type a client names is only a claim. */
+export function pictureTypeOf(bytes: Buffer): string | undefined {
+  const start = bytes.subarray(0, 12).toString("hex");
+  return SIGNATURES.find(([, signature]) => signature.test(start))?.[0];
+}

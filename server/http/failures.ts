@@ -1,0 +1,17 @@
+import type { FastifyError, FastifyInstance } from "fastify";
+import { Refusal } from "../refusal";
+
+/** Answers what no route could: a bad token, an unreadable body, or a fault of our own. */
+export function handleFailures(app: FastifyInstance, log: (line: string) => void): void {
+  app.setErrorHandler((error: FastifyError, request, reply) => {
+    const status = error.statusCode ?? 500;
+    if (status === 401) return reply.code(401).send({ status: "error", data: "Unauthorised" });
+    if (status < 500) {
+      const { data } = new Refusal("invalid_request", { message: error.message });
+      return reply.code(200).send({ status: "error", data });
+    }
+    // The route's pattern, not the address asked for: queries hold numbers, keys and emails.
+    log(`${request.method} ${request.routeOptions.url} failed: ${error.stack}`);
+    return reply.code(500).send({ status: "error", data: "The server failed." });
+  });
+}

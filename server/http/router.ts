@@ -1,0 +1,111 @@
+import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
+import type { z } from "zod";
+import { isRecord } from "@/wire/json";
+import { Refusal, refuse } from "../refusal";
+import { findSession, type Session, type Standing } from "../security/sessions";
+import type { Store } from "../store";
+
+type Method = "GET" | "POST" | "PUT";
+type Endpoint = `${Method} ${string}`;
+
+export interface RouteOptions {
+  /** Standings besides "full" that may use the route. */
+  also?: Standing[];
+  /** The app shows this route's refusal word for word, so it gets the sentence and no code. */
+  refusesInWords?: boolean;
+  /** The answer is the whole body, without `{ status, data }` around it. */
+  bare?: boolean;
+}
+
+interface Asker {
+  request: FastifyRequest;
+  /** The network address the request came from. */
+  address: string;
+}
+
+/** Declares a route. `shape` describes body, query and path values together. */
+type Declare<Caller> = <Input>(
+  endpoint: Endpoint,
+  shape: z.ZodType<Input>,
+  handle: (input: Input, caller: Caller & Asker) => unknown,
+  options?: RouteOptions,
+) => void;
+
+export interface Router {
+  /** For anybody. */
+  open: Declare<object>;
+  /** For a device with a token of any kind. */
+  device: Declare<{ udid: string }>;
+  /** For a signed-in account. */
+  user: Declare<Session>;
+}
+
+export type DeviceCaller = { udid: string } & Asker;
+
+/** The app answers HTTP 401 by fetching a new token, so nothing else may be called that. */
+const unauthorised = () => Object.assign(new Error("Unauthorised"), { statusCode: 401 });
+
+export function createRouter(app: FastifyInstance, store: Store, base: string): Router {
+  function routesFor<Caller>(
+    identify: (token: string, options: RouteOptions) => Caller,
+  ): Declare<Caller> {
+    return (endpoint, shape, handle, options = {}) => {
+      const [method = "", path] = endpoint.split(" ");
+      app.route({
+        method,
+        url: `${base}/${path}`,
+        // Many of these GETs change things; a HEAD must not.
+        exposeHeadRoute: false,
+        handler: (request, reply) =>
+          answer(reply, options, () => {
+            const caller = identify(tokenOf(request), options);
+            return handle(readInput(request, shape), { ...caller, request, address: request.ip });
+          }),
+      });
+    };
+  }
+
+  return {
+    open: routesFor(() => ({})),
+
+    device: routesFor((token) => {
+      const holder = store.tokens.find(token);
+      if (!holder) throw unauthorised();
+      if (store.devices.isBlocked(holder.udid)) refuse("device_blocked");
+      return { udid: holder.udid };
+    }),
+
+    user: routesFor((token, { also = [] }) => {
+      const session = findSession(store, token);
+      if (session && ["full", ...also].includes(session.standing)) return session;
+      if (session?.standing === "secondStep") refuse("second_step_required");
+      throw unauthorised();
+    }),
+  };
+}
+
+async function answer(reply: FastifyReply, options: RouteOptions, work: () => unknown) {
+  reply.header("Cache-Control", "no-store");
+  try {
+    const data = (await work()) ?? "";
+    return options.bare ? data : { status: "ok", data };
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error;
+    return { status: "error", data: options.refusesInWords ? error.message : error.data };
+  }
+}
+
+function tokenOf({ headers }: FastifyRequest): string {
+  const direct = headers["x-access-token"];
+  if (typeof direct === "string" && direct) return direct;
+  return headers.authorization?.replace(/^Bearer /i, "") ?? "";
+}
+
+function readInput<Input>(request: FastifyRequest, shape: z.ZodType<Input>): Input {
+  const body = request.body ?? {};
+  if (!isRecord(body)) refuse("invalid_request", { message: "The body must be a JSON object." });
+  const parsed = shape.safeParse(Object.assign({ ...body }, request.query, request.params));
+  if (parsed.success) return parsed.data;
+  const faults = parsed.error.issues.map(({ path, message }) => `${path.join(".")}: ${message}`);
+  return refuse("invalid_request", { message: faults.slice(0, 5).join("; ") });
+}

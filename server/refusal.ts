@@ -1,0 +1,54 @@
+/** Every reason for which the server says no, with the sentence that goes with it. */
+const REASONS = {
+  invalid_request: "The request doesn't fit.",
+  not_allowed: "You may not do this.",
+  not_found: "That doesn't exist any more.",
+  not_matched: "That doesn't match. Check it and try again.",
+  not_possible: "That isn't possible.",
+  expired: "That has expired.",
+  too_many_requests: "Too many attempts. Try again later.",
+  second_step_required: "Enter the code from your email first.",
+
+  "invalid-creds": "That PIN or password is wrong.",
+  account_locked: "Too many wrong attempts. Try again later.",
+  user_not_found: "No account has this number.",
+  user_blocked: "This account is blocked.",
+  device_blocked: "This device is blocked.",
+  device_unknown: "This account is in use on another device. Sign in again.",
+  number_not_reserved: "This number is no longer reserved for you. Go back and take a new one.",
+  login_id_taken: "That login ID is taken.",
+
+  friend_not_exists: "No account has this number.",
+  friend_deleted: "This account has been deleted.",
+  already_friends: "You're already friends.",
+  already_in_spam: "This person has already sent you a request.",
+  multi_clicked_error: "This link has already been used.",
+
+  file_too_large: "The file is too large.",
+  not_a_picture: "Choose a JPEG, PNG, WebP or GIF picture.",
+  mail_failed: "The email couldn't be sent. Try again later.",
+  translation_unavailable: "This server can't translate at the moment.",
+  storage_unavailable: "This server has no storage for backups.",
+} as const;
+
+export type Reason = keyof typeof REASONS;
+
+interface Details {
+  message?: string;
+  lockdate?: string;
+  userNumber?: string;
+}
+
+/** Thrown anywhere below a route; reaches the client as `status` "error". */
+export class Refusal extends Error {
+  readonly data: Details & { statusCode: Reason };
+
+  constructor(statusCode: Reason, details: Details = {}) {
+    super(details.message ?? REASONS[statusCode]);
+    this.data = { ...details, statusCode, message: this.message };
+  }
+}
+
+export function refuse(reason: Reason, details?: Details): never {
+  throw new Refusal(reason, details);
+}

@@ -1,0 +1,190 @@
+import { once } from "node:events";
+import { QUESTIONS } from "@server/seed/questions";
+import { openRawDevice, pinPair, type RawPerson, refused, signUpRaw } from "@testing/rawApi";
+import { startTestServer, type TestServer } from "@testing/server";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
+import { createHash, passwordDigest } from "@/wire/digest";
+
+let server: TestServer;
+let ada: RawPerson;
+beforeAll(async () => {
+  server = await startTestServer({ linkedDeviceLimit: 1 });
+});
+beforeEach(async () => {
+  ada = await signUpRaw(server);
+});
+afterEach(() => vi.useRealTimers());
+afterAll(() => server.stop());
+
+const byPin = () => ({ userNumber: ada.number, pin: ada.pin });
+const mailedDigest = async () => createHash(await server.lastMailedCode());
+const renew = (deviceUdid: string, password = ada.password) =>
+  ada.ask("POST transporter/ntksync", { userNumber: ada.number, password, deviceUdid });
+
+test("an account moves with its waiting messages, and the old device may only learn of it", async () => {
+  const item = { created: "1", conversationId: "c", sender: "s", kind: "message", body: {} };
+  server.store.inbox.put({ account: ada.number, udid: ada.udid }, item);
+  const next = await openRawDevice(server);
+  expect(await next.read("POST users/login", byPin(), "data")).toBe("Ada's phone");
+  const deviceUDID = await next.read("POST users/login", byPin(), "deviceID");
+
+  next.token = await next.read("POST users/confirmlogin", byPin(), "authToken");
+  const moved = once(server.events, "deviceMoved");
+  await next.read("POST /api/device/changedevice", { deviceUDID, clearData: true });
+  expect(await moved).toMatchObject([{ udid: ada.udid, newUdid: next.udid, clearData: true }]);
+  expect(server.store.inbox.waitingFor({ account: ada.number, udid: next.udid })).toHaveLength(1);
+
+  ada.token = String((await renew(ada.udid)).data);
+  expect((await ada.ask("GET userFriend/getall")).status).toBe("401");
+  expect(await ada.read("POST /api/device/checkDeviceChange", {}, "clearData")).toBe("true");
+  await ada.read("POST /api/device/deleteDeviceChange", {});
+  expect((await renew(ada.udid)).status).toBe("error");
+  expect((await next.ask("GET userFriend/getall")).status).toBe("ok");
+});
+
+test("where there is a password, the PIN alone wins nothing", async () => {
+  const Password = await passwordDigest(ada.number, "a long password");
+  await ada.read("POST users/changepassword", { Password });
+  await ada.read("POST users/enticekey", { PIN: ada.pin, EnticeKey: await createHash("9999") });
+  const next = await openRawDevice(server);
+
+  expect((await next.ask("POST users/confirmlogin", byPin())).data).toMatchObject({
+    isPsdChange: true,
+    authToken: "",
+    enticeKey: "",
+  });
+  expect((await renew(next.udid)).status).toBe("error");
+  expect((await ada.ask("GET users")).status).toBe("ok");
+
+  const reply = await next.ask("POST users/confirmation", { UserNumber: ada.number, Password });
+  expect(reply.data).toMatchObject({ data: { enticeKey: await createHash("9999") } });
+  expect((await ada.ask("GET users")).status).toBe("401");
+});
+
+test("until the mailed code is entered, not even a renewed token opens the account", async () => {
+  await ada.read("POST UsersRecovery/sendmailcd", { email: "ada@example.org" });
+  await ada.read("POST UsersRecovery/verifyem", { code: await mailedDigest() });
+  const next = await openRawDevice(server);
+  await next.read("POST users/confirmlogin", byPin());
+  next.token = String((await renew(next.udid)).data);
+
+  for (const endpoint of [
+    "GET userFriend/getall",
+    "GET /api/getAllCallMetaData/50/1",
+    "POST UsersRecovery/removenumber",
+  ]) {
+    expect(await next.ask(endpoint)).toMatchObject(refused("second_step_required"));
+  }
+  await next.read("POST UsersRecovery/getcode", {});
+  const code = await mailedDigest();
+  await next.read("POST UsersRecovery/verifycm", { code });
+  expect((await next.ask("GET userFriend/getall")).status).toBe("ok");
+  expect(await next.ask("POST UsersRecovery/verifycm", { code })).toMatchObject(refused("expired"));
+});
+
+test("a recovery token sets one password, soon, and does nothing else", async () => {
+  await ada.read("POST UsersRecovery/recoemailcd", { Email: "ada@example.org" });
+  await ada.read("POST UsersRecovery/recoemailvf", { Code: await mailedDigest() });
+  const next = await openRawDevice(server);
+  const deviceToken = next.token;
+  const request = `POST UsersRecovery/requestcode?userNumber=${ada.number}&email=`;
+  async function recover() {
+    next.token = deviceToken;
+    await next.read(`${request}ada@example.org`, {});
+    const proof = { userNumber: ada.number, Code: await server.lastMailedCode() };
+    next.token = await next.read("POST UsersRecovery/validatecode", proof);
+  }
+  const Password = await passwordDigest(ada.number, "new");
+  const change = async () => (await next.ask("POST users/changepassword", { Password })).status;
+
+  expect(await next.ask(`${request}eve@example.org`, {})).toMatchObject(refused("not_matched"));
+  await recover();
+  vi.setSystemTime(Date.now() + 11 * 60_000);
+  expect(await change()).toBe("401");
+
+  await recover();
+  expect((await next.ask("GET users")).status).toBe("401");
+  expect([await change(), await change()]).toEqual(["ok", "401"]);
+  expect((await renew(ada.udid, Password)).status).toBe("ok");
+});
+
+test("the answers reset a forgotten PIN, whatever blanks surround them", async () => {
+  const chosen = [4, 1, 2].map((QId) => ({ QId, answer: `answer ${QId}` }));
+  await ada.read("POST questions/set", { Questions: JSON.stringify(chosen) });
+  const given = chosen.map(({ QId, answer }) => ({
+    question: QUESTIONS[QId - 1],
+    answer: ` ${answer} `,
+  }));
+  const asked = await ada.ask(`GET account/ssquestion?userNumber=${ada.number}`);
+  expect(asked.data).toEqual(given.map(({ question }) => ({ question })));
+
+  const password = await passwordDigest(ada.number, "567890");
+  await ada.read("POST users/resetpin", {
+    userNumber: ada.number,
+    RecoveryType: "questions",
+    RecoveryMeta: JSON.stringify(given),
+    PIN: await pinPair("567890"),
+    pinStatus: "SIX",
+    password,
+  });
+  expect(await ada.ask("POST users/login", byPin())).toMatchObject(refused("invalid-creds"));
+  expect((await renew(ada.udid, password)).status).toBe("ok");
+});
+
+test("reversed digits are a wrong PIN until their owner switches them on", async () => {
+  const pin = await createHash("4321");
+  expect((await ada.ask("POST Users/verifypin", { pin })).status).toBe("error");
+  await ada.read("POST users/reversepin", { Reversepin: true });
+  expect(await ada.read("POST Users/verifypin", { pin }, "rpin")).toBe("true");
+  expect(await ada.read("POST Users/verifypin", { pin: ada.pin }, "rpin")).toBe("false");
+});
+
+test("a login ID belongs to one account, in whatever case it is typed", async () => {
+  const bob = await signUpRaw(server, "Bob");
+  await ada.read("POST users/createid", { loginID: "Ada.Quill" });
+  expect(await bob.read("POST users/verifylid", { loginID: "ada.quill" })).not.toBe("");
+  expect(await bob.ask("POST users/editid", { newID: "ADA.QUILL" })).toMatchObject(
+    refused("login_id_taken"),
+  );
+  expect(await bob.read("POST users/recoveryid", { loginId: "ada.quill" }, "quon")).toBe(
+    ada.number,
+  );
+});
+
+test("linked devices are limited, and lose their tokens when they are removed", async () => {
+  const tablet = await openRawDevice(server);
+  expect(await ada.read("POST users/device", { deviceUdid: tablet.udid })).toBe("");
+  expect(await ada.read("POST users/device", { deviceUdid: "third" })).toBe("device-limit");
+  tablet.token = String((await renew(tablet.udid)).data);
+  expect((await tablet.ask("POST users/rmdevice", { Key: ada.udid })).status).toBe("error");
+  await ada.read("POST users/rmdevice", { Key: tablet.udid });
+  expect((await tablet.ask("GET users")).status).toBe("401");
+});
+
+test("a closed account is gone at once, and its rows after the farewell", async () => {
+  const bob = await signUpRaw(server, "Bob");
+  await ada.read("POST userFriend", { friendNumber: bob.number });
+  await ada.read("GET users/deactive");
+
+  expect(await bob.ask(`GET UserFriend/getuserreferral?friendNumber=${ada.number}`)).toMatchObject(
+    refused("friend_deleted"),
+  );
+  expect(await bob.ask("POST users/login", byPin())).toMatchObject(refused("user_not_found"));
+  expect((await ada.ask("GET /api/deleteAllMyCallRecord")).status).toBe("ok");
+  expect((await ada.ask("GET users")).status).toBe("401");
+
+  vi.setSystemTime(Date.now() + 11 * 60_000);
+  server.store.sweep();
+  expect(server.store.devices.all(ada.number)).toEqual([]);
+  expect(server.store.contacts.friendsOf(ada.number)).toEqual([]);
+});
+
+test("a block on the account or the device ends its sessions", async () => {
+  server.store.accounts.setBlocked(ada.number, true);
+  expect((await ada.ask("GET users")).status).toBe("401");
+  expect(await ada.ask("POST users/login", byPin())).toMatchObject(refused("user_blocked"));
+  server.store.devices.block(ada.udid);
+  expect(await ada.ask("POST auth/device", { udid: ada.udid })).toMatchObject(
+    refused("device_blocked"),
+  );
+});

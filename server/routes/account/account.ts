@@ -1,0 +1,125 @@
+import { z } from "zod";
+import * as field from "../../http/fields";
+import { optional } from "../../http/fields";
+import type { RouteOptions } from "../../http/router";
+import { endSession } from "../../security/sessions";
+import type { Profile } from "../../store/profile";
+import { accountRecord } from "../../views/account";
+import type { Workplace } from "../family";
+
+/** The app finishes signing in before it asks for the mailed code. */
+export const WHILE_SIGNING_IN: RouteOptions = { also: ["secondStep"] };
+
+const flag = optional(field.flag);
+const permission = optional(field.permission);
+const word = optional(field.textOrNumber(500));
+
+/**
+ * All that a client may set, under its stored name. Signing in sends the app's whole record;
+ * whatever isn't listed (number, tokens, secrets, picture, recovery flags) is dropped.
+ */
+const settings = z.object({
+  userName: optional(field.personName.min(1)),
+  language: word,
+  appVersion: word,
+  deviceModel: word,
+  callingMedium: word,
+  badge: optional(field.count),
+  allowCalls: permission,
+  allowVideoCalls: permission,
+  allowMessages: permission,
+  allowVoiceNotes: permission,
+  hideQuon: flag,
+  hideDS: flag,
+  hideLastSeen: flag,
+  stealthWipeout: flag,
+  askPassKey: flag,
+  isSelfDestruct: flag,
+  selfDestruct: word,
+  isPurge: flag,
+  purge: word,
+  enableMessageNotification: flag,
+  messageNotificationSound: word,
+  messageNotificationAlertType: word,
+  callNotificationSound: word,
+  nDeliveryType: word,
+});
+
+const update = z.object({
+  ...field.deviceDetails.shape,
+  ...settings.shape,
+  publicKey: optional(field.publicKey),
+  allowGroupsInvite: permission,
+  IsEnticeKey: flag,
+  enableCallNotifications: flag,
+  ImageData: optional(field.text(100_000)),
+});
+
+/** Routes that set one flag: the path, the field of the body, the setting. */
+const SWITCHES = [
+  ["users/reversepin", "Reversepin", "isReversePinEnabled"],
+  ["users/dmenabled", "status", "isDecoyMode"],
+  ["users/mutestatus", "IsEnable", "enableMessageNotification"],
+  ["users/namestatus", "status", "hideNameInPush"],
+  ["users/mktmode", "IsSubscribe", "enableMkt"],
+] as const satisfies [string, string, keyof Profile][];
+
+export function accountRoutes(workplace: Workplace): void {
+  const { main, store } = workplace;
+
+  main.user(
+    "GET users",
+    field.nothing,
+    (_, { account }) => accountRecord(workplace, account),
+    WHILE_SIGNING_IN,
+  );
+
+  main.user(
+    "PUT users",
+    update,
+    (input, { account, udid }) => {
+      store.transaction(() => {
+        store.accounts.update(account, {
+          ...settings.parse(input),
+          allowGroupsInvitation: input.allowGroupsInvite,
+          isEnticeKey: input.IsEnticeKey,
+          enableCallNotification: input.enableCallNotifications,
+          thumbBase64: input.ImageData,
+        });
+        store.devices.describe(account, udid, field.deviceDetails.parse(input));
+        if (input.publicKey) store.accounts.setPublicKey(account, input.publicKey);
+      });
+      return accountRecord(workplace, account);
+    },
+    WHILE_SIGNING_IN,
+  );
+
+  main.user(
+    "POST settings/keychange",
+    z.object({ publicKey: field.publicKey }),
+    ({ publicKey }, { account }) => store.accounts.setPublicKey(account, publicKey),
+    WHILE_SIGNING_IN,
+  );
+
+  for (const [path, name, setting] of SWITCHES) {
+    main.user(`POST ${path}`, z.object({ [name]: field.flag }), (input, { account }) =>
+      store.accounts.update(account, { [setting]: input[name] }),
+    );
+  }
+
+  main.user("GET users/clrmissedcount", field.nothing, (_, { account }) =>
+    store.accounts.update(account, { missedCalls: 0 }),
+  );
+
+  main.user("POST users/logoutsync", field.nothing, (_, caller) => endSession(workplace, caller), {
+    also: ["secondStep", "moved", "closed"],
+  });
+
+  main.user("GET users/deactive", field.nothing, async (_, { account }) => {
+    store.closeAccount(account);
+    await store.files.remove([
+      ...store.files.ownedBy(account, "profilePicture"),
+      ...store.files.ownedBy(account, "debugLog"),
+    ]);
+  });
+}

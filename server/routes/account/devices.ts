@@ -1,0 +1,94 @@
+import { z } from "zod";
+import * as field from "../../http/fields";
+import { optional } from "../../http/fields";
+import { refuse } from "../../refusal";
+import type { Claim } from "../../security/guard";
+import { forgetDevice } from "../../security/sessions";
+import type { Workplace } from "../family";
+import { WHILE_SIGNING_IN } from "./account";
+import { handleOf } from "./deviceHandle";
+
+export function deviceRoutes(workplace: Workplace): void {
+  const { main, shared, store, settings, events } = workplace;
+  const roleOf = ({ account, udid }: Claim) => store.devices.find(account, udid)?.role;
+
+  function requirePrimary(caller: Claim): void {
+    if (roleOf(caller) !== "primary") refuse("not_allowed");
+  }
+
+  // Which device is the primary one is settled by signing in; these only describe the caller's.
+  for (const path of ["users/pmdevice", "users/updatedevice"]) {
+    main.user(
+      `POST ${path}`,
+      field.deviceDetails,
+      (details, { account, udid }) => store.devices.describe(account, udid, details),
+      WHILE_SIGNING_IN,
+    );
+  }
+
+  main.user(
+    "POST users/device",
+    field.deviceDetails.extend({ deviceUdid: field.deviceId }),
+    ({ deviceUdid, ...details }, caller) => {
+      const { account } = caller;
+      requirePrimary(caller);
+      if (deviceUdid === caller.udid) refuse("not_possible");
+      const others = store.devices
+        .all(account)
+        .filter(({ role, udid }) => role === "linked" && udid !== deviceUdid);
+      if (others.length >= settings.linkedDeviceLimit) return "device-limit";
+      store.transaction(() => {
+        store.devices.setRole(account, deviceUdid, "linked");
+        store.devices.setSecondStepPending(account, deviceUdid, false);
+        store.devices.describe(account, deviceUdid, details);
+      });
+      return "";
+    },
+  );
+
+  main.user("POST users/rmdevice", z.object({ Key: field.deviceId }), ({ Key }, caller) => {
+    const device = { account: caller.account, udid: Key };
+    if (Key !== caller.udid) requirePrimary(caller);
+    if (roleOf(device) === "primary") refuse("not_possible");
+    if (roleOf(device) === "linked") forgetDevice(workplace, device);
+  });
+
+  // The others lost their rights when this device took over. They are told only now, because
+  // only now is it known whether the old one is to erase its data.
+  shared.user(
+    "POST device/changedevice",
+    z.object({ deviceUDID: field.deviceId, clearData: optional(field.flag) }),
+    ({ deviceUDID, clearData: isAsked }, caller) => {
+      const { account } = caller;
+      requirePrimary(caller);
+      for (const device of store.devices.all(account)) {
+        const { udid, role } = device;
+        if (role !== "replaced") continue;
+        const isNamed = deviceUDID === udid || deviceUDID === handleOf(udid);
+        const clearData = device.clearData || (isNamed && isAsked === true);
+        store.devices.setClearData(account, udid, clearData);
+        events.emit("deviceMoved", { account, udid, newUdid: caller.udid, clearData });
+      }
+    },
+    WHILE_SIGNING_IN,
+  );
+
+  shared.user(
+    "POST device/checkDeviceChange",
+    field.nothing,
+    (_, { account, udid }) => {
+      const device = store.devices.find(account, udid);
+      return device?.role === "replaced" ? { clearData: device.clearData } : "";
+    },
+    { also: ["secondStep", "moved"] },
+  );
+
+  shared.user(
+    "POST device/deleteDeviceChange",
+    field.nothing,
+    (_, caller) => {
+      if (roleOf(caller) === "replaced") forgetDevice(workplace, caller);
+    },
+    { also: ["moved"] },
+  );
+}

@@ -1,0 +1,128 @@
+import { randomInt } from "node:crypto";
+import { z } from "zod";
+import { createHash } from "@/wire/digest";
+import * as field from "../../http/fields";
+import { sendMail } from "../../outside/mail";
+import { refuse } from "../../refusal";
+import { hashSecret } from "../../security/hashing";
+import { createLimiter } from "../../security/limiter";
+import type { CodePurpose } from "../../store/secrets";
+import { HOUR } from "../../time";
+import type { Workplace } from "../family";
+import { WHILE_SIGNING_IN } from "./account";
+
+const MAILS_PER_HOUR = 10;
+
+const SUBJECTS: Record<CodePurpose, string> = {
+  recoveryEmail: "Confirm your recovery email",
+  recovery: "Get back into your account",
+  twoStepEmail: "Switch on two-step verification",
+  secondStep: "Finish signing in",
+};
+
+/** Recovery by email and two-step verification. */
+export function mailedCodeRoutes(workplace: Workplace): void {
+  const { main, store, guard, lookups, settings, events } = workplace;
+  const mails = createLimiter(MAILS_PER_HOUR, HOUR);
+
+  async function mailCode(account: string, purpose: CodePurpose, email: string) {
+    mails.spend(`${account} ${purpose}`);
+    const code = String(randomInt(100_000, 1_000_000));
+    const hash = await hashSecret(await createHash(code), settings.hashCost);
+    store.secrets.saveCode(account, purpose, { email, hash });
+    await sendMail(settings, {
+      to: email,
+      subject: `Yarvo: ${SUBJECTS[purpose]}`,
+      text: `Enter this code in Yarvo:\n\n${code}\n\nIf you didn't ask for it, ignore this email.`,
+    });
+    return { statusCode: "success" };
+  }
+
+  main.user(
+    "POST usersRecovery/recoemailcd",
+    z.object({ Email: field.email }),
+    ({ Email }, { account }) => mailCode(account, "recoveryEmail", Email),
+  );
+
+  // What a code confirms is the address it went to, whatever the request says.
+  main.user(
+    "POST usersRecovery/recoemailvf",
+    z.object({ Code: field.digest }),
+    async ({ Code }, caller) => {
+      const recoveryEmail = await guard.code(caller, "recoveryEmail", Code);
+      store.accounts.update(caller.account, { recoveryEmail });
+      return { statusCode: "success" };
+    },
+  );
+
+  main.device(
+    "POST usersRecovery/requestcode",
+    z.object({ userNumber: field.userNumber, email: field.email }),
+    ({ userNumber, email }, { address }) => {
+      const { recoveryEmail } = lookups.byNumber(address, userNumber).profile;
+      if (email === recoveryEmail) return mailCode(userNumber, "recovery", email);
+      // Wrong addresses use up the same share, or the right one could be found by trying.
+      mails.spend(`${userNumber} recovery`);
+      return refuse("not_matched");
+    },
+  );
+
+  main.device(
+    "POST usersRecovery/validatecode",
+    z.object({ userNumber: field.userNumber, Code: field.text(20).trim() }),
+    async ({ userNumber, Code }, { address, udid }) => {
+      const claim = { account: lookups.byNumber(address, userNumber).number, udid };
+      await guard.code(claim, "recovery", await createHash(Code));
+      return store.tokens.issue({ kind: "recovery", ...claim });
+    },
+  );
+
+  main.user(
+    "POST usersRecovery/sendmailcd",
+    z.object({ email: field.email }),
+    ({ email }, { account }) => mailCode(account, "twoStepEmail", email),
+  );
+
+  main.user(
+    "POST usersRecovery/verifyem",
+    z.object({ code: field.digest }),
+    async ({ code }, caller) => {
+      const twoStepEmail = await guard.code(caller, "twoStepEmail", code);
+      store.accounts.update(caller.account, { twoStepEmail });
+      return { statusCode: "success" };
+    },
+  );
+
+  main.user(
+    "POST usersRecovery/getcode",
+    field.nothing,
+    (_, { account }) => {
+      const { twoStepEmail } = store.accounts.get(account).profile;
+      return mailCode(account, "secondStep", twoStepEmail || refuse("not_possible"));
+    },
+    WHILE_SIGNING_IN,
+  );
+
+  function passSecondStep(account: string, udid: string): void {
+    store.devices.setSecondStepPending(account, udid, false);
+    events.emit("secondStepPassed", { account, udid });
+  }
+
+  main.user(
+    "POST usersRecovery/verifycm",
+    z.object({ code: field.digest }),
+    async ({ code }, caller) => {
+      await guard.code(caller, "secondStep", code);
+      passSecondStep(caller.account, caller.udid);
+      return { statusCode: "success" };
+    },
+    WHILE_SIGNING_IN,
+  );
+
+  main.user("POST usersRecovery/removenumber", field.nothing, (_, { account }) => {
+    store.accounts.update(account, { twoStepEmail: "" });
+    for (const { udid, secondStepPending } of store.devices.all(account)) {
+      if (secondStepPending) passSecondStep(account, udid);
+    }
+  });
+}

@@ -1,0 +1,91 @@
+import { z } from "zod";
+import * as field from "../../http/fields";
+import { optional } from "../../http/fields";
+import { refuse } from "../../refusal";
+import { hashPin } from "../../security/credentials";
+import { hashSecret } from "../../security/hashing";
+import { dateText } from "../../time";
+import type { Workplace } from "../family";
+import { WHILE_SIGNING_IN } from "./account";
+
+export const newPin = z.object({
+  PIN: field.pinPair,
+  pinStatus: field.pinLength,
+  password: optional(field.digest),
+});
+
+/** An account without a password of its own gets the one made from the new PIN along with it. */
+export async function replacePin(
+  workplace: Workplace,
+  account: string,
+  { PIN, pinStatus, password }: z.infer<typeof newPin>,
+): Promise<void> {
+  const { store } = workplace;
+  const { isPsdChange } = store.accounts.get(account).profile;
+  if (!isPsdChange && !password) {
+    refuse("invalid_request", { message: "password: needed while it is made from the PIN" });
+  }
+  const hashes = await hashPin(workplace, PIN, isPsdChange ? undefined : password);
+  store.transaction(() => {
+    store.secrets.save(account, hashes);
+    store.secrets.forgiveAttempts(account, "pin");
+    store.accounts.update(account, {
+      pinStatus,
+      changedPinDT: dateText(Date.now()),
+      changedPinBy: "yarvo",
+    });
+  });
+}
+
+export function pinRoutes(workplace: Workplace): void {
+  const { main, store, guard, settings } = workplace;
+
+  // Two requests share this path: `pin` asks, `PIN` with `usernumber` reports what was entered.
+  main.user(
+    "POST users/verifypin",
+    z.union([
+      z.object({ pin: field.digest }),
+      z.object({ PIN: field.digest, usernumber: field.userNumber }),
+    ]),
+    async (input, caller) => {
+      if ("usernumber" in input && input.usernumber !== caller.account) refuse("not_allowed");
+      const digest = "pin" in input ? input.pin : input.PIN;
+      const { isReversed } = await guard.pinOrReversed(caller, digest);
+      store.accounts.update(caller.account, { isReversePinApplied: isReversed });
+      return { rpin: isReversed };
+    },
+    WHILE_SIGNING_IN,
+  );
+
+  main.user("POST users/changepin", newPin, (input, { account }) =>
+    replacePin(workplace, account, input),
+  );
+
+  main.user(
+    "POST users/enticekey",
+    z.object({ PIN: field.digest, EnticeKey: field.digest }),
+    async ({ PIN, EnticeKey }, caller) => {
+      await guard.pin(caller, PIN);
+      // The decoy digest is stored readable, so it must never be that of the real PIN.
+      if (EnticeKey === PIN) refuse("not_possible");
+      store.accounts.update(caller.account, { enticeKey: EnticeKey });
+    },
+  );
+
+  main.user(
+    "POST users/changepassword",
+    z.object({ Password: field.digest }),
+    async ({ Password }, { account, standing }) => {
+      const password = await hashSecret(Password, settings.hashCost);
+      store.transaction(() => {
+        const wasUnused = store.tokens.useUpRecovery(account);
+        if (standing === "recovery" && !wasUnused) refuse("expired");
+        store.secrets.save(account, { password });
+        store.secrets.forgiveAttempts(account, "password");
+        store.accounts.update(account, { isPsdChange: true });
+      });
+      return { statusCode: "password_changed" };
+    },
+    { also: ["recovery"] },
+  );
+}

@@ -1,0 +1,164 @@
+import { z } from "zod";
+import { parseJson } from "@/wire/json";
+import * as field from "../../http/fields";
+import { optional } from "../../http/fields";
+import type { DeviceCaller } from "../../http/router";
+import { refuse } from "../../refusal";
+import type { Claim } from "../../security/guard";
+import { hashSecret } from "../../security/hashing";
+import { QUESTIONS } from "../../seed/questions";
+import type { Account } from "../../store/accounts";
+import { recoveryMeans } from "../../views/account";
+import type { Workplace } from "../family";
+import { newPin, replacePin } from "./pins";
+
+const byNumber = z.object({ userNumber: field.userNumber });
+const answer = field.text(500).trim().min(1);
+const phrase = field.text(1000).min(1);
+
+const chosenAnswers = z
+  .array(z.object({ QId: z.coerce.number().int().min(1).max(QUESTIONS.length), answer }))
+  .length(3)
+  .refine((list) => new Set(list.map(({ QId }) => QId)).size === 3, "choose different questions");
+
+const givenAnswers = z
+  .array(
+    z
+      .object({ question: z.string(), answer })
+      .transform(({ question, answer }) => ({ QId: QUESTIONS.indexOf(question) + 1, answer })),
+  )
+  .length(3);
+
+/** One secret from all three, so that they can't be guessed one by one. */
+function joinAnswers(answers: { QId: number; answer: string }[]): string {
+  const sorted = answers.toSorted((one, other) => one.QId - other.QId);
+  return JSON.stringify(sorted.map(({ QId, answer }) => [QId, answer]));
+}
+
+export function recoveryRoutes(workplace: Workplace): void {
+  const { main, store, guard, lookups, settings } = workplace;
+
+  const claimOf = (number: string, { address, udid }: DeviceCaller): Claim => ({
+    account: lookups.byNumber(address, number).number,
+    udid,
+  });
+  const recoveryToken = (claim: Claim) => store.tokens.issue({ kind: "recovery", ...claim });
+
+  function optionsOf(account: Account) {
+    const { pinStatus, isPsdChange, isReversePinEnabled, phraseHint } = account.profile;
+    const means = recoveryMeans(store, account);
+    return {
+      quon: account.number,
+      pinStatus,
+      isPsdChange,
+      phraseHint,
+      isReverseS: isReversePinEnabled,
+      isRecoveryE: means.isRecoveryEmail,
+      isRecoveryQ: means.isRecoveryQuestion,
+      isRecoveryP: means.isRecoveryPhrase,
+    };
+  }
+
+  main.device("POST users/recoveryopt", byNumber, ({ userNumber }, { address }) =>
+    optionsOf(lookups.byNumber(address, userNumber)),
+  );
+
+  main.device(
+    "POST users/recoveryid",
+    z.union([z.object({ loginId: field.text() }), byNumber]),
+    (input, { address }) =>
+      optionsOf(
+        "loginId" in input
+          ? lookups.byLoginId(address, input.loginId)
+          : lookups.byNumber(address, input.userNumber),
+      ),
+  );
+
+  for (const path of ["account/checknum", "account/validate"]) {
+    main.device(`GET ${path}`, byNumber, ({ userNumber }, { address }) => {
+      const account = lookups.byNumber(address, userNumber);
+      return { ...recoveryMeans(store, account), phraseHint: account.profile.phraseHint };
+    });
+  }
+
+  main.device("GET questions", field.nothing, () => QUESTIONS.map((question) => ({ question })));
+
+  main.user(
+    "POST questions/set",
+    z.object({ Questions: field.jsonText(chosenAnswers) }),
+    async ({ Questions }, { account }) => {
+      const answers = await hashSecret(joinAnswers(Questions), settings.hashCost);
+      store.transaction(() => {
+        store.secrets.save(account, { answers });
+        store.accounts.update(account, { questionIds: Questions.map(({ QId }) => QId) });
+      });
+    },
+  );
+
+  main.device("GET account/ssquestion", byNumber, ({ userNumber }, { address }) =>
+    lookups
+      .byNumber(address, userNumber)
+      .profile.questionIds.map((id) => ({ question: QUESTIONS[id - 1] })),
+  );
+
+  main.device(
+    "POST account/ssquestionvf",
+    z.object({ UserNumber: field.userNumber, Questions: field.jsonText(givenAnswers) }),
+    async ({ UserNumber, Questions }, caller) => {
+      const claim = claimOf(UserNumber, caller);
+      await guard.proof(claim, "answers", joinAnswers(Questions));
+      return recoveryToken(claim);
+    },
+  );
+
+  main.user(
+    "POST questions/phrase",
+    z.object({ phrase, PhraseHint: optional(field.text()) }),
+    async (input, { account }) => {
+      const hash = await hashSecret(input.phrase, settings.hashCost);
+      store.transaction(() => {
+        store.secrets.save(account, { phrase: hash });
+        store.accounts.update(account, { phraseHint: input.PhraseHint ?? "" });
+      });
+    },
+  );
+
+  main.device("POST account/ssphrase", byNumber.extend({ phrase }), async (input, caller) => {
+    const claim = claimOf(input.userNumber, caller);
+    await guard.proof(claim, "phrase", input.phrase);
+    return recoveryToken(claim);
+  });
+
+  main.device(
+    "POST usersRecovery/verifypsw",
+    byNumber.extend({ Password: field.digest }),
+    async ({ userNumber, Password }, caller) => {
+      await guard.password(claimOf(userNumber, caller), Password);
+      return { statusCode: "success" };
+    },
+  );
+
+  const proofs = {
+    password: guard.password,
+    phrase: (claim: Claim, proof: string) => guard.proof(claim, "phrase", proof),
+    questions(claim: Claim, proof: string) {
+      const answers = givenAnswers.safeParse(parseJson(proof)).data ?? refuse("invalid_request");
+      return guard.proof(claim, "answers", joinAnswers(answers));
+    },
+  };
+
+  main.device(
+    "POST users/resetpin",
+    newPin.extend({
+      userNumber: field.userNumber,
+      RecoveryType: z.enum(["password", "phrase", "questions"]),
+      RecoveryMeta: field.text(5000),
+    }),
+    async (input, caller) => {
+      const claim = claimOf(input.userNumber, caller);
+      await proofs[input.RecoveryType](claim, input.RecoveryMeta);
+      await replacePin(workplace, claim.account, input);
+      return { statusCode: "success" };
+    },
+  );
+}

@@ -1,0 +1,86 @@
+import { z } from "zod";
+import * as field from "../../http/fields";
+import { optional } from "../../http/fields";
+import { refuse } from "../../refusal";
+import { hashPin } from "../../security/credentials";
+import { startSession } from "../../security/sessions";
+import { holdsAccount } from "../../store/devices";
+import type { Workplace } from "../family";
+
+const NUMBERS_OFFERED = 5;
+
+const profile = z.object({
+  userName: field.personName.min(1),
+  pinStatus: field.pinLength,
+  appVersion: optional(field.text()),
+  deviceModel: optional(field.text()),
+  allowCalls: optional(field.permission),
+  allowVideoCalls: optional(field.permission),
+  allowMessages: optional(field.permission),
+  allowGroupsInvitation: optional(field.permission),
+  allowVoiceNotes: optional(field.permission),
+  callingMedium: optional(field.text()),
+  callNotificationSound: optional(field.text()),
+  hideNameInPush: optional(field.flag),
+});
+
+const registration = z.object({
+  ...field.deviceDetails.shape,
+  ...profile.shape,
+  userNumber: field.userNumber,
+  publicKey: field.publicKey,
+  password: field.digest,
+  pin: field.pinPair,
+});
+
+export function registrationRoutes(workplace: Workplace): void {
+  const { main, store, guard } = workplace;
+
+  main.open("POST auth/device", z.object({ udid: field.deviceId }), ({ udid }) => {
+    if (store.devices.isBlocked(udid)) refuse("device_blocked");
+    return store.tokens.issue({ kind: "device", account: "", udid });
+  });
+
+  main.device("GET numbers", field.nothing, () =>
+    Array.from({ length: NUMBERS_OFFERED }, store.numbers.findFree),
+  );
+
+  main.device("POST numbers/allocate", field.nothing, (_, { udid }) => ({
+    userNumber: store.numbers.reserve(udid),
+  }));
+
+  main.device(
+    "POST users/releasenum",
+    z.object({ UserNumber: field.userNumber }),
+    ({ UserNumber }, { udid }) => store.numbers.release(UserNumber, udid),
+  );
+
+  main.device(
+    "POST users/register",
+    registration,
+    async (input, { udid }) => {
+      const account = input.userNumber;
+      // The device already has the account when the answer to its first try was lost.
+      if (holdsAccount(store.devices.find(account, udid))) {
+        await guard.password({ account, udid }, input.password);
+      } else {
+        await register(input, udid);
+      }
+      return { authToken: startSession(store, { account, udid }) };
+    },
+    { refusesInWords: true },
+  );
+
+  async function register(input: z.infer<typeof registration>, udid: string): Promise<void> {
+    const number = input.userNumber;
+    const hashes = await hashPin(workplace, input.pin, input.password);
+    store.transaction(() => {
+      if (!store.numbers.isReserved(number, udid)) refuse("number_not_reserved");
+      store.numbers.release(number, udid);
+      store.accounts.create(number, input.publicKey, profile.parse(input));
+      store.secrets.save(number, hashes);
+      store.devices.setRole(number, udid, "primary");
+      store.devices.describe(number, udid, field.deviceDetails.parse(input));
+    });
+  }
+}

@@ -1,0 +1,112 @@
+import { z } from "zod";
+import * as field from "../../http/fields";
+import { optional } from "../../http/fields";
+import type { DeviceCaller } from "../../http/router";
+import { refuse } from "../../refusal";
+import type { Claim } from "../../security/guard";
+import { startSession } from "../../security/sessions";
+import { holdsAccount } from "../../store/devices";
+import { passwordOwedRecord, signedInRecord } from "../../views/account";
+import type { Workplace } from "../family";
+import { handleOf } from "./deviceHandle";
+
+const fromDevice = z.object({ DeviceModel: optional(field.text()) });
+const byPin = fromDevice.extend({ userNumber: field.userNumber, pin: field.digest });
+
+export function signInRoutes(workplace: Workplace): void {
+  const { main, store, guard, lookups } = workplace;
+
+  function claimOf(number: string, { address, udid }: Omit<DeviceCaller, "request">): Claim {
+    if (lookups.byNumber(address, number).state === "blocked") refuse("user_blocked");
+    return { account: number, udid };
+  }
+
+  /** The answer while another device is signed in and this one hasn't been told to take over. */
+  function deviceChange({ account, udid }: Claim) {
+    const primary = store.devices.primaryOf(account);
+    const own = store.devices.find(account, udid);
+    if (!primary?.signedIn || (own && own.role !== "replaced")) return null;
+    return {
+      loginStatus: "device_change",
+      data: primary.details.deviceName || primary.details.deviceModel,
+      deviceID: handleOf(primary.udid),
+      deviceToken: "",
+    };
+  }
+
+  function admit({ account, udid }: Claim, deviceModel: string | undefined): void {
+    if (!holdsAccount(store.devices.find(account, udid))) {
+      store.devices.setRole(account, udid, "candidate");
+      askForSecondStep({ account, udid });
+    }
+    store.devices.describe(account, udid, { deviceModel });
+  }
+
+  function askForSecondStep({ account, udid }: Claim): void {
+    const { twoStepEmail } = store.accounts.get(account).profile;
+    store.devices.setSecondStepPending(account, udid, twoStepEmail !== "");
+  }
+
+  const enter = (claim: Claim) => signedInRecord(workplace, claim, startSession(store, claim));
+
+  /** Where the account has a password of its own, the PIN alone wins no token and evicts nobody. */
+  function enterByPin(claim: Claim, deviceModel: string | undefined) {
+    admit(claim, deviceModel);
+    askForSecondStep(claim);
+    const account = store.accounts.get(claim.account);
+    return account.profile.isPsdChange ? passwordOwedRecord(store, account) : enter(claim);
+  }
+
+  async function enterByPassword(claim: Claim, password: string, deviceModel: string | undefined) {
+    await guard.password(claim, password);
+    const change = deviceChange(claim);
+    if (change) return change;
+    admit(claim, deviceModel);
+    return { data: enter(claim) };
+  }
+
+  main.device("POST users/login", byPin, async (input, caller) => {
+    const claim = claimOf(input.userNumber, caller);
+    await guard.pin(claim, input.pin);
+    return deviceChange(claim) ?? { data: enterByPin(claim, input.DeviceModel) };
+  });
+
+  main.device(
+    "POST users/confirmlogin",
+    byPin,
+    async (input, caller) => {
+      const claim = claimOf(input.userNumber, caller);
+      await guard.pin(claim, input.pin);
+      return enterByPin(claim, input.DeviceModel);
+    },
+    { refusesInWords: true },
+  );
+
+  main.device(
+    "POST users/confirmation",
+    fromDevice.extend({ UserNumber: field.userNumber, Password: field.digest }),
+    (input, caller) =>
+      enterByPassword(claimOf(input.UserNumber, caller), input.Password, input.DeviceModel),
+  );
+
+  main.device(
+    "POST users/switch",
+    fromDevice.extend({ userNumber: field.userNumber, password: field.digest }),
+    (input, caller) =>
+      enterByPassword(claimOf(input.userNumber, caller), input.password, input.DeviceModel),
+  );
+
+  // Judged by its body alone: it is asked exactly when the token at hand is no good.
+  main.open(
+    "POST transporter/ntksync",
+    z.object({ userNumber: field.userNumber, password: field.digest, deviceUdid: field.deviceId }),
+    async ({ userNumber, password, deviceUdid: udid }, { address }) => {
+      if (store.devices.isBlocked(udid)) refuse("device_blocked");
+      const claim = claimOf(userNumber, { address, udid });
+      if (!store.devices.find(userNumber, udid)) refuse("device_unknown");
+      await guard.passwordForRenewal(claim, password);
+      return startSession(store, claim);
+    },
+    { refusesInWords: true },
+  );
+}

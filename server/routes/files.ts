@@ -1,0 +1,101 @@
+import { createReadStream } from "node:fs";
+import { stat } from "node:fs/promises";
+import { buffer } from "node:stream/consumers";
+import type { FastifyRequest } from "fastify";
+import { z } from "zod";
+import { asInertFile, OPAQUE_BYTES, pictureTypeOf } from "../http/downloads";
+import * as field from "../http/fields";
+import { optional } from "../http/fields";
+import { refuse } from "../refusal";
+import type { StoredFile } from "../store/files";
+import { fileAt, urlOfFile } from "../views/files";
+import type { Workplace } from "./family";
+
+const LARGEST_PICTURE = 10 * 1024 * 1024;
+const url = field.text(2000);
+
+interface Uploader {
+  account: string;
+  request: FastifyRequest;
+}
+
+/** The bytes of the request's one file. Its name and type are the client's words, and ignored. */
+async function* uploadIn(request: FastifyRequest, fileSize: number): AsyncGenerator<Uint8Array> {
+  const part = request.isMultipart() && (await request.file({ limits: { fileSize, files: 1 } }));
+  if (!part) refuse("invalid_request", { message: "Send one file as multipart form data." });
+  yield* part.file;
+  if (part.file.truncated) refuse("file_too_large");
+}
+
+export function fileRoutes(workplace: Workplace): void {
+  const { app, main, shared, store, settings } = workplace;
+  const { files } = store;
+
+  const keepAs =
+    (kind: StoredFile["kind"]) =>
+    async (_: unknown, { account, request }: Uploader) => {
+      const content = uploadIn(request, settings.uploadLimitBytes);
+      const file = await files.add({ owner: account, kind, contentType: OPAQUE_BYTES }, content);
+      return urlOfFile(workplace, file);
+    };
+
+  async function keepPicture(kind: StoredFile["kind"], { account, request }: Uploader) {
+    const bytes = await buffer(uploadIn(request, LARGEST_PICTURE));
+    const contentType = pictureTypeOf(bytes) ?? refuse("not_a_picture");
+    return urlOfFile(workplace, await files.add({ owner: account, kind, contentType }, [bytes]));
+  }
+
+  function ownGroupPicture(account: string, address: string): StoredFile | null {
+    const file = fileAt(store, address);
+    return file?.kind === "groupPicture" && file.owner === account ? file : null;
+  }
+
+  main.user("POST aws/uploadfilesv2", field.nothing, keepAs("media"));
+  shared.user("POST aws/uploadfile", field.nothing, keepAs("media"));
+  shared.user("POST aws/errorfiles", field.nothing, keepAs("debugLog"));
+
+  // The server knows which picture is the old one; the address in the query isn't trusted.
+  main.user("POST aws/uploadprofile", field.nothing, async (_, caller) => {
+    const address = await keepPicture("profilePicture", caller);
+    await files.remove(files.ownedBy(caller.account, "profilePicture").slice(1));
+    return address;
+  });
+
+  main.user("POST aws/removep", field.nothing, (_, { account }) => {
+    store.accounts.update(account, { thumbBase64: "" });
+    return files.remove(files.ownedBy(account, "profilePicture"));
+  });
+
+  main.user("POST aws/groupprofile", z.object({ url: optional(url) }), async (input, caller) => {
+    const address = await keepPicture("groupPicture", caller);
+    const previous = ownGroupPicture(caller.account, input.url ?? "");
+    if (previous) await files.remove([previous]);
+    return address;
+  });
+
+  main.user("POST aws/removegp", z.object({ value: url }), ({ value }, { account }) =>
+    files.remove([ownGroupPicture(account, value) ?? refuse("not_allowed")]),
+  );
+
+  // The receiver removes a message's file after fetching it. The address travels only inside the
+  // encrypted message, so knowing it is the right to do so.
+  main.user("POST aws/delete", z.object({ files: z.array(url).max(100) }), (input) => {
+    const named = input.files.flatMap((address) => fileAt(store, address) ?? []);
+    if (named.some(({ kind }) => kind !== "media")) refuse("not_allowed");
+    return files.remove(named);
+  });
+
+  app.get<{ Params: { id: string } }>("/files/:id", async (request, reply) => {
+    const file = files.find(request.params.id);
+    if (!file || file.kind === "debugLog") return reply.code(404).send();
+    const path = files.pathOf(file);
+    const { size } = await stat(path);
+    return asInertFile(reply, file.contentType)
+      .header("Content-Length", size)
+      .header("Cache-Control", file.kind === "media" ? "no-store" : "private, max-age=86400")
+      .send(createReadStream(path));
+  });
+
+  // The app probes this before it uploads.
+  app.head("/api", (_request, reply) => reply.header("Cache-Control", "no-store").send());
+}

@@ -1,0 +1,106 @@
+import { z } from "zod";
+import * as field from "../http/fields";
+import { optional } from "../http/fields";
+import { refuse } from "../refusal";
+import { referralRecord } from "../views/referral";
+import type { Workplace } from "./family";
+
+const oneFriend = z.object({ friendNumber: field.userNumber });
+
+export function friendRoutes(workplace: Workplace): void {
+  const { main, shared, store, lookups } = workplace;
+  const { contacts } = store;
+
+  function somebodyElse(account: string, number: string) {
+    if (number === account) refuse("not_possible", { message: "That's your own number." });
+    return lookups.person(account, number);
+  }
+
+  /** Those of `numbers` whose accounts still exist. */
+  const people = (numbers: string[]) =>
+    numbers.flatMap((number) => store.accounts.findOpen(number) ?? []);
+
+  main.user("GET userFriend/getuserreferral", oneFriend, ({ friendNumber }, { account }) =>
+    referralRecord(workplace, account, lookups.person(account, friendNumber)),
+  );
+
+  main.user(
+    "POST userFriend",
+    oneFriend.extend({ friendName: optional(field.personName) }),
+    ({ friendNumber, friendName }, { account }) => {
+      const { profile } = somebodyElse(account, friendNumber);
+      contacts.befriend(account, friendNumber, friendName || profile.userName);
+    },
+    { refusesInWords: true },
+  );
+
+  main.user(
+    "PUT userFriend",
+    z.object({ Number: field.userNumber, Name: field.personName.min(1) }),
+    (input, { account }) => {
+      if (!contacts.between(account, input.Number).isFriend) refuse("not_found");
+      contacts.befriend(account, input.Number, input.Name);
+    },
+  );
+
+  main.user("POST userFriend/unfreind", oneFriend, ({ friendNumber }, { account }) =>
+    contacts.unfriend(account, friendNumber),
+  );
+
+  main.user("POST userFriend/unfriendall", field.nothing, (_, { account }) =>
+    contacts.unfriendAll(account),
+  );
+
+  main.user("GET userFriend/getall", field.nothing, (_, { account }) =>
+    people(contacts.friendsOf(account).map(({ other }) => other)).map(({ number }) => ({
+      userNumber: number,
+    })),
+  );
+
+  main.user("GET userFriend/asfriend", field.nothing, (_, { account }) =>
+    people(contacts.whoAdded(account).map(({ owner }) => owner)).map(({ number, profile }) => ({
+      userNumber: number,
+      userName: profile.userName,
+    })),
+  );
+
+  main.user("POST userFriend/block", oneFriend, ({ friendNumber }, { account }) =>
+    contacts.block(account, somebodyElse(account, friendNumber).number),
+  );
+
+  main.user("POST userFriend/unblock", oneFriend, ({ friendNumber }, { account }) =>
+    contacts.unblock(account, friendNumber),
+  );
+
+  main.user(
+    "GET userFriend/blockedfriends",
+    z.object({ pagenumber: optional(field.count.min(1)), pagesize: optional(field.count) }),
+    ({ pagenumber = 1, pagesize }, { account }) => {
+      const blocked = people(contacts.blockedBy(account).map(({ other }) => other));
+      const size = pagesize ?? blocked.length;
+      return blocked
+        .slice((pagenumber - 1) * size, pagenumber * size)
+        .map(({ number, profile }) => ({ userNumber: number, userAlias: profile.userName }));
+    },
+  );
+
+  // A region without a friends host of its own sends these to the main one.
+  for (const router of [shared, main]) {
+    router.user(
+      "POST userFriend/sspolicy",
+      z.object({ FriendIds: field.numberList, ScreenshotPolicy: field.count.max(3) }),
+      ({ FriendIds, ScreenshotPolicy }, { account }) =>
+        store.transaction(() => {
+          store.accounts.update(account, { ssPolicy: ScreenshotPolicy });
+          contacts.replaceList(account, "onScreenshotList", FriendIds);
+        }),
+    );
+
+    router.user(
+      "POST userFriend/blockuponss",
+      z.object({ FriendIds: field.numberList, BlockUponScreenshot: field.flag }),
+      ({ FriendIds, BlockUponScreenshot }, { account }) =>
+        contacts.replaceList(account, "blockUponScreenshot", BlockUponScreenshot ? FriendIds : []),
+    );
+  }
+}

@@ -1,0 +1,62 @@
+import multipart from "@fastify/multipart";
+import type { FastifyInstance } from "fastify";
+import type { Context } from "../context";
+import { handleFailures } from "../http/failures";
+import { createRouter } from "../http/router";
+import { createGuard } from "../security/guard";
+import { createLookups } from "../security/lookups";
+import { accountRoutes } from "./account/account";
+import { deviceRoutes } from "./account/devices";
+import { loginIdRoutes } from "./account/loginId";
+import { mailedCodeRoutes } from "./account/mailedCodes";
+import { pinRoutes } from "./account/pins";
+import { recoveryRoutes } from "./account/recovery";
+import { registrationRoutes } from "./account/registration";
+import { signInRoutes } from "./account/signIn";
+import { backupRoutes } from "./backup";
+import { callRoutes } from "./calls";
+import { catalogueRoutes } from "./catalogue";
+import { conversationRoutes } from "./conversations";
+import type { Family, Workplace } from "./family";
+import { fileRoutes } from "./files";
+import { friendRoutes } from "./friends";
+import { linkRoutes } from "./links";
+import { reportRoutes } from "./reports";
+import { serviceRoutes } from "./service";
+
+const FAMILIES: Family[] = [
+  registrationRoutes,
+  signInRoutes,
+  accountRoutes,
+  pinRoutes,
+  recoveryRoutes,
+  mailedCodeRoutes,
+  loginIdRoutes,
+  deviceRoutes,
+  friendRoutes,
+  linkRoutes,
+  conversationRoutes,
+  callRoutes,
+  fileRoutes,
+  catalogueRoutes,
+  backupRoutes,
+  reportRoutes,
+  serviceRoutes,
+];
+
+export async function addRoutes(app: FastifyInstance, context: Context): Promise<void> {
+  const { store, settings } = context;
+  handleFailures(app, settings.log);
+  await app.register(multipart);
+  const workplace: Workplace = {
+    ...context,
+    app,
+    guard: createGuard(store),
+    lookups: createLookups(store),
+    main: createRouter(app, store, "/v9/api"),
+    shared: createRouter(app, store, "/api"),
+    stickers: createRouter(app, store, "/sticker/api"),
+    root: createRouter(app, store, ""),
+  };
+  for (const family of FAMILIES) family(workplace);
+}

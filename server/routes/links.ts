@@ -1,0 +1,87 @@
+import { z } from "zod";
+import { createChatID } from "@/wire/chatId";
+import * as field from "../http/fields";
+import { type Reason, refuse } from "../refusal";
+import type { Link } from "../store/links";
+import type { Workplace } from "./family";
+
+const byKey = z.object({ key: field.text().min(1) });
+
+export function linkRoutes({ app, main, store, publicUrl }: Workplace): void {
+  const { links, contacts, accounts } = store;
+  const urlOf = (key: string) => `${publicUrl()}/invite/${key}`;
+  const nameOf = (number: string) => accounts.get(number).profile.userName;
+
+  /** A share link invites one person; a QR link anybody, until it is replaced. */
+  function obstacle(link: Link, visitor: string): Reason | null {
+    if (link.owner === visitor) return "not_possible";
+    if (link.expiresAt !== null && link.expiresAt <= Date.now()) return "expired";
+    if (accounts.get(link.owner).state !== "active") return "not_found";
+    if (contacts.isBlockedEitherWay(link.owner, visitor)) return "not_possible";
+    const isSpent = link.kind === "share" && link.isUsed;
+    return isSpent && !contacts.between(visitor, link.owner).isFriend
+      ? "multi_clicked_error"
+      : null;
+  }
+
+  main.user("GET users/sharelink", field.nothing, (_, { account }) =>
+    urlOf(links.create(account, "share")),
+  );
+
+  main.user("GET users/qrlink", field.nothing, (_, { account }) =>
+    urlOf(links.currentQrKey(account) ?? links.create(account, "qr")),
+  );
+
+  main.user("GET users/reset", field.nothing, (_, { account }) =>
+    store.transaction(() => {
+      links.expireQrLink(account);
+      return urlOf(links.create(account, "qr"));
+    }),
+  );
+
+  main.user("GET users/linkinfo", byKey, ({ key }, { account }) => {
+    const link = links.find(key);
+    if (!link || link.kind === "business") refuse("not_matched");
+    const reason = obstacle(link, account);
+    if (reason) refuse(reason);
+
+    const userNumber = link.owner;
+    if (contacts.between(account, userNumber).isFriend) refuse("already_friends", { userNumber });
+    const chat = store.conversations.member(createChatID(account, userNumber), account);
+    if (chat?.isSpam && !chat.isDeleted) refuse("already_in_spam", { userNumber });
+    links.addVisit(account, key);
+    return { userNumber, userName: nameOf(userNumber) };
+  });
+
+  main.user("GET users/linkaction", byKey, ({ key }, { account }) =>
+    links.removeVisit(account, key),
+  );
+
+  // This makes both friends of each other, so the number alone isn't enough: the caller must just
+  // have opened one of that person's links.
+  main.user(
+    "POST userFriend/link",
+    z.object({ friendNumber: field.userNumber }),
+    ({ friendNumber }, { account }) => {
+      const visited = links.visitedLately(account, friendNumber);
+      const link = visited.find((candidate) => !obstacle(candidate, account)) ?? refuse("expired");
+      const befriend = (owner: string, other: string) =>
+        contacts.befriend(owner, other, contacts.between(owner, other).name || nameOf(other));
+      store.transaction(() => {
+        befriend(account, friendNumber);
+        befriend(friendNumber, account);
+        links.markUsed(link.key);
+      });
+    },
+  );
+
+  main.device("POST users/bizlinkinfo", byKey, ({ key }) => {
+    const link = links.find(key);
+    if (link?.kind !== "business") refuse("not_found");
+    return { Quon: link.owner, displayName: nameOf(link.owner) };
+  });
+
+  app.get<{ Params: { key: string } }>("/invite/:key", (request, reply) =>
+    reply.redirect(`/?${new URLSearchParams({ link: urlOf(request.params.key) })}`),
+  );
+}

@@ -1,0 +1,79 @@
+import { z } from "zod";
+import { recordFrom } from "@/wire/json";
+import * as field from "../http/fields";
+import { optional } from "../http/fields";
+import { createLimiter } from "../security/limiter";
+import { MINUTE } from "../time";
+import type { Workplace } from "./family";
+
+const REPORTS_PER_MINUTE = 30;
+
+/** All that is kept of a message named in a log entry: its record also holds content and keys. */
+const LOGGED_FIELDS = ["created", "type", "groupId", "conversationId", "sender"];
+
+/** A report that is too long is still worth its beginning. */
+const clipped = (longest: number) => optional(z.string().transform((t) => t.slice(0, longest)));
+
+const abuseReport = z.object({
+  module: z.enum(["message", "user", "group"]),
+  identifier: field.textOrNumber(),
+  quon: field.userNumber,
+  contentTitle: field.text(500),
+  comments: optional(field.text(1000)),
+});
+
+const logEntry = z.object({ logType: field.text(), message: clipped(1000), metaData: z.unknown() });
+
+/** `message` is HTML from anybody: whatever shows it must escape it. */
+const crashReport = z.object({
+  message: clipped(20_000),
+  stack: clipped(20_000),
+  fatal: optional(field.flag),
+});
+
+export function reportRoutes({ main, shared, store: { reports } }: Workplace): void {
+  const limiter = createLimiter(REPORTS_PER_MINUTE, MINUTE);
+
+  main.user("POST users/reportcontent", abuseReport, (report, { account }) => {
+    limiter.spend(`abuse ${account}`);
+    reports.add("abuse", account, report);
+  });
+
+  shared.user(
+    "POST addLog",
+    logEntry,
+    ({ metaData, ...entry }, { account }) => {
+      limiter.spend(`log ${account}`);
+      const known = Object.entries(recordFrom(metaData))
+        .filter(([name]) => LOGGED_FIELDS.includes(name))
+        .map(([name, value]) => [name, String(value).slice(0, 100)]);
+      reports.add("clientLog", account, { ...entry, metaData: Object.fromEntries(known) });
+    },
+    { also: ["secondStep"] },
+  );
+
+  for (const source of ["jcrash", "ncrash"]) {
+    shared.open(`POST crash/${source}`, crashReport, (report, { address }) => {
+      limiter.spend(`crash ${address}`);
+      reports.add("crash", null, { ...report, source });
+    });
+  }
+
+  main.open(
+    "POST settings/usercrash",
+    z.object({ udid: field.deviceId }),
+    (report, { address }) => {
+      limiter.spend(`crash ${address}`);
+      reports.add("databaseCrash", null, report);
+    },
+  );
+
+  main.device(
+    "POST users/activity",
+    z.object({ Activity: field.textOrNumber(100) }),
+    ({ Activity }, { udid }) => {
+      limiter.spend(`activity ${udid}`);
+      reports.countActivity(Activity);
+    },
+  );
+}

@@ -1,0 +1,177 @@
+import { readdir } from "node:fs/promises";
+import { createServer } from "node:http";
+import { join } from "node:path";
+import { text } from "node:stream/consumers";
+import { formWith, type RawPerson, refused, signUpRaw } from "@testing/rawApi";
+import { startTestServer, type TestServer } from "@testing/server";
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from "vitest";
+import { z } from "zod";
+
+let server: TestServer;
+let ada: RawPerson;
+let bob: RawPerson;
+beforeAll(async () => {
+  server = await startTestServer({ uploadLimitBytes: 1000 });
+});
+beforeEach(async () => {
+  [ada, bob] = [await signUpRaw(server, "Ada"), await signUpRaw(server, "Bob")];
+});
+afterAll(() => server.stop());
+
+const referral = (person: RawPerson) =>
+  `GET UserFriend/getuserreferral?friendNumber=${person.number}`;
+const info = (link: string) => `GET users/linkinfo?key=${link.split("/").at(-1)}`;
+
+test("a person's record depends on who asks", async () => {
+  await ada.read("POST userFriend", { friendNumber: bob.number, friendName: "Bobby" });
+  await bob.read("POST UserFriend/block", { friendNumber: ada.number });
+  expect((await ada.ask(referral(bob))).data).toMatchObject({
+    userName: "Bobby",
+    userAlias: "Bob",
+    isInMyContacts: true,
+    imHisFriend: false,
+    isBlockedByMe: false,
+    isBlockedByFriend: true,
+  });
+  expect((await bob.ask(referral(ada))).data).toMatchObject({
+    whatsMyName: "Bobby",
+    isInMyContacts: false,
+    imHisFriend: true,
+    isBlockedByMe: true,
+  });
+});
+
+test("the date of a key moves with the key, and only with it", async () => {
+  const date = () => bob.read(referral(ada), undefined, "dateModified");
+  const first = await date();
+  await ada.read("PUT users", { publicKey: "key of Ada", userName: "Ada Q" });
+  expect(await date()).toBe(first);
+  await ada.read("POST settings/keychange", { publicKey: "another" });
+  expect(Date.parse(await date())).toBeGreaterThan(Date.parse(first));
+});
+
+test("a share link makes one pair of friends", async () => {
+  const link = await ada.read("GET users/sharelink");
+  expect(await ada.ask(info(link))).toMatchObject(refused("not_possible"));
+  expect(await bob.read(info(link), undefined, "userName")).toBe("Ada");
+  await bob.read("POST userFriend/link", { friendNumber: ada.number });
+
+  expect((await ada.ask("GET userFriend/getall")).data).toEqual([{ userNumber: bob.number }]);
+  expect((await bob.ask(info(link))).data).toMatchObject({
+    statusCode: "already_friends",
+    userNumber: ada.number,
+  });
+  const eve = await signUpRaw(server, "Eve");
+  expect(await eve.ask(info(link))).toMatchObject(refused("multi_clicked_error"));
+});
+
+test("a replaced QR link is dead, also for whoever has just scanned it", async () => {
+  const link = await ada.read("GET users/qrlink");
+  expect(await ada.read("GET users/qrlink")).toBe(link);
+  await bob.read(info(link));
+  const fresh = await ada.read("GET users/reset");
+  expect(await bob.ask(info(link))).toMatchObject(refused("expired"));
+  const added = await bob.ask("POST userFriend/link", { friendNumber: ada.number });
+  expect(added.status).toBe("error");
+  expect((await bob.ask(info(fresh))).status).toBe("ok");
+});
+
+test("accepting a request, renaming and deleting calls touch the own side only", async () => {
+  const { conversations, calls } = server.store;
+  const chat = conversations.open(ada.number, bob.number);
+  conversations.updateMember(chat, bob.number, { isSpam: true });
+  await ada.read(`POST /api/conversations/setSpam/${chat}`, {});
+  expect(conversations.member(chat, bob.number)?.isSpam).toBe(true);
+  await bob.read(`POST /api/conversations/setSpam/${chat}`, {});
+  expect(conversations.member(chat, bob.number)?.isSpam).toBe(false);
+
+  const names = { callerName: "Ada", receiverName: "Bob" };
+  const parties = { ...names, caller: ada.number, receiver: bob.number };
+  const id = calls.add({ ...parties, pushId: "CALL_1", isAudioCall: true, status: "MISSED" });
+  const log = async (who: RawPerson) => (await who.ask("GET /api/getAllCallMetaData/50/1")).data;
+  await ada.read("POST /api/callMetaData/updateName", { otherNumber: bob.number, name: "Bore" });
+  expect(await log(ada)).toMatchObject([{ receiverName: "Bore" }]);
+  await ada.read(`GET /api/deleteCallRecord/${id}%20`);
+  expect([await log(ada), await log(bob)]).toMatchObject([[], [{ id, ...names }]]);
+});
+
+test("deleting a message by its time spares one that hasn't been handed over", async () => {
+  const { inbox } = server.store;
+  const device = { account: ada.number, udid: ada.udid };
+  const from = (sender: string) => ({ sender, conversationId: sender, created: "5", kind: "m" });
+  inbox.put(device, { ...from("bob"), body: "first try" });
+  inbox.put(device, { ...from("bob"), body: "second try" });
+  expect(inbox.waitingFor(device)).toMatchObject([{ body: "second try" }]);
+  inbox.markHandedOver(device);
+  inbox.put(device, { ...from("cleo"), body: "same millisecond" });
+  await ada.read("GET /api/messages/deleteSingleMessage/5");
+  expect(inbox.waitingFor(device)).toMatchObject([{ sender: "cleo" }]);
+});
+
+test("media is kept until its receiver removes it, and too much leaves nothing behind", async () => {
+  const url = await ada.read("POST aws/uploadfilesv2", formWith("ciphertext"));
+  expect(await (await fetch(url)).text()).toBe("ciphertext");
+  expect((await fetch(url, { method: "HEAD" })).headers.get("Content-Length")).toBe("10");
+  await bob.read("POST aws/delete", { files: [url] });
+  expect((await fetch(url)).status).toBe(404);
+
+  expect(await ada.ask("POST aws/uploadfilesv2", formWith("x".repeat(200_000)))).toMatchObject(
+    refused("file_too_large"),
+  );
+  expect(await readdir(join(server.dataFolder, "files"))).toEqual([]);
+});
+
+test("the sticker catalogue ends, and every picture in it can be fetched", async () => {
+  const pageSchema = z.array(z.object({ stickerUrl: z.string() }));
+  const urls: string[] = [`${server.url}/tutorial/en/dark/d1.png`];
+  for (let index = 0; ; index++) {
+    const query = `lastDate=&lang=&index=${index}&pageSize=8`;
+    const page = pageSchema.parse((await ada.ask(`GET /sticker/api/stickers/all?${query}`)).data);
+    if (page.length === 0) break;
+    urls.push(...page.map(({ stickerUrl }) => stickerUrl));
+  }
+  expect(new Set(urls).size).toBeGreaterThan(16);
+  for (const url of urls) expect((await (await fetch(url)).text()).slice(1, 4), url).toBe("PNG");
+}, 120_000);
+
+test("backup keys come back to their owner alone, until they are reset", async () => {
+  const keysOf = async (who: RawPerson) => (await who.ask("POST /api/Backup/recovery", {})).data;
+  const update = () => ada.read("POST /api/Backup/recovery/update", { CloudPassword: "newer" });
+  expect(await update()).toBe("not_exists");
+  await ada.read("POST /api/Backup/recovery/add", { RecoveryPhrase: "r", CloudPassword: "c" });
+  await update();
+  expect(await keysOf(ada)).toEqual({ cloudPassword: "newer", recoveryPhrase: "r" });
+  expect(await keysOf(bob)).toEqual({ cloudPassword: "", recoveryPhrase: "" });
+  await ada.read("POST /api/Backup/reset", {});
+  expect(await ada.read("POST /api/Backup/status", {}, "hasRecovery")).toBe("false");
+});
+
+test("outside services are used where one is named, and never made up", async () => {
+  const translate = (who: RawPerson) => who.ask("POST settings/translate", { text: "hola" });
+  expect(await translate(ada)).toMatchObject(refused("translation_unavailable"));
+
+  const service = createServer(async (request, response) => {
+    response.statusCode = request.url === "/mail" ? 503 : 200;
+    response.end(JSON.stringify({ translatedText: await text(request) }));
+  }).listen(0);
+  const { port } = z.object({ port: z.number() }).parse(service.address());
+  const base = `http://127.0.0.1:${port}`;
+  const connected = await startTestServer({ translateUrl: base, mailUrl: `${base}/mail` });
+  onTestFinished(async () => {
+    await connected.stop();
+    service.close();
+  });
+
+  const cleo = await signUpRaw(connected);
+  expect((await translate(cleo)).data).toMatch(/^{"translatedText":.*hola/);
+  expect(await cleo.ask("POST UsersRecovery/sendmailcd", { email: "c@example.org" })).toMatchObject(
+    refused("mail_failed"),
+  );
+});
+
+test("crash reports need no token, and a flood is turned away", async () => {
+  ada.token = "";
+  const report = () => ada.ask("POST /api/crash/jcrash", { message: "<b>", stack: "at x" });
+  for (let sent = 0; sent < 30; sent++) expect((await report()).status).toBe("ok");
+  expect(await report()).toMatchObject(refused("too_many_requests"));
+});

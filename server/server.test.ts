@@ -1,0 +1,43 @@
+import { writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { signUpRaw } from "@testing/rawApi";
+import { startTestServer, type TestServer } from "@testing/server";
+import { io } from "socket.io-client";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import { startServer } from "./server";
+import { readSettings } from "./settings";
+
+let server: TestServer;
+beforeAll(async () => {
+  server = await startTestServer();
+});
+afterAll(() => server.stop());
+
+test("it stops under an open socket, and comes back with its accounts and tokens", async () => {
+  const ada = await signUpRaw(server, "Ada");
+  const socket = io(server.url, {
+    path: "/bridge",
+    transports: ["websocket"],
+    reconnection: false,
+  });
+  await new Promise<void>((resolve) => socket.on("connect", resolve));
+  await server.restart();
+  socket.close();
+  expect(await ada.read("GET users", undefined, "userName")).toBe("Ada");
+  expect((await fetch(`${server.url}/`)).status).toBe(200);
+});
+
+test("what keeps it from starting is said, with the setting that helps", async () => {
+  const { dataFolder, port } = server;
+  const file = join(dataFolder, "a-file");
+  await writeFile(file, "");
+  const start = async (environment: Record<string, string>) =>
+    startServer(readSettings({ YARVO_SITE: "none", YARVO_PORT: "0", ...environment }));
+
+  await expect(
+    start({ YARVO_PORT: String(port), YARVO_DATA: join(dataFolder, "second") }),
+  ).rejects.toThrow(/is in use.*YARVO_PORT/);
+  await expect(start({ YARVO_DATA: join(file, "data") })).rejects.toThrow(/YARVO_DATA/);
+  await expect(start({ YARVO_PORT: "many" })).rejects.toThrow(/YARVO_PORT/);
+  await expect(start({ YARVO_TLS_CERT: file })).rejects.toThrow(/YARVO_TLS_KEY/);
+});

@@ -1,0 +1,137 @@
+import { EventEmitter } from "node:events";
+import { readFileSync } from "node:fs";
+import { createServer, type RequestListener, type Server } from "node:http";
+import { createServer as createSecureServer } from "node:https";
+import cors from "@fastify/cors";
+import Fastify, { type FastifyInstance } from "fastify";
+import { Server as SocketServer } from "socket.io";
+import type { Context } from "./context";
+import { addRoutes } from "./routes";
+import { addOfficialAccounts } from "./seed/officialAccounts";
+import { type Settings, StartError } from "./settings";
+import { serveSite } from "./site";
+import { openStore, type Store } from "./store";
+import { MINUTE, SECOND } from "./time";
+
+const SWEEP_EVERY = 5 * MINUTE;
+/** How long requests under way may take to finish once we are told to stop. */
+const STOP_GRACE = 2 * SECOND;
+
+export interface RunningServer {
+  port: number;
+  /** An address that Node can call, without a trailing slash. */
+  url: string;
+  store: Store;
+  events: Context["events"];
+  stop(): Promise<void>;
+}
+
+export async function startServer(settings: Settings): Promise<RunningServer> {
+  const app = createApp(settings);
+  const store = openData(settings.dataFolder);
+  const scheme = settings.tls ? "https" : "http";
+  const context: Context = {
+    settings,
+    store,
+    events: new EventEmitter(),
+    publicUrl: () => settings.publicUrl ?? `${scheme}://localhost:${portOf(app)}`,
+  };
+  const sockets = new SocketServer(app.server, {
+    path: "/bridge",
+    serveClient: false,
+    cors: { origin: "*" },
+  });
+  const sweeper = setInterval(() => {
+    try {
+      store.sweep();
+    } catch (error) {
+      settings.log(`Clearing out what has expired failed: ${reasonOf(error)}`);
+    }
+  }, SWEEP_EVERY);
+
+  async function shutDown(): Promise<void> {
+    clearInterval(sweeper);
+    // Closing the transports, not the sockets, tells clients that reconnecting is worth it.
+    sockets.engine.close();
+    const impatience = setTimeout(() => app.server.closeAllConnections(), STOP_GRACE);
+    await app.close();
+    clearTimeout(impatience);
+    store.close();
+  }
+
+  try {
+    // Rights travel in headers, never in cookies, so a foreign page gains nothing by asking.
+    await app.register(cors, { origin: "*", methods: ["GET", "HEAD", "POST", "PUT"] });
+    await app.register(async (scope) => addRoutes(scope, context));
+    // "/" is the heartbeat too: the app's page answers it where there is one.
+    if (settings.siteFolder) await serveSite(app, settings.siteFolder, context.publicUrl);
+    else app.get("/", async () => "Yarvo is running.");
+    await listen(app, settings);
+  } catch (error) {
+    await shutDown();
+    throw error;
+  }
+
+  let stopping: Promise<void> | undefined;
+  const port = portOf(app);
+  return {
+    port,
+    url: `${scheme}://127.0.0.1:${port}`,
+    store,
+    events: context.events,
+    stop: () => (stopping ??= shutDown()),
+  };
+}
+
+function createApp({ tls }: Settings): FastifyInstance {
+  return Fastify({
+    serverFactory: (handler) => (tls ? createTlsServer(tls, handler) : createServer(handler)),
+    forceCloseConnections: "idle",
+    routerOptions: { caseSensitive: false, ignoreDuplicateSlashes: true },
+  });
+}
+
+function createTlsServer(tls: NonNullable<Settings["tls"]>, handler: RequestListener): Server {
+  try {
+    const pair = { cert: readFileSync(tls.certFile), key: readFileSync(tls.keyFile) };
+    return createSecureServer(pair, handler);
+  } catch (cause) {
+    throw new StartError(`YARVO_TLS_CERT and YARVO_TLS_KEY can't be used: ${reasonOf(cause)}`);
+  }
+}
+
+function openData(folder: string): Store {
+  try {
+    const store = openStore(folder);
+    addOfficialAccounts(store);
+    return store;
+  } catch (cause) {
+    throw new StartError(
+      `Yarvo can't keep its data in ${folder} (${reasonOf(cause)}). Name a folder it may write to with YARVO_DATA.`,
+    );
+  }
+}
+
+async function listen(app: FastifyInstance, { host, port }: Settings): Promise<void> {
+  await app.ready();
+  try {
+    await app.listen({ host, port });
+  } catch (cause) {
+    const inUse = cause instanceof Error && "code" in cause && cause.code === "EADDRINUSE";
+    throw new StartError(
+      inUse
+        ? `Port ${port} is in use. Stop what is running there, or choose another with YARVO_PORT.`
+        : `Yarvo can't listen on ${host}:${port} (${reasonOf(cause)}). Check YARVO_HOST and YARVO_PORT.`,
+    );
+  }
+}
+
+function portOf(app: FastifyInstance): number {
+  const address = app.server.address();
+  if (address === null || typeof address === "string") throw new Error("Not listening yet");
+  return address.port;
+}
+
+function reasonOf(error: unknown): string {
+  return error instanceof Error ? error.message : String(error);
+}

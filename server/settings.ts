@@ -1,0 +1,81 @@
+import { resolve } from "node:path";
+import { z } from "zod";
+
+/** The server can't start, and the message tells its operator what to do about it. */
+export class StartError extends Error {}
+
+const whole = (least: number, most: number) => z.coerce.number().int().min(least).max(most);
+const webAddress = z.url({ protocol: /^https?$/ });
+
+const variables = z
+  .object({
+    YARVO_PORT: whole(0, 65_535).default(4600),
+    YARVO_HOST: z.string().default("127.0.0.1"),
+    YARVO_DATA: z.string().default(".data"),
+    YARVO_SITE: z.string().default("dist"),
+    YARVO_PUBLIC_URL: webAddress.optional(),
+    YARVO_TLS_CERT: z.string().optional(),
+    YARVO_TLS_KEY: z.string().optional(),
+    YARVO_HASH_COST: whole(4, 20).default(15),
+    YARVO_UPLOAD_MB: whole(1, 10_000).default(200),
+    YARVO_LINKED_DEVICES: whole(0, 100).default(4),
+    YARVO_MAIL_URL: webAddress.optional(),
+    YARVO_TRANSLATE_URL: webAddress.optional(),
+    YARVO_MAINTENANCE_AT: z.iso.datetime({ offset: true }).optional(),
+    YARVO_MAINTENANCE_MINUTES: whole(1, 10_000).default(30),
+  })
+  .refine((env) => !env.YARVO_TLS_CERT === !env.YARVO_TLS_KEY, {
+    path: ["YARVO_TLS_CERT"],
+    error: "set it together with YARVO_TLS_KEY",
+  });
+
+export interface Settings {
+  /** 0 takes any free port. */
+  port: number;
+  host: string;
+  dataFolder: string;
+  /** The built app; null serves the interface alone. */
+  siteFolder: string | null;
+  /** The origin in links and file addresses; null means localhost on our port. */
+  publicUrl: string | null;
+  tls: { certFile: string; keyFile: string } | null;
+  /** Secrets are hashed with 2^hashCost rounds of scrypt. */
+  hashCost: number;
+  uploadLimitBytes: number;
+  linkedDeviceLimit: number;
+  mailUrl: string | null;
+  translateUrl: string | null;
+  maintenance: { startsAt: number; minutes: number } | null;
+  log(line: string): void;
+}
+
+/** An empty variable counts as not set. `YARVO_SITE=none` serves no app. */
+export function readSettings(environment: Record<string, string | undefined>): Settings {
+  const given = Object.fromEntries(Object.entries(environment).filter(([, value]) => value));
+  const parsed = variables.safeParse(given);
+  if (!parsed.success) {
+    const faults = parsed.error.issues.map(({ path, message }) => `${path.join(".")}: ${message}`);
+    throw new StartError(`A setting can't be used. ${faults.join("; ")}`);
+  }
+  const env = parsed.data;
+  return {
+    port: env.YARVO_PORT,
+    host: env.YARVO_HOST,
+    dataFolder: resolve(env.YARVO_DATA),
+    siteFolder: env.YARVO_SITE === "none" ? null : resolve(env.YARVO_SITE),
+    publicUrl: env.YARVO_PUBLIC_URL ? new URL(env.YARVO_PUBLIC_URL).origin : null,
+    tls:
+      env.YARVO_TLS_CERT && env.YARVO_TLS_KEY
+        ? { certFile: env.YARVO_TLS_CERT, keyFile: env.YARVO_TLS_KEY }
+        : null,
+    hashCost: env.YARVO_HASH_COST,
+    uploadLimitBytes: env.YARVO_UPLOAD_MB * 1024 * 1024,
+    linkedDeviceLimit: env.YARVO_LINKED_DEVICES,
+    mailUrl: env.YARVO_MAIL_URL ?? null,
+    translateUrl: env.YARVO_TRANSLATE_URL ?? null,
+    maintenance: env.YARVO_MAINTENANCE_AT
+      ? { startsAt: Date.parse(env.YARVO_MAINTENANCE_AT), minutes: env.YARVO_MAINTENANCE_MINUTES }
+      : null,
+    log: (line) => console.log(line),
+  };
+}

@@ -1,0 +1,60 @@
+import { sep } from "node:path";
+import fastifyStatic from "@fastify/static";
+import type { FastifyInstance } from "fastify";
+
+/** Hosts that a base URL setting names; without one, the app talks to this server alone. */
+function configuredOrigins(): string[] {
+  const urls = Object.entries(process.env).flatMap(([name, url]) =>
+    name.startsWith("VITE_YARVO_URL_") && url ? [new URL(url).origin] : [],
+  );
+  return [...new Set(urls)];
+}
+
+function contentSecurityPolicy(origins: string[]): string {
+  const sockets = origins.map((origin) => origin.replace(/^http/, "ws"));
+  const content = ["'self'", "blob:", "data:", ...origins];
+  return Object.entries({
+    "default-src": ["'self'"],
+    "script-src": ["'self'", "'wasm-unsafe-eval'"],
+    "img-src": content,
+    "media-src": content,
+    "connect-src": [...content, ...sockets],
+    "object-src": ["'none'"],
+    "base-uri": ["'none'"],
+    "form-action": ["'self'"],
+    "frame-ancestors": ["'none'"],
+  })
+    .map(([directive, sources]) => `${directive} ${sources.join(" ")}`)
+    .join("; ");
+}
+
+/**
+ * Serves the built app from `folder`. Its page also answers "/", which is the heartbeat.
+ * `publicUrl` is this server's name in the addresses of stored files.
+ */
+export async function serveSite(
+  app: FastifyInstance,
+  folder: string,
+  publicUrl: () => string,
+): Promise<void> {
+  const origins = configuredOrigins();
+  await app.register(async (site) => {
+    site.addHook("onSend", async (_request, reply) => {
+      reply.header("Content-Security-Policy", contentSecurityPolicy([publicUrl(), ...origins]));
+      reply.header("X-Content-Type-Options", "nosniff");
+      reply.header("Referrer-Policy", "no-referrer");
+    });
+    await site.register(fastifyStatic, {
+      root: folder,
+      cacheControl: false,
+      setHeaders(reply, path) {
+        // What lies in assets/ is named after its content, so it never changes.
+        const isNamedByContent = path.includes(`${sep}assets${sep}`);
+        reply.header(
+          "Cache-Control",
+          isNamedByContent ? "max-age=31536000, immutable" : "no-cache",
+        );
+      },
+    });
+  });
+}

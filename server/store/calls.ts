@@ -1,0 +1,68 @@
+import { randomUUID } from "node:crypto";
+import { z } from "zod";
+import { ECallType } from "@/wire/enums";
+import { type Database, flagColumn } from "./database";
+
+const viewRow = z.object({
+  id: z.string(),
+  pushId: z.string(),
+  caller: z.string(),
+  receiver: z.string(),
+  isAudioCall: flagColumn,
+  status: z.enum(ECallType),
+  createdAt: z.number(),
+  /** What the viewer calls the other party. */
+  otherName: z.string(),
+});
+
+export type CallView = z.infer<typeof viewRow>;
+
+type NewCall = Pick<CallView, "pushId" | "caller" | "receiver" | "isAudioCall" | "status"> & {
+  /** As the receiver is to see it. */
+  callerName: string;
+  /** As the caller knows it. */
+  receiverName: string;
+};
+
+const VIEWS = "SELECT * FROM callViews JOIN calls ON id = callId WHERE viewer = ?";
+
+/** Each party has a view of a call: renaming and deleting touch the own view alone. */
+export function callStore(db: Database) {
+  return {
+    add(call: NewCall): string {
+      const id = randomUUID();
+      const { pushId, caller, receiver, isAudioCall, status } = call;
+      const addView = "REPLACE INTO callViews VALUES (?, ?, ?, ?)";
+      db.transaction(() => {
+        db.run(
+          "INSERT INTO calls VALUES (?, ?, ?, ?, ?, ?, ?)",
+          ...[id, pushId, caller, receiver, isAudioCall, status, Date.now()],
+        );
+        db.run(addView, caller, id, receiver, call.receiverName);
+        db.run(addView, receiver, id, caller, call.callerName);
+      });
+      return id;
+    },
+
+    latest: (viewer: string, limit: number, offset: number) =>
+      db.all(viewRow, `${VIEWS} ORDER BY createdAt DESC LIMIT ? OFFSET ?`, viewer, limit, offset),
+
+    findByPushId: (viewer: string, pushId: string) =>
+      db.get(viewRow, `${VIEWS} AND pushId = ?`, viewer, pushId),
+
+    rename(viewer: string, other: string, name: string): void {
+      db.run(
+        "UPDATE callViews SET otherName = ? WHERE viewer = ? AND other = ?",
+        ...[name, viewer, other],
+      );
+    },
+
+    remove(viewer: string, id: string): void {
+      db.run("DELETE FROM callViews WHERE viewer = ? AND callId = ?", viewer, id);
+    },
+
+    removeAll(viewer: string): void {
+      db.run("DELETE FROM callViews WHERE viewer = ?", viewer);
+    },
+  };
+}

@@ -1,0 +1,51 @@
+import { MINUTE } from "../time";
+import type { Database } from "./database";
+
+/** After closing its account, the app still tells its friends and clears its chats. */
+const FAREWELL = 10 * MINUTE;
+
+const ERASED_AT_ONCE = [
+  ["secrets", "account"],
+  ["mailedCodes", "account"],
+  ["wrongAttempts", "account"],
+  ["links", "owner"],
+  ["linkVisits", "visitor"],
+  ["inbox", "account"],
+  ["callViews", "viewer"],
+  ["backups", "account"],
+] as const;
+
+const ERASED_AFTER_FAREWELL = [
+  ["tokens", "account"],
+  ["devices", "account"],
+  ["contacts", "owner"],
+] as const;
+
+export function closeAccount(db: Database, number: string): void {
+  const now = Date.now();
+  db.transaction(() => {
+    db.run(
+      `UPDATE accounts SET state = 'closed', closedAt = ?, loginId = NULL, publicKey = '',
+       profile = '{}' WHERE number = ?`,
+      now,
+      number,
+    );
+    db.run(
+      "UPDATE tokens SET expiresAt = min(expiresAt, ?) WHERE account = ?",
+      now + FAREWELL,
+      number,
+    );
+    for (const [table, column] of ERASED_AT_ONCE) {
+      db.run(`DELETE FROM ${table} WHERE ${column} = ?`, number);
+    }
+  });
+}
+
+export function eraseClosedAccounts(db: Database): void {
+  for (const [table, column] of ERASED_AFTER_FAREWELL) {
+    db.run(
+      `DELETE FROM ${table} WHERE ${column} IN (SELECT number FROM accounts WHERE closedAt < ?)`,
+      Date.now() - FAREWELL,
+    );
+  }
+}

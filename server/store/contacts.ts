@@ -1,0 +1,93 @@
+import { z } from "zod";
+import { type Database, flagColumn } from "./database";
+
+const contactRow = z.object({
+  owner: z.string(),
+  other: z.string(),
+  name: z.string(),
+  isFriend: flagColumn,
+  isBlocked: flagColumn,
+  onScreenshotList: flagColumn,
+  blockUponScreenshot: flagColumn,
+});
+
+/** How `owner` stands towards `other`. The opposite direction is a row of its own. */
+export type Contact = z.infer<typeof contactRow>;
+
+type ScreenshotList = "onScreenshotList" | "blockUponScreenshot";
+
+const STRANGER = {
+  name: "",
+  isFriend: false,
+  isBlocked: false,
+  onScreenshotList: false,
+  blockUponScreenshot: false,
+};
+
+export function contactStore(db: Database) {
+  const where = (condition: string) => (number: string) =>
+    db.all(contactRow, `SELECT * FROM contacts WHERE ${condition} ORDER BY rowid`, number);
+
+  const between = (owner: string, other: string): Contact =>
+    db.get(contactRow, "SELECT * FROM contacts WHERE owner = ? AND other = ?", owner, other) ?? {
+      ...STRANGER,
+      owner,
+      other,
+    };
+
+  /** Does nothing for a number that no account has. */
+  function mark(owner: string, other: string, column: "isBlocked" | ScreenshotList): void {
+    db.run(
+      `INSERT INTO contacts (owner, other, ${column}) SELECT ?, number, 1 FROM accounts
+       WHERE number = ? ON CONFLICT DO UPDATE SET ${column} = 1`,
+      owner,
+      other,
+    );
+  }
+
+  return {
+    between,
+    friendsOf: where("owner = ? AND isFriend"),
+    whoAdded: where("other = ? AND isFriend"),
+    blockedBy: where("owner = ? AND isBlocked"),
+
+    isBlockedEitherWay: (one: string, other: string) =>
+      between(one, other).isBlocked || between(other, one).isBlocked,
+
+    /** Adds the friend, or renames one who is there. */
+    befriend(owner: string, other: string, name: string): void {
+      db.run(
+        `INSERT INTO contacts (owner, other, name, isFriend) VALUES (?, ?, ?, 1)
+         ON CONFLICT DO UPDATE SET name = excluded.name, isFriend = 1`,
+        owner,
+        other,
+        name,
+      );
+    },
+
+    unfriend(owner: string, other: string): void {
+      db.run(
+        "UPDATE contacts SET isFriend = 0, name = '' WHERE owner = ? AND other = ?",
+        owner,
+        other,
+      );
+    },
+
+    unfriendAll(owner: string): void {
+      db.run("UPDATE contacts SET isFriend = 0, name = '' WHERE owner = ?", owner);
+    },
+
+    block: (owner: string, other: string) => mark(owner, other, "isBlocked"),
+
+    unblock(owner: string, other: string): void {
+      db.run("UPDATE contacts SET isBlocked = 0 WHERE owner = ? AND other = ?", owner, other);
+    },
+
+    replaceList(owner: string, list: ScreenshotList, numbers: string[]): void {
+      db.transaction(() => {
+        db.run(`UPDATE contacts SET ${list} = 0 WHERE owner = ?`, owner);
+        for (const other of numbers) mark(owner, other, list);
+      });
+    },
+  };
+}

@@ -1,0 +1,93 @@
+import { z } from "zod";
+import { createChatID } from "@/wire/chatId";
+import { type Database, flagColumn, jsonColumn } from "./database";
+import { type Patch, patched } from "./patch";
+
+const memberRow = z.object({
+  account: z.string(),
+  /** The chat is a message request for this member. */
+  isSpam: flagColumn,
+  isDeleted: flagColumn,
+  isFriend: flagColumn,
+  mutedAt: z.number().nullable(),
+  mutedMinutes: z.number().nullable(),
+});
+
+const conversationRow = z.object({
+  chatId: z.string(),
+  creator: z.string(),
+  pushId: z.string(),
+  createdAt: z.number(),
+  /** What both members share (timer, locks), under the names it travels by. */
+  details: jsonColumn(z.record(z.string(), z.unknown())),
+});
+
+export type Member = z.infer<typeof memberRow>;
+export type Conversation = z.infer<typeof conversationRow> & { members: Member[] };
+
+export function conversationStore(db: Database) {
+  const membersOf = (chatId: string) =>
+    db.all(memberRow, "SELECT * FROM members WHERE chatId = ? ORDER BY account", chatId);
+
+  /** Every read goes through a member, so nobody is shown a chat that isn't theirs. */
+  const seenBy = (account: string, condition: string, ...values: string[]): Conversation[] =>
+    db
+      .all(
+        conversationRow,
+        `SELECT * FROM conversations JOIN members USING (chatId) WHERE account = ? AND ${condition}`,
+        account,
+        ...values,
+      )
+      .map((row) => ({ ...row, members: membersOf(row.chatId) }));
+
+  return {
+    allOf: (account: string) => seenBy(account, "TRUE"),
+    find: (account: string, chatId: string) => seenBy(account, "chatId = ?", chatId)[0] ?? null,
+    findByPushId: (account: string, pushId: string) =>
+      seenBy(account, "pushId = ?", pushId)[0] ?? null,
+
+    member: (chatId: string, account: string) =>
+      membersOf(chatId).find((member) => member.account === account) ?? null,
+
+    /** Makes the chat of the two unless it exists, and gives its id. */
+    open(creator: string, other: string): string {
+      const chatId = createChatID(creator, other);
+      db.transaction(() => {
+        db.run(
+          "INSERT OR IGNORE INTO conversations (chatId, creator, createdAt) VALUES (?, ?, ?)",
+          chatId,
+          creator,
+          Date.now(),
+        );
+        for (const account of [creator, other]) {
+          db.run("INSERT OR IGNORE INTO members (chatId, account) VALUES (?, ?)", chatId, account);
+        }
+      });
+      return chatId;
+    },
+
+    setPushId(chatId: string, pushId: string): void {
+      db.run("UPDATE conversations SET pushId = ? WHERE chatId = ?", pushId, chatId);
+    },
+
+    setDetails(chatId: string, details: Conversation["details"]): void {
+      db.run(
+        "UPDATE conversations SET details = ? WHERE chatId = ?",
+        JSON.stringify(details),
+        chatId,
+      );
+    },
+
+    /** Does nothing when `account` is no member. */
+    updateMember(chatId: string, account: string, patch: Patch<Omit<Member, "account">>): void {
+      const member = membersOf(chatId).find((candidate) => candidate.account === account);
+      if (!member) return;
+      const { isSpam, isDeleted, isFriend, mutedAt, mutedMinutes } = patched(member, patch);
+      db.run(
+        `UPDATE members SET isSpam = ?, isDeleted = ?, isFriend = ?, mutedAt = ?, mutedMinutes = ?
+         WHERE chatId = ? AND account = ?`,
+        ...[isSpam, isDeleted, isFriend, mutedAt, mutedMinutes, chatId, account],
+      );
+    },
+  };
+}

@@ -1,0 +1,81 @@
+import Engine from "libsql";
+import { z } from "zod";
+
+type Value = string | number | boolean | null;
+
+/** Rows are read through a schema, which types them and drops what the engine adds. */
+export interface Database {
+  /** The number of rows changed. */
+  run(sql: string, ...values: Value[]): number;
+  get<Row>(shape: z.ZodType<Row>, sql: string, ...values: Value[]): Row | null;
+  all<Row>(shape: z.ZodType<Row>, sql: string, ...values: Value[]): Row[];
+  has(sql: string, ...values: Value[]): boolean;
+  /** All or nothing. May be nested; the work must be synchronous. */
+  transaction<Result>(work: () => Result): Result;
+  close(): void;
+}
+
+export const flagColumn = z.number().transform((value) => value !== 0);
+
+export function jsonColumn<Shape>(shape: z.ZodType<Shape>) {
+  return z.string().transform((text) => shape.parse(JSON.parse(text)));
+}
+
+export function openDatabase(file: string, migrations: readonly string[]): Database {
+  const engine = new Engine(file);
+  engine.exec(`
+    PRAGMA busy_timeout = 5000;
+    PRAGMA journal_mode = WAL;
+    PRAGMA synchronous = FULL;
+    PRAGMA foreign_keys = ON;
+    PRAGMA secure_delete = ON;
+  `);
+  const statements = new Map<string, Engine.Statement<unknown[]>>();
+
+  function prepare(sql: string) {
+    const statement = statements.get(sql) ?? engine.prepare(sql);
+    statements.set(sql, statement);
+    return statement;
+  }
+  const bind = (values: Value[]) => values.map((v) => (typeof v === "boolean" ? Number(v) : v));
+  const rows = (sql: string, values: Value[]) => prepare(sql).all(bind(values));
+
+  const database: Database = {
+    run: (sql, ...values) => prepare(sql).run(bind(values)).changes,
+    get(shape, sql, ...values) {
+      const [row] = rows(sql, values);
+      return row === undefined ? null : shape.parse(row);
+    },
+    all: (shape, sql, ...values) => rows(sql, values).map((row) => shape.parse(row)),
+    has: (sql, ...values) => rows(sql, values).length > 0,
+    transaction(work) {
+      engine.exec("SAVEPOINT work");
+      try {
+        const result = work();
+        engine.exec("RELEASE work");
+        return result;
+      } catch (error) {
+        // A full disk has already rolled everything back.
+        if (engine.inTransaction) engine.exec("ROLLBACK TO work; RELEASE work");
+        throw error;
+      }
+    },
+    close() {
+      engine.exec("PRAGMA wal_checkpoint(TRUNCATE)");
+      statements.clear();
+      engine.close();
+    },
+  };
+
+  const version = z.object({ user_version: z.number() });
+  const applied = database.get(version, "PRAGMA user_version")?.user_version ?? 0;
+  if (applied > migrations.length) {
+    database.close();
+    throw new Error("it was written by a newer version");
+  }
+  for (const [index, migration] of migrations.entries()) {
+    if (index < applied) continue;
+    database.transaction(() => engine.exec(`${migration}; PRAGMA user_version = ${index + 1}`));
+  }
+  return database;
+}

@@ -1,0 +1,138 @@
+import { z } from "zod";
+import { type Database, flagColumn, jsonColumn } from "./database";
+import { type Patch, patched } from "./patch";
+
+const text = z.string().default("");
+
+const detailsSchema = z.object({
+  deviceName: text,
+  deviceModel: text,
+  deviceChannel: text,
+  osVersion: text,
+  appVersion: text,
+  buildVersion: text,
+  devicePublicKey: text,
+  /** Where pushes go. */
+  deviceToken: text,
+});
+
+const deviceRow = z.object({
+  account: z.string(),
+  udid: z.string(),
+  /**
+   * `primary` holds the account and `linked` shares it. `candidate` has passed the PIN and takes
+   * over once it shows the password. `replaced` has lost the account and doesn't know yet.
+   */
+  role: z.enum(["primary", "linked", "candidate", "replaced"]),
+  signedIn: flagColumn,
+  connected: flagColumn,
+  secondStepPending: flagColumn,
+  /** Whether a replaced device is to erase its data. */
+  clearData: flagColumn,
+  lastSeen: z.number().nullable(),
+  details: jsonColumn(detailsSchema),
+});
+
+export type Device = z.infer<typeof deviceRow>;
+export type DeviceDetails = Device["details"];
+
+export const holdsAccount = (device: Device | null) =>
+  device?.role === "primary" || device?.role === "linked";
+
+export function deviceStore(db: Database) {
+  // No socket outlives the process.
+  db.run("UPDATE devices SET connected = 0 WHERE connected");
+
+  const find = (account: string, udid: string) =>
+    db.get(deviceRow, "SELECT * FROM devices WHERE account = ? AND udid = ?", account, udid);
+
+  const all = (account: string) =>
+    db.all(deviceRow, "SELECT * FROM devices WHERE account = ? ORDER BY rowid", account);
+
+  function set(column: keyof Device) {
+    const sql = `UPDATE devices SET ${column} = ? WHERE account = ? AND udid = ?`;
+    return (account: string, udid: string, value: boolean): void => {
+      db.run(sql, value, account, udid);
+    };
+  }
+
+  function setRole(account: string, udid: string, role: Device["role"]): void {
+    db.run(
+      `INSERT INTO devices (account, udid, role) VALUES (?, ?, ?)
+       ON CONFLICT DO UPDATE SET role = excluded.role, clearData = 0`,
+      account,
+      udid,
+      role,
+    );
+  }
+
+  return {
+    find,
+    all,
+    setRole,
+    setSignedIn: set("signedIn"),
+    setSecondStepPending: set("secondStepPending"),
+    setClearData: set("clearData"),
+
+    primaryOf: (account: string) => all(account).find(({ role }) => role === "primary") ?? null,
+
+    /** The devices that messages are kept for, signed in or not. */
+    holding: (account: string) => all(account).filter(holdsAccount),
+
+    /** Every other device loses the account; what waited for the last primary one moves along. */
+    makePrimary(account: string, udid: string): void {
+      db.transaction(() => {
+        setRole(account, udid, "candidate");
+        db.run(
+          `UPDATE OR IGNORE inbox SET udid = ?2, isHandedOver = 0 WHERE account = ?1
+           AND udid IN (SELECT udid FROM devices WHERE account = ?1 AND role = 'primary')`,
+          account,
+          udid,
+        );
+        db.run("DELETE FROM inbox WHERE account = ? AND udid <> ?", account, udid);
+        db.run(
+          "DELETE FROM devices WHERE account = ? AND udid <> ? AND role = 'candidate'",
+          account,
+          udid,
+        );
+        db.run("UPDATE devices SET role = 'replaced' WHERE account = ?", account);
+        setRole(account, udid, "primary");
+      });
+    },
+
+    describe(account: string, udid: string, patch: Patch<DeviceDetails>): void {
+      const device = find(account, udid);
+      if (!device) return;
+      const details = JSON.stringify(patched(device.details, patch));
+      db.run(
+        "UPDATE devices SET details = ? WHERE account = ? AND udid = ?",
+        details,
+        account,
+        udid,
+      );
+    },
+
+    setConnected(account: string, udid: string, connected: boolean): void {
+      db.run(
+        "UPDATE devices SET connected = ?, lastSeen = ? WHERE account = ? AND udid = ?",
+        connected,
+        Date.now(),
+        account,
+        udid,
+      );
+    },
+
+    isConnected: (account: string) =>
+      all(account).some((device) => holdsAccount(device) && device.connected),
+
+    remove(account: string, udid: string): void {
+      db.run("DELETE FROM devices WHERE account = ? AND udid = ?", account, udid);
+    },
+
+    isBlocked: (udid: string) => db.has("SELECT 1 FROM blockedDevices WHERE udid = ?", udid),
+
+    block(udid: string): void {
+      db.run("REPLACE INTO blockedDevices VALUES (?)", udid);
+    },
+  };
+}

@@ -1,0 +1,64 @@
+import { randomUUID } from "node:crypto";
+import { z } from "zod";
+import { DAY, HOUR } from "../time";
+import { type Database, flagColumn } from "./database";
+
+const SHARE_LINK_LIFE = 7 * DAY;
+/** How long after opening a link its owner may be added. */
+export const VISIT_LIFE = HOUR;
+
+const linkRow = z.object({
+  key: z.string(),
+  owner: z.string(),
+  kind: z.enum(["share", "qr", "business"]),
+  expiresAt: z.number().nullable(),
+  isUsed: flagColumn,
+});
+
+export type Link = z.infer<typeof linkRow>;
+
+export function linkStore(db: Database) {
+  return {
+    create(owner: string, kind: Link["kind"]): string {
+      const key = randomUUID();
+      const expiresAt = kind === "share" ? Date.now() + SHARE_LINK_LIFE : null;
+      db.run("INSERT INTO links VALUES (?, ?, ?, ?, 0)", key, owner, kind, expiresAt);
+      return key;
+    },
+
+    find: (key: string) => db.get(linkRow, "SELECT * FROM links WHERE key = ?", key),
+
+    currentQrKey: (owner: string) =>
+      db.get(
+        linkRow,
+        "SELECT * FROM links WHERE owner = ? AND kind = 'qr' AND expiresAt IS NULL",
+        owner,
+      )?.key,
+
+    expireQrLink(owner: string): void {
+      db.run("UPDATE links SET expiresAt = 0 WHERE owner = ? AND kind = 'qr'", owner);
+    },
+
+    markUsed(key: string): void {
+      db.run("UPDATE links SET isUsed = 1 WHERE key = ?", key);
+    },
+
+    addVisit(visitor: string, key: string): void {
+      db.run("REPLACE INTO linkVisits VALUES (?, ?, ?)", visitor, key, Date.now());
+    },
+
+    removeVisit(visitor: string, key: string): void {
+      db.run("DELETE FROM linkVisits WHERE visitor = ? AND key = ?", visitor, key);
+    },
+
+    visitedLately: (visitor: string, owner: string) =>
+      db.all(
+        linkRow,
+        `SELECT links.* FROM linkVisits JOIN links USING (key)
+         WHERE visitor = ? AND owner = ? AND at > ? ORDER BY at DESC`,
+        visitor,
+        owner,
+        Date.now() - VISIT_LIFE,
+      ),
+  };
+}

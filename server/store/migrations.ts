@@ -1,0 +1,161 @@
+const ACCOUNTS = `
+  CREATE TABLE accounts (
+    number TEXT PRIMARY KEY,
+    state TEXT NOT NULL DEFAULT 'active',
+    loginId TEXT UNIQUE COLLATE NOCASE,
+    publicKey TEXT NOT NULL,
+    keyChangedAt INTEGER NOT NULL,
+    profile TEXT NOT NULL,
+    closedAt INTEGER
+  );
+  CREATE TABLE reservations (
+    number TEXT PRIMARY KEY,
+    udid TEXT NOT NULL UNIQUE,
+    expiresAt INTEGER NOT NULL
+  );
+  CREATE TABLE secrets (
+    account TEXT NOT NULL REFERENCES accounts,
+    kind TEXT NOT NULL,
+    hash TEXT NOT NULL,
+    PRIMARY KEY (account, kind)
+  );
+  CREATE TABLE mailedCodes (
+    account TEXT NOT NULL REFERENCES accounts,
+    purpose TEXT NOT NULL,
+    email TEXT NOT NULL,
+    hash TEXT NOT NULL,
+    expiresAt INTEGER NOT NULL,
+    PRIMARY KEY (account, purpose)
+  );
+  CREATE TABLE wrongAttempts (
+    account TEXT NOT NULL REFERENCES accounts,
+    kind TEXT NOT NULL,
+    at INTEGER NOT NULL
+  );
+  CREATE INDEX wrongAttemptsByAccount ON wrongAttempts (account);
+  CREATE TABLE devices (
+    account TEXT NOT NULL REFERENCES accounts,
+    udid TEXT NOT NULL,
+    role TEXT NOT NULL,
+    signedIn INTEGER NOT NULL DEFAULT 0,
+    connected INTEGER NOT NULL DEFAULT 0,
+    secondStepPending INTEGER NOT NULL DEFAULT 0,
+    clearData INTEGER NOT NULL DEFAULT 0,
+    lastSeen INTEGER,
+    details TEXT NOT NULL DEFAULT '{}',
+    PRIMARY KEY (account, udid)
+  );
+  CREATE UNIQUE INDEX onePrimaryDevice ON devices (account) WHERE role = 'primary';
+  CREATE TABLE blockedDevices (udid TEXT PRIMARY KEY);
+  CREATE TABLE tokens (
+    digest TEXT PRIMARY KEY,
+    kind TEXT NOT NULL,
+    account TEXT NOT NULL,
+    udid TEXT NOT NULL,
+    expiresAt INTEGER NOT NULL
+  );
+  CREATE INDEX tokensByDevice ON tokens (account, udid)`;
+
+const PEOPLE = `
+  CREATE TABLE contacts (
+    owner TEXT NOT NULL REFERENCES accounts,
+    other TEXT NOT NULL REFERENCES accounts,
+    name TEXT NOT NULL DEFAULT '',
+    isFriend INTEGER NOT NULL DEFAULT 0,
+    isBlocked INTEGER NOT NULL DEFAULT 0,
+    onScreenshotList INTEGER NOT NULL DEFAULT 0,
+    blockUponScreenshot INTEGER NOT NULL DEFAULT 0,
+    PRIMARY KEY (owner, other)
+  );
+  CREATE INDEX contactsByOther ON contacts (other);
+  CREATE TABLE links (
+    key TEXT PRIMARY KEY,
+    owner TEXT NOT NULL REFERENCES accounts,
+    kind TEXT NOT NULL,
+    expiresAt INTEGER,
+    isUsed INTEGER NOT NULL DEFAULT 0
+  );
+  CREATE INDEX linksByOwner ON links (owner);
+  CREATE TABLE linkVisits (
+    visitor TEXT NOT NULL REFERENCES accounts,
+    key TEXT NOT NULL REFERENCES links ON DELETE CASCADE,
+    at INTEGER NOT NULL,
+    PRIMARY KEY (visitor, key)
+  )`;
+
+const MESSAGES = `
+  CREATE TABLE conversations (
+    chatId TEXT PRIMARY KEY,
+    creator TEXT NOT NULL REFERENCES accounts,
+    pushId TEXT NOT NULL DEFAULT '',
+    createdAt INTEGER NOT NULL,
+    details TEXT NOT NULL DEFAULT '{}'
+  );
+  CREATE INDEX conversationsByPushId ON conversations (pushId);
+  CREATE TABLE members (
+    chatId TEXT NOT NULL REFERENCES conversations ON DELETE CASCADE,
+    account TEXT NOT NULL REFERENCES accounts,
+    isSpam INTEGER NOT NULL DEFAULT 0,
+    isDeleted INTEGER NOT NULL DEFAULT 0,
+    isFriend INTEGER NOT NULL DEFAULT 0,
+    mutedAt INTEGER,
+    mutedMinutes INTEGER,
+    PRIMARY KEY (chatId, account)
+  );
+  CREATE INDEX membersByAccount ON members (account);
+  CREATE TABLE inbox (
+    position INTEGER PRIMARY KEY AUTOINCREMENT,
+    account TEXT NOT NULL,
+    udid TEXT NOT NULL,
+    created TEXT NOT NULL,
+    conversationId TEXT NOT NULL,
+    sender TEXT NOT NULL,
+    kind TEXT NOT NULL,
+    body TEXT NOT NULL,
+    isHandedOver INTEGER NOT NULL DEFAULT 0,
+    UNIQUE (account, udid, created, conversationId, sender, kind),
+    FOREIGN KEY (account, udid) REFERENCES devices ON DELETE CASCADE
+  );
+  CREATE TABLE calls (
+    id TEXT PRIMARY KEY,
+    pushId TEXT NOT NULL,
+    caller TEXT NOT NULL REFERENCES accounts,
+    receiver TEXT NOT NULL REFERENCES accounts,
+    isAudioCall INTEGER NOT NULL,
+    status TEXT NOT NULL,
+    createdAt INTEGER NOT NULL
+  );
+  CREATE INDEX callsByPushId ON calls (pushId);
+  CREATE TABLE callViews (
+    viewer TEXT NOT NULL REFERENCES accounts,
+    callId TEXT NOT NULL REFERENCES calls ON DELETE CASCADE,
+    other TEXT NOT NULL,
+    otherName TEXT NOT NULL,
+    PRIMARY KEY (viewer, callId)
+  )`;
+
+const SERVICES = `
+  CREATE TABLE files (
+    id TEXT PRIMARY KEY,
+    owner TEXT NOT NULL REFERENCES accounts,
+    kind TEXT NOT NULL,
+    contentType TEXT NOT NULL,
+    createdAt INTEGER NOT NULL
+  );
+  CREATE INDEX filesByOwner ON files (owner, kind);
+  CREATE TABLE backups (
+    account TEXT PRIMARY KEY REFERENCES accounts,
+    record TEXT NOT NULL
+  );
+  CREATE TABLE reports (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    kind TEXT NOT NULL,
+    account TEXT,
+    at INTEGER NOT NULL,
+    body TEXT NOT NULL
+  );
+  CREATE INDEX reportsByKind ON reports (kind, id);
+  CREATE TABLE activities (name TEXT PRIMARY KEY, count INTEGER NOT NULL)`;
+
+/** Applied in order, each once. Add to the end; never change one that has been released. */
+export const MIGRATIONS: readonly string[] = [ACCOUNTS, PEOPLE, MESSAGES, SERVICES];

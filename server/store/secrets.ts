@@ -1,0 +1,69 @@
+import { z } from "zod";
+import { DAY, MINUTE } from "../time";
+import type { Database } from "./database";
+
+export type SecretKind = "password" | "pin" | "reversedPin" | "phrase" | "answers";
+export type CodePurpose = "recoveryEmail" | "recovery" | "twoStepEmail" | "secondStep";
+/** What a wrong attempt was aimed at. Knowing one secret forgives no guesses at another. */
+export type AttemptKind = "pin" | "password" | "phrase" | "answers" | CodePurpose;
+
+const CODE_LIFE = 10 * MINUTE;
+export const ATTEMPT_MEMORY = 30 * DAY;
+
+const hashRow = z.object({ hash: z.string() });
+const codeRow = z.object({ email: z.string(), hash: z.string() });
+const attemptsRow = z.object({ count: z.number(), lastAt: z.number() });
+
+/** Holds hashes only: `security/hashing` makes them. */
+export function secretStore(db: Database) {
+  return {
+    hashOf: (account: string, kind: SecretKind) =>
+      db.get(hashRow, "SELECT hash FROM secrets WHERE account = ? AND kind = ?", account, kind)
+        ?.hash ?? null,
+
+    save(account: string, hashes: { [Kind in SecretKind]?: string }): void {
+      for (const [kind, hash] of Object.entries(hashes)) {
+        db.run("REPLACE INTO secrets VALUES (?, ?, ?)", account, kind, hash);
+      }
+    },
+
+    saveCode(account: string, purpose: CodePurpose, code: z.infer<typeof codeRow>): void {
+      db.run(
+        "REPLACE INTO mailedCodes VALUES (?, ?, ?, ?, ?)",
+        account,
+        purpose,
+        code.email,
+        code.hash,
+        Date.now() + CODE_LIFE,
+      );
+    },
+
+    findCode: (account: string, purpose: CodePurpose) =>
+      db.get(
+        codeRow,
+        "SELECT * FROM mailedCodes WHERE account = ? AND purpose = ? AND expiresAt > ?",
+        account,
+        purpose,
+        Date.now(),
+      ),
+
+    removeCode(account: string, purpose: CodePurpose): void {
+      db.run("DELETE FROM mailedCodes WHERE account = ? AND purpose = ?", account, purpose);
+    },
+
+    wrongAttempts: (account: string) =>
+      db.get(
+        attemptsRow,
+        "SELECT count(*) AS count, max(at) AS lastAt FROM wrongAttempts WHERE account = ? GROUP BY account",
+        account,
+      ),
+
+    addWrongAttempt(account: string, kind: AttemptKind): void {
+      db.run("INSERT INTO wrongAttempts VALUES (?, ?, ?)", account, kind, Date.now());
+    },
+
+    forgiveAttempts(account: string, kind: AttemptKind): void {
+      db.run("DELETE FROM wrongAttempts WHERE account = ? AND kind = ?", account, kind);
+    },
+  };
+}

@@ -1,0 +1,71 @@
+import type { AccountRecord, SignedInRecord } from "@/wire/records/account";
+import type { Context } from "../context";
+import type { Claim } from "../security/guard";
+import type { Store } from "../store";
+import type { Account } from "../store/accounts";
+import { type Profile, profileSchema } from "../store/profile";
+import { pictureUrlOf } from "./files";
+
+export function recoveryMeans(store: Store, { number, profile }: Account) {
+  return {
+    isRecoveryEmail: profile.recoveryEmail !== "",
+    isRecoveryPhrase: store.secrets.hashOf(number, "phrase") !== null,
+    isRecoveryQuestion: profile.questionIds.length > 0,
+  };
+}
+
+function settingsOf(profile: Profile) {
+  const { thumbBase64, twoStepEmail, phraseHint, questionIds, ...rest } = profile;
+  const { missedCalls, isDecoyMode, isReversePinApplied, ...settings } = rest;
+  return {
+    ...settings,
+    isTwoFactor: twoStepEmail !== "",
+    isTwoFactorSource: twoStepEmail ? "email" : "",
+    isScreenSecurityEnabled: profile.ssPolicy !== 0,
+    phoneNumber: "",
+    country: "",
+    countryCode: "",
+  };
+}
+
+/** Always whole: the app takes a missing field for a setting that is off. */
+export function accountRecord(context: Context, number: string) {
+  const { store } = context;
+  const account = store.accounts.get(number);
+  return {
+    ...settingsOf(account.profile),
+    ...recoveryMeans(store, account),
+    userNumber: number,
+    userloginId: account.loginId ?? "",
+    publicKey: account.publicKey,
+    imageUrl: pictureUrlOf(context, number),
+    isConnected: store.devices.isConnected(number),
+  } satisfies AccountRecord;
+}
+
+export function signedInRecord(context: Context, device: Claim, authToken: string): SignedInRecord {
+  const record = accountRecord(context, device.account);
+  return {
+    ...record,
+    authToken,
+    isRecoverySQAdded: record.isRecoveryQuestion,
+    messageCount: context.store.inbox.countFor(device),
+  };
+}
+
+/** For one who knows the PIN and still owes the password: the usual form, with nothing in it. */
+export function passwordOwedRecord(store: Store, account: Account): SignedInRecord {
+  const means = recoveryMeans(store, account);
+  return {
+    ...settingsOf(profileSchema.parse({ isPsdChange: true, pinStatus: account.profile.pinStatus })),
+    ...means,
+    isRecoverySQAdded: means.isRecoveryQuestion,
+    userNumber: account.number,
+    userloginId: "",
+    publicKey: account.publicKey,
+    imageUrl: "",
+    isConnected: false,
+    authToken: "",
+    messageCount: 0,
+  };
+}

@@ -1,0 +1,132 @@
+import * as z from "zod/mini";
+import { type Corvel, stripYarvoBackupFields } from "@/core/corvel";
+import { globalState } from "@/core/globalState";
+import { device } from "@/device";
+import type { PINLENGTH } from "@/wire/enums";
+import { accountRecordSchema, type Permission } from "@/wire/records/account";
+import { clientIn } from "../requests/clients";
+import { accepted, reply } from "../requests/reply";
+import { get, post, put, sendRenewing } from "../requests/userForms";
+
+type TextSetting =
+  | "userNumber"
+  | "userName"
+  | "imageUrl"
+  | "ImageData"
+  | "publicKey"
+  | "lastUpdate"
+  | "appVersion"
+  | "buildVersion"
+  | "deviceToken"
+  | "altPushToken"
+  | "deviceModel"
+  | "deviceChannel"
+  | "osVersion"
+  | "language"
+  | "callingMedium"
+  | "selfDestruct"
+  | "purge"
+  | "messageNotificationSound"
+  | "callNotificationSound"
+  | "messageNotificationAlertType"
+  | "nDeliveryType";
+
+type SwitchSetting =
+  | "apkUser"
+  | "hideQuon"
+  | "hideDS"
+  | "hideLastSeen"
+  | "stealthWipeout"
+  | "IsEnticeKey"
+  | "askPassKey"
+  | "isSelfDestruct"
+  | "isPurge"
+  | "enableMessageNotification"
+  | "enableCallNotifications";
+
+type PermissionSetting =
+  "allowCalls" | "allowVideoCalls" | "allowMessages" | "allowGroupsInvite" | "allowVoiceNotes";
+
+/** `allowGroupsInvite`, `IsEnticeKey` and `enableCallNotifications` come back under other names. */
+export type AccountUpdate = Partial<
+  Record<TextSetting, string> &
+    Record<SwitchSetting, boolean> &
+    Record<PermissionSetting, Permission> & { badge: number }
+>;
+
+export interface PinChange {
+  /** The PIN pair of the new PIN. */
+  pin: string;
+  pinStatus: PINLENGTH;
+  /** The password digest of the new PIN, for an account without a password of its own. */
+  password?: string;
+}
+
+const STAY_ON_DEVICE = new Set(["privateKey", "digitPin"]);
+
+export function updateUser(record: AccountUpdate | Corvel) {
+  const fields = Object.entries(stripYarvoBackupFields(record));
+  const body = Object.fromEntries(fields.filter(([name]) => !STAY_ON_DEVICE.has(name)));
+  return accepted(put("users", body), accountRecordSchema);
+}
+
+export const getUserDetail = () => accepted(get("users"), accountRecordSchema);
+
+export const onKeyChange = (publicKey: string) =>
+  accepted(
+    post("settings/keychange", {
+      Udid: device.info.uniqueId,
+      publicKey,
+      Quon: globalState.currentUser,
+    }),
+  );
+
+/** Ends the session whose token the client carries, also when the record has moved on already. */
+export const logoutUser = () =>
+  accepted(
+    sendRenewing(() => clientIn("apiClient"), {
+      method: "POST",
+      path: "users/logoutsync",
+      body: {},
+    }),
+  );
+
+export const deactivate = () => accepted(get("users/deactive"));
+
+const pinVerdict = z.object({ rpin: z._default(z.boolean(), false) });
+
+/** Refused for a wrong PIN; `rpin` tells that the digits were the PIN reversed. */
+export const verifyPin = ({ pin }: { pin: string }) =>
+  reply(post("Users/verifypin", { pin }), pinVerdict);
+
+/** The reversed PIN's digest applies the reverse PIN; the PIN's own lifts it again. */
+export const reportEnteredPin = ({ usernumber, PIN }: { usernumber: string; PIN: string }) =>
+  reply(post("users/verifypin", { usernumber, PIN }));
+
+export const changepin = ({ pin, password, pinStatus }: PinChange) =>
+  accepted(post("users/changepin", { PIN: pin, password, pinStatus }));
+
+export const reversePinToggle = (body: { Reversepin: boolean }) =>
+  accepted(post("users/reversepin", body));
+
+/** Both are digests: of the account's PIN, and of the decoy PIN. */
+export const updateDecoyPin = (PIN: string, EnticeKey: string) =>
+  reply(post("users/enticekey", { PIN, EnticeKey }));
+
+export const verifyDecoyPin = (PIN: string, EnticeKey: string) =>
+  reply(post("users/venticekey", { PIN, EnticeKey }));
+
+export const decoyModeEnabled = (status: boolean) => accepted(post("users/dmenabled", { status }));
+
+/** `IsEnable` is true when message notifications are delivered, so when do-not-disturb is off. */
+export const udpateDnd = (IsEnable: boolean) => reply(post("users/mutestatus", { IsEnable }));
+
+export const hideNameInNotification = (status: boolean) =>
+  accepted(post("users/namestatus", { status }));
+
+export const updateMarketingMode = (IsSubscribe: boolean) =>
+  accepted(post("users/mktmode", { IsSubscribe }));
+
+export const clearMissedCount = () => accepted(get("Users/clrmissedcount"));
+
+export const updateUserUDID = (body: object) => reply(post("users/modifier", body));

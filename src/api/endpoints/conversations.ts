@@ -1,0 +1,65 @@
+import * as z from "zod/mini";
+import { isRecord, listFrom, recordFrom } from "@/wire/json";
+import { refusalSchema } from "@/wire/records/account";
+import { RefusalError } from "../errors";
+import { path } from "../requests/path";
+import { accepted, checked, reply } from "../requests/reply";
+import { nodejsGet, nodejsPost } from "../requests/userForms";
+
+const members = z.pipe(z.transform(listFrom), z.array(z.string()));
+const byMember = z.transform(recordFrom);
+
+/** Further fields pass as they came: the conversation is stored whole. */
+const serverConversation = z.looseObject({
+  chatId: z.string(),
+  chatContainIDs: members,
+  users: byMember,
+  isFriends: byMember,
+  isDeleted: byMember,
+  isSpam: byMember,
+});
+export type ServerConversation = z.infer<typeof serverConversation>;
+
+/** A call has a `caller`, a group a `groupId`, a one-to-one chat only a `chatId`. */
+const pushTarget = z.looseObject({
+  caller: z.nullish(z.string()),
+  dateAdded: z.nullish(z.union([z.number(), z.string()])),
+  chatId: z.nullish(z.string()),
+  groupId: z.nullish(z.string()),
+  chatContainIDs: z.optional(members),
+});
+export type PushTarget = z.infer<typeof pushTarget>;
+
+export const getSignleConversations = (chatId: string) =>
+  accepted(nodejsGet(path`conversations/getById/${chatId}`), z.array(serverConversation));
+
+export const deleteSingleChat = ({ chatId, status }: { chatId: string; status: string }) =>
+  reply(nodejsGet(path`conversations/${chatId}/${status}`));
+
+export const setFriend = ({ chatId }: { chatId: string }) =>
+  accepted(nodejsGet(path`conversations/setFriend/${chatId}`));
+
+export const updateisDeletedInConversations = (chatId: string) =>
+  accepted(nodejsPost(path`conversations/updateDeleteFalse/${chatId}`));
+
+/** Despite its path, this says that the chat is no longer a message request for the caller. */
+export const updateSpam = (chatId: string) =>
+  accepted(nodejsPost(path`conversations/setSpam/${chatId}`));
+
+export const deleteSingleMessage = (created: string) =>
+  accepted(nodejsGet(path`messages/deleteSingleMessage/${created}`));
+
+export const getSwitchAccountCounts = (body: object) =>
+  reply(nodejsPost("messages/getMessagesCount", body));
+
+export const getPushConversation = (pushId: string) =>
+  reply(nodejsPost("push/getPushConversation", { pushId }));
+
+/** The one answer without an envelope: the body is the target itself, unless it is a refusal. */
+export async function getPushInfo(pushId: string): Promise<PushTarget> {
+  const body = await nodejsPost("push/getPushInfo", { pushId });
+  if (isRecord(body) && body.status === "error") {
+    throw new RefusalError(checked(refusalSchema, body.data));
+  }
+  return checked(pushTarget, body);
+}

@@ -1,0 +1,106 @@
+import * as z from "zod/mini";
+import { device } from "@/device";
+import type { PINLENGTH } from "@/wire/enums";
+import { type Permission, signedInRecordSchema, textOrEmpty } from "@/wire/records/account";
+import type { DeviceFields, SignInDeviceFields } from "../deviceFields";
+import { tokenFirstGet, tokenFirstPost, unAuthPost } from "../requests/deviceForms";
+import { path } from "../requests/path";
+import { accepted, filledText, reply } from "../requests/reply";
+
+export interface RegistrationRequest extends DeviceFields {
+  userNumber: string;
+  userName: string;
+  publicKey: string;
+  /** The password digest of the PIN. */
+  password: string;
+  /** The PIN pair. */
+  pin: string;
+  pinStatus: PINLENGTH;
+  pinDisabled: boolean;
+  deviceToken: string;
+  allowCalls: Permission;
+  allowVideoCalls: Permission;
+  allowMessages: Permission;
+  allowGroupsInvitation: Permission;
+  allowVoiceNotes: Permission;
+  callingMedium: string;
+  callNotificationSound: string;
+  apkUser: boolean;
+  hideNameInPush: boolean;
+}
+
+export interface SwitchRequest extends SignInDeviceFields {
+  userNumber: string;
+  /** The password digest. */
+  password: string;
+  IsConfirm: boolean;
+}
+
+export interface SignInRequest extends SwitchRequest {
+  /** The digest of the PIN's digits. */
+  pin: string;
+}
+
+export interface PasswordRequest extends SignInDeviceFields {
+  UserNumber: string;
+  /** The password digest. */
+  Password: string;
+}
+
+const signInOutcome = z.union([
+  z.object({
+    loginStatus: z.literal("device_change"),
+    /** The name of the device that holds the account. */
+    data: textOrEmpty,
+    deviceToken: textOrEmpty,
+    deviceID: textOrEmpty,
+  }),
+  z.pipe(
+    z.object({ data: signedInRecordSchema }),
+    z.transform(({ data }) => ({ loginStatus: "success" as const, data })),
+  ),
+]);
+export type SignInOutcome = z.infer<typeof signInOutcome>;
+
+const recoveryMeans = z.object({
+  isRecoveryEmail: z.boolean(),
+  isRecoveryQuestion: z.boolean(),
+  isRecoveryPhrase: z.boolean(),
+});
+const recoveryMeansWithHint = z.extend(recoveryMeans, { phraseHint: textOrEmpty });
+
+/** Free numbers to choose from; none of them is reserved. */
+export const getOfferedNumbers = () => reply(tokenFirstGet("numbers"), z.array(z.string()));
+
+export const allocateNumber = (body = { udid: device.info.uniqueId }) =>
+  reply(tokenFirstPost("numbers/allocate", body), z.object({ userNumber: filledText }));
+
+export const releaseNumber = (UserNumber: string) =>
+  accepted(tokenFirstPost("Users/releasenum", { UserNumber }));
+
+export const registerUser = (body: RegistrationRequest) =>
+  reply(tokenFirstPost("users/register", body), z.object({ authToken: filledText }));
+
+export const registerUserV2 = (body: object) => reply(tokenFirstPost("users/registerv2", body));
+
+export const registerUserWithLoginID = (body: object) =>
+  reply(tokenFirstPost("users/registerloginid", body));
+
+export const loginUser = (body: SignInRequest) =>
+  reply(tokenFirstPost("users/login", body), signInOutcome);
+
+/** Takes the account over from the device that `loginUser` named. */
+export const confirmLoginUser = (body: SignInRequest) =>
+  reply(unAuthPost("users/confirmlogin", { ...body, IsConfirm: true }), signedInRecordSchema);
+
+export const switchLoginUser = (body: SwitchRequest) =>
+  reply(tokenFirstPost("users/switch", body), signInOutcome);
+
+export const passwordConfirmation = (body: PasswordRequest) =>
+  reply(tokenFirstPost("users/confirmation", body), signInOutcome);
+
+export const checkNum = ({ userNumber }: { userNumber: string }) =>
+  reply(tokenFirstGet(path`Account/checknum?userNumber=${userNumber}`), recoveryMeans);
+
+export const checkNumV2 = ({ userNumber }: { userNumber: string }) =>
+  reply(tokenFirstGet(path`Account/validate?userNumber=${userNumber}`), recoveryMeansWithHint);

@@ -1,0 +1,71 @@
+import * as z from "zod/mini";
+import { referralRecordSchema, textOrEmpty } from "@/wire/records/account";
+import { createAccountQueue } from "../requests/accountQueue";
+import { path } from "../requests/path";
+import { accepted, reply } from "../requests/reply";
+import { friendsGet, friendsPost, get, post, put } from "../requests/userForms";
+
+interface Friend {
+  friendNumber: string;
+}
+
+const numbers = z.array(z.object({ userNumber: z.string() }));
+const namedNumbers = z.array(z.object({ userNumber: z.string(), userName: textOrEmpty }));
+const blocked = z.array(z.object({ userNumber: z.string(), userAlias: textOrEmpty }));
+
+const referralQueue = createAccountQueue();
+
+/** Looks a person up, one lookup at a time. Refused with "friend_not_exists" or "friend_deleted". */
+export const getUserReferral = (friendNumber: string) =>
+  referralQueue(() =>
+    reply(get(path`UserFriend/getuserreferral?friendNumber=${friendNumber}`), referralRecordSchema),
+  );
+
+export const getFriends = ({ friendNumber }: Friend) =>
+  reply(get(path`userFriend/getuser?friendNumber=${friendNumber}`));
+
+export const addFriend = (body: Friend & { friendName: string }) => reply(post("userFriend", body));
+
+export const addFriendFromLink = (body: Friend) => reply(post("userFriend/link", body));
+
+export const updateFriend = (body: { Number: string; Name: string }) =>
+  accepted(put("UserFriend", body));
+
+export const removeFriend = (body: Friend) => accepted(post("UserFriend/unfreind", body));
+
+export const removeAllFriends = () => accepted(post("userFriend/unfriendall"));
+
+export const getAllFriends = () => reply(get("userFriend/getall"), numbers);
+
+export const getFriendsWhoAddedMe = () => reply(get("UserFriend/asfriend"), namedNumbers);
+
+export const getFriendKeys = (keys: unknown) => reply(post("userFriend/confirmlogin", { keys }));
+
+export const blockFriend = (body: Friend) => accepted(post("UserFriend/block", body));
+
+export const unblockFriend = (body: Friend) => accepted(post("UserFriend/unblock", body));
+
+/** Pages count from 1. */
+export const getBlockedUser = ({
+  pagenumber,
+  pagesize,
+}: {
+  pagenumber: number;
+  pagesize: number;
+}) =>
+  reply(
+    get(path`userFriend/blockedfriends?pagenumber=${pagenumber}&pagesize=${pagesize}`),
+    blocked,
+  );
+
+export const getBlockedFriends = () => reply(get("userFriend/blockedfriends"), blocked);
+
+export const getSSPolicy = () => reply(friendsGet("UserFriend/sspolicyquons"));
+
+/** `FriendIds` joins by commas the contacts that policy 2 excepts or policy 3 names. */
+export const updateSSPolicy = (body: { FriendIds: string; ScreenshotPolicy: 0 | 1 | 2 | 3 }) =>
+  accepted(friendsPost("UserFriend/sspolicy", body));
+
+/** `FriendIds` is the whole list, joined by commas. */
+export const updateBlockUponSS = (body: { FriendIds: string; BlockUponScreenshot: boolean }) =>
+  accepted(friendsPost("UserFriend/blockuponss", body));

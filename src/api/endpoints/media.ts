@@ -1,0 +1,95 @@
+import { device } from "@/device";
+import type { OkReply } from "@/wire/records/account";
+import { ApiError } from "../errors";
+import { accountInRecord, assertStillCurrent, uploadClient } from "../requests/clients";
+import type { HttpRequest } from "../requests/http";
+import { path } from "../requests/path";
+import { accepted, filledText } from "../requests/reply";
+import { post, sendRenewing } from "../requests/userForms";
+
+const UPLOAD_BASE_DEADLINE_MS = 30_000;
+/** The slowest line on which an upload is still waited for: 8 kB a second. */
+const SLOWEST_BYTES_PER_MS = 8;
+
+export interface Picture {
+  mime: string;
+  /** Of the local file. */
+  path: string;
+}
+
+/** A whole percentage, and "completed" in place of 100. */
+export type UploadProgress = number | "completed";
+
+interface Upload extends Pick<HttpRequest, "path" | "onProgress"> {
+  role: "api" | "fileUploader";
+  file: Picture;
+  partName: string;
+  fileName: string;
+}
+
+async function upload({ role, file, partName, fileName, ...request }: Upload): Promise<unknown> {
+  const account = accountInRecord();
+  if (!account) throw new ApiError("signed-out", "Nobody is signed in");
+  const content = await device.files.read(file.path);
+  assertStillCurrent(account);
+
+  const body = new FormData();
+  body.append(partName, content.slice(0, content.size, file.mime), fileName);
+  const deadlineMs = UPLOAD_BASE_DEADLINE_MS + Math.ceil(content.size / SLOWEST_BYTES_PER_MS);
+  return sendRenewing(() => uploadClient(role), { ...request, method: "POST", body, deadlineMs });
+}
+
+function progressOf(share: number): UploadProgress {
+  const percentage = Math.round(share * 100);
+  return percentage === 100 ? "completed" : percentage;
+}
+
+/** Uploads a message's encrypted content; `data` is its address. */
+export function uploadMedia(
+  filePath: string,
+  name: string,
+  onProgress?: (progress: UploadProgress) => void,
+): Promise<OkReply<string>> {
+  const answer = upload({
+    role: "api",
+    path: "aws/uploadfilesv2",
+    file: { path: filePath, mime: "text/plain" },
+    partName: `${accountInRecord()} `,
+    fileName: `${name}.txt`,
+    onProgress: onProgress && ((share) => onProgress(progressOf(share))),
+  });
+  return accepted(answer, filledText);
+}
+
+function uploadPicture(endpoint: string, file: Picture): Promise<OkReply<string>> {
+  const partName = `${accountInRecord()}_profile`;
+  const fileName = `${partName}.jpg`;
+  return accepted(upload({ role: "api", path: endpoint, file, partName, fileName }), filledText);
+}
+
+/** `data` is the new picture's address; the one at `currentUrl` is removed. */
+export const uploadProfilePicture = (picture: Picture, currentUrl = "") =>
+  uploadPicture(path`aws/uploadprofile?url=${currentUrl}`, picture);
+
+export const uploadGroupProfilePicture = (picture: Picture, currentUrl = "") =>
+  uploadPicture(path`aws/groupprofile?url=${currentUrl}`, picture);
+
+/** `fileName` names a log in the documents folder. */
+export function uploadDebugFile(fileName: string): Promise<OkReply> {
+  const filePath = `${device.files.folders.documents}/${fileName}`;
+  const answer = upload({
+    role: "fileUploader",
+    path: "aws/errorfiles",
+    file: { path: filePath, mime: "text/plain" },
+    partName: `${fileName.split(".")[0]} `,
+    fileName: filePath,
+  });
+  return accepted(answer);
+}
+
+export const deleteS3Files = (files: readonly string[]) => accepted(post("aws/delete", { files }));
+
+export const removeProfilePicture = () => accepted(post("aws/removep"));
+
+export const deleteGroupProfileImage = (pictureUrl: string, groupId: string) =>
+  accepted(post("aws/removegp", { value: pictureUrl, key: groupId }));

@@ -1,0 +1,120 @@
+import * as z from "zod/mini";
+import { inBackground } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { prefService } from "@/core/prefs";
+import { PINLENGTH } from "@/wire/enums";
+import { textOrEmpty } from "@/wire/records/account";
+import { ensureDeviceToken, tokenFirstGet, tokenFirstPost } from "../requests/deviceForms";
+import { path } from "../requests/path";
+import { accepted, filledText, reply } from "../requests/reply";
+import { post } from "../requests/userForms";
+
+export interface PinReset {
+  /** The PIN pair of the new PIN. */
+  PIN: string;
+  pinStatus: PINLENGTH;
+  userNumber: string;
+  RecoveryType: "password" | "phrase" | "questions";
+  /** The proof as it was accepted: the password digest, the phrase, or the `Questions` text. */
+  RecoveryMeta: string;
+  Secret: "";
+  DeviceUdid: string;
+  /** The password digest of the new PIN, or null for an account with a password of its own. */
+  password: string | null;
+}
+
+const recoveryOptions = z.object({
+  pinStatus: z.enum(PINLENGTH),
+  isRecoveryE: z.boolean(),
+  isRecoveryQ: z.boolean(),
+  isRecoveryP: z.boolean(),
+  isPsdChange: z.boolean(),
+  isReverseS: z.boolean(),
+  phraseHint: textOrEmpty,
+});
+export type RecoveryOptions = z.infer<typeof recoveryOptions>;
+
+const questions = z.array(z.object({ question: z.string() }));
+const outcome = z.object({ statusCode: filledText });
+
+// Finding the account.
+
+export const validateYarvoNumberV2 = (
+  body: { userNumber: string; Udid: string } | { loginId: string },
+  byLoginId = false,
+) =>
+  reply(
+    tokenFirstPost(byLoginId ? "users/recoveryid" : "users/recoveryopt", body),
+    recoveryOptions,
+  );
+
+/** `quon` is the account's user number. */
+export const validateLoginID = (body: { loginId: string }) =>
+  reply(tokenFirstPost("users/recoveryid", body), z.extend(recoveryOptions, { quon: filledText }));
+
+export const validateYarvoNumber = (body: object) => reply(tokenFirstPost("users/roptions", body));
+
+// Setting up the means of recovery.
+
+/** Resolves without waiting for the catalogue; `loadSecurityQuestions` waits. */
+export async function getSecurityQuestions(): Promise<void> {
+  await ensureDeviceToken();
+  inBackground("Fetching the security questions", loadSecurityQuestions());
+}
+
+/** Replaces `globalState.securityQuestions`, and resolves with the new list. */
+export async function loadSecurityQuestions(): Promise<string[]> {
+  const language = prefService.getDefaultLanguage();
+  const { data } = await accepted(tokenFirstGet(path`questions?lng=${language}`), questions);
+  globalState.securityQuestions = data.map(({ question }) => question);
+  return globalState.securityQuestions;
+}
+
+/** `Questions` is JSON text of three `{QId, answer}`; `QId` counts the catalogue from 1. */
+export const setSecurityQuestions = (body: { Questions: string }) =>
+  reply(post("questions/set", body));
+
+export const setRecoveryPhrase = (body: { phrase: string; PhraseHint: string }) =>
+  reply(post("questions/phrase", body));
+
+export const sendRecoveryEmailCode = (body: { Email: string }) =>
+  reply(post("UsersRecovery/recoemailcd", body));
+
+/** `Code` is the digest of the mailed code. */
+export const verifyRecoveryEmail = (body: { Email: string; Code: string }) =>
+  reply(post("UsersRecovery/recoemailvf", body));
+
+// Proofs. Questions, phrase and mailed code each win a token that serves for one `changePassword`.
+
+export const getResetSecurityQuestions = ({ userNumber }: { userNumber: string }) =>
+  reply(tokenFirstGet(path`account/ssquestion?userNumber=${userNumber}`), questions);
+
+/** `Questions` is JSON text of three `{question, answer}`. */
+export const verifySecurityAnswers = (body: { Questions: string; UserNumber: string }) =>
+  reply(tokenFirstPost("Account/ssquestionvf", body), filledText);
+
+export const phraseVerification = (body: { userNumber: string; phrase: string }) =>
+  reply(tokenFirstPost("Account/ssphrase", body), filledText);
+
+export const requestRecoveryCode = ({ userNumber, email }: { userNumber: string; email: string }) =>
+  reply(tokenFirstPost(path`UsersRecovery/requestcode?userNumber=${userNumber}&email=${email}`));
+
+/** `Code` is the mailed code as typed. */
+export const validateRecoveryCode = (body: { userNumber: string; Code: string }) =>
+  reply(tokenFirstPost("UsersRecovery/validatecode", body), filledText);
+
+/** `Password` is the password digest. */
+export const verifyPasswordForForgotPin = (body: {
+  userNumber: string;
+  Password: string;
+  udid: string;
+}) => reply(tokenFirstPost("usersRecovery/verifypsw", body), outcome);
+
+// New secrets.
+
+export const resetPinFromLogin = (body: PinReset) =>
+  reply(tokenFirstPost("users/resetpin", body), z.object({ statusCode: z.literal("success") }));
+
+/** `Password` is the new password's digest. */
+export const changePassword = (body: { Password: string }) =>
+  reply(post("users/changepassword", body), outcome);

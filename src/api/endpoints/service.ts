@@ -1,0 +1,57 @@
+import * as z from "zod/mini";
+import { logFailure } from "@/core/debugLog";
+import { parseJson } from "@/wire/json";
+import { clientIn, directNodeClient, heartBeatClient } from "../requests/clients";
+import { tokenFirstGet, tokenFirstPost } from "../requests/deviceForms";
+import { exchange, httpError, send } from "../requests/http";
+import { accepted, reply } from "../requests/reply";
+
+const numberOrText = z.union([z.number(), z.string()]);
+
+const maintenanceNotice = z.object({
+  statusCode: z.string(),
+  /** Minutes. */
+  mentainanceFor: z.nullish(numberOrText),
+  mentainanceTime: z.nullish(numberOrText),
+  time: z.nullish(numberOrText),
+  /** The user numbers that a restricted notice names. */
+  accessKey: z.nullish(z.array(z.string())),
+});
+export type MaintenanceNotice = z.infer<typeof maintenanceNotice>;
+
+const settingValues = z.array(z.object({ itemKey: z.string(), itemValue: z.string() }));
+const officialAccounts = z.array(z.object({ userNumber: z.string(), name: z.string() }));
+
+/** Only 200 counts: a captive portal or a proxy may answer with any other success. */
+export async function checkHeartBeat(): Promise<void> {
+  const { status } = await exchange(heartBeatClient(), { method: "GET", path: "" });
+  if (status !== 200) throw httpError(status);
+}
+
+async function maintenanceGet(path: string): Promise<unknown> {
+  return send(clientIn("maintenanceClient"), { method: "GET", path });
+}
+
+export const getMaintenanceStatus = () => reply(maintenanceGet("maintenance"));
+
+export const getNewMaintenanceStatus = () =>
+  reply(maintenanceGet("maintenance/nmpg"), maintenanceNotice);
+
+export const getSettings = () => reply(tokenFirstGet("Settings/values"), settingValues);
+
+export const getMarketingNumDetail = () =>
+  reply(tokenFirstGet("users/marketingnum"), officialAccounts);
+
+export const screenActivity = (Activity: string | number) =>
+  accepted(tokenFirstPost("users/activity", { Activity }));
+
+/** Best effort: resolves with whatever the server answers, and with nothing when it doesn't. */
+export async function sendSilentPush(payload: object): Promise<unknown> {
+  try {
+    const request = { method: "POST", path: "sendSilentPush", body: payload } as const;
+    return parseJson((await exchange(directNodeClient(), request)).text);
+  } catch (error) {
+    logFailure("Sending a silent push", error);
+    return undefined;
+  }
+}

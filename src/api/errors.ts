@@ -1,0 +1,54 @@
+import type { Refusal } from "@/wire/records/account";
+
+export type ApiFailure =
+  /** Nothing was sent: the client isn't built, or the path would leave its base URL. */
+  | "not-sent"
+  | "network"
+  | "timeout"
+  /** The answer's HTTP status lies outside 200 to 299. */
+  | "http"
+  /** The answer doesn't have the shape that the operation promises. */
+  | "malformed"
+  | "refused"
+  | "signed-out"
+  /** The token was refused and no new one could be had; `cause` says why. */
+  | "not-renewed"
+  /** The request was made for an account that is no longer the current one. */
+  | "account-changed";
+
+/** Every rejection of the API client. The message is for the log and holds no value that was sent. */
+export class ApiError extends Error {
+  override readonly name: string = "ApiError";
+  readonly reason: ApiFailure;
+  /** The HTTP status, 0 when there was none. */
+  readonly status: number;
+
+  constructor(
+    reason: ApiFailure,
+    message: string,
+    options: { status?: number } & ErrorOptions = {},
+  ) {
+    super(message, options);
+    this.reason = reason;
+    this.status = options.status ?? 0;
+  }
+}
+
+/** The server understood and said no. */
+export class RefusalError extends ApiError {
+  override readonly name = "RefusalError";
+  readonly data: Refusal;
+
+  constructor(data: Refusal) {
+    super("refused", `The server refused the request (${refusalCode(data) ?? "no code"})`);
+    this.data = data;
+  }
+}
+
+export function refusalCode(refusal: Refusal): string | undefined {
+  return typeof refusal === "string" ? undefined : refusal.statusCode;
+}
+
+export function isUnauthorised(error: unknown): error is ApiError {
+  return error instanceof ApiError && error.status === 401;
+}

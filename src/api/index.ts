@@ -1,0 +1,60 @@
+import * as account from "./endpoints/account";
+import * as backup from "./endpoints/backup";
+import * as calls from "./endpoints/calls";
+import * as conversations from "./endpoints/conversations";
+import * as devices from "./endpoints/devices";
+import * as entry from "./endpoints/entry";
+import * as friends from "./endpoints/friends";
+import * as generic from "./endpoints/generic";
+import * as links from "./endpoints/links";
+import * as loginId from "./endpoints/loginId";
+import * as media from "./endpoints/media";
+import * as recovery from "./endpoints/recovery";
+import * as reports from "./endpoints/reports";
+import * as service from "./endpoints/service";
+import * as stickers from "./endpoints/stickers";
+import * as twoStep from "./endpoints/twoStep";
+import {
+  clearAPIInstance,
+  initNodeHeader,
+  refreshBaseUrls,
+  setAPIInstance,
+  setNodeApiInstance,
+  setUnAuthorizedApiInstance,
+} from "./requests/clients";
+import { getUnAuthToken, requestDeviceToken } from "./requests/deviceToken";
+import { getAuthToken, nodeAuth } from "./requests/userToken";
+
+/**
+ * The app's one road to its HTTP services. An operation's type says how a refusal arrives: with
+ * `ApiReply` it resolves and `status` must be looked at; with `OkReply` it rejects as a
+ * `RefusalError`. Every other failure rejects as an `ApiError`.
+ */
+export const apiService = {
+  setAPIInstance,
+  clearAPIInstance,
+  setNodeApiInstance,
+  setUnAuthorizedApiInstance,
+  refreshBaseUrls,
+  initNodeHeader,
+  nodeAuth,
+  getAuthToken,
+  getUnAuthToken,
+  requestDeviceToken,
+  ...generic,
+  ...service,
+  ...entry,
+  ...account,
+  ...friends,
+  ...conversations,
+  ...calls,
+  ...recovery,
+  ...twoStep,
+  ...loginId,
+  ...links,
+  ...media,
+  ...stickers,
+  ...devices,
+  ...backup,
+  ...reports,
+};

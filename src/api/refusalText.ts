@@ -1,0 +1,15 @@
+import { findText, translateText } from "@/core/texts";
+import type { Refusal } from "@/wire/records/account";
+import { RefusalError } from "./errors";
+
+/** What to tell a person about a refusal. A code that has no text is never shown as it is. */
+export function refusalText(refusal: Refusal): string {
+  const text =
+    typeof refusal === "string" ? refusal : (findText(refusal.statusCode) ?? refusal.message);
+  return text || translateText("REQUEST_REFUSED");
+}
+
+/** What to tell a person about a request that rejected. */
+export function failureText(error: unknown): string {
+  return error instanceof RefusalError ? refusalText(error.data) : translateText("REQUEST_FAILED");
+}

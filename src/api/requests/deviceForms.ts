@@ -1,0 +1,42 @@
+import { isUnauthorised } from "../errors";
+import { clientIn, type DeviceSlot, hasClient } from "./clients";
+import { getUnAuthToken, storedDeviceToken } from "./deviceToken";
+import { type HttpRequest, send } from "./http";
+
+/** Sends, and after HTTP 401 once more with another device token than the refused one. */
+async function sendAsDevice(slot: DeviceSlot, request: HttpRequest): Promise<unknown> {
+  const client = clientIn(slot);
+  try {
+    return await send(client, request);
+  } catch (error) {
+    if (!isUnauthorised(error)) throw error;
+    await getUnAuthToken(slot, storedDeviceToken() === client.token);
+    return send(clientIn(slot), request);
+  }
+}
+
+export function unAuthGet(path: string): Promise<unknown> {
+  return sendAsDevice("unAuthClient", { method: "GET", path });
+}
+
+export function unAuthPost(path: string, body: unknown = {}): Promise<unknown> {
+  return sendAsDevice("unAuthClient", { method: "POST", path, body });
+}
+
+export function stickersGet(path: string): Promise<unknown> {
+  return sendAsDevice("stickersClient", { method: "GET", path });
+}
+
+export async function ensureDeviceToken(): Promise<void> {
+  if (!hasClient("unAuthClient")) await getUnAuthToken();
+}
+
+export async function tokenFirstGet(path: string): Promise<unknown> {
+  await ensureDeviceToken();
+  return unAuthGet(path);
+}
+
+export async function tokenFirstPost(path: string, body: unknown = {}): Promise<unknown> {
+  await ensureDeviceToken();
+  return unAuthPost(path, body);
+}

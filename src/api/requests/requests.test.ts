@@ -1,0 +1,282 @@
+import { openPhone } from "@testing/accounts";
+import { type HeldRequest, scriptHttp, settle } from "@testing/scriptedHttp";
+import { describe, expect, test, vi } from "vitest";
+
+const ADA = "111111111";
+const BEN = "222222222";
+const TOKEN_PATH = "/v9/api/transporter/ntksync";
+const HOURS_35 = 35 * 60 * 60 * 1000;
+
+const fine = (data: unknown = "") => ({ status: "ok", data });
+const refused = (data?: unknown) => ({ status: "error", data });
+
+/** The outcome as a value, so that a rejection may come before the test looks at it. */
+const outcomeOf = (call: Promise<unknown>) => call.catch((error: unknown) => error);
+
+async function scriptedPhone(account = ADA) {
+  const phone = await openPhone(
+    { url: "http://server.test" },
+    {
+      load: async () => ({
+        ...(await import("@/core/events")),
+        ...(await import("@/core/channels")),
+      }),
+    },
+  );
+  const signIn = async (userNumber: string) => {
+    const token = `token of ${userNumber}`;
+    phone.corvelService.clear();
+    await phone.corvelService.set({
+      userNumber,
+      password: `digest of ${userNumber}`,
+      authToken: token,
+      x_access_token: token,
+    });
+  };
+  const switchTo = async (userNumber: string) => {
+    await signIn(userNumber);
+    await phone.apiService.setAPIInstance();
+  };
+  if (account) await switchTo(account);
+  const requests = scriptHttp();
+  const request = (index: number): HeldRequest => {
+    const held = requests.at(index);
+    if (!held) throw new Error(`There are only ${requests.length} requests`);
+    return held;
+  };
+  return { ...phone, api: phone.apiService, signIn, switchTo, requests, request };
+}
+
+describe("the user token", () => {
+  test("is renewed once for any number of refused requests, late ones included", async () => {
+    const { api, corvelService, requests, request } = await scriptedPhone();
+    const calls = [api.clearMissedCount(), api.deleteMyCallLogs(), api.ybResetRecovery()];
+    await request(0).fail(401);
+    await request(1).fail(401);
+    await request(3).answer(fine("new"));
+    await vi.waitFor(() => expect(requests).toHaveLength(6), 20_000);
+    await request(2).fail(401);
+
+    expect(requests.filter(({ path }) => path === TOKEN_PATH)).toHaveLength(1);
+    expect(request(4).headers.get("utoken")).toBe("new");
+    expect(request(5).headers.get("x-access-token")).toBe("new");
+    expect(request(6).headers.get("ybtoken")).toBe("new");
+    for (const repeat of requests.slice(4)) await repeat.answer(fine());
+    expect(await Promise.all(calls)).toEqual([fine(), fine(), fine()]);
+    expect(corvelService.get()).toMatchObject({ authToken: "new", x_access_token: "new" });
+  });
+
+  test("isn't renewed again when the repeat is refused too", async () => {
+    const { api, requests, request } = await scriptedPhone();
+    const outcome = outcomeOf(api.clearMissedCount());
+    await request(0).fail(401);
+    await request(1).answer(fine("new"));
+    await vi.waitFor(() => request(2), 20_000);
+    await request(2).fail(401);
+    expect(await outcome).toMatchObject({ reason: "http", status: 401 });
+    expect(requests).toHaveLength(3);
+  });
+
+  test("stays as it was when the renewal is refused", async () => {
+    const { api, corvelService, requests, request } = await scriptedPhone();
+    const outcome = outcomeOf(api.ybPost("/api/Backup/status"));
+    await request(0).fail(401);
+    await request(1).answer(refused("Wrong password"));
+    expect(await outcome).toMatchObject({ status: 401, message: "yarvobackup_auth_failed" });
+    expect(corvelService.get().authToken).toBe(`token of ${ADA}`);
+    expect(requests).toHaveLength(2);
+  });
+
+  test.each([
+    { date: (now: number) => String(now - 1), asks: 1 },
+    { date: (now: number) => String(now), asks: 0 },
+    { date: () => "", asks: 0 },
+    { date: () => "soon", asks: 0 },
+  ])("is renewed unasked only once its date has passed (%#)", async ({ date, asks }) => {
+    const { api, corvelService, requests } = await scriptedPhone();
+    await corvelService.set({ authTokenRefreshDate: date(Date.now()) });
+    const current = api.getAuthToken();
+    await requests[0]?.answer(fine("new"));
+    await current;
+    expect(requests).toHaveLength(asks);
+  });
+
+  test("waits a moment for a sign-in, and gives up without one", async () => {
+    const { api, signIn, requests, request } = await scriptedPhone("");
+    const alone = outcomeOf(api.getAuthToken(true));
+    await vi.advanceTimersByTimeAsync(1500);
+    expect(await alone).toMatchObject({ reason: "signed-out" });
+    expect(requests).toEqual([]);
+
+    void outcomeOf(api.getAuthToken(true));
+    await signIn(ADA);
+    await vi.advanceTimersByTimeAsync(1500);
+    expect(request(0).body).toMatchObject({ userNumber: ADA });
+  });
+});
+
+describe("after a switch of accounts", () => {
+  test("the old account's refused request isn't repeated as the new one's", async () => {
+    const { api, switchTo, requests, request } = await scriptedPhone();
+    const outcome = outcomeOf(api.logoutUser());
+    await switchTo(BEN);
+    await request(0).fail(401);
+    expect(await outcome).toMatchObject({ cause: { reason: "account-changed" } });
+    expect(requests).toHaveLength(1);
+  });
+
+  test("a token that arrives late isn't stored, nor handed to the new account", async () => {
+    const { api, corvelService, switchTo, request } = await scriptedPhone();
+    const outcome = outcomeOf(api.getAuthToken(true));
+    await switchTo(BEN);
+    const bens = api.nodeAuth(corvelService.get());
+    await request(0).answer(fine("late token of Ada"));
+    await request(1).answer(fine("new token of Ben"));
+    expect(await outcome).toMatchObject({ reason: "account-changed" });
+    expect(await bens).toMatchObject({ auth: "new token of Ben" });
+    expect(corvelService.get().authToken).toBe(`token of ${BEN}`);
+  });
+
+  test("the old account's clients carry nothing but its own logout", async () => {
+    const { api, signIn, requests, request } = await scriptedPhone();
+    await signIn(BEN);
+    await expect(api.updateUser({ userName: "Ben" })).rejects.toThrow(/account changed/);
+    void outcomeOf(api.logoutUser());
+    expect(requests).toHaveLength(1);
+    expect(request(0).headers.get("utoken")).toBe(`token of ${ADA}`);
+  });
+
+  test("what the old account queued is never sent", async () => {
+    const { api, switchTo, requests, request } = await scriptedPhone();
+    void api.getUserReferral("1");
+    const waiting = outcomeOf(api.getUserReferral("2"));
+    await switchTo(BEN);
+    void outcomeOf(api.getUserReferral("3"));
+    await request(0).answer(refused(""));
+    expect(await waiting).toMatchObject({ reason: "account-changed" });
+    expect(requests.map(({ path }) => path.at(-1))).toEqual(["1", "3"]);
+  });
+});
+
+describe("queues", () => {
+  test("lookups leave one at a time, the first at once, and a failure stops only itself", async () => {
+    const { api, requests, request } = await scriptedPhone();
+    const outcomes = [BEN, BEN].map((number) => outcomeOf(api.getUserReferral(number)));
+    expect(requests).toHaveLength(1);
+    await request(0).fail(500);
+    await request(1).answer(refused({ statusCode: "friend_deleted" }));
+    expect(await Promise.all(outcomes)).toMatchObject([
+      { reason: "http", status: 500 },
+      refused({ statusCode: "friend_deleted" }),
+    ]);
+  });
+
+  test("device updates keep a second's distance, after failures too", async () => {
+    const { api, requests, request } = await scriptedPhone();
+    const update = (deviceToken: string) =>
+      outcomeOf(
+        api.updateUserDevicesInfo({
+          deviceToken,
+          altPushToken: "",
+          VoipToken: "",
+          deviceChannel: "android",
+          deviceModel: "",
+          osVersion: "",
+          appVersion: "",
+        }),
+      );
+    void update("first");
+    await request(0).fail(500);
+    await vi.advanceTimersByTimeAsync(500);
+    void update("second");
+    await vi.advanceTimersByTimeAsync(499);
+    expect(requests).toHaveLength(1);
+    await vi.advanceTimersByTimeAsync(1);
+    expect(request(1).body).toMatchObject({ deviceToken: "second" });
+  });
+});
+
+describe("the device token", () => {
+  test("is fetched before the first request, and kept for 35 hours from the asking", async () => {
+    const { api, prefService, requests, request } = await scriptedPhone("");
+    const askedAt = Date.now();
+    void outcomeOf(api.getSettings());
+    await vi.advanceTimersByTimeAsync(5000);
+    await request(0).answer(fine("device token"));
+    expect(request(1).headers.get("Authorization")).toBe("Bearer device token");
+    expect(prefService.getSetting("UNAUTH_TOKEN_REFRESH_DATE")).toBe(String(askedAt + HOURS_35));
+
+    api.clearAPIInstance();
+    await api.getUnAuthToken();
+    expect(requests).toHaveLength(2);
+    await expect(api.getUserDetail()).rejects.toMatchObject({ reason: "not-sent" });
+  });
+
+  test("is asked for again after a pause, five times at most", async () => {
+    const { api, requests, request } = await scriptedPhone("");
+    const outcome = outcomeOf(api.getUnAuthToken());
+    for (let attempt = 1; attempt <= 6; attempt++) {
+      await request(-1).answer(refused({ statusCode: "busy" }));
+      expect(requests).toHaveLength(attempt);
+      await vi.advanceTimersByTimeAsync(1000);
+    }
+    expect(await outcome).toMatchObject({ reason: "refused" });
+    expect(requests).toHaveLength(6);
+  });
+
+  test("is withheld from a blocked device, which is shown why", async () => {
+    const { api, listenLocalEvent, EListners, prefService, request } = await scriptedPhone("");
+    const navigated = vi.fn();
+    listenLocalEvent(EListners.navigationListner, navigated);
+    const outcome = outcomeOf(api.getUnAuthToken());
+    await request(0).answer(refused({ statusCode: "device_blocked" }));
+    expect(await outcome).toMatchObject({ reason: "refused" });
+    expect(navigated.mock.calls).toEqual([[{ type: "reset", routeName: "deviceBlocked" }]]);
+    expect(prefService.getSetting("UNAUTH_TOKEN")).toBe("");
+  });
+});
+
+describe("a request", () => {
+  test.each([
+    { why: "a refusal", body: refused({ statusCode: "no" }), reason: "refused" },
+    { why: "a refusal without data", body: refused(), reason: "refused" },
+    { why: "a page that isn't a reply", body: "<html>", reason: "malformed" },
+    { why: "data of another shape", body: fine({ link: 1 }), reason: "malformed" },
+  ])("that is answered with $why doesn't count as done", async ({ body, reason }) => {
+    const { api, request } = await scriptedPhone();
+    const outcome = outcomeOf(api.resetQRLink());
+    await request(0).answer(body);
+    expect(await outcome).toMatchObject({ reason });
+  });
+
+  test("ends after ten seconds without an answer", async () => {
+    const { api } = await scriptedPhone();
+    const outcome = outcomeOf(api.getAllFriends());
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(await outcome).toMatchObject({ reason: "timeout", status: 0 });
+  });
+
+  test("for the heartbeat succeeds on 200 alone", async () => {
+    const { api, request } = await scriptedPhone();
+    const outcome = outcomeOf(api.checkHeartBeat());
+    await request(0).fail(204);
+    expect(await outcome).toMatchObject({ status: 204 });
+  });
+
+  test("carries no key, PIN digits, backup setting or message text", async () => {
+    const { api, request } = await scriptedPhone();
+    const message = { created: "1", type: "image", content: "hi", mediaHash: "k", vemmoMeta: "k" };
+    void outcomeOf(
+      api.updateUser({
+        userName: "Ada",
+        privateKey: "k",
+        digitPin: ["2", "5", "8", "0"],
+        yb_isEnabled: true,
+      }),
+    );
+    void outcomeOf(api.addClientLog(message, "MESSAGE_DECRYPTION", "failed"));
+    await settle();
+    expect(request(0).body).toEqual({ userName: "Ada" });
+    expect(request(1).body).toMatchObject({ metaData: '{"created":"1","type":"image"}' });
+  });
+});

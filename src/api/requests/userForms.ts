@@ -1,0 +1,52 @@
+import { ApiError, isUnauthorised } from "../errors";
+import {
+  accountInRecord,
+  assertStillCurrent,
+  clientIn,
+  type UserClient,
+  type UserSlot,
+} from "./clients";
+import { type HttpRequest, send } from "./http";
+import { reauthenticate } from "./userToken";
+
+/** Sends, and after HTTP 401 once more with a renewed token of the same account. */
+export async function sendRenewing(
+  currentClient: () => UserClient,
+  request: HttpRequest,
+): Promise<unknown> {
+  const client = currentClient();
+  try {
+    return await send(client, request);
+  } catch (error) {
+    if (!isUnauthorised(error)) throw error;
+    await reauthenticate(client).catch((cause) => {
+      throw new ApiError("not-renewed", "The token couldn't be renewed", { status: 401, cause });
+    });
+    return send(currentClient(), request);
+  }
+}
+
+/** Between a switch and the rebuilding of the clients, one account's data would go out as another's. */
+export function ownClientIn(slot: UserSlot): UserClient {
+  const client = clientIn(slot);
+  if (client.account && accountInRecord()) assertStillCurrent(client.account);
+  return client;
+}
+
+function reader(slot: UserSlot) {
+  return (path: string) => sendRenewing(() => ownClientIn(slot), { method: "GET", path });
+}
+
+function writer(slot: UserSlot, method: "POST" | "PUT") {
+  return (path: string, body: unknown = {}) =>
+    sendRenewing(() => ownClientIn(slot), { method, path, body });
+}
+
+export const get = reader("apiClient");
+export const post = writer("apiClient", "POST");
+export const put = writer("apiClient", "PUT");
+export const nodejsGet = reader("nodeClient");
+export const nodejsPost = writer("nodeClient", "POST");
+export const friendsGet = reader("friendsClient");
+export const friendsPost = writer("friendsClient", "POST");
+export const backupPost = writer("backupClient", "POST");

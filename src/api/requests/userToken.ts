@@ -1,0 +1,112 @@
+import { getAccurateTime } from "@/core/clock";
+import { corvelService } from "@/core/corvel";
+import { delay } from "@/core/deadline";
+import { logFailure } from "@/core/debugLog";
+import { createSharedRuns } from "@/core/serial";
+import { device } from "@/device";
+import type { OkReply, RefusedReply } from "@/wire/records/account";
+import { ApiError, RefusalError } from "../errors";
+import {
+  accountInRecord,
+  assertStillCurrent,
+  clientIn,
+  setAPIInstance,
+  type UserClient,
+} from "./clients";
+import { send } from "./http";
+import { filledText, reply } from "./reply";
+
+const TOKEN_REFRESH_MS = 35 * 60 * 60 * 1000;
+const ACCOUNT_WAIT_MS = 1500;
+
+export interface AccountCredentials {
+  userNumber?: string | null;
+  /** The password digest. */
+  password?: string | null;
+}
+
+export type NodeAuthResult = (OkReply<string> & { auth: string }) | RefusedReply;
+
+const nodeAuthInFlight = createSharedRuns<NodeAuthResult>();
+const renewalInFlight = createSharedRuns<void>();
+let lastRenewedToken: string | undefined;
+
+/** When a token asked for now is due to be replaced, in the form in which that is stored. */
+export function tokenRefreshDate(): string {
+  return String(Date.now() + TOKEN_REFRESH_MS);
+}
+
+/** A missing or unreadable date hasn't passed. */
+export function hasPassed(refreshDate: string | null | undefined): boolean {
+  return Boolean(refreshDate) && Number(refreshDate) < getAccurateTime();
+}
+
+/** Asks for a user token, and stores nothing. Only calls with the same credentials share a request. */
+export function nodeAuth({ userNumber, password }: AccountCredentials): Promise<NodeAuthResult> {
+  return nodeAuthInFlight(`${userNumber}:${password}`, async () => {
+    const body = { userNumber, password, deviceUdid: device.info.uniqueId };
+    const answer = await reply(
+      send(clientIn("apiClient"), { method: "POST", path: "transporter/ntksync", body }),
+      filledText,
+    );
+    return answer.status === "ok" ? { ...answer, auth: answer.data } : answer;
+  });
+}
+
+/** Resolves once the clients carry a current user token. */
+export async function getAuthToken(force = false): Promise<""> {
+  const account = accountInRecord() || (await accountAfterWait());
+  if (force || hasPassed(corvelService.get().authTokenRefreshDate)) await renew(account);
+  else await setAPIInstance();
+  return "";
+}
+
+/** Replaces the token of a client that met HTTP 401, provided its account is still the current one. */
+export async function reauthenticate(refused: UserClient): Promise<void> {
+  const account = refused.account || accountInRecord() || (await accountAfterWait());
+  assertStillCurrent(account);
+  const stored = corvelService.get().authToken;
+  // A slow request may be refused after the renewal that its neighbours caused is over.
+  if (stored && stored === lastRenewedToken && stored !== refused.token) await setAPIInstance();
+  else await renew(account);
+  assertStillCurrent(account);
+}
+
+/** A sign-in may be just about to store its record. */
+async function accountAfterWait(): Promise<string> {
+  await delay(ACCOUNT_WAIT_MS);
+  const account = accountInRecord();
+  if (!account) throw new ApiError("signed-out", "Nobody is signed in");
+  return account;
+}
+
+function renew(account: string): Promise<void> {
+  const { password } = corvelService.get();
+  return renewalInFlight(`${account}:${password}`, async () => {
+    // As during recovery. Asking all the same would count as a wrong attempt against the account.
+    if (!password) throw new ApiError("signed-out", "There is no password to renew the token with");
+    const refreshDate = tokenRefreshDate();
+    const result = await nodeAuth({ userNumber: account, password });
+    if (result.status === "error") throw new RefusalError(result.data);
+
+    assertStillCurrent(account);
+    lastRenewedToken = result.data;
+    await storeToken(result.data, refreshDate);
+    assertStillCurrent(account);
+    await setAPIInstance();
+  });
+}
+
+/** A token that couldn't be saved still serves from memory until the next start. */
+async function storeToken(token: string, refreshDate: string): Promise<void> {
+  try {
+    await corvelService.set({
+      authToken: token,
+      x_access_token: token,
+      authTokenRefreshDate: refreshDate,
+      x_access_tokenRefreshDate: refreshDate,
+    });
+  } catch (error) {
+    logFailure("Saving the renewed token", error);
+  }
+}

@@ -1,0 +1,31 @@
+// The page's entry. Every floor reads the device's stores while it loads, so they are filled first.
+import { installDevice } from "@/device";
+import { missingCapabilities, openBrowserDevice } from "@/device/browser";
+import { DatabaseOpenError } from "@/device/errors";
+import { switchToWaitingRelease } from "../offline/release";
+import { showStartNotice } from "./splash";
+
+async function boot(): Promise<void> {
+  const missing = missingCapabilities();
+  if (missing.length > 0) {
+    const list = new Intl.ListFormat("en-GB").format(missing);
+    showStartNotice(`Yarvo can’t run here. It needs ${list}. Try a current Chrome or Edge.`, {
+      canRetry: false,
+    });
+    return;
+  }
+  installDevice(await openBrowserDevice());
+  if (await switchToWaitingRelease()) return;
+  const { startApp } = await import("../start");
+  await startApp();
+}
+
+function explain(error: unknown): string {
+  if (error instanceof DatabaseOpenError && error.reason === "another-tab") {
+    return "Yarvo is already open in another window. Close that one, then try again.";
+  }
+  const reason = error instanceof Error ? error.message : String(error);
+  return `Yarvo couldn’t start. Nothing was erased. (${reason})`;
+}
+
+boot().catch((error: unknown) => showStartNotice(explain(error), { canRetry: true }));

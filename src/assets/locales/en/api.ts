@@ -1,0 +1,36 @@
+export const api = {
+  REQUEST_FAILED: "Couldn't reach the server. Check your connection and try again.",
+  REQUEST_REFUSED: "That didn't work. Try again.",
+
+  // The server's status codes, in capitals.
+  SUCCESS: "Done.",
+  INVALID_REQUEST: "Something in that isn't right. Check it and try again.",
+  NOT_ALLOWED: "You aren't allowed to do that.",
+  NOT_FOUND: "That doesn't exist any more.",
+  NOT_MATCHED: "That doesn't match. Check it and try again.",
+  NOT_POSSIBLE: "That isn't possible.",
+  EXPIRED: "That has expired.",
+  TOO_MANY_REQUESTS: "Too many attempts. Try again later.",
+  SECOND_STEP_REQUIRED: "Enter the code from your email first.",
+
+  "INVALID-CREDS": "That PIN or password is wrong.",
+  ACCOUNT_LOCKED: "Too many wrong attempts. Try again later.",
+  USER_NOT_FOUND: "No account has this number.",
+  USER_BLOCKED: "This account is blocked.",
+  DEVICE_BLOCKED: "This device is blocked.",
+  DEVICE_UNKNOWN: "This account is in use on another device. Sign in again.",
+  NUMBER_NOT_RESERVED: "This number is no longer reserved for you. Go back and take a new one.",
+  LOGIN_ID_TAKEN: "That login ID is taken.",
+
+  FRIEND_NOT_EXISTS: "No account has this number.",
+  FRIEND_DELETED: "This account has been deleted.",
+  ALREADY_FRIENDS: "You're already friends.",
+  ALREADY_IN_SPAM: "This person has already sent you a request.",
+  MULTI_CLICKED_ERROR: "This link has already been used.",
+
+  FILE_TOO_LARGE: "The file is too large.",
+  NOT_A_PICTURE: "Choose a JPEG, PNG, WebP or GIF picture.",
+  MAIL_FAILED: "The email couldn't be sent. Try again later.",
+  TRANSLATION_UNAVAILABLE: "This server can't translate at the moment.",
+  STORAGE_UNAVAILABLE: "This server has no storage for backups.",
+} as const;

@@ -1,0 +1,16 @@
+import { globalState } from "./globalState";
+
+/** The empty text while nobody is signed in. */
+export function currentUserNumber(): string {
+  return globalState.currentUser ?? "";
+}
+
+export function requireCurrentUser(): string {
+  if (!globalState.currentUser) throw new Error("Nobody is signed in");
+  return globalState.currentUser;
+}
+
+/** The preference key under which one account keeps its own value of `name`. */
+export function accountKey(name: string, userNumber = currentUserNumber()): string {
+  return `${name}_${userNumber}`;
+}

@@ -1,0 +1,55 @@
+import { afterEach, expect, test, vi } from "vitest";
+import {
+  AlertCancelled,
+  alertRequests,
+  alertService,
+  answerAlert,
+  showMessage,
+  toastRequest,
+} from "./alerts";
+
+function press(text: string): void {
+  const request = alertRequests.get().at(-1);
+  const button = request?.buttons.find((candidate) => candidate.text === text);
+  if (!request || !button) throw new Error(`No alert offers "${text}"`);
+  answerAlert(request, button);
+}
+
+afterEach(() => vi.useRealTimers());
+
+test("confirm ends by yes, by no, or unasked", async () => {
+  const agreed = alertService.confirm({ message: "Erase?", confirmText: "Erase" });
+  press("Erase");
+  await expect(agreed).resolves.toBe(true);
+
+  const refused = alertService.confirm({ message: "Erase?" });
+  press("Cancel");
+  await expect(refused).rejects.toBeInstanceOf(AlertCancelled);
+
+  await expect(alertService.confirm({ message: "Erase?", skip: true })).resolves.toBe(true);
+  expect(alertRequests.get()).toEqual([]);
+});
+
+test("dismissing everything says no, and leaves nobody waiting", async () => {
+  const answers = Promise.all([
+    alertService.ask({ message: "Erase?" }),
+    alertService.inputAlert({ title: "Name", message: "" }),
+  ]);
+  alertService.dismissAll();
+  expect(await answers).toEqual([false, undefined]);
+});
+
+test("a toast replaces the one before and has its full time", () => {
+  vi.useFakeTimers();
+  const onClose = vi.fn();
+  showMessage("First", "error", { onClose });
+  vi.advanceTimersByTime(2000);
+  showMessage("Second", "success");
+  expect(onClose).toHaveBeenCalledOnce();
+
+  vi.advanceTimersByTime(2000);
+  expect(toastRequest.get()?.title).toBe("Second");
+  vi.advanceTimersByTime(1000);
+  expect(toastRequest.get()).toBeUndefined();
+  expect(onClose).toHaveBeenCalledOnce();
+});

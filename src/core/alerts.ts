@@ -1,0 +1,196 @@
+import { translateText } from "./texts";
+
+const APP_TITLE = "Yarvo";
+/** Lets the code after `show` run, and the sheet it was called from start closing, first. */
+const NOTICE_DELAY_MS = 100;
+const TOAST_MS = 3000;
+
+export interface AlertButton {
+  text: string;
+  style?: "default" | "cancel" | "destructive";
+  /** `entered` is the text of the alert's field, empty when it has none. */
+  onPress?: (entered: string) => void;
+}
+
+export interface AlertField {
+  textType: "default" | "secure-text";
+  keyboardType: "default" | "numeric" | "email";
+}
+
+export interface AlertContent {
+  title: string;
+  message: string;
+  buttons: readonly AlertButton[];
+  field?: AlertField;
+  /** A tap outside closes it without pressing a button. */
+  dismissible?: boolean;
+}
+
+export interface AlertRequest extends AlertContent {
+  id: number;
+}
+
+export interface ToastRequest {
+  id: number;
+  title: string;
+  kind: "success" | "error" | "neutral";
+  placement: "top" | "bottom";
+}
+
+/** A value that a host draws, in the shape `useSyncExternalStore` reads. */
+function createRequests<Value>(initial: Value) {
+  let value = initial;
+  const listeners = new Set<() => void>();
+  return {
+    get: () => value,
+    set(next: Value): void {
+      value = next;
+      for (const listener of [...listeners]) listener();
+    },
+    subscribe(listener: () => void): () => void {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+  };
+}
+
+/** Oldest first; the newest is drawn on top. */
+export const alertRequests = createRequests<readonly AlertRequest[]>([]);
+export const toastRequest = createRequests<ToastRequest | undefined>(undefined);
+
+let lastId = 0;
+
+function alert(content: AlertContent): void {
+  alertRequests.set([...alertRequests.get(), { ...content, id: ++lastId }]);
+}
+
+/** Closes an alert, by one of its buttons or by none. Only the first answer counts. */
+export function answerAlert(request: AlertRequest, button?: AlertButton, entered = ""): void {
+  const waiting = alertRequests.get();
+  if (!waiting.includes(request)) return;
+  alertRequests.set(waiting.filter((other) => other !== request));
+  button?.onPress?.(entered);
+}
+
+export function cancelButtonOf(request: AlertRequest): AlertButton | undefined {
+  return request.buttons.find((button) => button.style === "cancel");
+}
+
+export interface Question {
+  message: string;
+  title?: string;
+  confirmText?: string;
+  cancelText?: string;
+  style?: "default" | "destructive";
+  noTitle?: boolean;
+  /** Counts as a yes without showing anything. */
+  skip?: boolean;
+}
+
+/** Resolves with the answer: true for yes, false for no. */
+function ask(question: Question): Promise<boolean> {
+  if (question.skip) return Promise.resolve(true);
+  return new Promise((resolve) => {
+    alert({
+      title: question.noTitle ? "" : (question.title ?? ""),
+      message: question.message,
+      buttons: [
+        {
+          text: question.cancelText || translateText("CANCEL"),
+          style: "cancel",
+          onPress: () => resolve(false),
+        },
+        {
+          text: question.confirmText || translateText("OK"),
+          style: question.style ?? "default",
+          onPress: () => resolve(true),
+        },
+      ],
+    });
+  });
+}
+
+export class AlertCancelled extends Error {
+  override name = "AlertCancelled";
+}
+
+/** As `ask`, but a no rejects with `AlertCancelled`, which ends the caller's chain of steps. */
+async function confirm(question: Question): Promise<true> {
+  if (await ask(question)) return true;
+  throw new AlertCancelled("The question was answered with no");
+}
+
+export interface NoticeOptions {
+  title?: string;
+  buttonText?: string;
+  noTitle?: boolean;
+  onPress?: () => void;
+}
+
+function show(message: string, options: NoticeOptions = {}): void {
+  setTimeout(() => {
+    alert({
+      title: options.noTitle ? "" : options.title || APP_TITLE,
+      message,
+      buttons: [
+        { text: options.buttonText || translateText("OK"), onPress: () => options.onPress?.() },
+      ],
+      dismissible: true,
+    });
+  }, NOTICE_DELAY_MS);
+}
+
+export interface Prompt extends Partial<AlertField> {
+  title: string;
+  message: string;
+}
+
+/** Resolves with the entered text, or with `undefined` when the person cancels. */
+function inputAlert(prompt: Prompt): Promise<string | undefined> {
+  const { title, message, textType = "default", keyboardType = "default" } = prompt;
+  return new Promise((resolve) => {
+    alert({
+      title,
+      message,
+      field: { textType, keyboardType },
+      buttons: [
+        { text: translateText("CANCEL"), style: "cancel", onPress: () => resolve(undefined) },
+        { text: translateText("OK"), onPress: resolve },
+      ],
+    });
+  });
+}
+
+/** Closes every waiting alert; questions are answered with no. For locking and signing out. */
+function dismissAll(): void {
+  for (const request of alertRequests.get()) answerAlert(request, cancelButtonOf(request));
+}
+
+/** A page has no other activities to close, so there is nothing to wait for. */
+async function invalidate(): Promise<void> {}
+
+export const alertService = { alert, ask, confirm, show, inputAlert, dismissAll, invalidate };
+
+let closeToast: (() => void) | undefined;
+
+/** Shows a toast for three seconds, in place of the one on screen. */
+export function showMessage(
+  title: string,
+  kind: ToastRequest["kind"] = "error",
+  { placement = "bottom", onClose }: { placement?: "top" | "bottom"; onClose?: () => void } = {},
+): void {
+  const closePrevious = closeToast;
+  const request = { id: ++lastId, title, kind, placement };
+  const close = () => {
+    clearTimeout(timer);
+    if (toastRequest.get() === request) {
+      closeToast = undefined;
+      toastRequest.set(undefined);
+    }
+    onClose?.();
+  };
+  const timer = setTimeout(close, TOAST_MS);
+  closeToast = close;
+  toastRequest.set(request);
+  closePrevious?.();
+}

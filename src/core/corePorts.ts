@@ -1,0 +1,49 @@
+import type { Corvel } from "./corvel/record";
+import { createPorts } from "./ports";
+
+export interface PendingWipe {
+  created: string;
+  type: string;
+  /** The absolute path of the file. */
+  content: string;
+}
+
+/** A socket event that was raised while there was no connection. */
+export interface PendingEvent {
+  eventName: string;
+  /** JSON text. */
+  eventData: string;
+  eventFor: string;
+  hasCallback: boolean;
+  dateAdded: number;
+}
+
+/** The members of `dbService` that this floor stands on. */
+interface Database {
+  getUserByYarvoNumber(userNumber: string): Promise<Corvel | null>;
+  addUser(record: Corvel): Promise<unknown>;
+  getRememberAccount(userNumber: string): Promise<object | null | undefined>;
+  clearVariables(): void;
+  deleteDatabase(): Promise<void>;
+
+  deleteAllConversations(userNumber: string): Promise<unknown>;
+  deleteConversationsbyId(chatId: string): Promise<unknown>;
+  removeChatDetailsInPrefrences(chatId: string): void;
+  removeChatCountInPreferences(chatId: string): void;
+  removeLastMessageForChatInPreferences(chatId: string): void;
+  getLogCount(): Promise<number>;
+
+  addMediaUpdates(record: PendingWipe): Promise<unknown>;
+  removeMediaUpdate(created: string): Promise<unknown>;
+  addPendingsocketEvents(event: PendingEvent): Promise<unknown>;
+}
+
+export interface CorePorts {
+  db: Database;
+  /** Without it, stored events stay stored. */
+  emitSocketEvent?(eventName: string, data: unknown, acknowledged?: () => void): unknown;
+  /** The people in the running call. Without a call engine there are none. */
+  getCurrentCallData?(): { friendID: readonly string[] } | undefined;
+}
+
+export const [corePorts, provideCorePorts] = createPorts<CorePorts>();

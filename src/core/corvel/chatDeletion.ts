@@ -1,0 +1,39 @@
+import { requireCurrentUser } from "@/core/account";
+import { corePorts } from "../corePorts";
+import { inBackground } from "../debugLog";
+import { clearDraftInPreference, clearVoiceDraftInPreference } from "../drafts";
+import { watchAccount } from "../lateReplies";
+import { appStore, updateCallLogsCount } from "../store";
+
+const RECOUNT_DELAY_MS = 1000;
+
+let recountTimer: ReturnType<typeof setTimeout> | undefined;
+
+async function recountMissedCalls(): Promise<void> {
+  const isSameAccount = watchAccount();
+  const count = await corePorts.db.getLogCount();
+  if (isSameAccount()) appStore.dispatch(updateCallLogsCount({ count }));
+}
+
+/** Chats are often deleted several at a time, and one recount after the last is enough. */
+function scheduleRecount(): void {
+  clearTimeout(recountTimer);
+  recountTimer = setTimeout(
+    () => inBackground("Counting missed calls", recountMissedCalls()),
+    RECOUNT_DELAY_MS,
+  );
+}
+
+export async function deleteSingleChat({ chatId }: { chatId: string }): Promise<void> {
+  const { db } = corePorts;
+  db.removeChatDetailsInPrefrences(chatId);
+  db.removeChatCountInPreferences(chatId);
+  db.removeLastMessageForChatInPreferences(chatId);
+  clearDraftInPreference(chatId);
+  await Promise.all([clearVoiceDraftInPreference(chatId), db.deleteConversationsbyId(chatId)]);
+  scheduleRecount();
+}
+
+export async function clearConversations(): Promise<void> {
+  await corePorts.db.deleteAllConversations(requireCurrentUser());
+}

@@ -1,0 +1,63 @@
+import { device } from "@/device";
+import { corePorts } from "../corePorts";
+import { inBackground } from "../debugLog";
+import { globalState } from "../globalState";
+import { prefService, setEncryptedToken } from "../prefs";
+import type { Corvel } from "./record";
+
+const MIRRORED_TOKENS = ["x_access_token", "authToken"] as const;
+
+let current: Corvel = {};
+/** The merges made since each `init` that is still reading; `clear` drops them all. */
+const loads = new Set<Corvel>();
+let lastSave: Promise<unknown> = Promise.resolve();
+
+/** The record itself: a holder sees later merges, until `init` or `clear` replaces it. */
+export function get(): Corvel {
+  return current;
+}
+
+/** Merges at once. Resolves when the record and its tokens are saved, and rejects if they aren't. */
+export async function set(fields: Corvel): Promise<"ok"> {
+  for (const record of [current, ...loads]) Object.assign(record, fields);
+  const mirrors = MIRRORED_TOKENS.map((name) => {
+    const token = fields[name];
+    return token ? setEncryptedToken(name, token) : undefined;
+  });
+  const saved = corePorts.db.addUser({ ...current });
+  lastSave = Promise.allSettled([saved]);
+  await Promise.all([...mirrors, saved]);
+  return "ok";
+}
+
+/** The account's record is the authority on its token; the two mirrors follow it. */
+async function repairTokenMirrors({ x_access_token: token }: Corvel): Promise<void> {
+  const mirrored = prefService.getEncryptedTokenSync("x_access_token");
+  if (!token || !mirrored) return;
+  const isShared = Boolean(device.credentials.getItemsInSharedKeyChain("x_access_token"));
+  if (mirrored !== token || !isShared) await setEncryptedToken("x_access_token", token);
+}
+
+export async function init(): Promise<Corvel> {
+  globalState.currentUser ||= prefService.getSetting("currentUser") || null;
+  const userNumber = globalState.currentUser;
+  const mergedMeanwhile: Corvel = {};
+  loads.add(mergedMeanwhile);
+  try {
+    await lastSave;
+    const row = userNumber ? await corePorts.db.getUserByYarvoNumber(userNumber) : null;
+    // A sign-out or a switch during the read must not bring the old account back.
+    if (!loads.has(mergedMeanwhile) || globalState.currentUser !== userNumber) return current;
+    current = { ...row, ...mergedMeanwhile };
+    inBackground("Repairing the token mirrors", repairTokenMirrors(current));
+    return current;
+  } finally {
+    loads.delete(mergedMeanwhile);
+  }
+}
+
+export function clear(): void {
+  corePorts.db.clearVariables();
+  loads.clear();
+  current = {};
+}

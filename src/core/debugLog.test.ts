@@ -1,0 +1,62 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { device, installDevice } from "@/device";
+import { createMemoryDevice, type MemoryDevice } from "@/device/memory";
+import { checkAndTrimLogFile, flushLog, writeLogToFile } from "./debugLog";
+import { globalState } from "./globalState";
+
+const { documents } = device.files.folders;
+let phone: MemoryDevice;
+
+beforeEach(() => {
+  phone = createMemoryDevice();
+  installDevice(phone);
+  vi.useFakeTimers({ now: Date.UTC(2030, 11, 31, 23, 59, 59), toFake: ["Date"] });
+  Object.assign(globalState, { currentUser: "111111111", currentUserDebugLogsEnabled: true });
+});
+afterEach(() => vi.useRealTimers());
+
+async function logFiles() {
+  await flushLog();
+  const files = await device.files.list(documents);
+  return Object.fromEntries(
+    await Promise.all(
+      files.map(async ({ name, path }) => [name, await device.files.readText(path)]),
+    ),
+  );
+}
+
+test("lines go in order into the file of the account and the UTC day they were logged in", async () => {
+  writeLogToFile("one");
+  writeLogToFile("");
+  writeLogToFile("two");
+  vi.setSystemTime(Date.now() + 1000);
+  globalState.currentUser = "222222222";
+  writeLogToFile("three");
+  const [eve, newYear] = ["Tue, 31 Dec 2030 23:59:59 GMT", "Wed, 01 Jan 2031 00:00:00 GMT"];
+  expect(await logFiles()).toEqual({
+    "DEBUG_LOGS_111111111_20301231.txt": `${eve} ==> Log file created\n${eve} ==> "one"\n${eve} ==> "two"\n`,
+    "DEBUG_LOGS_222222222_20310101.txt": `${newYear} ==> Log file created\n${newYear} ==> "three"\n`,
+  });
+});
+
+test("a full disk loses the line quietly, and nothing is written while logs are off", async () => {
+  phone.setDiskFull(true);
+  writeLogToFile("lost");
+  await flushLog();
+  phone.setDiskFull(false);
+  globalState.currentUserDebugLogsEnabled = false;
+  writeLogToFile("private");
+  expect(await logFiles()).toEqual({});
+});
+
+test("a file over its limit keeps as many of its newest lines as fit into five megabytes", async () => {
+  const path = `${documents}/111111111.txt`;
+  const lines = ["a", "b", "c"].map((letter) => letter + "é".repeat(1_200_000));
+  await device.files.write(path, lines.join("\n"));
+  const firstLetters = async () =>
+    (await device.files.readText(path)).split("\n").map((line) => line[0]);
+  await checkAndTrimLogFile();
+  expect(await firstLetters()).toEqual(["a", "b", "c"]);
+  await checkAndTrimLogFile(6);
+  expect(await firstLetters()).toEqual(["b", "c"]);
+});

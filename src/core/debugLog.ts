@@ -1,0 +1,67 @@
+import { device } from "@/device";
+import { utf8ToBytes } from "@/wire/bytes";
+import { currentUserNumber } from "./account";
+import { formatUTCYYYYMMDD, getAccurateTime } from "./clock";
+import { globalState } from "./globalState";
+import { createKeyedQueue } from "./serial";
+
+const MEGABYTE = 1024 * 1024;
+const TRIMMED_SIZE = 5 * MEGABYTE;
+
+const inTurn = createKeyedQueue();
+let lastWrite: Promise<void> = Promise.resolve();
+
+function changeLogFile(name: string, change: (path: string) => Promise<void>): Promise<void> {
+  // A log that can't be written has nowhere to say so, and must never fail the work it describes.
+  lastWrite = inTurn("log", () => change(`${device.files.folders.documents}/${name}`)).catch(
+    () => {},
+  );
+  return lastWrite;
+}
+
+/** Adds a line to the account's log of the day, if debug logs are on. Never pass it a secret. */
+export function writeLogToFile(text: string): void {
+  if (!globalState.currentUserDebugLogsEnabled || !text) return;
+  const now = getAccurateTime();
+  const stamp = new Date(now).toUTCString();
+  const name = `DEBUG_LOGS_${currentUserNumber()}_${formatUTCYYYYMMDD(now)}.txt`;
+  void changeLogFile(name, async (path) => {
+    const heading = (await device.files.exists(path)) ? "" : `${stamp} ==> Log file created\n`;
+    await device.files.append(path, `${heading}${stamp} ==> "${text}"\n`);
+  });
+}
+
+export function logFailure(what: string, error: unknown): void {
+  writeLogToFile(`${what} failed: ${String(error)}`);
+}
+
+/** For work that nobody waits for: its failure goes to the log. */
+export function inBackground(what: string, work: Promise<unknown>): void {
+  work.catch((error: unknown) => logFailure(what, error));
+}
+
+/** Resolves once every line logged so far is in its file. */
+export function flushLog(): Promise<void> {
+  return lastWrite;
+}
+
+/** Drops lines from the front, in place, until the rest fit into `maxBytes` joined by line feeds. */
+export function trimFileContent(lines: string[], maxBytes: number): void {
+  let size = -1;
+  const lastDropped = lines.findLastIndex((line) => {
+    size += utf8ToBytes(line).length + 1;
+    return size > maxBytes;
+  });
+  lines.splice(0, lastDropped + 1);
+}
+
+/** Cuts the account's text file down to its newest lines once it has outgrown the limit. */
+export function checkAndTrimLogFile(limitInMegabytes = 10): Promise<void> {
+  return changeLogFile(`${currentUserNumber()}.txt`, async (path) => {
+    const file = await device.files.stat(path);
+    if (!file || file.size <= limitInMegabytes * MEGABYTE) return;
+    const lines = (await device.files.readText(path)).split("\n");
+    trimFileContent(lines, TRIMMED_SIZE);
+    await device.files.write(path, lines.join("\n"));
+  });
+}

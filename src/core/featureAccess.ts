@@ -1,0 +1,42 @@
+import { ESpecialAccessTypes } from "@/wire/enums";
+import { currentUserNumber } from "./account";
+import { corvelService } from "./corvel";
+import { globalState } from "./globalState";
+import { isListed } from "./helpers/lists";
+import { prefService } from "./prefs";
+import { FEATURE_FIELDS, type FeatureAccessList } from "./state/featureLists";
+
+type Feature = keyof typeof FEATURE_FIELDS;
+
+function hasOwnList(feature: string): feature is Feature {
+  return Object.hasOwn(FEATURE_FIELDS, feature);
+}
+
+function admits(list: FeatureAccessList | undefined, member: string): boolean {
+  if (list === ESpecialAccessTypes.GLOBAL) return true;
+  return list !== ESpecialAccessTypes.OFF && isListed(list, member);
+}
+
+/** Whether the server has switched a feature on for this account. Others follow the general list. */
+export function checkFeatureAccess(feature: Feature | (string & {})): boolean {
+  const field = hasOwnList(feature) ? FEATURE_FIELDS[feature] : "specialAccessNumbers";
+  return admits(globalState[field], currentUserNumber());
+}
+
+/** Whether this account's media transfers are restricted, by its number or by its country. */
+export function isAwsRestricted(): boolean {
+  const { userNumber, countryCode } = corvelService.get();
+  if (!userNumber) return false;
+  return (
+    isListed(globalState.specialAccessAwsRestriction, userNumber) ||
+    admits(globalState.specialAccessAwsCountryRestriction, countryCode?.toLowerCase() ?? "")
+  );
+}
+
+/** Whether this person's screenshots go unannounced. */
+export function checkIfScreenShotMessageDisabled(userNumber: string): boolean {
+  return isListed(prefService.getSetting("SCREEN_SHOT_MESSAGE_DISABLED"), userNumber);
+}
+
+export const checkIfNotChinese = (): boolean => true;
+export const checkGroupCallAcess = (): boolean => false;

@@ -1,0 +1,28 @@
+import { build } from "./state/build";
+import { callState } from "./state/calls";
+import { chatState } from "./state/chats";
+import { featureLists } from "./state/featureLists";
+import { limits } from "./state/limits";
+import { looks } from "./state/looks";
+import { options } from "./state/options";
+import { paths } from "./state/paths";
+import { processingState } from "./state/processing";
+import { sessionState } from "./state/session";
+
+/**
+ * The one mutable record that every room shares, made once for the run. Nothing observes it and
+ * nothing saves it: whoever changes a field that must outlive the run stores its preference too.
+ * The fields are declared by concern in `state/`.
+ */
+export const globalState = {
+  ...build,
+  ...looks,
+  ...options,
+  ...limits,
+  ...paths,
+  ...sessionState,
+  ...callState,
+  ...chatState,
+  ...processingState,
+  ...featureLists,
+};

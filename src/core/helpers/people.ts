@@ -1,0 +1,63 @@
+import { currentUserNumber } from "@/core/account";
+import { partnerInChat } from "@/wire/chatId";
+import { listFrom } from "@/wire/json";
+import { globalState } from "../globalState";
+import { prefService } from "../prefs";
+import { isListed } from "./lists";
+import { isEnglishAlphabet } from "./text";
+
+type MaybeNumber = string | null | undefined;
+
+export function isYarvoSupportTeam(userNumber: MaybeNumber): boolean {
+  return isListed(globalState.supportTeamQuons, userNumber);
+}
+
+export const ifTechSupport = isYarvoSupportTeam;
+
+export function ifTechSupportWithLimitedActions(userNumber: MaybeNumber): boolean {
+  return isListed(globalState.supportTeamQuonsWithLimitedActions, userNumber);
+}
+
+/** The marketing accounts: the server's list once it has sent one. */
+export function isSpecialNumber(userNumber: MaybeNumber, includeSupport = false): boolean {
+  const numbers = prefService.getSetting("SPECIAL_YARVO_NUMBERS") || globalState.specialNumbers;
+  return isListed(numbers, userNumber) || (includeSupport && isYarvoSupportTeam(userNumber));
+}
+
+export function filterSpecialNumbersFromFriends(userNumbers: readonly string[] = []): string[] {
+  return userNumbers.filter((userNumber) => !isSpecialNumber(userNumber));
+}
+
+/** `undefined` for the note to self, and for a chat that isn't between this account and another. */
+export function getOtherUserNumberFromChatId(chatId: string): string | undefined {
+  const me = currentUserNumber();
+  const partner = partnerInChat(chatId, me);
+  return partner === me ? undefined : partner;
+}
+
+export function getProfilePictureKey(): string {
+  return `PROFILE_${currentUserNumber()}`;
+}
+
+/** A name in other scripts may be a single character. */
+export function getMinimumLength(userName: string): number {
+  return [...userName].some(isEnglishAlphabet) ? globalState.minimumUserNameLetters : 1;
+}
+
+export function isAdmin(
+  group: { admin?: string | readonly string[] } | null | undefined,
+  userNumber: MaybeNumber = currentUserNumber(),
+): boolean {
+  return isListed(group?.admin, userNumber);
+}
+
+export function isGroupCreator(
+  group: { creator?: string } | null | undefined,
+  userNumber: MaybeNumber,
+): boolean {
+  return Boolean(userNumber) && group?.creator === userNumber;
+}
+
+export function isSingleAdmin(admins: unknown): boolean {
+  return listFrom(admins).length === 1;
+}

@@ -1,0 +1,133 @@
+import { device } from "@/device";
+import { EMsgTypes } from "@/wire/enums";
+import { mediaPathsOf } from "@/wire/records/message";
+import { corePorts } from "./corePorts";
+import { logFailure, writeLogToFile } from "./debugLog";
+import { globalState } from "./globalState";
+import { resolveInside, resolveMediaPath } from "./mediaPaths";
+
+// Nothing here rejects: a file that won't go is logged, and the ones after it still go.
+
+/** A message, or the record of a wipe that was cut short. */
+export interface MediaOwner {
+  created: string;
+  type: string;
+  content?: unknown;
+}
+
+const TYPES_WITH_FILES: readonly string[] = [
+  EMsgTypes.image,
+  EMsgTypes.video,
+  EMsgTypes.voice,
+  EMsgTypes.file,
+  EMsgTypes.multiImages,
+];
+
+/** The most that `getRandomValues` fills in one call. */
+const NOISE_BLOCK_BYTES = 65_536;
+
+/** Whether the work was done. */
+async function attempt(what: string, work: () => Promise<unknown>): Promise<boolean> {
+  try {
+    await work();
+    return true;
+  } catch (error) {
+    logFailure(what, error);
+    return false;
+  }
+}
+
+function confine(path: unknown): string[] {
+  const resolved = resolveMediaPath(path);
+  if (!resolved && path) writeLogToFile("Refused to delete a path outside the media folder");
+  return resolved ? [resolved] : [];
+}
+
+/** The record of a wipe holds its file's absolute path where a message holds its content. */
+function isWipeRecord({ type, content }: MediaOwner): boolean {
+  return TYPES_WITH_FILES.includes(type) && typeof content === "string" && content.startsWith("/");
+}
+
+function filesOf(owner: MediaOwner): string[] {
+  const { type, content } = owner;
+  return isWipeRecord(owner) ? confine(content) : mediaPathsOf({ type, content }).flatMap(confine);
+}
+
+/** A sender may well name a folder, such as the one with all the stickers: only files go. */
+async function sizeOfFile(path: string): Promise<number | undefined> {
+  const entry = await device.files.stat(path);
+  return entry?.isDirectory === false ? entry.size : undefined;
+}
+
+function deleteFile(path: string): Promise<boolean> {
+  return attempt("Deleting a media file", async () => {
+    if ((await sizeOfFile(path)) !== undefined) await device.files.deleteLocalFiles([path]);
+  });
+}
+
+function noise(size: number): Blob {
+  const block = new Blob([crypto.getRandomValues(new Uint8Array(NOISE_BLOCK_BYTES))]);
+  return new Blob(Array(Math.ceil(size / NOISE_BLOCK_BYTES)).fill(block)).slice(0, size);
+}
+
+/**
+ * Overwrites and deletes one file of a message. A record stands for the duration, from which
+ * `deleteMessageFiles` finishes the job after a crash.
+ */
+export async function deleteLocalFiles(
+  relativePath: string,
+  { created, type }: MediaOwner,
+): Promise<void> {
+  const [path] = confine(relativePath);
+  if (!path) return;
+  // Records are unique by `created`, and each picture of an album needs one of its own.
+  const recordId = type === EMsgTypes.multiImages ? `${created}:${path}` : created;
+  await attempt("Recording a wipe", () =>
+    corePorts.db.addMediaUpdates({ created: recordId, type, content: path }),
+  );
+  await attempt("Overwriting a media file", async () => {
+    const size = await sizeOfFile(path);
+    if (size) await device.files.write(path, noise(size));
+  });
+  if (await deleteFile(path)) await forgetWipe(recordId);
+}
+
+async function forgetWipe(recordId: string): Promise<void> {
+  await attempt("Dropping the record of a wipe", () => corePorts.db.removeMediaUpdate(recordId));
+}
+
+/** Deletes the single file of each message, and finishes the wipes whose records it is given. */
+export async function deleteMessageFiles(owners: readonly MediaOwner[]): Promise<void> {
+  for (const owner of owners) {
+    if (owner.type === EMsgTypes.multiImages && !isWipeRecord(owner)) continue;
+    const deleted = await Promise.all(filesOf(owner).map(deleteFile));
+    if (isWipeRecord(owner) && deleted.every(Boolean)) await forgetWipe(owner.created);
+  }
+}
+
+/** Deletes every file of the messages, without overwriting and without a record. */
+export async function deleteMessageFilesWithoutAddingGarbage(
+  messages: readonly MediaOwner[],
+): Promise<void> {
+  for (const path of messages.flatMap(filesOf)) await deleteFile(path);
+}
+
+export async function deleteLocalFilesWithoutAddingGarbage(relativePath: string): Promise<void> {
+  for (const path of confine(relativePath)) await deleteFile(path);
+}
+
+async function deleteFromFolder(folder: string, name: string): Promise<void> {
+  const path = resolveInside(folder, name);
+  if (path) await deleteFile(path);
+}
+
+export function deleteStickerFromDirectorybyName(sticker: {
+  stickerName: string;
+  extenshion: string;
+}): Promise<void> {
+  return deleteFromFolder(globalState.stickersDirectory, sticker.stickerName + sticker.extenshion);
+}
+
+export function deleteWallpaperFromDirectorybyName(name: string): Promise<void> {
+  return deleteFromFolder(globalState.wallpaperDirectory, name);
+}

@@ -1,0 +1,51 @@
+import { globalState } from "./globalState";
+
+const FILE_SCHEME = "file://";
+
+/** Repairs a path that was prefixed twice. */
+export function replaceUrlYarvo(path: string): string {
+  return path.replace("/Yarvo/Yarvo/", "/Yarvo/").replace("file://file://", FILE_SCHEME);
+}
+
+/**
+ * The absolute path of `path` inside `folder`, which it may already name in front. `undefined` for
+ * the folder itself and for anything that leads out of it.
+ */
+export function resolveInside(folder: string, path: unknown): string | undefined {
+  if (typeof path !== "string") return undefined;
+  const plain = path.startsWith(FILE_SCHEME) ? path.slice(FILE_SCHEME.length) : path;
+  if (plain.includes("://") || /[\\\p{Cc}]/u.test(plain)) return undefined;
+
+  const segments: string[] = [];
+  for (const segment of (plain.startsWith("/") ? plain : `${folder}/${plain}`).split("/")) {
+    if (segment === "..") segments.pop();
+    else if (segment !== "" && segment !== ".") segments.push(segment);
+  }
+  const resolved = `/${segments.join("/")}`;
+  return resolved.startsWith(`${folder}/`) ? resolved : undefined;
+}
+
+/** The path in a received message is the sender's text: it only ever names a media file. */
+export function resolveMediaPath(path: unknown): string | undefined {
+  const resolved = resolveInside(globalState.directoryUrl, path);
+  return resolved && replaceUrlYarvo(resolved);
+}
+
+export interface PathForm {
+  /** The file URL inside the media folder instead of the plain path. */
+  asDocumentUrl?: boolean;
+  /** For the app's own absolute paths only: these two confine nothing. */
+  keepAsGiven?: boolean;
+  withFileScheme?: boolean;
+}
+
+/** Where a message's file lies; the empty text when `path` names nothing in the media folder. */
+export function pathFinder(path: string | null | undefined, form: PathForm = {}): string {
+  if (!path) return "";
+  if (!form.asDocumentUrl && (form.keepAsGiven || form.withFileScheme)) {
+    return replaceUrlYarvo(form.withFileScheme ? FILE_SCHEME + path : path);
+  }
+  const resolved = resolveMediaPath(path);
+  if (!resolved) return "";
+  return form.asDocumentUrl ? FILE_SCHEME + resolved : resolved;
+}

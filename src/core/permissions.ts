@@ -1,0 +1,74 @@
+import { device, type PermissionAnswer, type PermissionName } from "@/device";
+import { alertService } from "./alerts";
+import { globalState } from "./globalState";
+import { type TextKey, translateText } from "./texts";
+
+type Answers<Name extends PermissionName> = Partial<Record<Name, PermissionAnswer>>;
+
+let openPrompts = 0;
+
+/**
+ * A system prompt may send the app to the background, which must not lock it. The exemption ends
+ * with the prompt however that ends, or the next real visit to the background wouldn't lock either.
+ */
+async function request(name: PermissionName): Promise<PermissionAnswer> {
+  openPrompts++;
+  globalState.isTakingPermissions = true;
+  try {
+    return await device.permissions.request(name);
+  } finally {
+    if (--openPrompts === 0) globalState.isTakingPermissions = false;
+  }
+}
+
+async function obtain(name: PermissionName, checkOnly = false): Promise<"OK" | "ERROR"> {
+  if ((await device.permissions.check(name)) === "granted") return "OK";
+  return !checkOnly && (await request(name)) === "granted" ? "OK" : "ERROR";
+}
+
+async function answersTo<Name extends PermissionName>(
+  names: readonly Name[],
+  ask: (name: Name) => Promise<PermissionAnswer>,
+): Promise<Answers<Name>> {
+  const answers: Answers<Name> = {};
+  for (const name of names) answers[name] = await ask(name);
+  return answers;
+}
+
+export function checkPermissions<Name extends PermissionName>(
+  names: readonly Name[],
+): Promise<Answers<Name>> {
+  return answersTo(names, (name) => device.permissions.check(name));
+}
+
+export function takePermissions<Name extends PermissionName>(
+  names: readonly Name[],
+): Promise<Answers<Name>> {
+  return answersTo(names, request);
+}
+
+export const cameraPermission = (checkOnly = false) => obtain("camera", checkOnly);
+export const MicroPhonePermissions = () => obtain("microphone");
+export const handleStoragePermission = () => obtain("storage");
+
+/** A page can't open the browser's settings, so it tells the way there. */
+export function openSettings(): void {
+  alertService.show(translateText("HOW_TO_CHANGE_PERMISSIONS"));
+}
+
+async function obtainOrExplain(name: PermissionName, reason: TextKey): Promise<boolean> {
+  if ((await obtain(name)) === "OK") return true;
+  const wantsSettings = await alertService.ask({
+    title: "Yarvo",
+    message: translateText(reason),
+    confirmText: translateText("GO_TO_SETTINGS"),
+  });
+  if (wantsSettings) openSettings();
+  return false;
+}
+
+/** Obtains what a call needs, the camera first, and stops at the first refusal. */
+export async function handleCallPermissions(isAudio: boolean): Promise<"ok" | "error"> {
+  if (!isAudio && !(await obtainOrExplain("camera", "CAMERA_PERMISSION_CALL"))) return "error";
+  return (await obtainOrExplain("microphone", "MICROPHONE_PERMISSION_CALL")) ? "ok" : "error";
+}

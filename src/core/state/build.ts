@@ -1,0 +1,57 @@
+import { device } from "@/device";
+import { APP_BUILD } from "@/wire/version";
+import {
+  buildEnvironment,
+  chooseEnvironment,
+  type Environment,
+  publishEnvironment,
+} from "../environments";
+import { prefService } from "../prefs";
+import { storedInteger } from "./stored";
+
+interface Build extends Environment {
+  /** As stored; compare it in lower case. */
+  currentRegion: string;
+  isAndroid: boolean;
+  isSideLoadedApk: boolean;
+  /** The build that the server demands, and the one it merely offers. */
+  currentStoreVersion: number;
+  optionalCurrentStoreVersion: number;
+  optionalUpdateAvailable?: boolean;
+  /** `timeFormat` is the pattern for the clock, `timeZone` the one for dates. */
+  timeFormat: { timeFormat: string; timeZone: string };
+  /** Server time minus device time. */
+  timeOffsetInMiliSeconds: number;
+
+  selectedRouteChangedFromApp: boolean;
+  awaitingVemmoRestore: boolean;
+  backupNoForegroundRun: boolean;
+  isCallLayerVisible: boolean;
+  isNodeNewToken: boolean;
+}
+
+const currentRegion = prefService.getSetting("localRegion");
+const environment = buildEnvironment(
+  chooseEnvironment(currentRegion, prefService.getDefaultLanguage()),
+  device.info.origin,
+  import.meta.env,
+);
+// Written anew at every start, and nothing in the app waits for it or reads it back.
+publishEnvironment(environment).catch(() => {});
+
+export const build: Build = {
+  ...environment,
+  currentRegion,
+  isAndroid: true,
+  isSideLoadedApk: true,
+  currentStoreVersion: Number(APP_BUILD),
+  optionalCurrentStoreVersion: Number(APP_BUILD),
+  timeFormat: { timeFormat: "HH:mm", timeZone: "DD/MM/yy" },
+  timeOffsetInMiliSeconds: storedInteger("timeOffsetInMiliSeconds", 0),
+
+  selectedRouteChangedFromApp: true,
+  awaitingVemmoRestore: false,
+  backupNoForegroundRun: false,
+  isCallLayerVisible: false,
+  isNodeNewToken: true,
+};

@@ -1,0 +1,70 @@
+import type { ValueOf } from "@/wire/enumeration";
+import type { ConversationRecord } from "@/wire/records/conversation";
+import type { MessageRecord } from "@/wire/records/message";
+import type { ChatUpdate } from "../channels";
+import type { Channel } from "../events";
+import { EYarvoHelperSettingsForUser as keys } from "../prefKeys";
+import { prefService } from "../prefs";
+import { storedInteger, storedRecord } from "./stored";
+
+export const EChatFilterTabs = {
+  Messages: "messages",
+  Unread: "unread",
+  Groups: "groups",
+  Favorites: "favorites",
+  Requests: "requests",
+} as const;
+export type EChatFilterTabs = ValueOf<typeof EChatFilterTabs>;
+
+interface ChatListState {
+  activeTab: EChatFilterTabs;
+  clearSearchOnMSg?: boolean;
+  scrollToUpdatedConvoNeeded?: boolean;
+  isSwiperOpened?: boolean;
+  pinnedChatIDs?: { chatId: string }[] | null;
+  fetchingCoversations?: boolean;
+  /** The rows of the last full load of the list. */
+  totalChats?: ConversationRecord[];
+  /** Chats that changed while the list wasn't listening; it replays them when it shows again. */
+  chatListnerUpdates: Channel<ChatUpdate>[];
+  /** The downloaded pictures of the what's-new slides. */
+  imagesPath?: string[];
+}
+
+interface OpenChatState {
+  /** The id of the chat on screen; empty for none. */
+  currentChat: string;
+  /** A contact's profile is open over the chat. */
+  activeProfile?: boolean;
+  copyOptionsVisibleInChat?: boolean;
+  /** The message whose long-press menu is open. */
+  activeContextMessageId?: string;
+  replyingMessageObject: Partial<MessageRecord>;
+  /** A contact card or group link that waits for the next chat that opens. */
+  shareContactInfo: { userNumber: string | null; friendName: string; userName: string };
+  /** Messages whose download was started, so that a second tap doesn't start it again. */
+  isClickedMessages: Record<string, boolean>;
+  lastInAppCameraPhase: "front" | "back";
+  lastUsedCategory: string;
+  lastUsedCategoryTab: number;
+  lastUsedPack: Record<string, unknown> | "";
+  isPlayingVoice?: boolean;
+  isVoicePlaying?: boolean;
+  isRecordingVoice: boolean;
+}
+
+export const chatState: ChatListState & OpenChatState = {
+  activeTab: EChatFilterTabs.Messages,
+  chatListnerUpdates: [],
+
+  currentChat: "",
+  replyingMessageObject: {},
+  shareContactInfo: { userNumber: null, friendName: "", userName: "" },
+  isClickedMessages: {},
+  lastInAppCameraPhase: "back",
+  lastUsedCategory:
+    prefService.getSetting(keys.LAST_USED_STICKER_CATEGORY_NAME) || "CAT-STICKERS-01",
+  lastUsedCategoryTab: storedInteger(keys.LAST_USED_STICKER_CATEGORY_TAB, 0),
+  lastUsedPack: storedRecord(keys.LAST_USED_STICKER_PACK) ?? "",
+  isRecordingVoice: false,
+};

@@ -1,0 +1,76 @@
+import { device, type Insets } from "@/device";
+import { EHelperSettings } from "../prefKeys";
+import { prefService } from "../prefs";
+import { language } from "../texts";
+import { friendColor } from "../theme/friendColors";
+import { buildPalette, type Palette } from "../theme/palette";
+import type { ColorPair, ThemeName } from "../theme/themeName";
+import { storedInteger, storedRecord } from "./stored";
+
+interface Looks {
+  /** Fixed for the run: the theme screen stores its choice and restarts the app. */
+  theme: ThemeName;
+  colors: Palette;
+  SlideHeight: number;
+  fontScale: number;
+  defaultInsets: Insets;
+  /** The system's bold-text setting. */
+  isBold?: boolean;
+  appFontFamily: Record<
+    "HelveticaNeueLight" | "AvenirNext" | "System" | "ForceHelveticaNeueLight",
+    string
+  >;
+  maxFontSizeMultiplierMax: number;
+  maxFontSizeMultiplierMin: number;
+  maxFontSizeMultiplierSmall: number;
+  currentStatusColors: Record<"Away" | "Active" | "DND", string>;
+  currrentNavigationColor: string;
+  /** The key of the bubble colours in force; empty for the default ones. */
+  globalChatColors?: string;
+  currentWallpaper: Record<string, unknown> | "default";
+  friendColor: readonly ColorPair[];
+  /** How many friend colours have been handed out. */
+  friendsColorCount: number;
+  /** Name colours by a member's position in the group. */
+  groupColors: readonly ColorPair[];
+  solidBackgroundColors: readonly string[];
+}
+
+const theme = prefService.getColorScheme();
+
+export const looks: Looks = {
+  theme,
+  colors: buildPalette(theme),
+  SlideHeight: device.display.getWindowSize().height,
+  fontScale: device.display.getFontScale(),
+  defaultInsets: device.display.getInsets(),
+  appFontFamily: {
+    HelveticaNeueLight: language === "ar" || language === "fa" ? "arial" : "System",
+    AvenirNext: "Avenir Next",
+    System: "System",
+    ForceHelveticaNeueLight: "HelveticaNeue-Light",
+  },
+  maxFontSizeMultiplierMax: 1.5,
+  maxFontSizeMultiplierMin: 1.2,
+  maxFontSizeMultiplierSmall: 1.1,
+  currentStatusColors: { Away: "#ccc", Active: "rgb(116,181,126)", DND: "rgb(117,22,23)" },
+  currrentNavigationColor: theme === "dark" ? "#000" : "#fff",
+  currentWallpaper: storedRecord("globalWallpaper") ?? "default",
+  friendColor,
+  friendsColorCount: storedInteger(EHelperSettings.FRIEND_COLOR, 0),
+  groupColors: friendColor,
+  solidBackgroundColors: [
+    "#F4EFE6",
+    "#E6F0E9",
+    "#E3EDF7",
+    "#ECE8F8",
+    "#F8E8EA",
+    "#E9EAEC",
+    "#2B2620",
+    "#16291F",
+    "#14233A",
+    "#221D3D",
+    "#331B22",
+    "#1B1D21",
+  ],
+};

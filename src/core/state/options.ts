@@ -1,0 +1,95 @@
+import { type TextKey, translateText } from "../texts";
+import { storedInteger } from "./stored";
+
+const MINUTE = 60;
+const HOUR = 60 * MINUTE;
+const DAY = 24 * HOUR;
+
+/** English first, the rest by their English name. */
+const languages = [
+  { name: "English", code: "en", value: "English" },
+  { name: "Arabic", code: "ar", value: "العربية" },
+  { name: "Bengali (Bangla)", code: "bn", value: "বাংলা" },
+  { name: "Chinese (Simplified)", code: "zhs", value: "中文（普通话）" },
+  { name: "Chinese (Traditional)", code: "zht", value: "中文（粵語）" },
+  { name: "Danish", code: "da", value: "Dansk" },
+  { name: "French", code: "fr", value: "Français" },
+  { name: "German", code: "de", value: "Deutsch" },
+  { name: "Hindi", code: "hi", value: "हिन्दी" },
+  { name: "Italian", code: "it", value: "Italiano" },
+  { name: "Japanese", code: "ja", value: "日本語" },
+  { name: "Korean", code: "ko", value: "한국어" },
+  { name: "Persian", code: "fa", value: "فارسی" },
+  { name: "Polish", code: "pl", value: "Polski" },
+  { name: "Portuguese", code: "pt", value: "Português" },
+  { name: "Romanian", code: "ro", value: "Română" },
+  { name: "Russian", code: "ru", value: "Русский" },
+  { name: "Spanish", code: "es", value: "Español" },
+  { name: "Swedish", code: "sv", value: "Svenska" },
+  { name: "Turkish", code: "tr", value: "Türkçe" },
+  { name: "Ukrainian", code: "uk", value: "Українська" },
+  { name: "Vietnamese", code: "vi", value: "Tiếng Việt" },
+];
+
+function timer(count: number, unit: TextKey, secondsPerUnit: number) {
+  return { text: `${count} ${translateText(unit)}`, value: count * secondsPerUnit };
+}
+
+function period(days: number) {
+  return {
+    durationId: String(days * DAY),
+    durationText: String(days),
+    durationHours: days * 24,
+    durationDays: days,
+    durationSeconds: days * DAY,
+    durationUnit: translateText("DAYS"),
+  };
+}
+
+export const options = {
+  languages,
+  /** Timers of disappearing messages, in seconds. */
+  bubbleTimerOptions: [
+    { text: translateText("OFF"), value: 0 },
+    timer(30, "SECONDS", 1),
+    timer(1, "MINUTE", MINUTE),
+    timer(5, "MINUTES", MINUTE),
+    timer(10, "MINUTES", MINUTE),
+    timer(30, "MINUTES", MINUTE),
+    timer(1, "HOUR", HOUR),
+    timer(6, "HOURS", HOUR),
+    timer(12, "HOURS", HOUR),
+    timer(1, "DAY", DAY),
+  ],
+  /** By `durationId`. */
+  selfDestructDurations: Object.fromEntries(
+    [7, 14, 30].map(period).map((entry) => [entry.durationId, entry]),
+  ),
+  purgeDurations: { P_30: period(30), P_60: period(60), P_90: period(90) },
+  pinDisabledDuration: [
+    { durationText: translateText("N_HOURS", 12), durationHours: 12 },
+    { durationText: translateText("N_HOURS", 24), durationHours: 24 },
+    { durationText: translateText("N_DAYS", 7), durationHours: 168 },
+  ],
+  /** Minutes for which the PIN may be skipped; the preference holds hours. */
+  disablePinDuration: 60 * storedInteger("disablePinDuration", 12),
+  voiceFilters: [
+    { name: "None", id: "0", displayName: translateText("OFF") },
+    { name: "Speed Filter", id: "1", displayName: translateText("FAST") },
+    { name: "Hacker Filter", id: "3", displayName: translateText("HACKER_VOICE") },
+    { name: "Whisper Filter", id: "5", displayName: translateText("WHISPER") },
+  ],
+  optionalConfigForBiometric: {
+    title: "Yarvo Authentication Required",
+    imageColor: "#434242",
+    imageErrorColor: "#ff0000",
+    sensorDescription: "Touch sensor",
+    sensorErrorDescription: "Failed",
+    cancelText: "Cancel",
+    fallbackLabel: "Enter Passcode",
+    unifiedErrors: false,
+    passcodeFallback: true,
+  },
+  deleteChatTextForEveryone: translateText("DELETE_CHAT_TEXT_EVERYONE"),
+  deleteChatTextForMe: translateText("DELETE_CHAT_TEXT_ME"),
+};

@@ -1,0 +1,37 @@
+import type { ConversationRecord } from "@/wire/records/conversation";
+
+/** Messages are named by their creation time throughout. */
+interface ProcessingState {
+  /** Uploads under way, which the queries for unsent messages leave out. */
+  activelySendingMedia: string[];
+  activeResendMessages: Record<string, boolean>;
+  /** One entry for each background transfer; only the length counts. */
+  uploadingFiles: unknown[];
+  /** Deleted during their upload, which is then abandoned. */
+  deletedMediaMessagesArrays: string[];
+  /** The conversations that are still message requests. */
+  spamMessages: ConversationRecord[];
+
+  // The batch of messages that waited on the server.
+  processingGroupsChats: string[];
+  _processAllMessagesSafetyTimer?: ReturnType<typeof setTimeout>;
+  totalChatsToProcess?: number;
+  totalChatsProcessed?: number;
+  chatIdsFromServer?: string[];
+
+  /** Group keys that arrived before their group. */
+  pendingKeys: { groupId: string }[];
+  emitGroupKeyChange: boolean;
+  shakeHeadEmojiLastVibrationTime?: number;
+}
+
+export const processingState: ProcessingState = {
+  activelySendingMedia: [],
+  activeResendMessages: {},
+  uploadingFiles: [],
+  deletedMediaMessagesArrays: [],
+  spamMessages: [],
+  processingGroupsChats: [],
+  pendingKeys: [],
+  emitGroupKeyChange: false,
+};

@@ -1,0 +1,102 @@
+import { prefService } from "../prefs";
+
+interface SignInState {
+  currentUser: string | null;
+  /** The name of the screen on top. */
+  currentRoute: string;
+  isSwitchingAccount: boolean;
+  /** The account from which a switch began, until it ends or is abandoned. */
+  isSwitchingFrom: string;
+  userLoggedIn: boolean;
+  isFromLogin: boolean;
+  isFromRegistration: boolean;
+  isFromStart: boolean;
+  /** From a sign-in until the socket connects. */
+  isFirstTimeLogin?: boolean;
+  /** The PIN check has led on to the chats. */
+  isMovedForward: boolean;
+  contactAddedViaOnboarding?: boolean;
+  securityQuestions: string[];
+  /** Server time at which the app last went to the background. */
+  backgroundTime: number | null;
+  currentUserDebugLogsEnabled?: boolean;
+  authErrorCount: number;
+  /** Support staff, as one text in which their numbers occur. */
+  supportTeamQuons: string;
+  supportTeamQuonsWithLimitedActions: string;
+}
+
+/** What opened the app, kept until it can be handled. */
+interface OpenerState {
+  /** The push token of a tapped chat notification. */
+  setPushId: string | null;
+  clickedLink: string | null;
+  clickedLinkGUID: string | null;
+  vemmoAuthClickedLink?: string;
+}
+
+interface LockState {
+  /** The length of the PIN. */
+  digitPin: 4 | 6;
+  /** The app was opened with the reverse or the decoy PIN. */
+  reversPinEnabled: boolean;
+  reverPinAppliedPreviosuly: boolean;
+  isPinApplied: boolean;
+  /** The PIN was changed on another device. */
+  isPinChanged?: boolean;
+  updatedPinValues?: { changedPinDT: string; changedPinBy: string };
+  showedPinModal: boolean;
+  showedFaceID: boolean;
+  showedDoNotCloseModal: boolean;
+  isPassCodeSecurityVisible?: boolean;
+  // While one of these four is set, going to the background neither locks nor disconnects.
+  isTakingPermissions: boolean;
+  isBrowsingGallery: boolean;
+  isForcedBrowsingGallery?: boolean;
+  isShareSheetActive?: boolean;
+}
+
+interface ConnectionState {
+  isSocketNotConnected: boolean;
+  isSocketConnected?: boolean;
+  /** The server refused the token, so reconnecting is pointless. */
+  isInvalidToken?: boolean;
+  heartBeatInterval: ReturnType<typeof setInterval> | null;
+  /** Peer-connection settings for linking a device. */
+  syncing_Config?: RTCConfiguration;
+}
+
+export const sessionState: SignInState & OpenerState & LockState & ConnectionState = {
+  currentUser: null,
+  currentRoute: "intializing",
+  isSwitchingAccount: false,
+  isSwitchingFrom: "",
+  userLoggedIn: false,
+  isFromLogin: false,
+  isFromRegistration: false,
+  isFromStart: false,
+  isMovedForward: false,
+  securityQuestions: [],
+  backgroundTime: null,
+  authErrorCount: 0,
+  supportTeamQuons: prefService.getSetting("SUPPORT_TEAM_QUONS") || "123456789",
+  supportTeamQuonsWithLimitedActions:
+    prefService.getSetting("specialAccessYarvoLimitActions") || "000000124",
+
+  setPushId: null,
+  clickedLink: null,
+  clickedLinkGUID: null,
+
+  digitPin: 4,
+  reversPinEnabled: false,
+  reverPinAppliedPreviosuly: false,
+  isPinApplied: false,
+  showedPinModal: false,
+  showedFaceID: false,
+  showedDoNotCloseModal: false,
+  isTakingPermissions: false,
+  isBrowsingGallery: false,
+
+  isSocketNotConnected: true,
+  heartBeatInterval: null,
+};

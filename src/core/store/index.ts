@@ -1,0 +1,5 @@
+export * from "./actions";
+export * from "./appStore";
+export type { AppStoreState } from "./reducers";
+export { syncLoadingState } from "./syncLoadingState";
+export * from "./types";

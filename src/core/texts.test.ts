@@ -1,0 +1,34 @@
+import { loadPhone } from "@testing/phone";
+import { expect, test } from "vitest";
+import { english } from "@/assets/locales";
+import { createMemoryDevice } from "@/device/memory";
+import { findText, translateText } from "./texts";
+
+const areas = import.meta.glob<Record<string, Record<string, string>>>(
+  ["../assets/locales/en/*.ts", "!**/index.ts"],
+  { eager: true },
+);
+const keysOfAllAreas = Object.values(areas)
+  .flatMap((area) => Object.values(area))
+  .flatMap((table) => Object.keys(table));
+
+test("every key stands in exactly one table, and every table is in use", () => {
+  expect(keysOfAllAreas.filter((key, index) => keysOfAllAreas.indexOf(key) !== index)).toEqual([]);
+  expect(keysOfAllAreas.filter((key) => !(key in english))).toEqual([]);
+});
+
+test("keys are in upper case, or no computed key would find them", () => {
+  expect(keysOfAllAreas.filter((key) => key !== key.toUpperCase())).toEqual([]);
+});
+
+test("a computed key finds its text in any case, and nothing when there is none", () => {
+  expect(findText("n_hours", 12)).toBe(translateText("N_HOURS", 12));
+  for (const key of ["no_such_code", "__proto__", "", undefined]) {
+    expect(findText(key)).toBeUndefined();
+  }
+});
+
+test("a language without a table reads English", async () => {
+  const dutch = await loadPhone(createMemoryDevice({ language: "nl" }), () => import("./texts"));
+  expect(dutch.translateText("N_DAYS", 7)).toBe("7 days");
+});

@@ -1,0 +1,49 @@
+import { currentAccount, requireAccount } from "../engine/account";
+import { deleteRows, findRows, writeAll } from "../engine/execute";
+import { insertStatement, pickColumns, updateStatement, type Values } from "../engine/statements";
+import type { Row } from "../schema/catalogue";
+
+/** One of the devices linked to an account, this one included. */
+export type UserDeviceRecord = Row<"userDevices">;
+
+const UPDATED = [
+  "deviceName",
+  "deviceModal",
+  "deviceToken",
+  "deviceChannel",
+  "osVersion",
+  "loginTime",
+  "publicKey",
+  "isPrimary",
+  "dateUpdated",
+  "sharedSecretKey",
+] as const;
+
+export async function addOrUpdateUserDevice(
+  record: Values<"userDevices"> & { deviceUdid: string },
+): Promise<"updated" | "inserted"> {
+  const key = { deviceFor: requireAccount(), deviceUdid: record.deviceUdid };
+  const values = pickColumns(record, UPDATED);
+  const [updated] = await writeAll([
+    updateStatement("userDevices", values, key),
+    insertStatement(
+      "userDevices",
+      { ...values, ...key, dateAdded: record.dateAdded },
+      { onConflict: "ignore" },
+    ),
+  ]);
+  return updated?.rowsAffected ? "updated" : "inserted";
+}
+
+export function getUserDeviceInfo(account = currentAccount()): Promise<UserDeviceRecord[]> {
+  return findRows("userDevices", { deviceFor: account });
+}
+
+export async function deleteDeviceByUDID(deviceUdid: string): Promise<void> {
+  await deleteRows("userDevices", { deviceFor: currentAccount(), deviceUdid });
+}
+
+/** Other accounts on this device keep theirs. */
+export async function deleteAllUserDevices(account = currentAccount()): Promise<void> {
+  await deleteRows("userDevices", { deviceFor: account });
+}

@@ -1,0 +1,115 @@
+import { FRIEND, ME, OTHER, phone, withFreshDatabase } from "@testing/database";
+import { expect, test } from "vitest";
+import { getAccurateTime } from "@/core/clock";
+import { getDraftKey } from "@/core/drafts";
+import { resolveMediaPath } from "@/core/mediaPaths";
+import { dbService } from "@/db";
+import { createChatID } from "@/wire/chatId";
+import { setChatCountInPreferences } from "../conversations/entries";
+import { getDB } from "../engine/connection";
+import { copyDbFile } from "../engine/copies";
+import { findRows, insertRow, readCount, write } from "../engine/execute";
+import { SINGLE_COPY } from "../engine/files";
+import type { Values } from "../engine/statements";
+import { tableNames, tableOf } from "../schema/catalogue";
+import { writeSetting } from "../settings/settings";
+
+withFreshDatabase();
+
+const HOUR_MS = 3_600_000;
+
+async function storeFile(name: string): Promise<{ relative: string; absolute: string }> {
+  const relative = `Yarvo/${name}`;
+  const absolute = resolveMediaPath(relative) ?? "";
+  await phone.files.write(absolute, "bytes");
+  return { relative, absolute };
+}
+
+function storeMessage(account: string, created: number, fields: Values<"messages"> = {}) {
+  const conversationId = createChatID(account, FRIEND);
+  return insertRow("messages", { isMessageFor: account, conversationId, created, ...fields });
+}
+
+/** Something of everything an account gathers. Resolves with the path of its media file. */
+async function furnish(account: string): Promise<string> {
+  const chatId = createChatID(account, FRIEND);
+  const file = await storeFile(`${account}.m4a`);
+  await storeMessage(account, 1, { type: "voice", content: file.relative });
+  await insertRow("conversations", { isChatFor: account, chatId });
+  await insertRow("callLogs", { isLogFor: account, id: 1 });
+  await insertRow("groupNotes", { isNoteFor: account, groupId: "group" });
+  const reaction = { conversationId: chatId, messageId: "1", sender: FRIEND };
+  await insertRow("reactions", { ...reaction, reactionFor: account });
+  await writeSetting(account, `myLastMsg_${chatId}`, { content: "words" });
+  await dbService.addFriend({ userNumber: FRIEND, secretKey: "agreed" }, true, account);
+  setChatCountInPreferences(chatId, 1, account);
+  phone.settings.setSetting(getDraftKey(chatId, account), '{"value":"words"}');
+  return file.absolute;
+}
+
+/** The tables and preference keys in which the account still appears. */
+async function tracesOf(account: string): Promise<string[]> {
+  const keys = Object.keys(phone.settings.getMultipleSettings([]));
+  const traces = keys.filter((key) => key.endsWith(`_${account}`));
+  for (const table of tableNames) {
+    const { owner } = tableOf(table);
+    const sql = `SELECT count(*) FROM ${table} WHERE ${owner} = ?`;
+    if (owner && (await readCount(sql, [account]))) traces.push(table);
+  }
+  return traces;
+}
+
+test.each<[string, () => Promise<unknown>]>([
+  ["a takeover", () => dbService.deleteMyData()],
+  ["self-destruct", () => dbService.deleteDataForSelfDestruct()],
+  [
+    "removing the account",
+    () =>
+      Promise.all([
+        dbService.deleteAllConversationsofRemovedAccounts(ME),
+        dbService.deleteAllFriendsofRemovedAccount(ME),
+      ]),
+  ],
+])("%s leaves nothing of the account, and all of the other", async (_, erase) => {
+  const [myFile, otherFile] = [await furnish(ME), await furnish(OTHER)];
+  await copyDbFile(await getDB());
+  const others = await tracesOf(OTHER);
+
+  await erase();
+  expect(await tracesOf(ME)).toEqual([]);
+  expect(await dbService.getFriendByNumber(FRIEND)).toBeNull();
+  expect(await phone.files.exists(myFile)).toBe(false);
+  expect(await phone.database.size(SINGLE_COPY)).toBeUndefined();
+  expect(await tracesOf(OTHER)).toEqual(others);
+  expect(await phone.files.exists(otherFile)).toBe(true);
+});
+
+test("only an erase without a number forgets who is signed in", async () => {
+  await dbService.setCurrentUser(ME);
+  await dbService.deleteMyData(ME);
+  expect(await dbService.getCurrentUser()).toBe(ME);
+  await dbService.deleteMyData();
+  expect(await dbService.getCurrentUser()).toBeNull();
+});
+
+test("self-destruct doesn't report success while friends remain", async () => {
+  await furnish(ME);
+  await write("CREATE TRIGGER keep BEFORE DELETE ON friends BEGIN SELECT RAISE(ABORT, 'no'); END");
+  await expect(dbService.deleteDataForSelfDestruct(ME)).rejects.toThrow();
+});
+
+test("a purge takes old messages with all their files, and spares notes to self", async () => {
+  const old = getAccurateTime() - 2 * HOUR_MS;
+  const pictures = [await storeFile("1.jpg"), await storeFile("2.jpg")];
+  const content = pictures.map(({ relative }) => relative);
+  await storeMessage(ME, old, { type: "multiImages", content });
+  await storeMessage(ME, old + 1, { conversationId: createChatID(ME, ME) });
+  await storeMessage(ME, getAccurateTime());
+  await storeMessage(OTHER, old);
+
+  for (const off of ["", 0, "never"]) expect(await dbService.purgeMessages(ME, off)).toEqual([]);
+  expect(await dbService.purgeMessages(ME, "3600")).toMatchObject([{ created: String(old) }]);
+  for (const { absolute } of pictures) expect(await phone.files.exists(absolute)).toBe(false);
+  expect(await findRows("messages", { isMessageFor: ME })).toHaveLength(2);
+  expect(await findRows("messages", { isMessageFor: OTHER })).toHaveLength(1);
+});

@@ -1,0 +1,19 @@
+import * as currentUser from "./currentUser";
+import * as dailyLimits from "./dailyLimits";
+import * as devices from "./devices";
+import * as erase from "./erase";
+import * as launchLinks from "./launchLinks";
+import * as lockouts from "./lockouts";
+import * as remembered from "./remembered";
+import * as users from "./users";
+
+export const accountOperations = {
+  ...users,
+  ...currentUser,
+  ...remembered,
+  ...lockouts,
+  ...devices,
+  ...dailyLimits,
+  ...launchLinks,
+  ...erase,
+};

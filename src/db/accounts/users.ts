@@ -1,0 +1,123 @@
+import type { Corvel } from "@/core/corvel/record";
+import type { SqlResult } from "@/device";
+import { padNumber } from "@/wire/numbers";
+import { currentAccount } from "../engine/account";
+import {
+  deleteRows,
+  findRow,
+  insertRow,
+  orElse,
+  readRows,
+  updateRows,
+  write,
+  writeAll,
+} from "../engine/execute";
+import { insertStatement, updateStatement } from "../engine/statements";
+import { isTableName, tableOf } from "../schema/catalogue";
+import { inTurn } from "./inTurn";
+import { mirrorIntoRemembered } from "./rememberedRow";
+import { deleteSecrets, saveSecrets } from "./secrets";
+import { userFrom, valuesForInsert, valuesForUpdate } from "./userRow";
+
+async function readUser(userNumber: string): Promise<Corvel | null> {
+  const row = await findRow("user", { userNumber });
+  return row && userFrom(row);
+}
+
+/** A lockout blanks the remembered digest, and the next save of the user must not undo that. */
+async function mirror(userNumber: string, user: Corvel): Promise<void> {
+  const lockout = await findRow("lockedAccounts", { userNumber });
+  await mirrorIntoRemembered(userNumber, lockout?.startTime ? { ...user, password: null } : user);
+}
+
+/** Never rejects. */
+export function getUserByYarvoNumber(number: string): Promise<Corvel | null> {
+  const userNumber = padNumber(number);
+  return orElse(
+    inTurn(userNumber, () => readUser(userNumber)),
+    null,
+  );
+}
+
+/** Stores the record over the account's row, or as a new one. Null without a user number. */
+export async function addUser(given: Corvel): Promise<Corvel | null> {
+  const record = structuredClone(given);
+  const userNumber = padNumber(record.userNumber ?? "");
+  if (!userNumber) return null;
+  return inTurn(userNumber, async () => {
+    // Secrets first: a kill in between must not leave an account without its private key.
+    await saveSecrets(userNumber, { ...record, decoyPin: record.decoyPin ?? "" });
+    const [updated] = await writeAll([
+      updateStatement("user", valuesForUpdate(record), { userNumber }),
+      insertStatement("user", valuesForInsert(userNumber, record), { onConflict: "ignore" }),
+    ]);
+    const user = await readUser(userNumber);
+    if (user && updated?.rowsAffected) await mirror(userNumber, user);
+    return user;
+  });
+}
+
+export function updateWrongPinCount(number?: string): Promise<Corvel | null> {
+  const userNumber = padNumber(number || currentAccount());
+  return inTurn(userNumber, async () => {
+    await write(
+      "UPDATE user SET wrongCount = wrongCount + 1, onScreenCount = onScreenCount + 1 WHERE userNumber = ?",
+      [userNumber],
+    );
+    return readUser(userNumber);
+  });
+}
+
+export function resetWrongPinCount(): Promise<SqlResult> {
+  const userNumber = currentAccount();
+  return inTurn(userNumber, () =>
+    updateRows("user", { wrongCount: 0, onScreenCount: 0 }, { userNumber }),
+  );
+}
+
+export async function getUserKeys(rowId: number): Promise<Corvel> {
+  const row = await findRow("user", { user_id: rowId });
+  return row ? userFrom(row) : {};
+}
+
+/** A new row takes the user number as its row id. */
+export function saveUserkeys(keys: {
+  userNumber: string;
+  publicKey: string;
+  privateKey: string;
+}): Promise<void> {
+  const { publicKey, privateKey } = keys;
+  const userNumber = padNumber(keys.userNumber);
+  return inTurn(userNumber, async () => {
+    await saveSecrets(userNumber, { privateKey });
+    const values = { ...valuesForInsert(userNumber, { publicKey }), user_id: Number(userNumber) };
+    await insertRow("user", values, { onConflict: ["publicKey"] });
+  });
+}
+
+/** With its secrets. */
+export function deleteQuonFromUsers(number: string): Promise<void> {
+  const userNumber = padNumber(number);
+  return inTurn(userNumber, async () => {
+    await deleteRows("user", { userNumber });
+    await deleteSecrets(userNumber);
+  });
+}
+
+export function deleteUser(): Promise<void> {
+  return deleteQuonFromUsers(currentAccount());
+}
+
+/** The signed-in account's rows of a table, or all rows of one that belongs to the device. */
+export async function getUserData(tableName: string): Promise<object[]> {
+  if (!isTableName(tableName)) throw new Error("There is no such table");
+  const account = currentAccount();
+  if (tableName === "user") {
+    const user = await inTurn(account, () => readUser(account));
+    return user ? [user] : [];
+  }
+  const { owner } = tableOf(tableName);
+  return owner
+    ? readRows(`SELECT * FROM ${tableName} WHERE ${owner} = ?`, [account])
+    : readRows(`SELECT * FROM ${tableName}`);
+}

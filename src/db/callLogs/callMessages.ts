@@ -1,0 +1,61 @@
+/** The call list is built from the call messages in the chats; the table only feeds the badge. */
+import { ECallType, EMsgTypes } from "@/wire/enums";
+import { isRecord, recordFrom } from "@/wire/json";
+import { type CallLogRecord, toCallLog } from "@/wire/records/callLog";
+import { type MessageRecord, messageFrom } from "@/wire/records/message";
+import { currentAccount } from "../engine/account";
+import { readRows } from "../engine/execute";
+import { CALL } from "../messages/filter";
+
+const NO_LIMIT = -1;
+
+export async function getAllCallMessages(account = currentAccount()): Promise<MessageRecord[]> {
+  const sql = `SELECT * FROM messages WHERE isMessageFor = ? AND ${CALL} ORDER BY created`;
+  return (await readRows(sql, [account])).map(messageFrom);
+}
+
+export interface CallInChat {
+  conversationId: string;
+  /** `dateAdded` is the message's `created`. */
+  call: CallLogRecord;
+}
+
+type CallRow = Record<"conversationId" | "created" | "type" | "content", string>;
+
+function callOf({ created, type, content }: CallRow, account: string): CallLogRecord | undefined {
+  const decoded = recordFrom(content);
+  const isMissedType = type === EMsgTypes.missedCall;
+  const logData = decoded.logData ?? (isMissedType ? decoded : undefined);
+  if (!isRecord(logData) || !logData.from) return undefined;
+
+  const call = toCallLog(logData);
+  const isMissed = isMissedType || decoded.missed === true;
+  return {
+    ...call,
+    logId: created,
+    dateAdded: created,
+    status: isMissed ? ECallType.MISSED : call.status || "completed",
+    isLogFor: account,
+    isLogSeen: true,
+  };
+}
+
+/** The calls among the newest `limit` call messages of one-to-one chats, hidden ones included. */
+export async function readCalls(account: string, limit = NO_LIMIT): Promise<CallInChat[]> {
+  const rows = await readRows<CallRow>(
+    `SELECT conversationId, created, type, content FROM messages
+     WHERE isMessageFor = ? AND ${CALL} AND conversationId LIKE 'chat_room_%'
+       AND CAST(created AS INTEGER) > 0
+     ORDER BY CAST(created AS INTEGER) DESC LIMIT ?`,
+    [account, limit],
+  );
+  return rows.flatMap((row) => {
+    const call = callOf(row, account);
+    return call ? { conversationId: row.conversationId, call } : [];
+  });
+}
+
+/** Somebody called and the owner didn't answer. */
+export function isMissedIncoming(call: CallLogRecord): boolean {
+  return call.status === ECallType.MISSED && call.caller !== call.isLogFor;
+}

@@ -1,0 +1,102 @@
+/** A delete takes the calls' messages too: the list is built from them and would bring them back. */
+import type { SqlParam } from "@/device";
+import { ECallType } from "@/wire/enums";
+import type { CallLogRecord } from "@/wire/records/callLog";
+import { getLastMessageForChatInPreferences } from "../conversations/entries";
+import { setLastMessageOnMessageDelete } from "../conversations/lastMessage";
+import { getConversationsCountbyId, refreshUnreadBadge } from "../conversations/unread";
+import { currentAccount } from "../engine/account";
+import { orElse, readRows, writeAll } from "../engine/execute";
+import { CALL } from "../messages/filter";
+import { type CallInChat, isMissedIncoming, readCalls } from "./callMessages";
+
+/** Some of an account's calls, said once for the table and once for the messages. */
+interface CallScope {
+  condition: string;
+  params: readonly SqlParam[];
+  includes(call: CallLogRecord): boolean;
+}
+
+const ALL_CALLS: CallScope = { condition: "1", params: [], includes: () => true };
+
+const MISSED_CALLS: CallScope = {
+  condition: "status = ? AND caller != isLogFor",
+  params: [ECallType.MISSED],
+  includes: isMissedIncoming,
+};
+
+function callsWith(number: string): CallScope {
+  return {
+    condition: "? IN (caller, receiver)",
+    params: [number],
+    includes: (call) => call.caller === number || call.receiver === number,
+  };
+}
+
+async function callsIn(scope: CallScope, account: string): Promise<CallInChat[]> {
+  return (await readCalls(account)).filter(({ call }) => scope.includes(call));
+}
+
+async function refreshChats(removed: readonly CallInChat[], account: string): Promise<void> {
+  if (removed.length === 0) return;
+  const removedIds = new Set(removed.map(({ call }) => call.dateAdded));
+  for (const chatId of new Set(removed.map(({ conversationId }) => conversationId))) {
+    const preview = getLastMessageForChatInPreferences(chatId, account);
+    if (preview && removedIds.has(preview.created)) {
+      await setLastMessageOnMessageDelete(chatId, account);
+    }
+    await getConversationsCountbyId(chatId, account);
+  }
+  await refreshUnreadBadge(account);
+}
+
+async function deleteCalls(scope: CallScope, account: string): Promise<void> {
+  const calls = await callsIn(scope, account);
+  await writeAll([
+    {
+      sql: `DELETE FROM callLogs WHERE isLogFor = ? AND ${scope.condition}`,
+      params: [account, ...scope.params],
+    },
+    ...calls.map(({ conversationId, call }) => ({
+      sql: `DELETE FROM messages
+            WHERE isMessageFor = ? AND conversationId = ? AND created = ? AND ${CALL}`,
+      params: [account, conversationId, call.dateAdded],
+    })),
+  ]);
+  await refreshChats(calls, account);
+}
+
+export function deleteAllCallLogs(
+  kind?: string | null,
+  userNumber = currentAccount(),
+): Promise<void> {
+  return deleteCalls(kind === "missed_calls" ? MISSED_CALLS : ALL_CALLS, userNumber);
+}
+
+export async function deleteCallLog(id: string): Promise<void> {
+  if (!id) return;
+  const scope: CallScope = {
+    condition: "id = ?",
+    params: [id],
+    includes: (call) => call.id === id,
+  };
+  await deleteCalls(scope, currentAccount());
+}
+
+export function deleteCalllogsByNumber(number: string, account = currentAccount()): Promise<void> {
+  return deleteCalls(callsWith(number), account);
+}
+
+async function callIdsIn(scope: CallScope, account: string): Promise<string[]> {
+  const rows = await readRows<{ id: string | null }>(
+    `SELECT id FROM callLogs WHERE isLogFor = ? AND ${scope.condition}`,
+    [account, ...scope.params],
+  );
+  const calls = (await callsIn(scope, account)).map(({ call }) => call);
+  return [...new Set([...rows, ...calls].flatMap(({ id }) => id || []))];
+}
+
+/** The ids of the calls with one person, by which the server deletes its own records. */
+export function getTerminatedUserCallLogIds(number: string): Promise<string[]> {
+  return orElse(callIdsIn(callsWith(number), currentAccount()), []);
+}

@@ -1,0 +1,36 @@
+import { ECallType } from "@/wire/enums";
+import type { CallLogRecord } from "@/wire/records/callLog";
+import { currentAccount } from "../engine/account";
+import { readCount } from "../engine/execute";
+import { getFriendInPreferences } from "../friends/preferenceCopy";
+import { CALL } from "../messages/filter";
+import { isMissedIncoming, readCalls } from "./callMessages";
+
+const LIST_LIMIT = 100;
+
+function withSavedName(call: CallLogRecord, account: string): CallLogRecord {
+  const isMine = call.caller === account;
+  const name = getFriendInPreferences(isMine ? call.receiver : call.caller, account)?.userName;
+  if (!name) return call;
+  return isMine ? { ...call, receiverName: name } : { ...call, callerName: name };
+}
+
+/** Newest first. */
+export async function getAllCallLogs(account = currentAccount()): Promise<CallLogRecord[]> {
+  return (await readCalls(account, LIST_LIMIT)).map(({ call }) => withSavedName(call, account));
+}
+
+export async function getAllMissedCalls(): Promise<CallLogRecord[]> {
+  return (await getAllCallLogs()).filter(isMissedIncoming);
+}
+
+/** The missed calls not seen yet whose message is still in its chat. */
+export function getLogCount(account = currentAccount()): Promise<number> {
+  return readCount(
+    `SELECT count(*) FROM (SELECT 1 FROM callLogs
+       WHERE isLogFor = ? AND isLogSeen = 0 AND caller != isLogFor AND status = ?
+         AND dateAdded IN (SELECT created FROM messages WHERE isMessageFor = ? AND ${CALL})
+       LIMIT ?)`,
+    [account, ECallType.MISSED, account, LIST_LIMIT],
+  );
+}

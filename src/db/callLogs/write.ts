@@ -1,0 +1,48 @@
+import { appStore, setCallLogs } from "@/core/store";
+import { type CallLogInput, toCallLog } from "@/wire/records/callLog";
+import { currentAccount, requireAccount } from "../engine/account";
+import { insertRow, orElse, updateRows, writeAll } from "../engine/execute";
+import { updateStatement } from "../engine/statements";
+import { getAllCallLogs } from "./list";
+
+/** A call that is reported again keeps its owner, and stays seen once it was seen. */
+const REPORTED_COLUMNS = [
+  "callContainIDs",
+  "callerName",
+  "callerProfileImage",
+  "dateAdded",
+  "caller",
+  "isAudioCall",
+  "receiver",
+  "receiverName",
+  "status",
+] as const;
+
+export async function addCallLog(report: CallLogInput): Promise<void> {
+  const { logId, id, isLogFor, ...call } = toCallLog(report);
+  // Calls without an id are not one and the same call.
+  const row = { ...call, id: id || null, isLogFor: isLogFor || requireAccount() };
+  await insertRow("callLogs", row, { onConflict: REPORTED_COLUMNS });
+}
+
+export async function updateLogIsSeen(): Promise<void> {
+  await updateRows("callLogs", { isLogSeen: true }, { isLogFor: currentAccount(), isLogSeen: 0 });
+}
+
+async function renameParty(name: string, number: string, account: string): Promise<void> {
+  await writeAll([
+    updateStatement("callLogs", { callerName: name }, { isLogFor: account, caller: number }),
+    updateStatement("callLogs", { receiverName: name }, { isLogFor: account, receiver: number }),
+  ]);
+  const calls = await getAllCallLogs(account);
+  if (account === currentAccount()) appStore.dispatch(setCallLogs(calls));
+}
+
+/** Also refreshes the call list on screen. Never rejects. */
+export function updateFriendNameInCallLogs(
+  name: string,
+  number: string,
+  account = currentAccount(),
+): Promise<void> {
+  return orElse(renameParty(name, number, account), undefined);
+}

@@ -1,0 +1,66 @@
+import {
+  type ConversationInput,
+  type ConversationRecord,
+  type MemberFlags,
+  toConversation,
+} from "@/wire/records/conversation";
+import { createAccountMemory, currentAccount } from "../engine/account";
+
+export type ChatLocks = Record<"enableChatLock" | "chatLockedFor" | "blockUponSsFor", MemberFlags>;
+
+export interface ConversationMemory {
+  /** Readers get these very records, so a chat keeps its identity for as long as it is cached. */
+  conversationCache: Map<string, ConversationRecord>;
+  /** The cache holds every chat of the list. Its size can't tell: single lookups fill it too. */
+  isComplete: boolean;
+  conversationListLoad?: Promise<void> | undefined;
+  unreadChatCountLoad?: Promise<number> | undefined;
+  /** Locks that arrived before their chat did. */
+  pendingChatLockEntries: Map<string, ChatLocks>;
+}
+
+const memories = createAccountMemory<ConversationMemory>(() => ({
+  conversationCache: new Map(),
+  isComplete: false,
+  pendingChatLockEntries: new Map(),
+}));
+
+/** Take it before the statement: what comes back after a sign-out is then dropped with it. */
+export function conversationMemory(account: string): ConversationMemory {
+  return memories.of(account);
+}
+
+export function cachedConversation(
+  chatId: string,
+  account = currentAccount(),
+): ConversationRecord | undefined {
+  return memories.of(account).conversationCache.get(chatId);
+}
+
+/** Caches a row that was just read, unless the chat has been cached meanwhile. */
+export function remember(memory: ConversationMemory, row: ConversationInput): ConversationRecord {
+  const chat = memory.conversationCache.get(String(row.chatId)) ?? toConversation(row);
+  memory.conversationCache.set(chat.chatId, chat);
+  return chat;
+}
+
+/** For a writer that has changed the row by a statement of its own. */
+export function patchCachedConversation(
+  chatId: string,
+  changes: Partial<ConversationRecord>,
+  account = currentAccount(),
+): void {
+  const cached = cachedConversation(chatId, account);
+  if (cached) Object.assign(cached, changes);
+}
+
+export function forgetConversation(chatId: string, account = currentAccount()): void {
+  memories.of(account).conversationCache.delete(chatId);
+}
+
+/** After rows were changed behind the cache: the next list is read from the database again. */
+export function clearConversationState(account = currentAccount()): void {
+  const { pendingChatLockEntries } = memories.of(account);
+  memories.forget(account);
+  memories.of(account).pendingChatLockEntries = pendingChatLockEntries;
+}

@@ -1,0 +1,55 @@
+import { globalState } from "@/core/globalState";
+import type { ConversationRecord } from "@/wire/records/conversation";
+import { currentAccount } from "../engine/account";
+import { readRows } from "../engine/execute";
+import {
+  type ConversationMemory,
+  clearConversationState,
+  conversationMemory,
+  remember,
+} from "./cache";
+import { inChatListOrder } from "./order";
+
+let runningLoads = 0;
+
+function listedChats({ conversationCache }: ConversationMemory): ConversationRecord[] {
+  return [...conversationCache.values()].filter((chat) => !chat.isSpam).sort(inChatListOrder);
+}
+
+async function loadAll(memory: ConversationMemory, account: string): Promise<void> {
+  runningLoads += 1;
+  globalState.fetchingCoversations = true;
+  try {
+    const rows = await readRows("SELECT * FROM conversations WHERE isChatFor = ? AND isSpam = 0", [
+      account,
+    ]);
+    const chats = rows.map((row) => remember(memory, row));
+    // An empty list is asked for again: a restore may be about to fill it.
+    memory.isComplete = chats.length > 0;
+    if (account === currentAccount()) globalState.totalChats = chats;
+  } finally {
+    memory.conversationListLoad = undefined;
+    runningLoads -= 1;
+    globalState.fetchingCoversations = runningLoads > 0;
+  }
+}
+
+/** Every chat but the message requests, in the list's order. Only the first call reads rows. */
+export async function getConversations(account = currentAccount()): Promise<ConversationRecord[]> {
+  const memory = conversationMemory(account);
+  if (!memory.isComplete) {
+    memory.conversationListLoad ??= loadAll(memory, account);
+    await memory.conversationListLoad;
+  }
+  return listedChats(memory);
+}
+
+export async function getFavoriteConversations(): Promise<ConversationRecord[]> {
+  return (await getConversations()).filter((chat) => chat.isFavorite);
+}
+
+/** Loads the list afresh; false when the account has no chats. */
+export async function setUserAllConversation(account: string): Promise<boolean> {
+  clearConversationState(account);
+  return (await getConversations(account)).length > 0;
+}

@@ -1,0 +1,25 @@
+import * as chatList from "./chatList";
+import { getAllConversationsWithDotZero } from "./dotZeroRepair";
+import * as entries from "./entries";
+import * as lastMessage from "./lastMessage";
+import * as lists from "./lists";
+import { getCachedConversationById, getConversationsbyId } from "./read";
+import * as settings from "./settings";
+import * as unread from "./unread";
+import * as write from "./write";
+
+const { HAS_UNREAD, HAS_UNDELIVERED, ...counts } = unread;
+
+export const conversationOperations = {
+  ...chatList,
+  ...counts,
+  ...entries,
+  ...lastMessage,
+  ...lists,
+  ...settings,
+  ...write,
+  clearConversationCount: unread.updateConversationCountToZero,
+  getAllConversationsWithDotZero,
+  getCachedConversationById,
+  getConversationsbyId,
+};

@@ -1,0 +1,16 @@
+import type { ChatDetails } from "@/wire/records/conversation";
+
+type Ordered = Pick<ChatDetails, "chatPinTime" | "updated" | "created">;
+
+function latestFirst(one: string, other: string): number {
+  return (Number(other) || 0) - (Number(one) || 0);
+}
+
+/** Pinned chats, the last pinned on top; then by the last change; then those that never had one. */
+export function inChatListOrder(one: Ordered, other: Ordered): number {
+  return (
+    latestFirst(one.chatPinTime, other.chatPinTime) ||
+    latestFirst(one.updated, other.updated) ||
+    (one.updated ? 0 : latestFirst(one.created, other.created))
+  );
+}

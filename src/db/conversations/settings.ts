@@ -1,0 +1,84 @@
+import type { ChatDetails, ConversationRecord } from "@/wire/records/conversation";
+import { currentAccount } from "../engine/account";
+import { orElse, readRow } from "../engine/execute";
+import { changeConversation } from "./change";
+import { getConversationsbyId, selectConversations } from "./read";
+
+const NO_VOICE_FILTER = "None";
+
+export type MuteStatus = Pick<ChatDetails, "isMuted" | "mutedAt" | "mutedDuration">;
+export type OfflineLock = Pick<ChatDetails, "offlineLocked" | "offlineLockedBy">;
+
+export async function updateConversationBubbleSetting(
+  chatId: string,
+  bubbleMessageTimer: number,
+  account = currentAccount(),
+): Promise<void> {
+  await changeConversation(chatId, { bubbleMessageTimer }, account);
+}
+
+export async function updateConversationMuteStatus(
+  chatId: string,
+  { isMuted, mutedAt, mutedDuration }: MuteStatus,
+  account = currentAccount(),
+): Promise<void> {
+  await changeConversation(chatId, { isMuted, mutedAt, mutedDuration }, account);
+}
+
+export async function updateConversationOfflineLock(
+  chatId: string,
+  offlineLocked: boolean,
+  offlineLockedBy: string,
+): Promise<void> {
+  await changeConversation(chatId, { offlineLocked, offlineLockedBy }, currentAccount());
+}
+
+export async function getChatOfflineData(chatId: string): Promise<OfflineLock | null> {
+  const chat = await getConversationsbyId(chatId);
+  return chat && { offlineLocked: chat.offlineLocked, offlineLockedBy: chat.offlineLockedBy };
+}
+
+/** The chats on which the account itself has put the offline lock. */
+export async function getOfflineLockedConversations(): Promise<ConversationRecord[] | null> {
+  const chats = await selectConversations(
+    "isChatFor = ? AND offlineLocked = 1 AND offlineLockedBy = isChatFor",
+    [currentAccount()],
+  );
+  return chats.length > 0 ? chats : null;
+}
+
+export async function getChatBackground(chatId: string): Promise<string | null> {
+  return (await getConversationsbyId(chatId))?.background ?? null;
+}
+
+export async function saveVoiceFilter(voiceFilter: string, chatId: string): Promise<void> {
+  await changeConversation(chatId, { voiceFilter }, currentAccount());
+}
+
+export async function getVoiceFilterName(chatId: string): Promise<string> {
+  return (await orElse(getConversationsbyId(chatId), null))?.voiceFilter || NO_VOICE_FILTER;
+}
+
+export async function addConvoPushIdByConvoId(
+  chatId: string,
+  pushId: string,
+  account = currentAccount(),
+): Promise<void> {
+  await changeConversation(chatId, { pushId }, account);
+}
+
+/** All members of a chat share its push id, so any account on this device that has it will do. */
+export async function getConvoPushIdByConvoId(chatId: string): Promise<string> {
+  const sql = "SELECT pushId FROM conversations WHERE chatId = ? AND pushId != '' ORDER BY id";
+  return (await orElse(readRow<{ pushId: string }>(sql, [chatId]), null))?.pushId ?? "";
+}
+
+/** The chat that a notification means, of whichever account; the signed-in one's comes first. */
+export async function getConvoByPushId(pushId: string): Promise<ConversationRecord | null> {
+  if (!pushId) return null;
+  const chats = selectConversations("pushId = ? ORDER BY isChatFor = ? DESC, id LIMIT 1", [
+    pushId,
+    currentAccount(),
+  ]);
+  return (await orElse(chats, []))[0] ?? null;
+}

@@ -1,0 +1,163 @@
+import { padNumber } from "@/wire/numbers";
+import {
+  type ConversationInput,
+  type ConversationRecord,
+  conversationChanges,
+  toConversation,
+} from "@/wire/records/conversation";
+import { currentAccount, requireAccount } from "../engine/account";
+import { findRow, orElse, updateRows, write } from "../engine/execute";
+import { insertStatement, updateStatement } from "../engine/statements";
+import { friendsInMemory } from "../friends/friendsMap";
+import { applyPendingChatLocks } from "../screenshots/chatLocks";
+import { cachedConversation, conversationMemory, forgetConversation, remember } from "./cache";
+import { type ChatColumn, columnsIn, runChatUpdate } from "./change";
+import { getChatDetailsInPrefrences, setChatDetailsInPrefrences } from "./entries";
+import { getConversationsbyId } from "./read";
+
+/** A chat starts without these, whatever the record that announces it says. */
+const NOT_INSERTED: readonly ChatColumn[] = [
+  "id",
+  "isPinned",
+  "font",
+  "voiceFilter",
+  "background",
+  "chatColors",
+  "chatColorsDark",
+  "chatColorsLight",
+  "draft",
+  "ssUnblockRequestFor",
+];
+
+/** Fixed at the insert or set by operations of their own: a record handed back can't undo them. */
+const NOT_UPDATED: readonly ChatColumn[] = [
+  "id",
+  "chatId",
+  "isChatFor",
+  "privateKey",
+  "deletedUsers",
+  "blockUponSsFor",
+  "ssUnblockRequestFor",
+  "isPinned",
+  "font",
+  "voiceFilter",
+  "draft",
+];
+
+function without(
+  record: Partial<ConversationRecord>,
+  columns: readonly ChatColumn[],
+): Partial<ConversationRecord> {
+  const rest = { ...record };
+  for (const column of columns) delete rest[column];
+  return rest;
+}
+
+function isWithFavouriteFriend(chat: ConversationRecord, account: string): boolean {
+  const partner = chat.isGroup ? undefined : chat.chatContainIDs.find((id) => id !== account);
+  return Boolean(partner && friendsInMemory(account).get(padNumber(partner))?.isFavorite);
+}
+
+/** False when the chat is stored already. */
+async function insertConversation(record: ConversationInput, account: string): Promise<boolean> {
+  const chat = toConversation(record);
+  if (!chat.chatId) throw new Error("A conversation can't be stored without a chat id");
+  const memory = conversationMemory(account);
+  if (memory.conversationCache.has(chat.chatId)) return false;
+
+  const values = {
+    ...without(chat, NOT_INSERTED),
+    isChatFor: account,
+    updatedCount: 0,
+    offlineLocked: chat.offlineLockedBy !== "",
+    isFavorite: chat.isFavorite || isWithFavouriteFriend(chat, account),
+  };
+  const { sql, params } = insertStatement("conversations", values, { onConflict: "ignore" });
+  const [row] = (await write(`${sql} RETURNING *`, params)).rows;
+  if (!row) return false;
+
+  setChatDetailsInPrefrences(chat.isSpam ? row : remember(memory, row), account);
+  await orElse(applyPendingChatLocks(chat.chatId, account), undefined);
+  return true;
+}
+
+/** Stores a chat that isn't stored yet. A stored one stays as it is: an insert never merges. */
+export async function addConversation(
+  record: ConversationInput,
+  fromSpamList = false,
+  account = requireAccount(),
+): Promise<void> {
+  const chatId = String(record.chatId);
+  if (await insertConversation(record, account)) return;
+
+  const stored = await getConversationsbyId(chatId, account);
+  if (!stored) return;
+  const needsEntry = fromSpamList ? stored.isSpam : !getChatDetailsInPrefrences(chatId, account);
+  if (needsEntry) setChatDetailsInPrefrences(stored, account);
+}
+
+/** False when the chat has no row. */
+async function mergeIntoStored(
+  chatId: string,
+  changes: Partial<ConversationRecord>,
+  account: string,
+): Promise<boolean> {
+  if (Object.keys(changes).length === 0) {
+    return (await getConversationsbyId(chatId, account)) !== null;
+  }
+  const where = { isChatFor: account, chatId };
+  const statement = updateStatement("conversations", changes, where);
+  // Shown at once, so that a second change which starts meanwhile builds on this one.
+  const cached = cachedConversation(chatId, account);
+  if (cached) Object.assign(cached, changes);
+  try {
+    return (await runChatUpdate(account, statement, cached ? [] : columnsIn(changes))) !== null;
+  } catch (error) {
+    const row = cached && (await orElse(findRow("conversations", where), null));
+    if (cached && row) Object.assign(cached, toConversation(row));
+    throw error;
+  }
+}
+
+/** Writes the fields that `record` gives; a chat that isn't stored is inserted from it. */
+export async function updateConversationsbyId(
+  chatId: string,
+  record: ConversationInput,
+  account = requireAccount(),
+): Promise<void> {
+  if (!chatId) throw new Error("A conversation can't be changed without a chat id");
+  const changes = without(conversationChanges(record), NOT_UPDATED);
+  if (await mergeIntoStored(chatId, changes, account)) return;
+
+  forgetConversation(chatId, account);
+  if (await insertConversation(record, account)) return;
+  // Somebody else's insert came between the two statements.
+  await mergeIntoStored(chatId, changes, account);
+}
+
+/** Moves a chat in the list. It runs for every message, so it leaves the details entry alone. */
+export async function updateConversationUpdated(
+  chatId: string,
+  time: string | number,
+  account = currentAccount(),
+): Promise<void> {
+  const { conversationCache } = conversationMemory(account);
+  const changes = conversationChanges({ updated: time });
+  await updateRows("conversations", changes, { isChatFor: account, chatId });
+  const cached = conversationCache.get(chatId);
+  if (cached) Object.assign(cached, changes);
+}
+
+export interface LastUpdate {
+  conversationId: string;
+  time: string;
+}
+
+export async function updateConversationsUpdate(list: readonly LastUpdate[]): Promise<void> {
+  const account = currentAccount();
+  await Promise.all(
+    list.map(({ conversationId, time }) =>
+      orElse(updateConversationUpdated(conversationId, time, account), undefined),
+    ),
+  );
+}

@@ -1,0 +1,74 @@
+import { inBackground, writeLogToFile } from "@/core/debugLog";
+import { EAllModals, emitModalData } from "@/core/modals";
+import type { DatabaseConnection } from "@/device";
+import { installSchema } from "../schema/install";
+import { isCopyDue, writeRotatingCopy } from "./copies";
+import { openDatabaseFile } from "./open";
+
+declare module "@/core/modals" {
+  interface ModalProps {
+    BackedupDbModal: { callBack: () => void };
+  }
+}
+
+/** Copies and notices wait until the first screen has been drawn. */
+const AFTER_OPEN_MS = 1000;
+
+let held: Promise<DatabaseConnection> | undefined;
+/** Settles when the file is free to be opened again. */
+let released: Promise<unknown> = Promise.resolve();
+let afterOpen: ReturnType<typeof setTimeout> | undefined;
+
+function openDbCrashModal(): void {
+  emitModalData(EAllModals.BackedupDbModal, true, {
+    callBack: () => emitModalData(EAllModals.BackedupDbModal, false),
+  });
+}
+
+async function connect(): Promise<DatabaseConnection> {
+  const { connection, wasReplaced } = await openDatabaseFile();
+  try {
+    await installSchema(connection);
+  } catch (error) {
+    await connection.close();
+    throw error;
+  }
+  writeLogToFile("db opened success main HELLO");
+  afterOpen = setTimeout(() => {
+    if (wasReplaced) openDbCrashModal();
+    else if (isCopyDue()) inBackground("Copying the database", writeRotatingCopy(connection));
+  }, AFTER_OPEN_MS);
+  return connection;
+}
+
+/** The one connection, with its schema up to date. After a failure the next call tries afresh. */
+export function getDB(): Promise<DatabaseConnection> {
+  if (!held) {
+    const opening = released.then(connect);
+    held = opening;
+    opening.catch(() => {
+      if (held === opening) held = undefined;
+    });
+  }
+  return held;
+}
+
+async function disconnect(opening: Promise<DatabaseConnection> | undefined): Promise<void> {
+  // An open that failed has told its own callers, and left nothing to close.
+  const connection = await opening?.catch(() => undefined);
+  clearTimeout(afterOpen);
+  await connection?.close();
+}
+
+/** Runs `work` on the closed file. Earlier statements run before it; later ones wait and reopen. */
+export function whileClosed(work: () => Promise<void>): Promise<void> {
+  const opening = held;
+  held = undefined;
+  const done = released.then(() => disconnect(opening)).then(work);
+  released = Promise.allSettled([done]);
+  return done;
+}
+
+export function closeDB(): Promise<void> {
+  return whileClosed(async () => {});
+}

@@ -1,0 +1,86 @@
+import { getAccurateTime } from "@/core/clock";
+import { logFailure } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
+import { prefService } from "@/core/prefs";
+import { createKeyedQueue } from "@/core/serial";
+import { type DatabaseConnection, device } from "@/device";
+import { DatabaseOpenError } from "@/device/errors";
+import {
+  ALL_COPIES,
+  DATABASE_FILE,
+  getBackupSlotPath,
+  holdsDatabase,
+  SINGLE_COPY,
+  SLOT_COUNT,
+} from "./files";
+
+const { DB_BACKUP_SLOT, LAST_DB_BACKUP_TIME } = EYarvoHelperSettingsForUser;
+const MINUTE_MS = 60_000;
+
+const queue = createKeyedQueue();
+const inTurn = (task: () => Promise<void>) => queue("copies", task);
+
+function lastSlot(): number | undefined {
+  const slot = Number.parseInt(prefService.getSetting(DB_BACKUP_SLOT), 10);
+  return slot >= 0 ? slot % SLOT_COUNT : undefined;
+}
+
+export function isCopyDue(): boolean {
+  const last = Number(prefService.getSetting(LAST_DB_BACKUP_TIME));
+  return !last || last + globalState.dbBackupTimeInMinutes * MINUTE_MS < getAccurateTime();
+}
+
+async function writeCopy(connection: DatabaseConnection, name: string): Promise<void> {
+  await connection.copyTo(name);
+  prefService.setSetting(LAST_DB_BACKUP_TIME, getAccurateTime());
+}
+
+export function copyDbFile(connection: DatabaseConnection): Promise<void> {
+  return inTurn(() => writeCopy(connection, SINGLE_COPY));
+}
+
+export function writeRotatingCopy(connection: DatabaseConnection): Promise<void> {
+  return inTurn(async () => {
+    const slot = ((lastSlot() ?? -1) + 1) % SLOT_COUNT;
+    await writeCopy(connection, getBackupSlotPath(slot));
+    prefService.setSetting(DB_BACKUP_SLOT, slot);
+  });
+}
+
+/** Erased data must not live on in a copy. A fresh one is due at once. */
+export function discardCopies(): Promise<void> {
+  return inTurn(async () => {
+    for (const name of ALL_COPIES) await device.database.remove(name);
+    prefService.removeSettings([LAST_DB_BACKUP_TIME, DB_BACKUP_SLOT]);
+  });
+}
+
+/** The rotating copies from newest to oldest, then the single one. */
+function restoreOrder(): string[] {
+  const newest = lastSlot() ?? 0;
+  const rotating = Array.from({ length: SLOT_COUNT }, (_, age) =>
+    getBackupSlotPath((newest - age + SLOT_COUNT) % SLOT_COUNT),
+  );
+  return [...rotating, SINGLE_COPY];
+}
+
+/** Opens the first sound copy in place of the database, or an empty database when none is. */
+export async function replaceWithBackup(key: string): Promise<DatabaseConnection> {
+  let storageFailure: unknown;
+  for (const name of restoreOrder()) {
+    if (!(await holdsDatabase(name))) continue;
+    try {
+      await device.database.copy(name, DATABASE_FILE);
+      return await device.database.open(DATABASE_FILE, key);
+    } catch (error) {
+      logFailure(`Restoring ${name}`, error);
+      const isDamaged = error instanceof DatabaseOpenError && error.reason === "unreadable";
+      if (!isDamaged) storageFailure = error;
+    }
+  }
+  await device.database.remove(DATABASE_FILE);
+  // A copy that only lacked room may be sound: starting empty now would bury it.
+  if (storageFailure) throw storageFailure;
+  return device.database.open(DATABASE_FILE, key);
+}

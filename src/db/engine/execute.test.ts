@@ -1,0 +1,52 @@
+import { ME, withFreshDatabase } from "@testing/database";
+import { afterEach, expect, test, vi } from "vitest";
+import { provideDbPorts } from "../ports";
+import { closeDB } from "./connection";
+import { ExecuteQuery, findRows, insertRow, readCount, write, writeAll } from "./execute";
+import { insertStatement } from "./statements";
+
+withFreshDatabase();
+afterEach(() => provideDbPorts({ savePendingChange: undefined }));
+
+const named = (settingName: string) => ({ settingName, settingFor: ME });
+const storedNames = async () =>
+  (await findRows("settings", { settingFor: ME })).map((row) => row.settingName);
+
+test("statements run in call order, also while the file opens and past a failure", async () => {
+  await closeDB();
+  const outcomes = await Promise.allSettled([
+    ...Array.from({ length: 7 }, (_, n) => insertRow("settings", named(`n${n}`))),
+    write("DELETE FROM nowhere"),
+    readCount("SELECT count(*) FROM settings"),
+  ]);
+  expect(outcomes).toMatchObject([
+    ...Array.from({ length: 7 }, (_, n) => ({ value: { insertId: n + 1 } })),
+    { reason: { code: 5 } },
+    { value: 7 },
+  ]);
+});
+
+test("a read can't write, and several writes stand or fall together", async () => {
+  await insertRow("settings", named("a"));
+  await expect(ExecuteQuery("READ", "DELETE FROM settings")).rejects.toThrow();
+  const colliding = [named("b"), named("a")].map((values) => insertStatement("settings", values));
+  await expect(writeAll(colliding)).rejects.toMatchObject({ code: 6 });
+  expect(await storedNames()).toEqual(["a"]);
+});
+
+test("the keys of a record never become statement text", async () => {
+  const hostile = { ...named("a"), "settingValue) VALUES (1); DROP TABLE user; --": 1 };
+  await insertRow("settings", hostile);
+  expect(await storedNames()).toEqual(["a"]);
+  await expect(findRows("settings", hostile)).rejects.toThrow("must name columns");
+});
+
+test("the change journal hears of successes only, and its failure harms nobody", async () => {
+  const savePendingChange = vi.fn().mockRejectedValue(new Error("journal"));
+  provideDbPorts({ savePendingChange });
+  await write("DELETE FROM messages WHERE isMessageFor = ?", [ME]);
+  await expect(write("DELETE FROM nowhere")).rejects.toThrow();
+  expect(savePendingChange.mock.calls).toEqual([
+    ["WRITE", "DELETE FROM messages WHERE isMessageFor = ?", [ME]],
+  ]);
+});

@@ -1,0 +1,134 @@
+import { writeLogToFile } from "@/core/debugLog";
+import type { DatabaseConnection, SqlParam, SqlResult, SqlRow, SqlStatement } from "@/device";
+import { dbPorts } from "../ports";
+import type { Row, TableName } from "../schema/catalogue";
+import { addMissingColumns, isRepairable } from "../schema/repair";
+import { getDB } from "./connection";
+import {
+  deleteStatement,
+  type InsertOptions,
+  insertStatement,
+  selectStatement,
+  updateStatement,
+  type Values,
+  type Where,
+} from "./statements";
+import { recordTiming } from "./timing";
+
+export type StatementMode = "READ" | "WRITE";
+type Params = readonly SqlParam[];
+
+/** Tasks wait on the one connection promise, so they reach the engine in the order of their calls. */
+function enqueueQuery<T>(
+  sql: string,
+  task: (connection: DatabaseConnection) => Promise<T>,
+): Promise<T> {
+  return getDB().then(async (connection) => {
+    const started = performance.now();
+    const result = await task(connection).catch(async (error: unknown) => {
+      if (!isRepairable(error)) throw error;
+      await addMissingColumns(connection);
+      return task(connection);
+    });
+    recordTiming(sql, started);
+    return result;
+  });
+}
+
+function journal(mode: StatementMode, sql: string, params: Params): void {
+  dbPorts
+    .savePendingChange?.(mode, sql, params)
+    .catch((error: unknown) => writeLogToFile(`Change journal failed: ${error}`));
+}
+
+/** Runs one statement in a commit of its own. Statements run in call order, awaited or not. */
+export async function ExecuteQuery<Result = SqlRow>(
+  mode: StatementMode,
+  sql: string,
+  params: Params = [],
+): Promise<SqlResult<Result>> {
+  const result = await enqueueQuery(sql, (connection) =>
+    connection.execute<Result>({ sql, params, readOnly: mode === "READ" }),
+  );
+  journal(mode, sql, params);
+  return result;
+}
+
+/** Several writes in one commit: all of them or none. */
+export async function writeAll(statements: readonly SqlStatement[]): Promise<SqlResult[]> {
+  const [first] = statements;
+  if (!first) return [];
+  const results = await enqueueQuery(first.sql, (connection) => connection.transaction(statements));
+  for (const { sql, params = [] } of statements) journal("WRITE", sql, params);
+  return results;
+}
+
+export function write<Result = SqlRow>(sql: string, params?: Params): Promise<SqlResult<Result>> {
+  return ExecuteQuery<Result>("WRITE", sql, params);
+}
+
+export async function readRows<Result = SqlRow>(sql: string, params?: Params): Promise<Result[]> {
+  return (await ExecuteQuery<Result>("READ", sql, params)).rows;
+}
+
+export async function readRow<Result = SqlRow>(
+  sql: string,
+  params?: Params,
+): Promise<Result | null> {
+  return (await readRows<Result>(sql, params))[0] ?? null;
+}
+
+/** The first column of the first row as a number; 0 without one. */
+export async function readCount(sql: string, params?: Params): Promise<number> {
+  return Number(Object.values((await readRow(sql, params)) ?? {})[0] ?? 0);
+}
+
+export async function findRows<Name extends TableName>(
+  table: Name,
+  where: Where<Name>,
+): Promise<Row<Name>[]> {
+  const { sql, params } = selectStatement(table, where);
+  return readRows<Row<Name>>(sql, params);
+}
+
+export async function findRow<Name extends TableName>(
+  table: Name,
+  where: Where<Name>,
+): Promise<Row<Name> | null> {
+  const { sql, params } = selectStatement(table, where);
+  return readRow<Row<Name>>(`${sql} LIMIT 1`, params);
+}
+
+export async function insertRow<Name extends TableName>(
+  table: Name,
+  values: Values<Name>,
+  options?: InsertOptions<Name>,
+): Promise<SqlResult> {
+  const { sql, params } = insertStatement(table, values, options);
+  return write(sql, params);
+}
+
+export async function updateRows<Name extends TableName>(
+  table: Name,
+  values: Values<Name>,
+  where: Where<Name>,
+): Promise<SqlResult> {
+  const { sql, params } = updateStatement(table, values, where);
+  return write(sql, params);
+}
+
+export async function deleteRows<Name extends TableName>(
+  table: Name,
+  where: Where<Name>,
+): Promise<SqlResult> {
+  const { sql, params } = deleteStatement(table, where);
+  return write(sql, params);
+}
+
+/** For operations that promise never to fail: logs the failure and gives `fallback` instead. */
+export function orElse<T, Fallback>(work: Promise<T>, fallback: Fallback): Promise<T | Fallback> {
+  return work.catch((error: unknown) => {
+    writeLogToFile(`DB operation failed: ${error}`);
+    return fallback;
+  });
+}

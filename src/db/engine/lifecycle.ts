@@ -1,0 +1,57 @@
+import { getAccurateTime } from "@/core/clock";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { prefService } from "@/core/prefs";
+import { device } from "@/device";
+import { enumeration, isMemberOf } from "@/wire/enumeration";
+import { clearVariables } from "./account";
+import { getDB, whileClosed } from "./connection";
+import { copyDbFile, discardCopies, isCopyDue } from "./copies";
+import { write } from "./execute";
+import { DATABASE_FILE } from "./files";
+import { FIRST_INSTALL } from "./password";
+
+export const DBJOURNALMODES = enumeration("DELETE", "TRUNCATE", "PERSIST", "MEMORY", "WAL", "OFF");
+
+/** Resolves once the database is open and up to date; rejects with the reason when it isn't. */
+export async function initDb(): Promise<void> {
+  if (!prefService.getSetting(FIRST_INSTALL)) {
+    prefService.setSetting(FIRST_INSTALL, getAccurateTime());
+  }
+  await getDB();
+}
+
+/** Writes the single copy; a failure is only logged. */
+export async function proceedDatabaseBackup(): Promise<void> {
+  try {
+    await copyDbFile(await getDB());
+  } catch (error) {
+    logFailure("Copying the database", error);
+  }
+}
+
+export function backupDatabase(): void {
+  if (isCopyDue()) inBackground("Copying the database", proceedDatabaseBackup());
+}
+
+export async function getSelectedDbMode(): Promise<string> {
+  const { rows } = await write<{ journal_mode: string }>("PRAGMA journal_mode");
+  return rows[0]?.journal_mode.toUpperCase() ?? "";
+}
+
+/**
+ * Resolves with the mode in force, which stays the write-ahead log whatever is asked for: with page
+ * encryption, a kill in the middle of a write destroys the file under the other modes.
+ */
+export async function setDbJournalMode(mode: string): Promise<string> {
+  if (!isMemberOf(DBJOURNALMODES, mode)) throw new Error("There is no such journal mode");
+  return getSelectedDbMode();
+}
+
+/** Removes the file and its copies. Call it before the key goes, or the file never opens again. */
+export function deleteDatabase(): Promise<void> {
+  return whileClosed(async () => {
+    clearVariables();
+    await discardCopies();
+    await device.database.remove(DATABASE_FILE);
+  });
+}

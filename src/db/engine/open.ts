@@ -1,0 +1,66 @@
+import { delay } from "@/core/deadline";
+import { writeLogToFile } from "@/core/debugLog";
+import { type DatabaseConnection, device } from "@/device";
+import { DatabaseOpenError } from "@/device/errors";
+import { replaceWithBackup } from "./copies";
+import { ALL_COPIES, anyHoldsDatabase, DATABASE_FILE, holdsDatabase } from "./files";
+import { getAndUpdateDBPassword } from "./password";
+
+const RETRIES = 5;
+const RETRY_STEP_MS = 300;
+
+export interface OpenedFile {
+  connection: DatabaseConnection;
+  /** The file was lost, and a copy or an empty database took its place. */
+  wasReplaced: boolean;
+}
+
+/** The engine has already waited for the other tab; trying again would only delay the notice. */
+function isHeldElsewhere(error: unknown): boolean {
+  return error instanceof DatabaseOpenError && error.reason === "another-tab";
+}
+
+async function rawKey(): Promise<string> {
+  return device.ciphers.createHash(await getAndUpdateDBPassword());
+}
+
+async function restore(): Promise<OpenedFile> {
+  const size = await device.database.size(DATABASE_FILE);
+  writeLogToFile(
+    size === undefined
+      ? "DB file missing — restoring from backup"
+      : `DB file exists but is too small (${size} bytes) — treating as corrupted`,
+  );
+  return { connection: await replaceWithBackup(await rawKey()), wasReplaced: true };
+}
+
+async function attempt(): Promise<OpenedFile> {
+  // Asked first, because the engine would quietly make an empty file in place of a lost one.
+  const isLost = !(await holdsDatabase(DATABASE_FILE)) && (await anyHoldsDatabase(ALL_COPIES));
+  if (isLost) return restore();
+  const connection = await device.database.open(DATABASE_FILE, await rawKey());
+  return { connection, wasReplaced: false };
+}
+
+async function afterLastAttempt(error: unknown): Promise<OpenedFile> {
+  if (!(await holdsDatabase(DATABASE_FILE))) return restore();
+  const size = await device.database.size(DATABASE_FILE);
+  writeLogToFile(
+    `DB open failed but file is valid (${size} bytes) — likely wrong password, not restoring`,
+  );
+  throw error;
+}
+
+/** A file that could hold data is never replaced, however often it fails to open. */
+export async function openDatabaseFile(): Promise<OpenedFile> {
+  for (let retry = 1; ; retry++) {
+    try {
+      return await attempt();
+    } catch (error) {
+      if (isHeldElsewhere(error)) throw error;
+      if (retry > RETRIES) return afterLastAttempt(error);
+      writeLogToFile(`DB open retry ${retry}/${RETRIES}: ${error}`);
+      await delay(RETRY_STEP_MS * retry);
+    }
+  }
+}

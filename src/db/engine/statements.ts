@@ -1,0 +1,106 @@
+import type { SqlParam, SqlStatement } from "@/device";
+import { type Column, hasColumn, type TableName } from "../schema/catalogue";
+
+/** Values by column. An `undefined` one is left out; lists and records are stored as JSON text. */
+export type Values<Name extends TableName> = { [Key in Column<Name>]?: unknown };
+
+/** Columns that must all equal their values. */
+export type Where<Name extends TableName> = { [Key in Column<Name>]?: SqlParam };
+
+export interface InsertOptions<Name extends TableName> {
+  /** On a collision keep the stored row, replace it, or overwrite only the listed columns. */
+  onConflict?: "ignore" | "replace" | readonly Column<Name>[];
+}
+
+export function toSqlParam(value: unknown): SqlParam {
+  if (value === undefined || value === null) return null;
+  if (typeof value === "string" || typeof value === "number" || typeof value === "boolean") {
+    return value;
+  }
+  return JSON.stringify(value);
+}
+
+/** "?, ?, ?" for an IN list. */
+export function placeholders(values: readonly unknown[]): string {
+  return values.map(() => "?").join(", ");
+}
+
+/** The listed fields of a record, with NULL for those it lacks. */
+export function pickColumns<Key extends string>(
+  record: { readonly [Field in NoInfer<Key>]?: unknown },
+  columns: readonly Key[],
+): { [Field in Key]?: unknown } {
+  const picked: { [Field in Key]?: unknown } = {};
+  for (const column of columns) picked[column] = record[column] ?? null;
+  return picked;
+}
+
+/** Records come from peers too: only the catalogue's own names ever become statement text. */
+function written(table: TableName, values: object): { columns: string[]; params: SqlParam[] } {
+  const columns: string[] = [];
+  const params: SqlParam[] = [];
+  for (const [column, value] of Object.entries(values)) {
+    if (value === undefined || !hasColumn(table, column)) continue;
+    columns.push(column);
+    params.push(toSqlParam(value));
+  }
+  return { columns, params };
+}
+
+function condition(table: TableName, where: object): { sql: string; params: SqlParam[] } {
+  const columns = Object.keys(where);
+  if (columns.length === 0 || !columns.every((column) => hasColumn(table, column))) {
+    throw new Error(`A condition on ${table} must name columns of that table`);
+  }
+  return {
+    sql: columns.map((column) => `${column} = ?`).join(" AND "),
+    params: Object.values(where).map(toSqlParam),
+  };
+}
+
+export function insertStatement<Name extends TableName>(
+  table: Name,
+  values: Values<Name>,
+  { onConflict }: InsertOptions<Name> = {},
+): SqlStatement {
+  const { columns, params } = written(table, values);
+  const verb = onConflict === "replace" ? "INSERT OR REPLACE" : "INSERT";
+  let sql = `${verb} INTO ${table} (${columns.join(", ")}) VALUES (${placeholders(params)})`;
+  // Not OR IGNORE, which would also pass over a missing value in silence.
+  if (onConflict === "ignore") sql += " ON CONFLICT DO NOTHING";
+  if (typeof onConflict === "object") {
+    const assignments = onConflict.map((column) => `${column} = excluded.${column}`);
+    sql += ` ON CONFLICT DO UPDATE SET ${assignments.join(", ")}`;
+  }
+  return { sql, params };
+}
+
+export function updateStatement<Name extends TableName>(
+  table: Name,
+  values: Values<Name>,
+  where: Where<Name>,
+): SqlStatement {
+  const { columns, params } = written(table, values);
+  const assignments = columns.map((column) => `${column} = ?`).join(", ");
+  const filter = condition(table, where);
+  return {
+    sql: `UPDATE ${table} SET ${assignments} WHERE ${filter.sql}`,
+    params: [...params, ...filter.params],
+  };
+}
+
+export function deleteStatement<Name extends TableName>(
+  table: Name,
+  where: Where<Name>,
+): SqlStatement {
+  const { sql, params } = condition(table, where);
+  return { sql: `DELETE FROM ${table} WHERE ${sql}`, params };
+}
+
+export function selectStatement<Name extends TableName>(
+  table: Name,
+  where: Where<Name>,
+): SqlStatement {
+  const { sql, params } = condition(table, where);
+  return { sql: `SELECT * FROM ${table} WHERE ${sql}`, params };
+}

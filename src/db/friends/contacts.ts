@@ -1,0 +1,38 @@
+import { appStore, updateContacts } from "@/core/store";
+import { isUserNumber } from "@/wire/numbers";
+import { type FriendRecord, friendProfileFrom } from "@/wire/records/friend";
+import { currentAccount } from "../engine/account";
+import { loadedFriends } from "./friendsMap";
+
+function byName(a: FriendRecord, b: FriendRecord): number {
+  const [first, second] = [a.userName.toLowerCase(), b.userName.toLowerCase()];
+  if (first === second) return Number(a.userNumber) - Number(b.userNumber);
+  return first < second ? -1 : 1;
+}
+
+export async function getMyFriendsInMyContacts(
+  reload = false,
+  account = currentAccount(),
+): Promise<FriendRecord[]> {
+  return (await loadedFriends(account, reload))
+    .filter((friend) => friend.isInMyContacts && !friend.isBlockedByMe)
+    .filter((friend) => isUserNumber(friend.userNumber))
+    .sort(byName);
+}
+
+export async function getFavoriteContacts(): Promise<FriendRecord[]> {
+  return (await getMyFriendsInMyContacts()).filter((friend) => friend.isFavorite);
+}
+
+/** Also refreshes the contact screens, unless another account has signed in meanwhile. */
+export async function getAndDispatchContacts(
+  reload = false,
+  account = currentAccount(),
+): Promise<FriendRecord[]> {
+  const contacts = await getMyFriendsInMyContacts(reload, account);
+  // Copies without secrets: the store freezes what it is given, and the map's entries must change.
+  if (account === currentAccount()) {
+    appStore.dispatch(updateContacts(contacts.map(friendProfileFrom)));
+  }
+  return contacts;
+}

@@ -1,0 +1,98 @@
+import { FRIEND, ME, OTHER, restartDatabase, signInAs, withFreshDatabase } from "@testing/database";
+import { expect, test, vi } from "vitest";
+import { prefService } from "@/core/prefs";
+import { appStore } from "@/core/store";
+import { dbService } from "@/db";
+import { OFFICIAL_NUMBERS } from "@/wire/numbers";
+import type { FriendFields } from "@/wire/records/friend";
+import { provideDbPorts } from "../ports";
+
+withFreshDatabase();
+
+const friend = (userNumber: string | number, fields: FriendFields = {}) => ({
+  userName: "Ada",
+  secretKey: "agreed",
+  isInMyContacts: 1,
+  ...fields,
+  userNumber,
+});
+const add = (...args: Parameters<typeof friend>) => dbService.addFriend(friend(...args));
+
+test("every form of a number finds, updates and deletes the same friend", async () => {
+  await add(12345678);
+  await dbService.updateFriend({ userNumber: "12345678.0", userName: "Grace" });
+  await restartDatabase();
+  const expected = { userNumber: "012345678", userName: "Grace" };
+  expect(await dbService.getMyAllFriends()).toMatchObject([expected]);
+  expect(await dbService.getFriendByNumber(" 12345678.00")).toMatchObject(expected);
+  expect(await dbService.getFriendsByNumbers([12345678])).toMatchObject([expected]);
+  expect(dbService.getFriendInPreferences("012345678")).toMatchObject(expected);
+
+  await dbService.deleteFriendByNumber("12345678");
+  expect(await dbService.getFriendByNumber("012345678")).toBeNull();
+  expect(dbService.getFriendInPreferences("012345678")).toBeNull();
+});
+
+test("a write that stores nothing rejects", async () => {
+  await expect(add(FRIEND, { secretKey: undefined })).rejects.toMatchObject({ code: 6 });
+  await expect(dbService.updateFriend(friend(FRIEND))).rejects.toThrow("isn't stored");
+  expect(dbService.getFriendInPreferences(FRIEND)).toBeNull();
+});
+
+test("two overlapping adds leave one row with both their fields", async () => {
+  await Promise.all([add(FRIEND, { imageUrl: "a.png" }), add(FRIEND, { userAlias: "Lady" })]);
+  expect(await dbService.getMyAllFriends()).toMatchObject([
+    { imageUrl: "a.png", userAlias: "Lady", color: { dark: expect.any(String) } },
+  ]);
+});
+
+test("a new key is seen at once, and a stale record brings back nothing old", async () => {
+  const stale = { ...(await add(FRIEND, { thumbBase64: "thumb" })) };
+  const held = await dbService.getFriendByNumber(FRIEND);
+  await add(FRIEND, { secretKey: "renewed" });
+  expect(held?.secretKey).toBe("renewed");
+
+  await dbService.updateFriend({ userNumber: FRIEND, isFavorite: true }, stale);
+  expect(await dbService.getMyAllFriends()).toMatchObject([
+    { secretKey: "renewed", thumbBase64: "thumb", isFavorite: true, color: stale.color },
+  ]);
+  expect(prefService.getSetting(`${FRIEND}_${ME}`)).not.toContain("renewed");
+  expect(JSON.stringify(appStore.getState())).not.toContain("renewed");
+});
+
+test("a switch in the middle of a write mixes no accounts", async () => {
+  const adding = add(FRIEND, { userName: "Only mine", friendOf: OTHER });
+  signInAs(OTHER);
+  await adding;
+  expect(await dbService.getFriendByNumber(FRIEND)).toBeNull();
+  expect(await dbService.getMyFriendsInMyContacts()).toEqual([]);
+  expect(dbService.getFriendInPreferences(FRIEND)).toBeNull();
+  expect(JSON.stringify(appStore.getState())).not.toContain("Only mine");
+  expect(await dbService.getFriendsCount(ME)).toBe(1);
+});
+
+test("the contact list holds unblocked contacts by name, whatever the case", async () => {
+  await add("400000001", { userName: "bea", isFavorite: true });
+  await add("400000002", { userName: "Cy" });
+  await add("400000003", { userName: "Al" });
+  await add("400000004", { userName: "Blocked", isBlockedByMe: "true", isFavorite: true });
+  await add("400000005", { userName: "Stranger", isInMyContacts: false });
+  await add("4000000060", { userName: "Too long" });
+  await dbService.updateFriend({ userNumber: "400000002", isInMyContacts: 0 });
+
+  const names = (friends: { userName: string }[]) => friends.map(({ userName }) => userName);
+  expect(names(await dbService.getAndDispatchContacts())).toEqual(["Al", "bea"]);
+  expect(names(await dbService.getFavoriteContacts())).toEqual(["bea"]);
+  expect(names(await dbService.getBlockedFriends())).toEqual(["Blocked"]);
+});
+
+test("a new friend is announced with the whole list, official accounts left out", async () => {
+  const emitSocketEvent = vi.fn();
+  provideDbPorts({ emitSocketEvent });
+  await dbService.addFriend(friend(OTHER), true);
+  await dbService.addFriend(friend(OFFICIAL_NUMBERS.marketing), true);
+  await add(FRIEND);
+  await expect
+    .poll(() => emitSocketEvent.mock.calls, { timeout: 20_000 })
+    .toEqual([["UPDATE_FRIENDS", { friends: `${FRIEND},${OTHER}` }, expect.any(Function)]]);
+});

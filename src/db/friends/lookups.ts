@@ -1,0 +1,106 @@
+import { createSharedRuns } from "@/core/serial";
+import { padNumber } from "@/wire/numbers";
+import { type FriendRecord, friendFrom } from "@/wire/records/friend";
+import { currentAccount } from "../engine/account";
+import { findRow, findRows, orElse, readCount, readRows } from "../engine/execute";
+import type { Where } from "../engine/statements";
+import { friendsInMemory } from "./friendsMap";
+
+type FriendNumber = Pick<FriendRecord, "userNumber">;
+export type BlockedFriend = Pick<FriendRecord, "userAlias" | "userName" | "userNumber">;
+
+const friendLookupsInFlight = createSharedRuns<FriendRecord | null>();
+
+async function readFriend(where: Where<"friends">): Promise<FriendRecord | null> {
+  const row = await findRow("friends", where);
+  return row && friendFrom(row);
+}
+
+async function readFriends(where: Where<"friends">): Promise<FriendRecord[]> {
+  return (await findRows("friends", where)).map(friendFrom);
+}
+
+/** From memory where it can; a burst of lookups of one number costs one read. */
+export async function findFriend(
+  account: string,
+  number: string | number,
+): Promise<FriendRecord | null> {
+  const userNumber = padNumber(number);
+  return (
+    friendsInMemory(account).get(userNumber) ??
+    friendLookupsInFlight(`${userNumber}::${account}`, () =>
+      readFriend({ friendOf: account, userNumber }),
+    )
+  );
+}
+
+/** Never rejects. */
+export function getFriendByNumber(
+  number: string | number,
+  account = currentAccount(),
+): Promise<FriendRecord | null> {
+  return orElse(findFriend(account, number), null);
+}
+
+/** By number too, but always from the table, and so with the thumbnail. */
+export function getFriendByName(number: string | number): Promise<FriendRecord | null> {
+  return readFriend({ friendOf: currentAccount(), userNumber: padNumber(number) });
+}
+
+export function getFriendBySharedKey(secretKey: string): Promise<FriendRecord | null> {
+  return readFriend({ friendOf: currentAccount(), secretKey });
+}
+
+/** Those in the user's contacts. */
+export function getMyFriends(): Promise<FriendRecord[]> {
+  return readFriends({ friendOf: currentAccount(), isInMyContacts: true });
+}
+
+export function getMyAllFriends(account = currentAccount()): Promise<FriendRecord[]> {
+  return readFriends({ friendOf: account });
+}
+
+export async function getFriendsByNumbers(
+  numbers: readonly (string | number)[],
+): Promise<FriendRecord[] | null> {
+  const rows = await readRows(
+    "SELECT * FROM friends WHERE friendOf = ? AND userNumber IN (SELECT value FROM json_each(?))",
+    [currentAccount(), JSON.stringify(numbers.map(padNumber))],
+  );
+  return rows.length > 0 ? rows.map(friendFrom) : null;
+}
+
+/** Never rejects. */
+export async function getBlockedFriends(): Promise<BlockedFriend[]> {
+  const blocked = readFriends({ friendOf: currentAccount(), isBlockedByMe: true });
+  return (await orElse(blocked, [])).map(({ userAlias, userName, userNumber }) => ({
+    userAlias,
+    userName,
+    userNumber,
+  }));
+}
+
+/** In ascending order. */
+export function getAllFriendsNumbers(account = currentAccount()): Promise<FriendNumber[]> {
+  return readRows<FriendNumber>(
+    "SELECT userNumber FROM friends WHERE friendOf = ? ORDER BY userNumber",
+    [account],
+  );
+}
+
+export async function getMyFriendsNumbers(): Promise<FriendNumber[] | null> {
+  const numbers = await getAllFriendsNumbers();
+  return numbers.length > 0 ? numbers : null;
+}
+
+export function getFriendsWithLongUserNumber(): Promise<FriendNumber[]> {
+  return readRows<FriendNumber>(
+    "SELECT userNumber FROM friends WHERE friendOf = ? AND length(userNumber) > 9",
+    [currentAccount()],
+  );
+}
+
+/** Never rejects. */
+export function getFriendsCount(account: string): Promise<number> {
+  return orElse(readCount("SELECT count(*) FROM friends WHERE friendOf = ?", [account]), 0);
+}

@@ -1,0 +1,49 @@
+import type { SqlResult } from "@/device";
+import { findRow, insertRow, orElse, readRows, write } from "./engine/execute";
+import type { Row } from "./schema/catalogue";
+
+export type GroupCategoryRecord = Row<"groupCategories">;
+export type CategoryInterestRecord = Row<"groupCategoryInterest">;
+
+export interface NewGroupCategory extends Partial<Omit<GroupCategoryRecord, "id">> {
+  categoryId: string;
+  categoryName: string;
+}
+
+export function addGroupCategory(category: NewGroupCategory): Promise<SqlResult> {
+  const now = new Date().toISOString();
+  return insertRow("groupCategories", {
+    categoryId: category.categoryId,
+    categoryName: category.categoryName,
+    categoryDescription: category.categoryDescription ?? "",
+    categoryIconUrl: category.categoryIconUrl ?? "",
+    isEnabled: category.isEnabled ?? 1,
+    createdAt: category.createdAt || now,
+    updatedAt: category.updatedAt || now,
+  });
+}
+
+export function getAllGroupCategories(): Promise<GroupCategoryRecord[]> {
+  return orElse(readRows<GroupCategoryRecord>("SELECT * FROM groupCategories ORDER BY id"), []);
+}
+
+export function getCategoryById(categoryId: string): Promise<GroupCategoryRecord | null> {
+  return findRow("groupCategories", { categoryId });
+}
+
+export function updateOrInsertCategoryInterest(interest: {
+  categoryId: string;
+  incrementBy?: number | null;
+}): Promise<SqlResult> {
+  const now = new Date().toISOString();
+  return write(
+    `INSERT INTO groupCategoryInterest (categoryId, count, createdAt, updatedAt) VALUES (?, ?, ?, ?)
+     ON CONFLICT DO UPDATE SET count = count + excluded.count, updatedAt = excluded.updatedAt`,
+    [interest.categoryId, interest.incrementBy ?? 1, now, now],
+  );
+}
+
+export function getAllCategoryInterests(): Promise<CategoryInterestRecord[]> {
+  const sql = "SELECT * FROM groupCategoryInterest ORDER BY count DESC, updatedAt DESC";
+  return orElse(readRows<CategoryInterestRecord>(sql), []);
+}

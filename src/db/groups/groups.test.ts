@@ -1,0 +1,61 @@
+import { FRIEND, OTHER, restartDatabase, signInAs, withFreshDatabase } from "@testing/database";
+import { at, GROUP, moments } from "@testing/messages";
+import { expect, test } from "vitest";
+import { dbService } from "@/db";
+
+withFreshDatabase();
+
+const keys = (sharedKey: string) => ({ privateKey: "private", publicKey: "public", sharedKey });
+
+test("old keys are tried newest first, twenty travel, and all go with the group", async () => {
+  const ages = Array.from({ length: 25 }, (_, index) => index);
+  for (const ms of ages)
+    await dbService.addGroupKeyToDb(GROUP, { ...keys(`key ${ms}`), created: at(ms) });
+  await dbService.addGroupKeyToDb("group-2", keys("other"));
+
+  expect((await dbService.getKeysByGroupId(GROUP))[0]?.sharedKey).toBe("key 24");
+  expect(moments((await dbService.getLast20KeysPerConversation())[GROUP] ?? [])).toEqual(
+    ages.slice(5),
+  );
+  await dbService.removeGroupKeys(GROUP);
+  expect(await dbService.getGroupUserKeys()).toMatchObject([{ secretKey: "other" }]);
+  signInAs(OTHER);
+  expect(await dbService.getKeysByGroupId("group-2")).toEqual([]);
+});
+
+test("a missing current key doesn't wipe the stored one", async () => {
+  await dbService.addConversation({ chatId: GROUP, isGroup: true, ...keys("old") });
+  await dbService.updateGroupKeys(GROUP, { ...keys("new"), privateKey: "" });
+  expect(await dbService.getConversationsbyId(GROUP)).toMatchObject(keys("new"));
+  await restartDatabase();
+  expect(await dbService.getConversationsbyId(GROUP)).toMatchObject(keys("new"));
+});
+
+test("a note belongs to the account that wrote it", async () => {
+  await Promise.all(
+    ["It's", "It's mine"].map((note) => dbService.updateGroupNoteByGroupId(GROUP, note)),
+  );
+  expect(await dbService.getGroupNoteByGroupId(GROUP)).toBe("It's mine");
+  signInAs(OTHER);
+  expect(await dbService.getGroupNoteByGroupId(GROUP)).toBeUndefined();
+});
+
+test("a member's latest report stands, and having received a message is never taken back", async () => {
+  const report = (userNumber: string, type: string) => {
+    const content = JSON.stringify({ created: at(1), userNumber, type });
+    return dbService.addDeliveryStatus({ chatId: GROUP, created: at(2), content });
+  };
+  await report(FRIEND, "pendingDownloads");
+  await report(OTHER, "sent");
+  await report(FRIEND, "sent");
+  await expect(
+    dbService.addDeliveryStatus({ chatId: GROUP, created: at(2), content: "{" }),
+  ).rejects.toThrow();
+
+  const message = { conversationId: GROUP, created: at(1) };
+  expect(await dbService.getMessageDeliveryStatus(message)).toMatchObject([
+    { userNumber: FRIEND, status: "sent" },
+    { userNumber: OTHER, status: "sent" },
+  ]);
+  expect(await dbService.getUsersFromDeliveryReports(message)).toEqual([{ userNumber: FRIEND }]);
+});

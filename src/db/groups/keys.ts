@@ -1,0 +1,85 @@
+import { getAccurateTime } from "@/core/clock";
+import { patchCachedConversation } from "../conversations/cache";
+import { currentAccount, requireAccount } from "../engine/account";
+import { deleteRows, insertRow, readRows, updateRows } from "../engine/execute";
+import { groupByChat } from "../messages/groupByChat";
+import type { Row } from "../schema/catalogue";
+
+const KEYS_FOR_A_LINKED_DEVICE = 20;
+
+export type GroupKeyRow = Row<"groupKeys">;
+
+export interface GroupKeys {
+  privateKey: string;
+  publicKey: string;
+  sharedKey: string;
+}
+
+/** Every key that a group has had is kept, so that older messages can still be opened. */
+export async function addGroupKeyToDb(
+  groupId: string,
+  { privateKey, publicKey, sharedKey, created }: GroupKeys & { created?: string },
+): Promise<void> {
+  const now = String(getAccurateTime());
+  await insertRow("groupKeys", {
+    groupId,
+    chatId: groupId,
+    privateKey,
+    publicKey,
+    secretKey: sharedKey,
+    created: created || now,
+    dateAdded: now,
+    isKeyFor: requireAccount(),
+  });
+}
+
+/** Newest first, which is the order to try them in. */
+export function getKeysByGroupId(
+  groupId: string,
+): Promise<
+  (Pick<GroupKeyRow, "keyId" | "groupId" | "chatId" | "created"> & { sharedKey: string })[]
+> {
+  return readRows(
+    `SELECT keyId, groupId, chatId, secretKey AS sharedKey, created
+     FROM groupKeys WHERE isKeyFor = ? AND groupId = ? ORDER BY keyId DESC`,
+    [currentAccount(), groupId],
+  );
+}
+
+export function getGroupUserKeys(): Promise<GroupKeyRow[]> {
+  const newestFirst = "SELECT * FROM groupKeys WHERE isKeyFor = ? ORDER BY keyId DESC";
+  return readRows(newestFirst, [currentAccount()]);
+}
+
+/** By chat id, oldest first. */
+export async function getLast20KeysPerConversation(): Promise<Record<string, GroupKeyRow[]>> {
+  const keys = await readRows<GroupKeyRow>(
+    `SELECT * FROM groupKeys WHERE keyId IN (
+       SELECT keyId FROM (
+         SELECT keyId, row_number() OVER (PARTITION BY chatId ORDER BY created DESC, keyId DESC) AS age
+         FROM groupKeys WHERE isKeyFor = ?)
+       WHERE age <= ?)
+     ORDER BY created, keyId`,
+    [currentAccount(), KEYS_FOR_A_LINKED_DEVICE],
+  );
+  return groupByChat(keys, ({ chatId }) => chatId);
+}
+
+/** Stores a group's current keys with its conversation. An empty one leaves the stored key alone. */
+export async function updateGroupKeys(
+  chatId: string,
+  { privateKey, publicKey, sharedKey }: GroupKeys,
+): Promise<void> {
+  const account = requireAccount();
+  const given = Object.entries({ privateKey, publicKey, sharedKey }).filter(
+    ([, key]) => key !== "",
+  );
+  if (given.length === 0) return;
+  const keys = Object.fromEntries(given);
+  await updateRows("conversations", keys, { isChatFor: account, chatId });
+  patchCachedConversation(chatId, keys, account);
+}
+
+export async function removeGroupKeys(groupId: string): Promise<void> {
+  await deleteRows("groupKeys", { isKeyFor: currentAccount(), groupId });
+}

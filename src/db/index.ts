@@ -1,0 +1,52 @@
+import { accountOperations } from "./accounts";
+import { callLogOperations } from "./callLogs";
+import { cleanupOperations } from "./cleanup";
+import { conversationOperations } from "./conversations";
+import { clearVariables } from "./engine/account";
+import { ExecuteQuery } from "./engine/execute";
+import {
+  backupDatabase,
+  deleteDatabase,
+  getSelectedDbMode,
+  initDb,
+  proceedDatabaseBackup,
+  setDbJournalMode,
+} from "./engine/lifecycle";
+import { friendOperations } from "./friends";
+import * as groupCategories from "./groupCategories";
+import { groupOperations } from "./groups";
+import { messageOperations } from "./messages";
+import * as pendingEvents from "./pendingEvents";
+import { reactionOperations } from "./reactions";
+import { restoreOperations } from "./restore";
+import { screenshotOperations } from "./screenshots";
+import { settingOperations } from "./settings";
+import { stickerOperations } from "./stickers";
+
+export { dbStorage } from "./settings/dbStorage";
+
+/** Everything that the floors above read from and write to the database. */
+export const dbService = {
+  initDb,
+  ExecuteQuery,
+  backupDatabase,
+  proceedDatabaseBackup,
+  getSelectedDbMode,
+  setDbJournalMode,
+  deleteDatabase,
+  clearVariables,
+  ...accountOperations,
+  ...friendOperations,
+  ...settingOperations,
+  ...pendingEvents,
+  ...messageOperations,
+  ...reactionOperations,
+  ...groupOperations,
+  ...restoreOperations,
+  ...conversationOperations,
+  ...callLogOperations,
+  ...screenshotOperations,
+  ...stickerOperations,
+  ...groupCategories,
+  ...cleanupOperations,
+};

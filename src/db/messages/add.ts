@@ -1,0 +1,158 @@
+import { getUniqueMessageTime } from "@/core/clock";
+import { globalState } from "@/core/globalState";
+import { createKeyedQueue } from "@/core/serial";
+import type { SqlStatement } from "@/device";
+import { EMsgTypes } from "@/wire/enums";
+import { normaliseNumber } from "@/wire/numbers";
+import { type MessageDraft, type MessageRecord, messageFrom } from "@/wire/records/message";
+import { patchCachedConversation } from "../conversations/cache";
+import {
+  getLastMessageForChatInPreferences,
+  setLastMessageForChatInPreferences,
+} from "../conversations/entries";
+import { scheduleUnreadBadgeRecount } from "../conversations/unread";
+import { requireAccount } from "../engine/account";
+import { writeAll } from "../engine/execute";
+import { insertStatement, pickColumns } from "../engine/statements";
+import { arrivalFlags, canBeUnread, movesChatUp, startsAnotherDay } from "./arrival";
+import { storedContent } from "./content";
+import { inChat } from "./filter";
+import { mergeRedelivery } from "./redelivery";
+import { findMessage, jsonColumn } from "./rows";
+
+export interface AddMessageOptions {
+  /** Takes the day banner from the message; for a batch whose banners are already worked out. */
+  bannerFromRecord?: boolean;
+  /** An answered call doesn't make its chat unread. */
+  callNotMissed?: boolean;
+  /** The account that the caller's own operation began with. */
+  account?: string;
+}
+
+const PLAIN_COLUMNS = [
+  "conversationId",
+  "created",
+  "time",
+  "type",
+  "messageType",
+  "content",
+  "isMessageFor",
+  "isMine",
+  "renderTime",
+  "dotBadge",
+  "showDayChangeBanner",
+  "bubbleMessageAddedTime",
+  "duration",
+  "isBubbleTimerFinished",
+  "isViewOnce",
+  "isMsgSent",
+  "isDeleted",
+  "isMsgDeleted",
+  "isDecryptionFailed",
+  "isShowGroupUserName",
+  "myOwnSyncMessage",
+  "isRepliedMessageDeleted",
+  "isRepliedBubbleMessageSeen",
+  "isRepliedMessageEdited",
+  "allowDownload",
+  "isMediaUploaded",
+  "isMediaDownloaded",
+  "isMediaDeliveryFailed",
+  "isMediaAvailable",
+  "vemmoMeta",
+] as const;
+
+function prepare(draft: MessageDraft, account: string, options: AddMessageOptions): MessageRecord {
+  const user = normaliseNumber(draft.user ?? "");
+  const message = messageFrom({ ...draft, user, content: storedContent({ ...draft, user }) });
+  const { conversationId, time } = message;
+  const previous = getLastMessageForChatInPreferences(conversationId, account);
+  return {
+    ...message,
+    ...arrivalFlags(message, {
+      account,
+      isChatOpen: globalState.currentUser === account && globalState.currentChat === conversationId,
+      callNotMissed: options.callNotMissed ?? false,
+    }),
+    isMessageFor: account,
+    isMessageDelivered: true,
+    isViewOnce: message.metaData.viewOnce === true,
+    showDayChangeBanner: options.bannerFromRecord
+      ? message.showDayChangeBanner
+      : startsAnotherDay(time, previous?.time),
+  };
+}
+
+function insertUnlessStored(message: MessageRecord): SqlStatement {
+  const values = {
+    ...pickColumns(message, PLAIN_COLUMNS),
+    user: message.user || null,
+    isMessageDelivered: true,
+    metaData: jsonColumn(message.metaData),
+    imageMetaData: jsonColumn(message.imageMetaData),
+    reactions: jsonColumn(message.reactions),
+    mediaHash: message.mediaHash || null,
+    nmk: message.nmk || null,
+  };
+  return insertStatement("messages", values, { onConflict: "ignore" });
+}
+
+/** Must follow the insert directly: `changes()` tells whether that stored anything. */
+function moveChatUp({ time, isMessageFor, conversationId }: MessageRecord): SqlStatement {
+  return {
+    sql: "UPDATE conversations SET updated = ? WHERE isChatFor = ? AND chatId = ? AND changes() > 0",
+    params: [time, isMessageFor, conversationId],
+  };
+}
+
+/**
+ * Stores a message and its chat's new place in the list in one commit and one trip to the engine.
+ * A message that the same author already has in the chat under that id stays one message.
+ */
+export async function addMessage(
+  draft: MessageDraft,
+  options: AddMessageOptions = {},
+): Promise<"stored" | "alreadyStored"> {
+  const account = options.account || requireAccount();
+  const message = prepare(draft, account, options);
+  const moves = movesChatUp(message.type);
+
+  const [insert] = await writeAll([
+    insertUnlessStored(message),
+    ...(moves ? [moveChatUp(message)] : []),
+  ]);
+  if (!insert?.rowsAffected) {
+    await mergeRedelivery(account, message);
+    return "alreadyStored";
+  }
+
+  const chatId = message.conversationId;
+  setLastMessageForChatInPreferences(chatId, { ...message, id: insert.insertId }, account);
+  if (moves) patchCachedConversation(chatId, { updated: message.time }, account);
+  if (canBeUnread(message.type)) scheduleUnreadBadgeRecount();
+  return "stored";
+}
+
+const inTurn = createKeyedQueue();
+
+/** Adds the notice unless it already is the chat's newest message, and says whether it did. */
+export async function addKeyChangedMessageIfNeeded(chatId: string): Promise<boolean> {
+  const account = requireAccount();
+  return inTurn(chatId, async () => {
+    const newest = await findMessage(inChat(account, chatId), { rest: "ORDER BY created DESC" });
+    if (newest?.type === EMsgTypes.keyChanged) return false;
+
+    const now = String(getUniqueMessageTime());
+    const notice: MessageDraft = {
+      conversationId: chatId,
+      created: now,
+      time: now,
+      type: EMsgTypes.keyChanged,
+      content: "",
+      isMine: true,
+      isMsgSent: true,
+    };
+    await addMessage(notice, { account });
+    return true;
+  });
+}

@@ -1,0 +1,32 @@
+import { generateRandomString } from "@/core/helpers/random";
+import type { SqlStatement } from "@/device";
+import { type MessageRecord, messageFrom } from "@/wire/records/message";
+import { writeAll } from "../../engine/execute";
+import type { Filter } from "../filter";
+import { setStatement } from "../rows";
+
+const GARBAGE_LENGTH = 30;
+
+export function removal({ sql, params }: Filter): SqlStatement {
+  return { sql: `DELETE FROM messages WHERE ${sql}`, params };
+}
+
+/** Makes the changes in one commit, and gives the rows as they were so that their files can go. */
+export async function changeRows(
+  rows: Filter,
+  changes: readonly SqlStatement[],
+): Promise<MessageRecord[]> {
+  const read = { sql: `SELECT * FROM messages WHERE ${rows.sql}`, params: rows.params };
+  const [before] = await writeAll([read, ...changes]);
+  return before?.rows.map(messageFrom) ?? [];
+}
+
+/** Overwrites and deletes in one commit, so that no kill leaves the garbage behind as a message. */
+export function shred(rows: Filter): Promise<MessageRecord[]> {
+  const garbage = setStatement({ content: generateRandomString(GARBAGE_LENGTH) }, rows);
+  return changeRows(rows, [garbage, removal(rows)]);
+}
+
+export function createdsOf(messages: readonly MessageRecord[]): string[] {
+  return messages.map(({ created }) => created);
+}

@@ -1,0 +1,133 @@
+import { EListners } from "@/core/channels";
+import { emitLocalEvent } from "@/core/events";
+import { partnerInChat } from "@/wire/chatId";
+import { normaliseNumber } from "@/wire/numbers";
+import type { MessageKey, MessageRecord } from "@/wire/records/message";
+import { currentAccount } from "../../engine/account";
+import { readRows, write } from "../../engine/execute";
+import { DISAPPEARING } from "../../schema/tables/messageIndexes";
+import { and, byAuthor, byKey, type Filter, inChat, ofAccount, oneOf, where } from "../filter";
+import { markRepliesToDeleted } from "../replies";
+import { BLANKED, listMessages, setStatement } from "../rows";
+import { changeRows, createdsOf, removal, shred } from "./remove";
+
+// These give the rows as they were; deleting the files that those name is the caller's step.
+
+/** Limits for a delete that somebody else asked for. */
+interface Reach {
+  /** Only this person's messages. */
+  author?: string;
+  account?: string;
+}
+
+async function thenMarkReplies(chat: Filter, deleting: Promise<MessageRecord[]>) {
+  const deleted = await deleting;
+  await markRepliesToDeleted(chat, createdsOf(deleted));
+  return deleted;
+}
+
+export function deleteMessagebyCreated(key: MessageKey): Promise<MessageRecord[]> {
+  return shred(byKey(currentAccount(), key));
+}
+
+export function deleteMessagebyTime(chatId: string, time: string): Promise<MessageRecord[]> {
+  return shred(and(inChat(currentAccount(), chatId), where("time = ?", time)));
+}
+
+export async function deleteMessageByType(type: string, chatId: string): Promise<void> {
+  const { sql, params } = removal(and(inChat(currentAccount(), chatId), where("type = ?", type)));
+  await write(sql, params);
+}
+
+export function getAnddeleteMessagesByArrayIds(
+  chatId: string,
+  createds: readonly string[],
+): Promise<MessageRecord[]> {
+  const chat = inChat(currentAccount(), chatId);
+  return thenMarkReplies(chat, shred(and(chat, oneOf("created", createds))));
+}
+
+export function getAnddeleteMessagesByArrayIdsForMe(
+  chatId: string,
+  createds: readonly string[],
+  options: Reach & { onlyDisappearing?: boolean } = {},
+): Promise<MessageRecord[]> {
+  const { author, onlyDisappearing, account = currentAccount() } = options;
+  const chat = inChat(account, chatId);
+  const rows = and(
+    chat,
+    oneOf("created", createds),
+    byAuthor(author),
+    onlyDisappearing && DISAPPEARING,
+  );
+  return thenMarkReplies(chat, changeRows(rows, [removal(rows)]));
+}
+
+interface ForEveryone extends Reach {
+  /** Whom the tombstones name; the other member of the chat unless given. */
+  deleter?: string;
+  /** Messages of the same selection that go without leaving a tombstone. */
+  removeIds?: readonly string[];
+}
+
+export async function getAnddeleteMessagesByArrayIdsForEveryOne(
+  chatId: string,
+  createds: readonly string[],
+  { deleter, author, removeIds = [], account = currentAccount() }: ForEveryone = {},
+): Promise<MessageRecord[]> {
+  const chat = inChat(account, chatId);
+  const listed = (ids: readonly string[]) => and(chat, oneOf("created", ids), byAuthor(author));
+  const tombstone = {
+    ...BLANKED,
+    isDeleted: true,
+    isMsgDeleted: true,
+    forceCalculateMessageHeightFlag: true,
+    metaData: { deletedBy: deleter ?? partnerInChat(chatId, account) },
+    imageMetaData: "",
+  };
+  const ids = [...createds, ...removeIds];
+  const before = await changeRows(listed(ids), [
+    setStatement(tombstone, listed(createds)),
+    removal(listed(removeIds)),
+  ]);
+
+  const removed = new Set(removeIds);
+  await markRepliesToDeleted(
+    chat,
+    createdsOf(before).filter((created) => !removed.has(created)),
+  );
+  emitLocalEvent(EListners.MESSAGES_DELETED_FOR_EVERYONE, { chatId, ids: createdsOf(before) });
+  return before;
+}
+
+export function deleteParticipantMessagesByGroupId(
+  member: string,
+  groupId: string,
+): Promise<MessageRecord[]> {
+  const group = inChat(currentAccount(), groupId);
+  return thenMarkReplies(group, shred(and(group, byAuthor(member))));
+}
+
+/** In every account on the phone, one by one: the backup replays only what names its account. */
+export async function deleteMessagesBySender(sender: string): Promise<MessageRecord[]> {
+  const written = where("user = ?", normaliseNumber(sender));
+  const owners = await readRows<{ isMessageFor: string }>(
+    `SELECT DISTINCT isMessageFor FROM messages WHERE ${written.sql}`,
+    written.params,
+  );
+  const deleted = owners.map(({ isMessageFor }) => shred(and(ofAccount(isMessageFor), written)));
+  return (await Promise.all(deleted)).flat();
+}
+
+/** The listed messages whose upload hasn't finished. If there are any, replies lose their quotes. */
+export async function getMessagebyCreatedIds(
+  chatId: string,
+  createds: readonly string[],
+): Promise<MessageRecord[]> {
+  const chat = inChat(currentAccount(), chatId);
+  const unfinished = await listMessages(
+    and(chat, oneOf("created", createds), "isMediaUploaded = 0"),
+  );
+  if (unfinished.length > 0) await markRepliesToDeleted(chat, createds);
+  return unfinished;
+}

@@ -1,0 +1,153 @@
+import { getAccurateTime } from "@/core/clock";
+import { EMsgTypes } from "@/wire/enums";
+import { unwrapJson } from "@/wire/json";
+import type { MessageKey } from "@/wire/records/message";
+import { currentAccount } from "../engine/account";
+import { writeAll } from "../engine/execute";
+import { AWAITING_REPORT, UNSENT } from "../schema/tables/messageIndexes";
+import {
+  and,
+  byKey,
+  FILE_TYPES,
+  type Filter,
+  inChat,
+  MINE,
+  ofAccount,
+  oneOf,
+  typeIn,
+  where,
+} from "./filter";
+import { getLastDeliveredMessage } from "./lookups";
+import { messagesBy, setColumns, setColumnsQuietly, setStatement } from "./rows";
+
+/** A friend's word about own messages of one chat; `content` holds their ids. */
+interface Report<Ids> {
+  conversationId: string;
+  content: Ids;
+}
+
+/** Only these may ever show as sent or delivered: the others still have to go out. */
+const ACCEPTED = "(isMsgSent = 1 OR sentTime IS NOT NULL)";
+
+function own({ conversationId, created }: MessageKey, account = currentAccount()): Filter {
+  return and(byKey(account, { conversationId, created }), MINE);
+}
+
+export function updateMessgeSentTime(key: MessageKey, account?: string): Promise<void> {
+  return setColumns({ sentTime: getAccurateTime() }, own(key, account));
+}
+
+export function updateOnlyOneMessageByCreated(key: MessageKey, account?: string): Promise<void> {
+  return setColumns({ isMsgSent: true, isLastMessageSent: true }, own(key, account));
+}
+
+export function updateMessageSentStatusByMessageId(key: MessageKey): Promise<void> {
+  return setColumnsQuietly({ isMsgSent: true }, own(key));
+}
+
+/** Marks what the server has accepted as sent, and on request as delivered. */
+export function getMessagesByChatIdAndUpdateLastDelivered(
+  chatId: string,
+  asDelivered: boolean,
+): Promise<void> {
+  return setColumns(
+    { isMsgSent: true, lastDelivered: asDelivered ? getAccurateTime() : undefined },
+    and(inChat(currentAccount(), chatId), AWAITING_REPORT, ACCEPTED, "lastDelivered IS NULL"),
+    "awaitingReport",
+  );
+}
+
+/** Finishes messages whose acknowledgement was stamped just before the app died. */
+export function patchForMediaUploadingCrash(): Promise<void> {
+  const stamped = and(ofAccount(currentAccount()), UNSENT, ACCEPTED);
+  return setColumnsQuietly({ isMsgSent: true }, stamped, "unsent");
+}
+
+/** The reported message and the sent ones before it are delivered. The marker never moves back. */
+export async function updateMessageLastDelivered(
+  { conversationId, content, created }: Report<string> & { created: string },
+  account = currentAccount(),
+): Promise<void> {
+  const reportedAt = Number(created) || getAccurateTime();
+  const writtenAt = Number(content);
+  if (!writtenAt) return;
+
+  const awaiting = and(inChat(account, conversationId), AWAITING_REPORT);
+  const earlier = and(awaiting, ACCEPTED, where("CAST(created AS INTEGER) < ?", writtenAt));
+  const reported = own({ conversationId, created: content }, account);
+  const noLaterMarker = where(
+    `NOT EXISTS (SELECT 1 FROM ${messagesBy("awaitingReport")} WHERE ${awaiting.sql}
+       AND isLastMessageDelivered = 1 AND CAST(created AS INTEGER) > ?)`,
+    ...awaiting.params,
+    writtenAt,
+  );
+  const passed = { lastDelivered: reportedAt, isLastMessageDelivered: false };
+  await writeAll([
+    setStatement(passed, earlier, "awaitingReport"),
+    setStatement(
+      { lastDelivered: writtenAt, isLastMessageDelivered: true },
+      and(reported, noLaterMarker),
+    ),
+    // One that went out late is reported after the marker has moved on.
+    setStatement(passed, and(reported, "lastDelivered IS NULL")),
+  ]);
+}
+
+export function updateMessageDeliveredTime(key: MessageKey, account?: string): Promise<void> {
+  return setColumns({ deliveredTime: getAccurateTime() }, own(key, account));
+}
+
+/** What was sent between the last delivery and the friend's last sign of life has reached him. */
+export async function updateLastDeliveredAfterAppRestart(
+  chatId: string,
+  friendModified: string,
+): Promise<void> {
+  const account = currentAccount();
+  const since = (await getLastDeliveredMessage(chatId, account))?.lastDelivered;
+  const until = Number(friendModified);
+  if (!since || !(since < until)) return;
+  const between = where("time > ? AND time < ?", String(since), String(until));
+  await setColumns({ lastDelivered: until }, and(inChat(account, chatId), between, MINE, ACCEPTED));
+}
+
+const RESENDABLE = typeIn([...FILE_TYPES, EMsgTypes.text, EMsgTypes.sticker]);
+
+/** `content` is one id, a list of ids, or the JSON text of a list. */
+export function updateMessageNotDelivered(
+  { conversationId, content }: Report<string | readonly string[]>,
+  account = currentAccount(),
+): Promise<void> {
+  const listed = unwrapJson(content);
+  const createds = (Array.isArray(listed) ? listed : [content]).map(String);
+  return setColumns(
+    { isMediaDeliveryFailed: true, isMessageDelivered: false, dotBadge: true },
+    and(inChat(account, conversationId), oneOf("created", createds), MINE, RESENDABLE),
+    "byKey",
+  );
+}
+
+export function updateMessageNotDeliveredBadge({
+  conversationId,
+  content,
+}: Report<string>): Promise<void> {
+  const reported = own({ conversationId, created: content });
+  return setColumns({ isMessageDelivered: false, renderTime: false }, reported);
+}
+
+export function updateIsMessageDeliveredOnResend(key: MessageKey, account?: string): Promise<void> {
+  return setColumns({ isMessageDelivered: true, isMediaDeliveryFailed: false }, own(key, account));
+}
+
+/** Marks a chat as read up to and including a message. */
+export function updateSeenUnreadTillMessageId({
+  conversationId,
+  created,
+}: MessageKey): Promise<void> {
+  const unread = and(inChat(currentAccount(), conversationId), "renderTime = 0");
+  return setColumns({ renderTime: true }, and(unread, where("created <= ?", created)), "unread");
+}
+
+/** Gives an own message a new id and time, so that it travels again as a new one. */
+export function updateMessageCreatedDate(key: MessageKey, created: string): Promise<void> {
+  return setColumns({ created, time: created }, own(key));
+}

@@ -1,0 +1,85 @@
+import type { SqlParam } from "@/device";
+import { EMsgTypes } from "@/wire/enums";
+import { normaliseNumber } from "@/wire/numbers";
+import type { MessageKey } from "@/wire/records/message";
+
+/** A condition on `messages` with the values it binds. A plain text is one that binds none. */
+export interface Filter {
+  sql: string;
+  params: readonly SqlParam[];
+}
+
+export const shownInChatFilter = "(showLogInChat IS NULL OR showLogInChat = 0)";
+export const HAS_CONTENT = "content <> ''";
+export const MINE = "isMine = 1";
+export const IN_GROUP = "conversationId NOT GLOB 'chat_room*'";
+/** Neither deleted for everyone nor run out. Only such a row may be given content. */
+export const ALIVE = "isMsgDeleted IS NOT 1 AND isBubbleTimerFinished IS NOT 1";
+
+export function where(sql: string, ...params: SqlParam[]): Filter {
+  return { sql, params };
+}
+
+export function and(...parts: (Filter | string | false | undefined)[]): Filter {
+  const filters = parts.flatMap((part) =>
+    part ? [typeof part === "string" ? where(part) : part] : [],
+  );
+  return {
+    sql: filters.map(({ sql }) => sql).join(" AND "),
+    params: filters.flatMap(({ params }) => params),
+  };
+}
+
+export function ofAccount(account: string): Filter {
+  return where("isMessageFor = ?", account);
+}
+
+export function inChat(account: string, chatId: string): Filter {
+  return where("isMessageFor = ? AND conversationId = ?", account, chatId);
+}
+
+/** No condition without an author; the empty text stands for a notice that nobody wrote. */
+export function byAuthor(author: string | undefined): Filter | undefined {
+  return author === undefined ? undefined : where("ifnull(user, '') = ?", normaliseNumber(author));
+}
+
+export function byKey(account: string, { conversationId, created, user }: MessageKey): Filter {
+  return and(inChat(account, conversationId), where("created = ?", created), byAuthor(user));
+}
+
+/** Binds the list as one value, so that no length runs into the engine's limit on parameters. */
+export function oneOf(expression: string, values: readonly (string | number)[]): Filter {
+  return where(`${expression} IN (SELECT value FROM json_each(?))`, JSON.stringify(values));
+}
+
+/** For constants only: they become statement text. */
+export function typeIn(types: readonly string[]): string {
+  return `type IN (${types.map((type) => `'${type}'`).join(", ")})`;
+}
+
+export const CALL = typeIn([EMsgTypes.acceptedCall, EMsgTypes.missedCall]);
+
+export const FILE_TYPES = [EMsgTypes.image, EMsgTypes.video, EMsgTypes.voice, EMsgTypes.file];
+
+/** What a chat says about itself: changed settings, screenshots, how two people met. */
+export const CLUTTER_TYPES = [
+  EMsgTypes.bubbleMessageSetting,
+  EMsgTypes.deleteMessages,
+  EMsgTypes.screenRecording,
+  EMsgTypes.screenShot,
+  EMsgTypes.offlineLock,
+  EMsgTypes.addedByInviteLink,
+  EMsgTypes.sentYouInvitationLink,
+  EMsgTypes.addedByQRCode,
+  EMsgTypes.sentYouQRCode,
+  EMsgTypes.chatLockOnSSMsg,
+  EMsgTypes.screenShotProtection,
+];
+
+/** The types whose tombstones count as clutter too. */
+export const TOMBSTONE_TYPES = [
+  ...FILE_TYPES,
+  EMsgTypes.text,
+  EMsgTypes.sticker,
+  EMsgTypes.groupLink,
+];

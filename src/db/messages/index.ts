@@ -1,0 +1,39 @@
+import * as add from "./add";
+import * as calls from "./delete/calls";
+import * as chats from "./delete/chats";
+import * as selected from "./delete/selected";
+import * as delivery from "./delivery";
+import * as extracts from "./extracts";
+import * as holding from "./holding";
+import * as layout from "./layout";
+import * as lookups from "./lookups";
+import * as metaData from "./media/metaData";
+import * as transfer from "./media/transfer";
+import * as usage from "./media/usage";
+import * as wipes from "./media/wipes";
+import * as pages from "./pages";
+import { editRepliedMessagesByCreated } from "./replies";
+import * as timers from "./timers";
+import * as update from "./update";
+
+export const messageOperations = {
+  ...add,
+  ...update,
+  ...lookups,
+  getMessageById: lookups.getConversationLastMessage,
+  getMessagesByTimeRange: lookups.getMessagebyChatId,
+  ...pages,
+  ...layout,
+  editRepliedMessagesByCreated,
+  ...delivery,
+  ...timers,
+  ...selected,
+  ...chats,
+  ...calls,
+  ...transfer,
+  ...metaData,
+  ...wipes,
+  ...usage,
+  ...holding,
+  ...extracts,
+};

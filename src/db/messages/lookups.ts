@@ -1,0 +1,159 @@
+import { globalState } from "@/core/globalState";
+import { createChatID } from "@/wire/chatId";
+import { EGroupTypes, EMsgTypes } from "@/wire/enums";
+import type { MessageKey, MessageRecord } from "@/wire/records/message";
+import { currentAccount } from "../engine/account";
+import { orElse, readCount } from "../engine/execute";
+import { UNSENT } from "../schema/tables/messageIndexes";
+import {
+  and,
+  byKey,
+  FILE_TYPES,
+  type Filter,
+  HAS_CONTENT,
+  IN_GROUP,
+  inChat,
+  ofAccount,
+  oneOf,
+  typeIn,
+  where,
+} from "./filter";
+import { findMessage, listMessages } from "./rows";
+
+const NEWEST_FIRST = { rest: "ORDER BY created DESC" };
+
+const chat = (chatId: string) => inChat(currentAccount(), chatId);
+
+export function getMessagebyCreated(
+  key: MessageKey,
+  account = currentAccount(),
+): Promise<MessageRecord | null> {
+  return findMessage(byKey(account, key), { index: "byKey", rest: "ORDER BY id" });
+}
+
+export function getSingleMessageById(id: number): Promise<MessageRecord | null> {
+  return findMessage(and(ofAccount(currentAccount()), where("id = ?", id)));
+}
+
+export function getConversationLastMessage(chatId: string): Promise<MessageRecord | null> {
+  return findMessage(chat(chatId), NEWEST_FIRST);
+}
+
+export function getLastDeliveredMessage(
+  chatId: string,
+  account = currentAccount(),
+): Promise<MessageRecord | null> {
+  return findMessage(and(inChat(account, chatId), "lastDelivered IS NOT NULL"), NEWEST_FIRST);
+}
+
+export function getAdminInviteMessage(chatId: string): Promise<MessageRecord | null> {
+  const invitations = and(chat(chatId), typeIn([EGroupTypes.INVITE_USER_AS_ADMIN]));
+  return findMessage(invitations, { ...NEWEST_FIRST, index: "byType" });
+}
+
+export function getMessagebyChatId(chatId: string): Promise<MessageRecord[]> {
+  return listMessages(chat(chatId));
+}
+
+export function getAllMessages(): Promise<MessageRecord[]> {
+  return listMessages(ofAccount(currentAccount()));
+}
+
+export function getGroupMessagesBycreated(
+  chatId: string,
+  createds: readonly string[],
+): Promise<MessageRecord[]> {
+  return listMessages(and(chat(chatId), oneOf("created", createds), HAS_CONTENT));
+}
+
+/** Which of the listed messages are media whose upload hasn't finished. */
+export async function getDeletedMessagebyCreated(
+  chatId: string,
+  createds: readonly string[],
+): Promise<string[]> {
+  const types = typeIn([EMsgTypes.video, EMsgTypes.voice, EMsgTypes.image, EMsgTypes.multiImages]);
+  const unfinished = and(chat(chatId), oneOf("created", createds), types, "isMediaUploaded = 0");
+  return (await listMessages(unfinished, { index: "byKey" })).map(({ created }) => created);
+}
+
+/** The chat's gallery: pictures and videos that are on this phone and here to stay. */
+export function getMediaMsgs(chatId: string): Promise<MessageRecord[]> {
+  const gallery = and(
+    chat(chatId),
+    typeIn([EMsgTypes.image, EMsgTypes.multiImages, EMsgTypes.video]),
+    HAS_CONTENT,
+    "iif(isMine, isMediaUploaded, isMediaDownloaded) = 1 AND isMediaAvailable = 1",
+    "messageType IS NOT 'bubble' AND isViewOnce IS NOT 1",
+  );
+  return listMessages(gallery, { index: "byType", rest: "ORDER BY id" });
+}
+
+/** Own messages that the server hasn't taken and that nobody is sending right now, oldest first. */
+async function pendingMessages(account: string, among: Filter): Promise<MessageRecord[] | null> {
+  const pending = and(among, UNSENT, where("user = ?", account), "isDeleted IS NOT 1", HAS_CONTENT);
+  const unsent = await listMessages(pending, { index: "unsent", rest: "ORDER BY created" });
+  const sending = new Set(globalState.activelySendingMedia);
+  const waiting = unsent.filter(({ created }) => !sending.has(created));
+  return waiting.length > 0 ? waiting : null;
+}
+
+export function getPendingMessages(account = currentAccount()): Promise<MessageRecord[] | null> {
+  const notNotes = where("conversationId <> ?", createChatID(account, account));
+  return pendingMessages(account, and(ofAccount(account), notNotes));
+}
+
+export function getPendingMessagesByGroupId(chatId: string): Promise<MessageRecord[] | null> {
+  const account = currentAccount();
+  return pendingMessages(account, inChat(account, chatId));
+}
+
+export async function getPendingMessageByCreated(key: MessageKey): Promise<MessageRecord | null> {
+  const account = currentAccount();
+  return (await pendingMessages(account, byKey(account, key)))?.[0] ?? null;
+}
+
+/** Group messages that no key opened, addressed as the server would hand them over again. */
+export async function getDecryptionFailureMessages(): Promise<
+  (MessageRecord & { chatId: string; groupId: string })[]
+> {
+  const account = currentAccount();
+  const failed = and(ofAccount(account), "isDecryptionFailed = 1", IN_GROUP, HAS_CONTENT);
+  return (await listMessages(failed, { index: "undecrypted" })).map((message) => ({
+    ...message,
+    chatId: message.conversationId,
+    groupId: message.conversationId,
+    remainingDeliveredTo: JSON.stringify([account]),
+  }));
+}
+
+function countUpTo(limit: number, { sql, params }: Filter): Promise<number> {
+  const counted = `SELECT count(*) FROM (SELECT 1 FROM messages WHERE ${sql} LIMIT ?)`;
+  return orElse(readCount(counted, [...params, limit]), 0);
+}
+
+const NO_LIMIT = -1;
+
+/** How many notices of its creation a group has. */
+export function checkMessagePresentOrNot(chatId: string): Promise<number> {
+  return countUpTo(NO_LIMIT, and(chat(chatId), typeIn([EGroupTypes.CREATE_GROUP])));
+}
+
+const MESSAGES_TO_A_STRANGER = 3;
+const WRITTEN = typeIn([
+  ...FILE_TYPES,
+  EMsgTypes.text,
+  EMsgTypes.groupLink,
+  EMsgTypes.shareContact,
+  EMsgTypes.sticker,
+]);
+
+/** Counts just far enough to tell whether one may write again to somebody who hasn't answered. */
+export async function getMessagesDataForUnknownQuon(
+  chatId: string,
+): Promise<{ myMessagesCount: number; otherMessagesCount: number }> {
+  const [myMessagesCount, otherMessagesCount] = await Promise.all([
+    countUpTo(MESSAGES_TO_A_STRANGER, and(chat(chatId), WRITTEN, "isMine = 1")),
+    countUpTo(1, and(chat(chatId), WRITTEN, "isMine = 0")),
+  ]);
+  return { myMessagesCount, otherMessagesCount };
+}

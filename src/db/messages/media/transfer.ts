@@ -1,0 +1,112 @@
+import { chatChannel } from "@/core/channels";
+import { emitLocalEvent } from "@/core/events";
+import { EMsgTypes, EScoketEvents } from "@/wire/enums";
+import type { MessageDraft, MessageKey, MessageRecord } from "@/wire/records/message";
+import { currentAccount } from "../../engine/account";
+import { DOWNLOAD_INTERRUPTED } from "../../schema/tables/messageIndexes";
+import { isVisual, storedContent, storedVisual } from "../content";
+import {
+  ALIVE,
+  and,
+  byKey,
+  FILE_TYPES,
+  HAS_CONTENT,
+  ofAccount,
+  oneOf,
+  typeIn,
+  where,
+} from "../filter";
+import { listMessages, setColumns, setColumnsQuietly } from "../rows";
+
+const DONE = 100;
+
+type Download = MessageKey &
+  Pick<MessageDraft, "type" | "content" | "isMediaDownloaded" | "mediaProgress">;
+
+/** Stores how far the transfer of a message's file has come, in per cent. */
+export function updateMessagebyTime(
+  progress: MessageKey & { mediaProgress: number },
+): Promise<void> {
+  const { mediaProgress } = progress;
+  return setColumnsQuietly({ mediaProgress }, byKey(currentAccount(), progress));
+}
+
+/** Stores the outcome of a download, with the button of an announcement if it has one. */
+export async function updateMarketingMessageContent(download: Download): Promise<void> {
+  const { type, content, isMediaDownloaded = false, mediaProgress = 0 } = download;
+  if (isVisual(type) && content === "") throw new Error(`The content of a ${type} needs a path`);
+  const stored = isVisual(type)
+    ? storedVisual(content, { withButton: true })
+    : storedContent(download);
+  await setColumns(
+    { content: stored, isMediaDownloaded, mediaProgress },
+    and(byKey(currentAccount(), download), ALIVE),
+  );
+}
+
+/** The same, and has the chat drawn again. */
+export async function updateMediaMessagebyCreated(download: Download): Promise<void> {
+  await updateMarketingMessageContent(download);
+  emitLocalEvent(chatChannel(download.conversationId), EScoketEvents.chatConfig);
+}
+
+export function updateUploadingMediaMessageStatusByCreated(
+  key: MessageKey,
+  {
+    isMediaUploadingFailed,
+    mediaProgress,
+  }: Pick<MessageRecord, "isMediaUploadingFailed" | "mediaProgress">,
+): Promise<void> {
+  const status = { isMediaUploadingFailed, mediaProgress, isMediaUploaded: false };
+  return setColumns(status, byKey(currentAccount(), key));
+}
+
+export function uploadMediaDone(key: MessageKey): Promise<void> {
+  const done = { isMediaUploaded: true, isMediaUploadingFailed: false, mediaProgress: DONE };
+  return setColumnsQuietly(done, byKey(currentAccount(), key));
+}
+
+/** Lets the downloads that a lost connection cut short start from the beginning. */
+export function getNotDownloadedMediaMessages(): Promise<void> {
+  const account = currentAccount();
+  const incoming = and(
+    ofAccount(account),
+    where("user <> ?", account),
+    "isMediaDownloaded IS NOT 1",
+  );
+  return setColumnsQuietly(
+    { mediaProgress: 0 },
+    and(incoming, DOWNLOAD_INTERRUPTED),
+    "interrupted",
+  );
+}
+
+/** At start nothing is downloading, whichever account it was that left the flag behind. */
+export function resetMediaDownloadingStatus(): Promise<void> {
+  const running = and("isMediaDownloading = 1", typeIn(FILE_TYPES));
+  return setColumnsQuietly({ isMediaDownloading: false, mediaProgress: 0 }, running, "downloading");
+}
+
+/** What downloads by itself: the media of the listed senders, and anybody's stickers. */
+export async function getNotDownloadedMediaMessagesForSpecialNumbers(
+  senders: readonly string[],
+): Promise<MessageRecord[] | null> {
+  const listed = oneOf("user", senders);
+  const waiting = and(
+    ofAccount(currentAccount()),
+    typeIn([EMsgTypes.image, EMsgTypes.video, EMsgTypes.voice, EMsgTypes.sticker]),
+    "isMine = 0 AND isMediaDownloaded IS NOT 1 AND isDeleted IS NOT 1",
+    HAS_CONTENT,
+    where(`(type = '${EMsgTypes.sticker}' OR ${listed.sql})`, ...listed.params),
+  );
+  const messages = await listMessages(waiting, { index: "byType" });
+  return messages.length > 0 ? messages : null;
+}
+
+export function deleteMediaHashFromMessage(key: MessageKey): Promise<void> {
+  return setColumnsQuietly({ mediaHash: null }, byKey(currentAccount(), key));
+}
+
+export function updateVemmoMetaByCreated(key: MessageKey, vemmoMeta: string): Promise<void> {
+  return setColumns({ vemmoMeta }, and(byKey(currentAccount(), key), ALIVE));
+}

@@ -1,0 +1,53 @@
+import { resolveMediaPath } from "@/core/mediaPaths";
+import { device } from "@/device";
+import { EMsgTypes } from "@/wire/enums";
+import { type MessageRecord, mediaPathsOf, visualContentOf } from "@/wire/records/message";
+import { orElse, readCount, readRows } from "../../engine/execute";
+import { and, FILE_TYPES, type Filter, ofAccount, typeIn } from "../filter";
+import { selectMessages } from "../rows";
+
+const FIXED_FILES = ["Yarvo/thumbnail-Yarvo.png", "Yarvo/YARVO_GARBAGE.txt"];
+
+function mediaOnPhone(account: string): Filter {
+  const here = "(isMine = 1 OR (isMediaDownloaded = 1 AND isMediaDecrypted = 1))";
+  return and(ofAccount(account), typeIn(FILE_TYPES), here);
+}
+
+export function getMediaCounts(account: string): Promise<number> {
+  const { sql, params } = mediaOnPhone(account);
+  return readCount(`SELECT count(*) FROM messages WHERE ${sql}`, params);
+}
+
+export function getAccountMediaMessages(account: string): Promise<MessageRecord[]> {
+  return selectMessages(mediaOnPhone(account));
+}
+
+async function pathsIn({ sql, params }: Filter): Promise<string[]> {
+  const select = `SELECT type, content FROM messages WHERE ${sql}`;
+  return (await readRows<{ type: string; content: unknown }>(select, params)).flatMap(mediaPathsOf);
+}
+
+async function sizeOf(path: string): Promise<number> {
+  const file = resolveMediaPath(path);
+  return file ? ((await orElse(device.files.stat(file), undefined))?.size ?? 0) : 0;
+}
+
+/** The bytes that an account's pictures and videos take. */
+export async function getTotalMediaSize(account: string): Promise<number> {
+  const visuals = and(ofAccount(account), typeIn([EMsgTypes.image, EMsgTypes.video]));
+  const sizes = await Promise.all((await orElse(pathsIn(visuals), [])).map(sizeOf));
+  return sizes.reduce((total, size) => total + size, 0);
+}
+
+/** Every file that any account still needs. What isn't listed may be swept away. */
+export async function getAppMedia(): Promise<string[]> {
+  const [media, portraits] = await Promise.all([
+    pathsIn(and(typeIn([...FILE_TYPES, EMsgTypes.multiImages]))),
+    readRows<{ thumbLocalUrl: string }>(
+      `SELECT thumbLocalUrl FROM conversations WHERE isGroup = 1 AND thumbLocalUrl <> ''
+       UNION ALL SELECT thumbLocalUrl FROM user WHERE thumbLocalUrl <> ''`,
+    ),
+  ]);
+  const portraitPaths = portraits.map(({ thumbLocalUrl }) => visualContentOf(thumbLocalUrl).path);
+  return [...media, ...portraitPaths, ...FIXED_FILES];
+}

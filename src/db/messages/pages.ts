@@ -1,0 +1,148 @@
+import { EChatIdInitial } from "@/wire/chatId";
+import { EMsgTypes } from "@/wire/enums";
+import type { MessagePage, MessageRecord } from "@/wire/records/message";
+import { currentAccount } from "../engine/account";
+import { orElse, readCount, readRow, readRows } from "../engine/execute";
+import { TOMBSTONE } from "../schema/tables/messageIndexes";
+import {
+  and,
+  CALL,
+  CLUTTER_TYPES,
+  type Filter,
+  inChat,
+  shownInChatFilter,
+  TOMBSTONE_TYPES,
+  typeIn,
+  where,
+} from "./filter";
+import { listMessages, messagesBy, selectMessages } from "./rows";
+
+const FIRST_CHUNK_SIZE = 50;
+const NO_LIMIT = -1;
+/** From this many on, the chat offers to tidy its calls and notices away. */
+const NOTEWORTHY_LOGS = 3;
+
+const BY_TIME = messagesBy("byTime");
+const NO_REACTION = `type <> '${EMsgTypes.reaction}'`;
+
+type Logs = Pick<MessagePage, "created" | "previousCreated" | "callLogsCount">;
+const NO_LOGS: Logs = { created: "", previousCreated: "", callLogsCount: 0 };
+
+const emptyPage = (): MessagePage => ({ count: 0, data: [], ...NO_LOGS });
+const isOneToOne = (chatId: string) => chatId.startsWith(EChatIdInitial.singleChatPrefix);
+
+function countTimes({ sql, params }: Filter): Promise<number> {
+  return readCount(`SELECT count(DISTINCT time) FROM ${BY_TIME} WHERE ${sql}`, params);
+}
+
+/** Of two messages with one time the first stored stands, so a later one can't push it out. */
+function newestFirst({ sql, params }: Filter, limit: number): Promise<MessageRecord[]> {
+  const ids = `SELECT min(id) FROM ${BY_TIME} WHERE ${sql} GROUP BY time ORDER BY time DESC LIMIT ?`;
+  return selectMessages(where(`id IN (${ids})`, ...params, limit), { rest: "ORDER BY time DESC" });
+}
+
+/** `entries` selects `created` and `counted`, the time of an entry that counts. */
+async function summariseLogs(entries: Filter): Promise<Logs> {
+  const [newest, previous] = await readRows<{ created: string; total: number }>(
+    `WITH logs AS MATERIALIZED (${entries.sql})
+     SELECT created, (SELECT count(DISTINCT counted) FROM logs) AS total
+     FROM logs ORDER BY created DESC LIMIT 2`,
+    entries.params,
+  );
+  if (!newest || newest.total < NOTEWORTHY_LOGS) return NO_LOGS;
+  return {
+    created: newest.created,
+    previousCreated: previous?.created ?? "",
+    callLogsCount: newest.total,
+  };
+}
+
+function callLogs(chat: Filter): Promise<Logs> {
+  const calls = `SELECT created, time AS counted FROM ${messagesBy("byType")}`;
+  return summariseLogs(where(`${calls} WHERE ${chat.sql} AND ${CALL}`, ...chat.params));
+}
+
+const EVENT = typeIn([...CLUTTER_TYPES, EMsgTypes.acceptedCall, EMsgTypes.missedCall]);
+
+function eventLogs(chat: Filter): Promise<Logs> {
+  const select = `SELECT created, iif(${shownInChatFilter}, time, NULL) AS counted FROM`;
+  const events = `${select} ${messagesBy("byType")} WHERE ${chat.sql} AND ${EVENT}`;
+  const tombstones = `${select} ${messagesBy("tombstones")}
+    WHERE ${chat.sql} AND ${TOMBSTONE} AND ${typeIn(TOMBSTONE_TYPES)}`;
+  return summariseLogs(where(`${events} UNION ALL ${tombstones}`, ...chat.params, ...chat.params));
+}
+
+async function assemble(
+  messages: Promise<MessageRecord[]>,
+  counted: Filter,
+  summary: Logs | Promise<Logs>,
+): Promise<MessagePage> {
+  const parts = Promise.all([messages, countTimes(counted), summary]);
+  const page = parts.then(([data, count, logs]) => ({ count, data, ...logs }));
+  const read = await orElse(page, undefined);
+  return read?.data.length ? read : emptyPage();
+}
+
+/** The newest messages of a chat; for a search all of them, reactions included. */
+export function getConversationsFirstChunk(
+  chatId: string,
+  isSearching = false,
+): Promise<MessagePage> {
+  const chat = inChat(currentAccount(), chatId);
+  const shown = and(chat, shownInChatFilter);
+  const messages = isSearching
+    ? newestFirst(shown, NO_LIMIT)
+    : newestFirst(and(shown, NO_REACTION), FIRST_CHUNK_SIZE);
+  return assemble(messages, shown, isOneToOne(chatId) ? eventLogs(chat) : NO_LOGS);
+}
+
+/**
+ * Everything from the oldest message held on; 0 asks for all. A message that came late has a high
+ * id and an old time, so the page reaches back to it and leaves no gap in between.
+ */
+export function getUpdatedMessagesTillLastId(chatId: string, fromId: number): Promise<MessagePage> {
+  const chat = inChat(currentAccount(), chatId);
+  const shown = and(chat, shownInChatFilter);
+  const listed = and(shown, NO_REACTION);
+  const earliest = `SELECT min(time) FROM ${BY_TIME} WHERE ${listed.sql} AND id >= ?`;
+  const since = where(`time >= (${earliest})`, ...listed.params, fromId);
+  const messages = newestFirst(and(listed, since), NO_LIMIT);
+  return assemble(messages, shown, isOneToOne(chatId) ? callLogs(chat) : NO_LOGS);
+}
+
+/** Cuts by time, or late messages would fall between two pages; by id only if the anchor is gone. */
+async function olderThan(chat: Filter, id: number, pageSize: number): Promise<MessageRecord[]> {
+  const anchor = await readRow<{ time: string }>(
+    `SELECT time FROM messages WHERE id = ? AND ${chat.sql}`,
+    [id, ...chat.params],
+  );
+  const older = anchor ? where("time < ?", anchor.time) : where("id < ?", id);
+  return newestFirst(and(chat, older), pageSize);
+}
+
+/** The page before the oldest message held, whose `id` is `beforeId`. */
+export function loadMoreMessages(
+  chatId: string,
+  beforeId: number,
+  pageSize: number,
+): Promise<MessagePage> {
+  const chat = inChat(currentAccount(), chatId);
+  return assemble(olderThan(chat, beforeId, pageSize), chat, callLogs(chat));
+}
+
+export function getMessagesByPaging(
+  chatId: string,
+  beforeId: number,
+  limit: number,
+): Promise<MessageRecord[]> {
+  const older = and(inChat(currentAccount(), chatId), shownInChatFilter, where("id < ?", beforeId));
+  return listMessages(older, { rest: `ORDER BY created DESC LIMIT ${Math.trunc(limit)}` });
+}
+
+/** A message's place in its chat, the newest being 0; -1 when the chat doesn't show it. */
+export async function getRepliedMessageIndex(chatId: string, time: string): Promise<number> {
+  const { sql, params } = and(inChat(currentAccount(), chatId), shownInChatFilter, NO_REACTION);
+  const place = `SELECT iif(min(time) = ?, count(DISTINCT time) - 1, -1)
+    FROM ${BY_TIME} WHERE ${sql} AND time >= ?`;
+  return orElse(readCount(place, [time, ...params, time]), -1);
+}

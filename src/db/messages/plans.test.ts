@@ -1,0 +1,70 @@
+import { withFreshDatabase } from "@testing/database";
+import { at, CHAT, own, received, store } from "@testing/messages";
+import { expect, test, vi } from "vitest";
+import { dbService } from "@/db";
+import { getDB } from "../engine/connection";
+
+withFreshDatabase();
+
+/** The steps on `messages` that the engine plans for the statements of `operation`. */
+async function planOf(operation: () => Promise<unknown>): Promise<string[]> {
+  const connection = await getDB();
+  const single = vi.spyOn(connection, "execute");
+  const several = vi.spyOn(connection, "transaction");
+  await operation();
+  const statements = [...single.mock.calls.flat(), ...several.mock.calls.flat(2)];
+  vi.restoreAllMocks();
+
+  const steps: string[] = [];
+  for (const { sql, params } of statements) {
+    const plan = await connection.execute({ sql: `EXPLAIN QUERY PLAN ${sql}`, params });
+    steps.push(...plan.rows.map(({ detail }) => String(detail)));
+  }
+  return steps.filter((step) => /^(SCAN|SEARCH) (messages|m)\b/.test(step));
+}
+
+const FULL_INDEX = /messages_by(Key|Time|Type)/;
+const ONLY_ACCOUNT = "(isMessageFor=?)";
+const ONLY_CHAT = "(isMessageFor=? AND conversationId=?)";
+
+/** What gets slow over the years. A chat may be walked, but only within an index that covers it. */
+function readsEveryRow(step: string): boolean {
+  if (!FULL_INDEX.test(step)) return !/INDEX|PRIMARY KEY/.test(step);
+  if (step.startsWith("SCAN") || step.endsWith(ONLY_ACCOUNT)) return true;
+  return step.endsWith(ONLY_CHAT) && !step.includes("COVERING");
+}
+
+const ids = [at(1), at(2)];
+
+test.each<[string, () => Promise<unknown>]>([
+  ["storing a second copy", () => dbService.addMessage(received(2))],
+  ["writing back", () => dbService.updateMessagebyId(own(1))],
+  ["a lookup", () => dbService.getMessagebyCreated({ conversationId: CHAT, created: at(1) })],
+  ["the first page", () => dbService.getConversationsFirstChunk(CHAT)],
+  ["a reload", () => dbService.getUpdatedMessagesTillLastId(CHAT, 1)],
+  ["an older page", () => dbService.loadMoreMessages(CHAT, 2, 20)],
+  ["the place of a quote", () => dbService.getRepliedMessageIndex(CHAT, at(1))],
+  ["the limit for strangers", () => dbService.getMessagesDataForUnknownQuon(CHAT)],
+  ["the resend queue", () => dbService.getPendingMessages()],
+  ["an acknowledgement", () => dbService.updateOnlyOneMessageByCreated(own(1))],
+  ["a delivery report", () => dbService.updateMessageLastDelivered({ ...own(3), content: at(1) })],
+  [
+    "a not-delivered report",
+    () => dbService.updateMessageNotDelivered({ ...own(3), content: ids }),
+  ],
+  ["a seen report", () => dbService.updateBubbleMessageSeen(own(1), at(3))],
+  ["a read mark", () => dbService.updateSeenUnreadTillMessageId(received(2))],
+  ["opening a chat", () => dbService.updateConversationCountToZero(CHAT)],
+  ["the unread badge", () => dbService.getTotalConversationsCount()],
+  ["the unread filter", () => dbService.getAllUnreadConversations()],
+  ["the sweep of timers", () => dbService.getExpiredGroupBubbleMessages()],
+  ["the reset at start", () => dbService.resetMediaDownloadingStatus()],
+  ["the reset at connect", () => dbService.getNotDownloadedMediaMessages()],
+  ["deleting for me", () => dbService.getAnddeleteMessagesByArrayIds(CHAT, ids)],
+  ["deleting for everyone", () => dbService.getAnddeleteMessagesByArrayIdsForEveryOne(CHAT, ids)],
+])("%s reads only the rows it needs", async (_name, operation) => {
+  await store(own(1), received(2));
+  const steps = await planOf(operation);
+  expect(steps).not.toEqual([]);
+  expect(steps.filter(readsEveryRow)).toEqual([]);
+});

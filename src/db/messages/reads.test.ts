@@ -1,0 +1,171 @@
+import { ME, OTHER, signInAs, withFreshDatabase } from "@testing/database";
+import {
+  at,
+  CHAT,
+  GROUP,
+  moments,
+  OTHER_CHAT,
+  own,
+  read,
+  received,
+  store,
+} from "@testing/messages";
+import { describe, expect, onTestFinished, test } from "vitest";
+import { globalState } from "@/core/globalState";
+import { dbService } from "@/db";
+import { createChatID } from "@/wire/chatId";
+import { insertRow } from "../engine/execute";
+
+withFreshDatabase();
+
+const upTo = (count: number) => Array.from({ length: count }, (_, index) => index);
+const call = (ms: number, conversationId = CHAT) =>
+  received(ms, { type: "acceptedCall", conversationId });
+
+describe("pages", () => {
+  test("give every message once and in order, however late it came", async () => {
+    const late = (ms: number) => ms % 10 === 0;
+    const arrivals = [...upTo(130).filter((ms) => !late(ms)), ...upTo(130).filter(late)];
+    await store(...arrivals.map((ms) => received(ms)));
+
+    const first = await dbService.getConversationsFirstChunk(CHAT);
+    expect([first.data.length, first.count]).toEqual([50, 130]);
+    const held = first.data;
+    for (let page = 0; page < 5; page++) {
+      held.push(...(await dbService.loadMoreMessages(CHAT, held.at(-1)?.id ?? 0, 20)).data);
+    }
+    expect(moments(held)).toEqual(upTo(130).reverse());
+  });
+
+  test("reload what is held and reach back, without a gap, to what came late", async () => {
+    await store(received(1), received(3), received(4));
+    const oldestHeld = await read(received(4));
+    await store(own(6), received(2));
+    const { data } = await dbService.getUpdatedMessagesTillLastId(CHAT, oldestHeld.id);
+    expect(moments(data)).toEqual([6, 4, 3, 2]);
+  });
+
+  test("show the first of two messages with one time, and neither reactions nor hidden calls", async () => {
+    await store(own(1), received(1), received(2, { type: "reaction" }), call(3), received(4));
+    await dbService.hideCallLogsInChat(CHAT);
+
+    const page = await dbService.getConversationsFirstChunk(CHAT);
+    expect(page).toMatchObject({
+      count: 3,
+      data: [{ created: at(4) }, { created: at(1), user: ME }],
+    });
+    expect(moments((await dbService.getConversationsFirstChunk(CHAT, true)).data)).toEqual([
+      4, 2, 1,
+    ]);
+    const places = [4, 1, 2, 9].map((ms) => dbService.getRepliedMessageIndex(CHAT, at(ms)));
+    expect(await Promise.all(places)).toEqual([0, 1, -1, -1]);
+  });
+
+  test("sum up calls and notices from the third on", async () => {
+    await store(call(1), call(2), received(3), ...[1, 2, 3].map((ms) => call(ms, GROUP)));
+    const none = { callLogsCount: 0, created: "", previousCreated: "" };
+    const three = { callLogsCount: 3, created: at(3), previousCreated: at(2) };
+    expect(await dbService.getConversationsFirstChunk(CHAT)).toMatchObject(none);
+
+    await dbService.getAnddeleteMessagesByArrayIdsForEveryOne(CHAT, [at(3)]);
+    expect(await dbService.getConversationsFirstChunk(CHAT)).toMatchObject(three);
+    expect(await dbService.getUpdatedMessagesTillLastId(CHAT, 0)).toMatchObject(none);
+    expect(await dbService.getConversationsFirstChunk(GROUP)).toMatchObject(none);
+    expect(await dbService.loadMoreMessages(GROUP, 1000, 20)).toMatchObject(three);
+  });
+});
+
+test("pending are the own unsent messages that nobody is sending, oldest first", async () => {
+  const unsent = { isMsgSent: false };
+  await store(
+    own(5, { ...unsent, conversationId: OTHER_CHAT }),
+    own(1, unsent),
+    own(2),
+    own(3, { ...unsent, conversationId: createChatID(ME, ME) }),
+    own(4, unsent),
+    own(6, { ...unsent, content: "" }),
+    received(7),
+  );
+  globalState.activelySendingMedia = [at(4)];
+  onTestFinished(() => void globalState.activelySendingMedia.pop());
+
+  expect(moments(await dbService.getPendingMessages())).toEqual([1, 5]);
+  expect(moments(await dbService.getPendingMessagesByGroupId(CHAT))).toEqual([1]);
+  expect(await dbService.getPendingMessageByCreated(own(4))).toBeNull();
+});
+
+test("the gallery holds what is on the phone and here to stay", async () => {
+  const image = { type: "image", content: "Yarvo/a.jpg" };
+  const here = { ...image, isMediaDownloaded: true };
+  await store(
+    received(1, here),
+    own(2, { ...image, isMediaUploaded: true }),
+    received(3, image),
+    received(4, { ...here, messageType: "bubble" }),
+    received(5, { ...here, metaData: { viewOnce: true } }),
+    received(6, { ...here, isMediaAvailable: false }),
+  );
+  expect(moments(await dbService.getMediaMsgs(CHAT))).toEqual([1, 2]);
+});
+
+test("messages to a stranger are counted up to the limit", async () => {
+  await store(...upTo(5).map((ms) => own(ms)), call(6));
+  const counts = await dbService.getMessagesDataForUnknownQuon(CHAT);
+  expect(counts).toEqual({ myMessagesCount: 3, otherMessagesCount: 0 });
+});
+
+test("another account finds nothing, in the form that each caller tests for", async () => {
+  await store(own(1, { isMsgSent: false }), ...[2, 3, 4, 5].map((ms) => call(ms)));
+  const { id } = await read(own(1));
+  signInAs(OTHER);
+
+  const page = { count: 0, data: [], callLogsCount: 0, created: "", previousCreated: "" };
+  const reads: [Promise<unknown>, unknown][] = [
+    [dbService.getMessagebyCreated(own(1)), null],
+    [dbService.getSingleMessageById(id), null],
+    [dbService.getConversationLastMessage(CHAT), null],
+    [dbService.getAdminInviteMessage(CHAT), null],
+    [dbService.getPendingMessages(), null],
+    [dbService.getMessagesHeightOffset(CHAT), null],
+    [dbService.getLogMessagesCount(CHAT), null],
+    [dbService.getNotDownloadedMediaMessagesForSpecialNumbers([ME]), null],
+    [dbService.getMessagebyChatId(CHAT), []],
+    [dbService.getMessagesByPaging(CHAT, 100, 10), []],
+    [dbService.getGroupMessagesBycreated(CHAT, [at(1)]), []],
+    [dbService.getDeletedMessagebyCreated(CHAT, [at(1)]), []],
+    [dbService.getMessagebyCreatedIds(CHAT, [at(1)]), []],
+    [dbService.checkMessagePresentOrNot(CHAT), 0],
+    [dbService.getConversationsFirstChunk(CHAT), page],
+    [dbService.getUpdatedMessagesTillLastId(CHAT, 0), page],
+    [dbService.loadMoreMessages(CHAT, 100, 10), page],
+    [dbService.getLast50Messages(), {}],
+    [dbService.getTotalConversationsCountForSync(), 0],
+  ];
+  expect(await Promise.all(reads.map(([result]) => result))).toEqual(
+    reads.map(([, empty]) => empty),
+  );
+});
+
+test("a linked device gets the newest 500 messages of each listed chat, pinned chats first", async () => {
+  await dbService.addConversation({ chatId: CHAT, updated: at(0) });
+  await dbService.addConversation({ chatId: OTHER_CHAT, updated: at(0), chatPinTime: at(0) });
+  await store(...upTo(503).map((ms) => received(ms)), received(1, { conversationId: GROUP }));
+
+  const messages = await dbService.getLast50Messages();
+  expect(Object.keys(messages)).toEqual([CHAT]);
+  expect(moments(messages[CHAT] ?? [])).toEqual(upTo(503).slice(3));
+  expect(await dbService.getConversationsAndMessagesCount()).toMatchObject([
+    { chatId: OTHER_CHAT, messageCount: 0 },
+    { chatId: CHAT, messageCount: 503 },
+  ]);
+});
+
+test("held server messages go only once they have been stored", async () => {
+  for (const id of [1, 2]) await insertRow("s_messages", { id });
+  await insertRow("s_group_messages", { id: 1, conversationId: GROUP });
+  await dbService.deleteServerMessages({ messageIds: [1] });
+  expect(await dbService.getUnProcessedMessages()).toMatchObject([{ id: 2 }]);
+  expect(await dbService.getGroupUnProcessedMessages()).toMatchObject([
+    { chatId: GROUP, groupId: GROUP },
+  ]);
+});

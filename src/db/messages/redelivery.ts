@@ -1,0 +1,54 @@
+import type { MessageRecord } from "@/wire/records/message";
+import { pickColumns } from "../engine/statements";
+import { ALIVE, and, byKey, where } from "./filter";
+import { jsonColumn, selectMessages, setColumns } from "./rows";
+
+/** What the sender decides. Reactions, timers, marks and translations are this phone's own. */
+const DELIVERED_COLUMNS = [
+  "content",
+  "type",
+  "messageType",
+  "duration",
+  "allowDownload",
+  "isDecryptionFailed",
+  "isMessageDelivered",
+  "isMediaDeliveryFailed",
+  "isMediaDownloadFailed",
+  "isMediaDownloaded",
+  "isMediaDecrypted",
+  "isMediaUploaded",
+  "isMediaAvailable",
+  "mediaProgress",
+] as const;
+
+/** Whether the stored message has come further than a second copy of it. */
+function isAhead(stored: MessageRecord, copy: MessageRecord): boolean {
+  return (
+    stored.edited ||
+    stored.metaData.viewOnceViewed === true ||
+    (stored.isMediaDownloaded && !copy.isMediaDownloaded) ||
+    (copy.isDecryptionFailed && !stored.isDecryptionFailed) ||
+    (copy.myOwnSyncMessage && !stored.myOwnSyncMessage)
+  );
+}
+
+/** Takes from a second copy what the first lacked: readable content, or a new address and key. */
+export async function mergeRedelivery(account: string, copy: MessageRecord): Promise<void> {
+  const key = byKey(account, copy);
+  const [stored] = await selectMessages(key);
+  if (!stored || isAhead(stored, copy)) return;
+
+  await setColumns(
+    {
+      ...pickColumns(copy, DELIVERED_COLUMNS),
+      metaData: jsonColumn({ ...stored.metaData, ...copy.metaData }),
+      imageMetaData: jsonColumn({ ...stored.imageMetaData, ...copy.imageMetaData }),
+      mediaHash: copy.mediaHash || undefined,
+      vemmoMeta: copy.vemmoMeta || undefined,
+      nmk: copy.nmk || undefined,
+      forceCalculateMessageHeightFlag: copy.content !== stored.content || undefined,
+    },
+    // An edit or a finished download may land between the read and this write.
+    and(key, ALIVE, where("ifnull(content, '') = ?", stored.content)),
+  );
+}

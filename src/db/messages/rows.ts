@@ -1,0 +1,87 @@
+import type { SqlStatement } from "@/device";
+import { type MessageRecord, messageFrom } from "@/wire/records/message";
+import { orElse, readRows, write } from "../engine/execute";
+import { toSqlParam, type Values } from "../engine/statements";
+import type { messageIndexes } from "../schema/tables/messageIndexes";
+import type { Filter } from "./filter";
+
+type IndexName = keyof typeof messageIndexes;
+
+/**
+ * The planner has no statistics and takes any index that starts with account and chat for as good
+ * as the next, so a statement that depends on a narrow one names it.
+ */
+export function messagesBy(index?: IndexName): string {
+  return index ? `messages INDEXED BY messages_${index}` : "messages";
+}
+
+interface Selection {
+  index?: IndexName;
+  /** ORDER BY and LIMIT. */
+  rest?: string;
+}
+
+export async function selectMessages(
+  filter: Filter,
+  { index, rest = "" }: Selection = {},
+): Promise<MessageRecord[]> {
+  const sql = `SELECT * FROM ${messagesBy(index)} WHERE ${filter.sql} ${rest}`;
+  return (await readRows(sql, filter.params)).map(messageFrom);
+}
+
+/** For reads that show an empty list sooner than fail. */
+export function listMessages(filter: Filter, selection?: Selection): Promise<MessageRecord[]> {
+  return orElse(selectMessages(filter, selection), []);
+}
+
+export async function findMessage(
+  filter: Filter,
+  { index, rest = "" }: Selection = {},
+): Promise<MessageRecord | null> {
+  return (await listMessages(filter, { index, rest: `${rest} LIMIT 1` }))[0] ?? null;
+}
+
+/** Sets the columns whose values aren't `undefined`. */
+export function setStatement(
+  values: Values<"messages">,
+  filter: Filter,
+  index?: IndexName,
+): Required<Pick<SqlStatement, "sql" | "params">> {
+  const given = Object.entries(values).filter(([, value]) => value !== undefined);
+  const assignments = given.map(([column]) => `${column} = ?`).join(", ");
+  return {
+    sql: `UPDATE ${messagesBy(index)} SET ${assignments} WHERE ${filter.sql}`,
+    params: [...given.map(([, value]) => toSqlParam(value)), ...filter.params],
+  };
+}
+
+export async function setColumns(
+  values: Values<"messages">,
+  filter: Filter,
+  index?: IndexName,
+): Promise<void> {
+  const { sql, params } = setStatement(values, filter, index);
+  await write(sql, params);
+}
+
+/** For writes that their callers start and leave: a failure is logged. */
+export function setColumnsQuietly(
+  values: Values<"messages">,
+  filter: Filter,
+  index?: IndexName,
+): Promise<void> {
+  return orElse(setColumns(values, filter, index), undefined);
+}
+
+/** An empty record is stored as the empty text. */
+export function jsonColumn(record: object): string {
+  return Object.keys(record).length > 0 ? JSON.stringify(record) : "";
+}
+
+/** What is left of a message whose words must go. */
+export const BLANKED = {
+  content: "",
+  translatedText: null,
+  mediaHash: null,
+  vemmoMeta: "",
+} as const;

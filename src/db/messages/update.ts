@@ -1,0 +1,63 @@
+import { type MessageDraft, type MessageKey, messageFrom } from "@/wire/records/message";
+import { currentAccount } from "../engine/account";
+import { pickColumns } from "../engine/statements";
+import { storedContent } from "./content";
+import { ALIVE, and, byKey } from "./filter";
+import { jsonColumn, setColumns, setColumnsQuietly } from "./rows";
+
+const ANNOUNCEMENT_ACTION = "action:InviteFriends";
+
+const PLAIN_COLUMNS = [
+  "content",
+  "time",
+  "type",
+  "messageType",
+  "isMine",
+  "bubbleMessageAddedTime",
+  "duration",
+  "isBubbleMsgSeen",
+  "isMessageDelivered",
+  "isMsgDeleted",
+  "isDecryptionFailed",
+  "edited",
+  "forceCalculateMessageHeightFlag",
+  "allowDownload",
+  "mediaProgress",
+  "isMediaUploaded",
+  "isMediaDownloaded",
+  "isMediaDownloading",
+  "isMediaDecrypted",
+  "isDownloadClicked",
+  "isMediaAvailable",
+  "isMediaDeliveryFailed",
+  "isMediaDownloadFailed",
+  "vemmoMeta",
+] as const;
+
+/**
+ * Writes a changed message back whole: a field that the record lacks is cleared. A message that was
+ * deleted or ran out while the caller held its record stays as it is.
+ */
+export async function updateMessagebyId(
+  draft: MessageDraft,
+  account = currentAccount(),
+): Promise<void> {
+  const message = messageFrom({ ...draft, content: storedContent(draft, ANNOUNCEMENT_ACTION) });
+  await setColumns(
+    {
+      ...pickColumns(message, PLAIN_COLUMNS),
+      metaData: jsonColumn(message.metaData),
+      imageMetaData: jsonColumn(message.imageMetaData),
+      reactions: jsonColumn(message.reactions),
+      translatedText: message.translatedText || null,
+      nmk: message.nmk || null,
+      // A record read before the delivery report came must not take the mark away.
+      lastDelivered: message.lastDelivered ?? undefined,
+    },
+    and(byKey(account, draft), ALIVE),
+  );
+}
+
+export function updateMessageContentByCreated(key: MessageKey, content: string): Promise<void> {
+  return setColumnsQuietly({ content }, and(byKey(currentAccount(), key), ALIVE));
+}

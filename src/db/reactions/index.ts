@@ -1,0 +1,4 @@
+import { migrateReactionsToTable } from "./migration";
+import * as reactions from "./reactions";
+
+export const reactionOperations = { ...reactions, migrateReactionsToTable };

@@ -1,0 +1,33 @@
+import { delay } from "@/core/deadline";
+import { prefService } from "@/core/prefs";
+import { reactionsFrom } from "@/wire/records/message";
+import { currentAccount } from "../engine/account";
+import { orElse, readRows, writeAll } from "../engine/execute";
+import { insertStatement } from "../engine/statements";
+
+/** The copy reads every message, so it lets the start-up go first. */
+const START_DELAY_MS = 4000;
+
+async function copyMaps(account: string): Promise<void> {
+  const doneKey = `reactionsTableMigrated_${account}`;
+  if (!account || prefService.getSetting(doneKey) === "1") return;
+
+  const messages = await readRows(
+    `SELECT conversationId, created AS messageId, isMessageFor AS reactionFor, reactions
+     FROM messages WHERE isMessageFor = ? AND reactions NOT IN ('', '{}')`,
+    [account],
+  );
+  const rows = messages.flatMap(({ reactions, ...message }) =>
+    Object.entries(reactionsFrom(reactions)).flatMap(([emoji, senders]) =>
+      senders.map((sender) => ({ ...message, emoji, sender })),
+    ),
+  );
+  await writeAll(rows.map((row) => insertStatement("reactions", row, { onConflict: "ignore" })));
+  prefService.setSetting(doneKey, "1");
+}
+
+/** Once for each account, gives the reactions that stand only on their messages rows of their own. */
+export async function migrateReactionsToTable(): Promise<void> {
+  await delay(START_DELAY_MS);
+  await orElse(copyMaps(currentAccount()), undefined);
+}

@@ -1,0 +1,59 @@
+import type { MessageKey, ReactionMap } from "@/wire/records/message";
+import { currentAccount, requireAccount } from "../engine/account";
+import { deleteRows, findRows, insertRow } from "../engine/execute";
+import { byKey } from "../messages/filter";
+import { jsonColumn, setColumns } from "../messages/rows";
+import type { Row } from "../schema/catalogue";
+
+export type ReactionRow = Row<"reactions">;
+
+export interface Reaction {
+  conversationId: string;
+  /** `created` of the message reacted to. */
+  messageId: string;
+  sender: string;
+  receiver?: string;
+  /** Absent when the sender took his reaction back. */
+  emoji?: string;
+  /** The message's whole map as the sender saw it afterwards. */
+  messageReactions?: ReactionMap;
+  created?: string;
+  time?: string;
+  reactionFor?: string;
+}
+
+/** A person has one reaction on a message: a new one takes the place of the last. */
+export async function addOrUpdateReaction(reaction: Reaction): Promise<void> {
+  const reactionFor = reaction.reactionFor || requireAccount();
+  const row = { ...reaction, reactionId: undefined, reactionFor };
+  await insertRow("reactions", row, { onConflict: "replace" });
+}
+
+export function getReactionsByMessageId({
+  conversationId,
+  created,
+}: MessageKey): Promise<ReactionRow[]> {
+  return findRows("reactions", {
+    conversationId,
+    messageId: created,
+    reactionFor: currentAccount(),
+  });
+}
+
+export async function deleteReaction(
+  { conversationId, created }: MessageKey,
+  sender: string,
+): Promise<void> {
+  const reactionFor = currentAccount();
+  await deleteRows("reactions", { conversationId, messageId: created, sender, reactionFor });
+}
+
+/** Stores the map that the bubble draws its chips from, and has the bubble measured again. */
+export function updateMessageReactionsByCreated(
+  key: MessageKey,
+  reactions: ReactionMap = {},
+  account = currentAccount(),
+): Promise<void> {
+  const changed = { reactions: jsonColumn(reactions), forceCalculateMessageHeightFlag: true };
+  return setColumns(changed, byKey(account, key));
+}

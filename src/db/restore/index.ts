@@ -1,0 +1,3 @@
+import * as inserts from "./inserts";
+
+export const restoreOperations = { ...inserts };

@@ -1,0 +1,57 @@
+import { killApp, ME, restartDatabase, withFreshDatabase } from "@testing/database";
+import { expect, test } from "vitest";
+import { addUser } from "../accounts/users";
+import { getDB } from "../engine/connection";
+import { readCount, readRows, write } from "../engine/execute";
+import { initDb } from "../engine/lifecycle";
+import { readSetting, writeSetting } from "../settings/settings";
+import { checkUpgradedVersion, type Migrations } from "./migrations";
+
+withFreshDatabase();
+
+const schema = () => readRows("SELECT type, name FROM sqlite_master ORDER BY name");
+
+test("a first install that was killed midway is finished by the next start", async () => {
+  const whole = await schema();
+  for (const table of ["messages", "friends", "version"]) await write(`DROP TABLE ${table}`);
+  await write("DROP INDEX settings_byName");
+  await killApp();
+  await Promise.all([initDb(), initDb()]);
+  expect(await schema()).toEqual(whole);
+  expect(await readCount("SELECT max(version) FROM version")).toBe(1);
+});
+
+test("an older file gains its columns before the first read, and keeps its rows", async () => {
+  await writeSetting(ME, "note", "kept");
+  await write("ALTER TABLE settings DROP COLUMN dateAdded");
+  await write("ALTER TABLE stickers DROP COLUMN sentCount");
+  await restartDatabase();
+  const connection = await getDB();
+  await connection.execute({ sql: "SELECT dateAdded, sentCount FROM settings, stickers" });
+  expect(await readSetting(ME, "note")).toBe("kept");
+});
+
+test("writers that miss columns at the same time all get them by their exact names", async () => {
+  await write("ALTER TABLE user DROP COLUMN pinLength");
+  await write("ALTER TABLE user DROP COLUMN hideQuon");
+  const users = await Promise.all(
+    [ME, "999999999"].map((userNumber) => addUser({ userNumber, pinLength: 6, hideQuon: false })),
+  );
+  for (const user of users) expect(user).toMatchObject({ pinLength: 6, hideQuon: false });
+  await expect(write("UPDATE user SET pinLen = 1")).rejects.toMatchObject({ code: 5 });
+});
+
+test("a failed migration step leaves no trace and is taken up again", async () => {
+  const mark = (name: string) => ({ sql: "INSERT INTO currentUser VALUES (?)", params: [name] });
+  const steps = (last: string): Migrations => ({
+    version: 3,
+    upgrades: { to_v1: [mark("one")], to_v2: [mark("two")], to_v3: [mark("three"), { sql: last }] },
+  });
+  const marks = async () => (await readRows("SELECT * FROM currentUser")).flatMap(Object.values);
+
+  await checkUpgradedVersion(await getDB(), steps("DELETE FROM nowhere"));
+  expect(await marks()).toEqual(["two"]);
+  await checkUpgradedVersion(await getDB(), steps("DELETE FROM settings"));
+  await checkUpgradedVersion(await getDB(), steps("DELETE FROM settings"));
+  expect(await marks()).toEqual(["two", "three"]);
+});

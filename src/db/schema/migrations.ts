@@ -1,0 +1,40 @@
+import { writeLogToFile } from "@/core/debugLog";
+import type { DatabaseConnection, SqlStatement } from "@/device";
+
+export interface Migrations {
+  version: number;
+  /** Each step finds the catalogue's tables and columns in place, and commits whole or not at all. */
+  upgrades: Record<`to_v${number}`, readonly SqlStatement[]>;
+}
+
+export const migrations: Migrations = { version: 1, upgrades: { to_v1: [] } };
+
+/** False when a step failed; the next start takes up that step again. */
+export async function upgradeFrom(
+  connection: DatabaseConnection,
+  stored: number,
+  { version, upgrades }: Migrations = migrations,
+): Promise<boolean> {
+  for (let next = stored + 1; next <= version; next++) {
+    try {
+      await connection.transaction([
+        ...(upgrades[`to_v${next}`] ?? []),
+        { sql: "REPLACE INTO version (version) VALUES (?)", params: [next] },
+      ]);
+    } catch (error) {
+      writeLogToFile(`DB upgrade to version ${next} failed: ${error}`);
+      return false;
+    }
+  }
+  return true;
+}
+
+export async function checkUpgradedVersion(
+  connection: DatabaseConnection,
+  steps: Migrations = migrations,
+): Promise<void> {
+  const { rows } = await connection.execute<{ version: number | null }>({
+    sql: "SELECT max(version) AS version FROM version",
+  });
+  await upgradeFrom(connection, rows[0]?.version ?? 0, steps);
+}

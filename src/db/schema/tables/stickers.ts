@@ -1,0 +1,54 @@
+import { defineTable } from "../table";
+
+export const stickerTables = {
+  stickers: defineTable({
+    columns: {
+      stickerId: "INTEGER PRIMARY KEY AUTOINCREMENT",
+      categoryIcon: "TEXT",
+      categoryName: "TEXT",
+      stickerCode: "TEXT UNIQUE",
+      stickerName: "TEXT",
+      stickerUrl: "TEXT",
+      extenshion: "TEXT",
+      categoryCode: "TEXT",
+      stickerPath: "TEXT",
+      isDownloaded: "INTEGER DEFAULT 0",
+      isDownloadFailed: "INTEGER DEFAULT 0",
+      stickerData: "TEXT",
+      sentCount: "INTEGER DEFAULT 0",
+      lastSent: "TEXT",
+      stickerType: "TEXT",
+      stickerHeight: "INTEGER",
+      stickerWidth: "INTEGER",
+      stickerLanguage: "TEXT",
+      stickerSequence: "INTEGER DEFAULT 0",
+      stickerPackName: "TEXT",
+    },
+    indexes: { byPack: { on: "categoryCode, stickerPackName" } },
+  }),
+
+  stickerCategories: defineTable({
+    columns: {
+      categoryId: "INTEGER PRIMARY KEY AUTOINCREMENT",
+      categoryIcon: "TEXT",
+      categoryName: "TEXT",
+      categoryCode: "TEXT UNIQUE",
+    },
+  }),
+
+  stickerPacks: defineTable({
+    columns: {
+      packId: "INTEGER PRIMARY KEY AUTOINCREMENT",
+      packIcon: "TEXT",
+      packName: "TEXT",
+      packCode: "TEXT UNIQUE",
+      packIconPath: "TEXT",
+      packIconData: "TEXT",
+      isDownloaded: "INTEGER DEFAULT 0",
+      isDownloadFailed: "INTEGER DEFAULT 0",
+      extension: "TEXT",
+      categoryCode: "TEXT",
+      packSequence: "INTEGER DEFAULT 0",
+    },
+  }),
+};

@@ -1,0 +1,113 @@
+/** The maps are merged by the engine, so that neither a cold cache nor a second call loses a lock. */
+import { chatLockChannel } from "@/core/channels";
+import { emitLocalEvent } from "@/core/events";
+import { type ChatDetails, type ChatLockMaps, memberFlagsFrom } from "@/wire/records/conversation";
+import { type ChatLocks, conversationMemory } from "../conversations/cache";
+import { type ChatColumn, changeConversation, runChatUpdate } from "../conversations/change";
+import { getConversationsbyId } from "../conversations/read";
+import { currentAccount } from "../engine/account";
+import { orElse } from "../engine/execute";
+
+const LOCK_COLUMNS = ["enableChatLock", "chatLockedFor", "blockUponSsFor"] as const;
+const THE_CHAT = "isChatFor = ? AND chatId = ?";
+
+function storedMap(column: ChatColumn): string {
+  return `iif(json_valid(${column}), ${column}, '{}')`;
+}
+
+/** An assignment that lays the JSON map `entries` over the stored one, key by key. */
+export function overlay(column: ChatColumn, entries = "?"): string {
+  return `${column} = json_patch(${storedMap(column)}, ${entries})`;
+}
+
+async function mergeLocks(chatId: string, locks: ChatLocks, account: string): Promise<void> {
+  const { pendingChatLockEntries } = conversationMemory(account);
+  const assignments = LOCK_COLUMNS.map((column) => overlay(column)).join(", ");
+  const statement = {
+    sql: `UPDATE conversations SET ${assignments} WHERE ${THE_CHAT}`,
+    params: [...LOCK_COLUMNS.map((column) => JSON.stringify(locks[column])), account, chatId],
+  };
+  if (await runChatUpdate(account, statement, LOCK_COLUMNS)) return;
+
+  const earlier = pendingChatLockEntries.get(chatId);
+  pendingChatLockEntries.set(chatId, {
+    enableChatLock: { ...earlier?.enableChatLock, ...locks.enableChatLock },
+    chatLockedFor: { ...earlier?.chatLockedFor, ...locks.chatLockedFor },
+    blockUponSsFor: { ...earlier?.blockUponSsFor, ...locks.blockUponSsFor },
+  });
+}
+
+/** The given entries win and all others stay. For a chat that isn't stored yet they wait for it. */
+export function updateConversationChatLockOnSS(
+  chatId: string,
+  maps: ChatLockMaps,
+  account = currentAccount(),
+): Promise<void> {
+  const locks = {
+    enableChatLock: memberFlagsFrom(maps.enableChatLockObj),
+    chatLockedFor: memberFlagsFrom(maps.chatLockedForObj),
+    blockUponSsFor: memberFlagsFrom(maps.blockUponSsForObj),
+  };
+  return mergeLocks(chatId, locks, account);
+}
+
+/** Writes and announces the locks that were waiting for a chat that has just been stored. */
+export async function applyPendingChatLocks(chatId: string, account: string): Promise<void> {
+  const { pendingChatLockEntries } = conversationMemory(account);
+  const locks = pendingChatLockEntries.get(chatId);
+  if (!locks) return;
+  pendingChatLockEntries.delete(chatId);
+  await mergeLocks(chatId, locks, account);
+  if (account !== currentAccount()) return;
+  emitLocalEvent(chatLockChannel(chatId), {
+    enableChatLockObj: locks.enableChatLock,
+    chatLockedForObj: locks.chatLockedFor,
+    blockUponSsForObj: locks.blockUponSsFor,
+  });
+}
+
+export async function getChatLockOnSSData(
+  chatId: string,
+): Promise<Pick<ChatDetails, "enableChatLock" | "chatLockedFor"> | undefined> {
+  const chat = await getConversationsbyId(chatId);
+  if (!chat) return undefined;
+  return { enableChatLock: { ...chat.enableChatLock }, chatLockedFor: { ...chat.chatLockedFor } };
+}
+
+/** Counts one more unlock request by `member` and gives the count; nothing when that failed. */
+export function incrementSsUnblockRequestFor(
+  chatId: string,
+  member: string,
+  account = currentAccount(),
+): Promise<number | undefined> {
+  const column = "ssUnblockRequestFor";
+  const count = `(SELECT value FROM json_each(${storedMap(column)}) WHERE key = ?)`;
+  const raised = overlay(column, `json_object(?, coalesce(${count}, 0) + 1)`);
+  const sql = `UPDATE conversations SET ${raised} WHERE ${THE_CHAT}`;
+  const written = runChatUpdate(account, { sql, params: [member, member, account, chatId] }, [
+    column,
+  ]);
+  return orElse(
+    written.then((chat) => chat?.ssUnblockRequestFor[member] ?? 1),
+    undefined,
+  );
+}
+
+export async function resetSsUnblockRequestFor(
+  chatId: string,
+  member: string,
+  account = currentAccount(),
+): Promise<void> {
+  const column = "ssUnblockRequestFor";
+  const sql = `UPDATE conversations SET ${overlay(column, "json_object(?, 0)")} WHERE ${THE_CHAT}
+    AND EXISTS (SELECT 1 FROM json_each(${storedMap(column)}) WHERE key = ? AND value != 0)`;
+  const params = [member, account, chatId, member];
+  await orElse(runChatUpdate(account, { sql, params }, [column]), null);
+}
+
+export async function writeSsUnblockRequestFor(
+  chatId: string,
+  counts: ChatDetails["ssUnblockRequestFor"] | string,
+): Promise<void> {
+  await changeConversation(chatId, { ssUnblockRequestFor: counts }, currentAccount());
+}

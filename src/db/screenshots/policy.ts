@@ -1,0 +1,76 @@
+import { ESSBlockMode } from "@/wire/enums";
+import { userNumberFrom } from "@/wire/fields";
+import { padNumber } from "@/wire/numbers";
+
+export interface SsBlockGlobalSetting {
+  mode: ESSBlockMode;
+  excludedNumbers: readonly string[];
+  specificNumbers: readonly string[];
+}
+
+/** The policy, and the friends whose screenshot locks the chat at once. */
+export interface ScreenshotSettings extends SsBlockGlobalSetting {
+  blockUponNumbers: readonly string[];
+}
+
+/** What the server's friend list says about screenshots, for one friend. */
+export interface FriendScreenshotItem {
+  userNumber?: unknown;
+  screenshotPolicy?: unknown;
+  screenshotPolicyContact?: unknown;
+  blockUponScreenshot?: unknown;
+}
+
+const MODES_BY_SERVER_CODE: ReadonlyMap<string, ESSBlockMode> = new Map([
+  ["0", ESSBlockMode.OFF],
+  ["1", ESSBlockMode.BLOCK_EVERYONE],
+  ["2", ESSBlockMode.EVERYONE_EXCLUDE],
+  ["3", ESSBlockMode.SPECIFIC_CONTACT],
+]);
+
+export function covers(policy: SsBlockGlobalSetting, number: string): boolean {
+  switch (policy.mode) {
+    case ESSBlockMode.BLOCK_EVERYONE:
+      return true;
+    case ESSBlockMode.EVERYONE_EXCLUDE:
+      return !policy.excludedNumbers.includes(number);
+    case ESSBlockMode.SPECIFIC_CONTACT:
+      return policy.specificNumbers.includes(number);
+    default:
+      return false;
+  }
+}
+
+/** The settings after one page of the friend list. An item without a policy leaves the mode be. */
+export function withFriendPage(
+  before: ScreenshotSettings,
+  items: readonly FriendScreenshotItem[],
+): ScreenshotSettings {
+  let { mode } = before;
+  const excluded = new Set(before.excludedNumbers);
+  const specific = new Set(before.specificNumbers);
+  const blockUpon = new Set(before.blockUponNumbers);
+
+  for (const item of items) {
+    const number = padNumber(userNumberFrom(item.userNumber));
+    if (!number) continue;
+    const given = MODES_BY_SERVER_CODE.get(String(item.screenshotPolicy));
+    if (given) {
+      mode = given;
+      excluded.delete(number);
+      specific.delete(number);
+    }
+    if (item.screenshotPolicyContact === true) {
+      if (given === ESSBlockMode.EVERYONE_EXCLUDE) excluded.add(number);
+      if (given === ESSBlockMode.SPECIFIC_CONTACT) specific.add(number);
+    }
+    if (item.blockUponScreenshot === true) blockUpon.add(number);
+    if (item.blockUponScreenshot === false) blockUpon.delete(number);
+  }
+  return {
+    mode,
+    excludedNumbers: [...excluded],
+    specificNumbers: [...specific],
+    blockUponNumbers: [...blockUpon],
+  };
+}

@@ -1,0 +1,125 @@
+/** Puts the policy into effect: a flag on each friend, and the account's entry in their chat. */
+import { createKeyedQueue } from "@/core/serial";
+import type { SqlStatement } from "@/device";
+import { createChatID } from "@/wire/chatId";
+import { padNumber } from "@/wire/numbers";
+import { conversationMemory } from "../conversations/cache";
+import { absorbRow } from "../conversations/change";
+import { currentAccount, requireAccount } from "../engine/account";
+import { orElse, readRows, writeAll } from "../engine/execute";
+import { friendsInMemory } from "../friends/friendsMap";
+import { overlay } from "./chatLocks";
+import {
+  covers,
+  type FriendScreenshotItem,
+  type SsBlockGlobalSetting,
+  withFriendPage,
+} from "./policy";
+import {
+  readBlockUponNumbers,
+  readPolicy,
+  saveBlockUponSsNumbers,
+  saveSsBlockGlobalSetting,
+} from "./settings";
+
+interface Protection {
+  number: string;
+  chatId: string;
+  isOn: boolean;
+}
+
+const LISTED = "IN (SELECT value FROM json_each(?))";
+
+function switchStatements(all: readonly Protection[], isOn: boolean, account: string) {
+  const chosen = all.filter((protection) => protection.isOn === isOn);
+  const entry = JSON.stringify({ [account]: isOn });
+  return [
+    {
+      sql: `UPDATE friends SET ssBlockEnabled = ? WHERE friendOf = ? AND userNumber ${LISTED}`,
+      params: [isOn, account, JSON.stringify(chosen.map(({ number }) => number))],
+    },
+    {
+      // Chats that already agree are left out, or every page of a re-sync would rewrite them all.
+      sql: `UPDATE conversations SET ${overlay("enableChatLock")}
+            WHERE isChatFor = ? AND chatId ${LISTED} AND NOT instr(coalesce(enableChatLock, ''), ?)
+            RETURNING *`,
+      params: [
+        entry,
+        account,
+        JSON.stringify(chosen.map(({ chatId }) => chatId)),
+        entry.slice(1, -1),
+      ],
+    },
+  ] satisfies SqlStatement[];
+}
+
+async function protect(protections: readonly Protection[], account: string): Promise<void> {
+  const friends = friendsInMemory(account);
+  const memory = conversationMemory(account);
+  const results = await writeAll(
+    [true, false].flatMap((isOn) => switchStatements(protections, isOn, account)),
+  );
+  for (const row of results.flatMap(({ rows }) => rows)) absorbRow(memory, row, ["enableChatLock"]);
+  for (const { number, isOn } of protections) {
+    const friend = friends.get(number);
+    if (friend) friend.ssBlockEnabled = isOn;
+  }
+}
+
+/** Friends on the block-upon-screenshot list are protected whatever the mode. */
+export async function applyGlobalSsBlockToFriends(
+  policy: SsBlockGlobalSetting,
+  account = currentAccount(),
+): Promise<void> {
+  const [blockUpon, friends] = await Promise.all([
+    readBlockUponNumbers(account),
+    readRows<{ userNumber: string }>("SELECT userNumber FROM friends WHERE friendOf = ?", [
+      account,
+    ]),
+  ]);
+  const protections = friends.map(({ userNumber: number }) => ({
+    number,
+    chatId: createChatID(account, number),
+    isOn: covers(policy, number) || blockUpon.includes(number),
+  }));
+  await protect(protections, account);
+}
+
+export function updateSingleFriendSsBlock(userNumber: string, isOn: boolean): Promise<void> {
+  const account = currentAccount();
+  const number = padNumber(userNumber);
+  return protect([{ number, chatId: createChatID(account, number), isOn }], account);
+}
+
+/** Only ever switches protection on. Never rejects. */
+export async function applyGlobalSsBlockToSingleConversation(
+  chatId: string,
+  userNumber: string,
+): Promise<void> {
+  const account = currentAccount();
+  const number = padNumber(userNumber);
+  const policy = await orElse(readPolicy(account), null);
+  if (!policy || !covers(policy, number)) return;
+  await orElse(protect([{ number, chatId, isOn: true }], account), undefined);
+}
+
+/** The next page of a re-sync is asked for while this one is applied, and builds on its lists. */
+const pageByPage = createKeyedQueue();
+
+/** Rebuilds the settings from one page of the server's friend list. */
+export async function syncFriendScreenshotSettings(
+  items: readonly FriendScreenshotItem[],
+  isFirstPage = false,
+  account = requireAccount(),
+): Promise<void> {
+  await pageByPage(account, async () => {
+    const policy = await readPolicy(account);
+    const before = isFirstPage
+      ? { mode: policy.mode, excludedNumbers: [], specificNumbers: [], blockUponNumbers: [] }
+      : { ...policy, blockUponNumbers: await readBlockUponNumbers(account) };
+    const settings = withFriendPage(before, items);
+    await saveSsBlockGlobalSetting(settings, account);
+    await saveBlockUponSsNumbers(settings.blockUponNumbers, account);
+    await applyGlobalSsBlockToFriends(settings, account);
+  });
+}

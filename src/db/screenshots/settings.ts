@@ -1,0 +1,80 @@
+import { isMemberOf } from "@/wire/enumeration";
+import { ESSBlockMode } from "@/wire/enums";
+import { userNumbersFrom } from "@/wire/fields";
+import { recordFrom } from "@/wire/json";
+import { padNumber } from "@/wire/numbers";
+import { currentAccount, requireAccount } from "../engine/account";
+import { orElse, writeAll } from "../engine/execute";
+import { friendsInMemory } from "../friends/friendsMap";
+import { readSetting, settingStatement } from "../settings/settings";
+import type { SsBlockGlobalSetting } from "./policy";
+
+const MODE_SETTING = "ssBlockMode";
+const LISTS_SETTING = "ssBlockNumbers";
+const BLOCK_UPON_SETTING = "blockUponSsNumbers";
+
+const NO_PROTECTION: SsBlockGlobalSetting = {
+  mode: ESSBlockMode.OFF,
+  excludedNumbers: [],
+  specificNumbers: [],
+};
+
+function numbersIn(list: unknown): string[] {
+  return userNumbersFrom(list).map(padNumber);
+}
+
+/** Rejects when it can't be read: whoever writes on the strength of it mustn't take that for "off". */
+export async function readPolicy(account: string): Promise<SsBlockGlobalSetting> {
+  const [mode, stored] = await Promise.all([
+    readSetting(account, MODE_SETTING),
+    readSetting(account, LISTS_SETTING),
+  ]);
+  const lists = recordFrom(stored);
+  return {
+    mode: isMemberOf(ESSBlockMode, mode) ? mode : ESSBlockMode.OFF,
+    excludedNumbers: numbersIn(lists.excludedNumbers),
+    specificNumbers: numbersIn(lists.specificNumbers),
+  };
+}
+
+export async function readBlockUponNumbers(account: string): Promise<string[]> {
+  return numbersIn(await readSetting(account, BLOCK_UPON_SETTING));
+}
+
+export function getSsBlockGlobalSetting(): Promise<SsBlockGlobalSetting> {
+  return orElse(readPolicy(currentAccount()), NO_PROTECTION);
+}
+
+export function getBlockUponSsNumbers(): Promise<string[]> {
+  return orElse(readBlockUponNumbers(currentAccount()), []);
+}
+
+/** Only saves; `applyGlobalSsBlockToFriends` puts the policy into effect. */
+export async function saveSsBlockGlobalSetting(
+  { mode, excludedNumbers, specificNumbers }: SsBlockGlobalSetting,
+  account = requireAccount(),
+): Promise<void> {
+  await writeAll([
+    settingStatement(account, MODE_SETTING, mode),
+    settingStatement(account, LISTS_SETTING, JSON.stringify({ excludedNumbers, specificNumbers })),
+  ]);
+}
+
+/** Saves the list and flags its friends. Their protection follows when the policy is next applied. */
+export async function saveBlockUponSsNumbers(
+  numbers: readonly string[],
+  account = requireAccount(),
+): Promise<void> {
+  const friends = friendsInMemory(account);
+  const listed = numbers.map(padNumber);
+  const list = JSON.stringify(listed);
+  await writeAll([
+    settingStatement(account, BLOCK_UPON_SETTING, list),
+    {
+      sql: `UPDATE friends SET blockUponSsEnabled = userNumber IN (SELECT value FROM json_each(?))
+            WHERE friendOf = ?`,
+      params: [list, account],
+    },
+  ]);
+  for (const [number, friend] of friends) friend.blockUponSsEnabled = listed.includes(number);
+}

@@ -1,0 +1,76 @@
+import { inBackground } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { prefService, setItemsInSharedKeyChain } from "@/core/prefs";
+import { deleteCurrentUser, getCurrentUser, setCurrentUser } from "../accounts/currentUser";
+import { dbPorts } from "../ports";
+import {
+  deleteAllSettings,
+  deleteSettingByName,
+  getSettingByName,
+  setSettingByName,
+} from "./settings";
+
+const CURRENT_USER = "currentUser";
+
+/** The three copies of the number beside the table's. */
+function publish(userNumber: string | null): void {
+  globalState.currentUser = userNumber;
+  prefService.setSetting(CURRENT_USER, userNumber ?? "");
+  inBackground("Sharing the user number", setItemsInSharedKeyChain(CURRENT_USER, userNumber ?? ""));
+}
+
+/** Restores the signed-in account from the table; rejects when nobody is signed in. */
+async function getCurrentUserNumber(): Promise<void> {
+  const before = globalState.currentUser;
+  const userNumber = await getCurrentUser();
+  if (!userNumber) throw new Error("Nobody is signed in");
+  // A sign-out or a switch during the read is newer than what was read.
+  if (globalState.currentUser === before) publish(userNumber);
+}
+
+/** In force at once; resolves when it is stored. */
+async function setCurrentUserNumber(userNumber: string): Promise<void> {
+  publish(userNumber);
+  await setCurrentUser(userNumber);
+}
+
+/** In force at once; resolves when it is stored. */
+async function clearCurrentUserNumber(): Promise<void> {
+  const userNumber = globalState.currentUser || prefService.getSetting(CURRENT_USER);
+  if (userNumber && dbPorts.stopBackupMediaQueue) {
+    inBackground("Stopping the backup uploads", dbPorts.stopBackupMediaQueue(userNumber));
+  }
+  publish(null);
+  await deleteCurrentUser();
+}
+
+async function setDBStorage<Value>(name: string, value: Value): Promise<Value> {
+  await setSettingByName(name, value);
+  return value;
+}
+
+/** Rejects unless the value is there and truthy. `dbService.getSettingByName` gives null instead. */
+async function getDBStorage(name: string): Promise<unknown> {
+  const value = await getSettingByName(name);
+  if (!value) throw new Error(`Nothing is stored under ${name}`);
+  return value;
+}
+
+async function deleteDBStorage(name: string): Promise<void> {
+  await deleteSettingByName(name);
+}
+
+async function deleteAllDBStorage(): Promise<void> {
+  await deleteAllSettings();
+}
+
+/** Keeps the number of the signed-in account in step everywhere, and holds named values. */
+export const dbStorage = {
+  getCurrentUserNumber,
+  setCurrentUserNumber,
+  clearCurrentUserNumber,
+  setDBStorage,
+  getDBStorage,
+  deleteDBStorage,
+  deleteAllDBStorage,
+};

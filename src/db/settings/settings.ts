@@ -1,0 +1,66 @@
+import type { SqlResult, SqlStatement } from "@/device";
+import { currentAccount } from "../engine/account";
+import { deleteRows, findRow, findRows, orElse, write } from "../engine/execute";
+import type { Row } from "../schema/catalogue";
+
+/** Owns the settings of the device, and those written while nobody is signed in. */
+export const NO_USER = "noUser";
+export const MY_LAST_MESSAGE_PREFIX = "myLastMsg_";
+
+const UPSERT = `INSERT INTO settings (settingName, settingValue, settingFor, settingValueType, dateAdded)
+  VALUES (?, ?, ?, ?, date('now', 'localtime'))
+  ON CONFLICT DO UPDATE
+  SET settingValue = excluded.settingValue, settingValueType = excluded.settingValueType`;
+
+function ownerOf(forNoUser = false): string {
+  return (!forNoUser && currentAccount()) || NO_USER;
+}
+
+/** The value with the type it was written with, or null. */
+export async function readSetting(owner: string, name: string): Promise<unknown> {
+  const row = await findRow("settings", { settingFor: owner, settingName: name });
+  if (!row || row.settingValue === null) return null;
+  return row.settingValueType === "string" ? row.settingValue : JSON.parse(row.settingValue);
+}
+
+export function settingStatement(owner: string, name: string, value: unknown): SqlStatement {
+  const text = typeof value === "string" ? value : JSON.stringify(value);
+  return { sql: UPSERT, params: [name, text, owner, typeof value] };
+}
+
+export async function writeSetting(owner: string, name: string, value: unknown): Promise<void> {
+  if (value === null || value === undefined) throw new Error(`The setting ${name} needs a value`);
+  const { sql, params } = settingStatement(owner, name, value);
+  await write(sql, params);
+}
+
+export function getSettingByName(name: string, forNoUser?: boolean): Promise<unknown> {
+  return readSetting(ownerOf(forNoUser), name);
+}
+
+export function getSettingByNameForSpecificUser(name: string, account: string): Promise<unknown> {
+  return readSetting(account, name);
+}
+
+export function setSettingByName(name: string, value: unknown, forNoUser?: boolean): Promise<void> {
+  return writeSetting(ownerOf(forNoUser), name, value);
+}
+
+/** Never rejects. */
+export function setMyLastMessageLocal(message: object, chatId: string): Promise<void> {
+  const ownChatId = "chatId" in message && message.chatId;
+  const name = `${MY_LAST_MESSAGE_PREFIX}${ownChatId || chatId}`;
+  return orElse(setSettingByName(name, message), undefined);
+}
+
+export function getUserSettings(): Promise<Row<"settings">[]> {
+  return findRows("settings", { settingFor: currentAccount() });
+}
+
+export function deleteSettingByName(name: string): Promise<SqlResult> {
+  return deleteRows("settings", { settingFor: ownerOf(), settingName: name });
+}
+
+export function deleteAllSettings(): Promise<SqlResult> {
+  return deleteRows("settings", { settingFor: ownerOf() });
+}

@@ -1,0 +1,89 @@
+/** The catalogue can be fetched again at any time, so a failure here is logged and no more. */
+import { getAccurateTime } from "@/core/clock";
+import { globalState } from "@/core/globalState";
+import type { SqlParam } from "@/device";
+import { timeFrom } from "@/wire/fields";
+import { type StickerInput, type StickerRecord, toSticker } from "@/wire/records/sticker";
+import { deleteRows, insertRow, orElse, readRows, updateRows, write } from "../engine/execute";
+
+const RECENT_LIMIT = 30;
+const LAST_SENT_FIRST = "lastSent DESC, stickerSequence";
+
+export interface DownloadResult {
+  path: string;
+  isDownloaded: boolean;
+  isDownloadFailed: boolean;
+  /** The text of an animation, which is kept inline. */
+  data: string;
+}
+
+export async function selectStickers(
+  clauses: string,
+  params: readonly SqlParam[] = [],
+): Promise<StickerRecord[]> {
+  return (await orElse(readRows(`SELECT * FROM stickers ${clauses}`, params), [])).map(toSticker);
+}
+
+/** A sticker that is stored already keeps its download and its counters. */
+export async function addSticker(sticker: StickerInput): Promise<void> {
+  const { stickerId, sentCount, lastSent, ...described } = toSticker(sticker);
+  const row = {
+    ...described,
+    stickerPath: "",
+    stickerData: "",
+    isDownloaded: false,
+    isDownloadFailed: false,
+  };
+  await orElse(insertRow("stickers", row, { onConflict: "ignore" }), null);
+}
+
+export function getAllStickers(): Promise<StickerRecord[]> {
+  return selectStickers("ORDER BY stickerId");
+}
+
+/** Pages count from 0; null past the end. */
+export async function getStickers(page: number): Promise<StickerRecord[] | null> {
+  const size = globalState.stickersPageSize;
+  const stickers = await selectStickers("ORDER BY stickerId LIMIT ? OFFSET ?", [size, size * page]);
+  return stickers.length > 0 ? stickers : null;
+}
+
+export function getStickersByCategory(
+  categoryCode: string,
+  packName: string,
+): Promise<StickerRecord[]> {
+  const clauses = `WHERE categoryCode = ? AND stickerPackName = ? ORDER BY ${LAST_SENT_FIRST}`;
+  return selectStickers(clauses, [categoryCode, packName]);
+}
+
+export function getStickersByCategoryWithStickerPacks(
+  categoryCode: string,
+): Promise<StickerRecord[]> {
+  const clauses = `WHERE categoryCode = ? ORDER BY stickerPackName, ${LAST_SENT_FIRST}`;
+  return selectStickers(clauses, [categoryCode]);
+}
+
+export function getRecentStickers(): Promise<StickerRecord[]> {
+  return selectStickers(`WHERE sentCount > 0 ORDER BY ${LAST_SENT_FIRST} LIMIT ?`, [RECENT_LIMIT]);
+}
+
+export async function updateStickerSentCount(stickerCode: string): Promise<void> {
+  const sql = "UPDATE stickers SET sentCount = sentCount + 1, lastSent = ? WHERE stickerCode = ?";
+  await orElse(write(sql, [timeFrom(getAccurateTime()), stickerCode]), null);
+}
+
+export async function updateStickerDownloadStatus(
+  stickerCode: string,
+  { path, data, isDownloaded, isDownloadFailed }: DownloadResult,
+): Promise<void> {
+  const result = { stickerPath: path, stickerData: data, isDownloaded, isDownloadFailed };
+  await updateRows("stickers", result, { stickerCode });
+}
+
+export async function deleteStickerByStickerCode(stickerCode: string): Promise<void> {
+  await orElse(deleteRows("stickers", { stickerCode }), null);
+}
+
+export async function clearStickers(): Promise<void> {
+  await write("DELETE FROM stickers");
+}

@@ -1,0 +1,74 @@
+import { connectToEngine } from "../database/client";
+import { createCiphers } from "../shared/ciphers";
+import { createFiles } from "../shared/files";
+import { createKeyValues } from "../shared/keyValues";
+import type { Device } from "../types";
+import { createBrowserBackgroundTimer } from "./phone/backgroundTimer";
+import { createBackKey } from "./phone/backKey";
+import { createBiometrics } from "./phone/biometrics";
+import { browserDisplay } from "./phone/display";
+import { createInfo } from "./phone/info";
+import { createLinks } from "./phone/links";
+import { notifications } from "./phone/notifications";
+import { browserPermissions } from "./phone/permissions";
+import { createPictures } from "./phone/pictures";
+import { createScreen } from "./phone/screen";
+import { createSound } from "./phone/sound";
+import { watchAppState, watchNetwork } from "./phone/states";
+import { vibration } from "./phone/vibration";
+import { startDatabaseWorker } from "./storage/databaseWorker";
+import { browserFileStore } from "./storage/fileStore";
+import { asOpenError, holdLock } from "./storage/ownership";
+import { openSealedStore } from "./storage/sealedStore";
+
+export { missingCapabilities } from "./capabilities";
+
+const RELOAD_MS = 2500;
+
+/**
+ * Makes this tab the device's only owner and fills the stores; the database engine goes on loading
+ * beside the app. Rejects with a `DatabaseOpenError`: "another-tab" or "storage".
+ */
+export async function openBrowserDevice(): Promise<Device> {
+  try {
+    await holdLock("yarvo-device", RELOAD_MS);
+    return await assemble();
+  } catch (error) {
+    throw asOpenError(error);
+  }
+}
+
+async function assemble(): Promise<Device> {
+  const database = connectToEngine(startDatabaseWorker());
+  const { values, save } = await openSealedStore();
+  const { settings, credentials, installation, uniqueId } = createKeyValues(values, save);
+  const files = createFiles(browserFileStore);
+  const appState = watchAppState();
+
+  // Writes never wait for a timer, so all that can be left to store is what failed before.
+  appState.onChange(() => void settings.flush());
+  // Only a request: a browser that refuses may clear the storage when the disk runs low.
+  void Promise.allSettled([navigator.storage.persist?.()]);
+
+  return {
+    settings,
+    credentials,
+    files,
+    database,
+    ciphers: createCiphers(),
+    info: createInfo(uniqueId),
+    appState,
+    network: watchNetwork(),
+    vibration,
+    notifications,
+    sound: createSound(files),
+    screen: createScreen(appState, settings),
+    links: createLinks(files),
+    backKey: createBackKey(),
+    biometrics: createBiometrics(installation),
+    pictures: createPictures(files),
+    display: browserDisplay,
+    permissions: browserPermissions,
+    backgroundTimer: createBrowserBackgroundTimer(),
+  };
+}

@@ -1,0 +1,3 @@
+self.onmessage = ({ data: intervalMs }: MessageEvent<number>) => {
+  setInterval(() => self.postMessage(null), intervalMs);
+};

@@ -1,0 +1,35 @@
+import type { Files, Sound } from "../../types";
+
+const SHORT_SOUND_VOLUME = 0.3;
+/** The lowest rate that every browser decodes to; a length needs no more. */
+const MEASURING_RATE = 8000;
+/** No touch yet, or stopped before it began. */
+const HELD_BACK = ["NotAllowedError", "AbortError"];
+
+async function start(audio: HTMLAudioElement): Promise<boolean> {
+  try {
+    await audio.play();
+    return true;
+  } catch (error) {
+    if (error instanceof DOMException && HELD_BACK.includes(error.name)) return false;
+    throw error;
+  }
+}
+
+export function createSound(files: Files): Sound {
+  let sample: HTMLAudioElement | undefined;
+  return {
+    play: (url, volume = SHORT_SOUND_VOLUME) => start(Object.assign(new Audio(url), { volume })),
+    playSample(url) {
+      sample?.pause();
+      sample = new Audio(url);
+      return start(sample);
+    },
+    stopSample: () => sample?.pause(),
+    // Decoded, because the header of a browser's own recording names no length.
+    async getDuration(path) {
+      const bytes = await (await files.read(path)).arrayBuffer();
+      return (await new OfflineAudioContext(1, 1, MEASURING_RATE).decodeAudioData(bytes)).duration;
+    },
+  };
+}

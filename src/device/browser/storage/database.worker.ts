@@ -1,0 +1,32 @@
+import wasmUrl from "@journeyapps/wa-sqlite/dist/mc-wa-sqlite.wasm?url";
+import { createEngineHost } from "../../database/host";
+import { loadSqlite } from "../../database/module";
+import { type EngineRequest, packFailure, type SendToEngine } from "../../database/protocol";
+import type { WorkerMessage } from "./databaseWorker";
+import { asOpenError, holdLock } from "./ownership";
+import { Pool } from "./pool";
+
+/** Beside the folder of the app's files, so that no path leads here. */
+const POOL_FOLDER = "databases";
+/** The page already owns the device: this only waits for the last page's worker to be torn down. */
+const HANDOVER_MS = 15_000;
+
+const post = (message: WorkerMessage) => postMessage(message);
+
+async function start(): Promise<SendToEngine> {
+  const [sqlite] = await Promise.all([
+    loadSqlite({ locateFile: () => wasmUrl }),
+    // A lock held by the page would be free before this worker has let go of the files.
+    holdLock("yarvo-database", HANDOVER_MS),
+  ]);
+  const vfs = new Pool(POOL_FOLDER, sqlite);
+  await vfs.isReady();
+  return createEngineHost({ sqlite, vfs, makeRoom: () => vfs.makeRoom() });
+}
+
+const started = start().catch((error: unknown) => post({ fatal: packFailure(asOpenError(error)) }));
+
+addEventListener("message", async ({ data }: MessageEvent<EngineRequest>) => {
+  const send = await started;
+  if (send) post(await send(data));
+});

@@ -1,0 +1,31 @@
+import type { EngineFailure, EngineReply, SendToEngine } from "../../database/protocol";
+
+export type WorkerMessage = EngineReply | { fatal: EngineFailure };
+
+/** Starts the engine's worker now. One that fails is replaced at the next request. */
+export function startDatabaseWorker(): SendToEngine {
+  const waiting: ((reply: EngineReply) => void)[] = [];
+  let worker: Worker | undefined = spawn();
+
+  function spawn(): Worker {
+    const spawned = new Worker(new URL("./database.worker.ts", import.meta.url), {
+      type: "module",
+    });
+    function giveUp(failure: EngineFailure): void {
+      spawned.terminate();
+      worker = undefined;
+      for (const resolve of waiting.splice(0)) resolve({ failure });
+    }
+    spawned.onmessage = ({ data }: MessageEvent<WorkerMessage>) =>
+      "fatal" in data ? giveUp(data.fatal) : waiting.shift()?.(data);
+    spawned.onerror = () => giveUp({ reason: "storage", message: "The database engine stopped." });
+    return spawned;
+  }
+
+  return (request) =>
+    new Promise((resolve) => {
+      worker ??= spawn();
+      worker.postMessage(request);
+      waiting.push(resolve);
+    });
+}

@@ -1,0 +1,27 @@
+import { DatabaseOpenError } from "../../errors";
+
+/**
+ * Takes a Web Lock for as long as this page or worker lives. After a reload the last holder needs
+ * a moment to go, so only one that outlasts `patienceMs` is another tab.
+ */
+export function holdLock(name: string, patienceMs: number): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const signal = AbortSignal.timeout(patienceMs);
+    const holdForLife = () => new Promise<never>(() => resolve());
+    navigator.locks.request(name, { signal }, holdForLife).catch((error: unknown) => {
+      reject(
+        signal.aborted
+          ? new DatabaseOpenError("another-tab", "The app is open in another tab.")
+          : error,
+      );
+    });
+  });
+}
+
+export function asOpenError(error: unknown): DatabaseOpenError {
+  if (error instanceof DatabaseOpenError) return error;
+  return new DatabaseOpenError(
+    "storage",
+    `The browser's storage can't be used (${String(error)}).`,
+  );
+}

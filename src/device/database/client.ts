@@ -1,0 +1,57 @@
+import type { DatabaseConnection, DatabaseEngine, SqlResult, SqlRow, SqlStatement } from "../types";
+import {
+  type EngineRequest,
+  type PackedResult,
+  type SendToEngine,
+  unpackFailure,
+} from "./protocol";
+
+/** The engine as callers see it, wherever it runs. */
+export function connectToEngine(send: SendToEngine): DatabaseEngine {
+  let lastConnection = 0;
+
+  async function ask(request: EngineRequest) {
+    const reply = await send(request);
+    if (reply.failure) throw unpackFailure(reply.failure);
+    return reply;
+  }
+
+  async function run(request: EngineRequest): Promise<SqlResult[]> {
+    const { results = [] } = await ask(request);
+    return results.map(unpackResult);
+  }
+
+  const connectionTo = (connection: number): DatabaseConnection => ({
+    async execute<Row>(statement: SqlStatement) {
+      const [result] = await run({ op: "execute", connection, statement });
+      // Only the caller knows which columns its statement selects.
+      return result as SqlResult<Row>;
+    },
+    transaction: (statements) => run({ op: "transaction", connection, statements }),
+    copyTo: async (name) => void (await ask({ op: "copyTo", connection, name })),
+    close: async () => void (await ask({ op: "close", connection })),
+  });
+
+  return {
+    async open(name, key) {
+      const connection = ++lastConnection;
+      await ask({ op: "open", connection, name, key });
+      return connectionTo(connection);
+    },
+    size: async (name) => (await ask({ op: "size", name })).size,
+    copy: async (from, to) => void (await ask({ op: "copy", from, to })),
+    remove: async (name) => void (await ask({ op: "remove", name })),
+  };
+}
+
+function unpackResult({ columns, values, rowsAffected, insertId }: PackedResult): SqlResult {
+  // Rows cloned from one blank share its shape; grown key by key they become slow dictionaries.
+  const blank: SqlRow = Object.fromEntries(columns.map((column) => [column, null]));
+  const rows: SqlRow[] = [];
+  for (let next = 0; next < values.length; ) {
+    const row = { ...blank };
+    for (const column of columns) row[column] = values[next++] ?? null;
+    rows.push(row);
+  }
+  return { rows, rowsAffected, insertId };
+}

@@ -1,0 +1,126 @@
+import {
+  SQLITE_OK,
+  SQLITE_OPEN_CREATE,
+  SQLITE_OPEN_MAIN_DB,
+  SQLITE_OPEN_READWRITE,
+} from "@journeyapps/wa-sqlite/src/sqlite-constants.js";
+import { DatabaseOpenError } from "../errors";
+import { EngineError } from "./failures";
+import type { Vfs } from "./module";
+
+const SLICE_BYTES = 1024 * 1024;
+const OPEN_FLAGS = SQLITE_OPEN_CREATE | SQLITE_OPEN_READWRITE | SQLITE_OPEN_MAIN_DB;
+const LOG = "-wal";
+const JOURNAL = "-journal";
+
+/**
+ * The databases of one file system, by name. The file system can't rename, so each name has two
+ * places and an empty marker file that says the second is in use: a replacement is written to the
+ * idle place and takes over when the marker flips, and a kill leaves the old one or the new one.
+ */
+export class Shelf {
+  readonly #vfs: Vfs;
+  readonly #answer = new DataView(new ArrayBuffer(8));
+  /** The engine's own file ids are addresses, so ours count down from zero. */
+  #lastFileId = 0;
+
+  constructor(vfs: Vfs) {
+    this.#vfs = vfs;
+  }
+
+  fileOf(name: string): string {
+    return this.#placesOf(name).current;
+  }
+
+  size(name: string): number | undefined {
+    const file = this.fileOf(name);
+    if (!this.#exists(file)) return undefined;
+    return this.#sizeOf(file) + (this.#exists(file + LOG) ? this.#sizeOf(file + LOG) : 0);
+  }
+
+  replace(name: string, write: (file: string) => void): void {
+    const { current, idle, marker } = this.#placesOf(name);
+    this.#clear(idle);
+    try {
+      write(idle);
+      if (this.#exists(marker)) this.#vfs.jDelete(marker, 1);
+      else this.#withFile(marker, () => {});
+    } catch (error) {
+      this.#clear(idle);
+      throw error;
+    }
+    this.#clear(current);
+  }
+
+  copy(from: string, to: string): void {
+    const source = this.fileOf(from);
+    if (!this.#exists(source)) throw new DatabaseOpenError("storage", `${from} does not exist.`);
+    this.replace(to, (target) => {
+      this.#copyBytes(source, target);
+      if (this.#exists(source + LOG)) this.#copyBytes(source + LOG, target + LOG);
+    });
+  }
+
+  remove(name: string): void {
+    const { current, idle, marker } = this.#placesOf(name);
+    this.#clear(idle);
+    this.#clear(current);
+    this.#vfs.jDelete(marker, 1);
+  }
+
+  #placesOf(name: string) {
+    // The engine's paths end at 64 characters, its own suffixes included.
+    if (!/^\w[\w.-]{0,47}$/.test(name)) {
+      throw new DatabaseOpenError("storage", "A database is named by a short, plain file name.");
+    }
+    const [second, marker] = [`${name}+2`, `${name}+moved`];
+    return this.#exists(marker)
+      ? { current: second, idle: name, marker }
+      : { current: name, idle: second, marker };
+  }
+
+  #clear(file: string): void {
+    for (const suffix of ["", LOG, JOURNAL]) this.#vfs.jDelete(file + suffix, 1);
+  }
+
+  #exists(file: string): boolean {
+    check(this.#vfs.jAccess(file, 0, this.#answer));
+    return this.#answer.getInt32(0, true) !== 0;
+  }
+
+  #sizeOf(file: string): number {
+    return this.#withFile(file, (id) => {
+      check(this.#vfs.jFileSize(id, this.#answer));
+      return Number(this.#answer.getBigInt64(0, true));
+    });
+  }
+
+  #copyBytes(from: string, to: string): void {
+    const size = this.#sizeOf(from);
+    const buffer = new Uint8Array(Math.min(size, SLICE_BYTES));
+    this.#withFile(from, (source) =>
+      this.#withFile(to, (target) => {
+        for (let offset = 0; offset < size; offset += SLICE_BYTES) {
+          const slice = buffer.subarray(0, size - offset);
+          check(this.#vfs.jRead(source, slice, offset));
+          check(this.#vfs.jWrite(target, slice, offset));
+        }
+      }),
+    );
+  }
+
+  /** Creates the file when it is missing; closing flushes it. */
+  #withFile<T>(file: string, use: (id: number) => T): T {
+    const id = --this.#lastFileId;
+    check(this.#vfs.jOpen(file, id, OPEN_FLAGS, this.#answer));
+    try {
+      return use(id);
+    } finally {
+      this.#vfs.jClose(id);
+    }
+  }
+}
+
+function check(result: number): void {
+  if (result !== SQLITE_OK) throw new EngineError(result, "a database file could not be written");
+}

@@ -1,0 +1,27 @@
+/** What outlives a run of the app. */
+export interface Disk {
+  isFull: boolean;
+  values: Map<string, string>;
+  /** A folder has no content. */
+  files: Map<string, { content?: Blob; modified: number }>;
+  databaseFiles: Map<string, { size: number; data: ArrayBuffer }>;
+}
+
+export const createDisk = (): Disk => ({
+  isFull: false,
+  values: new Map(),
+  files: new Map(),
+  databaseFiles: new Map(),
+});
+
+/** Nothing that the old run still does can reach the copy. */
+export const copyDisk = (disk: Disk): Disk => ({
+  isFull: disk.isFull,
+  values: new Map(disk.values),
+  files: new Map(disk.files),
+  databaseFiles: structuredClone(disk.databaseFiles),
+});
+
+export function requireRoom(disk: Disk): void {
+  if (disk.isFull) throw new DOMException("The disk is full.", "QuotaExceededError");
+}

@@ -1,0 +1,7 @@
+import type { Display } from "../types";
+
+export const memoryDisplay: Display = {
+  getWindowSize: () => ({ width: 390, height: 844, pixelRatio: 3 }),
+  getFontScale: () => 1,
+  getInsets: () => ({ top: 0, left: 0, bottom: 0, right: 0 }),
+};

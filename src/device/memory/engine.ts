@@ -1,0 +1,21 @@
+import { readFileSync } from "node:fs";
+import { createRequire } from "node:module";
+import { MemoryVFS } from "@journeyapps/wa-sqlite/src/examples/MemoryVFS.js";
+import { SQLITE_FULL } from "@journeyapps/wa-sqlite/src/sqlite-constants.js";
+import { createEngineHost } from "../database/host";
+import { loadSqlite } from "../database/module";
+import type { SendToEngine } from "../database/protocol";
+import type { Disk } from "./disk";
+
+const WASM = "@journeyapps/wa-sqlite/dist/mc-wa-sqlite.wasm";
+
+/** The browser's engine on files in memory. */
+export async function startMemoryEngine(disk: Disk): Promise<SendToEngine> {
+  const wasmBinary = readFileSync(createRequire(import.meta.url).resolve(WASM));
+  const sqlite = await loadSqlite({ wasmBinary });
+  const vfs = await MemoryVFS.create("memory", sqlite);
+  vfs.mapNameToFile = disk.databaseFiles;
+  const write = vfs.jWrite.bind(vfs);
+  vfs.jWrite = (...args) => (disk.isFull ? SQLITE_FULL : write(...args));
+  return createEngineHost({ sqlite, vfs });
+}

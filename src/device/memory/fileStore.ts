@@ -1,0 +1,40 @@
+import { type FileStore, FOLDER_FACTS, nameOf, parentOf } from "../shared/files";
+import { type Disk, requireRoom } from "./disk";
+
+const wrongKind = () => new DOMException("A file or folder is in the way.", "TypeMismatchError");
+
+export function createMemoryFileStore(disk: Disk): FileStore {
+  const { files } = disk;
+  return {
+    async stat(path) {
+      const entry = files.get(path);
+      if (!entry?.content) return entry && FOLDER_FACTS;
+      return { isDirectory: false, size: entry.content.size, modified: entry.modified };
+    },
+    names: async (folder) =>
+      [...files.keys()].filter((path) => parentOf(path) === folder).map(nameOf),
+    async mkdir(folder) {
+      for (let path = folder; path; path = parentOf(path)) {
+        if (files.get(path)?.content) throw wrongKind();
+      }
+      for (let path = folder; path; path = parentOf(path)) files.set(path, { modified: 0 });
+    },
+    async read(path) {
+      const content = files.get(path)?.content;
+      if (!content) throw new DOMException("There is no such file.", "NotFoundError");
+      return content;
+    },
+    async write(path, content, mode) {
+      requireRoom(disk);
+      const old = files.get(path);
+      if (old && !old.content) throw wrongKind();
+      const parts = mode === "append" && old?.content ? [old.content, content] : [content];
+      files.set(path, { content: new Blob(parts), modified: Date.now() });
+    },
+    async remove(removed) {
+      for (const path of files.keys()) {
+        if (path === removed || path.startsWith(`${removed}/`)) files.delete(path);
+      }
+    },
+  };
+}

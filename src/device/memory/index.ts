@@ -1,0 +1,103 @@
+import { connectToEngine } from "../database/client";
+import type { SendToEngine } from "../database/protocol";
+import { SqlErrorCode } from "../errors";
+import { createCiphers } from "../shared/ciphers";
+import { createFiles } from "../shared/files";
+import { createKeyValues } from "../shared/keyValues";
+import { createWatched } from "../shared/listeners";
+import { clockFormatOf } from "../shared/locale";
+import type { AppState, Device } from "../types";
+import { createMemoryBackgroundTimer } from "./backgroundTimer";
+import { copyDisk, createDisk, type Disk, requireRoom } from "./disk";
+import { memoryDisplay } from "./display";
+import { createMemoryFileStore } from "./fileStore";
+import { createMemoryPermissions, type MemoryPermissions } from "./permissions";
+import { createMemoryPhone, type PhoneControls } from "./phone";
+
+export interface MemoryDeviceOptions {
+  origin?: string;
+  language?: string;
+  region?: string;
+  launchUrl?: string;
+  colorScheme?: "dark" | "light";
+}
+
+/** A device for tests, with the levers that a person or the system would pull. */
+export interface MemoryDevice extends Device, PhoneControls {
+  permissions: MemoryPermissions;
+  setAppState(state: AppState): void;
+  setConnected(isConnected: boolean): void;
+  /** While it is full, every write of a setting, credential, file or database page fails. */
+  setDiskFull(isFull: boolean): void;
+  /** The database files as somebody who took the phone would find them. */
+  databaseBytes(): Map<string, Uint8Array>;
+  /** Kills this run, open connections and all, and gives the next one on what was stored. */
+  restart(): MemoryDevice;
+}
+
+export function createMemoryDevice(options: MemoryDeviceOptions = {}): MemoryDevice {
+  return startOn(createDisk(), options);
+}
+
+function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
+  const values = new Map(disk.values);
+  const { settings, credentials, uniqueId } = createKeyValues(values, async () => {
+    requireRoom(disk);
+    disk.values = new Map(values);
+  });
+  const appState = createWatched<AppState>("active");
+  const network = createWatched(true);
+  let engine: Promise<SendToEngine> | undefined;
+  let killed = false;
+  const files = createFiles(createMemoryFileStore(disk));
+  const { language = "en", region = "GB" } = options;
+
+  return {
+    settings,
+    credentials,
+    files,
+    ...createMemoryPhone(files, options.launchUrl),
+    database: connectToEngine(async (request) => {
+      engine ??= import("./engine").then(({ startMemoryEngine }) => startMemoryEngine(disk));
+      const send = await engine;
+      if (!killed) return send(request);
+      return { failure: { code: SqlErrorCode.other, message: "the device was restarted" } };
+    }),
+    ciphers: createCiphers(),
+    info: {
+      uniqueId,
+      model: "Test phone",
+      deviceName: "Test phone",
+      osVersion: "1",
+      origin: options.origin ?? "http://phone.localhost",
+      getDefaultLanguage: () => language,
+      getLocalRegion: () => region,
+      getSystemColorScheme: () => options.colorScheme ?? "light",
+      is24HourFormat: () => clockFormatOf(`en-${region}`),
+    },
+    appState,
+    network: { isConnected: network.current, onChange: network.onChange },
+    display: memoryDisplay,
+    permissions: createMemoryPermissions(),
+    backgroundTimer: createMemoryBackgroundTimer(),
+
+    setAppState: appState.set,
+    setConnected: network.set,
+    setDiskFull(isFull) {
+      // Writes of this very tick came before the disk filled up.
+      if (!disk.isFull) disk.values = new Map(values);
+      disk.isFull = isFull;
+    },
+    databaseBytes: () =>
+      new Map(
+        [...disk.databaseFiles].map(([name, { data, size }]) => [
+          name.slice(1),
+          new Uint8Array(data, 0, size),
+        ]),
+      ),
+    restart() {
+      killed = true;
+      return startOn(copyDisk(disk.isFull ? disk : { ...disk, values }), options);
+    },
+  };
+}

@@ -1,0 +1,136 @@
+import { createBackHandlers } from "../shared/backHandlers";
+import { createInbox, referralIn, requireWebAddress } from "../shared/links";
+import { createListeners } from "../shared/listeners";
+import type { Device, Files, NotificationPermissionState, Picture } from "../types";
+
+/** What the person and the system answer when the app asks. A test changes it at will. */
+interface Answers {
+  notificationPermission: NotificationPermissionState;
+  biometrics: "none" | "ok" | "error";
+  pickedImage?: Picture;
+  soundSeconds: number;
+}
+
+export interface PhoneControls {
+  /** What the app made the phone do, oldest first: `["smallVibrate", "keyTap"]`. */
+  readonly acts: [operation: string, ...args: unknown[]][];
+  readonly answers: Answers;
+  /** Whether a handler dealt with it. */
+  pressBack(): boolean;
+  takeScreenshot(): void;
+  followLink(url: string): void;
+  shareIn(files: readonly File[]): void;
+}
+
+type PhoneGroups = Pick<
+  Device,
+  | "vibration"
+  | "notifications"
+  | "sound"
+  | "screen"
+  | "links"
+  | "backKey"
+  | "biometrics"
+  | "pictures"
+>;
+
+export function createMemoryPhone(files: Files, launchUrl?: string): PhoneGroups & PhoneControls {
+  const acts: PhoneControls["acts"] = [];
+  const answers: Answers = { notificationPermission: -1, biometrics: "none", soundSeconds: 1 };
+  const [screenshots, kills] = [createListeners(), createListeners()];
+  const urls = createListeners<string>();
+  const { press, addHandler } = createBackHandlers();
+  const { receive, ...inbox } = createInbox(files);
+  let isProtectionWanted = false;
+  let clipboard = "";
+
+  const noted =
+    (operation: string) =>
+    (...args: unknown[]) =>
+      void acts.push([operation, ...args]);
+  const answered =
+    <const T>(operation: string, answer: T) =>
+    async (...args: unknown[]) => {
+      acts.push([operation, ...args]);
+      return answer;
+    };
+
+  return {
+    acts,
+    answers,
+    pressBack: press,
+    takeScreenshot: screenshots.tell,
+    followLink: urls.tell,
+    shareIn: receive,
+
+    vibration: {
+      smallVibrate: noted("smallVibrate"),
+      smallVibrateHeptic: noted("smallVibrateHeptic"),
+    },
+    notifications: {
+      checkPermission: () => answers.notificationPermission,
+      async requestPermission() {
+        if (answers.notificationPermission === -1) answers.notificationPermission = 1;
+        return answers.notificationPermission;
+      },
+      getPushToken: async () => undefined,
+      clearPendingNotifcations: answered("clearPendingNotifcations", undefined),
+      setBadgeCount: answered("setBadgeCount", undefined),
+    },
+    sound: {
+      play: answered("play", true),
+      playSample: answered("playSample", true),
+      stopSample: noted("stopSample"),
+      getDuration: (path) => files.read(path).then(() => answers.soundSeconds),
+    },
+    screen: {
+      disableScreenShot(isWanted) {
+        isProtectionWanted = isWanted;
+      },
+      captureProtection: () => ({ status: "unsupported", isWanted: isProtectionWanted }),
+      onScreenshotTaken: screenshots.add,
+      setThemeColor: noted("setThemeColor"),
+      onColorSchemeChange: () => () => {},
+      restart: answered("restart", undefined),
+      async killApp() {
+        acts.push(["killApp"]);
+        kills.tell();
+      },
+      onKillApp: kills.add,
+    },
+    links: {
+      ...inbox,
+      getInitialURL: () => launchUrl,
+      onURL: urls.add,
+      getPlayStoreReferral: () => referralIn(launchUrl),
+      openURL: (url) => noted("openURL")(requireWebAddress(url)),
+      share: answered("share", "shared"),
+      shareFile: answered("shareFile", "shared"),
+      async setClipboard(text) {
+        clipboard = text;
+      },
+      getClipboard: async () => clipboard,
+      saveImageToGallery: answered("saveImageToGallery", undefined),
+      saveFileToDownloads: answered("saveFileToDownloads", undefined),
+    },
+    backKey: { addHandler },
+    biometrics: {
+      isSupported: async () =>
+        answers.biometrics === "none"
+          ? { available: false }
+          : { available: true, biometryType: "Biometrics" },
+      authenticateBiometric: async () => ({ status: answers.biometrics === "ok" ? "ok" : "error" }),
+      forgetBiometric: answered("forgetBiometric", undefined),
+    },
+    pictures: {
+      pickImage: async () => answers.pickedImage,
+      // Node draws nothing: the bytes stay as they are.
+      async createResizedImage(source, { width, height }) {
+        const content = await files.read(source);
+        const path = `${files.folders.cache}/pictures/${crypto.randomUUID()}.jpg`;
+        await files.write(path, content);
+        return { path, size: content.size, width, height };
+      },
+    },
+  };
+}

@@ -1,0 +1,118 @@
+import type { Unsubscribe } from "./types";
+
+export type VibrationKind = "keyTap" | "doubleKeyTap";
+
+/** Where the browser can't vibrate, nothing happens. */
+export interface Vibration {
+  smallVibrate(kind: VibrationKind): void;
+  smallVibrateHeptic(kind: VibrationKind): void;
+}
+
+/** -1: not asked yet, 0: refused or not offered by this browser, 1: granted. */
+export type NotificationPermissionState = -1 | 0 | 1;
+
+export interface Notifications {
+  checkPermission(): NotificationPermissionState;
+  requestPermission(): Promise<NotificationPermissionState>;
+  /** Always `undefined`: no push service stands behind the app, so nothing wakes it when closed. */
+  getPushToken(): Promise<string | undefined>;
+  clearPendingNotifcations(): Promise<void>;
+  /** The number on the installed app's icon; 0 takes it away. */
+  setBadgeCount(count: number): Promise<void>;
+}
+
+/** Playing resolves `false` when the browser holds the sound back, as it does before any touch. */
+export interface Sound {
+  /** A short sound, over whatever else is playing. */
+  play(url: string, volume?: number): Promise<boolean>;
+  /** One sample at a time: the next one stops the last. */
+  playSample(url: string): Promise<boolean>;
+  stopSample(): void;
+  /** Seconds of the sound file at `path`. */
+  getDuration(path: string): Promise<number>;
+}
+
+export interface Screen {
+  /** No browser can stop a capture. While it is wanted, the hidden window is blanked, no more. */
+  disableScreenShot(isWanted: boolean): void;
+  captureProtection(): { status: "unsupported"; isWanted: boolean };
+  /** No browser tells of a screenshot, so there the listener is never called. */
+  onScreenshotTaken(listener: () => void): Unsubscribe;
+  /** The colour of the system's bars around the app. */
+  setThemeColor(color: string): void;
+  onColorSchemeChange(listener: (scheme: "dark" | "light") => void): Unsubscribe;
+  /** Stores what is unsaved, then loads the app anew. */
+  restart(): Promise<void>;
+  /** A page can't end itself: this stores what is unsaved and calls the `onKillApp` listeners. */
+  killApp(): Promise<void>;
+  onKillApp(listener: () => void): Unsubscribe;
+}
+
+export interface SharedFile {
+  filePath: string;
+  fileName: string;
+  fileType: "image" | "video" | "document";
+}
+
+export interface Links {
+  /** The address that the app was opened with, when it carries more than the app's own. */
+  getInitialURL(): string | undefined;
+  /** A link reached the installed app while it was running. */
+  onURL(listener: (url: string) => void): Unsubscribe;
+  /** The `ref` of the address that the app was opened with. */
+  getPlayStoreReferral(): string | undefined;
+  /** Opens a web address in a new tab; throws for anything but http and https. */
+  openURL(url: string): void;
+  /** Through the share sheet, or onto the clipboard where there is none. */
+  share(content: { text?: string; url?: string }): Promise<"shared" | "copied" | "cancelled">;
+  /** Through the share sheet, or into the downloads where it takes no files. */
+  shareFile(path: string, mimeType: string): Promise<"shared" | "saved" | "cancelled">;
+  setClipboard(text: string): Promise<void>;
+  getClipboard(): Promise<string>;
+  /** A browser has no gallery: the file goes to the downloads. */
+  saveImageToGallery(path: string, mimeType: string): Promise<void>;
+  saveFileToDownloads(path: string, fileName?: string): Promise<void>;
+  /** Stores the files last dropped on the app in `folder`, once. May reject `FileTooLargeError`. */
+  onReceivingIntent(folder: string): Promise<SharedFile[]>;
+  /** Files wait for `onReceivingIntent`. */
+  onSharedIn(listener: () => void): Unsubscribe;
+}
+
+export interface BackKey {
+  /** The newest handler is asked first and answers `true` when it dealt with the press. */
+  addHandler(handler: () => boolean): Unsubscribe;
+}
+
+/** The phone's own check of its owner. The phone decides whether its screen lock may stand in. */
+export interface Biometrics {
+  isSupported(): Promise<{ available: boolean; biometryType?: "Biometrics" }>;
+  /** "error" when the person cancelled or was not recognised. The first call enrols the app. */
+  authenticateBiometric(): Promise<{ status: "ok" | "error" }>;
+  /** The next check enrols anew: the way out when the phone has lost the app's passkey. */
+  forgetBiometric(): Promise<void>;
+}
+
+export interface Picture {
+  path: string;
+  /** Bytes. */
+  size: number;
+  width: number;
+  height: number;
+}
+
+export interface ResizeOptions {
+  width: number;
+  height: number;
+  /** JPEG quality from 0 to 100. */
+  quality: number;
+  /** "contain" fits the whole picture in; "cover" cuts its middle to the shape. Never enlarges. */
+  fit?: "contain" | "cover";
+}
+
+/** Results are files in the cache folder; the caller moves or removes them. */
+export interface Pictures {
+  /** `undefined` when the person cancels. Call it from a tap. Rejects what isn't a picture. */
+  pickImage(source: "library" | "camera"): Promise<Picture | undefined>;
+  /** An upright JPEG without the camera's notes of time and place. */
+  createResizedImage(path: string, options: ResizeOptions): Promise<Picture>;
+}

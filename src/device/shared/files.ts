@@ -1,0 +1,104 @@
+import type { FileEntry, Files } from "../types";
+
+export const FOLDERS = { documents: "/documents", cache: "/cache", library: "/library" } as const;
+const ROOTS: readonly string[] = Object.values(FOLDERS);
+
+export type FileFacts = Omit<FileEntry, "name" | "path">;
+export const FOLDER_FACTS: FileFacts = { isDirectory: true, size: 0, modified: 0 };
+
+/** Where files are kept. Every path has been through `confine`. */
+export interface FileStore {
+  stat(path: string): Promise<FileFacts | undefined>;
+  /** None for a missing folder. */
+  names(folder: string): Promise<string[]>;
+  mkdir(folder: string): Promise<void>;
+  read(path: string): Promise<Blob>;
+  /** Whole or not at all, into a folder that exists. */
+  write(path: string, content: Blob, mode: "replace" | "append"): Promise<void>;
+  remove(path: string): Promise<void>;
+}
+
+/** The plain form of `path`; throws when it lies outside the app's folders. */
+export function confine(path: string): string {
+  const bare = path.replace(/^file:\/\//, "");
+  const steps: string[] = [];
+  let inside = bare.startsWith("/") && !/[\\\0]/.test(bare);
+  for (const step of bare.split("/")) {
+    if (step === "..") inside &&= steps.pop() !== undefined;
+    else if (step !== "" && step !== ".") steps.push(step);
+  }
+  if (!inside || !ROOTS.includes(`/${steps[0]}`)) {
+    throw new Error("The path lies outside the app's folders.");
+  }
+  return `/${steps.join("/")}`;
+}
+
+export const parentOf = (path: string) => path.slice(0, path.lastIndexOf("/"));
+export const nameOf = (path: string) => path.slice(path.lastIndexOf("/") + 1);
+
+export function createFiles(store: FileStore): Files {
+  // Changes take turns: two appends side by side would each start from the same old file.
+  let lastChange: Promise<unknown> = Promise.resolve();
+  function inTurn<T>(change: () => Promise<T>): Promise<T> {
+    const done = lastChange.then(change);
+    lastChange = Promise.allSettled([done]);
+    return done;
+  }
+
+  async function stat(given: string): Promise<FileEntry | undefined> {
+    const path = confine(given);
+    const facts = ROOTS.includes(path) ? FOLDER_FACTS : await store.stat(path);
+    return facts && { ...facts, path, name: nameOf(path) };
+  }
+
+  async function list(given: string): Promise<FileEntry[]> {
+    const folder = confine(given);
+    const names = (await store.names(folder)).sort();
+    const entries = await Promise.all(names.map((name) => stat(`${folder}/${name}`)));
+    return entries.filter((entry) => entry !== undefined);
+  }
+
+  async function put(path: string, content: BlobPart, mode: "replace" | "append"): Promise<void> {
+    if (ROOTS.includes(path)) throw new Error("A folder can't be written as a file.");
+    await store.mkdir(parentOf(path));
+    await store.write(path, new Blob([content]), mode);
+  }
+
+  async function copyTree(from: string, to: string): Promise<void> {
+    if (!(await stat(from))?.isDirectory) return put(to, await store.read(from), "replace");
+    await store.mkdir(to);
+    for (const name of await store.names(from)) await copyTree(`${from}/${name}`, `${to}/${name}`);
+  }
+
+  const transfer = (keepSource: boolean) => (source: string, target: string) =>
+    inTurn(async () => {
+      const [from, to] = [confine(source), confine(target)];
+      if (to.startsWith(`${from}/`)) throw new Error("A folder can't be put inside itself.");
+      if (from === to && (await stat(from))) return;
+      await copyTree(from, to);
+      if (!keepSource) await store.remove(from);
+    });
+
+  const read = async (path: string) => store.read(confine(path));
+  const remove = (path: string) => inTurn(() => store.remove(confine(path)));
+
+  return {
+    folders: FOLDERS,
+    exists: async (path) => (await stat(path)) !== undefined,
+    stat,
+    list,
+    mkdir: (folder) => inTurn(() => store.mkdir(confine(folder))),
+    read,
+    readText: (path) => inTurn(async () => (await read(path)).text()),
+    write: (path, content) => inTurn(() => put(confine(path), content, "replace")),
+    append: (path, content) => inTurn(() => put(confine(path), content, "append")),
+    copy: transfer(true),
+    move: transfer(false),
+    remove,
+    async deleteLocalFiles(paths) {
+      // One path that is refused must not leave the others on the disk.
+      const outcomes = await Promise.allSettled(paths.map(remove));
+      for (const outcome of outcomes) if (outcome.status === "rejected") throw outcome.reason;
+    },
+  };
+}

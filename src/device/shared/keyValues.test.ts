@@ -1,0 +1,52 @@
+import { expect, test, vi } from "vitest";
+import { createMemoryDevice } from "../memory";
+import { createKeyValues } from "./keyValues";
+
+test("a write made while another is being stored is not reported before it is stored itself", async () => {
+  const stored = new Map<string, string | undefined>();
+  const gates: (() => void)[] = [];
+  const { settings } = createKeyValues(new Map(), async (changes) => {
+    await new Promise<void>((open) => gates.push(open));
+    for (const [key, value] of changes) stored.set(key, value);
+  });
+  settings.setSetting("draft", "old");
+  await vi.waitUntil(() => gates.length === 1);
+  const seen = settings.setSettingAsync("draft", "new").then(() => stored.get("setting/draft"));
+  gates[0]?.();
+  await vi.waitUntil(() => gates.length === 2);
+  gates[1]?.();
+  expect(await seen).toBe("new");
+});
+
+test("a write that fails is reported each time, and stays readable until the app ends", async () => {
+  const phone = createMemoryDevice();
+  const failures: string[] = [];
+  phone.settings.onWriteFailure((error) => failures.push(error.name));
+  phone.setDiskFull(true);
+  const write = () => phone.credentials.setInternetCredentialsForServer("token", "t");
+  await expect(write()).rejects.toThrow("full");
+  await expect(write()).rejects.toThrow("full");
+  expect(failures).toEqual(["QuotaExceededError", "QuotaExceededError"]);
+  expect(phone.credentials.getEncryptedTokenSync("token")).toBe("t");
+  expect(phone.restart().credentials.getEncryptedTokenSync("token")).toBeUndefined();
+});
+
+test("wiping settings or credentials leaves the other, and the device's id", async () => {
+  const phone = createMemoryDevice();
+  phone.settings.setSetting("name", "setting");
+  await phone.credentials.setInternetCredentialsForServer("name", "secret");
+  phone.settings.removeAllSettings();
+  expect(phone.settings.getMultipleSettings([])).toEqual({});
+  expect(phone.credentials.getMultipleInternetCredentials()).toEqual({ name: "secret" });
+
+  phone.settings.setSetting("name", "setting");
+  await phone.credentials.setItemsInSharedKeyChain("name", "shared");
+  await phone.credentials.deleteAllInternetCredentials();
+  const next = phone.restart();
+  expect(next.credentials.getItemsInSharedKeyChain("name")).toBeUndefined();
+  expect(next.settings.getMultipleSettings(["name", "none"])).toEqual({
+    name: "setting",
+    none: "",
+  });
+  expect(next.info.uniqueId).toBe(phone.info.uniqueId);
+});

@@ -1,0 +1,127 @@
+import type { Credentials, Settings } from "../types";
+import { createListeners } from "./listeners";
+
+/** Stores all the changes or none. `undefined` removes a key. */
+export type SaveChanges = (changes: Map<string, string | undefined>) => Promise<void>;
+
+/** One store holds them all, so that writes reach the disk in the order they were made. */
+const SETTING = "setting/";
+const CREDENTIAL = "credential/";
+const SHARED = "shared/";
+const INSTALLATION = "installation/";
+
+export interface KeyValues {
+  settings: Settings;
+  credentials: Credentials;
+  /** The device's own notes. No wipe of settings or credentials touches them. */
+  installation: Section;
+  uniqueId: string;
+}
+
+export interface Section {
+  get(key: string): string | undefined;
+  all(): Record<string, string>;
+  set(key: string, value: string | undefined): void;
+  /** Sets, and resolves when the value would survive a kill. */
+  keep(key: string, value: string | undefined): Promise<void>;
+  clear(): void;
+}
+
+/** Reads and writes go to `values`; `save` follows as soon as the running script has finished. */
+export function createKeyValues(values: Map<string, string>, save: SaveChanges): KeyValues {
+  const failures = createListeners<Error>();
+  const unsaved = new Set<string>();
+  let running: Promise<unknown> = Promise.resolve();
+  let waiting: Promise<void> | undefined;
+
+  async function saveUnsaved(): Promise<void> {
+    waiting = undefined;
+    const changes = new Map([...unsaved].map((key) => [key, values.get(key)]));
+    unsaved.clear();
+    try {
+      if (changes.size > 0) await save(changes);
+    } catch (error) {
+      // They go along with the next write.
+      for (const key of changes.keys()) unsaved.add(key);
+      throw error;
+    }
+  }
+
+  function flush(): Promise<void> {
+    if (!waiting) {
+      waiting = running.then(saveUnsaved);
+      running = waiting.catch(failures.tell);
+    }
+    return waiting;
+  }
+
+  function section(prefix: string): Section {
+    const entries = () =>
+      [...values]
+        .filter(([key]) => key.startsWith(prefix))
+        .map(([key, value]) => [key.slice(prefix.length), value] as const);
+
+    function set(name: string, value: string | undefined): void {
+      const key = prefix + name;
+      if (values.get(key) === value) return;
+      if (value === undefined) values.delete(key);
+      else values.set(key, value);
+      unsaved.add(key);
+      void flush();
+    }
+
+    return {
+      get: (name) => values.get(prefix + name),
+      all: () => Object.fromEntries(entries()),
+      set,
+      keep(name, value) {
+        set(name, value);
+        return flush();
+      },
+      clear() {
+        for (const [name] of entries()) set(name, undefined);
+      },
+    };
+  }
+
+  const [plain, secret, shared] = [section(SETTING), section(CREDENTIAL), section(SHARED)];
+  const installation = section(INSTALLATION);
+  const uniqueId = installation.get("uniqueId") ?? crypto.randomUUID();
+  installation.set("uniqueId", uniqueId);
+  const getSetting = (key: string) => plain.get(key) ?? "";
+
+  return {
+    installation,
+    uniqueId,
+    settings: {
+      getSetting,
+      setSetting: plain.set,
+      setSettingAsync: plain.keep,
+      removeSetting: (key) => plain.set(key, undefined),
+      removeSettings(keys) {
+        for (const key of keys) plain.set(key, undefined);
+      },
+      removeAllSettings: plain.clear,
+      getMultipleSettings: (keys) =>
+        keys.length === 0
+          ? plain.all()
+          : Object.fromEntries(keys.map((key) => [key, getSetting(key)])),
+      flush,
+      onWriteFailure: failures.add,
+    },
+    credentials: {
+      getInternetCredentialsForServer: async (name) => secret.get(name),
+      getEncryptedTokenSync: secret.get,
+      getMultipleInternetCredentials: secret.all,
+      setInternetCredentialsForServer: secret.keep,
+      deleteInternetCredentialsForServer: (name) => secret.keep(name, undefined),
+      deleteAllInternetCredentials() {
+        secret.clear();
+        shared.clear();
+        return flush();
+      },
+      getItemsInSharedKeyChain: shared.get,
+      setItemsInSharedKeyChain: shared.keep,
+    },
+  };
+}

@@ -1,0 +1,43 @@
+import type { Unsubscribe } from "../types";
+
+export interface Listeners<T> {
+  add(listener: (value: T) => void): Unsubscribe;
+  tell(value: T): void;
+}
+
+export function createListeners<T = void>(): Listeners<T> {
+  const listeners = new Set<(value: T) => void>();
+  return {
+    add(listener) {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    tell(value) {
+      for (const listener of [...listeners]) {
+        try {
+          listener(value);
+        } catch (error) {
+          // Raised on its own, so that one faulty listener can't keep the app from locking.
+          queueMicrotask(() => {
+            throw error;
+          });
+        }
+      }
+    },
+  };
+}
+
+/** A value whose listeners hear of real changes only. */
+export function createWatched<T>(initial: T) {
+  const listeners = createListeners<T>();
+  let value = initial;
+  return {
+    current: () => value,
+    onChange: listeners.add,
+    set(next: T): void {
+      if (next === value) return;
+      value = next;
+      listeners.tell(next);
+    },
+  };
+}

@@ -1,0 +1,21 @@
+export const EChatIdInitial = { singleChatPrefix: "chat_room_" } as const;
+
+const ONE_TO_ONE = /^chat_room_(\d{9})_(\d{9})$/;
+
+/** The id of the chat between two people; twice the same number gives the note to self. */
+export function createChatID(one: string, other: string): string {
+  return EChatIdInitial.singleChatPrefix + [one, other].sort().join("_");
+}
+
+/** `undefined` for a group, and for anything that `createChatID` would not have made. */
+export function membersOfChat(chatId: string): readonly [string, string] | undefined {
+  const [, first, second] = ONE_TO_ONE.exec(chatId) ?? [];
+  return first && second && first <= second ? [first, second] : undefined;
+}
+
+/** Whom `member` talks to in a chat (himself in the note to self); `undefined` if he isn't in it. */
+export function partnerInChat(chatId: string, member: string): string | undefined {
+  const [first, second] = membersOfChat(chatId) ?? [];
+  if (member === first) return second;
+  return member === second ? first : undefined;
+}

@@ -1,0 +1,22 @@
+import { toHex, utf8ToBytes } from "./bytes";
+
+/**
+ * The fixed word inside password digests and transport keys. It is public, so it protects nothing;
+ * changing it signs every account out for good.
+ */
+export const DIGEST_WORD = "seal";
+
+/** SHA-256 in 64 hex digits. */
+export async function createHash(text: string): Promise<string> {
+  return toHex(new Uint8Array(await crypto.subtle.digest("SHA-256", utf8ToBytes(text))));
+}
+
+/** `secret` is the account's password, or its PIN while it has none. */
+export function passwordDigest(userNumber: string, secret: string): Promise<string> {
+  return createHash(`${userNumber}_${DIGEST_WORD}_${secret}`);
+}
+
+/** Anyone can derive it from the number: being readable under this key proves no identity. */
+export function transportKey(userNumber: string): Promise<string> {
+  return createHash(`${DIGEST_WORD}_${userNumber}`);
+}

@@ -1,0 +1,57 @@
+import { enumeration, type ValueOf } from "../enumeration";
+
+export const EMsgTypes = {
+  ...enumeration(
+    "text",
+    "image",
+    "multiImages",
+    "video",
+    "voice",
+    "sticker",
+    "shareContact",
+    "groupLink",
+    "vemmoMediaFile",
+    "vemmoMeta",
+    "marketing",
+    "acceptedCall",
+    "missedCall",
+    "screenShot",
+    "screenRecording",
+    "addedByInviteLink",
+    "sentYouInvitationLink",
+    "addedByQRCode",
+    "sentYouQRCode",
+    "reaction",
+    "editMessage",
+    "deleteMessages",
+    "deleteMessageForMe",
+    "delivery",
+    "messageNotDelivered",
+    "messageSeen",
+    "waitingForDelivery",
+    "mediaTimeExceeded",
+    "bubbleMessageSeen",
+    "bubbleMessageSetting",
+    "viewOnceOpened",
+    "offlineLock",
+    "chatLockOnSSMsg",
+    "screenShotProtection",
+    "ssUnblockRequest",
+    "conversationDeleted",
+    "keyChanged",
+    "userAction",
+    "userPrivacy",
+    "friendAction",
+    "adminAction",
+    "reversePinTriggered",
+  ),
+  file: "document",
+} as const;
+export type EMsgTypes = ValueOf<typeof EMsgTypes>;
+
+/** A "bubble" is a disappearing message. */
+export const EMsgSendTypes = enumeration("normal", "bubble");
+export type EMsgSendTypes = ValueOf<typeof EMsgSendTypes>;
+
+export const EStickerType = enumeration("STICKER", "WALLPAPER");
+export type EStickerType = ValueOf<typeof EStickerType>;

@@ -1,0 +1,59 @@
+import { listFrom } from "./json";
+import { normaliseNumber, padNumber } from "./numbers";
+
+/** How each field of a record is read from whatever form it arrives or is stored in. */
+export type FieldReaders = Record<string, (value: unknown) => unknown>;
+
+export type RecordOf<Readers extends FieldReaders> = {
+  -readonly [Name in keyof Readers]: ReturnType<Readers[Name]>;
+};
+
+/** Every field of `readers`; one that `source` lacks gets its empty value. */
+export function readFields<Readers extends FieldReaders>(
+  readers: Readers,
+  source: { readonly [Name in keyof Readers]?: unknown },
+): RecordOf<Readers> {
+  const record: Record<string, unknown> = {};
+  for (const name in readers) record[name] = readers[name]?.(source[name]);
+  return record as RecordOf<Readers>;
+}
+
+/** Only the fields that `source` gives; null counts as given. */
+export function readGivenFields<Readers extends FieldReaders>(
+  readers: Readers,
+  source: { readonly [Name in keyof Readers]?: unknown },
+): Partial<RecordOf<Readers>> {
+  const record: Record<string, unknown> = {};
+  for (const name in readers) {
+    if (source[name] !== undefined) record[name] = readers[name]?.(source[name]);
+  }
+  return record as Partial<RecordOf<Readers>>;
+}
+
+/** Empty when missing; a list or map as its JSON text. */
+export function textFrom(value: unknown): string {
+  if (value === null || value === undefined) return "";
+  return typeof value === "object" ? JSON.stringify(value) : String(value);
+}
+
+export function numberFrom(value: unknown): number {
+  const number = Number(value);
+  return Number.isFinite(number) ? number : 0;
+}
+
+/** Whole milliseconds as text, empty when there is no time. */
+export function timeFrom(value: unknown): string {
+  if (!value) return "";
+  const time = Number(value);
+  return Number.isFinite(time) ? String(Math.trunc(time) || "") : textFrom(value);
+}
+
+/** One that travelled as a number gets its leading zeros back. */
+export function userNumberFrom(value: unknown): string {
+  if (typeof value === "string") return normaliseNumber(value);
+  return typeof value === "number" && value > 0 ? padNumber(value) : "";
+}
+
+export function userNumbersFrom(value: unknown): string[] {
+  return value ? listFrom(value).map(userNumberFrom).filter(Boolean) : [];
+}

@@ -1,0 +1,29 @@
+const USER_NUMBER_LENGTH = 9;
+
+/** Accounts that the server holds from its first start and never hands out. */
+export const OFFICIAL_NUMBERS = {
+  /** "YarvoTeams": sends the welcome and announcements, unencrypted. */
+  marketing: "000000123",
+  support: "123456789",
+  limitedSupport: "000000124",
+} as const;
+
+export function isUserNumber(value: unknown): value is string {
+  return typeof value === "string" && /^\d{9}$/.test(value);
+}
+
+/** As text, without blanks and without the ".0" of a number that passed through floating point. */
+export function normaliseNumber(number: string | number): string {
+  return String(number).trim().replace(/\.0+$/, "");
+}
+
+/** The one form in which a user number is stored and compared. The empty text stays empty. */
+export function padNumber(number: string | number): string {
+  const digits = normaliseNumber(number);
+  return digits === "" ? "" : digits.padStart(USER_NUMBER_LENGTH, "0");
+}
+
+/** A user number as people read it: "123 456 789". */
+export function formatNumber(number: string | null | undefined): string {
+  return number ? `${number.slice(0, 3)} ${number.slice(3, 6)} ${number.slice(6)}` : "";
+}

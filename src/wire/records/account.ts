@@ -1,0 +1,145 @@
+import * as z from "zod/mini";
+import { ECALLSTATES, PINLENGTH } from "../enums";
+
+export interface OkReply<Data = unknown> {
+  status: "ok";
+  data: Data;
+}
+
+/** Why the server said no: a sentence to show as it stands, or a code to branch on or translate. */
+export const refusalSchema = z.union([
+  z.string(),
+  z.object({
+    statusCode: z.optional(z.string()),
+    /** The server's own words, in English. */
+    message: z.optional(z.string()),
+    /** When a locked account opens again. */
+    lockdate: z.optional(z.union([z.string(), z.number()])),
+    /** The owner of a link that leads to somebody already known. */
+    userNumber: z.optional(z.string()),
+  }),
+]);
+export type Refusal = z.infer<typeof refusalSchema>;
+
+export interface RefusedReply {
+  status: "error";
+  data: Refusal;
+}
+
+/** A refusal travels with HTTP 200 like any answer; only `status` tells the two apart. */
+export type ApiReply<Data = unknown> = OkReply<Data> | RefusedReply;
+
+/** Text that was never set may travel as null, or not at all. */
+export const textOrEmpty = z.pipe(
+  z.nullish(z.string()),
+  z.transform((text) => text ?? ""),
+);
+
+/** Who may reach a person in one way; empty when they never chose. */
+const permission = z.union([z.enum(ECALLSTATES), z.literal("")]);
+export type Permission = z.infer<typeof permission>;
+
+const permissions = {
+  allowCalls: permission,
+  allowVideoCalls: permission,
+  allowMessages: permission,
+  allowGroupsInvitation: permission,
+  allowVoiceNotes: permission,
+};
+
+export const accountRecordSchema = z.object({
+  ...permissions,
+  userNumber: z.string(),
+  userName: textOrEmpty,
+  imageUrl: textOrEmpty,
+  publicKey: textOrEmpty,
+  userloginId: textOrEmpty,
+  appVersion: textOrEmpty,
+  deviceModel: textOrEmpty,
+  callingMedium: textOrEmpty,
+  isConnected: z.boolean(),
+  phoneNumber: textOrEmpty,
+  country: textOrEmpty,
+  countryCode: textOrEmpty,
+
+  badge: z.number(),
+  callNotificationSound: textOrEmpty,
+  enableCallNotification: z.boolean(),
+  enableMessageNotification: z.boolean(),
+  nDeliveryType: textOrEmpty,
+  enableMkt: z.boolean(),
+
+  isRecoveryEmail: z.boolean(),
+  isRecoveryPhrase: z.boolean(),
+  isRecoveryQuestion: z.boolean(),
+  recoveryEmail: textOrEmpty,
+  isTwoFactor: z.boolean(),
+  isTwoFactorSource: textOrEmpty,
+
+  pinStatus: z.enum(PINLENGTH),
+  changedPinDT: textOrEmpty,
+  changedPinBy: textOrEmpty,
+  isPsdChange: z.boolean(),
+  askPassKey: z.boolean(),
+  isReversePinEnabled: z.boolean(),
+  isEnticeKey: z.boolean(),
+  enticeKey: textOrEmpty,
+
+  isScreenSecurityEnabled: z.boolean(),
+  stealthWipeout: z.boolean(),
+  hideDS: z.boolean(),
+  hideQuon: z.boolean(),
+  hideLastSeen: z.boolean(),
+  hideNameInPush: z.boolean(),
+});
+
+/** The server's copy of the own account's settings. */
+export type AccountRecord = z.infer<typeof accountRecordSchema>;
+
+export const signedInRecordSchema = z.extend(accountRecordSchema, {
+  authToken: textOrEmpty,
+  /** Screenshots are blocked for 0 nobody, 1 everyone, 2 all but a list, 3 a list. */
+  ssPolicy: z.number(),
+  isRecoverySQAdded: z.boolean(),
+  isPurge: z.boolean(),
+  purge: textOrEmpty,
+  isSelfDestruct: z.boolean(),
+  selfDestruct: textOrEmpty,
+  messageNotificationSound: textOrEmpty,
+  messageCount: z.number(),
+});
+
+/** What a successful sign-in hands over. */
+export type SignedInRecord = z.infer<typeof signedInRecordSchema>;
+
+export const referralRecordSchema = z.object({
+  ...permissions,
+  userNumber: z.string(),
+  publicKey: textOrEmpty,
+  curve: textOrEmpty,
+  /** UTC date text; moves whenever the public key does. */
+  dateModified: z.string(),
+  /** The name the asker keeps them under. */
+  userName: textOrEmpty,
+  /** The name they gave themselves. */
+  userAlias: textOrEmpty,
+  /** The name they keep the asker under. */
+  whatsMyName: textOrEmpty,
+  imageUrl: textOrEmpty,
+  thumbBase64: textOrEmpty,
+  deviceToken: textOrEmpty,
+  appVersion: textOrEmpty,
+  callingMedium: textOrEmpty,
+  imHisFriend: z.boolean(),
+  isInMyContacts: z.boolean(),
+  isBlockedByMe: z.boolean(),
+  isBlockedByFriend: z.boolean(),
+  isFavorite: z.boolean(),
+  isConnected: z.boolean(),
+  isReversePinEnabled: z.boolean(),
+  hideDS: z.boolean(),
+  hideQuon: z.boolean(),
+});
+
+/** Another person's public record, as the one who asks may see it. */
+export type ReferralRecord = z.infer<typeof referralRecordSchema>;

@@ -1,0 +1,39 @@
+import {
+  type RecordOf,
+  readFields,
+  textFrom,
+  timeFrom,
+  userNumberFrom,
+  userNumbersFrom,
+} from "../fields";
+import { isOn } from "../json";
+
+const FIELDS = {
+  logId: textFrom,
+  /** The call's id, the same on both sides. */
+  id: textFrom,
+  /** The two parties, the owner first. */
+  callContainIDs: userNumbersFrom,
+  caller: userNumberFrom,
+  callerName: textFrom,
+  callerProfileImage: textFrom,
+  receiver: userNumberFrom,
+  receiverName: textFrom,
+  /** Equals `created` of the call's message in the chat. */
+  dateAdded: timeFrom,
+  isAudioCall: isOn,
+  status: textFrom,
+  isLogFor: userNumberFrom,
+  isLogSeen: isOn,
+};
+
+export type CallLogRecord = RecordOf<typeof FIELDS>;
+
+/** A call as the call engine, the server and a call message report it: the caller is in `from`. */
+export type CallLogInput = {
+  readonly [Name in Exclude<keyof CallLogRecord, "logId" | "caller"> | "from"]?: unknown;
+};
+
+export function toCallLog(input: CallLogInput): CallLogRecord {
+  return readFields(FIELDS, { ...input, caller: input.from });
+}

@@ -1,0 +1,147 @@
+import { WHOCANPOSTINGROUP } from "../enums";
+import {
+  numberFrom,
+  type RecordOf,
+  readFields,
+  readGivenFields,
+  textFrom,
+  timeFrom,
+  userNumberFrom,
+  userNumbersFrom,
+} from "../fields";
+import { isOn, isRecord, recordFrom, unwrapJson } from "../json";
+
+/** A yes or no for each member, by user number. */
+export type MemberFlags = Record<string, boolean>;
+
+/** A group lists its members and invitees; a one-to-one chat maps each of its two to a counter. */
+export type ChatUsers = string[] | Record<string, { unread_count: number }>;
+
+function memberMap<Value>(value: unknown, read: (entry: unknown) => Value): Record<string, Value> {
+  if (!value) return {};
+  const entries = Object.entries(recordFrom(value));
+  return Object.fromEntries(entries.map(([member, entry]) => [member, read(entry)]));
+}
+
+export function memberFlagsFrom(value: unknown): MemberFlags {
+  return memberMap(value, isOn);
+}
+
+function usersFrom(value: unknown): ChatUsers {
+  const users = unwrapJson(value);
+  if (!isRecord(users)) return userNumbersFrom(users);
+  return memberMap(users, (entry) => ({
+    unread_count: isRecord(entry) ? numberFrom(entry.unread_count) : 0,
+  }));
+}
+
+const DETAIL_FIELDS = {
+  id: numberFrom,
+  chatId: textFrom,
+  /** The account whose copy of the chat this is. */
+  isChatFor: userNumberFrom,
+  /** The present members. */
+  chatContainIDs: userNumbersFrom,
+  users: usersFrom,
+  creator: userNumberFrom,
+  created: timeFrom,
+  /** Orders the chat list. */
+  updated: timeFrom,
+  updatedCount: numberFrom,
+  count: numberFrom,
+  pushId: textFrom,
+  isDeleted: memberFlagsFrom,
+  isFriends: memberFlagsFrom,
+  /** The owner holds the chat as a message request. */
+  isSpam: isOn,
+  /** The other member does. */
+  isInFriendsSpam: isOn,
+
+  isFavorite: isOn,
+  /** Empty while the chat isn't pinned. */
+  chatPinTime: timeFrom,
+  isPinned: isOn,
+  isMuted: isOn,
+  mutedAt: timeFrom,
+  /** Minutes. */
+  mutedDuration: numberFrom,
+  /** Seconds that new messages live; 0 keeps them. */
+  bubbleMessageTimer: numberFrom,
+  offlineLocked: isOn,
+  offlineLockedBy: userNumberFrom,
+  voiceFilter: textFrom,
+  font: numberFrom,
+  draft: textFrom,
+  /** The theme picker's own descriptors, kept as it writes them. */
+  background: textFrom,
+  chatColors: textFrom,
+  chatColorsDark: textFrom,
+  chatColorsLight: textFrom,
+
+  /** Who has screenshot protection on. */
+  enableChatLock: memberFlagsFrom,
+  /** Who is locked out for having taken a screenshot. */
+  chatLockedFor: memberFlagsFrom,
+  /** Who locks the other out upon a screenshot. */
+  blockUponSsFor: memberFlagsFrom,
+  /** How often each member has asked to be let back in. */
+  ssUnblockRequestFor: (value: unknown) => memberMap(value, numberFrom),
+
+  isGroup: isOn,
+  groupName: textFrom,
+  groupDescription: textFrom,
+  imageUrl: textFrom,
+  thumbLocalUrl: textFrom,
+  inviteLink: textFrom,
+  whoCanPost: (value: unknown): WHOCANPOSTINGROUP =>
+    value === WHOCANPOSTINGROUP.ADMIN_ONLY ? value : WHOCANPOSTINGROUP.EVERYONE,
+  admin: userNumbersFrom,
+  invitedAdmins: userNumbersFrom,
+  leftUsers: userNumbersFrom,
+  rejectedUsers: userNumbersFrom,
+  deletedUsers: userNumbersFrom,
+  pendingRequests: userNumbersFrom,
+  rejectedRequests: userNumbersFrom,
+  removedRequests: userNumbersFrom,
+};
+
+const FIELDS = {
+  ...DETAIL_FIELDS,
+  publicKey: textFrom,
+  privateKey: textFrom,
+  sharedKey: textFrom,
+};
+
+/** One chat as one account holds it, decoded: what is missing is empty, 0 or false, never null. */
+export type ConversationRecord = RecordOf<typeof FIELDS>;
+
+/** A conversation without its keys, which is all that may be kept outside the database. */
+export type ChatDetails = RecordOf<typeof DETAIL_FIELDS>;
+
+/** Any fields of a conversation, in any encoding; every `ConversationRecord` is one. */
+export type ConversationInput = { readonly [Name in keyof ConversationRecord]?: unknown };
+
+/** The three screenshot maps as they travel: each a map, its JSON text, or missing. */
+export interface ChatLockMaps {
+  enableChatLockObj?: MemberFlags | string | undefined;
+  chatLockedForObj?: MemberFlags | string | undefined;
+  blockUponSsForObj?: MemberFlags | string | undefined;
+}
+
+export function toConversation(input: ConversationInput): ConversationRecord {
+  return readFields(FIELDS, input);
+}
+
+export function toChatDetails(input: ConversationInput): ChatDetails {
+  return readFields(DETAIL_FIELDS, input);
+}
+
+/** The fields that `input` gives, decoded. */
+export function conversationChanges(input: ConversationInput): Partial<ConversationRecord> {
+  return readGivenFields(FIELDS, input);
+}
+
+/** The numbers in `users`, whichever form the chat keeps them in. */
+export function usersOf({ users }: Pick<ChatDetails, "users">): string[] {
+  return Array.isArray(users) ? users : Object.keys(users);
+}

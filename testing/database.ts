@@ -1,0 +1,52 @@
+import { afterEach, beforeEach } from "vitest";
+import { provideCorePorts } from "@/core/corePorts";
+import { globalState } from "@/core/globalState";
+import { dbService } from "@/db";
+import { clearVariables } from "@/db/engine/account";
+import { closeDB } from "@/db/engine/connection";
+import { initDb } from "@/db/engine/lifecycle";
+import { installDevice } from "@/device";
+import { createMemoryDevice, type MemoryDevice } from "@/device/memory";
+
+export const ME = "111111111";
+export const FRIEND = "222222222";
+export const OTHER = "333333333";
+
+/** The device of the running test, with its levers. */
+export let phone: MemoryDevice;
+
+function install(next: MemoryDevice): void {
+  phone = next;
+  installDevice(next);
+}
+
+/** Switches accounts as abruptly as can be: nothing is cleared and nothing is waited for. */
+export function signInAs(account: string | null): void {
+  globalState.currentUser = account;
+}
+
+/** As after a restart of the app: the same files, nothing in memory. */
+export async function restartDatabase(): Promise<void> {
+  await closeDB();
+  clearVariables();
+  await initDb();
+}
+
+/** Kills the app with its database open. The next statement starts from what had been stored. */
+export async function killApp(): Promise<void> {
+  install(phone.restart());
+  // Only to forget the connection: the killed engine refuses even to close.
+  await closeDB().catch(() => {});
+  clearVariables();
+}
+
+/** Gives each test of the file a new device with an empty, real database and `ME` signed in. */
+export function withFreshDatabase(): void {
+  beforeEach(async () => {
+    install(createMemoryDevice());
+    provideCorePorts({ db: dbService });
+    signInAs(ME);
+    await restartDatabase();
+  });
+  afterEach(closeDB);
+}

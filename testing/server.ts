@@ -1,0 +1,71 @@
+import { mkdtemp, readdir, readFile, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { type RunningServer, startServer } from "@server/server";
+import { readSettings, type Settings } from "@server/settings";
+
+export interface TestServer extends RunningServer {
+  dataFolder: string;
+  /** Every line the server has logged. */
+  logged: string[];
+  /** Goes down and keeps its data, until `resume`. */
+  pause(): Promise<void>;
+  /** Comes back on the same port with the same data. */
+  resume(): Promise<void>;
+  restart(): Promise<void>;
+  /** Every token handed out so far is answered with HTTP 401 from now on. */
+  expireTokens(): void;
+  /** The six digits in the newest mail. */
+  lastMailedCode(): Promise<string>;
+  /** Stops for good and removes the data. */
+  stop(): Promise<void>;
+}
+
+/** The real server on a free port, with a folder of its own, cheap hashes and no app to serve. */
+export async function startTestServer(overrides: Partial<Settings> = {}): Promise<TestServer> {
+  const dataFolder = await mkdtemp(join(tmpdir(), "yarvo-server-"));
+  const logged: string[] = [];
+  const settings: Settings = {
+    ...readSettings({ YARVO_PORT: "0", YARVO_SITE: "none", YARVO_HASH_COST: "4" }),
+    dataFolder,
+    log: (line) => logged.push(line),
+    ...overrides,
+  };
+  let running = await startServer(settings);
+  const { port, url } = running;
+
+  const pause = () => running.stop();
+  async function resume(): Promise<void> {
+    running = await startServer({ ...settings, port });
+  }
+
+  return {
+    port,
+    url,
+    dataFolder,
+    logged,
+    get store() {
+      return running.store;
+    },
+    get events() {
+      return running.events;
+    },
+    pause,
+    resume,
+    restart: () => pause().then(resume),
+    expireTokens() {
+      running.store.db.run("UPDATE tokens SET expiresAt = 0");
+    },
+    async lastMailedCode() {
+      const outbox = join(dataFolder, "outbox");
+      const newest = (await readdir(outbox)).sort().at(-1) ?? "";
+      const code = /^\d{6}$/m.exec(await readFile(join(outbox, newest), "utf8"))?.[0];
+      if (!code) throw new Error("The newest mail holds no code");
+      return code;
+    },
+    async stop() {
+      await pause();
+      await rm(dataFolder, { recursive: true, force: true });
+    },
+  };
+}

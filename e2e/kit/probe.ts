@@ -1,0 +1,1 @@
+export { openGallery } from "@/ui/kit/gallery/openGallery";

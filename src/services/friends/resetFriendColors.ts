@@ -1,0 +1,37 @@
+import { currentUserNumber } from "@/core/account";
+import { chatChannel } from "@/core/channels/built";
+import { logFailure } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { getFriendColor } from "@/core/friendColors";
+import { globalState } from "@/core/globalState";
+import { EHelperSettings } from "@/core/prefKeys";
+import { prefService } from "@/core/prefs";
+import { dbService } from "@/db";
+import { createChatID } from "@/wire/chatId";
+
+const DONE_KEY = "RESET_COLORS_V25";
+
+async function recolour(userNumber: string, account: string): Promise<void> {
+  const color = globalState.friendColor[getFriendColor()];
+  try {
+    await dbService.updateFriend({ userNumber, color }, null, { account });
+    emitLocalEvent(chatChannel(createChatID(account, userNumber)), "FETCH_USER_");
+  } catch (error) {
+    logFailure("Giving a friend a new colour", error);
+  }
+}
+
+/** Hands the colours out again from the first, once for each installation. Never rejects. */
+export async function resetFriendColors(): Promise<void> {
+  if (prefService.getSetting(DONE_KEY) === "true") return;
+  const account = currentUserNumber();
+  try {
+    const friends = await dbService.getMyAllFriends(account);
+    globalState.friendsColorCount = 0;
+    prefService.setSetting(EHelperSettings.FRIEND_COLOR, 0);
+    for (const { userNumber } of friends) await recolour(userNumber, account);
+    prefService.setSetting(DONE_KEY, true);
+  } catch (error) {
+    logFailure("Resetting the friends' colours", error);
+  }
+}

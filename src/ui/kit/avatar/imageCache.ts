@@ -1,0 +1,93 @@
+import { globalState } from "@/core/globalState";
+import { createSharedRuns } from "@/core/serial";
+import { device } from "@/device";
+
+const DOWNLOAD_DEADLINE_MS = 30_000;
+const EXTENSIONS = [".jpg", ".jpeg", ".png", ".webp", ".gif"];
+
+/** The formats whose last bytes show whether all of the file is there. */
+const FORMATS = [
+  { start: [0xff, 0xd8, 0xff], end: [0xff, 0xd9] },
+  { start: [0x89, 0x50, 0x4e], end: [0xae, 0x42, 0x60, 0x82] },
+];
+
+const verified = new Set<string>();
+const shareDownload = createSharedRuns<boolean>();
+const shareLookup = createSharedRuns<string>();
+
+export function isRemote(url: string): boolean {
+  return /^https?:\/\//i.test(url);
+}
+
+export function getLocalFilePath(url: string, cacheFolder = "cached_images"): string {
+  let hash = 0;
+  for (let index = 0; index < url.length; index++) hash = (hash * 31 + url.charCodeAt(index)) | 0;
+  const withoutQuery = (text: string) => text.replace(/\?.*/s, "");
+  const name = withoutQuery(url.slice(url.lastIndexOf("/") + 1));
+  const address = withoutQuery(url).toLowerCase();
+  const extension = EXTENSIONS.find((ending) => address.endsWith(ending)) ?? ".jpeg";
+  return `${globalState.directoryUrl}/${cacheFolder}/${Math.abs(hash)}_${name}${extension}`;
+}
+
+async function holds(part: Blob, expected: readonly number[]): Promise<boolean> {
+  const bytes = new Uint8Array(await part.arrayBuffer());
+  return expected.every((byte, index) => bytes[index] === byte);
+}
+
+async function inspect(file: Blob): Promise<"whole" | "broken" | "unknown"> {
+  if (file.size === 0) return "broken";
+  for (const { start, end } of FORMATS) {
+    if (!(await holds(file.slice(0, start.length), start))) continue;
+    return (await holds(file.slice(-end.length), end)) ? "whole" : "broken";
+  }
+  return "unknown";
+}
+
+/** A file that can't be read is incomplete; one of a format without an end mark is taken on trust. */
+export async function isImageComplete(path: string): Promise<boolean> {
+  if (verified.has(path)) return true;
+  const state = await device.files
+    .read(path)
+    .then(inspect)
+    .catch(() => "broken");
+  if (state === "whole") verified.add(path);
+  return state !== "broken";
+}
+
+/** False when the answer is no whole picture. Callers for one target share one download. */
+export function downloadToCache(url: string, target: string): Promise<boolean> {
+  return shareDownload(target, async () => {
+    const response = await fetch(url, { signal: AbortSignal.timeout(DOWNLOAD_DEADLINE_MS) });
+    if (response.status !== 200) return false;
+    const picture = await response.blob();
+    const state = await inspect(picture);
+    // A sign-in page of some network also comes with 200, and would stay as a face for good.
+    if (state === "broken" || (state === "unknown" && !picture.type.startsWith("image/")))
+      return false;
+
+    const part = `${target}.part`;
+    try {
+      await device.files.write(part, picture);
+      await device.files.move(part, target);
+    } catch (error) {
+      await device.files.remove(part);
+      throw error;
+    }
+    return true;
+  });
+}
+
+/** The path of the picture's copy on this device, which is fetched first where need be. */
+export function cachePicture(url: string, cacheFolder?: string): Promise<string> {
+  const target = getLocalFilePath(url, cacheFolder);
+  // Shared as a whole, or one view could delete the copy that another has just fetched.
+  return shareLookup(target, async () => {
+    if (await device.files.exists(target)) {
+      if (await isImageComplete(target)) return target;
+      await device.files.remove(target);
+    }
+    verified.delete(target);
+    if (!(await downloadToCache(url, target))) throw new Error("Failed to download image");
+    return target;
+  });
+}

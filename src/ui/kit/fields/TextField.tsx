@@ -1,0 +1,68 @@
+import { type ComponentProps, type KeyboardEvent, type ReactNode, useId } from "react";
+import { classNames } from "../classNames";
+import { Icon } from "../icons/Icon";
+import styles from "./fields.module.css";
+
+interface TextFieldProps extends Omit<ComponentProps<"input">, "onChange"> {
+  /** The field's name; also its placeholder unless one is given. */
+  label: string;
+  onChangeText?: (text: string) => void;
+  onSubmitEditing?: () => void;
+  /** Marks the field, and says under it what to do. */
+  error?: string;
+  /** Inside the box, before and after the text: an icon, a counter, a button. */
+  leading?: ReactNode;
+  trailing?: ReactNode;
+}
+
+/** The Enter that picks a word in an input method is no submit. */
+export function isSubmitKey(event: KeyboardEvent): boolean {
+  return event.key === "Enter" && !event.nativeEvent.isComposing;
+}
+
+export function FieldError({ id, children }: { id?: string; children: ReactNode }) {
+  return (
+    <p id={id} role="alert" className={styles.error}>
+      <Icon name="alert" />
+      {children}
+    </p>
+  );
+}
+
+export function TextField({
+  label,
+  onChangeText,
+  onSubmitEditing,
+  error,
+  leading,
+  trailing,
+  className,
+  ...input
+}: TextFieldProps) {
+  const errorId = useId();
+  return (
+    <div className={className}>
+      <div className={classNames(styles.field, error && styles.invalid)}>
+        {leading}
+        <input
+          aria-label={label}
+          aria-invalid={error ? true : undefined}
+          aria-describedby={error ? errorId : undefined}
+          placeholder={label}
+          autoComplete="off"
+          {...input}
+          onChange={(event) => onChangeText?.(event.target.value)}
+          onKeyDown={(event) => {
+            input.onKeyDown?.(event);
+            if (!onSubmitEditing || !isSubmitKey(event)) return;
+            // Else the key would also press whatever has the focus once the submit is done.
+            event.preventDefault();
+            onSubmitEditing();
+          }}
+        />
+        {trailing}
+      </div>
+      {error && <FieldError id={errorId}>{error}</FieldError>}
+    </div>
+  );
+}

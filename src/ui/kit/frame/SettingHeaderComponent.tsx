@@ -1,0 +1,76 @@
+import type { ReactNode } from "react";
+import { translateText } from "@/core/texts";
+import { IconButton } from "../buttons/IconButton";
+import { TextButton } from "../buttons/TextButton";
+import { classNames } from "../classNames";
+import { TradeMarkComponent } from "../marks/Brand";
+import styles from "./SettingHeaderComponent.module.css";
+
+interface HeaderProps {
+  title?: string;
+  showTradeMark?: boolean;
+  restrictHeadingInOneLine?: boolean;
+  hideBorder?: boolean;
+  /** Without it there is no back control. */
+  onBack?: () => void;
+  /** The back control is `leftText`, else "Cancel", in place of the arrow. */
+  showText?: boolean;
+  leftText?: string;
+  /** In place of the back control. */
+  left?: ReactNode;
+  /** Shows "Select" on the right. */
+  onSelectPress?: () => void;
+  /** "Cancel" and "Select all" replace whatever else stands left and right. */
+  selectionMode?: boolean;
+  onCancelSelection?: () => void;
+  onSelectAll?: () => void;
+  className?: string;
+  /** The screen's own controls, on the right. */
+  children?: ReactNode;
+}
+
+function leftOf({
+  selectionMode,
+  onCancelSelection,
+  left,
+  onBack,
+  showText,
+  leftText,
+}: HeaderProps) {
+  const cancel = translateText("CANCEL");
+  if (selectionMode) return <TextButton onClick={onCancelSelection}>{cancel}</TextButton>;
+  if (left || !onBack) return left;
+  const back = { onClick: onBack, "data-testid": "back" };
+  if (showText) return <TextButton {...back}>{leftText || cancel}</TextButton>;
+  return <IconButton {...back} name="Back-01" size={26} label={translateText("BACK")} />;
+}
+
+function rightOf({ selectionMode, onSelectAll, onSelectPress, children }: HeaderProps) {
+  if (selectionMode)
+    return <TextButton onClick={onSelectAll}>{translateText("SELECT_ALL")}</TextButton>;
+  if (onSelectPress)
+    return <TextButton onClick={onSelectPress}>{translateText("SELECT")}</TextButton>;
+  return children;
+}
+
+export function SettingHeaderComponent(props: HeaderProps) {
+  return (
+    <header
+      className={classNames(
+        styles.header,
+        props.selectionMode && styles.selecting,
+        !props.hideBorder && styles.ruled,
+        props.className,
+      )}
+    >
+      <div className={styles.left}>{leftOf(props)}</div>
+      {props.title && (
+        <h1 className={classNames(styles.title, props.restrictHeadingInOneLine && "one-line")}>
+          {props.title}
+          {props.showTradeMark && <TradeMarkComponent />}
+        </h1>
+      )}
+      <div className={styles.right}>{rightOf(props)}</div>
+    </header>
+  );
+}

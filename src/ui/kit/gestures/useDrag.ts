@@ -1,0 +1,70 @@
+import { type MouseEvent, type PointerEvent, useRef } from "react";
+
+/** A finger never rests quite still: up to this many pixels a press is still a press. */
+export const PRESS_SLOP = 8;
+
+interface DragOptions {
+  axis: "x" | "y";
+  onStart?: () => void;
+  onMove: (distance: number) => void;
+  /** The distance is 0 when the browser took the gesture away. */
+  onEnd: (distance: number) => void;
+}
+
+interface Press {
+  pointerId: number;
+  x: number;
+  y: number;
+  distance?: number;
+}
+
+/**
+ * Handlers for an element that is dragged along one axis, by finger or mouse. A move along the other
+ * axis is left to scrolling; give the element the matching `touch-action`.
+ */
+export function useDrag({ axis, onStart, onMove, onEnd }: DragOptions) {
+  const press = useRef<Press>(undefined);
+  const justDragged = useRef(false);
+
+  function finish(event: PointerEvent, completed: boolean): void {
+    if (press.current?.pointerId !== event.pointerId) return;
+    const { distance } = press.current;
+    press.current = undefined;
+    if (distance === undefined) return;
+    justDragged.current = completed;
+    onEnd(completed ? distance : 0);
+  }
+
+  return {
+    onPointerDown(event: PointerEvent): void {
+      if (!event.isPrimary || event.button !== 0) return;
+      justDragged.current = false;
+      press.current = { pointerId: event.pointerId, x: event.clientX, y: event.clientY };
+    },
+    onPointerMove(event: PointerEvent): void {
+      const current = press.current;
+      if (current?.pointerId !== event.pointerId) return;
+      const [dx, dy] = [event.clientX - current.x, event.clientY - current.y];
+      const [along, across] = axis === "x" ? [dx, dy] : [dy, dx];
+      if (current.distance === undefined) {
+        if (Math.hypot(dx, dy) <= PRESS_SLOP) return;
+        // No buttons: the mouse was let go outside the element, before it was captured.
+        if (event.buttons === 0 || Math.abs(across) > Math.abs(along)) {
+          press.current = undefined;
+          return;
+        }
+        event.currentTarget.setPointerCapture(event.pointerId);
+        onStart?.();
+      }
+      current.distance = along;
+      onMove(along);
+    },
+    onPointerUp: (event: PointerEvent) => finish(event, true),
+    onPointerCancel: (event: PointerEvent) => finish(event, false),
+    onClickCapture(event: MouseEvent): void {
+      // A click by keyboard has no detail, and is never the end of a drag.
+      if (justDragged.current && event.detail > 0) event.stopPropagation();
+      justDragged.current = false;
+    },
+  };
+}

@@ -1,0 +1,59 @@
+import { type MouseEvent, type PointerEvent, type TouchEvent, useEffect, useRef } from "react";
+import { globalState } from "@/core/globalState";
+import { PRESS_SLOP } from "./useDrag";
+
+/**
+ * Handlers that call back on a held press, a right click, and the keyboard's menu key or Shift+F10
+ * (both raise `contextmenu`). The click that ends a held press is swallowed.
+ */
+export function useLongPress(onLongPress: ((target: HTMLElement) => void) | undefined) {
+  const press = useRef({ x: 0, y: 0, timer: 0, isDown: false, fired: false }).current;
+  const latest = useRef(onLongPress);
+  useEffect(() => {
+    latest.current = onLongPress;
+  });
+  useEffect(() => () => clearTimeout(press.timer), [press]);
+
+  if (!onLongPress) return {};
+
+  function cancel(): void {
+    clearTimeout(press.timer);
+    press.isDown = false;
+  }
+
+  function fire(target: HTMLElement): void {
+    clearTimeout(press.timer);
+    press.fired = true;
+    latest.current?.(target);
+  }
+
+  return {
+    onPointerDown(event: PointerEvent<HTMLElement>): void {
+      cancel();
+      press.fired = false;
+      if (!event.isPrimary || event.button !== 0) return;
+      const target = event.currentTarget;
+      const timer = window.setTimeout(() => fire(target), globalState.longPressDelayValue);
+      Object.assign(press, { x: event.clientX, y: event.clientY, timer, isDown: true });
+    },
+    onPointerMove(event: PointerEvent): void {
+      if (Math.hypot(event.clientX - press.x, event.clientY - press.y) > PRESS_SLOP) cancel();
+    },
+    onPointerUp: cancel,
+    onPointerCancel: cancel,
+    onPointerLeave: cancel,
+    onTouchEnd(event: TouchEvent): void {
+      // Else the lifted finger would tap whatever the long press has just opened under it.
+      if (press.fired && event.cancelable) event.preventDefault();
+    },
+    onContextMenu(event: MouseEvent<HTMLElement>): void {
+      event.preventDefault();
+      // Phones raise this for a held finger too, on a timer of their own.
+      if (!(press.isDown && press.fired)) fire(event.currentTarget);
+    },
+    onClickCapture(event: MouseEvent): void {
+      if (press.fired && event.detail > 0) event.stopPropagation();
+      press.fired = false;
+    },
+  };
+}

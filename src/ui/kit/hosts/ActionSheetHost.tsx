@@ -1,0 +1,64 @@
+import { useState } from "react";
+import { EListners } from "@/core/channels";
+import type { ActionSheetRequest } from "@/core/channels/app";
+import { translateText } from "@/core/texts";
+import { isKeyOf } from "@/core/theme/isKeyOf";
+import { DRAWINGS } from "../icons/registry";
+import { Sheet } from "../layers/Sheet";
+import { GroupOptionItem, OptionGroup } from "../rows/GroupOptionItem";
+import { useLocalEvent } from "../useLocalEvent";
+import styles from "./hosts.module.css";
+
+const CANCELLED = -1;
+
+/** Draws what `actionSheetshow` asks for. A request that comes while one is open replaces it. */
+export function ActionSheetHost() {
+  const [request, setRequest] = useState<ActionSheetRequest>();
+
+  function close(chosen?: number): void {
+    if (!request?.isOpen) return;
+    // First, so that a callback can open the next sheet.
+    setRequest({ ...request, isOpen: false });
+    if (chosen !== undefined) request.buttonIndex(chosen);
+    request.onActionSheetClose?.();
+  }
+
+  useLocalEvent(EListners.actionSheetShowHide, setRequest);
+  useLocalEvent(EListners.closeAllModals, () => close());
+  useLocalEvent(EListners.appStateListner, (state) => state === "background" && close());
+  if (!request) return null;
+
+  const { options, cancelButtonIndex, titleText, icons, textColors } = request;
+  const rows = options.map(({ text }, index) => {
+    const isCancel = index === cancelButtonIndex;
+    const icon = icons?.[index];
+    return (
+      <GroupOptionItem
+        key={text}
+        buttonText={text}
+        iconName={!isCancel && isKeyOf(DRAWINGS, icon) ? icon : undefined}
+        destructive={isCancel || index === request.destructiveButtonIndex}
+        style={{ color: textColors?.[index]?.color }}
+        onClick={() => close(isCancel ? CANCELLED : index)}
+      />
+    );
+  });
+  const cancelRow = rows[cancelButtonIndex];
+
+  return (
+    <Sheet
+      open={request.isOpen}
+      rank="front"
+      label={titleText || translateText("MORE_ACTIONS")}
+      data-testid="actionSheet"
+      hideCloseButton={cancelRow !== undefined}
+      doneText={translateText("CANCEL")}
+      onClose={() => close()}
+      onClosed={() => setRequest(undefined)}
+    >
+      {titleText && <p className={styles.sheetTitle}>{titleText}</p>}
+      <OptionGroup>{rows.filter((row) => row !== cancelRow)}</OptionGroup>
+      {cancelRow && <OptionGroup>{cancelRow}</OptionGroup>}
+    </Sheet>
+  );
+}

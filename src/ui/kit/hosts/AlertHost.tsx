@@ -1,0 +1,67 @@
+import { useState, useSyncExternalStore } from "react";
+import {
+  type AlertButton,
+  type AlertRequest,
+  alertRequests,
+  answerAlert,
+  cancelButtonOf,
+} from "@/core/alerts";
+import { AppButton } from "../buttons/AppButton";
+import { TextField } from "../fields/TextField";
+import { Dialog } from "../layers/Dialog";
+import styles from "./hosts.module.css";
+
+function variantOf(button: AlertButton, buttons: readonly AlertButton[]) {
+  if (button.style === "destructive") return "danger";
+  return button.style !== "cancel" && button === buttons.at(-1) ? "main" : "soft";
+}
+
+function Alert({ request }: { request: AlertRequest }) {
+  const [entered, setEntered] = useState("");
+  const { title, message, buttons, field } = request;
+  const cancel = cancelButtonOf(request);
+  const close = () => answerAlert(request, cancel);
+
+  return (
+    <Dialog
+      open
+      rank="front"
+      role="alertdialog"
+      data-testid="alert"
+      label={title || message}
+      title={title}
+      message={message}
+      insistent={!request.dismissible}
+      onClose={request.dismissible || cancel ? close : undefined}
+      buttons={buttons.map((button) => (
+        <AppButton
+          key={button.text}
+          variant={variantOf(button, buttons)}
+          onClick={() => answerAlert(request, button, entered)}
+        >
+          {button.text}
+        </AppButton>
+      ))}
+    >
+      {field && (
+        <TextField
+          autoFocus
+          className={styles.alertField}
+          label={title || message}
+          placeholder=""
+          type={field.textType === "secure-text" ? "password" : "text"}
+          inputMode={field.keyboardType === "default" ? undefined : field.keyboardType}
+          value={entered}
+          onChangeText={setEntered}
+          onSubmitEditing={() => answerAlert(request, buttons.at(-1), entered)}
+        />
+      )}
+    </Dialog>
+  );
+}
+
+/** Each alert is a layer of its own, so one that the lock has covered can't hold up the lock's. */
+export function AlertHost() {
+  const requests = useSyncExternalStore(alertRequests.subscribe, alertRequests.get);
+  return requests.map((request) => <Alert key={request.id} request={request} />);
+}

@@ -1,0 +1,31 @@
+import { use, useSyncExternalStore } from "react";
+import { createPortal } from "react-dom";
+import { toastRequest } from "@/core/alerts";
+import { classNames } from "../classNames";
+import { Icon } from "../icons/Icon";
+import { ColumnContext } from "../layers/AppWindow";
+import styles from "./hosts.module.css";
+
+const ICONS = { success: "checkmark-circle", error: "alert", neutral: "info" } as const;
+
+export function ToastHost() {
+  const toast = useSyncExternalStore(toastRequest.subscribe, toastRequest.get);
+  const column = use(ColumnContext);
+  if (!column) return null;
+  // The region is always there: screen readers only announce changes to one they already know.
+  return createPortal(
+    <div role="status" className={classNames(styles.toasts, styles[toast?.placement ?? "bottom"])}>
+      {toast && (
+        <p
+          key={toast.id}
+          className={classNames(styles.toast, styles[toast.kind])}
+          data-testid="toast"
+        >
+          <Icon name={ICONS[toast.kind]} />
+          {toast.title}
+        </p>
+      )}
+    </div>,
+    column,
+  );
+}

@@ -1,0 +1,35 @@
+import type { CSSProperties } from "react";
+import sprite from "@/assets/art/icons.svg?no-inline";
+import duotoneSprite from "@/assets/art/icons-duotone.svg?no-inline";
+import { classNames, px } from "../classNames";
+import styles from "./Icon.module.css";
+import { DRAWINGS, duotoneOf, type IconName } from "./registry";
+
+export type { IconName };
+
+interface IconProps {
+  name: IconName;
+  /** Else the `--icon` of the surroundings, else 24. */
+  size?: number;
+  duotone?: boolean;
+  /** Only for an icon that says something no text beside it does. */
+  label?: string;
+  className?: string;
+  style?: CSSProperties;
+}
+
+/** Drawn in the colour of the text around it; names that end in "Red" in the danger colour. */
+export function Icon({ name, size, duotone, label, className, style }: IconProps) {
+  const drawing = DRAWINGS[name];
+  return (
+    <svg
+      role="img"
+      aria-label={label}
+      aria-hidden={label ? undefined : true}
+      className={classNames(styles.icon, name.endsWith("Red") && styles.danger, className)}
+      style={{ "--icon": px(size), ...style }}
+    >
+      <use href={duotone ? `${duotoneSprite}#${duotoneOf(drawing)}` : `${sprite}#${drawing}`} />
+    </svg>
+  );
+}

@@ -1,0 +1,48 @@
+import { createContext, type ReactNode, useEffect, useState } from "react";
+import { dismissTopLayer, setScreensElement, topLayerElement } from "./layerStack";
+import styles from "./layers.module.css";
+
+/** Where layers and toasts are drawn: the column, beside the screens. */
+export const ColumnContext = createContext<HTMLElement | null>(null);
+
+const FOCUSABLE = ":is(a[href], button, input, textarea, select, [tabindex]):not(:disabled)";
+
+/** Inert keeps Tab off what lies below; this keeps it from leaving for the browser's own bars. */
+function wrapFocus(event: KeyboardEvent, layer: HTMLElement): void {
+  const stops = [...layer.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
+    (element) => element.tabIndex >= 0 && !element.closest("[inert]") && element.checkVisibility(),
+  );
+  if (event.shiftKey) stops.reverse();
+  const atEnd = document.activeElement === stops.at(-1);
+  if (!atEnd && document.activeElement !== layer) return;
+  event.preventDefault();
+  stops[0]?.focus();
+}
+
+function handleKey(event: KeyboardEvent): void {
+  const layer = topLayerElement();
+  if (!layer || event.defaultPrevented || event.isComposing) return;
+  if (event.key === "Tab") wrapFocus(event, layer);
+  if (event.key === "Escape" && dismissTopLayer()) event.preventDefault();
+}
+
+/** The root of the page: one phone-wide column that holds the screens and every layer over them. */
+export function AppWindow({ children }: { children: ReactNode }) {
+  const [column, setColumn] = useState<HTMLElement | null>(null);
+  useEffect(() => {
+    document.addEventListener("keydown", handleKey);
+    return () => document.removeEventListener("keydown", handleKey);
+  }, []);
+
+  return (
+    <div className="window">
+      <div className="column" ref={setColumn}>
+        <ColumnContext value={column}>
+          <div className={styles.screens} ref={setScreensElement}>
+            {children}
+          </div>
+        </ColumnContext>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,103 @@
+import {
+  type ReactNode,
+  type SyntheticEvent,
+  use,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
+import { createPortal } from "react-dom";
+import { classNames } from "../classNames";
+import { ColumnContext } from "./AppWindow";
+import { addLayer, type LayerRank, topLayerElement } from "./layerStack";
+import styles from "./layers.module.css";
+
+const DEFAULT_PRIORITY = 1000;
+
+export interface LayerPlace {
+  rank?: LayerRank;
+  /** Orders the layers of one rank; among equals the later lies on top. */
+  priority?: number;
+}
+
+interface LayerProps extends LayerPlace {
+  /** The name a screen reader announces. */
+  label: string;
+  role?: "dialog" | "alertdialog";
+  describedBy?: string;
+  /** Still drawn while it animates out, but already out of the way. */
+  closing?: boolean;
+  /** Escape or the back key. Without it they do nothing while the layer is on top. */
+  onDismiss?: () => void;
+  className?: string;
+  "data-testid"?: string;
+  children: ReactNode;
+}
+
+/** React bubbles events out of a portal; a press in a layer is no press on the row that opened it. */
+const keepInside = (event: SyntheticEvent) => event.stopPropagation();
+
+/** Covers the column, takes the focus, makes all below inert, and gives the focus back. */
+export function Layer(props: LayerProps) {
+  const { rank = "modal", priority = DEFAULT_PRIORITY, closing = false } = props;
+  const column = use(ColumnContext);
+  const ref = useRef<HTMLDivElement>(null);
+  // Read while rendering: by the time of the effect, an `autoFocus` inside has moved it.
+  const [opener] = useState(() => document.activeElement);
+  const dismiss = useEffectEvent(() => props.onDismiss?.());
+
+  useLayoutEffect(() => {
+    const element = ref.current;
+    if (!column || !element || closing) return;
+    const remove = addLayer({ element, rank, priority, dismiss: () => dismiss() });
+    if (!element.contains(document.activeElement)) element.focus({ preventScroll: true });
+    return () => {
+      const wasOnTop = topLayerElement() === element;
+      remove();
+      // React puts the focus back where it was once this commit is done, so wait for that.
+      if (wasOnTop) queueMicrotask(() => returnFocus(opener));
+    };
+  }, [column, rank, priority, closing, opener]);
+
+  if (!column) return null;
+  return createPortal(
+    // biome-ignore lint/a11y: the role is one of the two dialog roles, and the handlers only stop bubbling
+    <div
+      ref={ref}
+      role={props.role ?? "dialog"}
+      aria-modal
+      aria-label={props.label}
+      aria-describedby={props.describedBy}
+      tabIndex={-1}
+      data-closing={closing || undefined}
+      data-testid={props["data-testid"]}
+      className={classNames(styles.layer, props.className)}
+      onClick={keepInside}
+      onPointerDown={keepInside}
+      onContextMenu={keepInside}
+    >
+      {props.children}
+    </div>,
+    column,
+  );
+}
+
+function returnFocus(opener: Element | null): void {
+  const top = topLayerElement();
+  if (top?.contains(document.activeElement)) return;
+  const isReachable = opener instanceof HTMLElement && (!top || top.contains(opener));
+  (isReachable ? opener : top)?.focus({ preventScroll: true });
+}
+
+/** The dimmed ground of a layer. Keyboards have Escape in its place. */
+export function Scrim({ onPress, clear }: { onPress?: () => void; clear?: boolean }) {
+  return (
+    <div
+      aria-hidden
+      data-testid="scrim"
+      className={classNames(styles.backdrop, !clear && styles.scrim)}
+      onClick={onPress}
+    />
+  );
+}

@@ -1,0 +1,83 @@
+import { useLayoutEffect, useRef } from "react";
+import { classNames } from "../classNames";
+import { moveFocusByArrows } from "../gestures/arrowKeys";
+import { Icon, type IconName } from "../icons/Icon";
+import { Layer, Scrim } from "./Layer";
+import styles from "./Menu.module.css";
+
+const EDGE = 10;
+const GAP = 4;
+
+export interface MenuItem {
+  label: string;
+  icon?: IconName;
+  destructive?: boolean;
+  testId?: string;
+  onPress: () => void;
+}
+
+interface MenuProps {
+  /** The element it hangs from; `null` while it is closed. */
+  anchor: HTMLElement | null;
+  label: string;
+  items: readonly MenuItem[];
+  onClose: () => void;
+}
+
+/** Under the anchor's right edge, or above it where there is no room; always inside the column. */
+function place(menu: HTMLElement, anchor: DOMRect, column: DOMRect): void {
+  const { offsetWidth: width, offsetHeight: height } = menu;
+  const fitsBelow = anchor.bottom + GAP + height + EDGE <= column.bottom;
+  const top = fitsBelow ? anchor.bottom + GAP : anchor.top - GAP - height;
+  const left = Math.min(anchor.right, column.right - EDGE) - width;
+  menu.style.top = `${Math.max(top - column.top, EDGE)}px`;
+  menu.style.left = `${Math.max(left - column.left, EDGE)}px`;
+  menu.style.transformOrigin = fitsBelow ? "top right" : "bottom right";
+}
+
+function MenuCard({ anchor, label, items, onClose }: MenuProps) {
+  const ref = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const menu = ref.current;
+    if (!menu?.parentElement || !anchor) return;
+    place(menu, anchor.getBoundingClientRect(), menu.parentElement.getBoundingClientRect());
+    menu.querySelector("button")?.focus({ preventScroll: true });
+  }, [anchor]);
+
+  return (
+    <div
+      ref={ref}
+      role="menu"
+      aria-label={label}
+      className={styles.menu}
+      onKeyDown={(event) => moveFocusByArrows(event, "y")}
+    >
+      {items.map((item) => (
+        <button
+          key={item.label}
+          type="button"
+          role="menuitem"
+          data-testid={item.testId}
+          className={classNames(styles.item, item.destructive && styles.danger)}
+          onClick={() => {
+            onClose();
+            item.onPress();
+          }}
+        >
+          <span className="grow">{item.label}</span>
+          {item.icon && <Icon name={item.icon} />}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+export function Menu(props: MenuProps) {
+  if (!props.anchor) return null;
+  return (
+    <Layer rank="front" label={props.label} onDismiss={props.onClose}>
+      <Scrim clear onPress={props.onClose} />
+      <MenuCard {...props} />
+    </Layer>
+  );
+}

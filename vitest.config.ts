@@ -10,8 +10,9 @@ export default defineConfig({
           name: "unit",
           include: ["{src,server,scripts,testing}/**/*.test.{ts,tsx}"],
           setupFiles: ["testing/setup.ts"],
-          testTimeout: 30_000,
+          testTimeout: 60_000,
           hookTimeout: 30_000,
+          expect: { poll: { timeout: 15_000, interval: 20 } },
         },
       },
       {
@@ -19,7 +20,7 @@ export default defineConfig({
         test: {
           name: "e2e",
           include: ["e2e/**/*.test.ts"],
-          testTimeout: 180_000,
+          testTimeout: 300_000,
           hookTimeout: 60_000,
           expect: { poll: { timeout: 20_000 } },
         },

@@ -42,7 +42,7 @@ describe("a request against somebody else", () => {
     chat = store.conversations.open(bob.number, ada.number);
     store.conversations.updateMember(chat, ada.number, { isSpam: true, isDeleted: true });
     const parties = { caller: bob.number, receiver: ada.number, callerName: "", receiverName: "" };
-    call = store.calls.add({ ...parties, pushId: "CALL_1", isAudioCall: true, status: "MISSED" });
+    call = store.calls.add({ ...parties, pushId: "CALL_1", isAudioCall: true, status: "missed" });
     picture = await ada.read("POST aws/uploadprofile", formWith(GIF));
     groupPicture = await ada.read("POST aws/groupprofile", formWith(GIF));
     reserved = await ada.read("POST numbers/allocate", {}, "userNumber");

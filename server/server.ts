@@ -4,12 +4,12 @@ import { createServer, type RequestListener, type Server } from "node:http";
 import { createServer as createSecureServer } from "node:https";
 import cors from "@fastify/cors";
 import Fastify, { type FastifyInstance } from "fastify";
-import { Server as SocketServer } from "socket.io";
 import type { Context } from "./context";
 import { addRoutes } from "./routes";
 import { addOfficialAccounts } from "./seed/officialAccounts";
 import { type Settings, StartError } from "./settings";
 import { serveSite } from "./site";
+import { serveSockets } from "./socket";
 import { openStore, type Store } from "./store";
 import { MINUTE, SECOND } from "./time";
 
@@ -36,11 +36,7 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
     events: new EventEmitter(),
     publicUrl: () => settings.publicUrl ?? `${scheme}://localhost:${portOf(app)}`,
   };
-  const sockets = new SocketServer(app.server, {
-    path: "/bridge",
-    serveClient: false,
-    cors: { origin: "*" },
-  });
+  const closeSockets = serveSockets(app.server, context);
   const sweeper = setInterval(() => {
     try {
       store.sweep();
@@ -51,8 +47,7 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
 
   async function shutDown(): Promise<void> {
     clearInterval(sweeper);
-    // Closing the transports, not the sockets, tells clients that reconnecting is worth it.
-    sockets.engine.close();
+    closeSockets();
     const impatience = setTimeout(() => app.server.closeAllConnections(), STOP_GRACE);
     await app.close();
     clearTimeout(impatience);

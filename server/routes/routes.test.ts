@@ -87,7 +87,7 @@ test("accepting a request, renaming and deleting calls touch the own side only",
 
   const names = { callerName: "Ada", receiverName: "Bob" };
   const parties = { ...names, caller: ada.number, receiver: bob.number };
-  const id = calls.add({ ...parties, pushId: "CALL_1", isAudioCall: true, status: "MISSED" });
+  const id = calls.add({ ...parties, pushId: "CALL_1", isAudioCall: true, status: "missed" });
   const log = async (who: RawPerson) => (await who.ask("GET /api/getAllCallMetaData/50/1")).data;
   await ada.read("POST /api/callMetaData/updateName", { otherNumber: bob.number, name: "Bore" });
   expect(await log(ada)).toMatchObject([{ receiverName: "Bore" }]);

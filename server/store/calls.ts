@@ -61,6 +61,15 @@ export function callStore(db: Database) {
       db.run("DELETE FROM callViews WHERE viewer = ? AND callId = ?", viewer, id);
     },
 
+    removeMissed(viewer: string): void {
+      db.run(
+        `DELETE FROM callViews WHERE viewer = ?1
+         AND callId IN (SELECT id FROM calls WHERE receiver = ?1 AND status = ?2)`,
+        viewer,
+        ECallType.MISSED,
+      );
+    },
+
     removeAll(viewer: string): void {
       db.run("DELETE FROM callViews WHERE viewer = ?", viewer);
     },

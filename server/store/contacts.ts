@@ -51,6 +51,19 @@ export function contactStore(db: Database) {
     whoAdded: where("other = ? AND isFriend"),
     blockedBy: where("owner = ? AND isBlocked"),
 
+    /** Everybody of whom the owner keeps something: friends, the blocked, and those on a list. */
+    keptBy: where(
+      "owner = ? AND (isFriend OR isBlocked OR onScreenshotList OR blockUponScreenshot)",
+    ),
+
+    /** Whether one of the two has ever added or blocked the other. */
+    haveMet: (one: string, other: string) =>
+      db.has(
+        "SELECT 1 FROM contacts WHERE (owner = ?1 AND other = ?2) OR (owner = ?2 AND other = ?1)",
+        one,
+        other,
+      ),
+
     isBlockedEitherWay: (one: string, other: string) =>
       between(one, other).isBlocked || between(other, one).isBlocked,
 

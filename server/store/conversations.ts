@@ -11,6 +11,8 @@ const memberRow = z.object({
   isFriend: flagColumn,
   mutedAt: z.number().nullable(),
   mutedMinutes: z.number().nullable(),
+  /** The `created` of the first few messages this member wrote, by which strangers are limited. */
+  firstMessages: jsonColumn(z.array(z.string())),
 });
 
 const conversationRow = z.object({
@@ -18,6 +20,8 @@ const conversationRow = z.object({
   creator: z.string(),
   pushId: z.string(),
   createdAt: z.number(),
+  /** When the last message came; it orders the chat list. */
+  updatedAt: z.number(),
   /** What both members share (timer, locks), under the names it travels by. */
   details: jsonColumn(z.record(z.string(), z.unknown())),
 });
@@ -54,7 +58,8 @@ export function conversationStore(db: Database) {
       const chatId = createChatID(creator, other);
       db.transaction(() => {
         db.run(
-          "INSERT OR IGNORE INTO conversations (chatId, creator, createdAt) VALUES (?, ?, ?)",
+          `INSERT OR IGNORE INTO conversations (chatId, creator, createdAt, updatedAt)
+           VALUES (?1, ?2, ?3, ?3)`,
           chatId,
           creator,
           Date.now(),
@@ -64,6 +69,10 @@ export function conversationStore(db: Database) {
         }
       });
       return chatId;
+    },
+
+    touch(chatId: string): void {
+      db.run("UPDATE conversations SET updatedAt = ? WHERE chatId = ?", Date.now(), chatId);
     },
 
     setPushId(chatId: string, pushId: string): void {
@@ -82,11 +91,15 @@ export function conversationStore(db: Database) {
     updateMember(chatId: string, account: string, patch: Patch<Omit<Member, "account">>): void {
       const member = membersOf(chatId).find((candidate) => candidate.account === account);
       if (!member) return;
-      const { isSpam, isDeleted, isFriend, mutedAt, mutedMinutes } = patched(member, patch);
+      const { isSpam, isDeleted, isFriend, mutedAt, mutedMinutes, firstMessages } = patched(
+        member,
+        patch,
+      );
       db.run(
-        `UPDATE members SET isSpam = ?, isDeleted = ?, isFriend = ?, mutedAt = ?, mutedMinutes = ?
-         WHERE chatId = ? AND account = ?`,
-        ...[isSpam, isDeleted, isFriend, mutedAt, mutedMinutes, chatId, account],
+        `UPDATE members SET isSpam = ?, isDeleted = ?, isFriend = ?, mutedAt = ?, mutedMinutes = ?,
+         firstMessages = ? WHERE chatId = ? AND account = ?`,
+        ...[isSpam, isDeleted, isFriend, mutedAt, mutedMinutes, JSON.stringify(firstMessages)],
+        ...[chatId, account],
       );
     },
   };

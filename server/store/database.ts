@@ -12,6 +12,7 @@ export interface Database {
   has(sql: string, ...values: Value[]): boolean;
   /** All or nothing. May be nested; the work must be synchronous. */
   transaction<Result>(work: () => Result): Result;
+  isInTransaction(): boolean;
   close(): void;
 }
 
@@ -39,15 +40,17 @@ export function openDatabase(file: string, migrations: readonly string[]): Datab
   }
   const bind = (values: Value[]) => values.map((v) => (typeof v === "boolean" ? Number(v) : v));
   const rows = (sql: string, values: Value[]) => prepare(sql).all(bind(values));
+  // `all` leaves a cursor outside the heap until the collector finds it; `get` needs none.
+  const firstRow = (sql: string, values: Value[]) => prepare(sql).get(bind(values));
 
   const database: Database = {
     run: (sql, ...values) => prepare(sql).run(bind(values)).changes,
     get(shape, sql, ...values) {
-      const [row] = rows(sql, values);
+      const row = firstRow(sql, values);
       return row === undefined ? null : shape.parse(row);
     },
     all: (shape, sql, ...values) => rows(sql, values).map((row) => shape.parse(row)),
-    has: (sql, ...values) => rows(sql, values).length > 0,
+    has: (sql, ...values) => firstRow(sql, values) !== undefined,
     transaction(work) {
       engine.exec("SAVEPOINT work");
       try {
@@ -60,6 +63,7 @@ export function openDatabase(file: string, migrations: readonly string[]): Datab
         throw error;
       }
     },
+    isInTransaction: () => engine.inTransaction,
     close() {
       engine.exec("PRAGMA wal_checkpoint(TRUNCATE)");
       statements.clear();

@@ -89,6 +89,7 @@ const MESSAGES = `
     creator TEXT NOT NULL REFERENCES accounts,
     pushId TEXT NOT NULL DEFAULT '',
     createdAt INTEGER NOT NULL,
+    updatedAt INTEGER NOT NULL,
     details TEXT NOT NULL DEFAULT '{}'
   );
   CREATE INDEX conversationsByPushId ON conversations (pushId);
@@ -100,6 +101,7 @@ const MESSAGES = `
     isFriend INTEGER NOT NULL DEFAULT 0,
     mutedAt INTEGER,
     mutedMinutes INTEGER,
+    firstMessages TEXT NOT NULL DEFAULT '[]',
     PRIMARY KEY (chatId, account)
   );
   CREATE INDEX membersByAccount ON members (account);

@@ -19,8 +19,9 @@ export const profileSchema = z.object({
   allowMessages: permission(ECALLSTATES.ALLOW_EVERYONE),
   allowGroupsInvitation: permission(ECALLSTATES.ALLOW_EVERYONE),
   allowVoiceNotes: permission(ECALLSTATES.ALLOW_EVERYONE),
-  hideDS: flag(),
-  hideQuon: flag(),
+  // Despite their names, these two are on while the delivery status and the number are shown.
+  hideDS: flag(true),
+  hideQuon: flag(true),
   hideLastSeen: flag(),
   hideNameInPush: flag(true),
   ssPolicy: z.number().default(0),

@@ -2,6 +2,7 @@ import * as account from "./endpoints/account";
 import * as backup from "./endpoints/backup";
 import * as calls from "./endpoints/calls";
 import * as conversations from "./endpoints/conversations";
+import * as crashes from "./endpoints/crashes";
 import * as devices from "./endpoints/devices";
 import * as entry from "./endpoints/entry";
 import * as friends from "./endpoints/friends";
@@ -57,4 +58,5 @@ export const apiService = {
   ...devices,
   ...backup,
   ...reports,
+  ...crashes,
 };

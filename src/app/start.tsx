@@ -1,12 +1,52 @@
 import "@/assets/styles/index.css";
+import { createRoot } from "react-dom/client";
+import { showMessage } from "@/core/alerts";
 import { inBackground } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
 import { prefService } from "@/core/prefs";
+import { translateText } from "@/core/texts";
 import { applyTheme } from "@/core/theme/applyTheme";
-import { hideSplash } from "./boot/splash";
+import { device } from "@/device";
+import { provideShellPorts } from "@/ui/shell/ports";
+import { showStartNotice } from "./boot/splash";
+import { ClosedPage } from "./ClosedPage";
+import { reportStoredCrashes, watchForCrashes } from "./crash/crashReports";
+import { firstScreenShown, revealApp } from "./firstScreen";
+import { loadDatabase, loadEngines } from "./loadEngines";
 import { keepReleaseOffline } from "./offline/release";
+import { openDatabase } from "./openDatabase";
+import { RootApp } from "./RootApp";
 
+function drawApp(): void {
+  const container = document.getElementById("root");
+  if (!container) throw new Error("The page has no root");
+  const root = createRoot(container, {
+    // A view's boundary shows a way on; the fault is a crash all the same.
+    onCaughtError: (error) => reportError(error),
+    onUncaughtError(error) {
+      reportError(error);
+      showStartNotice(translateText("SCREEN_FAILED"), { canRetry: true });
+    },
+  });
+  root.render(<RootApp />);
+  device.screen.onKillApp(() => root.render(<ClosedPage />));
+}
+
+/** Up to the root stack, whose first screen takes it from there. */
 export async function startApp(): Promise<void> {
-  applyTheme(prefService.getColorScheme());
-  hideSplash();
+  watchForCrashes();
+  applyTheme(globalState.theme);
+  const lastUser = prefService.getSetting("currentUser");
+  globalState.currentUserDebugLogsEnabled =
+    prefService.getSetting(`${lastUser}_enableDebugLogs`) === "true";
+  prefService.setSetting("isPinVerified", false);
+  device.settings.onWriteFailure(() => showMessage(translateText("SETTINGS_NOT_SAVED")));
+  provideShellPorts({ hideSplash: revealApp, firstScreenShown, loadDatabase, loadEngines });
+
+  await openDatabase();
+  drawApp();
+
+  await firstScreenShown();
   inBackground("Keeping the app for offline starts", keepReleaseOffline());
+  inBackground("Reporting earlier crashes", reportStoredCrashes());
 }

@@ -19,3 +19,8 @@ export function turnOnSelfDestruction(durationId: string, seconds: number): void
   prefService.setSetting(accountKey(EYarvoHelperSettingsForUser.SELF_DESTRUCTION_ID), durationId);
   setSelfDestructionTime(seconds);
 }
+
+export function turnOffSelfDestruction(): void {
+  prefService.setSetting(accountKey(EYarvoHelperSettingsForUser.SELF_DESTRUCTION_ID), "");
+  prefService.setSetting(accountKey(EYarvoHelperSettingsForUser.SELF_DESTRUCTION_TIME), "");
+}

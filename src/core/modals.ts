@@ -70,6 +70,8 @@ export const EAllModals = enumeration(
   "EditGroupProfileModal",
   "LinkDeviceLearnMoreModal",
   "ViewOnceInfoModal",
+  "limitModal",
+  "VideoMessageCameraModal",
   "ChangePassword",
   "DeviceLogoutInfoModel",
 );

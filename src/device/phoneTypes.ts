@@ -1,6 +1,6 @@
 import type { Unsubscribe } from "./types";
 
-export type VibrationKind = "keyTap" | "doubleKeyTap";
+export type VibrationKind = "keyTap" | "doubleKeyTap" | "callEnded";
 
 /** Where the browser can't vibrate, nothing happens. */
 export interface Vibration {
@@ -22,7 +22,16 @@ export interface Notifications {
 }
 
 /** Playing resolves `false` when the browser holds the sound back, as it does before any touch. */
+/** A sound that can be turned down and stopped while it plays. */
+export interface Playback {
+  setVolume(volume: number): void;
+  stop(): void;
+  /** True once it has played to its end; false if it was stopped, held back or unreadable. */
+  finished: Promise<boolean>;
+}
+
 export interface Sound {
+  start(url: string, volume: number): Playback;
   /** A short sound, over whatever else is playing. */
   play(url: string, volume?: number): Promise<boolean>;
   /** One sample at a time: the next one stops the last. */
@@ -30,6 +39,9 @@ export interface Sound {
   stopSample(): void;
   /** Seconds of the sound file at `path`. */
   getDuration(path: string): Promise<number>;
+  /** A headset's name, or "None". A browser names outputs only once it may use the microphone. */
+  getConnectedAudioDevice(): Promise<string>;
+  onAudioDeviceChanged(listener: () => void): () => void;
 }
 
 export interface Screen {
@@ -113,6 +125,8 @@ export interface ResizeOptions {
 export interface Pictures {
   /** `undefined` when the person cancels. Call it from a tap. Rejects what isn't a picture. */
   pickImage(source: "library" | "camera"): Promise<Picture | undefined>;
+  /** `undefined` for what isn't a picture. */
+  measure(path: string): Promise<{ width: number; height: number } | undefined>;
   /** An upright JPEG without the camera's notes of time and place. */
   createResizedImage(path: string, options: ResizeOptions): Promise<Picture>;
 }

@@ -211,7 +211,8 @@ export interface Display {
 
 export type PermissionName =
   "camera" | "microphone" | "notifications" | "storage" | "bluetooth" | "phoneNumbers";
-export type PermissionAnswer = "granted" | "denied";
+/** Only a request answers "never_ask_again": the refusal holds until the settings are changed. */
+export type PermissionAnswer = "granted" | "denied" | "never_ask_again";
 
 /** Storage, Bluetooth audio and the phone's numbers need no leave in a browser: always "granted". */
 export interface Permissions {

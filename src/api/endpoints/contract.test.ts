@@ -122,7 +122,7 @@ test("conversations and call records", async () => {
     receiver: ben.userNumber,
     receiverName: "Ben",
     isAudioCall: true,
-    status: "COMPLETE",
+    status: "completed",
   });
 
   await api.setFriend({ chatId });

@@ -1,5 +1,5 @@
 // The page's entry. Every floor reads the device's stores while it loads, so they are filled first.
-import { installDevice } from "@/device";
+import { device, installDevice } from "@/device";
 import { missingCapabilities, openBrowserDevice } from "@/device/browser";
 import { DatabaseOpenError } from "@/device/errors";
 import { switchToWaitingRelease } from "../offline/release";
@@ -15,6 +15,8 @@ async function boot(): Promise<void> {
     return;
   }
   installDevice(await openBrowserDevice());
+  // The region picks the servers, which are fixed as the first floor loads.
+  device.settings.setSetting("localRegion", device.info.getLocalRegion());
   if (await switchToWaitingRelease()) return;
   const { startApp } = await import("../start");
   await startApp();

@@ -2,6 +2,10 @@
 
 const splash = () => document.getElementById("splash");
 
+export function showSplash(): void {
+  splash()?.style.removeProperty("display");
+}
+
 export function hideSplash(): void {
   splash()?.style.setProperty("display", "none");
 }
@@ -15,5 +19,5 @@ export function showStartNotice(text: string, { canRetry }: { canRetry: boolean 
   retry.textContent = "Try again";
   retry.addEventListener("click", () => location.reload());
   splash()?.replaceChildren(notice, ...(canRetry ? [retry] : []));
-  splash()?.style.removeProperty("display");
+  showSplash();
 }

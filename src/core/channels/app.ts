@@ -18,15 +18,42 @@ export interface ActionSheetRequest {
   onActionSheetClose?(): void;
 }
 
+/** From whatever uploads, downloads or compresses. `time` is the creation time of the message. */
+export type TransferProgress =
+  | { type: "upload" | "download"; conversationId: string; time: string; mediaProgress: number }
+  | { type: "videoCompression" }
+  | { type: "videoCompressionFfmpeg"; messageTime?: string; compressionProgress?: number };
+
 export const appChannels = {
   actionSheetShowHide: channel<ActionSheetRequest>("actionSheetShowHide"),
   appStateListner: channel<AppState>("appStateListner"),
   authenticateBiometric: channel<unknown>("authenticateBiometric"),
   backupVemmoRestoreDone: channel<unknown>("backupVemmoRestoreDone"),
   closeAllModals: channel("closeAllModals"),
+  /** Somebody's personal link has been resolved. */
+  deepLinkClicked: channel<{ userNumber: string; userName: string; isFromQrScreen?: boolean }>(
+    "deepLinkClicked",
+  ),
+  resumePreview: channel<{ isModalOpen: boolean }>("resumePreview"),
+  /** The voice note that plays now; every other one pauses. */
+  audio_message_listner: channel<string>("audio_message_listner"),
+  updateUserOnSettingScreen: channel("updateUserOnSettingScreen"),
+  FETCH_FRIENDS: channel("FETCH_FRIENDS"),
+  mediaProgress: channel<TransferProgress>("mediaProgress"),
   modalUpdates: channel<ModalUpdateEvent>("modalUpdates"),
   navigationListner: channel<NavigationRequest>("navigationListner"),
   optionalUpdate: channel("optionalUpdate"),
   passCodeSecurityListner: channel<boolean>("passCodeSecurityListner"),
+  spinnerListner: channel<boolean | { show?: boolean; text?: string; color?: string }>(
+    "spinnerListner",
+  ),
+  /** Carries the tab's name, before it is selected. */
+  tabPress: channel<string>("tabPress"),
+  onboardingV1Done: channel<true>("onboardingV1Done"),
+  onboardingV1MessagesDone: channel<true>("onboardingV1MessagesDone"),
+  onboardingV1CallsDone: channel<true>("onboardingV1CallsDone"),
+  switchToMessagesTab: channel("switchToMessagesTab"),
+  /** Whether a call fills the window. */
+  callLayerVisibility: channel<boolean>("callLayerVisibility"),
   syncLoadingStep: channel<{ type: "contacts" | "conversations" }>("syncLoadingStep"),
 };

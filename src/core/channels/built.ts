@@ -1,5 +1,6 @@
 import { EMsgTypes } from "@/wire/enums";
 import type { ChatLockMaps } from "@/wire/records/conversation";
+import type { MessageRecord } from "@/wire/records/message";
 import { type Channel, channel } from "../events";
 
 /** A family of channels, one for each chat or message. */
@@ -22,7 +23,25 @@ export const chatChannel = channelsNamed<ChatUpdate>("globalMessage_");
 export const reloadChatChannel = channelsNamed("reoloadSingleChat_");
 export const chatDeletedChannel = channelsNamed(DELETED_CHAT_PREFIX);
 export const chatLockChannel = channelsNamed<ChatLockMaps>(`${EMsgTypes.chatLockOnSSMsg}_`);
+/** Carries the chat's new disappearing timer, in seconds. */
+export const bubbleTimerChannel = channelsNamed<number>(EMsgTypes.bubbleMessageSetting);
+export const unblockRequestChannel = channelsNamed<{ from: string }>("ssUnblockRequest_");
+export const incomingMessageChannel = channelsNamed("incomingMessageListner_");
+/** Messages of the chat were deleted or seen; it carries the notice that said so. */
+export const deliveredEventsChannel = channelsNamed<unknown>("UPDATE_DELIVERED_EVENTS_");
+export const allowCommunicationChannel = channelsNamed<unknown>("ALLOW_COMMUNICATION_");
 
 export const messageChannel = channelsNamed<unknown>("message_");
+export const viewOnceOpenedChannel = channelsNamed<MessageRecord>("viewOnceOpened_");
+/** Asks a view-once bubble to open. One that is mounted says so in `handled`, before the emit returns. */
+export const openViewOnceChannel = channelsNamed<{ handled: boolean }>("openViewOnce_");
+export const resendButtonChannel = channelsNamed("resendButtonPress_");
+export const messageEditedChannel = channelsNamed<MessageRecord>("onMessageEditEventAction_");
 export const mediaProgressChannel = channelsNamed<MediaProgress>("");
 export const downloadProgressChannel = channelsNamed<MediaProgress>("downloadProgress_");
+
+/** By user number. */
+export const typingChannel = channelsNamed<{ from: string }>("typing_");
+export const stopTypingChannel = channelsNamed<{ from: string }>("stopTyping_");
+/** By the name of the server's presence event, whose argument it carries. */
+export const presenceChannel = channelsNamed<unknown>("");

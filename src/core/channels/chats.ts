@@ -1,9 +1,18 @@
+import { EScoketEvents } from "@/wire/enums";
+import type { ConvoConfigEvent } from "@/wire/socket/convoConfig";
 import { channel } from "../events";
 
+/** What a member changed about a chat, for the screens. */
+export const convoConfigChannel = channel<ConvoConfigEvent>(EScoketEvents.convoConfig);
+
 export const chatChannels = {
+  updateGroupinfoOnChatScreen: channel("updateGroupinfoOnChatScreen"),
   updateChatsSorting: channel("updateChatsSorting"),
   MESSAGES_DELETED_FOR_EVERYONE: channel<{ chatId: string; ids: string[] }>(
     "MESSAGES_DELETED_FOR_EVERYONE",
   ),
+  /** By user number. */
+  updateSpamInContacts: channel<string>("updateSpamInContacts"),
+  FETCH_MESSAGES: channel("FETCH_MESSAGES"),
   videoCompression: channel<unknown>("videoCompression"),
 };

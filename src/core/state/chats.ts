@@ -27,6 +27,8 @@ interface ChatListState {
   totalChats?: ConversationRecord[];
   /** Chats that changed while the list wasn't listening; it replays them when it shows again. */
   chatListnerUpdates: Channel<ChatUpdate>[];
+  /** The chat that the user deleted last. */
+  deletedChat?: string;
   /** The downloaded pictures of the what's-new slides. */
   imagesPath?: string[];
 }

@@ -27,6 +27,8 @@ interface Looks {
   currrentNavigationColor: string;
   /** The key of the bubble colours in force; empty for the default ones. */
   globalChatColors?: string;
+  /** The photo behind all chats; empty for none. */
+  globalTheme?: string;
   currentWallpaper: Record<string, unknown> | "default";
   friendColor: readonly ColorPair[];
   /** How many friend colours have been handed out. */

@@ -20,7 +20,7 @@ interface ProcessingState {
   chatIdsFromServer?: string[];
 
   /** Group keys that arrived before their group. */
-  pendingKeys: { groupId: string }[];
+  pendingKeys: Record<"groupId" | "key" | "publicKey" | "sPublicKey", string>[];
   emitGroupKeyChange: boolean;
   shakeHeadEmojiLastVibrationTime?: number;
 }

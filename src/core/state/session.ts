@@ -13,6 +13,8 @@ interface SignInState {
   isFromStart: boolean;
   /** From a sign-in until the socket connects. */
   isFirstTimeLogin?: boolean;
+  /** An account is signed in whose PIN nobody has entered yet. */
+  isPinOwed?: boolean;
   /** The PIN check has led on to the chats. */
   isMovedForward: boolean;
   contactAddedViaOnboarding?: boolean;

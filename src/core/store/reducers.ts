@@ -71,8 +71,9 @@ function batchSlice(
   setProcessed: ActionCreatorWithPayload<boolean>,
   setIds: ActionCreatorWithPayload<readonly string[]>,
   dropId: ActionCreatorWithPayload<string>,
+  { isProcessed } = { isProcessed: false },
 ) {
-  return slice<BatchState>({ isProcessed: false, processedIds: [] }, [
+  return slice<BatchState>({ isProcessed, processedIds: [] }, [
     on(setProcessed, (state, isProcessed) => ({ ...state, isProcessed })),
     on(setIds, (state, ids) => ({ ...state, processedIds: [...ids] })),
     on(dropId, (state, chatId) => ({
@@ -133,6 +134,8 @@ export const rootReducer = combineReducers({
     actions.updateSocketGroupProcessedState,
     actions.updateSocketGroupProcessedIds,
     actions.filterSocketGroupProcessedIds,
+    // Not every connection brings a batch of group messages, so nobody waits for one unannounced.
+    { isProcessed: true },
   ),
   conversationSelection,
   notificationsPermissionStatus: valueSlice(actions.updateNotificationsPermissionStatus, false),

@@ -41,6 +41,7 @@ export function buildPalette(theme: string, globalChatColors = "") {
     appButtonColor: "#3E39DF",
     appToggleSwitchColor: "#3F38E6",
     pureBlue: "#4038E8",
+    myChatBubble: "#4038E8",
     myChatBubbleColor: "#4038E8",
     lightPurple: "#96a2f6",
 
@@ -58,6 +59,7 @@ export function buildPalette(theme: string, globalChatColors = "") {
     yellow: "#ECDA54",
     bubbleOrange: "#f29523",
     DNDColor: pair("rgba(30,23,61,0.1)", "rgba(201, 195, 231, 0.12)"),
+    otherUserChatBubble: pair("#F0F0EE", "#212C36"),
     otherChatBgSingleColor: pair("#F0F0EE", "#212C36"),
     chatActionMessagesBackground: "rgba(0, 0, 0, 0.6)",
     chatReplyBarColor: pair("#EBEAFD", "rgba(235, 234, 253, 0.07)"),

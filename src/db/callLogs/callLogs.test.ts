@@ -20,8 +20,8 @@ async function addCall(id: string, from: string, receiver: string, status: strin
 }
 
 async function addCalls() {
-  await addCall("9", FRIEND, ME, "MISSED");
-  await addCall("10", ME, FRIEND, "MISSED");
+  await addCall("9", FRIEND, ME, "missed");
+  await addCall("10", ME, FRIEND, "missed");
   await addCall("11", OTHER, ME, "");
 }
 
@@ -40,7 +40,7 @@ test("the list is built from the call messages, under the names saved for friend
     await insertRow("messages", { isMessageFor: ME, ...call });
   }
   expect(await db.getAllCallLogs()).toMatchObject([
-    { id: "12", status: "MISSED" },
+    { id: "12", status: "missed" },
     { id: "11", status: "completed", callerName: "as sent" },
     { id: "10", callerName: "as sent", receiverName: "Fran" },
     { id: "9", callerName: "Fran" },
@@ -52,10 +52,10 @@ test("the badge counts a missed call until it is seen or its message is gone", a
   await addCalls();
   expect(await db.getLogCount()).toBe(1);
   await db.updateLogIsSeen();
-  await db.addCallLog({ id: "9", from: FRIEND, status: "MISSED", dateAdded: "9" });
+  await db.addCallLog({ id: "9", from: FRIEND, status: "missed", dateAdded: "9" });
   expect(await db.getLogCount()).toBe(0);
 
-  await addCall("20", FRIEND, ME, "MISSED");
+  await addCall("20", FRIEND, ME, "missed");
   await write("DELETE FROM messages");
   expect(await db.getLogCount()).toBe(0);
 });

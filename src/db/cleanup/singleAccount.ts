@@ -10,7 +10,7 @@ import { holdingsOf } from "./holdings";
 import { KEY_PAIR, type KeyPlan, planSingleAccountKeys } from "./keyPlan";
 import { countRemovableRows, deleteRemovableRows, type RowReport } from "./rows";
 
-const REMEMBERED_ACCOUNTS = "rememberedAccounts";
+export const REMEMBERED_ACCOUNTS = "rememberedAccounts";
 
 const ACCOUNT_QUERIES = [
   "SELECT userNumber AS n FROM user",

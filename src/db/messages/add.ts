@@ -62,11 +62,15 @@ const PLAIN_COLUMNS = [
   "vemmoMeta",
 ] as const;
 
-function prepare(draft: MessageDraft, account: string, options: AddMessageOptions): MessageRecord {
+function prepare(
+  draft: MessageDraft,
+  previousTime: string | undefined,
+  options: AddMessageOptions & { account: string },
+): MessageRecord {
+  const { account } = options;
   const user = normaliseNumber(draft.user ?? "");
   const message = messageFrom({ ...draft, user, content: storedContent({ ...draft, user }) });
   const { conversationId, time } = message;
-  const previous = getLastMessageForChatInPreferences(conversationId, account);
   return {
     ...message,
     ...arrivalFlags(message, {
@@ -79,7 +83,7 @@ function prepare(draft: MessageDraft, account: string, options: AddMessageOption
     isViewOnce: message.metaData.viewOnce === true,
     showDayChangeBanner: options.bannerFromRecord
       ? message.showDayChangeBanner
-      : startsAnotherDay(time, previous?.time),
+      : startsAnotherDay(time, previousTime),
   };
 }
 
@@ -105,32 +109,48 @@ function moveChatUp({ time, isMessageFor, conversationId }: MessageRecord): SqlS
   };
 }
 
+type AddResult = "stored" | "alreadyStored";
+
 /**
- * Stores a message and its chat's new place in the list in one commit and one trip to the engine.
- * A message that the same author already has in the chat under that id stays one message.
+ * Stores messages of one chat, oldest first, and the chat's new place in the list, in one commit and
+ * one trip to the engine. A message that the same author already has under that id stays one message.
  */
+export async function addMessages(
+  drafts: readonly MessageDraft[],
+  options: AddMessageOptions = {},
+): Promise<AddResult[]> {
+  const account = options.account || requireAccount();
+  const chatId = drafts[0]?.conversationId ?? "";
+  const lastTime = getLastMessageForChatInPreferences(chatId, account)?.time;
+  const statements: SqlStatement[] = [];
+  const writes = drafts.map((draft, index) => {
+    const message = prepare(draft, drafts[index - 1]?.time ?? lastTime, { ...options, account });
+    const position = statements.push(insertUnlessStored(message)) - 1;
+    if (movesChatUp(message.type)) statements.push(moveChatUp(message));
+    return { message, position };
+  });
+
+  const results = await writeAll(statements);
+  const inserts = writes.map(({ message, position }) => ({ message, ...results[position] }));
+  const stored = inserts.filter(({ rowsAffected }) => rowsAffected);
+  const last = stored.at(-1);
+  if (last)
+    setLastMessageForChatInPreferences(chatId, { ...last.message, id: last.insertId }, account);
+  const moved = stored.findLast(({ message }) => movesChatUp(message.type));
+  if (moved) patchCachedConversation(chatId, { updated: moved.message.time }, account);
+  if (stored.some(({ message }) => canBeUnread(message.type))) scheduleUnreadBadgeRecount();
+
+  const repeated = inserts.filter(({ rowsAffected }) => !rowsAffected);
+  await Promise.all(repeated.map(({ message }) => mergeRedelivery(account, message)));
+  return inserts.map(({ rowsAffected }) => (rowsAffected ? "stored" : "alreadyStored"));
+}
+
 export async function addMessage(
   draft: MessageDraft,
-  options: AddMessageOptions = {},
-): Promise<"stored" | "alreadyStored"> {
-  const account = options.account || requireAccount();
-  const message = prepare(draft, account, options);
-  const moves = movesChatUp(message.type);
-
-  const [insert] = await writeAll([
-    insertUnlessStored(message),
-    ...(moves ? [moveChatUp(message)] : []),
-  ]);
-  if (!insert?.rowsAffected) {
-    await mergeRedelivery(account, message);
-    return "alreadyStored";
-  }
-
-  const chatId = message.conversationId;
-  setLastMessageForChatInPreferences(chatId, { ...message, id: insert.insertId }, account);
-  if (moves) patchCachedConversation(chatId, { updated: message.time }, account);
-  if (canBeUnread(message.type)) scheduleUnreadBadgeRecount();
-  return "stored";
+  options?: AddMessageOptions,
+): Promise<AddResult> {
+  const [result] = await addMessages([draft], options);
+  return result ?? "alreadyStored";
 }
 
 const inTurn = createKeyedQueue();

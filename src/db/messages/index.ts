@@ -13,6 +13,7 @@ import * as usage from "./media/usage";
 import * as wipes from "./media/wipes";
 import * as pages from "./pages";
 import { editRepliedMessagesByCreated } from "./replies";
+import * as search from "./search";
 import * as timers from "./timers";
 import * as update from "./update";
 
@@ -20,6 +21,7 @@ export const messageOperations = {
   ...add,
   ...update,
   ...lookups,
+  ...search,
   getMessageById: lookups.getConversationLastMessage,
   getMessagesByTimeRange: lookups.getMessagebyChatId,
   ...pages,

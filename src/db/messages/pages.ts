@@ -36,8 +36,12 @@ function countTimes({ sql, params }: Filter): Promise<number> {
 }
 
 /** Of two messages with one time the first stored stands, so a later one can't push it out. */
-function newestFirst({ sql, params }: Filter, limit: number): Promise<MessageRecord[]> {
-  const ids = `SELECT min(id) FROM ${BY_TIME} WHERE ${sql} GROUP BY time ORDER BY time DESC LIMIT ?`;
+function newestFirst(
+  { sql, params }: Filter,
+  limit: number,
+  cut: "DESC" | "ASC" = "DESC",
+): Promise<MessageRecord[]> {
+  const ids = `SELECT min(id) FROM ${BY_TIME} WHERE ${sql} GROUP BY time ORDER BY time ${cut} LIMIT ?`;
   return selectMessages(where(`id IN (${ids})`, ...params, limit), { rest: "ORDER BY time DESC" });
 }
 
@@ -145,4 +149,33 @@ export async function getRepliedMessageIndex(chatId: string, time: string): Prom
   const place = `SELECT iif(min(time) = ?, count(DISTINCT time) - 1, -1)
     FROM ${BY_TIME} WHERE ${sql} AND time >= ?`;
   return orElse(readCount(place, [time, ...params, time]), -1);
+}
+
+/** Bounds are times; one that is missing leaves that side open. */
+export interface MessageStretch {
+  from?: string | undefined;
+  until?: string | undefined;
+  limit?: number;
+  /** Which end the limit keeps. */
+  keep?: "newest" | "oldest";
+}
+
+/** What a chat shows between two times, both included, newest first. It counts nothing. */
+export function getMessageStretch(
+  chatId: string,
+  { from, until, limit = NO_LIMIT, keep = "newest" }: MessageStretch,
+  account = currentAccount(),
+): Promise<MessageRecord[]> {
+  const stretch = and(
+    inChat(account, chatId),
+    shownInChatFilter,
+    NO_REACTION,
+    from !== undefined && where("time >= ?", from),
+    until !== undefined && where("time <= ?", until),
+  );
+  return newestFirst(stretch, limit, keep === "newest" ? "DESC" : "ASC");
+}
+
+export function getCallLogSummary(chatId: string, account = currentAccount()): Promise<Logs> {
+  return callLogs(inChat(account, chatId));
 }

@@ -78,10 +78,27 @@ export function createMemoryPhone(files: Files, launchUrl?: string): PhoneGroups
       setBadgeCount: answered("setBadgeCount", undefined),
     },
     sound: {
+      start(url, volume) {
+        acts.push(["start", url, volume]);
+        let end = (_isWhole: boolean) => {};
+        const finished = new Promise<boolean>((resolve) => {
+          end = resolve;
+        });
+        return {
+          finished,
+          setVolume: (level) => void acts.push(["setVolume", url, level]),
+          stop() {
+            acts.push(["stop", url]);
+            end(false);
+          },
+        };
+      },
       play: answered("play", true),
       playSample: answered("playSample", true),
       stopSample: noted("stopSample"),
       getDuration: (path) => files.read(path).then(() => answers.soundSeconds),
+      getConnectedAudioDevice: async () => "None",
+      onAudioDeviceChanged: () => () => {},
     },
     screen: {
       disableScreenShot(isWanted) {
@@ -124,6 +141,7 @@ export function createMemoryPhone(files: Files, launchUrl?: string): PhoneGroups
     },
     pictures: {
       pickImage: async () => answers.pickedImage,
+      measure: async () => undefined,
       // Node draws nothing: the bytes stay as they are.
       async createResizedImage(source, { width, height }) {
         const content = await files.read(source);

@@ -1,7 +1,13 @@
 import { enumeration, type ValueOf } from "../enumeration";
 
 /** The state of a call record. */
-export const ECallType = enumeration("PENDING", "ACCEPTED", "COMPLETE", "MISSED");
+/** In the words of the device's call service, which the logs keep. */
+export const ECallType = {
+  PENDING: "pending",
+  ACCEPTED: "accepted",
+  COMPLETE: "completed",
+  MISSED: "missed",
+} as const;
 export type ECallType = ValueOf<typeof ECallType>;
 
 export const ECALLEVENTS = enumeration("INCOMING", "OUTGOING");
@@ -11,6 +17,7 @@ export const ECallConfigEventAction = enumeration(
   "userBusy",
   "userOnOtherCall",
   "callFinished",
+  "callUiShowed",
   "closeCallModal",
   "signOutDuringACall",
 );

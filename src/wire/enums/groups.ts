@@ -33,6 +33,7 @@ export const EGroupTypes = enumeration(
   "ADD_USER",
   "ADD_USERV2",
   "REMOVE_USER",
+  "LEAVE_GROUP",
   "REQUEST_ADD_USER",
   "REQUEST_ADD_USER_V4",
   "ON_ACCEPT_INVITE",

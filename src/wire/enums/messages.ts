@@ -55,3 +55,18 @@ export type EMsgSendTypes = ValueOf<typeof EMsgSendTypes>;
 
 export const EStickerType = enumeration("STICKER", "WALLPAPER");
 export type EStickerType = ValueOf<typeof EStickerType>;
+
+export const EStickerExtension = {
+  PNG: ".png",
+  JPG: ".jpg",
+  JPEG: ".jpeg",
+  GIF: ".gif",
+  SVG: ".svg",
+  JSON: ".json",
+  LOTTIE: ".lottie",
+} as const;
+export type EStickerExtension = ValueOf<typeof EStickerExtension>;
+
+/** Why a chat's row shows a dot. */
+export const EDOTBADGETYPES = enumeration("DANGER");
+export type EDOTBADGETYPES = ValueOf<typeof EDOTBADGETYPES>;

@@ -41,6 +41,7 @@ export const EScoketEvents = enumeration(
   "DELETE_CURRENT_CALL_RECORD",
   "REQUEST_TO_ADD_NEW_USER_IN_CALL",
   "GROUP_MESSAGES_REMOVE_MESSAGES_BY_ID",
+  "REMOVE_USER_FROM_PENDING_DOWNLOADS",
   "publicGroupJoinRequest",
 );
 export type EScoketEvents = ValueOf<typeof EScoketEvents>;
@@ -92,6 +93,13 @@ export type EPushSecret = ValueOf<typeof EPushSecret>;
 export const EPushTypes = enumeration(
   "Message",
   "Reaction",
+  "QrCode",
+  "InvitationLink",
+  "ChatScreenShot",
+  "ChatProfileScreenShot",
+  "ChatScreenRecording",
+  "vemmoMediaFile",
+  "GroupMessage",
   "AudioCall",
   "VideoCall",
   "GroupReaction",

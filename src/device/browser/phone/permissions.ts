@@ -2,14 +2,15 @@ import type { PermissionAnswer, PermissionName, Permissions } from "../../types"
 
 interface Gate {
   isGranted(): Promise<boolean>;
+  isBlocked(): Promise<boolean>;
   ask(): Promise<boolean>;
 }
 
 function captureGate(name: "camera" | "microphone", constraints: MediaStreamConstraints): Gate {
+  const state = async () => (await navigator.permissions.query({ name })).state;
   return {
-    async isGranted() {
-      return (await navigator.permissions.query({ name })).state === "granted";
-    },
+    isGranted: async () => (await state()) === "granted",
+    isBlocked: async () => (await state()) === "denied",
     // A browser asks only when the device is opened, so it is opened and let go again.
     async ask() {
       const stream = await navigator.mediaDevices.getUserMedia(constraints);
@@ -24,6 +25,7 @@ const gates: Partial<Record<PermissionName, Gate>> = {
   microphone: captureGate("microphone", { audio: true }),
   notifications: {
     isGranted: async () => Notification.permission === "granted",
+    isBlocked: async () => Notification.permission === "denied",
     ask: async () => (await Notification.requestPermission()) === "granted",
   },
 };
@@ -37,5 +39,8 @@ async function answer(name: PermissionName, question: keyof Gate): Promise<Permi
 
 export const browserPermissions: Permissions = {
   check: (name) => answer(name, "isGranted"),
-  request: (name) => answer(name, "ask"),
+  async request(name) {
+    if ((await answer(name, "ask")) === "granted") return "granted";
+    return (await gates[name]?.isBlocked().catch(() => false)) ? "never_ask_again" : "denied";
+  },
 };

@@ -60,6 +60,10 @@ export function createPictures(files: Files): Pictures {
       const file = await chooseFile(source);
       return file && withBitmap(file, (bitmap) => keep(file, file.name, bitmap));
     },
+    async measure(path) {
+      const sizeOf = async ({ width, height }: Size) => ({ width, height });
+      return withBitmap(await files.read(path), sizeOf).catch(() => undefined);
+    },
     async createResizedImage(path, options) {
       const canvas = await withBitmap(await files.read(path), async (it) => draw(it, options));
       const quality = options.quality / 100;

@@ -1,4 +1,4 @@
-import type { Files, Sound } from "../../types";
+import type { Files, Playback, Sound } from "../../types";
 
 const SHORT_SOUND_VOLUME = 0.3;
 /** The lowest rate that every browser decodes to; a length needs no more. */
@@ -16,9 +16,31 @@ async function start(audio: HTMLAudioElement): Promise<boolean> {
   }
 }
 
+/** Nothing but its name tells a headset from the phone's own speakers. */
+function isHeadset({ kind, label }: MediaDeviceInfo): boolean {
+  return kind === "audiooutput" && /head(set|phone)|bluetooth|usb/i.test(label);
+}
+
+function startPlayback(url: string, volume: number): Playback {
+  const audio = Object.assign(new Audio(url), { volume });
+  const finished = new Promise<boolean>((resolve) => {
+    audio.onpause = () => resolve(audio.ended);
+    audio.onerror = () => resolve(false);
+    audio.play().catch(() => resolve(false));
+  });
+  return {
+    finished,
+    stop: () => audio.pause(),
+    setVolume(level) {
+      audio.volume = level;
+    },
+  };
+}
+
 export function createSound(files: Files): Sound {
   let sample: HTMLAudioElement | undefined;
   return {
+    start: startPlayback,
     play: (url, volume = SHORT_SOUND_VOLUME) => start(Object.assign(new Audio(url), { volume })),
     playSample(url) {
       sample?.pause();
@@ -30,6 +52,14 @@ export function createSound(files: Files): Sound {
     async getDuration(path) {
       const bytes = await (await files.read(path)).arrayBuffer();
       return (await new OfflineAudioContext(1, 1, MEASURING_RATE).decodeAudioData(bytes)).duration;
+    },
+    async getConnectedAudioDevice() {
+      const devices = await navigator.mediaDevices.enumerateDevices();
+      return devices.find(isHeadset)?.label ?? "None";
+    },
+    onAudioDeviceChanged(listener) {
+      navigator.mediaDevices.addEventListener("devicechange", listener);
+      return () => navigator.mediaDevices.removeEventListener("devicechange", listener);
     },
   };
 }

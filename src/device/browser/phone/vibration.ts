@@ -1,6 +1,10 @@
 import type { Vibration, VibrationKind } from "../../types";
 
-const PATTERNS_MS: Record<VibrationKind, number[]> = { keyTap: [10], doubleKeyTap: [10, 80, 10] };
+const PATTERNS_MS: Record<VibrationKind, number[]> = {
+  keyTap: [10],
+  doubleKeyTap: [10, 80, 10],
+  callEnded: [1000],
+};
 
 function vibrate(kind: VibrationKind): void {
   // Before the first touch the browser refuses, and complains in the console.

@@ -1,6 +1,7 @@
 import { use, useSyncExternalStore } from "react";
 import { createPortal } from "react-dom";
 import { toastRequest } from "@/core/alerts";
+import { isAppLocked, subscribeToLock } from "@/core/appLock";
 import { classNames } from "../classNames";
 import { Icon } from "../icons/Icon";
 import { ColumnContext } from "../layers/AppWindow";
@@ -9,7 +10,9 @@ import styles from "./hosts.module.css";
 const ICONS = { success: "checkmark-circle", error: "alert", neutral: "info" } as const;
 
 export function ToastHost() {
-  const toast = useSyncExternalStore(toastRequest.subscribe, toastRequest.get);
+  const request = useSyncExternalStore(toastRequest.subscribe, toastRequest.get);
+  // Toasts lie over every layer, the lock too, and may name a friend.
+  const toast = useSyncExternalStore(subscribeToLock, isAppLocked) ? undefined : request;
   const column = use(ColumnContext);
   if (!column) return null;
   // The region is always there: screen readers only announce changes to one they already know.

@@ -1,0 +1,162 @@
+import { createChatID } from "@/wire/chatId";
+
+const FIRST_FRIEND = 200_000_000;
+const MINUTE = 60_000;
+const MESSAGES_IN_A_SMALL_CHAT = 60;
+const PIXELS_PER_FRAME = 100;
+const WORDS =
+  "Are we still on for tomorrow? I can be there a little after seven, unless the train is late again. Bring the keys to the studio, and the drawings if they are dry.";
+const FRONT = '[data-route="chat"][data-position="front"]';
+
+/** The app's modules read the device as they load, so not before the app has started. */
+async function app() {
+  const { currentUserNumber } = await import("@/core/account");
+  return {
+    me: currentUserNumber(),
+    ...(await import("@/db")),
+    ...(await import("@/db/engine/connection")),
+    ...(await import("@/core/navigation")),
+    ...(await import("@/transport")),
+    ...(await import("@/services/chat/opening")),
+    ...(await import("@/services/contacts/saveContact")),
+  };
+}
+
+const nextFrame = () => new Promise<number>(requestAnimationFrame);
+/** Comparable between two pages of one machine. */
+const now = () => performance.timeOrigin + performance.now();
+const rows = () => [...document.querySelectorAll<HTMLElement>(`${FRONT} [data-created]`)];
+
+function find(selector: string): HTMLElement {
+  const element = document.querySelector<HTMLElement>(selector);
+  if (!element) throw new Error(`Nothing matches ${selector}`);
+  return element;
+}
+
+function isInView(row: Element | undefined): boolean {
+  if (!row?.checkVisibility({ visibilityProperty: true })) return false;
+  const { top, bottom } = row.getBoundingClientRect();
+  return top >= 0 && bottom <= innerHeight;
+}
+
+async function until(isSo: () => boolean): Promise<void> {
+  const deadline = now() + MINUTE / 2;
+  while (!isSo()) {
+    if (now() > deadline) throw new Error(`It never came to ${isSo}`);
+    await nextFrame();
+  }
+}
+
+export async function addContact(userNumber: string, name: string): Promise<void> {
+  const { status, data } = await (await app()).saveContact(userNumber, name);
+  if (status !== "OK") throw new Error(data);
+}
+
+async function fillChat(partner: string, count: number, until: number): Promise<void> {
+  const { me, dbService, getDB } = await app();
+  const chatId = createChatID(me, partner);
+  await dbService.addConversation({ chatId, chatContainIDs: [me, partner], updated: until });
+  await (await getDB()).execute({
+    sql: `WITH RECURSIVE counter(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM counter LIMIT ${count}),
+      seed AS (SELECT n, n % 5 < 2 AS mine, ${until} - (${count} - n) * ${7 * MINUTE} AS moment FROM counter)
+      INSERT INTO messages (isMessageFor, conversationId, created, time, type, messageType, content,
+        user, isMine, isMsgSent, lastDelivered, renderTime, isMessageDelivered)
+      SELECT ?, ?, moment, moment, 'text', 'normal', substr(?, 1, 8 + n * n % 150),
+        iif(mine, ?, ?), mine, mine, iif(mine, moment, NULL), 1, 1 FROM seed`,
+    params: [me, chatId, WORDS, me, partner],
+  });
+  await dbService.setLastMessageOnMessageDelete(chatId);
+}
+
+/** The chat with `partner` is the long one, and stands first in the list. */
+export async function seed(partner: string, size: { chats: number; messages: number }) {
+  const { dbService } = await app();
+  const start = Date.now() - MINUTE;
+  for (let index = 1; index < size.chats; index++) {
+    const userNumber = String(FIRST_FRIEND + index);
+    const friend = { userNumber, userName: `Friend ${index}`, secretKey: "ab".repeat(32) };
+    await dbService.addFriend({ ...friend, isInMyContacts: true, imHisFriend: true }, true);
+    await fillChat(userNumber, MESSAGES_IN_A_SMALL_CHAT, start - index * MINUTE);
+  }
+  await fillChat(partner, size.messages, start);
+}
+
+/** From the tap on its row until a frame has shown the newest message. */
+export async function timeOpening(partner: string): Promise<number> {
+  const { me, dbService } = await app();
+  const chatId = createChatID(me, partner);
+  const newest = (await dbService.getConversationLastMessage(chatId))?.created;
+  const started = now();
+  find(`[data-testid="chatRow_${chatId}"]`).click();
+  await until(() => isInView(rows().find((row) => row.dataset.created === newest)));
+  await nextFrame();
+  return now() - started;
+}
+
+export async function openChatWith(userNumber: string): Promise<void> {
+  const { me, openChat } = await app();
+  await openChat(createChatID(me, userNumber), { userNumber });
+  await until(() => document.querySelector(`${FRONT} [role=log]`) !== null);
+}
+
+export async function closeChat(): Promise<void> {
+  (await app()).navigationEmit({ type: "poptotop" });
+  await until(() => document.querySelector('[data-route="chat"]') === null);
+}
+
+export async function visit(index: number): Promise<void> {
+  await openChatWith(String(FIRST_FRIEND + index));
+  await until(() => isInView(rows().at(-1)));
+  await closeChat();
+}
+
+/** Resolves with the moment of the press. */
+export function pressSend(): number {
+  const pressed = now();
+  find(`${FRONT} button[aria-label="Send"]`).click();
+  return pressed;
+}
+
+/** Resolves with the moment at which the text is in the page. */
+export function awaitText(text: string): Promise<number> {
+  return new Promise((resolve) => {
+    const observer = new MutationObserver(() => {
+      if (!rows().at(-1)?.textContent.includes(text)) return;
+      observer.disconnect();
+      resolve(now());
+    });
+    observer.observe(find(FRONT), { childList: true, subtree: true });
+  });
+}
+
+export async function timeRoundTrip(userId: string): Promise<number> {
+  const { socketService } = await app();
+  const started = now();
+  await socketService.askServer("checkUserStatus", { userId });
+  return now() - started;
+}
+
+/** A jump is a frame in which a message in view moved otherwise than the list was scrolled. */
+export async function scrollBack(messages: number) {
+  const list = find(`${FRONT} [role=log]`);
+  const passed = new Set<string | undefined>();
+  const frames: number[] = [];
+  let [jumps, mostRows, last] = [0, 0, await nextFrame()];
+
+  while (passed.size < messages) {
+    const mounted = rows();
+    for (const row of mounted) passed.add(row.dataset.created);
+    mostRows = Math.max(mostRows, mounted.length);
+    const anchor = mounted.find(isInView);
+    const [top, scrollTop] = [anchor?.getBoundingClientRect().top ?? 0, list.scrollTop];
+    list.scrollTop -= PIXELS_PER_FRAME;
+    const expected = top + scrollTop - list.scrollTop;
+
+    const time = await nextFrame();
+    frames.push(time - last);
+    last = time;
+    if (Math.abs((anchor?.getBoundingClientRect().top ?? 0) - expected) > 2) jumps++;
+    if (frames.length > messages * 5) throw new Error("The list stopped scrolling");
+  }
+  return { frames, jumps, mostRows };
+}

@@ -1,0 +1,90 @@
+import { setTimeout as pause } from "node:timers/promises";
+import type { Phone } from "../../e2e/harness/phone";
+import { createWorld } from "../../e2e/harness/world";
+import { register, unlock } from "../../e2e/steps/accounts";
+import { messageField, openChat } from "../../e2e/steps/chats";
+import { type Figure, type Measure, median, repeat } from "../figure";
+
+const DEVICE = { chats: 500, messages: 50_000 };
+const OPENINGS = 5;
+const SENDS = 15;
+const SCROLLED_MESSAGES = 2000;
+const VISITS = 100;
+const SLOW_FRAME_MS = 32;
+/** The app takes a second tap within a second for a slip of the finger. */
+const BETWEEN_TAPS_MS = 1100;
+
+const probeOf = (phone: Phone) => phone.probe<typeof import("./chat.probe")>();
+
+function atMost(figure: Figure, limit: number, text = `${limit} ${figure.unit}`): Figure {
+  return { ...figure, goal: { text: `at most ${text}`, isMet: figure.value <= limit } };
+}
+
+async function opening(phone: Phone, partner: string): Promise<Figure> {
+  const samples = await repeat(OPENINGS, async () => {
+    await probeOf(phone).closeChat();
+    await pause(BETWEEN_TAPS_MS);
+    return probeOf(phone).timeOpening(partner);
+  });
+  return atMost({ name: "chat.open", value: median(samples), unit: "ms" }, 200);
+}
+
+async function sending(from: Phone, to: Phone, partner: string): Promise<Figure> {
+  let count = 0;
+  const samples = await repeat(SENDS, async () => {
+    const text = `Message number ${++count}.`;
+    const shown = probeOf(to).awaitText(text);
+    await messageField(from).fill(text);
+    // A person takes longer than the reports on the last message do.
+    await pause(300);
+    const pressed = await probeOf(from).pressSend();
+    return (await shown) - pressed;
+  });
+  const bare = median(await repeat(SENDS, () => probeOf(from).timeRoundTrip(partner)));
+  const figure = { name: "chat.send", value: median(samples), unit: "ms", bare };
+  return atMost(figure, 2 * bare + 50, "twice bare plus 50 ms");
+}
+
+async function scrolling(phone: Phone): Promise<Figure[]> {
+  const { frames, jumps, mostRows } = await probeOf(phone).scrollBack(SCROLLED_MESSAGES);
+  const value = (100 * frames.filter((ms) => ms > SLOW_FRAME_MS).length) / frames.length;
+  const goal = { text: `at most 1 %, with no jump (${jumps} seen)`, isMet: value <= 1 && !jumps };
+  return [
+    { name: "chat.slowFrames", value, unit: "%", goal },
+    atMost({ name: "chat.rows", value: mostRows, unit: "rows" }, 80),
+  ];
+}
+
+async function heap(phone: Phone): Promise<Figure> {
+  const devtools = await phone.page.context().newCDPSession(phone.page);
+  async function megabytes(): Promise<number> {
+    await devtools.send("HeapProfiler.collectGarbage");
+    return (await devtools.send("Runtime.getHeapUsage")).usedSize / 2 ** 20;
+  }
+  await probeOf(phone).closeChat();
+  await probeOf(phone).visit(1);
+  const bare = await megabytes();
+  for (let index = 2; index <= VISITS; index++) await probeOf(phone).visit(index);
+  const figure = { name: "chat.heap", value: await megabytes(), unit: "MB", bare };
+  return atMost(figure, 1.5 * bare, "1.5 times bare");
+}
+
+export const measure: Measure = async () => {
+  const world = await createWorld({ probe: new URL("./chat.probe.ts", import.meta.url) });
+  try {
+    const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
+    const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
+    await probeOf(ada).addContact(bens, "Ben");
+    await probeOf(ben).addContact(adas, "Ada");
+    await probeOf(ada).seed(bens, DEVICE);
+    await ada.restart();
+    await unlock(ada);
+    await openChat(ada, "Ben");
+    await probeOf(ben).openChatWith(adas);
+
+    const figures = [await opening(ada, bens), await sending(ada, ben, bens)];
+    return [...figures, ...(await scrolling(ada)), await heap(ada)];
+  } finally {
+    await world.close();
+  }
+};

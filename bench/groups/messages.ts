@@ -1,0 +1,87 @@
+import { randomBytes } from "node:crypto";
+import { envelopeOf } from "@server/socket/messages";
+import { signUpRaw } from "@testing/rawApi";
+import type { TestServer } from "@testing/server";
+import { delay } from "@/core/deadline";
+import { createCiphers } from "@/device/shared/ciphers";
+import { createWorld } from "../../e2e/harness/world";
+import { type Figure, type Measure, median, repeat } from "../figure";
+import type { Sealed, Sender } from "./messages.probe";
+import { measureRelay } from "./messages.relay";
+
+const WAITING = 5000;
+const SENDERS = 10;
+const RUNS = 5;
+const GOAL_FACTOR = 3;
+const GOAL_PER_SECOND = 1000;
+const POLL_MS = 50;
+const TEXT = "Are we still on for tomorrow? I can be there a little after seven.";
+
+interface Receiver {
+  account: string;
+  udid: string;
+}
+
+const ciphers = createCiphers();
+let clock = Date.now();
+
+function write(senders: readonly Sender[]): Promise<Sealed[]> {
+  const seal = async (sender: Sender) => {
+    const created = String(clock++);
+    const { data: content } = await ciphers.encryptText(sender.secretKey, TEXT);
+    return { ...sender, created, content };
+  };
+  const turns = Array.from({ length: WAITING / SENDERS }, () => senders);
+  return Promise.all(turns.flat().map(seal));
+}
+
+function leaveOnServer({ store }: TestServer, receiver: Receiver, messages: Sealed[]): void {
+  store.db.transaction(() => {
+    for (const { userNumber: sender, created, content } of messages) {
+      const draft = {
+        type: "text",
+        messageType: "normal",
+        id: created,
+        time: created,
+        created,
+        content,
+      };
+      const { conversationId, message: body } = envelopeOf(sender, receiver.account, draft);
+      store.inbox.put(receiver, { sender, conversationId, created, kind: "message text", body });
+    }
+  });
+}
+
+async function measureCatchUp(): Promise<Figure> {
+  const probeFile = new URL("./messages.probe.ts", import.meta.url);
+  const world = await createWorld({ app: false, probe: probeFile });
+  try {
+    const { server } = world;
+    const probe = (await world.phone("phone-a")).probe<typeof import("./messages.probe")>();
+    const senders = await repeat(SENDERS, async () => ({
+      userNumber: (await signUpRaw(server)).number,
+      secretKey: randomBytes(32).toString("hex"),
+    }));
+    const receiver = await probe.signUp(senders);
+
+    const timings = await repeat(RUNS, async () => {
+      leaveOnServer(server, receiver, await write(senders));
+      const ms = await probe.catchUp(WAITING);
+      while (server.store.inbox.countFor(receiver) > 0) await delay(POLL_MS);
+      await probe.disconnect();
+      return { ms, bare: await probe.decryptAndStore(await write(senders)) };
+    });
+
+    const value = median(timings.map(({ ms }) => ms));
+    const bare = median(timings.map((timing) => timing.bare));
+    const goal = {
+      text: `at most ${GOAL_FACTOR} times bare, and at least ${GOAL_PER_SECOND} a second`,
+      isMet: value <= bare * GOAL_FACTOR && WAITING / (value / 1000) >= GOAL_PER_SECOND,
+    };
+    return { name: "messages.catchup", value, unit: "ms", bare, goal };
+  } finally {
+    await world.close();
+  }
+}
+
+export const measure: Measure = async () => [await measureCatchUp(), ...(await measureRelay())];

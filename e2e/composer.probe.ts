@@ -1,0 +1,10 @@
+// Imported on demand: the app's floors need the device, which the app installs.
+
+/** Opens the chat with anybody, as a tapped banner or a looked-up number does. */
+export async function openChatWith(userNumber: string): Promise<void> {
+  const { createChatID, getFriendFromNativeSettings } = await import("@/messaging/friends/lookup");
+  const { openQuickChat } = await import("@/services/chat/opening");
+  const partner = await getFriendFromNativeSettings(userNumber);
+  // Not awaited: a first chat waits behind a caution that the test has yet to confirm.
+  void openQuickChat(createChatID(userNumber), partner ?? { userNumber });
+}

@@ -1,0 +1,58 @@
+// Imported on demand: the app's floors need the device, which the app installs.
+
+/** Registers an account with a PIN, as the sign-up would. The next start finds it. */
+export async function signUp(userName: string): Promise<string> {
+  const { loadLowerFloors, register } = await import("@testing/registration");
+  const { device } = await import("@/device");
+  const { pinFields } = await import("@/services/security/ownPin");
+  const { getNewUpdateFetchDetails } = await import("@/services/server/updates");
+  const { setDontAskChoice } = await import("@/services/security/skipWindow");
+  const phone = { ...(await loadLowerFloors()), device };
+  const { userNumber, pin } = await register(phone, { userName });
+  await phone.corvelService.set({ ...(await pinFields([...pin])), isLoggedIn: true });
+  await phone.dbService.addRemeberAccount(phone.corvelService.get());
+  await getNewUpdateFetchDetails(`${userNumber}_${phone.globalState.forceFecthString}`);
+  setDontAskChoice(false);
+  await device.settings.flush();
+  return userNumber;
+}
+
+export async function account() {
+  const { corvelService } = await import("@/core/corvel");
+  const { globalState } = await import("@/core/globalState");
+  return { userName: corvelService.get().userName, isOnline: !globalState.isSocketNotConnected };
+}
+
+/** Opens a screen that every build has, whatever stands on its route. */
+export async function openScreen(kind: "plain" | "broken"): Promise<void> {
+  const { navigationEmit } = await import("@/core/navigation");
+  const { routes } = await import("@/ui/shell/routes");
+  const { startView } = await import("@/ui/shell/views/lazyView");
+  const { notAvailable } = await import("@/ui/shell/views/NotAvailable");
+  routes.Ping =
+    kind === "plain" ? notAvailable : startView(() => Promise.reject(new Error("Gone")));
+  navigationEmit({ type: "push", routeName: "Ping" });
+}
+
+export async function openSheet(): Promise<void> {
+  const { emitModalData } = await import("@/core/modals");
+  emitModalData("OfflineLockInfoMdoal", true);
+}
+
+export async function showBanner(): Promise<boolean> {
+  const banners = await import("@/ui/shell/banner/banners");
+  const { friendProfileFrom } = await import("@/wire/records/friend");
+  const { messageFrom } = await import("@/wire/records/message");
+  return banners.showBanner({
+    sender: friendProfileFrom({ userNumber: "482905317", userName: "Theo Brandt" }),
+    message: messageFrom({
+      type: "text",
+      messageType: "normal",
+      content: "The secret",
+      created: "1",
+    }),
+    image: "",
+    durationMs: 60_000,
+    animationMs: 500,
+  });
+}

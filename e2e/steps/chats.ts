@@ -1,0 +1,53 @@
+import type { Locator } from "playwright-core";
+import type { Phone } from "../harness/phone";
+import { frontScreen } from "./accounts";
+
+const chatScreen = (phone: Phone) => frontScreen(phone, "chat");
+
+export function messageField(phone: Phone): Locator {
+  return chatScreen(phone).getByRole("textbox", { name: "Message" });
+}
+
+/** After a tap that opens a chat: a new account's first one comes behind a caution. */
+export async function enterChat(phone: Phone): Promise<void> {
+  const list = chatScreen(phone).getByTestId("chatList");
+  const confirm = frontScreen(phone, "QuonCaution").getByRole("button", { name: "Confirm" });
+  await list.or(confirm).waitFor();
+  if (await confirm.isVisible()) await confirm.click();
+  await list.waitFor();
+}
+
+/** From the chat list, or from the contacts while there is no chat yet. */
+export async function openChat(phone: Phone, name: string): Promise<void> {
+  const row = frontScreen(phone, "messages").getByRole("button", { name: new RegExp(`^${name}`) });
+  await row.filter({ visible: true }).first().click();
+  await enterChat(phone);
+}
+
+export async function leaveChat(phone: Phone): Promise<void> {
+  await chatScreen(phone).getByRole("button", { name: /^Back/ }).click();
+  await frontScreen(phone, "messages").waitFor();
+}
+
+/** Every message that is drawn, oldest first. */
+export function messageRows(phone: Phone): Locator {
+  return chatScreen(phone).getByTestId("messageRow");
+}
+
+/** The newest message that holds the text, a quote of it included. */
+export function messageRow(phone: Phone, text: string): Locator {
+  return messageRows(phone).filter({ hasText: text }).last();
+}
+
+/** Writes into the open chat, and waits for the bubble. */
+export async function write(phone: Phone, text: string): Promise<void> {
+  await messageField(phone).fill(text);
+  await chatScreen(phone).getByRole("button", { name: "Send", exact: true }).click();
+  await messageRow(phone, text).waitFor();
+}
+
+/** Which of the texts the open chat shows, in its order and as often as it does. */
+export async function shownTexts(phone: Phone, among: readonly string[]): Promise<string[]> {
+  const rows = await messageRows(phone).allTextContents();
+  return rows.flatMap((row) => among.filter((text) => row.includes(text)));
+}

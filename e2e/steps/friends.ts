@@ -1,0 +1,46 @@
+import type { Locator } from "playwright-core";
+import type { Phone } from "../harness/phone";
+import { frontScreen } from "./accounts";
+
+export interface Person {
+  name: string;
+  number: string;
+}
+
+/** From any tab of the home screen. */
+export async function openContacts(phone: Phone, filter?: string): Promise<void> {
+  await phone.page.getByTestId("tab_friendsNRequests").click();
+  if (filter) await phone.page.getByTestId(`filter_${filter}`).click();
+}
+
+export function contactRow(phone: Phone, { number }: Person): Locator {
+  return phone.page.getByTestId(`friendsComponent_${number}`);
+}
+
+/** From any tab of the home screen to the screen that adds by number. */
+export async function openAddByNumber(phone: Phone): Promise<Locator> {
+  await phone.page.getByTestId("tab_messages").click();
+  await phone.tap("Add contact");
+  await phone.page
+    .getByTestId("modal_AddFriendOptions")
+    .getByRole("button", { name: /Quon/ })
+    .click();
+  return frontScreen(phone, "searchByYarvoNumber");
+}
+
+export async function saveNumber(screen: Locator, { name, number }: Person): Promise<void> {
+  await screen.getByRole("textbox", { name: "Quon" }).fill(number);
+  await screen.getByRole("textbox", { name: "Contact name" }).fill(name);
+  await screen.getByRole("button", { name: "Save" }).click();
+}
+
+/**
+ * Adds `friend` on `phone`, and ends on the chat list. Unless `askBack` is false, a friend who
+ * hasn't added the phone's owner gets the message that asks for it, so the two have a chat.
+ */
+export async function addFriend(phone: Phone, friend: Person, { askBack = true } = {}) {
+  const screen = await openAddByNumber(phone);
+  if (!askBack) await screen.getByText("Ask them to add you too").click();
+  await saveNumber(screen, friend);
+  await frontScreen(phone, "messages").waitFor();
+}

@@ -1,0 +1,68 @@
+import type { KeyObject } from "node:crypto";
+import { createCipheriv, createDecipheriv, createSecretKey, randomBytes } from "node:crypto";
+import { transportKey } from "@/wire/digest";
+import { OFFICIAL_NUMBERS } from "@/wire/numbers";
+import { type SocketTransportPayload, unwrapPayload, wrapPayload } from "@/wire/socket/codec";
+import { refuse } from "../refusal";
+
+const CIPHER = "aes-256-gcm";
+const IV_BYTES = 16;
+const TAG_BYTES = 16;
+const KEY_BYTES = 32;
+
+/** The `{type, data}` in which payloads travel. Synchronous, so that events keep their order. */
+export interface Codec {
+  wrap(value: unknown): SocketTransportPayload;
+  /** Refuses what can't be read. What came without the wrapping passes as it is. */
+  unwrap(argument: unknown): unknown;
+}
+
+function seal(key: KeyObject, text: string): string {
+  const iv = randomBytes(IV_BYTES);
+  const cipher = createCipheriv(CIPHER, key, iv);
+  const parts = [iv, cipher.update(text, "utf8"), cipher.final(), cipher.getAuthTag()];
+  return Buffer.concat(parts).toString("base64");
+}
+
+function open(key: KeyObject | Buffer, sealed: Buffer): string | null {
+  try {
+    const cipher = createDecipheriv(CIPHER, key, sealed.subarray(0, IV_BYTES), {
+      authTagLength: TAG_BYTES,
+    });
+    cipher.setAuthTag(sealed.subarray(-TAG_BYTES));
+    const body = sealed.subarray(IV_BYTES, -TAG_BYTES);
+    return Buffer.concat([cipher.update(body), cipher.final()]).toString();
+  } catch {
+    return null;
+  }
+}
+
+export async function createCodec(account: string): Promise<Codec> {
+  const key = createSecretKey(await transportKey(account), "hex");
+  // An official account's app decrypts nothing.
+  const readsPlain = Object.values<string>(OFFICIAL_NUMBERS).includes(account);
+
+  function decrypt(data: string): string {
+    const bytes = Buffer.from(data, "base64");
+    // An app that hasn't derived its key yet takes a random one and appends it.
+    const text =
+      open(key, bytes) ?? open(bytes.subarray(-KEY_BYTES), bytes.subarray(0, -KEY_BYTES));
+    return text ?? refuse("invalid_request", { message: "The event can't be decrypted." });
+  }
+
+  return {
+    wrap: (value) => wrapPayload(value, (text) => (readsPlain ? text : seal(key, text))),
+
+    unwrap(argument) {
+      const payload = unwrapPayload(argument);
+      if (!payload) return argument;
+      if ("value" in payload) return payload.value;
+      const text = decrypt(payload.ciphertext);
+      try {
+        return payload.read(text);
+      } catch {
+        return refuse("invalid_request", { message: "The event isn't JSON." });
+      }
+    },
+  };
+}

@@ -1,0 +1,73 @@
+import type { Socket } from "socket.io";
+import type { Claim } from "../security/guard";
+import type { Standing } from "../security/sessions";
+import type { Codec } from "./codec";
+
+/** One socket. Account and device are what its handshake claims, until its token is checked. */
+export interface Connection extends Claim {
+  /** Null before that check. */
+  standing: Standing | null;
+  /** It has been in full standing, so its leaving is the device's "last seen". */
+  wasServed: boolean;
+  token: string;
+  /** The device has just signed in, and knows no friends yet. */
+  isFreshSignIn: boolean;
+  socket: Socket;
+  codec: Codec;
+  /** The accounts whose comings and goings it is told. */
+  watched: Set<string>;
+}
+
+const NONE: ReadonlySet<Connection> = new Set();
+
+function createIndex() {
+  const sets = new Map<string, Set<Connection>>();
+  return {
+    get: (account: string) => sets.get(account) ?? NONE,
+    all: () => [...sets.values()].flatMap((set) => [...set]),
+    add(account: string, connection: Connection): void {
+      sets.set(account, (sets.get(account) ?? new Set<Connection>()).add(connection));
+    },
+    remove(account: string, connection: Connection): void {
+      const set = sets.get(account);
+      if (set?.delete(connection) && set.size === 0) sets.delete(account);
+    },
+  };
+}
+
+/** Who is connected. A device has two sockets while its dead one hasn't timed out. */
+export function createConnections() {
+  const byAccount = createIndex();
+  const byWatched = createIndex();
+
+  /** Only these are given what is meant for the account. */
+  const served = (account: string) =>
+    [...byAccount.get(account)].filter(({ standing, socket }) => {
+      return standing === "full" && socket.connected;
+    });
+
+  return {
+    served,
+    all: byAccount.all,
+    has: (connection: Connection) => byAccount.get(connection.account).has(connection),
+    ofDevice: ({ account, udid }: Claim) =>
+      [...byAccount.get(account)].filter((connection) => connection.udid === udid),
+    servedOn: ({ account, udid }: Claim) =>
+      served(account).filter((connection) => connection.udid === udid),
+    watchersOf: byWatched.get,
+
+    add: (connection: Connection) => byAccount.add(connection.account, connection),
+
+    watch(connection: Connection, account: string): void {
+      connection.watched.add(account);
+      byWatched.add(account, connection);
+    },
+
+    remove(connection: Connection): void {
+      byAccount.remove(connection.account, connection);
+      for (const account of connection.watched) byWatched.remove(account, connection);
+    },
+  };
+}
+
+export type Connections = ReturnType<typeof createConnections>;

@@ -1,0 +1,40 @@
+import { ESpecialAccessTypes } from "@/wire/enums";
+import { OFFICIAL_NUMBERS } from "@/wire/numbers";
+import type { FeatureAccessFlag, FeatureFlagEvent } from "@/wire/socket/featureFlags";
+
+const EVERYONE = { status: ESpecialAccessTypes.GLOBAL, numbers: [] };
+const NOBODY = { status: ESpecialAccessTypes.OFF, numbers: [] };
+const only = (...numbers: string[]) => ({ status: ESpecialAccessTypes.RESTRICTED, numbers });
+
+/** Sent whole at every connection, since the app forgets most of them when it restarts. */
+export const featureFlagsFor = (account: string): Record<FeatureFlagEvent, FeatureAccessFlag> => ({
+  specialAccess: EVERYONE,
+  specialAccessEmojiAnimated: EVERYONE,
+  specialAccessReaction: EVERYONE,
+  specialAccessAllowDownloadMedia: EVERYONE,
+  specialAccessYarvoVoiceChanger: EVERYONE,
+  specialAccessYarvoStickersV2: EVERYONE,
+  specialAccessYarvoViewOnce: EVERYONE,
+  specialAccessYarvoGroupTimer: EVERYONE,
+
+  // There is no cloud bucket: "restricted" sends media through this server.
+  specialAccessAwsRestriction: only(account),
+  specialAccessAwsCountryRestriction: EVERYONE,
+
+  specialAccessYarvoSupportNumbers: only(OFFICIAL_NUMBERS.support),
+  specialAccessYarvoLimitActions: only(OFFICIAL_NUMBERS.limitedSupport),
+
+  // What this server or a browser can't back up with deeds.
+  specialAccessGroupCallNumbers: NOBODY,
+  specialAccessYarvoNewCalling: NOBODY,
+  specialAccessYarvoSaveToVemmo: NOBODY,
+  specialAccessYarvoScreenShotBlock: NOBODY,
+  specialAccessYarvoyarvobackup: NOBODY,
+  specialAccessYarvoSyncFeature: NOBODY,
+
+  // Exemptions and repairs for single accounts.
+  specialAccessYarvoSpecialCallingLimitations: NOBODY,
+  specialAccessYarvoDisableScreenShotMessage: NOBODY,
+  specialAccessScreenShotDisabled: NOBODY,
+  specialAccessYarvoMessagesRestoreFromBackup: NOBODY,
+});

@@ -1,0 +1,41 @@
+import { createChatID, partnerInChat } from "@/wire/chatId";
+import type { Context } from "../context";
+import type { Store } from "../store";
+import type { Contact } from "../store/contacts";
+import { referralRecord } from "../views/referral";
+
+/** The people behind the owner's contact rows, with the owner's screenshot settings for each. */
+export function friendRecords(context: Context, owner: string, contacts: Contact[]) {
+  const { accounts } = context.store;
+  const screenshotPolicy = accounts.get(owner).profile.ssPolicy;
+  return contacts.flatMap(({ other, onScreenshotList, blockUponScreenshot }) => {
+    const person = accounts.findOpen(other);
+    if (!person) return [];
+    return {
+      ...referralRecord(context, owner, person),
+      screenshotPolicy,
+      screenshotPolicyContact: onScreenshotList,
+      blockUponScreenshot,
+    };
+  });
+}
+
+export const areAcquainted = (store: Store, one: string, other: string) =>
+  one !== other &&
+  (store.contacts.haveMet(one, other) ||
+    store.conversations.member(createChatID(one, other), one) !== null);
+
+/** A device's list holds everyone it ever looked up, so it is cut down to real acquaintances. */
+export const acquaintancesAmong = (store: Store, account: string, numbers: string[]) =>
+  [...new Set(numbers)].filter((number) => areAcquainted(store, account, number));
+
+/** Everybody whose phone shows the account's name and picture. */
+export function circleOf({ contacts, conversations }: Store, account: string): string[] {
+  const circle = new Set([
+    ...contacts.friendsOf(account).map(({ other }) => other),
+    ...contacts.whoAdded(account).map(({ owner }) => owner),
+    ...conversations.allOf(account).flatMap(({ chatId }) => partnerInChat(chatId, account) ?? []),
+  ]);
+  circle.delete(account);
+  return [...circle];
+}

@@ -1,0 +1,100 @@
+import { partnerInChat } from "@/wire/chatId";
+import { EGroupEvents, EScoketEvents } from "@/wire/enums";
+import type { Conversation } from "../store/conversations";
+import { DAY } from "../time";
+import { conversationRecord } from "../views/conversation";
+import { memberIn } from "./chats";
+import type { Connection } from "./connections";
+import { featureFlagsFor } from "./features";
+import { friendRecords } from "./friendLists";
+import type { Hub } from "./hub";
+
+const MEDIA_SESSION_LIFE = 365 * DAY;
+
+/** Media go through this server, so there are no credentials; the date stops the app asking. */
+export const mediaSession = () => ({
+  secretAccessKey: "",
+  accessKeyId: "",
+  sessionToken: "",
+  bucketName: "",
+  folderName: "",
+  expiration: new Date(Date.now() + MEDIA_SESSION_LIFE).toISOString(),
+});
+
+/** The form of `INIT` and of the conversation check, in which maps and lists are JSON text. */
+export function flatConversation(conversation: Conversation, viewer: string) {
+  const record = conversationRecord(conversation, viewer);
+  const { chatContainIDs, users, isFriends, isDeleted, isSpam } = record;
+  return {
+    ...record,
+    chatContainIDs: JSON.stringify(chatContainIDs),
+    users: JSON.stringify(users),
+    isFriends: JSON.stringify(isFriends),
+    isDeleted: JSON.stringify(isDeleted),
+    isSpam: JSON.stringify(isSpam),
+  };
+}
+
+function sendInit({ post }: Hub, connection: Connection, chats: Conversation[]): void {
+  const conversations = chats.map((chat) => flatConversation(chat, connection.account));
+  const data = { timestamp: Date.now(), conversations, groups: [] };
+  post.send(connection, EScoketEvents.INIT, { data });
+}
+
+export function sendConfiguration({ post }: Hub, connection: Connection): void {
+  const configuration = {
+    [EScoketEvents.GET_TOKEN]: { token: { iceServers: [] } },
+    ...featureFlagsFor(connection.account),
+    bucketConstants: mediaSession(),
+    // Empty texts leave the wording to the app, which knows the language.
+    languages: { linkText: "", groupLinkTextV2: "" },
+    groupCategoriesLocalized: { status: "ok", data: [] },
+    [EScoketEvents.UI_LAYOUTS]: {},
+  };
+  for (const [event, payload] of Object.entries(configuration)) {
+    post.send(connection, event, payload);
+  }
+}
+
+/** Signing in and taking leave both wait for `INIT`, though neither is shown any chat. */
+export function sendEmptyState(hub: Hub, connection: Connection): void {
+  sendInit(hub, connection, []);
+}
+
+/** The account's chats and all that the device has missed. The app waits for each list, even empty. */
+export function sendState(hub: Hub, connection: Connection): void {
+  const { store, post } = hub;
+  const { account } = connection;
+  const send = (event: string, payload: unknown) => post.send(connection, event, payload);
+  const { messages, notices } = post.collect(connection);
+  const chats = store.conversations
+    .allOf(account)
+    .filter((chat) => !memberIn(chat, account).isDeleted)
+    .filter(({ chatId }) => store.accounts.findOpen(partnerInChat(chatId, account) ?? ""));
+  const isRequest = (chat: Conversation) => memberIn(chat, account).isSpam;
+
+  for (const { isErasure, event, payload } of notices) if (isErasure) send(event, payload);
+  sendInit(
+    hub,
+    connection,
+    chats.filter((chat) => !isRequest(chat)),
+  );
+  send(
+    EScoketEvents.USER_SPAM_CONVERSATIONS,
+    chats.filter(isRequest).map((chat) => conversationRecord(chat, account)),
+  );
+  send(EScoketEvents.GET_USER_ALL_MESSAGES, messages);
+  send(EGroupEvents.GET_ALL_GROUP_MESSAGES, { status: "ok", data: [] });
+  send(EScoketEvents.GET_PENDING_CALL, { data: [] });
+  if (connection.isFreshSignIn) sendMissingFriends(hub, connection, []);
+  for (const { isErasure, event, payload } of notices) if (!isErasure) send(event, payload);
+}
+
+export function sendMissingFriends(hub: Hub, connection: Connection, known: string[]): void {
+  const { account } = connection;
+  const isKnown = new Set(known);
+  const missing = hub.store.contacts.friendsOf(account).filter(({ other }) => !isKnown.has(other));
+  const data = friendRecords(hub, account, missing);
+  // The app answers an empty list with its own, for ever.
+  if (data.length > 0) hub.post.send(connection, EScoketEvents.UPDATE_FRIENDS, { data });
+}

@@ -1,0 +1,142 @@
+import { z } from "zod";
+import { EMsgTypes, EScoketEvents, ESocketChatConfigEvents as Kind } from "@/wire/enums";
+import * as field from "../../http/fields";
+import { optional } from "../../http/fields";
+import { refuse } from "../../refusal";
+import { conversationRecord } from "../../views/conversation";
+import { announceChat, chatIdOf, openChat, type Pair, pairOf } from "../chats";
+import type { Connection } from "../connections";
+import type { Hub } from "../hub";
+import { envelopeOf, messageOf } from "../messages";
+import { otherDevicesOf } from "../post";
+import { type Router, WHILE_LEAVING } from "../router";
+import {
+  CLIENT_TYPES,
+  isContent,
+  isCopiedToOwnDevices,
+  isOverLimit,
+  isShownInChat,
+  isWelcome,
+  MESSAGES_TO_A_STRANGER,
+} from "../rules";
+
+const sending = z.object({
+  type: z.literal([Kind.CREATE, Kind.SPAM_MESSAGE, Kind.RESEND_MESSAGE]),
+  to: field.userNumber,
+  id: optional(field.textOrNumber()),
+  conversationId: optional(field.text()),
+  pushToken: optional(field.text()),
+  syncPushToken: optional(field.flag),
+  isPendingMessage: optional(field.flag),
+  message: messageOf(CLIENT_TYPES).refine(
+    ({ type, content }) => !isContent(type) || (typeof content === "string" && content !== ""),
+    "expected content",
+  ),
+});
+
+const acceptance = z.object({
+  type: z.literal(Kind.ALLOW_COMMUNICATION),
+  to: field.userNumber,
+  conversationId: optional(field.text()),
+});
+
+const readMark = z.object({
+  type: z.literal(EMsgTypes.messageSeen),
+  to: optional(field.userNumber),
+  conversationId: field.text().min(1),
+  lastCreated: optional(field.textOrNumber()),
+});
+
+const withoutEffect = z.object({ type: z.literal([Kind.RECEIVED_ACK, Kind.UNMOUNT_CHAT]) });
+
+const chatConfig = z.discriminatedUnion("type", [sending, acceptance, readMark, withoutEffect]);
+
+type Sending = z.infer<typeof sending>;
+
+const SAVED = { status: "ok", type: "msg_saved" };
+const RELAYED = { status: "ok", type: "other_user_online" };
+
+/** The message's place in its chat: what a person writes must find a chat to appear in. */
+function enterInChat(hub: Hub, pair: Pair, { message, pushToken, syncPushToken }: Sending): void {
+  const { conversations } = hub.store;
+  const { from, chatId, chat, sides } = pair;
+  const opens = isContent(message.type) && (!chat || chat.members.some((it) => it.isDeleted));
+  if (opens) openChat(hub, pair);
+  if (pushToken && (syncPushToken || !chat?.pushId)) conversations.setPushId(chatId, pushToken);
+  if (isShownInChat(message.type)) conversations.touch(chatId);
+  if (opens) announceChat(hub, pair);
+
+  const sent = sides?.sender.firstMessages ?? [];
+  const counts = isContent(message.type) && !sent.includes(message.created);
+  if (counts && sent.length < MESSAGES_TO_A_STRANGER) {
+    conversations.updateMember(chatId, from.account, { firstMessages: [...sent, message.created] });
+  }
+}
+
+function relay(hub: Hub, input: Sending, caller: Connection) {
+  const { store, post } = hub;
+  const { type, to, message, conversationId, ...details } = input;
+  const { account } = caller;
+  chatIdOf(account, to, conversationId, message.conversationId);
+  if (isShownInChat(message.type) && caller.standing !== "full") refuse("not_allowed");
+  const envelope = { ...details, ...envelopeOf(account, to, message) };
+
+  // A refusal further down undoes this too.
+  if (isCopiedToOwnDevices(message.type)) {
+    const ownCopy = { ...envelope, message: { ...envelope.message, receiver: account } };
+    post.deliver(otherDevicesOf(caller), ownCopy);
+  }
+  if (to === account) return SAVED;
+
+  // Whoever isn't wanted hears what he would hear if the other were away.
+  const pair = pairOf(hub, caller, to);
+  if (!isWelcome(message.type, pair)) return SAVED;
+  if (!isShownInChat(message.type) && !pair.chat && !store.contacts.haveMet(account, to)) {
+    return SAVED;
+  }
+  if (isContent(message.type) && isOverLimit(message.created, pair)) {
+    refuse("not_allowed", { message: "You can write more once this person has answered." });
+  }
+
+  enterInChat(hub, pair, input);
+  // The app ignores a resend by that name, and takes nothing but content for a request.
+  const isRequest = type === Kind.SPAM_MESSAGE && isShownInChat(message.type);
+  const outcome = post.deliver({ account: to }, isRequest ? { ...envelope, type } : envelope);
+  if (outcome === "noDevice" && isContent(message.type)) {
+    refuse("not_possible", { message: "Nobody reads this account's messages." });
+  }
+  return outcome === "sent" ? RELAYED : SAVED;
+}
+
+/** Only the one who holds a request can accept it, so the partner's flag stays as it is. */
+function accept({ store, post }: Hub, input: z.infer<typeof acceptance>, { account }: Connection) {
+  const { type, to } = input;
+  const conversationId = chatIdOf(account, to, input.conversationId);
+  store.conversations.updateMember(conversationId, account, { isSpam: false });
+  const chat = store.conversations.find(account, conversationId);
+  if (!chat || store.contacts.isBlockedEitherWay(account, to)) return;
+  const data = conversationRecord(chat, to).isSpam;
+  const event = { type, from: account, to, conversationId, data };
+  post.tell({ account: to }, EScoketEvents.chatConfig, event);
+}
+
+function shareReadMark({ post }: Hub, mark: z.infer<typeof readMark>, caller: Connection): void {
+  const { account } = caller;
+  if (mark.to && mark.to !== account) refuse("not_allowed");
+  const event = { ...mark, from: account, to: account };
+  post.tell(otherDevicesOf(caller), EScoketEvents.chatConfig, event);
+}
+
+export function chatHandlers(router: Router, hub: Hub): void {
+  router.on(
+    EScoketEvents.chatConfig,
+    chatConfig,
+    (input, caller) => {
+      if ("message" in input) return relay(hub, input, caller);
+      if (input.type === Kind.ALLOW_COMMUNICATION) accept(hub, input, caller);
+      if (input.type === EMsgTypes.messageSeen) shareReadMark(hub, input, caller);
+      return SAVED;
+    },
+    WHILE_LEAVING,
+  );
+}

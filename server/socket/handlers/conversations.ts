@@ -1,0 +1,202 @@
+import { z } from "zod";
+import { partnerInChat } from "@/wire/chatId";
+import { EConvoType, EScoketEvents } from "@/wire/enums";
+import { memberFlagsFrom } from "@/wire/records/conversation";
+import { locksSetBy } from "@/wire/socket/chatLocks";
+import * as field from "../../http/fields";
+import { optional } from "../../http/fields";
+import { refuse } from "../../refusal";
+import { announceChat, chatIdOf, openChat, type Pair, pairOf } from "../chats";
+import type { Connection } from "../connections";
+import { eraseForBoth, eraseForSelf } from "../erasure";
+import { flatConversation } from "../greeting";
+import type { Hub } from "../hub";
+import { repeatOnOwnDevices } from "../messages";
+import { type Router, WHILE_LEAVING } from "../router";
+import { mayWrite } from "../rules";
+
+const chatId = field.text().min(1);
+const to = field.userNumber;
+const flags = z.unknown().optional().transform(memberFlagsFrom);
+const lockMaps = z.object({ enableChatLock: flags, chatLockedFor: flags, blockUponSsFor: flags });
+const duration = optional(z.coerce.number().min(0).max(Number.MAX_SAFE_INTEGER));
+const named = z.object({ chatId });
+
+const creation = z.object({
+  type: z.literal(EConvoType.CREATE),
+  to,
+  conversation: lockMaps.extend({
+    chatId,
+    isSpam: flags,
+    pushId: optional(field.text()),
+    bubbleMessageTimer: duration,
+  }),
+});
+
+const change = z.discriminatedUnion("type", [
+  z.object({
+    type: z.literal([EConvoType.FETCH_ALL_CHATS, EConvoType.OFFLINELOCK, EConvoType.OFFLINEUNLOCK]),
+    to,
+    conversation: named,
+  }),
+  z.object({
+    type: z.literal(EConvoType.UPDATE_BUBBLE_TIMER),
+    to,
+    conversation: named.extend({ bubbleMessageTimer: duration }),
+  }),
+  lockMaps.extend({ type: z.literal(EConvoType.UPDATE_CHAT_LOCK), to, chatId }),
+]);
+
+const muting = z.object({
+  type: z.literal([EConvoType.MUTE, EConvoType.UNMUTE]),
+  chatId,
+  muteFor: duration,
+});
+
+const erasure = z.object({
+  type: z.literal([EConvoType.DELETEFOREVEYONE, EConvoType.DELETE_FOR_ME]),
+  conversation: named,
+});
+
+const convoConfig = z.discriminatedUnion("type", [creation, change, muting, erasure]);
+
+type LockMaps = z.infer<typeof lockMaps>;
+
+const partnerIn = (id: string, account: string) =>
+  partnerInChat(id, account) ?? refuse("not_allowed");
+
+function mergeLocks(stored: LockMaps, given: LockMaps, pair: Pair): LockMaps {
+  const allowed = locksSetBy(pair.from.account, pair.to, {
+    enableChatLockObj: given.enableChatLock,
+    chatLockedForObj: given.chatLockedFor,
+    blockUponSsForObj: given.blockUponSsFor,
+  });
+  return {
+    enableChatLock: { ...stored.enableChatLock, ...allowed.enableChatLockObj },
+    chatLockedFor: { ...stored.chatLockedFor, ...allowed.chatLockedForObj },
+    blockUponSsFor: { ...stored.blockUponSsFor, ...allowed.blockUponSsForObj },
+  };
+}
+
+/** It comes again for chats that stand: then it only brings back one that was deleted. */
+function create(hub: Hub, input: z.infer<typeof creation>, caller: Connection): void {
+  const { conversations } = hub.store;
+  const { conversation } = input;
+  const id = chatIdOf(caller.account, input.to, conversation.chatId);
+  if (caller.standing !== "full") refuse("not_allowed");
+  if (input.to === caller.account) return;
+  const pair = pairOf(hub, caller, input.to);
+  if (!mayWrite(pair)) return;
+
+  const { isSpam, pushId = "", bubbleMessageTimer = 0 } = conversation;
+  openChat(hub, pair, { mine: isSpam[caller.account], theirs: isSpam[input.to] });
+  if (!pair.chat) {
+    const locks = mergeLocks(lockMaps.parse({}), conversation, pair);
+    conversations.setDetails(id, { bubbleMessageTimer, offlineLockedBy: "", ...locks });
+    conversations.setPushId(id, pushId);
+  }
+  announceChat(hub, pair);
+}
+
+function detailsAfter(input: z.infer<typeof change>, pair: Pair): Record<string, unknown> {
+  switch (input.type) {
+    case EConvoType.UPDATE_BUBBLE_TIMER:
+      return { bubbleMessageTimer: input.conversation.bubbleMessageTimer ?? 0 };
+    case EConvoType.OFFLINELOCK:
+      return { offlineLockedBy: pair.from.account };
+    case EConvoType.OFFLINEUNLOCK:
+      return { offlineLockedBy: "" };
+    case EConvoType.UPDATE_CHAT_LOCK:
+      return mergeLocks(lockMaps.parse(pair.chat?.details), input, pair);
+    case EConvoType.FETCH_ALL_CHATS:
+      return {};
+  }
+}
+
+/** A partner who is away learns of it from his next `INIT`. */
+function apply(hub: Hub, input: z.infer<typeof change>, caller: Connection): void {
+  const { type } = input;
+  const claimed = "chatId" in input ? input.chatId : input.conversation.chatId;
+  const id = chatIdOf(caller.account, input.to, claimed);
+  if (input.to === caller.account) return;
+  const pair = pairOf(hub, caller, input.to);
+  if (!pair.chat || pair.isBlocked) return;
+  const touchesLock = type === EConvoType.OFFLINELOCK || type === EConvoType.OFFLINEUNLOCK;
+  // Only the one who set an offline lock can lift it or take it over.
+  if (touchesLock && pair.chat.details.offlineLockedBy === input.to) return;
+  if (type === EConvoType.FETCH_ALL_CHATS) {
+    if (!mayWrite(pair)) return;
+    openChat(hub, pair);
+  }
+
+  const changes = detailsAfter(input, pair);
+  hub.store.conversations.setDetails(id, { ...pair.chat.details, ...changes });
+  const asTexts = Object.entries(changes).map(([name, map]) => [name, JSON.stringify(map)]);
+  const news =
+    type === EConvoType.UPDATE_CHAT_LOCK
+      ? { chatId: id, ...Object.fromEntries(asTexts) }
+      : { conversation: { chatId: id, ...changes } };
+  const event = { type, from: caller.account, to: input.to, ...news };
+  hub.post.tell({ account: input.to }, EScoketEvents.convoConfig, event);
+}
+
+function mute(hub: Hub, input: z.infer<typeof muting>, caller: Connection): void {
+  const { type, chatId: id, muteFor = 0 } = input;
+  partnerIn(id, caller.account);
+  const isMuted = type === EConvoType.MUTE;
+  hub.store.conversations.updateMember(id, caller.account, {
+    mutedAt: isMuted ? Date.now() : null,
+    mutedMinutes: isMuted ? muteFor : null,
+  });
+  repeatOnOwnDevices(hub, caller, { type, chatId: id, muteFor });
+}
+
+function erase(
+  hub: Hub,
+  { type, conversation }: z.infer<typeof erasure>,
+  caller: Connection,
+): void {
+  const partner = partnerIn(conversation.chatId, caller.account);
+  if (type === EConvoType.DELETEFOREVEYONE) eraseForBoth(hub, caller, partner);
+  else eraseForSelf(hub, caller, conversation.chatId);
+}
+
+export function conversationHandlers(router: Router, hub: Hub): void {
+  router.on(
+    EScoketEvents.convoConfig,
+    convoConfig,
+    (input, caller) => {
+      switch (input.type) {
+        case EConvoType.CREATE:
+          return create(hub, input, caller);
+        case EConvoType.MUTE:
+        case EConvoType.UNMUTE:
+          return mute(hub, input, caller);
+        case EConvoType.DELETEFOREVEYONE:
+        case EConvoType.DELETE_FOR_ME:
+          return erase(hub, input, caller);
+        default:
+          return apply(hub, input, caller);
+      }
+    },
+    WHILE_LEAVING,
+  );
+
+  router.on(
+    EScoketEvents.checkConversationExists,
+    z.object({ conversationId: chatId }),
+    ({ conversationId }, { account }) => {
+      // The note to self lives on the phones alone.
+      if (partnerIn(conversationId, account) === account) refuse("not_possible");
+      const chat = hub.store.conversations.find(account, conversationId);
+      const known = chat && flatConversation(chat, account);
+      const message = {
+        isExist: chat !== null,
+        bubbleMessageTimer: 0,
+        offlineLockedBy: "",
+        ...known,
+      };
+      return { status: "ok", message };
+    },
+  );
+}

@@ -1,0 +1,94 @@
+import { z } from "zod";
+import { EScoketEvents } from "@/wire/enums";
+import { recordFrom } from "@/wire/json";
+import * as field from "../../http/fields";
+import { optional } from "../../http/fields";
+import { refuse } from "../../refusal";
+import type { Claim } from "../../security/guard";
+import { endSession, forgetDevice } from "../../security/sessions";
+import { dateText } from "../../time";
+import type { Hub } from "../hub";
+import { accountChannel, namedNotice, repeatOnOwnDevices } from "../messages";
+import { otherDevicesOf } from "../post";
+import { type Router, WHILE_LEAVING } from "../router";
+
+/** The app applies these two settings only under other names than those it sends them by. */
+function settingUpdateIn(content: string) {
+  const { type, purgeMessage = "", selfDestruct } = recordFrom(content);
+  if (type === "purgeMessage") return { type: "emitPurgeMessage", data: purgeMessage };
+  if (type !== "selfDestruct") return null;
+  const data = selfDestruct
+    ? { durationId: selfDestruct, durationSeconds: Number(selfDestruct) }
+    : "";
+  return { type: "emitSelfDestruct", data };
+}
+
+function unlink(hub: Hub, device: Claim): void {
+  const { store, connections, post } = hub;
+  const { account, udid } = device;
+  const notice = {
+    event: EScoketEvents.LOGOUTUSER,
+    payload: { deviceUdid: udid },
+    sender: account,
+    conversationId: accountChannel(account),
+    topic: udid,
+    isSentOnce: true,
+  };
+  post.notify(otherDevicesOf(device), notice);
+  if (connections.servedOn(device).length > 0) {
+    forgetDevice(hub, device);
+    return;
+  }
+  // It keeps its token, which is now good for nothing but to hear of this.
+  store.inbox.clear(device);
+  store.devices.setRole(account, udid, "replaced");
+  post.notifyDevice(device, notice);
+}
+
+export function deviceHandlers(router: Router, hub: Hub): void {
+  const { store, post } = hub;
+
+  router.on(
+    EScoketEvents.SYNC_USER_SETTINGS,
+    z.object({ content: z.string().min(1) }),
+    ({ content }, caller) => {
+      const notice = namedNotice(hub, caller.account, EScoketEvents.SYNC_USER_SETTINGS, {
+        content,
+      });
+      post.notify(otherDevicesOf(caller), notice);
+      const update = settingUpdateIn(content);
+      if (update) repeatOnOwnDevices(hub, caller, update);
+    },
+  );
+
+  router.on(
+    "logoutUser",
+    z.object({
+      deviceUdid: field.textOrNumber().pipe(field.deviceId),
+      isPrimary: optional(field.flag),
+    }),
+    ({ deviceUdid, isPrimary }, caller) => {
+      const devices = store.devices.holding(caller.account);
+      const isInCharge = devices.some(
+        ({ udid, role }) => udid === caller.udid && role === "primary",
+      );
+      if (deviceUdid !== caller.udid && !isInCharge) refuse("not_allowed");
+      // The primary device takes the linked ones along, and then signs itself out over HTTP.
+      const takesAllAlong = isInCharge && isPrimary;
+      for (const device of devices) {
+        const isNamed = device.udid === deviceUdid;
+        if (device.role === "linked" && (isNamed || takesAllAlong)) unlink(hub, device);
+        else if (isNamed && !takesAllAlong) endSession(hub, device);
+      }
+    },
+    WHILE_LEAVING,
+  );
+
+  router.on("getUserDevices", z.unknown(), (_, { account }) =>
+    store.devices.holding(account).map(({ udid, role, lastSeen, details }) => {
+      const { deviceToken, ...description } = details;
+      const isPrimary = role === "primary";
+      return { ...description, deviceUdid: udid, isPrimary, lastSeen: dateText(lastSeen) };
+    }),
+  );
+}

@@ -1,0 +1,42 @@
+import { z } from "zod";
+import { EScoketEvents } from "@/wire/enums";
+import * as field from "../../http/fields";
+import type { Connection } from "../connections";
+import { areAcquainted } from "../friendLists";
+import type { Hub } from "../hub";
+import { announceHiding, announcePresence, presenceOf } from "../presence";
+import type { Router } from "../router";
+
+export function presenceHandlers(router: Router, hub: Hub): void {
+  const { store, connections, lookups, post } = hub;
+
+  /** Whether the watcher may be told is decided at each coming and going. */
+  function watch(caller: Connection, number: string): void {
+    connections.watch(caller, lookups.person(caller.account, number).number);
+  }
+
+  router.on(
+    EScoketEvents.JOINFRIENDSROOM,
+    z.object({ friendNumber: field.userNumber }),
+    ({ friendNumber }, caller) => watch(caller, friendNumber),
+  );
+
+  router.on("checkUserStatus", z.object({ userId: field.userNumber }), ({ userId }, caller) => {
+    watch(caller, userId);
+    return presenceOf(hub, caller.account, userId);
+  });
+
+  router.on("onHideLastSeen", z.object({ hideLastSeen: field.flag }), (input, { account }) => {
+    store.accounts.update(account, input);
+    if (input.hideLastSeen) announceHiding(hub, account);
+    else announcePresence(hub, account);
+  });
+
+  for (const event of ["typing", "stopTyping", EScoketEvents.CHAT_RECREATE_CONFIG]) {
+    router.on(event, z.object({ to: field.userNumber }), ({ to }, { account }) => {
+      if (!areAcquainted(store, account, to) || store.contacts.isBlockedEitherWay(account, to))
+        return;
+      post.tell({ account: to }, event, { from: account });
+    });
+  }
+}

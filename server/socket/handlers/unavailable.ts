@@ -1,0 +1,32 @@
+import { z } from "zod";
+import { EGroupEvents, EScoketEvents } from "@/wire/enums";
+import { refuse } from "../../refusal";
+import { type Router, WHILE_LEAVING } from "../router";
+
+const NOT_OFFERED = {
+  calls: [
+    EScoketEvents.UPDATE_ACTIVE_CALL,
+    EScoketEvents.REQUEST,
+    EScoketEvents.CALL,
+    EScoketEvents.ONCONFIGCHANGE,
+    EScoketEvents.UPDATE_CALL_STATUS,
+    EScoketEvents.DELETE_CURRENT_CALL_RECORD,
+    EScoketEvents.REQUEST_TO_ADD_NEW_USER_IN_CALL,
+  ],
+  groups: new Set([
+    ...Object.values(EGroupEvents),
+    EScoketEvents.GROUP_MESSAGES_REMOVE_MESSAGES_BY_ID,
+    "REMOVE_USER_FROM_PENDING_DOWNLOADS",
+    "ALL_GROUPS_KEY_CHANGEDV3",
+    "GROUP_KEY_CHANGE_BY_ID",
+    "addUserDirectToPublicGroup",
+  ]),
+};
+
+/** The app waits for an answer to these, so it gets one. */
+export function unavailableHandlers(router: Router): void {
+  for (const [feature, events] of Object.entries(NOT_OFFERED)) {
+    const decline = () => refuse("not_possible", { message: `This server has no ${feature}.` });
+    for (const event of events) router.on(event, z.unknown(), decline, WHILE_LEAVING);
+  }
+}

@@ -1,0 +1,105 @@
+import { EMsgTypes, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
+import type { Claim } from "../security/guard";
+import { findSession, forgetDevice } from "../security/sessions";
+import { MINUTE } from "../time";
+import type { Connection } from "./connections";
+import { sendConfiguration, sendEmptyState, sendState } from "./greeting";
+import type { Hub } from "./hub";
+import { accountChannel, controlMessage } from "./messages";
+import { announcePresence } from "./presence";
+
+/** A socket that is served no more stays open for this long, while the app renews its token. */
+const LINGER = MINUTE;
+
+function recordPresence(hub: Hub, device: Claim): void {
+  const { devices } = hub.store;
+  const { account, udid } = device;
+  const wasHere = devices.isConnected(account);
+  devices.setConnected(account, udid, hub.connections.servedOn(device).length > 0);
+  if (devices.isConnected(account) !== wasHere) announcePresence(hub, account);
+}
+
+export function sendDeviceChange({ store, post }: Hub, connection: Connection): void {
+  const { account, udid } = connection;
+  post.send(connection, EScoketEvents.DEVICE_CHANGED_EVENT, {
+    clearData: store.devices.find(account, udid)?.clearData ?? false,
+    to: account,
+    udid: store.devices.primaryOf(account)?.udid,
+  });
+}
+
+/** A device that was unlinked while away finds its sign-out waiting; any other has been replaced. */
+function turnAway(hub: Hub, connection: Connection): void {
+  const [signOut] = hub.post.collect(connection).notices;
+  if (signOut) {
+    hub.post.send(connection, signOut.event, signOut.payload);
+    forgetDevice(hub, connection);
+  } else {
+    sendDeviceChange(hub, connection);
+  }
+}
+
+export function catchUp(hub: Hub, connection: Connection): void {
+  sendState(hub, connection);
+  recordPresence(hub, connection);
+}
+
+export function arrive(hub: Hub, connection: Connection): void {
+  hub.connections.add(connection);
+  if (!checkSession(hub, connection)) return;
+  if (connection.standing === "moved") {
+    turnAway(hub, connection);
+    return;
+  }
+  sendConfiguration(hub, connection);
+  if (connection.standing === "full") catchUp(hub, connection);
+  else sendEmptyState(hub, connection);
+}
+
+export function leave(hub: Hub, connection: Connection): void {
+  if (!hub.connections.has(connection)) return;
+  hub.connections.remove(connection);
+  if (connection.wasServed) recordPresence(hub, connection);
+}
+
+/** From now on the socket is given nothing and answered nothing. */
+export function dismiss(hub: Hub, connection: Connection): void {
+  leave(hub, connection);
+  const { socket } = connection;
+  const timer = setTimeout(() => socket.conn.close(), LINGER).unref();
+  socket.once("disconnect", () => clearTimeout(timer));
+}
+
+function explainDismissal(hub: Hub, connection: Connection): void {
+  const { store, post } = hub;
+  const { account, udid, token } = connection;
+  const holder = store.tokens.find(token);
+  const isOwnToken = holder?.kind === "user" && holder.account === account && holder.udid === udid;
+  if (!isOwnToken || store.accounts.get(account).state !== "blocked") {
+    post.sendPlain(connection, EScoketEvents.INVALID_TOKEN);
+    return;
+  }
+  const conversationId = accountChannel(account);
+  post.send(connection, EScoketEvents.chatConfig, {
+    type: ESocketChatConfigEvents.ADMIN_ACTION,
+    from: account,
+    to: account,
+    conversationId,
+    message: { ...controlMessage(hub, EMsgTypes.adminAction, { isBlocked: true }), conversationId },
+  });
+}
+
+/** Brings the connection's standing up to date. False when it is not to be served any more. */
+export function checkSession(hub: Hub, connection: Connection): boolean {
+  if (!hub.connections.has(connection)) return false;
+  const session = findSession(hub.store, connection.token);
+  const isOwn = session?.account === connection.account && session.udid === connection.udid;
+  if (!isOwn || session.standing === "recovery") {
+    explainDismissal(hub, connection);
+    dismiss(hub, connection);
+    return false;
+  }
+  connection.standing = session.standing;
+  connection.wasServed ||= session.standing === "full";
+  return true;
+}

@@ -1,0 +1,81 @@
+import { z } from "zod";
+import { createChatID, EChatIdInitial } from "@/wire/chatId";
+import {
+  EMsgSendTypes,
+  type EMsgTypes,
+  EScoketEvents,
+  ESocketChatConfigEvents,
+} from "@/wire/enums";
+import * as field from "../http/fields";
+import { optional } from "../http/fields";
+import type { Claim } from "../security/guard";
+import type { Hub } from "./hub";
+import { type Envelope, type Notice, otherDevicesOf } from "./post";
+
+export const createdField = field.textOrNumber(30).pipe(z.string().regex(/^\d+(\.\d+)?$/));
+
+/**
+ * A field that passes unread. A record becomes its JSON text: nested deeply enough, it could be
+ * stored and yet break the list in which its receiver gets everything that waits.
+ */
+export const unread = z
+  .unknown()
+  .transform((value) => (value && typeof value === "object" ? JSON.stringify(value) : value));
+
+export const messageOf = <Type extends EMsgTypes>(types: readonly Type[]) =>
+  z
+    .object({
+      type: z.literal(types),
+      created: createdField,
+      conversationId: optional(field.text()),
+      content: unread.optional(),
+    })
+    .catchall(unread);
+
+interface Draft {
+  type: string;
+  created: string;
+}
+
+/** Whatever the message says of author and chat is replaced by what the server knows. */
+export function envelopeOf(from: string, to: string, draft: Draft): Envelope {
+  const conversationId = createChatID(from, to);
+  const message = { ...draft, conversationId, user: from, sender: from, receiver: to };
+  return { type: ESocketChatConfigEvents.CREATE, from, to, conversationId, message };
+}
+
+/** A message that the server writes itself. */
+export function controlMessage(hub: Hub, type: EMsgTypes, content: object) {
+  const created = hub.nextCreated();
+  return {
+    type,
+    content: JSON.stringify(content),
+    created,
+    id: created,
+    time: created,
+    messageType: EMsgSendTypes.normal,
+    bubbleMessageAddedTime: "",
+    duration: 0,
+    imageMetaData: "",
+  };
+}
+
+/** Stands for the chat in what concerns the account as a whole. */
+export const accountChannel = (account: string) => EChatIdInitial.singleChatPrefix + account;
+
+/** A notice from the server that carries its own name, by which the app deletes it when done. */
+export function namedNotice(hub: Hub, sender: string, event: string, payload: object): Notice {
+  const name = { created: hub.nextCreated(), conversationId: accountChannel(sender) };
+  return { event, payload: { ...payload, ...name }, sender, ...name };
+}
+
+/** Has the caller's other devices repeat a change. */
+export function repeatOnOwnDevices(
+  hub: Hub,
+  caller: Claim,
+  update: { type: string; [field: string]: unknown },
+  options: Pick<Notice, "isErasure"> = {},
+): void {
+  const notice = namedNotice(hub, caller.account, EScoketEvents.UPDATE_USER_SETTING, update);
+  hub.post.notify(otherDevicesOf(caller), { ...notice, ...options });
+}

@@ -1,0 +1,58 @@
+import type { z } from "zod";
+import { refuse } from "../refusal";
+import type { Standing } from "../security/sessions";
+import type { Connection } from "./connections";
+
+interface Options {
+  /** Who is served besides a device in full standing. */
+  also?: readonly Standing[];
+  /** The app takes any record for success here, so a refusal must be a text. */
+  refusesInWords?: boolean;
+}
+
+interface Handler extends Options {
+  /** What it returns is the acknowledgement; nothing means a plain "ok". */
+  serve(payload: unknown, caller: Connection): unknown;
+}
+
+/** After closing its account, the app still tells its friends and clears its chats. */
+export const WHILE_LEAVING: Options = { also: ["closed"] };
+
+export function inputOf<Input>(shape: z.ZodType<Input>, payload: unknown): Input {
+  const parsed = shape.safeParse(payload);
+  if (parsed.success) return parsed.data;
+  const faults = parsed.error.issues.slice(0, 3).map((it) => `${it.path.join(".")}: ${it.message}`);
+  return refuse("invalid_request", { message: `The event doesn't fit. ${faults.join("; ")}` });
+}
+
+/** The events that clients may send. Handlers are synchronous: each runs within one turn. */
+export function createRouter() {
+  const handlers = new Map<string, Handler>();
+  return {
+    on<Input>(
+      event: string,
+      shape: z.ZodType<Input>,
+      handle: (input: Input, caller: Connection) => unknown,
+      options: Options = {},
+    ): void {
+      if (handlers.has(event)) throw new Error(`${event} has a handler already`);
+      handlers.set(event, {
+        ...options,
+        serve: (payload, caller) => handle(inputOf(shape, payload), caller),
+      });
+    },
+
+    refusesInWords: (event: string) => handlers.get(event)?.refusesInWords === true,
+
+    serve(event: string, payload: unknown, caller: Connection): unknown {
+      const handler = handlers.get(event) ?? refuse("invalid_request");
+      const { standing } = caller;
+      if (standing !== "full" && !handler.also?.some((other) => other === standing)) {
+        refuse(standing === "secondStep" ? "second_step_required" : "not_allowed");
+      }
+      return handler.serve(payload, caller) ?? { status: "ok" };
+    },
+  };
+}
+
+export type Router = ReturnType<typeof createRouter>;

@@ -1,0 +1,23 @@
+import type { PropsOfModal } from "@/core/modals";
+import { translateText } from "@/core/texts";
+import { formatNumber } from "@/wire/numbers";
+import { CustomYarvoPopup, type PopupAnswers } from "./CustomYarvoPopup";
+
+declare module "@/core/modals" {
+  interface ModalProps {
+    YarvoPopUpModal: PopupAnswers & { quon: string };
+  }
+}
+
+export function YarvoPopUpModal({ quon, ...answers }: PropsOfModal<"YarvoPopUpModal">) {
+  return (
+    <CustomYarvoPopup
+      {...answers}
+      alertHeading={`${translateText("QUONS_DELETION_WARNING")} ${formatNumber(quon)}`}
+      alertTexts={[
+        [translateText("SURE_YOU_WANT_TO_REMOVE_QUONS"), translateText("ALL_DATA_WILL_BE_REMOVED")],
+        translateText("REVERSE_PIN_ALERT_2_TEXT-2"),
+      ]}
+    />
+  );
+}

@@ -1,0 +1,23 @@
+import { requireCurrentUser } from "@/core/account";
+import { alertService } from "@/core/alerts";
+import { globalState } from "@/core/globalState";
+import { emitModalData } from "@/core/modals";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { deleteRememberedAccount } from "@/services/session/rememberedList";
+import { signoutProcess } from "@/services/session/signOut";
+import { tolerate } from "@/services/session/tolerate";
+
+export function openSignOutModal(): void {
+  if (globalState.answerdCall) alertService.show(translateText("CANT_SIGNOUT_DURING_CALL"));
+  else
+    emitModalData("SignoutModal", true, { callBack: () => emitModalData("SignoutModal", false) });
+}
+
+/** The chats stay either way; `remember` decides whether the start page offers the account. */
+export async function signOut(remember: boolean): Promise<void> {
+  const account = requireCurrentUser();
+  if (remember) await tolerate("Remembering", dbService.updateRememberAccount(account, true));
+  else await deleteRememberedAccount(account);
+  await signoutProcess({ showLastUser: remember });
+}

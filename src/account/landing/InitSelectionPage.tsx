@@ -1,0 +1,86 @@
+import { useEffect } from "react";
+import { globalState } from "@/core/globalState";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { translateText } from "@/core/texts";
+import type { RememberedAccountRecord } from "@/db/accounts/rememberedRow";
+import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { Screen } from "@/ui/kit/frame/Screen";
+import { Logo, Wordmark } from "@/ui/kit/marks/Brand";
+import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { shellPorts } from "@/ui/shell/ports";
+import { LoadedView } from "@/ui/shell/views/LoadedView";
+import { lazyView } from "@/ui/shell/views/lazyView";
+import type { AccountToOpen } from "../quickLogin/openAccount";
+import styles from "./landing.module.css";
+
+interface LandingParams {
+  /** Signs `user` in, in place of showing the page. */
+  isFromSettings?: boolean;
+  user?: AccountToOpen;
+  /** Leads to the account's PIN page, never past it with a stored password. */
+  rememberAccount?: boolean;
+  lastLoggedInUser?: RememberedAccountRecord;
+}
+
+declare module "@/core/navigation" {
+  interface RouteParams {
+    initSelectionPage: LandingParams | undefined;
+  }
+}
+
+const quickLogin = lazyView(() => import("./QuickLoginView"), "QuickLoginView");
+const lastAccount = lazyView(() => import("./LastAccountComponent"), "LastAccountComponent");
+
+function Landing({ lastUser }: { lastUser?: RememberedAccountRecord }) {
+  return (
+    <Screen background="start" className={styles.page} data-testid="initSelection_SafeAreaView_2">
+      <div className={styles.top} data-testid="initSelection_View_5">
+        {globalState.isSwitchingAccount && (
+          <IconButton
+            name="Back-01"
+            size={26}
+            label={translateText("BACK")}
+            className={styles.back}
+            onClick={() => navigationEmit({ type: "goback" })}
+          />
+        )}
+        <div className={styles.brand} data-testid="initSelection_View_6">
+          <h1 className={styles.marks} data-testid="initSelction_Image_1">
+            <Logo size={76} />
+            <Wordmark />
+          </h1>
+          <p data-testid="initSelction_Text_4">
+            {translateText("END_TO_END_ENCRYPTED_TEXTS_CALLS")}
+          </p>
+        </div>
+      </div>
+      {lastUser && <LoadedView view={lastAccount} props={{ lastUser }} />}
+      <div className={styles.choices} data-testid="initSelection_View_8">
+        <p>{translateText("CREATE_ACCOUNT_WITHOUT_PHONE")}</p>
+        <AppButton
+          onClick={() =>
+            navigationEmit({ type: "navigate", routeName: Screens.registerNumberScreen })
+          }
+        >
+          {translateText("CREATE_NEW_ACCOUNT")}
+        </AppButton>
+        <p>{translateText("ALREADY_A_MEMBER_LOGIN")}</p>
+        <AppButton
+          variant="soft"
+          onClick={() => navigationEmit({ type: "navigate", routeName: Screens.loginNumberScreen })}
+        >
+          {translateText("LOGIN")}
+        </AppButton>
+      </div>
+    </Screen>
+  );
+}
+
+export function InitSelectionPage({ params = {} }: ScreenProps<"initSelectionPage">) {
+  const { isFromSettings, user, rememberAccount, lastLoggedInUser } = params;
+  useEffect(() => shellPorts.hideSplash(), []);
+  if (isFromSettings && user)
+    return <LoadedView view={quickLogin} props={{ user, rememberAccount }} />;
+  return <Landing lastUser={lastLoggedInUser} />;
+}

@@ -1,0 +1,34 @@
+import { globalState } from "@/core/globalState";
+import { translateText } from "@/core/texts";
+import { getDontAskChoice, setDontAskChoice } from "@/services/security/skipWindow";
+import { SwitchComponent } from "@/ui/kit/fields/SwitchComponent";
+import styles from "./PinPanel.module.css";
+
+function offer(): string {
+  const hours = globalState.disablePinDuration / 60;
+  return hours > 24
+    ? translateText("DONT_ASK_PIN_FOR_N_DAYS", hours / 24)
+    : translateText("DONT_ASK_PIN_FOR_3_HOURS", hours);
+}
+
+/** The choice takes effect with the next PIN that is accepted. */
+export function DontAskSwitch() {
+  return (
+    <div className={styles.dontAsk} data-testid="defaultPinInnerComponent_View_5">
+      <div className="grow" data-testid="defaultPinInnerComponent_View_6">
+        <p className="one-line" data-testid="defaultPinInnerComponent_Text_3">
+          {offer()}
+        </p>
+        <small data-testid="defaultPinInnerComponent_Text_4">
+          {translateText("CHANGE_TURNOFF")}
+        </small>
+      </div>
+      <SwitchComponent
+        label={offer()}
+        defaultValue={getDontAskChoice()}
+        callback={setDontAskChoice}
+        data-testid="defaultPinInnerComponent_View_7"
+      />
+    </div>
+  );
+}

@@ -1,0 +1,99 @@
+import { type ComponentProps, type ReactNode, useEffect, useEffectEvent, useRef } from "react";
+import { translateText } from "@/core/texts";
+import { Icon } from "@/ui/kit/icons/Icon";
+import styles from "./NumPad.module.css";
+
+const UPPER_DIGITS = [1, 2, 3, 4, 5, 6, 7, 8, 9];
+
+interface KeyProps extends ComponentProps<"button"> {
+  onPress: () => void;
+}
+
+function Key({ onPress, ...button }: KeyProps) {
+  return (
+    <button
+      type="button"
+      {...button}
+      className={styles.key}
+      onClick={onPress}
+      // Two thumbs overlap when they are quick, and a browser makes no click of either touch then.
+      onTouchEnd={(event) => {
+        if (!event.cancelable) return;
+        event.preventDefault();
+        onPress();
+      }}
+    />
+  );
+}
+
+/** Keys typed on a keyboard are the pad's only while it can be seen and no field has the focus. */
+function isMeantFor(pad: HTMLElement | null, event: KeyboardEvent): boolean {
+  if (event.ctrlKey || event.metaKey || event.altKey) return false;
+  if (event.target instanceof Element && event.target.matches("input, textarea")) return false;
+  return pad?.checkVisibility({ visibilityProperty: true }) === true && !pad.closest("[inert]");
+}
+
+interface NumPadProps {
+  digitCallback: (digit: number) => void;
+  backspaceCallback: () => void;
+  disabled?: boolean;
+  /** The content of the bottom-left cell, which stays usable while the pad is disabled. */
+  extraItem?: ReactNode;
+}
+
+export function NumPadKeybaord({
+  digitCallback,
+  backspaceCallback,
+  disabled,
+  extraItem,
+}: NumPadProps) {
+  const pad = useRef<HTMLFieldSetElement>(null);
+  const pressDigit = (digit: number) => !disabled && digitCallback(digit);
+  const pressBackspace = () => !disabled && backspaceCallback();
+
+  // No key lights up or takes the focus: that would show, or speak, what was typed.
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    const isDigit = /^\d$/.test(event.key);
+    if ((!isDigit && event.key !== "Backspace") || !isMeantFor(pad.current, event)) return;
+    event.preventDefault();
+    if (!isDigit) pressBackspace();
+    else if (!event.repeat) pressDigit(Number(event.key));
+  });
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => onKeyDown(event);
+    document.addEventListener("keydown", listener);
+    return () => document.removeEventListener("keydown", listener);
+  }, []);
+
+  const digitKey = (digit: number) => (
+    <Key
+      key={digit}
+      aria-disabled={disabled}
+      data-testid={`numPadKeyboardComponent_Text_${digit || 10}`}
+      onPress={() => pressDigit(digit)}
+    >
+      {digit}
+    </Key>
+  );
+
+  return (
+    <fieldset
+      ref={pad}
+      aria-label={translateText("PIN_NUMBER_PAD")}
+      className={styles.pad}
+      data-resting={disabled || undefined}
+      data-testid="defaultPinInnerComponent_AnimatedView_1"
+    >
+      {UPPER_DIGITS.map(digitKey)}
+      <div className={styles.extra}>{extraItem}</div>
+      {digitKey(0)}
+      <Key
+        aria-label={translateText("PIN_DELETE_DIGIT")}
+        aria-disabled={disabled}
+        onPress={pressBackspace}
+      >
+        <Icon name="backspace" size={32} />
+      </Key>
+    </fieldset>
+  );
+}

@@ -1,0 +1,74 @@
+import { useRef, useState } from "react";
+import { isConcealing } from "@/core/appLock";
+import { EListners } from "@/core/channels";
+import { corvelService } from "@/core/corvel";
+import { globalState } from "@/core/globalState";
+import { translateText } from "@/core/texts";
+import { handlePinCallback } from "@/services/security/lock";
+import type { WrongAttemptInfo } from "@/services/security/lockouts";
+import { signoutProcess } from "@/services/session/signOut";
+import { Screen } from "@/ui/kit/frame/Screen";
+import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+import { AccountPill } from "./AccountPill";
+import { PinPanel, type PinPanelHandle } from "./PinPanel";
+import { askToSignOut } from "./PinPanelBar";
+import { recoverPin } from "./recoverPin";
+
+/** The PIN that is expected: its length, and the app in which it was changed if that was elsewhere. */
+function expectedPin() {
+  const changedIn = globalState.updatedPinValues?.changedPinBy === "yarvo" ? "Yarvo" : "VEMMO";
+  return { length: globalState.digitPin, changedIn: globalState.isPinChanged ? changedIn : "" };
+}
+
+export function PinLockScreen() {
+  // Taken once: neither a sign-out nor the kind of PIN entered may change the screen as it leaves.
+  const [user] = useState(() => {
+    const { userName, userNumber, imageUrl, thumbLocalUrl } = corvelService.get();
+    return { userName, userNumber, imageUrl, thumbLocalUrl };
+  });
+  const [offersRecovery] = useState(() => !isConcealing());
+  const [expected, setExpected] = useState(expectedPin);
+  const [wrongAttempt, setWrongAttempt] = useState<WrongAttemptInfo>();
+  const [isSigningOut, setSigningOut] = useState(false);
+  const panel = useRef<PinPanelHandle>(null);
+
+  const refreshExpected = () => setExpected(expectedPin());
+  useLocalEvent(EListners.pinUpdatedFromVemmo, refreshExpected);
+
+  async function submit(pin: string, dontAsk: boolean): Promise<void> {
+    const outcome = await handlePinCallback(pin, dontAsk);
+    setWrongAttempt(outcome.wrongAttempt);
+    if (!outcome.isAccepted) panel.current?._clearPin();
+  }
+
+  async function signOut(): Promise<void> {
+    if (!(await askToSignOut("SIGN_OUT_ALERT_TEXT"))) return;
+    setSigningOut(true);
+    await signoutProcess();
+  }
+
+  return (
+    <Screen background="lock" data-testid="pinComponent_View_1">
+      <PinPanel
+        ref={panel}
+        pinLength={expected.length}
+        pinCallback={submit}
+        disabled={isSigningOut}
+        wrongAttempt={wrongAttempt}
+        signOut={() => void signOut()}
+        hideForgotPin
+        forceForgotPinCallback={offersRecovery ? () => recoverPin(refreshExpected) : undefined}
+      >
+        <AccountPill user={user} />
+        <div>
+          <h1 data-testid="pinComponent_View_2">{translateText("ENTER_YOUR_PIN")}</h1>
+          {expected.changedIn && (
+            <p className="secondary">
+              {translateText("PIN_CHANGED_FROM_TEXT", expected.changedIn)}
+            </p>
+          )}
+        </div>
+      </PinPanel>
+    </Screen>
+  );
+}

@@ -1,0 +1,30 @@
+import { alertService } from "@/core/alerts";
+import { corvelService } from "@/core/corvel";
+import { emitModalData } from "@/core/modals";
+import { translateText } from "@/core/texts";
+
+/** Offers the signed-in account's means of recovery. `onDone` gets the new PIN if one was chosen. */
+export function recoverPin(onDone: (newPin?: string) => void): void {
+  const user = corvelService.get();
+  const means = {
+    isRecoveryEmail: Boolean(user.isRecoveryEmailAdded),
+    isRecoveryQuestion: Boolean(user.isRecoverySQAdded),
+    isRecoveryPhrase: Boolean(user.isRecoveryPPAdded),
+    isPassword: Boolean(user.isPsdChange),
+  };
+  if (!Object.values(means).includes(true)) {
+    alertService.show(translateText("TO_RESET_PIN"));
+    return;
+  }
+  emitModalData("ForgotPinModal", true, {
+    ...means,
+    showPinOnBack: true,
+    isReversePinEnabled: Boolean(user.isReversePinEnabled),
+    phraseHint: "",
+    yarvoNumber: user.userNumber ?? "",
+    callback(newPin?: string) {
+      emitModalData("ForgotPinModal", false);
+      onDone(newPin);
+    },
+  });
+}

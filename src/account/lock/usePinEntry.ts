@@ -1,0 +1,44 @@
+import { useRef, useState } from "react";
+import { logFailure } from "@/core/debugLog";
+
+/** The digits of one entry. Only their number is state, so nothing that is drawn can hold them. */
+export function usePinEntry(length: number, onComplete: (pin: string) => unknown) {
+  const digits = useRef("");
+  const [filled, setFilled] = useState(0);
+  const [isChecking, setChecking] = useState(false);
+  const [lengthInUse, setLengthInUse] = useState(length);
+
+  function setDigits(next: string): void {
+    digits.current = next;
+    setFilled(next.length);
+  }
+
+  // Digits that were typed for one length mean nothing for the other.
+  if (lengthInUse !== length) {
+    setLengthInUse(length);
+    setDigits("");
+  }
+
+  async function handOver(pin: string): Promise<void> {
+    setChecking(true);
+    try {
+      await onComplete(pin);
+    } catch (error) {
+      logFailure("Handing the PIN over", error);
+    } finally {
+      setChecking(false);
+    }
+  }
+
+  return {
+    filled,
+    isChecking,
+    add(digit: number): void {
+      if (digits.current.length >= length) return;
+      setDigits(digits.current + digit);
+      if (digits.current.length === length) void handOver(digits.current);
+    },
+    removeLast: () => setDigits(digits.current.slice(0, -1)),
+    clear: () => setDigits(""),
+  };
+}

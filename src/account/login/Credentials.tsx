@@ -1,0 +1,117 @@
+import { useRef, useState } from "react";
+import { alertService } from "@/core/alerts";
+import { emitModalData } from "@/core/modals";
+import { withMainSpinner } from "@/services/device/spinner";
+import type { WrongAttemptInfo } from "@/services/security/lockouts";
+import type { AvatarOwner } from "@/ui/kit/avatar/avatarRules";
+import { Screen } from "@/ui/kit/frame/Screen";
+import { useBackHandler } from "@/ui/shell/navigation/place";
+import { PinPanel, type PinPanelHandle } from "../lock/PinPanel";
+import { askToRetry } from "./askToRetry";
+import type { FoundAccount } from "./flow/accountCheck";
+import type { OtherDevice } from "./flow/deviceMove";
+import { type Outcome, SignIn } from "./flow/SignIn";
+import { LoginHeader } from "./LoginHeader";
+import { PasswordPage } from "./pages/PasswordPage";
+import { PinPrompt } from "./pages/PinPrompt";
+import { onForgotPassword, onForgotPinFromLogin } from "./recoveryLinks";
+
+interface CredentialsProps {
+  account: FoundAccount;
+  /** Shown above the PIN where this device knows whose it is. */
+  owner?: AvatarOwner;
+  onBack: () => void;
+  onLockedOut: () => void;
+}
+
+/** The PIN page of an account that the server knows, and the password page that may follow it. */
+export function Credentials({ account, owner, onBack, onLockedOut }: CredentialsProps) {
+  const [signIn] = useState(() => new SignIn(account.userNumber));
+  const [page, setPage] = useState<"pin" | "password">("pin");
+  const [pinLength, setPinLength] = useState(account.pinLength);
+  const [password, setPassword] = useState("");
+  const [warning, setWarning] = useState<WrongAttemptInfo>();
+  const [isBusy, setBusy] = useState(false);
+  const panel = useRef<PinPanelHandle>(null);
+
+  function confirmDeviceChange(other: OtherDevice): void {
+    emitModalData("ConfirmDeviceLogoutModel", true, {
+      deviceName: other.deviceName,
+      callBack(answer) {
+        emitModalData("ConfirmDeviceLogoutModel", false);
+        if (answer.action === "CLOSE") return;
+        const move = { ...other, isDeleteData: answer.isDeleteData };
+        void run(() => withMainSpinner(() => signIn.confirmDeviceChange(move)));
+      },
+    });
+  }
+
+  async function run(step: () => Promise<Outcome>): Promise<void> {
+    setBusy(true);
+    const outcome = await step();
+    setBusy(false);
+    switch (outcome.kind) {
+      case "signedIn":
+        return;
+      case "deviceChange":
+        return confirmDeviceChange(outcome.other);
+      case "passwordOwed":
+        return setPage("password");
+      case "lockedOut":
+        alertService.show(outcome.text);
+        return onLockedOut();
+      case "failed":
+        if (await askToRetry(outcome.text)) return run(step);
+        break;
+      case "refused":
+        alertService.show(outcome.text);
+        setWarning(outcome.warning);
+        break;
+    }
+    panel.current?._clearPin();
+  }
+
+  function turnBack(): true {
+    if (isBusy) return true;
+    if (page === "pin") onBack();
+    setPage("pin");
+    setPassword("");
+    return true;
+  }
+  useBackHandler(turnBack);
+
+  const verifyPassword = (text: string) => void run(() => signIn.onPasswordVerify(text));
+
+  if (page === "password") {
+    return (
+      <Screen>
+        <LoginHeader onBack={turnBack} />
+        <PasswordPage
+          value={password}
+          warning={warning}
+          isBusy={isBusy}
+          onChange={setPassword}
+          onContinue={() => verifyPassword(password)}
+          onForgot={() => onForgotPassword((_, newPassword) => verifyPassword(newPassword))}
+        />
+      </Screen>
+    );
+  }
+  return (
+    <Screen background="lock">
+      <LoginHeader isFloating onBack={turnBack} />
+      <PinPanel
+        ref={panel}
+        hideDontAsk
+        pinLength={pinLength}
+        wrongAttempt={warning}
+        pinCallback={(pin) => run(() => withMainSpinner(() => signIn.onLoginPin(pin)))}
+        forceForgotPinCallback={() =>
+          onForgotPinFromLogin(account, (pin) => pin && setPinLength(pin.length === 6 ? 6 : 4))
+        }
+      >
+        <PinPrompt user={owner} pinLength={pinLength} />
+      </PinPanel>
+    </Screen>
+  );
+}

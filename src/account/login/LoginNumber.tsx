@@ -1,0 +1,126 @@
+import { useEffect, useEffectEvent, useState } from "react";
+import { currentUserNumber } from "@/core/account";
+import { alertService } from "@/core/alerts";
+import { inBackground } from "@/core/debugLog";
+import { switchBackToPreviousAccount } from "@/core/flows";
+import { globalState } from "@/core/globalState";
+import type { RememberedAccountRecord } from "@/db/accounts/rememberedRow";
+import { hideYarvoSplash } from "@/services/device/surface";
+import { addScreenLogToServer } from "@/services/server/activity";
+import { Screen } from "@/ui/kit/frame/Screen";
+import { dismissKeyboard } from "@/ui/shell/keyboard";
+import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
+import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { returnToStartPage } from "../quickLogin/startPage";
+import { WaitingView } from "../quickLogin/WaitingView";
+import { askToRetry } from "./askToRetry";
+import { Credentials } from "./Credentials";
+import { type FoundAccount, loginWithLoginID, onLogin } from "./flow/accountCheck";
+import { endAccountSwitch } from "./flow/finishLogin";
+import { LoginHeader } from "./LoginHeader";
+import { BusinessWelcome, LoginIdPage, NumberPage } from "./pages/AccountPages";
+
+interface LoginParams {
+  /** Filled in. */
+  userNumber?: string;
+  /** Welcomes the business account of `userNumber`, in place of asking for one. */
+  isBusiness?: boolean;
+  /** Goes straight to the PIN of the account in `userInfo`. */
+  deviceChange?: boolean;
+  userInfo?: { userNumber: string; userName?: string };
+  /** With `rememberAccount`, lends the PIN page its picture. */
+  userDetailsData?: RememberedAccountRecord;
+  rememberAccount?: boolean;
+  sharingMediaFromVemmo?: boolean;
+}
+
+declare module "@/core/navigation" {
+  interface RouteParams {
+    loginNumberScreen: LoginParams | undefined;
+  }
+}
+
+const isLeavingAnAccount = () => globalState.isSwitchingAccount && globalState.isSwitchingFrom;
+
+export function LoginNumber({ params = {} }: ScreenProps<"loginNumberScreen">) {
+  const given = params.deviceChange ? params.userInfo : undefined;
+  const [isOpeningGiven, setOpeningGiven] = useState(given !== undefined);
+  const [isLoginWithLoginId, setLoginWithLoginId] = useState(false);
+  const [typed, setTyped] = useState(params.userNumber ?? "");
+  const [isBusy, setBusy] = useState(false);
+  const [account, setAccount] = useState<FoundAccount>();
+  const leave = useLeave();
+
+  function leaveScreen(): true {
+    if (isLeavingAnAccount()) inBackground("Going back", switchBackToPreviousAccount());
+    else if (currentUserNumber() && leave) leave();
+    else {
+      endAccountSwitch();
+      void returnToStartPage();
+    }
+    return true;
+  }
+  useBackHandler(() => !account && leaveScreen());
+
+  /** The PIN can't be typed before its length is known: a wrong guess at it would be counted. */
+  async function openGiven(userNumber: string): Promise<void> {
+    const check = await onLogin(userNumber);
+    if (check.kind === "failed") {
+      return (await askToRetry(check.text)) ? openGiven(userNumber) : void leaveScreen();
+    }
+    if (check.kind === "found") setAccount(check.account);
+    else alertService.show(check.text);
+    setOpeningGiven(false);
+  }
+
+  const open = useEffectEvent(() => {
+    hideYarvoSplash();
+    void addScreenLogToServer("LOGIN_SCREEN");
+    if (given) void openGiven(given.userNumber);
+  });
+  useEffect(() => open(), []);
+
+  async function loginSelector(): Promise<void> {
+    setBusy(true);
+    const check = await (isLoginWithLoginId ? loginWithLoginID(typed.trim()) : onLogin(typed));
+    setBusy(false);
+    if (check.kind !== "found") return alertService.show(check.text);
+    dismissKeyboard();
+    setAccount(check.account);
+  }
+
+  function toggleLoginMethod(): void {
+    setLoginWithLoginId(!isLoginWithLoginId);
+    setTyped("");
+  }
+
+  if (isOpeningGiven) return <WaitingView />;
+  if (account) {
+    const known = (params.rememberAccount && params.userDetailsData) || given;
+    return (
+      <Credentials
+        account={account}
+        owner={known?.userNumber === account.userNumber ? known : undefined}
+        onBack={() => (isLeavingAnAccount() ? leaveScreen() : setAccount(undefined))}
+        onLockedOut={() => setAccount(undefined)}
+      />
+    );
+  }
+
+  const next = { isBusy, onContinue: () => void loginSelector() };
+  const FieldPage = isLoginWithLoginId ? LoginIdPage : NumberPage;
+  return (
+    <Screen>
+      <LoginHeader
+        onBack={leaveScreen}
+        isLoginWithLoginId={isLoginWithLoginId}
+        toggleLoginMethod={params.isBusiness ? undefined : toggleLoginMethod}
+      />
+      {params.isBusiness ? (
+        <BusinessWelcome {...next} businessQuon={typed} />
+      ) : (
+        <FieldPage {...next} value={typed} onChange={setTyped} />
+      )}
+    </Screen>
+  );
+}

@@ -1,0 +1,165 @@
+import { apiService } from "@/api";
+import { signInDeviceFields } from "@/api/deviceFields";
+import type { SignInOutcome, SignInRequest } from "@/api/endpoints/entry";
+import { refusalCode } from "@/api/errors";
+import { refusalText } from "@/api/refusalText";
+import { type TextKey, translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { resetFriendsSyncStateForUser } from "@/messaging/friends/lists";
+import {
+  lockoutNotice,
+  type WrongAttemptInfo,
+  wrongAttemptInfo,
+} from "@/services/security/lockouts";
+import { createHash, passwordDigest } from "@/wire/digest";
+import type { Refusal, SignedInRecord } from "@/wire/records/account";
+import { completeSignIn } from "./completeSignIn";
+import { type DeviceMove, forgetMove, type OtherDevice, rememberMove } from "./deviceMove";
+import { endAccountSwitch } from "./finishLogin";
+import { serverLockoutText, showIfBlocked, signInFailureText } from "./refusals";
+
+/** The wrong attempt that starts the first lockout, and says so at once. */
+const FIRST_LOCKOUT_AT = 4;
+
+export type Outcome =
+  /** The account's first screen, or the page for a block, has been opened. */
+  | { kind: "signedIn" | "blocked" }
+  | { kind: "passwordOwed" }
+  | { kind: "deviceChange"; other: OtherDevice }
+  | { kind: "refused"; text: string; warning?: WrongAttemptInfo }
+  /** This device takes no further attempt for a while. */
+  | { kind: "lockedOut"; text: string }
+  /** Nothing was decided, and the same step may be tried again. */
+  | { kind: "failed"; text: string };
+
+interface Door {
+  /** The alert for each refusal that counts as a wrong attempt. */
+  wrong: Record<string, TextKey>;
+  otherwise: TextKey;
+}
+
+const PIN_DOOR: Door = {
+  wrong: {
+    user_not_found: "INVALID_LOGIN_TEXT_PIN",
+    "invalid-creds": "INVALID_LOGIN_TEXT_PIN",
+    "keypass-required": "ALERT19",
+  },
+  otherwise: "INVALID_LOGIN_TEXT_PIN",
+};
+
+const PASSWORD_DOOR: Door = {
+  wrong: { user_not_found: "INVALID_LOGIN_TEXT", "invalid-creds": "INVALID_LOGIN_TEXT" },
+  otherwise: "INVALID_LOGIN_TEXT",
+};
+
+/** The outcome for an account that this device has locked out; nothing while it hasn't. */
+export async function checkLoginLock(userNumber: string) {
+  const text = lockoutNotice(await dbService.getLockedAccount(userNumber));
+  if (!text) return undefined;
+  endAccountSwitch();
+  return { kind: "lockedOut", text } as const;
+}
+
+async function countWrongAttempt(userNumber: string, alert: TextKey): Promise<Outcome> {
+  const wrongCount = (await dbService.addLockedAccount({ userNumber }, 1))?.wrongCount ?? 1;
+  const lockedOut = wrongCount === FIRST_LOCKOUT_AT && (await checkLoginLock(userNumber));
+  const warning = wrongAttemptInfo(wrongCount - 1);
+  return lockedOut || { kind: "refused", text: translateText(alert), warning };
+}
+
+function deviceChange(answer: SignInOutcome & { loginStatus: "device_change" }): Outcome {
+  return { kind: "deviceChange", other: { deviceName: answer.data, deviceUdid: answer.deviceID } };
+}
+
+function failed(error: unknown): Outcome {
+  return { kind: "failed", text: signInFailureText(error) };
+}
+
+/** One person's way into one account: PIN, perhaps a device change, perhaps a password. No step rejects. */
+export class SignIn {
+  readonly #userNumber: string;
+  #pin = "";
+  #move?: DeviceMove;
+
+  constructor(userNumber: string) {
+    this.#userNumber = userNumber;
+  }
+
+  onLoginPin(pin: string): Promise<Outcome> {
+    this.#pin = pin;
+    return this.#unlessLockedOut(async () => {
+      const request = await this.#loginRequest();
+      const reply = await apiService.loginUser(request);
+      if (reply.status === "error") return this.#refused(reply.data, PIN_DOOR);
+      if (reply.data.loginStatus === "device_change") return deviceChange(reply.data);
+      return this.#pinAccepted(reply.data.data, request);
+    });
+  }
+
+  onPasswordVerify(password: string): Promise<Outcome> {
+    return this.#unlessLockedOut(async () => {
+      if (!password) return { kind: "refused", text: translateText("PASSWORD_REQUIRED") };
+      const UserNumber = this.#userNumber;
+      const Password = await passwordDigest(UserNumber, password);
+      const reply = await apiService.passwordConfirmation({
+        UserNumber,
+        Password,
+        ...signInDeviceFields(),
+      });
+      if (reply.status === "error") return this.#refused(reply.data, PASSWORD_DOOR);
+      if (reply.data.loginStatus === "device_change") return deviceChange(reply.data);
+      return this.#complete(reply.data.data, Password);
+    });
+  }
+
+  /** Takes the account over from the other device, with the PIN that was entered last. */
+  confirmDeviceChange(move: DeviceMove): Promise<Outcome> {
+    return this.#unlessLockedOut(async () => {
+      // Noted first: the server may act on a request whose answer never arrives.
+      this.#move = move;
+      rememberMove(this.#userNumber, move);
+      resetFriendsSyncStateForUser(this.#userNumber);
+      const request = await this.#loginRequest();
+      const reply = await apiService.confirmLoginUser(request);
+      if (reply.status === "ok") return this.#pinAccepted(reply.data, request);
+      this.#move = undefined;
+      forgetMove(this.#userNumber);
+      return { kind: "refused", text: refusalText(reply.data) };
+    });
+  }
+
+  #unlessLockedOut(step: () => Promise<Outcome>): Promise<Outcome> {
+    return checkLoginLock(this.#userNumber)
+      .then((lockedOut) => lockedOut ?? step())
+      .catch(failed);
+  }
+
+  async #loginRequest(): Promise<SignInRequest> {
+    return {
+      userNumber: this.#userNumber,
+      password: await passwordDigest(this.#userNumber, this.#pin),
+      ...signInDeviceFields(),
+      IsConfirm: false,
+      pin: await createHash(this.#pin),
+    };
+  }
+
+  /** The wrong attempts stay on record meanwhile: a right PIN buys no further password guesses. */
+  async #pinAccepted(record: SignedInRecord, { password }: SignInRequest): Promise<Outcome> {
+    return record.isPsdChange ? { kind: "passwordOwed" } : this.#complete(record, password);
+  }
+
+  async #complete(record: SignedInRecord, password: string): Promise<Outcome> {
+    await completeSignIn({ record, password, pin: this.#pin, move: this.#move });
+    return { kind: "signedIn" };
+  }
+
+  async #refused(refusal: Refusal, door: Door): Promise<Outcome> {
+    const lockout = serverLockoutText(refusal);
+    if (lockout) return { kind: "refused", text: lockout };
+    if (showIfBlocked(refusal, this.#userNumber)) return { kind: "blocked" };
+    const alert = door.wrong[refusalCode(refusal) ?? ""];
+    if (alert) return countWrongAttempt(this.#userNumber, alert);
+    return { kind: "refused", text: translateText(door.otherwise) };
+  }
+}

@@ -1,0 +1,28 @@
+import { inBackground } from "@/core/debugLog";
+import { Screens } from "@/core/navigation";
+import { prefService } from "@/core/prefs";
+import { syncLoadingState } from "@/core/store";
+import { dbService } from "@/db";
+import { connectLoginSocket } from "@/services/session/connect";
+import { addPrimaryDeviceIfNotExist, removeDeviceUserKeys } from "@/services/session/devices";
+import { tolerate } from "@/services/session/tolerate";
+import { finishLogin, isSecondStepDue, resolveSyncRoute } from "./finishLogin";
+import { type Admission, openSession } from "./openSession";
+
+/** From a PIN or password that the server has accepted to the first screen of the account. */
+export async function completeSignIn(admission: Admission & { pin: string }): Promise<void> {
+  const { userNumber } = admission.record;
+  await openSession(admission);
+  await tolerate("Lifting the lockout", dbService.deleteLockedAccount(userNumber));
+  prefService.setSetting(`${userNumber}_isShowBottomGuideShowed`, true);
+  inBackground(
+    "Registering this device anew",
+    removeDeviceUserKeys({ userNumber }).then(addPrimaryDeviceIfNotExist),
+  );
+
+  syncLoadingState.reset();
+  const connected = connectLoginSocket({ userNumber });
+  // The server holds the chats back until the mailed code is given.
+  if (isSecondStepDue()) return finishLogin(Screens.twoFactorVerification);
+  return finishLogin(resolveSyncRoute((await connected).hasConversations));
+}

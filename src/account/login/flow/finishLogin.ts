@@ -1,0 +1,57 @@
+import { currentUserNumber } from "@/core/account";
+import { corvelService } from "@/core/corvel";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { prefService } from "@/core/prefs";
+import { syncLoadingState } from "@/core/store";
+import { dbService } from "@/db";
+import { getChatsForActiveTab } from "@/messaging/chats/tabs";
+import { friendsSyncStateKey } from "@/messaging/friends/lists";
+import { getInAppUpdateStatus } from "@/services/server/updates";
+import { recordFrom } from "@/wire/json";
+
+type FirstScreen = "messages" | "syncLoading" | "twoFactorVerification";
+
+export function endAccountSwitch(): void {
+  globalState.isSwitchingAccount = false;
+  globalState.isSwitchingFrom = "";
+}
+
+/** A switch spares the mailed code to a device that has given it before. */
+export function isSecondStepDue(): boolean {
+  const { isEnabledTwoFactor, is2FAVerified } = corvelService.get();
+  return Boolean(isEnabledTwoFactor) && !(globalState.isSwitchingAccount && is2FAVerified);
+}
+
+export function resolveSyncRoute(hasConversations: boolean): FirstScreen {
+  const progress = recordFrom(prefService.getSetting(friendsSyncStateKey(currentUserNumber())));
+  return hasConversations && !progress.syncCompletion ? Screens.syncLoading : Screens.messages;
+}
+
+/** The chat list reads its own when these are missing. */
+async function readFirstChats(account: string) {
+  try {
+    await dbService.setUserAllConversation(account);
+    return await getChatsForActiveTab(globalState.activeTab);
+  } catch (error) {
+    logFailure("Reading the first chats", error);
+    return null;
+  }
+}
+
+/** Leaves the sign-in screens for good. */
+export async function finishLogin(routeName: FirstScreen): Promise<void> {
+  const account = currentUserNumber();
+  if (routeName === Screens.syncLoading) syncLoadingState.expect();
+  else syncLoadingState.reset();
+  const chats = routeName === Screens.twoFactorVerification ? null : await readFirstChats(account);
+  if (currentUserNumber() !== account) return;
+
+  const user = corvelService.get();
+  const source = user.isTwoFactorSource ?? "";
+  const phone = (source === "phone" ? user.phoneNumber : user.email) ?? "";
+  navigationEmit({ type: "reset", routeName, params: { isFromLogin: true, phone, source, chats } });
+  if (globalState.isSwitchingAccount) inBackground("Checking for updates", getInAppUpdateStatus());
+  endAccountSwitch();
+}

@@ -1,0 +1,107 @@
+/** The one road from a sign-in that the server has accepted to an account signed in here. */
+import { apiService } from "@/api";
+import { RefusalError } from "@/api/errors";
+import { type Corvel, corvelService } from "@/core/corvel";
+import { globalState } from "@/core/globalState";
+import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
+import { prefService } from "@/core/prefs";
+import { dbService } from "@/db";
+import { removeReversePinApplied } from "@/services/security/concealment";
+import { getNewUpdateFetchDetails } from "@/services/server/updates";
+import { proceedUser } from "@/services/session/completeLogin";
+import { signoutProcess } from "@/services/session/signOut";
+import { tolerate } from "@/services/session/tolerate";
+import type { SignedInRecord } from "@/wire/records/account";
+import { type DeviceMove, forgetMove, interruptedMove, reportMove } from "./deviceMove";
+import { checkKeys, spreadNewKey } from "./keyCheck";
+import { restoreSsBlockSetting } from "./screenshotPolicy";
+
+export interface Admission {
+  record: SignedInRecord;
+  /** The password digest that the server accepted. */
+  password: string;
+  /** Absent in a quick login, which asks for it afterwards. */
+  pin?: string;
+  move?: DeviceMove;
+}
+
+/** A request that gets no answer is sent once more. */
+async function obtainUserToken(userNumber: string, password: string): Promise<string> {
+  await apiService.setAPIInstance();
+  const ask = () => apiService.nodeAuth({ userNumber, password });
+  const reply = await ask().catch(ask);
+  if (reply.status === "error") throw new RefusalError(reply.data);
+  return reply.data;
+}
+
+/** What is told here or not, the other device has lost the account and learns so when it connects. */
+async function finishMove(userNumber: string, token: string, held?: DeviceMove): Promise<void> {
+  const move = held ?? interruptedMove(userNumber);
+  if (!move) return;
+  await apiService.setNodeApiInstance(token);
+  await tolerate("Telling the other device", reportMove(userNumber, move));
+  forgetMove(userNumber);
+}
+
+/** A quick login proves nothing new, so it leaves these as this device had them. */
+function keptByQuickLogin(row: Corvel | null): Corvel {
+  if (!row) return {};
+  const { is2FAVerified, stealthWipeout, hideDS, hideQuon } = row;
+  return { is2FAVerified: Boolean(is2FAVerified), stealthWipeout, hideDS, hideQuon };
+}
+
+function adoptPreferences(userNumber: string): void {
+  prefService.setSetting(EYarvoHelperSettingsForUser.REQUIRE_FRIENDS, true);
+  const ringtone = prefService.getSetting(`${userNumber}_CALL_SOUND`);
+  if (ringtone) prefService.setSetting("CALL_SOUND", ringtone);
+  // Keys that have just been checked need none of the one-time change after an update.
+  getNewUpdateFetchDetails(`${userNumber}_${globalState.forceFecthString}`);
+}
+
+async function storeAccount({ record, password, pin }: Admission, token: string): Promise<void> {
+  const { userNumber } = record;
+  // Before anything is saved: the server's record would write its own key into the row.
+  const row = await dbService.getUserByYarvoNumber(userNumber);
+  const keys = await checkKeys(row, record.publicKey);
+  if (!(await dbService.getRememberAccount(userNumber))) globalState.isFirstTimeLogin = true;
+
+  await proceedUser({
+    // Signing the same account out just now has voided the token that came with the record.
+    record: { ...record, authToken: token },
+    digitPin: pin ? [...pin] : undefined,
+    password,
+    token,
+    localUser: { ...row, ...keys },
+    deferSocket: true,
+  });
+  if (keys.isNew) await spreadNewKey(userNumber, keys.publicKey);
+  await corvelService.set({
+    ...(!pin && keptByQuickLogin(row)),
+    isRecoveryEmailAdded: record.isRecoveryEmail,
+    isRecoveryPPAdded: record.isRecoveryPhrase,
+    pinDisabled: false,
+    syncFriends: true,
+  });
+}
+
+/**
+ * Signs out whoever is signed in, and makes this account the current one. When it rejects nobody is
+ * signed in: half a session might hold a key that the server has never heard of.
+ */
+export async function openSession(admission: Admission): Promise<void> {
+  const { userNumber, ssPolicy } = admission.record;
+  await signoutProcess({ isSilent: true });
+  const token = await obtainUserToken(userNumber, admission.password);
+  await finishMove(userNumber, token, admission.move);
+  try {
+    await storeAccount(admission, token);
+    await removeReversePinApplied();
+  } catch (error) {
+    await signoutProcess({ isSilent: true });
+    await apiService.setAPIInstance();
+    throw error;
+  }
+  adoptPreferences(userNumber);
+  await tolerate("Restoring the screenshot policy", restoreSsBlockSetting(ssPolicy, userNumber));
+  globalState.isFromLogin = true;
+}

@@ -1,0 +1,41 @@
+import { ApiError, RefusalError, refusalCode } from "@/api/errors";
+import { refusalText } from "@/api/refusalText";
+import { logFailure } from "@/core/debugLog";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { translateText } from "@/core/texts";
+import { calculateTimeDifference } from "@/services/security/lockouts";
+import { navigateToDeviceBlocked } from "@/services/session/deviceToken";
+import type { Refusal } from "@/wire/records/account";
+
+/** What to tell a person whose sign-in broke off: at the server, on the way, or on this device. */
+export function signInFailureText(error: unknown): string {
+  logFailure("Signing in", error);
+  if (error instanceof RefusalError) return refusalText(error.data);
+  return translateText(error instanceof ApiError ? "NO_INTERNET_CONNECTION" : "SIGN_IN_NOT_SAVED");
+}
+
+/** Undefined unless the refusal is a lockout of the server's own. */
+export function serverLockoutText(refusal: Refusal): string | undefined {
+  if (typeof refusal === "string" || !refusal.lockdate) return undefined;
+  const { hours, minutes, seconds } = calculateTimeDifference(refusal.lockdate);
+  const parts = [
+    hours && `${hours} ${translateText(hours === 1 ? "HOUR" : "HOURS")}`,
+    minutes && `${minutes} ${translateText(minutes === 1 ? "MINUTE" : "MINUTES")}`,
+    seconds && `${seconds} ${translateText(seconds === 1 ? "SECOND" : "SECONDS")}`,
+  ].filter(Boolean);
+  return translateText("ACCOUNT_LOCK_ALERT", parts.join(" ") || translateText("A_MOMENT"));
+}
+
+/** Opens the page for a blocked account or device; false for any other refusal. */
+export function showIfBlocked(refusal: Refusal, userNumber: string): boolean {
+  switch (refusalCode(refusal)) {
+    case "user_blocked":
+      navigationEmit({ type: "navigate", routeName: Screens.accessDenied, params: { userNumber } });
+      return true;
+    case "device_blocked":
+      navigateToDeviceBlocked(userNumber);
+      return true;
+    default:
+      return false;
+  }
+}

@@ -1,0 +1,231 @@
+import { ok } from "@testing/accounts";
+import { eventually, say, textsOf } from "@testing/chatting";
+import { befriend } from "@testing/messenger";
+import type { TestServer } from "@testing/server";
+import {
+  adaSignedIn,
+  dropRequests,
+  openAccountPhone,
+  openOtherPhone,
+  type SignInPhone,
+  signInOn,
+} from "@testing/signIn";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { passwordDigest } from "@/wire/digest";
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+const WRONG_PIN = { kind: "refused", text: "Wrong PIN for this Quon. Try again." };
+const SIGNED_IN = { kind: "signedIn" };
+
+const keyOnServer = (server: TestServer, { userNumber }: SignInPhone) =>
+  server.store.accounts.get(userNumber).publicKey;
+
+async function givePassword(ada: SignInPhone, password: string): Promise<void> {
+  await ok(
+    ada.apiService.changePassword({ Password: await passwordDigest(ada.userNumber, password) }),
+  );
+}
+
+test("an account is found by its Quon or its login ID, with the length of its PIN", async () => {
+  const { server, ada } = await adaSignedIn("258046");
+  await ok(ada.apiService.setLoginID("ada.lovelace"));
+  const phone = await openOtherPhone(server);
+  const found = { kind: "found", account: { userNumber: ada.userNumber, pinLength: 6 } };
+
+  expect(await phone.onLogin(ada.userNumber)).toMatchObject(found);
+  expect(await phone.loginWithLoginID("ada.lovelace")).toMatchObject(found);
+  expect(await phone.onLogin("999999998")).toMatchObject({ kind: "refused" });
+  expect(await phone.loginWithLoginID("nobody.here")).toMatchObject({ kind: "refused" });
+  phone.line.cut();
+  expect(await phone.loginWithLoginID("ada.lovelace")).toMatchObject({ kind: "failed" });
+});
+
+describe("the server's answer to a PIN", () => {
+  type Setup = Awaited<ReturnType<typeof adaSignedIn>> & { phone: SignInPhone };
+  test.each<[string, (setup: Setup) => unknown, object, string?]>([
+    ["the account is free", ({ ada }) => ada.signOut(true), SIGNED_IN, "messages"],
+    ["another device holds it", () => {}, { kind: "deviceChange" }],
+    [
+      "it has a password",
+      ({ ada }) => givePassword(ada, "secret-99").then(() => ada.signOut(true)),
+      { kind: "passwordOwed" },
+    ],
+    [
+      "it is blocked",
+      ({ server, ada }) => server.store.accounts.setBlocked(ada.userNumber, true),
+      { kind: "blocked" },
+      "accessDenied",
+    ],
+    [
+      "this device is blocked",
+      ({ server, phone }) => server.store.devices.block(phone.device.info.uniqueId),
+      { kind: "blocked" },
+      "deviceBlocked",
+    ],
+    [
+      "others have guessed too often",
+      async ({ ada }) => {
+        for (let guess = 0; guess < 5; guess++)
+          await ada.apiService.verifyPin({ pin: "0".repeat(64) });
+      },
+      { kind: "refused", text: expect.stringMatching(/locked .* in \d+ (second|minute)/) },
+    ],
+    ["there is no network", ({ phone }) => phone.line.cut(), { kind: "failed" }],
+  ])("when %s", async (_, arrange, outcome, route) => {
+    const { server, ada } = await adaSignedIn();
+    const phone = await openOtherPhone(server);
+    await arrange({ server, ada, phone });
+    phone.moves.length = 0;
+
+    expect(await new phone.SignIn(ada.userNumber).onLoginPin(ada.pin)).toMatchObject(outcome);
+    expect(phone.lastMove()).toEqual(route && expect.objectContaining({ routeName: route }));
+    expect(phone.globalState.currentUser || null).toBe(
+      route === "messages" ? ada.userNumber : null,
+    );
+    expect(await phone.dbService.getLockedAccount(ada.userNumber)).toBeNull();
+  });
+});
+
+test("wrong PINs lock the device out for ever longer, and at the ninth for good", async () => {
+  const { ada } = await adaSignedIn();
+  await ada.signOut(true);
+  vi.useFakeTimers({ toFake: ["Date"] });
+  onTestFinished(() => void vi.useRealTimers());
+  const wait = (ms: number) => vi.setSystemTime(Date.now() + ms);
+  const signIn = new ada.SignIn(ada.userNumber);
+
+  const lockouts = [0, 0, 0, 15 * MINUTE, 0, HOUR, 12 * HOUR, 24 * HOUR, 1000 * 24 * HOUR];
+  for (const [before, lockout] of lockouts.entries()) {
+    const expected = before === 3 ? { kind: "lockedOut" } : WRONG_PIN;
+    expect(await signIn.onLoginPin("1111"), `attempt ${before + 1}`).toMatchObject(expected);
+    if (lockout) {
+      wait(lockout - MINUTE);
+      expect(await signIn.onLoginPin(ada.pin)).toMatchObject({ kind: "lockedOut" });
+    }
+    wait(2 * MINUTE);
+  }
+  expect(await signIn.onLoginPin(ada.pin)).toMatchObject({ kind: "lockedOut" });
+  expect(await ada.dbService.getLockedAccount(ada.userNumber)).toMatchObject({ wrongCount: 9 });
+});
+
+test("a right PIN buys no further password guesses", async () => {
+  const { ada } = await adaSignedIn();
+  await givePassword(ada, "secret-99");
+  await ada.signOut(true);
+  const kinds: string[] = [];
+  for (let round = 0; round < 4; round++) {
+    const signIn = new ada.SignIn(ada.userNumber);
+    await signIn.onLoginPin(ada.pin);
+    kinds.push((await signIn.onPasswordVerify("guess")).kind);
+  }
+  expect(kinds).toEqual(["refused", "refused", "refused", "lockedOut"]);
+});
+
+describe("the key check", () => {
+  test("the same device keeps its keys, and its lock knows the PIN after a restart", async () => {
+    const { server, ada } = await adaSignedIn();
+    await ada.signOut(true);
+    await new ada.SignIn(ada.userNumber).onLoginPin("1111");
+    expect(await signInOn(ada, ada)).toEqual(SIGNED_IN);
+    expect(await ada.dbService.getLockedAccount(ada.userNumber)).toBeNull();
+
+    const restarted = await ada.restart();
+    expect(restarted.corvelService.get().privateKey).toBe(ada.privateKey);
+    expect(keyOnServer(server, ada)).toBe(ada.publicKey);
+    expect(await restarted.handlePinCallback(ada.pin)).toEqual({ isAccepted: true });
+    await eventually(() => restarted.lastMove()).toMatchObject({ routeName: "messages" });
+  });
+
+  test("a new device reads and writes at once, and so does the first one on its return", async () => {
+    const { server, ada } = await adaSignedIn();
+    const ben = await openAccountPhone(server, "Ben");
+    await befriend(ada, ben);
+    await say(ben, ada, "first");
+    await eventually(() => textsOf(ada, ben)).toEqual(["first"]);
+    const keys = new Set([ada.publicKey]);
+
+    let holder = ada;
+    for (const phone of [{ ...(await openOtherPhone(server)), userNumber: ada.userNumber }, ada]) {
+      await holder.signOut(true);
+      expect(await signInOn(phone, ada)).toEqual(SIGNED_IN);
+      holder = phone;
+      const key = keyOnServer(server, ada);
+      expect(phone.corvelService.get().publicKey).toBe(key);
+      expect(keys).not.toContain(key);
+      keys.add(key);
+
+      const [there, back] = [`there ${keys.size}`, `back ${keys.size}`];
+      await Promise.all([say(phone, ben, there), say(ben, ada, back)]);
+      await eventually(() => textsOf(ben, ada)).toContain(there);
+      await eventually(() => textsOf(phone, ben)).toContain(back);
+    }
+  });
+});
+
+describe("a device change", () => {
+  function toldTo(phone: SignInPhone) {
+    return phone.heardOn(phone.EListners.DEVICE_CHANGE_EVENT);
+  }
+
+  test.each([true, false])("tells the old device, erasing: %s", async (clearData) => {
+    const { server, ada } = await adaSignedIn();
+    const told = toldTo(ada);
+    expect(await signInOn(await openOtherPhone(server), ada, clearData)).toEqual(SIGNED_IN);
+    await eventually(() => told).toMatchObject([{ clearData }]);
+  });
+
+  test.each([
+    ["holds across the password page", false, true],
+    ["erases nothing when it is resumed after the app was closed there", true, false],
+  ])("%s", async (_, isInterrupted, clearData) => {
+    const { server, ada } = await adaSignedIn();
+    await givePassword(ada, "secret-99");
+    const told = toldTo(ada);
+    const phone = await openOtherPhone(server);
+    let signIn = new phone.SignIn(ada.userNumber);
+    const asked = await signIn.onLoginPin(ada.pin);
+    if (asked.kind !== "deviceChange") throw new Error(asked.kind);
+    const confirmed = await signIn.confirmDeviceChange({ ...asked.other, isDeleteData: true });
+    expect(confirmed).toEqual({ kind: "passwordOwed" });
+
+    if (isInterrupted) {
+      signIn = new phone.SignIn(ada.userNumber);
+      await signIn.onLoginPin(ada.pin);
+    }
+    expect(await signIn.onPasswordVerify("secret-99")).toEqual(SIGNED_IN);
+    await eventually(() => told).toMatchObject([{ clearData }]);
+    expect(await phone.handlePinCallback(ada.pin)).toEqual({ isAccepted: true });
+  });
+
+  test.each([
+    ["POST users/confirmlogin", "there"],
+    ["POST users/confirmlogin", "back"],
+    ["POST transporter/ntksync", "back"],
+    ["PUT users", "there"],
+    ["PUT users", "back"],
+  ] as const)(
+    "leaves nobody half signed in when %s is lost on the way %s",
+    async (request, way) => {
+      const { server, ada } = await adaSignedIn();
+      const told = toldTo(ada);
+      const phone = await openOtherPhone(server);
+      const mend = dropRequests(request, way);
+      expect(await signInOn(phone, ada)).toMatchObject({ kind: "failed" });
+      expect(phone.prefService.getSetting("currentUser")).toBe("");
+
+      mend();
+      expect(await signInOn(phone, ada)).toEqual(SIGNED_IN);
+      expect(phone.corvelService.get().publicKey).toBe(keyOnServer(server, ada));
+      await eventually(() => told).not.toEqual([]);
+    },
+  );
+});
+
+test("only an account with two-step verification is asked for a code", async () => {
+  const { server, ada } = await adaSignedIn();
+  server.store.accounts.update(ada.userNumber, { twoStepEmail: "ada@example.org" });
+  const phone = await openOtherPhone(server);
+  expect(await signInOn(phone, ada)).toEqual(SIGNED_IN);
+  expect(phone.lastMove()).toMatchObject({ routeName: "twoFactorVerification" });
+});

@@ -1,0 +1,41 @@
+import type { ReactNode } from "react";
+import { translateText } from "@/core/texts";
+import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { ScrollArea } from "@/ui/kit/frame/Screen";
+import styles from "../login.module.css";
+
+export interface ContinueProps {
+  isBusy: boolean;
+  onContinue: () => void;
+}
+
+interface EntryPageProps extends ContinueProps {
+  isComplete: boolean;
+  children: ReactNode;
+}
+
+/** A question, its field and the button that Enter presses too. */
+export function EntryPage({ isComplete, isBusy, onContinue, children }: EntryPageProps) {
+  return (
+    <form
+      className={styles.form}
+      onSubmit={(event) => {
+        event.preventDefault();
+        if (isComplete && !isBusy) onContinue();
+      }}
+    >
+      <ScrollArea className={styles.page}>
+        {children}
+        <AppButton
+          type="submit"
+          disabled={!isComplete}
+          showLoader={isBusy}
+          className={styles.continue}
+          data-testid="loginButton_View_1"
+        >
+          {translateText("CONTINUE")}
+        </AppButton>
+      </ScrollArea>
+    </form>
+  );
+}

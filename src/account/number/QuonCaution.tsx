@@ -1,0 +1,58 @@
+import { globalState } from "@/core/globalState";
+import { navigationEmit } from "@/core/navigation";
+import { translateText } from "@/core/texts";
+import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
+import { Icon } from "@/ui/kit/icons/Icon";
+import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { formatNumber, OFFICIAL_NUMBERS } from "@/wire/numbers";
+import styles from "./QuonCaution.module.css";
+
+const SUPPORT_IN_CHINA = "000000888";
+const POINTS = ["BE_CAREFUL_POINT_1", "BE_CAREFUL_POINT_2", "BE_CAREFUL_POINT_3"] as const;
+
+/** Comes once, before a new account's first chat, which waits for `callback`. */
+export function QuonCaution({ params }: ScreenProps<"QuonCaution">) {
+  const isChina = globalState.currentRegion.toLowerCase() === "cn";
+  const support = isChina ? SUPPORT_IN_CHINA : OFFICIAL_NUMBERS.support;
+
+  function confirm(): void {
+    navigationEmit({ type: "goback" });
+    params.callback();
+  }
+
+  return (
+    <Screen data-theme="dark" data-testid="messages_View_1">
+      <ScrollArea className={styles.page}>
+        <div className={styles.card}>
+          <h1>
+            <Icon name="warning" size={28} />
+            {translateText("IMPORTANT").replace(":", "")}
+          </h1>
+          <p>{translateText("QUON_CAUTION_1")}</p>
+          <div className={styles.box}>
+            <p>{translateText("BE_CAREFUL_TEXT_1")}</p>
+            <ul>
+              {POINTS.map((point) => (
+                <li key={point}>
+                  <Icon name="Block-01" size={20} />
+                  {translateText(point)}
+                </li>
+              ))}
+            </ul>
+            <p className="secondary">{translateText("BE_CAREFUL_TEXT_2")}</p>
+          </div>
+          <h2>{translateText("QUON_CAUTION_3")}</h2>
+          <dl>
+            <dt>{translateText("QUON_CAUTION_4")}</dt>
+            <dd className="quon">{formatNumber(support)}</dd>
+            <dt>{translateText("QUON_CAUTION_5")}</dt>
+            <dd className="quon">{formatNumber(OFFICIAL_NUMBERS.marketing)}</dd>
+          </dl>
+          <p className="secondary">{translateText("QUON_CAUTION_6")}</p>
+          <AppButton onClick={confirm}>{translateText("CONFIRM")}</AppButton>
+        </div>
+      </ScrollArea>
+    </Screen>
+  );
+}

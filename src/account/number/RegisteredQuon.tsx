@@ -1,0 +1,92 @@
+import { useEffect } from "react";
+import { globalState } from "@/core/globalState";
+import { emitModalData } from "@/core/modals";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { translateText } from "@/core/texts";
+import type { PermissionName } from "@/device";
+import { setNavigationBarColorForAndroid } from "@/services/device/surface";
+import { createShareUrl } from "@/services/links/sharing";
+import { addScreenLogToServer } from "@/services/server/activity";
+import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { TextButton } from "@/ui/kit/buttons/TextButton";
+import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { Logo, TradeMarkComponent } from "@/ui/kit/marks/Brand";
+import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { InfoPage } from "../widgets/InfoPage";
+import styles from "./RegisteredQuon.module.css";
+import { TextComponent } from "./TextComponent";
+
+interface PermissionData {
+  permissionNeeded: boolean;
+  permissionsToTake: readonly PermissionName[];
+}
+
+declare module "@/core/navigation" {
+  interface RouteParams {
+    RegisteredQuon: { permissionDataToQuon?: PermissionData } | undefined;
+  }
+}
+
+/** The colour in which the page's ground ends, and which the system's bar takes up. */
+const GROUND_END = { dark: "#000839", light: "#E2E6FF" };
+
+function onQuonDone({ permissionNeeded, permissionsToTake }: PermissionData): void {
+  navigationEmit(
+    permissionNeeded
+      ? { type: "reset", routeName: Screens.androidPermissions, params: { permissionsToTake } }
+      : { type: "reset", routeName: Screens.messages },
+  );
+}
+
+const learnMore = () =>
+  emitModalData("WhatIsYarvoNumber", true, {
+    callback: () => emitModalData("WhatIsYarvoNumber", false),
+  });
+
+export function RegisteredQuon({ params }: ScreenProps<"RegisteredQuon">) {
+  const next = params?.permissionDataToQuon;
+  const groundEnd = GROUND_END[globalState.theme];
+  useEffect(() => void addScreenLogToServer("QUON_SCREEN"), []);
+  useEffect(() => {
+    setNavigationBarColorForAndroid(groundEnd);
+    return () => setNavigationBarColorForAndroid();
+  }, [groundEnd]);
+
+  const header = (
+    <SettingHeaderComponent hideBorder>
+      <TextButton data-testid="registerHeader_Text_1" onClick={() => next && onQuonDone(next)}>
+        {translateText("DONE")}
+      </TextButton>
+    </SettingHeaderComponent>
+  );
+  return (
+    <InfoPage
+      header={header}
+      style={{ background: `linear-gradient(var(--ground), ${groundEnd})` }}
+    >
+      <Logo />
+      <h1>
+        {translateText("YOUR_QUON")}
+        <TradeMarkComponent />
+      </h1>
+      <TextComponent selectedNumber={globalState.currentUser} />
+      <p>
+        {translateText("THE_QUON")}
+        <TradeMarkComponent /> {translateText("THE_QUON_TEXT")}
+      </p>
+      <TextButton data-testid="registerNumber_Text_5" onClick={learnMore}>
+        {translateText("LEARN_MORE_ABOUT_QUONS")}
+      </TextButton>
+      <AppButton iconName="Share-01" onClick={() => void createShareUrl()}>
+        <span data-testid="subHeaderComponent_Text_3">
+          {translateText("SHARE_QUON_NOW")}
+          <TradeMarkComponent className={styles.onButton} />
+        </span>
+      </AppButton>
+      <p>
+        {translateText("SHARE_YOUR_QUON")}
+        <TradeMarkComponent /> {translateText("SHARE_YOUR_QUON_TEXT")}
+      </p>
+    </InfoPage>
+  );
+}

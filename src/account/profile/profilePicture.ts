@@ -1,0 +1,111 @@
+import { apiService } from "@/api";
+import { ApiError } from "@/api/errors";
+import { corvelService } from "@/core/corvel";
+import { globalState } from "@/core/globalState";
+import { watchAccount } from "@/core/lateReplies";
+import { pathFinder } from "@/core/mediaPaths";
+import { dbService } from "@/db";
+import { device } from "@/device";
+import { emitUserDetail } from "@/messaging/control/friends/privacy";
+import { deleteFileFromUrl, newFileIn, storedForm } from "@/services/files/mediaFolder";
+import { create60x60Image } from "@/services/files/pictures";
+import { tolerate } from "@/services/session/tolerate";
+import { toBase64 } from "@/wire/bytes";
+
+const PHOTO = { width: 1500, height: 1500, quality: 80, fit: "cover" } as const;
+const WEB_ADDRESS = /^https?:\/\/\S+$/;
+
+/** Chosen, and not saved yet. */
+export interface PendingPicture {
+  bytes: Uint8Array<ArrayBuffer>;
+  mime: "image/jpeg" | "image/png";
+}
+
+export async function loadAvatar(avatarPath: string): Promise<PendingPicture> {
+  const response = await fetch(avatarPath);
+  if (!response.ok) throw new Error(`The avatar was answered with ${response.status}`);
+  return { bytes: new Uint8Array(await response.arrayBuffer()), mime: "image/png" };
+}
+
+/** Leaving the app for the picker must not lock it. */
+function markPickerOpen(isOpen: boolean): void {
+  globalState.isBrowsingGallery = isOpen;
+  globalState.isForcedBrowsingGallery = isOpen;
+}
+
+/** The square middle of a photo, without the camera's notes. Nothing when the person cancels. */
+export async function pickPhoto(source: "camera" | "library"): Promise<PendingPicture | undefined> {
+  markPickerOpen(true);
+  const picked = await device.pictures.pickImage(source).finally(() => markPickerOpen(false));
+  if (!picked) return undefined;
+  const square = await device.pictures
+    .createResizedImage(picked.path, PHOTO)
+    .finally(() => deleteFileFromUrl(picked.path));
+  try {
+    const file = await device.files.read(square.path);
+    return { bytes: new Uint8Array(await file.arrayBuffer()), mime: "image/jpeg" };
+  } finally {
+    await deleteFileFromUrl(square.path);
+  }
+}
+
+async function thumbnailOf({ bytes }: PendingPicture): Promise<string> {
+  const { path, data } = await create60x60Image(toBase64(bytes));
+  await deleteFileFromUrl(pathFinder(path));
+  return `data:image/JPEG;base64,${data}`;
+}
+
+async function upload(path: string, mime: string): Promise<string> {
+  const previous = corvelService.get().imageUrl ?? "";
+  const { data } = await apiService.uploadProfilePicture(
+    { path, mime },
+    WEB_ADDRESS.test(previous) ? previous : "",
+  );
+  if (!WEB_ADDRESS.test(data)) throw new ApiError("malformed", "The upload gave no address");
+  return data;
+}
+
+async function storePicture(picture: { imageUrl: string; thumbLocalUrl: string }): Promise<void> {
+  const { thumbLocalUrl: previous } = corvelService.get();
+  await corvelService.set(picture);
+  const { userNumber, ...me } = corvelService.get();
+  if (userNumber) {
+    await tolerate(
+      "Remembering the picture",
+      dbService.updateRememberdAccount({ ...me, userNumber }),
+    );
+  }
+  if (previous) await deleteFileFromUrl(pathFinder(previous));
+}
+
+/** Sends the name to the server, and the profile to friends and to the account's other devices. */
+export async function announceProfile(profile = { thumbBase64: "", isProfileRemoved: false }) {
+  const { userNumber, userName } = corvelService.get();
+  await apiService.updateUser({ userNumber, userName });
+  await emitUserDetail({ profile, updatedBy: "profilePictureChanged" });
+}
+
+/** The record changes only once the server has the picture. */
+export async function saveProfilePicture(picture: PendingPicture): Promise<void> {
+  const isSameAccount = watchAccount();
+  const thumbBase64 = await thumbnailOf(picture);
+  const copy = newFileIn(globalState.directoryUrl, ".jpeg");
+  await device.files.write(copy, picture.bytes);
+  try {
+    const imageUrl = await upload(copy, picture.mime);
+    if (!isSameAccount()) throw new Error("The account changed during the upload");
+    await storePicture({ imageUrl, thumbLocalUrl: storedForm(copy) });
+  } catch (error) {
+    await deleteFileFromUrl(copy);
+    throw error;
+  }
+  await announceProfile({ thumbBase64, isProfileRemoved: false });
+}
+
+export async function removeProfilePicture(): Promise<void> {
+  const isSameAccount = watchAccount();
+  await apiService.removeProfilePicture();
+  if (!isSameAccount()) throw new Error("The account changed during the removal");
+  await storePicture({ imageUrl: "", thumbLocalUrl: "" });
+  await announceProfile({ thumbBase64: "", isProfileRemoved: true });
+}

@@ -1,0 +1,64 @@
+import { useState } from "react";
+import { ApiError, RefusalError } from "@/api/errors";
+import { refusalText } from "@/api/refusalText";
+import { alertService } from "@/core/alerts";
+import { logFailure } from "@/core/debugLog";
+import { translateText } from "@/core/texts";
+import type { AvatarPicture } from "@/core/theme/avatarPictures";
+import { toBase64 } from "@/wire/bytes";
+import { loadAvatar, type PendingPicture, pickPhoto, saveProfilePicture } from "./profilePicture";
+
+export interface Choice {
+  /** The address that shows it. It never enters the account's record. */
+  preview: string;
+  avatarId?: number;
+  load(): Promise<PendingPicture>;
+}
+
+function failureText(error: unknown): string {
+  if (error instanceof RefusalError) return refusalText(error.data);
+  // A `TypeError` is how the browser reports an avatar that it could not fetch.
+  const isUnreachable = error instanceof ApiError || error instanceof TypeError;
+  return translateText(isUnreachable ? "NO_NETWORK_CONNECTION" : "SET_UP_NOT_SAVED");
+}
+
+/** The picture that is chosen but not saved yet. A failure is shown, and the choice stays. */
+export function usePictureChoice(onSaved: () => unknown) {
+  const [choice, setChoice] = useState<Choice>();
+  const [isBusy, setBusy] = useState(false);
+
+  async function run(change: () => Promise<void>): Promise<void> {
+    setBusy(true);
+    try {
+      await change();
+      await onSaved();
+    } catch (error) {
+      logFailure("Changing the profile picture", error);
+      alertService.show(failureText(error));
+    } finally {
+      setBusy(false);
+    }
+  }
+
+  async function choosePhoto(source: "camera" | "library"): Promise<void> {
+    try {
+      const photo = await pickPhoto(source);
+      if (!photo) return;
+      const preview = `data:${photo.mime};base64,${toBase64(photo.bytes)}`;
+      setChoice({ preview, load: async () => photo });
+    } catch (error) {
+      logFailure("Reading the photo", error);
+      alertService.show(translateText("PHOTO_NOT_READABLE"));
+    }
+  }
+
+  return {
+    choice,
+    isBusy,
+    run,
+    choosePhoto,
+    chooseAvatar: ({ avatarId, avatarPath }: AvatarPicture) =>
+      setChoice({ avatarId, preview: avatarPath, load: () => loadAvatar(avatarPath) }),
+    save: (chosen: Choice) => run(async () => saveProfilePicture(await chosen.load())),
+  };
+}

@@ -1,0 +1,83 @@
+import { apiService } from "@/api";
+import { signInDeviceFields } from "@/api/deviceFields";
+import { refusalCode } from "@/api/errors";
+import { currentUserNumber } from "@/core/account";
+import { alertService } from "@/core/alerts";
+import { inBackground } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { navigationEmit, type ParamsOfRoute, Screens } from "@/core/navigation";
+import { prefService } from "@/core/prefs";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { deleteRememberedAccount } from "@/services/session/rememberedList";
+import type { Refusal } from "@/wire/records/account";
+import { endAccountSwitch } from "../login/flow/finishLogin";
+import { openSession } from "../login/flow/openSession";
+import { serverLockoutText, showIfBlocked, signInFailureText } from "../login/flow/refusals";
+import { checkLoginLock } from "../login/flow/SignIn";
+import type { AccountToOpen } from "./openAccount";
+import { returnToStartPage } from "./startPage";
+
+function openLoginScreen(params: ParamsOfRoute<"loginNumberScreen">): void {
+  navigationEmit({ type: "reset", routeName: Screens.loginNumberScreen, params });
+}
+
+/** The waiting view has no controls, so nobody is left on it. */
+async function giveUp(why?: string): Promise<void> {
+  endAccountSwitch();
+  if (currentUserNumber()) navigationEmit({ type: "reset", routeName: Screens.intializing });
+  else await returnToStartPage();
+  if (why) alertService.show(why);
+}
+
+async function handleRefusal(refusal: Refusal, userNumber: string, askForPin: () => void) {
+  switch (refusalCode(refusal)) {
+    case "user_not_found":
+      await deleteRememberedAccount(userNumber);
+      alertService.show(translateText("QUON_NO_LONGER_EXISTS"));
+      return openLoginScreen({ userNumber });
+    case "invalid-creds":
+      // Changed elsewhere. Every further try with it would count against the account.
+      await dbService.updateRememberedAccountPassword(userNumber);
+      return askForPin();
+    default:
+      await giveUp();
+      if (showIfBlocked(refusal, userNumber)) return;
+      alertService.show(serverLockoutText(refusal) ?? translateText("ERROR_PLEASE_TRY_AGAIN"));
+  }
+}
+
+async function signIn(user: AccountToOpen, rememberAccount: boolean): Promise<void> {
+  const { userNumber = "", userName, password } = user;
+  const askForPin = () =>
+    openLoginScreen({
+      deviceChange: true,
+      userInfo: { userNumber, userName },
+      userDetailsData: user.userInfo,
+      rememberAccount,
+    });
+
+  inBackground("Marking the account as seen", dbService.updateRememberAccountCount(userNumber));
+  const lockedOut = await checkLoginLock(userNumber);
+  if (lockedOut) return giveUp(lockedOut.text);
+  if (!password) return askForPin();
+
+  globalState.isSwitchingAccount = true;
+  const request = { userNumber, password, ...signInDeviceFields(), IsConfirm: false };
+  const reply = await apiService.switchLoginUser(request);
+  if (reply.status === "error") return handleRefusal(reply.data, userNumber, askForPin);
+  if (reply.data.loginStatus === "device_change") return askForPin();
+
+  await openSession({ record: reply.data.data, password });
+  prefService.setSetting("isPinVerificationNeeded", true);
+  navigationEmit({
+    type: "reset",
+    routeName: Screens.verifyPin,
+    params: { isFromLogin: true, screenName: "init" },
+  });
+}
+
+/** Signs a remembered account in with its stored password, as far as the PIN check. Never rejects. */
+export function authenticateUser(user: AccountToOpen, rememberAccount = false): Promise<void> {
+  return signIn(user, rememberAccount).catch((error: unknown) => giveUp(signInFailureText(error)));
+}

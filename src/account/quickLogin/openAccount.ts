@@ -1,0 +1,16 @@
+import { navigationEmit, Screens } from "@/core/navigation";
+import type { RememberedAccountRecord } from "@/db/accounts/rememberedRow";
+
+export type AccountToOpen = Partial<RememberedAccountRecord> & {
+  /** The whole record, where the account comes from the last-account block. */
+  userInfo?: RememberedAccountRecord;
+};
+
+/** Starts the quick login. An account that comes without its password is asked for its PIN first. */
+export function openAccount(user: AccountToOpen, rememberAccount?: boolean): void {
+  navigationEmit({
+    type: "reset",
+    routeName: Screens.initSelectionPage,
+    params: { user, isFromSettings: true, rememberAccount },
+  });
+}

@@ -1,0 +1,66 @@
+import { useRef } from "react";
+import { alertService } from "@/core/alerts";
+import { translateText } from "@/core/texts";
+import { withMainSpinner } from "@/services/device/spinner";
+import { type PinLength, PinPanel, type PinPanelHandle } from "../lock/PinPanel";
+import { signUpFailureText } from "./failureText";
+import styles from "./register.module.css";
+
+const BARE_PANEL = { hideLogo: true, hideForgotPin: true, hideDontAsk: true };
+
+interface ChoosePinProps {
+  pinLength: PinLength;
+  onLengthChange: (length: PinLength) => void;
+  onChosen: (pin: string) => void;
+}
+
+export function ChoosePinPage({ pinLength, onLengthChange, onChosen }: ChoosePinProps) {
+  return (
+    <PinPanel
+      {...BARE_PANEL}
+      showPinOptions
+      pinLength={pinLength}
+      handlePinLengthChange={onLengthChange}
+      pinCallback={onChosen}
+    >
+      <div className={styles.prompt}>
+        <h1 data-testid="registerNumber_Text_12">{translateText("CHOOSE_A_PIN", pinLength)}</h1>
+        <p data-testid="registerNumber_Text_13">{translateText("AS_AN_EXTRA_LAYER_OF_SECURITY")}</p>
+      </div>
+    </PinPanel>
+  );
+}
+
+interface ConfirmPinProps {
+  pinLength: PinLength;
+  chosenPin: string;
+  register: () => Promise<void>;
+}
+
+export function ConfirmPinPage({ pinLength, chosenPin, register }: ConfirmPinProps) {
+  const panel = useRef<PinPanelHandle>(null);
+  const askAgain = (why: string) =>
+    alertService.show(why, { onPress: () => panel.current?._clearPin() });
+
+  async function verifyPinAndRegister(confirmation: string): Promise<void> {
+    if (confirmation !== chosenPin) {
+      return askAgain(translateText("CONFIRMATION_PIN_DOES_NOT_MATCH"));
+    }
+    try {
+      await withMainSpinner(register);
+    } catch (error) {
+      askAgain(signUpFailureText(error));
+    }
+  }
+
+  return (
+    <PinPanel {...BARE_PANEL} ref={panel} pinLength={pinLength} pinCallback={verifyPinAndRegister}>
+      <div className={styles.prompt}>
+        <h1 data-testid="registerNumber_Text_14">{translateText("CONFIRM_CHOOSEN_PIN")}</h1>
+        <p data-testid="registerNumber_Text_15">
+          {translateText("PLEASE_REENTER_THE_PIN_YOUVE_SELECTED")}
+        </p>
+      </div>
+    </PinPanel>
+  );
+}

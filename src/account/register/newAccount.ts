@@ -1,0 +1,71 @@
+import { deviceFields } from "@/api/deviceFields";
+import type { RegistrationRequest } from "@/api/endpoints/entry";
+import { createPinPair } from "@/api/pinPair";
+import { callingMedium } from "@/core/callingMedium";
+import type { Corvel } from "@/core/corvel";
+import { globalState } from "@/core/globalState";
+import type { KeyPair } from "@/device";
+import { pinFields } from "@/services/security/ownPin";
+import { ECALLSTATES, PINLENGTH } from "@/wire/enums";
+
+/** What the person chose, and the number that the server holds for them. */
+export interface Choices {
+  userNumber: string;
+  userName: string;
+  pin: string;
+}
+
+export interface NewAccount extends Choices {
+  keys: KeyPair;
+  /** The password digest of the PIN. */
+  password: string;
+}
+
+const STARTING_SETTINGS = {
+  allowCalls: ECALLSTATES.FRIENDS,
+  allowVideoCalls: ECALLSTATES.FRIENDS,
+  allowMessages: ECALLSTATES.ALLOW_EVERYONE,
+  allowVoiceNotes: ECALLSTATES.ALLOW_EVERYONE,
+  callNotificationSound: "_BUNDLE_",
+  hideNameInPush: true,
+} as const;
+
+export async function registrationRequest(account: NewAccount): Promise<RegistrationRequest> {
+  return {
+    ...deviceFields(),
+    ...STARTING_SETTINGS,
+    userNumber: account.userNumber,
+    userName: account.userName,
+    publicKey: account.keys.publicKey,
+    password: account.password,
+    pin: await createPinPair(account.pin),
+    pinStatus: account.pin.length === 6 ? PINLENGTH.SIX : PINLENGTH.FOUR,
+    pinDisabled: true,
+    deviceToken: "",
+    allowGroupsInvitation: ECALLSTATES.ALLOW_EVERYONE,
+    callingMedium: callingMedium(),
+    apkUser: globalState.isSideLoadedApk,
+  };
+}
+
+export async function firstUserRecord(account: NewAccount, authToken: string): Promise<Corvel> {
+  return {
+    ...STARTING_SETTINGS,
+    ...account.keys,
+    ...(await pinFields([...account.pin])),
+    userNumber: account.userNumber,
+    userName: account.userName,
+    password: account.password,
+    authToken,
+    isBlocked: false,
+    isLoggedIn: true,
+    isReadReceiptOn: true,
+    allowGroupsInvitation: ECALLSTATES.FRIENDS,
+    enableMessageNotification: true,
+    enableCallNotifications: true,
+    messageNotificationAlertType: "banner",
+    hideDS: true,
+    hideQuon: true,
+    syncFriends: true,
+  };
+}

@@ -1,0 +1,84 @@
+import { ok, openPhone, register } from "@testing/accounts";
+import { startTestServer, type TestServer } from "@testing/server";
+import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
+
+let server: TestServer;
+beforeAll(async () => {
+  server = await startTestServer();
+});
+afterAll(() => server.stop());
+afterEach(() => vi.restoreAllMocks());
+
+async function newPhone() {
+  const phone = await openPhone(server, {
+    load: async () => ({
+      ...(await import("./registration")),
+      ...(await import("./nameRules")),
+      ...(await import("@/services/session/rememberedList")),
+    }),
+  });
+  const choices = { userNumber: await phone.reserveNumber(), userName: "Ada", pin: "2580" };
+  return { ...phone, choices, signUp: phone.createRegistration() };
+}
+
+/** The server gets the next request for `path`, but its answer is lost. Returns all that were sent. */
+function loseNextAnswer(path: string): string[] {
+  const send = globalThis.fetch;
+  const sent: string[] = [];
+  let isLost = false;
+  vi.spyOn(globalThis, "fetch").mockImplementation(async (url, request) => {
+    sent.push(String(url));
+    const answer = await send(url, request);
+    if (isLost || !String(url).endsWith(path)) return answer;
+    isLost = true;
+    throw new TypeError("fetch failed");
+  });
+  return sent;
+}
+
+test.each([
+  { lost: "users/register", registrations: 2 },
+  { lost: "transporter/ntksync", registrations: 1 },
+])(
+  "after a lost answer to $lost the next try ends with the keys that the server has",
+  async (trial) => {
+    const phone = await newPhone();
+    const sent = loseNextAnswer(trial.lost);
+    await expect(phone.signUp(phone.choices)).rejects.toMatchObject({ reason: "network" });
+    await phone.signUp(phone.choices);
+
+    const { userNumber, publicKey } = phone.corvelService.get();
+    expect(userNumber).toBe(phone.choices.userNumber);
+    expect(await ok(phone.apiService.getUserDetail())).toMatchObject({ userNumber, publicKey });
+    expect(sent.filter((url) => url.endsWith("users/register"))).toHaveLength(trial.registrations);
+  },
+);
+
+test("another PIN after a lost answer gives an account that opens with that PIN", async () => {
+  const phone = await newPhone();
+  loseNextAnswer("users/register");
+  await expect(phone.signUp(phone.choices)).rejects.toThrow();
+  await phone.signUp({ ...phone.choices, pin: "135790" });
+
+  expect(phone.corvelService.get()).toMatchObject({ digitPin: [..."135790"], pinLength: 6 });
+  expect(await ok(phone.apiService.getUserDetail())).toMatchObject({ userName: "Ada" });
+});
+
+test("the account that was signed in is left, and nothing of it is taken over", async () => {
+  const phone = await newPhone();
+  await register(phone, { userName: "Before" });
+  await phone.corvelService.set({ imageUrl: "https://example.org/before.jpg" });
+  const userNumber = await phone.reserveNumber();
+  await phone.signUp({ ...phone.choices, userNumber });
+
+  expect(phone.corvelService.get()).toMatchObject({ userNumber, userName: "Ada" });
+  expect(phone.corvelService.get().imageUrl).toBeFalsy();
+  expect(phone.getRememberedAccountList()).toEqual([{ userNumber, userName: "Ada" }]);
+});
+
+test("a name is refused if it could pass for the service, a number or a link", async () => {
+  const { userNameProblem } = await newPhone();
+  const refused = [" ", "A", "Q u o n", "YARVI", "Bob 123456789", "42", "...", "www.example.org"];
+  const taken = ["Ada", "Bob 12345678", "Я", "明"];
+  expect([...refused, ...taken].filter((name) => !userNameProblem(name))).toEqual(taken);
+});

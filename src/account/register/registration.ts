@@ -1,0 +1,114 @@
+import { apiService } from "@/api";
+import { RefusalError } from "@/api/errors";
+import { tokenRefreshDate } from "@/api/requests/userToken";
+import { accountKey, currentUserNumber } from "@/core/account";
+import { socketEmitter } from "@/core/commands";
+import { corvelService } from "@/core/corvel";
+import { inBackground } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { prefService } from "@/core/prefs";
+import { dbService, dbStorage } from "@/db";
+import { setUserKeys } from "@/messaging/keys/keyPairs";
+import { EHOMESCREENPOPUPS } from "@/services/chat/caution";
+import { initAppMetaData } from "@/services/server/settings";
+import { setCurrentAppVersion } from "@/services/server/versions";
+import { addUpdateAccountsInSharedPreferences } from "@/services/session/rememberedList";
+import { signoutProcess } from "@/services/session/signOut";
+import { tolerate } from "@/services/session/tolerate";
+import { cryptoService } from "@/transport";
+import { passwordDigest } from "@/wire/digest";
+import type { ApiReply } from "@/wire/records/account";
+import { type Choices, firstUserRecord, type NewAccount, registrationRequest } from "./newAccount";
+
+function granted<Data>(reply: ApiReply<Data>): Data {
+  if (reply.status !== "ok") throw new RefusalError(reply.data);
+  return reply.data;
+}
+
+/** Has the server hold a free number for this device. */
+export async function reserveNumber(): Promise<string> {
+  return granted(await apiService.allocateNumber()).userNumber;
+}
+
+async function prepareAccount(choices: Choices): Promise<NewAccount> {
+  const password = await passwordDigest(choices.userNumber, choices.pin);
+  return { ...choices, password, keys: await cryptoService.getUserKeys() };
+}
+
+async function makeCurrent(account: NewAccount, authToken: string): Promise<void> {
+  const { userNumber } = account;
+  await setUserKeys({ userNumber, ...account.keys });
+  if (currentUserNumber() !== userNumber) await signoutProcess({ isSilent: true });
+  prefService.setSetting(accountKey("ONBOARDING_V1_NEW_USER", userNumber), "true");
+  await dbStorage.setCurrentUserNumber(userNumber);
+  await corvelService.set(await firstUserRecord(account, authToken));
+  globalState.digitPin = account.pin.length === 6 ? 6 : 4;
+  // Sign-up leads on from here, so an unlock returns to the step where the person was.
+  globalState.isMovedForward = true;
+  await apiService.setAPIInstance();
+}
+
+async function obtainUserToken({ userNumber, password }: NewAccount): Promise<void> {
+  const token = granted(await apiService.nodeAuth({ userNumber, password }));
+  const refreshDate = tokenRefreshDate();
+  await corvelService.set({
+    authToken: token,
+    x_access_token: token,
+    authTokenRefreshDate: refreshDate,
+    x_access_tokenRefreshDate: refreshDate,
+  });
+}
+
+async function proceedNext(): Promise<void> {
+  const user = corvelService.get();
+  prefService.setSetting(accountKey(EHOMESCREENPOPUPS.QUONCAUTION), "false");
+  globalState.isFromStart = true;
+  await tolerate("Remembering the account", dbService.addRemeberAccount(user));
+  await addUpdateAccountsInSharedPreferences(user);
+  await apiService.setAPIInstance();
+  inBackground("Loading the app's settings", initAppMetaData(true));
+  socketEmitter({ type: "initSocket", payload: { initSocket: true } });
+  navigationEmit({ type: "reset", routeName: Screens.AvatarScreen });
+}
+
+interface Attempt {
+  choices: Choices;
+  account: NewAccount;
+  /** Set once the server has accepted the account. */
+  authToken?: string;
+}
+
+/**
+ * One person's tries at creating an account. A try that fails may still have reached the server, so
+ * the next one repeats it with the same key pair, and skips what is known to be done.
+ */
+export function createRegistration(): (choices: Choices) => Promise<void> {
+  let earlier: Attempt | undefined;
+
+  async function attemptFor(choices: Choices): Promise<Attempt> {
+    if (earlier?.choices.userNumber !== choices.userNumber) {
+      return { choices, account: await prepareAccount(choices) };
+    }
+    if (earlier.choices.pin === choices.pin) return earlier;
+    // The number may belong to an account with the earlier PIN by now. Nobody has seen it yet.
+    const userNumber = await reserveNumber();
+    return { choices, account: await prepareAccount({ ...choices, userNumber }) };
+  }
+
+  return async (choices) => {
+    globalState.isFromRegistration = true;
+    prefService.setSetting("isFromRegistration", "true");
+    setCurrentAppVersion();
+
+    const attempt = await attemptFor(choices);
+    earlier = attempt;
+    if (!attempt.authToken) {
+      const reply = await apiService.registerUser(await registrationRequest(attempt.account));
+      attempt.authToken = granted(reply).authToken;
+    }
+    await makeCurrent(attempt.account, attempt.authToken);
+    await obtainUserToken(attempt.account);
+    await proceedNext();
+  };
+}

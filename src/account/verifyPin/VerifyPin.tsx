@@ -1,0 +1,107 @@
+import { useEffect, useRef, useState } from "react";
+import { alertService } from "@/core/alerts";
+import { setPinOwed } from "@/core/appLock";
+import { corvelService } from "@/core/corvel";
+import { inBackground } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { translateText } from "@/core/texts";
+import { hideYarvoSplash } from "@/services/device/surface";
+import { type WrongAttemptInfo, wrongAttemptInfo } from "@/services/security/lockouts";
+import { Screen } from "@/ui/kit/frame/Screen";
+import { Spinner } from "@/ui/kit/layers/Spinner";
+import { useLeave } from "@/ui/shell/navigation/place";
+import type { HomeParams, ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { PinPanel, type PinPanelHandle } from "../lock/PinPanel";
+import { recoverPin } from "../lock/recoverPin";
+import { askToRetry } from "../login/askToRetry";
+import { LoginHeader } from "../login/LoginHeader";
+import { PinPrompt } from "../login/pages/PinPrompt";
+import { checkPin, type PinPurpose, refreshSecondStep } from "./checkPin";
+
+interface VerifyPinParams extends Omit<HomeParams, "screenName"> {
+  /** The right PIN deletes the account. */
+  isDeletingAccount?: boolean;
+  /** The right PIN is only reported, to `localPinVerificationCallback`. */
+  isLocalPinVerification?: boolean;
+  localPinVerificationCallback?: (result: { status: "ok" | "error" }) => void;
+  /** The page is the only screen, and offers to sign out. */
+  screenName?: "init";
+}
+
+declare module "@/core/navigation" {
+  interface RouteParams {
+    verifyPin: VerifyPinParams | undefined;
+  }
+}
+
+function purposeOf(params: VerifyPinParams): PinPurpose {
+  if (params.isLocalPinVerification) return "confirm";
+  return params.isDeletingAccount ? "deleteAccount" : "signIn";
+}
+
+export function VerifyPin({ params = {} }: ScreenProps<"verifyPin">) {
+  const purpose = purposeOf(params);
+  const isSignIn = purpose === "signIn";
+  // Taken once, so that the page doesn't change while a sign-out takes it away.
+  const [user] = useState(() => {
+    const { userName, userNumber, imageUrl, thumbLocalUrl } = corvelService.get();
+    return { userName, userNumber, imageUrl, thumbLocalUrl };
+  });
+  const [pinLength, setPinLength] = useState(globalState.digitPin);
+  const [warning, setWarning] = useState<WrongAttemptInfo | undefined>(() =>
+    wrongAttemptInfo(corvelService.get().wrongCount ?? 0),
+  );
+  const [isBusy, setBusy] = useState(false);
+  const panel = useRef<PinPanelHandle>(null);
+  const leave = useLeave();
+
+  useEffect(() => {
+    hideYarvoSplash();
+    inBackground("Reading the account's details", refreshSecondStep());
+    if (!isSignIn) return;
+    setPinOwed(true);
+    return () => setPinOwed(false);
+  }, [isSignIn]);
+
+  async function submit(pin: string): Promise<void> {
+    setBusy(true);
+    const verdict = await checkPin(pin, purpose);
+    setBusy(false);
+    if (verdict.kind === "accepted") return params.localPinVerificationCallback?.({ status: "ok" });
+    if (verdict.kind === "refused") {
+      alertService.show(verdict.text);
+      setWarning(verdict.warning);
+    } else {
+      if (await askToRetry(verdict.text)) return submit(pin);
+      params.localPinVerificationCallback?.({ status: "error" });
+    }
+    panel.current?._clearPin();
+  }
+
+  function onForgotPin(): void {
+    recoverPin((newPin) => {
+      setPinLength(globalState.digitPin);
+      if (newPin) void submit(newPin);
+    });
+  }
+
+  return (
+    <Screen background="lock">
+      {!isSignIn && leave && <LoginHeader isFloating onBack={leave} />}
+      <PinPanel
+        ref={panel}
+        hideDontAsk
+        hideForgotPin
+        pinLength={pinLength}
+        wrongAttempt={warning}
+        ScreenName={params.screenName}
+        switchBacktoPreviousAccount={globalState.isSwitchingAccount}
+        pinCallback={submit}
+        forceForgotPinCallback={isSignIn ? onForgotPin : undefined}
+      >
+        <PinPrompt user={user} pinLength={pinLength} />
+      </PinPanel>
+      <Spinner visible={isBusy} textContent={translateText("PLEASE_WAIT")} />
+    </Screen>
+  );
+}

@@ -1,0 +1,60 @@
+import { eventually, say, textsOf } from "@testing/chatting";
+import { befriend } from "@testing/messenger";
+import { adaSignedIn, dropRequests, openAccountPhone } from "@testing/signIn";
+import { expect, test, vi } from "vitest";
+
+async function adaWithAChat() {
+  const { server, ada } = await adaSignedIn();
+  const ben = await openAccountPhone(server, "Ben");
+  await befriend(ada, ben);
+  await say(ada, ben, "hello");
+  return { server, ada, ben };
+}
+
+test("the third wrong PIN signs out and forgets the password, across a restart too", async () => {
+  const { ada } = await adaSignedIn();
+  for (const pin of ["1111", "2222"]) await ada.checkPin(pin, "signIn");
+  const restarted = await ada.restart();
+  expect(restarted.globalState.currentUser).toBe(ada.userNumber);
+
+  await restarted.checkPin("3333", "signIn");
+  expect(restarted.globalState.currentUser).toBeFalsy();
+  expect(await restarted.dbService.getRememberAccount(ada.userNumber)).toMatchObject({
+    password: "",
+  });
+});
+
+test("a page that isn't the server's verdict neither opens nor counts", async () => {
+  const { ada } = await adaSignedIn();
+  vi.spyOn(globalThis, "fetch").mockResolvedValueOnce(Response.json({ data: {} }));
+  expect(await ada.checkPin("1111", "signIn")).toMatchObject({ kind: "failed" });
+  expect(ada.corvelService.get().wrongCount).toBeFalsy();
+  expect(ada.moves).toEqual([]);
+});
+
+test("the reverse PIN confirms nothing, and at sign-in erases the chats", async () => {
+  const { ada, ben } = await adaWithAChat();
+  await ada.apiService.reversePinToggle({ Reversepin: true });
+  for (const purpose of ["confirm", "deleteAccount"] as const) {
+    expect(await ada.checkPin("0852", purpose)).toMatchObject({ kind: "refused" });
+  }
+  expect(await textsOf(ada, ben)).toEqual(["hello"]);
+
+  await ada.checkPin("0852", "signIn");
+  expect(await textsOf(ada, ben)).toEqual([]);
+  expect(ada.corvelService.get().digitPin).toEqual([..."2580"]);
+});
+
+test("an account is erased, and its friends told, only once the server has closed it", async () => {
+  const { server, ada, ben } = await adaWithAChat();
+  const mend = dropRequests("GET users/deactive");
+  expect(await ada.checkPin(ada.pin, "deleteAccount")).toMatchObject({ kind: "failed" });
+  expect(await textsOf(ada, ben)).toEqual(["hello"]);
+
+  mend();
+  expect(await ada.checkPin(ada.pin, "deleteAccount")).toEqual({ kind: "accepted" });
+  expect(server.store.accounts.get(ada.userNumber).state).toBe("closed");
+  expect(await ada.dbService.getRememberdAccounts()).toEqual([]);
+  expect(await ada.dbService.getAllChatIdsForUser(ada.userNumber)).toEqual([]);
+  await eventually(() => ben.dbService.getFriendByNumber(ada.userNumber)).toBeFalsy();
+});

@@ -1,0 +1,108 @@
+/** The PIN check that the server makes, and what follows from it in each of its three uses. */
+import { apiService } from "@/api";
+import { requireCurrentUser } from "@/core/account";
+import { setPinOwed } from "@/core/appLock";
+import { corvelService } from "@/core/corvel";
+import { inBackground } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { watchAccount } from "@/core/lateReplies";
+import { Screens } from "@/core/navigation";
+import { prefService } from "@/core/prefs";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { emitUserDetail } from "@/messaging/control/friends/privacy";
+import { type WrongAttemptInfo, wrongAttemptInfo } from "@/services/security/lockouts";
+import { pinFields, reversed } from "@/services/security/ownPin";
+import { applyRversePin } from "@/services/security/reversePin";
+import { connectSwitchSocket } from "@/services/session/connect";
+import { signoutProcess } from "@/services/session/signOut";
+import { tolerate } from "@/services/session/tolerate";
+import { createHash } from "@/wire/digest";
+import { endAccountSwitch, finishLogin, isSecondStepDue } from "../login/flow/finishLogin";
+import { serverLockoutText, signInFailureText } from "../login/flow/refusals";
+import { deleteAccount } from "./deleteAccount";
+
+const SIGN_OUT_AT = 3;
+
+export type PinPurpose = "signIn" | "deleteAccount" | "confirm";
+
+export type PinVerdict =
+  | { kind: "accepted" }
+  | { kind: "refused"; text: string; warning?: WrongAttemptInfo }
+  | { kind: "failed"; text: string };
+
+/** In the record too, whose next save would write its own counters over the row's. */
+async function setWrongCount(wrongCount: number): Promise<void> {
+  await corvelService.set({ wrongCount, onScreenCount: wrongCount });
+}
+
+async function countWrongPin(account: string): Promise<PinVerdict> {
+  const wrongCount = (corvelService.get().wrongCount ?? 0) + 1;
+  await tolerate("Counting a wrong PIN", setWrongCount(wrongCount));
+  if (wrongCount < SIGN_OUT_AT) {
+    const warning = wrongAttemptInfo(wrongCount);
+    return { kind: "refused", text: translateText("ALERT19"), warning };
+  }
+  endAccountSwitch();
+  await signoutProcess();
+  // Afterwards: the sign-out saves the record, and its password with it.
+  await tolerate("Forgetting the password", dbService.updateRememberedAccountPassword(account));
+  return { kind: "refused", text: translateText("SIGNED_OUT_FOR_WRONG_PINS") };
+}
+
+async function enterAccount(account: string, entry: string, isReversed: boolean): Promise<void> {
+  await corvelService.set(await pinFields([...(isReversed ? reversed(entry) : entry)]));
+  await tolerate("Lifting the lockout", dbService.deleteLockedAccount(account));
+  globalState.isMovedForward = true;
+  const target = isSecondStepDue() ? Screens.twoFactorVerification : Screens.messages;
+  if (isReversed) {
+    await applyRversePin({ target, isReported: true });
+    return endAccountSwitch();
+  }
+
+  setPinOwed(false);
+  inBackground("Connecting", connectSwitchSocket({ userNumber: account }));
+  if (globalState.emitGroupKeyChange) {
+    inBackground("Telling friends of the new key", emitUserDetail({ updatedBy: "loginQuon" }));
+  }
+  await finishLogin(target);
+}
+
+async function check(entry: string, purpose: PinPurpose): Promise<PinVerdict> {
+  const account = requireCurrentUser();
+  const isSameAccount = watchAccount();
+  const invalid: PinVerdict = { kind: "refused", text: translateText("INVALID_PIN") };
+  const reply = await apiService.verifyPin({ pin: await createHash(entry) });
+  if (!isSameAccount()) throw new Error("The account changed during the check");
+
+  if (reply.status === "error") {
+    const lockout = serverLockoutText(reply.data);
+    if (lockout) return { kind: "refused", text: lockout };
+    return purpose === "confirm" ? invalid : countWrongPin(account);
+  }
+  const { rpin } = reply.data;
+  if (purpose === "confirm") return rpin ? invalid : { kind: "accepted" };
+
+  prefService.setSetting("isPinVerificationNeeded", false);
+  await setWrongCount(0);
+  if (purpose === "signIn") await enterAccount(account, entry, rpin);
+  else if (rpin) return invalid;
+  else if (globalState.isSocketConnected) await deleteAccount();
+  else return { kind: "failed", text: translateText("REQUIRES_INTERNET_CONNECTION") };
+  return { kind: "accepted" };
+}
+
+/** Never rejects. */
+export function checkPin(entry: string, purpose: PinPurpose): Promise<PinVerdict> {
+  return check(entry, purpose).catch((error: unknown) => ({
+    kind: "failed",
+    text: signInFailureText(error),
+  }));
+}
+
+/** The address for the second step may have changed since the record was stored. */
+export async function refreshSecondStep(): Promise<void> {
+  const isSameAccount = watchAccount();
+  const { isTwoFactorSource, recoveryEmail } = (await apiService.getUserDetail()).data;
+  if (isSameAccount()) await corvelService.set({ isTwoFactorSource, email: recoveryEmail });
+}

@@ -1,0 +1,49 @@
+import { type ComponentProps, useState } from "react";
+import { globalState } from "@/core/globalState";
+import { type TextKey, translateText } from "@/core/texts";
+import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { classNames } from "@/ui/kit/classNames";
+import styles from "./widgets.module.css";
+
+interface PasswordProps extends Omit<ComponentProps<"input">, "onChange"> {
+  placeHolder: TextKey;
+  /** Called with the whole text after every change. */
+  callback: (text: string) => void;
+  showPasswordIcon?: boolean;
+}
+
+export function PasswordTextInput({
+  placeHolder,
+  callback,
+  showPasswordIcon,
+  className,
+  ...input
+}: PasswordProps) {
+  const [isHidden, setHidden] = useState(true);
+  const name = translateText(placeHolder);
+  return (
+    <div className={classNames(styles.password, className)}>
+      <input
+        type={isHidden ? "password" : "text"}
+        aria-label={name}
+        placeholder={name}
+        maxLength={globalState.passwordInputLenght}
+        autoCapitalize="off"
+        autoComplete="off"
+        autoCorrect="off"
+        spellCheck={false}
+        {...input}
+        onChange={(event) => callback(event.target.value)}
+      />
+      {showPasswordIcon && (
+        <IconButton
+          name={isHidden ? "eye-off" : "eye"}
+          label={translateText(isHidden ? "SHOW_PASSWORD" : "HIDE_PASSWORD")}
+          // The field keeps the focus, and with it the keyboard.
+          onMouseDown={(event) => event.preventDefault()}
+          onClick={() => setHidden(!isHidden)}
+        />
+      )}
+    </div>
+  );
+}

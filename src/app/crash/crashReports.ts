@@ -1,0 +1,69 @@
+import { postCrashReport } from "@/api/endpoints/crashes";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { createKeyedQueue } from "@/core/serial";
+import { device } from "@/device";
+import { textFrom } from "@/wire/fields";
+import { isRecord, listFrom, recordFrom } from "@/wire/json";
+import { crashFacts, escapeHtml, RUNTIME_TAG, reportText } from "./crashText";
+
+const PACKAGE_ID = "com.corvel.app";
+/** A fault in a loop must neither fill the disk nor flood the server. */
+const REPORTS_PER_RUN = 20;
+
+const inTurn = createKeyedQueue();
+const crashFile = () => `${device.files.folders.documents}/Yarvo_JS.json`;
+
+function post({ mailMessage, stack, fatal }: Record<string, unknown>): Promise<void> {
+  return postCrashReport({
+    message: textFrom(mailMessage),
+    stack: `${RUNTIME_TAG} ${escapeHtml(textFrom(stack))}`,
+    fatal: fatal === true,
+    key: device.info.uniqueId,
+    app: PACKAGE_ID,
+  });
+}
+
+/** Empty when there is no file, or none that can be read. */
+export async function readCrashFile(): Promise<Record<string, unknown>[]> {
+  const text = await device.files.readText(crashFile()).catch(() => "");
+  return listFrom(text).filter(isRecord);
+}
+
+/** Posted at once in the foreground; otherwise kept for the next start. */
+export async function reportJsError(message: string, stack: string, fatal: boolean): Promise<void> {
+  const facts = crashFacts();
+  const key = device.info.uniqueId;
+  const record = { ...facts, message, stack, fatal, key, mailMessage: reportText(facts, message) };
+  if (facts.appState === "active") return post(record);
+  await inTurn("file", async () =>
+    device.files.write(crashFile(), JSON.stringify([...(await readCrashFile()), record])),
+  );
+}
+
+/** Each record gets one try. */
+export function reportStoredCrashes(): Promise<void> {
+  return inTurn("file", async () => {
+    if (device.appState.current() !== "active" || !(await device.files.exists(crashFile()))) return;
+    for (const record of await readCrashFile()) {
+      await post(record).catch((error: unknown) => logFailure("Reporting a crash", error));
+    }
+    await device.files.remove(crashFile());
+  });
+}
+
+export function watchForCrashes(): void {
+  let reported = 0;
+  function report(error: unknown): void {
+    if (++reported > REPORTS_PER_RUN) return;
+    const { message, stack } = error instanceof Error ? error : recordFrom({ message: error });
+    const sent = reportJsError(
+      textFrom(message) || "Unknown error",
+      textFrom(stack) || "No stack",
+      false,
+    );
+    inBackground("Reporting a crash", sent);
+  }
+  // The browser's own notices, such as that of a late resize, come without an error.
+  addEventListener("error", ({ error }) => error !== null && report(error));
+  addEventListener("unhandledrejection", ({ reason }) => report(reason));
+}

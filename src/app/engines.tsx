@@ -1,0 +1,27 @@
+import { PinLock } from "@/account/lock/PinLock";
+import { inBackground } from "@/core/debugLog";
+import { provideControlPorts } from "@/messaging/control/ports";
+import { provideServicePorts } from "@/services/ports";
+import { BannerHost } from "@/ui/shell/banner/BannerHost";
+import { hideBanner, showBanner } from "@/ui/shell/banner/banners";
+import { listenForInvitations } from "@/ui/shell/invite/inviteLinks";
+import { showSplash } from "./boot/splash";
+import { revealApp } from "./firstScreen";
+import { startUp } from "./lifecycle/startUp";
+import { wireRooms } from "./wiring";
+
+/** What is mounted over the screens for the rest of the run. */
+export const overlays = (
+  <>
+    <PinLock />
+    <BannerHost />
+  </>
+);
+
+export function startEngines(): void {
+  wireRooms();
+  provideControlPorts({ showBanner });
+  provideServicePorts({ hideBanner, showSplash, hideSplash: revealApp });
+  listenForInvitations();
+  inBackground("Starting up", startUp());
+}

@@ -1,0 +1,124 @@
+import { openMessenger } from "@testing/messenger";
+import { openServer } from "@testing/security";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { planBackground, type Situation } from "./backgroundRules";
+
+vi.mock("@/ui/shell/keyboard");
+
+const QUIET: Situation = {
+  currentCallUDID: null,
+  answerdCall: false,
+  isTakingPermissions: false,
+  isBrowsingGallery: false,
+  isPinSkipped: false,
+};
+
+test.each<[string, Partial<Situation>, boolean, boolean, string]>([
+  ["nothing going on", {}, true, true, "now"],
+  ["a permission prompt", { isTakingPermissions: true }, false, false, "no"],
+  ["the picker", { isBrowsingGallery: true }, false, false, "no"],
+  ["a ringing call", { currentCallUDID: "1" }, false, true, "now"],
+  ["a call in the app", { answerdCall: true }, false, true, "later"],
+  ["a call in the call service", { answerdCall: true, isNewCall: true }, true, true, "later"],
+  ["the skip window", { isPinSkipped: true }, true, false, "later"],
+])("left with %s", (_, situation, disconnects, closesModals, locks) => {
+  expect(planBackground({ ...QUIET, ...situation })).toEqual({ disconnects, closesModals, locks });
+});
+
+async function runningPhone() {
+  const phone = await openMessenger(await openServer(), "Ada", {
+    load: async () => ({
+      ...(await import("./appState")),
+      ...(await import("./deviceChange")),
+      ...(await import("../openers/links")),
+      ...(await import("../openers/pushes")),
+      ...(await import("@/core/appLock")),
+      ...(await import("@/core/store")),
+      ...(await import("@/services/security/ownPin")),
+      ...(await import("@/services/security/skipWindow")),
+    }),
+  });
+  await phone.corvelService.set(await phone.pinFields([...phone.pin]));
+  phone.watchAppState();
+  onTestFinished(() => phone.device.screen.killApp());
+  return phone;
+}
+
+test("leaving locks at once and disconnects; returning connects and stays locked", async () => {
+  const phone = await runningPhone();
+  phone.device.setAppState("background");
+  expect(phone.isAppLocked()).toBe(true);
+  await expect.poll(() => phone.globalState.isSocketNotConnected).toBe(true);
+
+  // Nothing but a window that is really open may skip the PIN.
+  const note = JSON.stringify({ user: phone.userNumber, pinDisabled: true });
+  phone.prefService.setSetting(`pinDisabled_${phone.userNumber}`, note);
+  phone.device.setAppState("active");
+  await expect.poll(() => phone.globalState.isSocketNotConnected).toBe(false);
+  expect(phone.isAppLocked()).toBe(true);
+});
+
+test("the lock that a call put off comes when the call ends", async () => {
+  const phone = await runningPhone();
+  phone.globalState.answerdCall = true;
+  phone.device.setAppState("background");
+  expect(phone.isAppLocked()).toBe(false);
+
+  phone.globalState.answerdCall = false;
+  phone.appStore.dispatch(phone.setCallTimer(null));
+  expect(phone.isAppLocked()).toBe(true);
+});
+
+test("a skip window that runs out while the app is away locks it on return", async () => {
+  const phone = await runningPhone();
+  await phone.openSkipWindow();
+  phone.device.setAppState("background");
+  expect(phone.isAppLocked()).toBe(false);
+
+  await phone.corvelService.set({ pinDisabledTime: "1" });
+  phone.device.setAppState("active");
+  expect(phone.isAppLocked()).toBe(true);
+});
+
+test("only the notice that this account has moved elsewhere signs it out", async () => {
+  const phone = await runningPhone();
+  const moved = { clearData: false, to: phone.userNumber, udid: "another" };
+  await phone.handleDeviceChange({ ...moved, to: "999999999" });
+  await phone.handleDeviceChange({ ...moved, udid: phone.device.info.uniqueId });
+  expect(phone.globalState.currentUser).toBe(phone.userNumber);
+
+  await phone.handleDeviceChange(moved);
+  expect(phone.globalState.currentUser).toBeNull();
+});
+
+test("links and taps wait behind the lock, and what is malformed leaves no trace", async () => {
+  const phone = await runningPhone();
+  phone.device.setAppState("background");
+  const { origin } = phone.device.info;
+  const taps = () => phone.prefService.getSetting("clickedNotificationData");
+
+  for (const address of [
+    "nonsense",
+    `${origin}/?other=1`,
+    "https://a.test/?restoreBackup=%2Flibrary",
+  ]) {
+    await phone.handleOpenedLink(address);
+  }
+  for (const message of [null, {}, { data: { chatId: 7 } }])
+    phone.checkIfNotificationOpened(message);
+  expect([phone.globalState.clickedLink, phone.globalState.setPushId, taps()]).toEqual([
+    null,
+    null,
+    "",
+  ]);
+
+  await phone.handleOpenedLink(`${origin}/?link=https://a.test/invite/key`);
+  phone.checkIfNotificationOpened({ data: { chatId: "c", pushToken: "first" } });
+  phone.checkIfNotificationOpened({ data: { chatId: "c", pushToken: "second" } });
+  expect(phone.globalState).toMatchObject({
+    clickedLink: "https://a.test/invite/key",
+    setPushId: "second",
+  });
+  expect(JSON.parse(taps())).toEqual({ c: { chatId: "c", pushToken: "second" } });
+  expect(phone.isAppLocked()).toBe(true);
+});

@@ -1,0 +1,114 @@
+import { EListners } from "@/core/channels";
+import { getAccurateTime } from "@/core/clock";
+import { socketEmitter } from "@/core/commands";
+import { corvelService } from "@/core/corvel";
+import { inBackground, writeLogToFile } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { prefService } from "@/core/prefs";
+import { appStore } from "@/core/store";
+import { device } from "@/device";
+import { startProcessingMessagesFromBackground } from "@/messaging/receive/batch/background";
+import { clearImageCacheAndroid } from "@/services/files/cleanUp";
+import { checkSixDigit, unlockIfWaived } from "@/services/security/lock";
+import { checkIfSkipPinVerification } from "@/services/security/skipWindow";
+import { getMaintenanceStatus } from "@/services/server/maintenance";
+import { dismissKeyboard } from "@/ui/shell/keyboard";
+import { openDatabase } from "../openDatabase";
+import { planBackground } from "./backgroundRules";
+import { lifecyclePorts } from "./ports";
+
+/** The biometric prompt hides and shows the app itself, which is no return to act on. */
+const BIOMETRIC_SETTLE_MS = 500;
+
+let delayedActivation: ReturnType<typeof setTimeout> | undefined;
+/** The app was left without locking, for a call or within the skip window. */
+let owedLock: "afterCall" | "onReturn" | undefined;
+
+const hasUser = () => Boolean(corvelService.get().userNumber);
+
+export function connect(): void {
+  socketEmitter({ type: "initSocket", payload: { initSocket: true, checkForConnection: true } });
+}
+
+export function catchUpBackup(trigger: "app-start" | "app-active"): void {
+  const { backup } = lifecyclePorts;
+  if (backup) inBackground("Catching up with the backup", backup.catchUp(trigger));
+}
+
+export async function takeWaitingMessages(): Promise<void> {
+  if (globalState.isSideLoadedApk) await startProcessingMessagesFromBackground();
+}
+
+function lockAsOwed(): void {
+  // A video call is never covered, so the debt stands until it ends.
+  if (globalState.isOnVideoCall) return;
+  owedLock = undefined;
+  checkSixDigit();
+}
+
+/** All within the browser's own event: a hidden page's timers may never run. */
+function leave(): void {
+  clearTimeout(delayedActivation);
+  emitLocalEvent(EListners.appStateListner, "background");
+  if (!hasUser()) return;
+
+  const plan = planBackground({ ...globalState, isPinSkipped: checkIfSkipPinVerification() });
+  if (plan.closesModals) emitLocalEvent(EListners.closeAllModals);
+  if (plan.locks === "now") checkSixDigit();
+  if (plan.locks === "later") owedLock = globalState.answerdCall ? "afterCall" : "onReturn";
+
+  emitLocalEvent(EListners.audio_message_listner, "");
+  globalState.backgroundTime = getAccurateTime();
+  if (!plan.disconnects) return;
+  writeLogToFile("Client disconnecting due to background");
+  if (prefService.getSetting("isIncomingCall") !== "true") {
+    prefService.setSetting("isPinVerified", false);
+  }
+  inBackground("Emptying the caches", clearImageCacheAndroid());
+  socketEmitter({ type: "disconnectSocket" });
+}
+
+function announceReturn(): void {
+  const announce = () => emitLocalEvent(EListners.appStateListner, "active");
+  const isBiometric = prefService.getSetting("isBiometricEnabledForUnlock") === "true";
+  if (isBiometric) delayedActivation = setTimeout(announce, BIOMETRIC_SETTLE_MS);
+  else announce();
+}
+
+function comeBack(): void {
+  prefService.setSetting("isAppActive", "isActive");
+  globalState.isShareSheetActive = false;
+  globalState.isTakingPermissions = false;
+  if (!globalState.isForcedBrowsingGallery) globalState.isBrowsingGallery = false;
+  inBackground("Opening the database again", openDatabase());
+  if (!hasUser()) {
+    inBackground("Checking maintenance", getMaintenanceStatus());
+    return;
+  }
+
+  if (owedLock) lockAsOwed();
+  else inBackground("Unlocking without the PIN", unlockIfWaived());
+  globalState.backgroundTime = null;
+  catchUpBackup("app-active");
+  inBackground("Clearing the notifications", device.notifications.clearPendingNotifcations());
+  announceReturn();
+  inBackground("Taking the waiting messages", takeWaitingMessages());
+  writeLogToFile("Client connecting from background");
+  connect();
+}
+
+/** Applies the rules for leaving and returning until the app is closed. */
+export function watchAppState(): void {
+  const stopWatching = device.appState.onChange((state) => {
+    dismissKeyboard();
+    if (state === "active") comeBack();
+    else leave();
+  });
+  // The end of a call shows in the store.
+  appStore.subscribe(() => owedLock === "afterCall" && !globalState.answerdCall && lockAsOwed());
+  device.screen.onKillApp(() => {
+    stopWatching();
+    socketEmitter({ type: "closeSocket" });
+  });
+}

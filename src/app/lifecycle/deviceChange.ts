@@ -1,0 +1,20 @@
+import { apiService } from "@/api";
+import { currentUserNumber } from "@/core/account";
+import type { DeviceChange } from "@/core/channels/socket";
+import { writeLogToFile } from "@/core/debugLog";
+import { device } from "@/device";
+import { signoutProcess } from "@/services/session/signOut";
+import { tolerate } from "@/services/session/tolerate";
+
+/** The account was signed in on another device. A notice for anybody else is left alone. */
+export async function handleDeviceChange({ clearData, to, udid }: DeviceChange): Promise<void> {
+  const userNumber = currentUserNumber();
+  const deviceUDID = device.info.uniqueId;
+  if (!userNumber || to !== userNumber || udid === deviceUDID) return;
+  writeLogToFile("Device change listener started");
+  const acknowledged = apiService.deleteNodeDeviceChangeData({ userNumber, deviceUDID });
+  await Promise.all([
+    tolerate("Deleting the device change", acknowledged),
+    signoutProcess({ isDeleteData: clearData, isDeviceChange: true }),
+  ]);
+}

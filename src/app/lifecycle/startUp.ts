@@ -1,0 +1,52 @@
+import { isAppLocked, subscribeToLock } from "@/core/appLock";
+import { EListners } from "@/core/channels";
+import { inBackground } from "@/core/debugLog";
+import { emitLocalEvent, subscribeTo } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { prefService } from "@/core/prefs";
+import { dbService } from "@/db";
+import { device } from "@/device";
+import { readLaunchLink } from "@/services/links/launch";
+import { setAndroidScreenSecure } from "@/services/security/screenCapture";
+import { tolerate } from "@/services/session/tolerate";
+import { setSystemTimezone } from "@/services/texts/timePatterns";
+import { listenForLinks } from "../openers/links";
+import { resumePendingCall, resumeTappedNotification } from "../openers/pushes";
+import { catchUpBackup, connect, takeWaitingMessages, watchAppState } from "./appState";
+import { handleDeviceChange } from "./deviceChange";
+import { relayMediaProgress } from "./mediaProgress";
+import { lifecyclePorts } from "./ports";
+
+function listen(): void {
+  watchAppState();
+  listenForLinks();
+  subscribeTo(EListners.mediaProgress, relayMediaProgress);
+  subscribeTo(EListners.DEVICE_CHANGE_EVENT, (change) =>
+    inBackground("Following a device change", handleDeviceChange(change)),
+  );
+  subscribeToLock(() => isAppLocked() || emitLocalEvent(EListners.updateUserOnSettingScreen));
+  lifecyclePorts.calls?.initCallDurationWatch();
+  lifecyclePorts.calls?.listenCallNativeEvents();
+}
+
+/** Once for the run, with the database open, the account restored and every room wired. */
+export async function startUp(): Promise<void> {
+  const isActive = () => device.appState.current() === "active";
+  setSystemTimezone();
+  setAndroidScreenSecure(true);
+  if (isActive()) prefService.setSetting("isAppActive", "isActive");
+  prefService.setSetting("JS_CALL_UI_ACTIVE", "");
+  listen();
+
+  readLaunchLink();
+  resumeTappedNotification();
+  resumePendingCall();
+  inBackground("Clearing the notifications", device.notifications.clearPendingNotifcations());
+  if (!globalState.currentUser) return;
+
+  inBackground("Moving the reactions", dbService.migrateReactionsToTable());
+  inBackground("Clearing broken downloads", dbService.resetMediaDownloadingStatus());
+  catchUpBackup("app-start");
+  await tolerate("Taking the waiting messages", takeWaitingMessages());
+  if (isActive()) connect();
+}

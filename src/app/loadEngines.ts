@@ -1,0 +1,21 @@
+import { flushSync } from "react-dom";
+import { lateOverlays } from "./RootApp";
+
+export async function loadDatabase(): Promise<void> {
+  (await import("./wiring/database")).wireDatabase();
+}
+
+let loading: Promise<void> | undefined;
+
+async function load(): Promise<void> {
+  const { startEngines, overlays } = await import("./engines");
+  startEngines();
+  // Whoever waits for the engines may ask for the lock next.
+  flushSync(() => lateOverlays.set(overlays));
+}
+
+/** The socket, the message engine and the services: the start page needs none of them. */
+export function loadEngines(): Promise<void> {
+  loading ??= load();
+  return loading;
+}

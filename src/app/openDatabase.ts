@@ -1,0 +1,34 @@
+import { logFailure, writeLogToFile } from "@/core/debugLog";
+import { prefService } from "@/core/prefs";
+import { initDb } from "@/db/engine/lifecycle";
+import { device } from "@/device";
+import { DatabaseOpenError } from "@/device/errors";
+
+/** Each has waited and retried for some seconds itself. After the last the person is told. */
+const ATTEMPTS = 3;
+
+function whenActive(): Promise<void> {
+  return new Promise((resolve) => {
+    if (device.appState.current() === "active") return resolve();
+    const stop = device.appState.onChange(() => {
+      stop();
+      resolve();
+    });
+  });
+}
+
+/** Only ever in the foreground, and safe to repeat. */
+export async function openDatabase(attemptsLeft = ATTEMPTS): Promise<void> {
+  await whenActive();
+  writeLogToFile("Database Opening from start");
+  try {
+    await initDb();
+  } catch (error) {
+    logFailure("Opening the database", error);
+    const isTaken = error instanceof DatabaseOpenError && error.reason === "another-tab";
+    if (isTaken || attemptsLeft === 1) throw error;
+    return openDatabase(attemptsLeft - 1);
+  }
+  writeLogToFile("Database status connected");
+  prefService.setSetting("WHATS_NEW_VERSION", "0");
+}

@@ -1,0 +1,57 @@
+import { mayShowChats } from "@/core/appLock";
+import { inBackground, writeLogToFile } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { resolveInside } from "@/core/mediaPaths";
+import { device } from "@/device";
+import { signInFor } from "@/services/links/companion";
+import { checkIfAnyIntentReceived } from "@/services/links/intents";
+import { companionShareIn, kindOfLink, linkCarriedBy } from "@/services/links/kinds";
+import { handleBizLink } from "@/services/links/launch";
+import { parseJson } from "@/wire/json";
+import { lifecyclePorts } from "../lifecycle/ports";
+
+const RESTORE_MARKER = "restoreBackup=";
+
+/** Anybody can write such a link, so it may only name a folder that the companion app fills. */
+function restoreFolderIn(link: string): string | undefined {
+  const encoded = link.slice(link.indexOf(RESTORE_MARKER) + RESTORE_MARKER.length);
+  const text = new URLSearchParams(`folder=${encoded.replaceAll("+", "%2B")}`).get("folder") ?? "";
+  const folder = text.startsWith('"') ? parseJson(text) : text;
+  if (typeof folder !== "string") return undefined;
+  return resolveInside(globalState.vemmoDirectoryAndroid.replace(/\/$/, ""), folder) || undefined;
+}
+
+async function restoreIfAwaited(link: string): Promise<void> {
+  const { backup } = lifecyclePorts;
+  const folder = restoreFolderIn(link);
+  if (folder && backup?.isAwaitingVemmoRestore()) await backup.restoreFromVemmoFolder(folder);
+  else writeLogToFile("Dropped a restore link that nobody asked for");
+}
+
+/** Under a lock, or with nobody signed in, it waits for the unlock or the home screen. */
+async function followIfOpen(): Promise<void> {
+  const isOpen = globalState.currentUser && globalState.currentRoute !== "intializing";
+  if (isOpen && mayShowChats()) await checkIfAnyIntentReceived();
+}
+
+/** A link that reached the running app. */
+export async function handleOpenedLink(address: string): Promise<void> {
+  const link = linkCarriedBy(address);
+  if (!link) return writeLogToFile("Dropped an address that carries no link");
+  if (link.includes(RESTORE_MARKER)) return restoreIfAwaited(link);
+
+  const kind = kindOfLink(link);
+  if (kind === "business" && mayShowChats()) return handleBizLink(link);
+  if (kind === "channel" || kind === "ignored") return;
+  const share = kind === "companionShare" ? companionShareIn(link) : undefined;
+  if (kind === "companionShare" && !share) return writeLogToFile("Dropped a malformed share link");
+
+  globalState[kind === "companionSignIn" ? "vemmoAuthClickedLink" : "clickedLink"] = link;
+  if (share && !globalState.currentUser) signInFor({ userNumber: share.userNumber });
+  await followIfOpen();
+}
+
+export function listenForLinks(): void {
+  device.links.onURL((address) => inBackground("Following a link", handleOpenedLink(address)));
+  device.links.onSharedIn(() => inBackground("Offering shared files", followIfOpen()));
+}

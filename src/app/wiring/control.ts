@@ -1,0 +1,34 @@
+import { provideControlPorts } from "@/messaging/control/ports";
+import { openQuickChat, openQuickGroupChat } from "@/services/chat/opening";
+import { resetSearchBlockStatus } from "@/services/checks/searchLockout";
+import { updateNotificationBadge } from "@/services/device/badge";
+import {
+  playIncomingInAppReactionSound,
+  playIncomingInAppScreenShotSound,
+  playIncomingInAppSound,
+} from "@/services/device/sounds";
+import { showMainSpinner } from "@/services/device/spinner";
+import { clearDeletedAccountData } from "@/services/retention/deletedAccount";
+import { getBiometricSupportData } from "@/services/security/biometrics";
+import { startAndroidScreenshotListener } from "@/services/security/screenCapture";
+import { checkIfSkipPinVerification } from "@/services/security/skipWindow";
+import { signoutProcess } from "@/services/session/signOut";
+
+/** What incoming events need of the services. The banner is a screen, and provides itself. */
+export function wireControl(): void {
+  provideControlPorts({
+    signoutProcess: (isDeleteData, isSilent = false) => signoutProcess({ isDeleteData, isSilent }),
+    clearDeletedAccountData,
+    checkIfSkipPinVerification,
+    getBiometricSupportData,
+    startAndroidScreenshotListener,
+    openQuickChat,
+    openQuickGroupChat,
+    updateNotificationBadge,
+    resetSearchBlockStatus,
+    showMainSpinner,
+    playIncomingInAppSound,
+    playIncomingInAppReactionSound,
+    playIncomingInAppScreenShotSound,
+  });
+}

@@ -1,0 +1,14 @@
+import { wireControl } from "./control";
+import { wireDatabase } from "./database";
+import { wireMessaging } from "./messaging";
+import { wireSecurity } from "./security";
+import { wireTransport } from "./transport";
+
+/** Hands every room what it needs of the floors above it. No screens here: tests call it in Node. */
+export function wireRooms(): void {
+  wireDatabase();
+  wireMessaging();
+  wireControl();
+  wireSecurity();
+  wireTransport();
+}

@@ -1,0 +1,5 @@
+import { listenForLockRequests } from "@/services/security/lock";
+
+export function wireSecurity(): void {
+  listenForLockRequests();
+}

@@ -1,0 +1,60 @@
+import busyTone from "@/assets/sounds/busy.mp3?no-inline";
+import endTone from "@/assets/sounds/end.mp3?no-inline";
+import callEndSound from "@/assets/sounds/end_call.mp3?no-inline";
+import ringtone from "@/assets/sounds/incallmanager_ringtone.mp3?no-inline";
+import { delay } from "@/core/deadline";
+import { globalState } from "@/core/globalState";
+import { device, type Playback } from "@/device";
+
+const FULL_VOLUME = 1;
+const RINGBACK_VOLUME = 0.1;
+const RINGTONE_VOLUME = 0.3;
+const PAUSE_BEFORE_END_TONE_MS = 300;
+const FADE_STEPS = 12;
+const FADE_STEP_MS = 50;
+
+let ringback: Playback | undefined;
+/** Held past its end, so that a call that is announced again doesn't ring again. */
+let ringing: Playback | undefined;
+
+/** What the caller hears while the other phone rings. */
+export function playOutgoingRingBack(): void {
+  if (ringback) return;
+  const started = device.sound.start(ringtone, RINGBACK_VOLUME);
+  ringback = started;
+  void started.finished.then((isWhole) => {
+    if (isWhole && ringback === started) ringback = undefined;
+  });
+}
+
+export function stopOutgoingRingBack(): void {
+  ringback?.stop();
+  ringback = undefined;
+}
+
+export async function playEndBusySound(isBusy: boolean): Promise<void> {
+  stopOutgoingRingBack();
+  await delay(PAUSE_BEFORE_END_TONE_MS);
+  if (!isBusy) device.vibration.smallVibrate("callEnded");
+  device.sound.start(isBusy ? busyTone : endTone, FULL_VOLUME);
+}
+
+export function playIncomongRingBack(): void {
+  if (!globalState.isPlayingVoice) ringing ??= device.sound.start(ringtone, RINGTONE_VOLUME);
+}
+
+/** Resolves when the ringtone has faded out. The next one may start meanwhile. */
+export async function stopIncomingRingBack(): Promise<void> {
+  const fading = ringing;
+  if (!fading) return;
+  ringing = undefined;
+  for (let step = 1; step <= FADE_STEPS; step++) {
+    await delay(FADE_STEP_MS);
+    fading.setVolume(RINGTONE_VOLUME * (1 - step / FADE_STEPS));
+  }
+  fading.stop();
+}
+
+export function playCallEndSound(): void {
+  if (!globalState.isPlayingVoice) device.sound.start(callEndSound, FULL_VOLUME);
+}

@@ -1,0 +1,143 @@
+import { useRef, useState } from "react";
+import { currentUserNumber } from "@/core/account";
+import { alertService } from "@/core/alerts";
+import { isSpecialNumber } from "@/core/helpers/people";
+import { translateText } from "@/core/texts";
+import { addByNumber } from "@/services/contacts/addByNumber";
+import { createShareUrl } from "@/services/links/sharing";
+import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { AnimatedRadioButton } from "@/ui/kit/fields/AnimatedRadioButton";
+import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
+import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { useBeforeRemove, useLeave } from "@/ui/shell/navigation/place";
+import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import type { FriendProfile } from "@/wire/records/friend";
+import form from "../number/form.module.css";
+import { NameField } from "../number/NameField";
+import { digitsOf, NUMBER_LENGTH, NumberBoxes } from "../number/NumberBoxes";
+import styles from "./add.module.css";
+
+export type AddResult = { status: "OK"; data: FriendProfile } | { status: "ERROR"; data: null };
+
+export interface AddParams {
+  /** Can't be changed on the screen. */
+  prefilledNumber?: string;
+  prefilledName?: string;
+  editingNameProps?: { isEditing?: boolean; otherUser?: { userName?: string } | null };
+  /** The person has the account as a contact already, so there is nothing to ask of them. */
+  isIamHisFriend?: boolean;
+  /** Called once: with the new contact, or with "ERROR" when the screen is left without one. */
+  callback?(result: AddResult): void;
+}
+
+declare module "@/core/navigation" {
+  interface RouteParams {
+    searchByYarvoNumber: AddParams | undefined;
+  }
+}
+
+export function SearchByYarvoNumber({ params = {} }: ScreenProps<"searchByYarvoNumber">) {
+  const prefilled = digitsOf(params.prefilledNumber ?? "");
+  const isFixed = prefilled.length === NUMBER_LENGTH;
+  const [number, setNumber] = useState(prefilled);
+  const [name, setName] = useState(
+    params.prefilledName ?? params.editingNameProps?.otherUser?.userName ?? "",
+  );
+  const [wantsRequest, setWantsRequest] = useState(true);
+  const [isSaving, setSaving] = useState(false);
+  const numberField = useRef<HTMLInputElement>(null);
+  const nameField = useRef<HTMLInputElement>(null);
+  const isReported = useRef(false);
+  const leave = useLeave();
+
+  const isComplete = number.length === NUMBER_LENGTH;
+  const mayAsk = !params.isIamHisFriend && !(isComplete && isSpecialNumber(number, true));
+  const canSave = isComplete && name.trim() !== "";
+
+  function report(result: AddResult): void {
+    if (isReported.current) return;
+    isReported.current = true;
+    params.callback?.(result);
+  }
+  useBeforeRemove(() => report({ status: "ERROR", data: null }));
+
+  function changeNumber(digits: string): void {
+    setNumber(digits);
+    if (digits.length === NUMBER_LENGTH) nameField.current?.focus();
+  }
+
+  function startOver(): void {
+    setNumber("");
+    // After the alert has given the focus back to where it was.
+    requestAnimationFrame(() => numberField.current?.focus());
+  }
+
+  async function onSave(): Promise<void> {
+    if (!canSave || isSaving) return;
+    setSaving(true);
+    const sendRequest = mayAsk && wantsRequest;
+    const outcome = await addByNumber({ userNumber: number, name: name.trim(), sendRequest });
+    if (outcome.status === "OK") {
+      report(outcome);
+      return leave?.();
+    }
+    setSaving(false);
+    const isOwn = number === currentUserNumber() && !isFixed;
+    alertService.show(outcome.data, { onPress: isOwn ? startOver : undefined });
+  }
+
+  return (
+    <Screen>
+      <SettingHeaderComponent title={translateText("ADD_CONTACT_MANUALLY")} onBack={leave} />
+      <ScrollArea>
+        <div className={form.form}>
+          <h2 className={form.heading}>
+            {translateText(isFixed ? "THEIR_QUON" : "ENTER_THEIR_QUON")}
+          </h2>
+          <NumberBoxes
+            ref={numberField}
+            className={form.number}
+            value={number}
+            onChange={changeNumber}
+            readOnly={isFixed || isSaving}
+            autoFocus={!isFixed}
+          />
+          <NameField
+            ref={nameField}
+            value={name}
+            onChangeText={setName}
+            onSubmitEditing={onSave}
+            readOnly={isSaving}
+            autoFocus={isFixed}
+          />
+          {mayAsk && (
+            <label className={styles.check}>
+              <input
+                type="checkbox"
+                className="unseen"
+                checked={wantsRequest}
+                onChange={({ target }) => setWantsRequest(target.checked)}
+              />
+              <AnimatedRadioButton isSelected={wantsRequest} />
+              {translateText("SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST")}
+            </label>
+          )}
+          <div className={styles.swap}>
+            <div className={styles.invitation} inert={isComplete}>
+              <p className="grow">{translateText("IF_DONT_HAVE_QUON")}</p>
+              <AppButton variant="soft" compact iconName="Link" onClick={createShareUrl}>
+                {translateText("SHARE_LINK")}
+              </AppButton>
+            </div>
+            <div className={styles.save} inert={!isComplete}>
+              <AppButton disabled={!canSave} showLoader={isSaving} onClick={onSave}>
+                {translateText("SAVE")}
+              </AppButton>
+            </div>
+          </div>
+          <p className={form.hint}>{translateText("QUON_IS_UNIQUE_IDENTIFIER")}</p>
+        </div>
+      </ScrollArea>
+    </Screen>
+  );
+}

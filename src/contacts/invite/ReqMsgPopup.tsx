@@ -1,0 +1,66 @@
+import { EListners } from "@/core/channels";
+import { emitLocalEvent } from "@/core/events";
+import type { PropsOfModal } from "@/core/modals";
+import { translateText } from "@/core/texts";
+import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
+import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { classNames } from "@/ui/kit/classNames";
+import { ModalCard } from "@/ui/shell/modals/ModalCard";
+import { formatNumber } from "@/wire/numbers";
+import styles from "./invite.module.css";
+
+type PopupProps = PropsOfModal<"ReqMsgPopup">;
+
+function Person({
+  userName,
+  userNumber,
+  otherUser,
+  size,
+}: PopupProps["params"] & { size: number }) {
+  return (
+    <div className={styles.person}>
+      <FirstCharComponent user={{ ...otherUser, userName }} size={size} />
+      <p className={classNames(styles.name, "one-line")}>{userName}</p>
+      <p className="quon secondary">{translateText("QUON_OF", formatNumber(userNumber))}</p>
+    </div>
+  );
+}
+
+function AddSheet({ params, onPress }: PopupProps) {
+  function add(): void {
+    onPress({ status: "OK", data: { openChat: true } });
+    emitLocalEvent(EListners.resumePreview, { isModalOpen: false });
+  }
+  return (
+    <div className={styles.sheet}>
+      <h2 className={styles.label}>{translateText("YARVO_ACCOUNT")}</h2>
+      <Person {...params} size={65} />
+      <AppButton onClick={add}>{translateText("ADD_TO_CONTACTS")}</AppButton>
+    </div>
+  );
+}
+
+function AddedCard({ params, onPress, okCallback }: PopupProps) {
+  const putOff = () => onPress({ status: "NOT_NOW" });
+  return (
+    <ModalCard
+      title={translateText("FRIEND_ADDED")}
+      onPressOutside={putOff}
+      buttons={
+        <>
+          <AppButton variant="soft" onClick={putOff}>
+            {translateText("CLOSE")}
+          </AppButton>
+          <AppButton onClick={() => okCallback?.()}>{translateText("OPEN_CHAT")}</AppButton>
+        </>
+      }
+    >
+      <Person {...params} size={106} />
+    </ModalCard>
+  );
+}
+
+/** Whoever stands behind an invitation: to be added after a scan, or just added by a link. */
+export function ReqMsgPopup(props: PopupProps) {
+  return props.isFromQrScreen ? <AddSheet {...props} /> : <AddedCard {...props} />;
+}

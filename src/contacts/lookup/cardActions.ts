@@ -1,0 +1,48 @@
+import { currentUserNumber } from "@/core/account";
+import { alertService } from "@/core/alerts";
+import { isSpecialNumber } from "@/core/helpers/people";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { createChatID } from "@/messaging/friends/lookup";
+import { openQuickChat } from "@/services/chat/opening";
+import { toggleBlock } from "@/services/contacts/blocking";
+import type { FriendProfile } from "@/wire/records/friend";
+import { callContact } from "../calling";
+import { reachOf } from "./reach";
+
+/** Opens the chat, after a word on what the person's settings will make of a first message. */
+export async function writeTo(user: FriendProfile): Promise<void> {
+  const chatId = createChatID(user.userNumber);
+  const chat = await dbService.getConversationsbyId(chatId);
+  const reach = isSpecialNumber(currentUserNumber(), true) ? "direct" : reachOf(user, chat);
+  if (reach === "direct") return openQuickChat(chatId, user);
+
+  if (reach === "refused") {
+    const notice = { noTitle: true, buttonText: translateText("CLOSE") };
+    return alertService.show(translateText("USER_MESSAGE_PRIVACY_ONLY_FRIENDS"), notice);
+  }
+  const onPress = () => openQuickChat(chatId, user, { isInPartnersSpam: true });
+  alertService.show(translateText("ALERT1"), { noTitle: true, onPress });
+}
+
+/** Offers to lift the account's own block first; `onUnblocked` hears when that has happened. */
+export async function callFromCard(
+  user: FriendProfile,
+  onUnblocked: (user: FriendProfile) => void,
+): Promise<void> {
+  const name = user.isInMyContacts ? user.userName : user.userAlias;
+  if (!user.isBlockedByMe) {
+    if (!user.isBlockedByFriend) return callContact(user);
+    return alertService.show(`${name} ${translateText("IS_NOT_ACCEPTIN_CALLS_RIGHT_NOW")}`);
+  }
+
+  const isWanted = await alertService.ask({
+    title: "Yarvo",
+    message: `${translateText("YOU_HAVE_BLOCKED_COMPLETE")} ${name}. ${translateText("UNBLOCK_NOW_FOR_CALL")}`,
+    confirmText: translateText("UNBLOCK"),
+  });
+  const unblocked = isWanted && (await toggleBlock(user));
+  if (!unblocked) return;
+  onUnblocked(unblocked);
+  callContact(unblocked);
+}

@@ -1,0 +1,49 @@
+import type { ComponentProps } from "react";
+import { translateText } from "@/core/texts";
+import { classNames } from "@/ui/kit/classNames";
+import styles from "./NumberBoxes.module.css";
+
+export const NUMBER_LENGTH = 9;
+const PLACES = Array.from({ length: NUMBER_LENGTH }, (_, place) => place);
+
+/** Whatever else a pasted number holds is dropped. */
+export const digitsOf = (text: string) => text.replace(/\D/g, "").slice(0, NUMBER_LENGTH);
+
+interface NumberBoxesProps extends Omit<ComponentProps<"input">, "value" | "onChange"> {
+  value: string;
+  onChange?: (digits: string) => void;
+}
+
+/** Nine boxes in threes. One unseen field over them takes the typing, always at its end. */
+export function NumberBoxes({ value, onChange, className, ...input }: NumberBoxesProps) {
+  return (
+    <div className={classNames(styles.boxes, input.readOnly && styles.fixed, className)}>
+      {PLACES.map((place) => (
+        <span
+          key={place}
+          aria-hidden
+          className={classNames(styles.box, value[place] && styles.filled)}
+        >
+          {value[place]}
+          {place === value.length && <span className={styles.cursor} />}
+        </span>
+      ))}
+      <input
+        inputMode="numeric"
+        autoComplete="off"
+        autoCorrect="off"
+        aria-label={translateText("QUON")}
+        {...input}
+        value={value}
+        onChange={({ target }) => {
+          const digits = digitsOf(target.value);
+          if (digits !== value) onChange?.(digits);
+        }}
+        onSelect={({ currentTarget: field }) => {
+          const { length } = field.value;
+          if (field.selectionEnd !== length) field.setSelectionRange(length, length);
+        }}
+      />
+    </div>
+  );
+}

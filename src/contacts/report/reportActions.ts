@@ -1,0 +1,62 @@
+import { alertService } from "@/core/alerts";
+import { EListners } from "@/core/channels";
+import { emitLocalEvent } from "@/core/events";
+import { emitModalData } from "@/core/modals";
+import { navigationEmit } from "@/core/navigation";
+import { translateText } from "@/core/texts";
+import { justBlockUser } from "@/messaging/control/friends/blocking";
+import { createChatID } from "@/messaging/friends/lookup";
+import { alertFailure } from "@/services/contacts/failures";
+import { removeFriend } from "@/services/contacts/removal";
+import { withMainSpinner } from "@/services/device/spinner";
+
+const closeSheet = () => emitModalData("MessageReportModal", false);
+
+function leaveChat(): void {
+  emitLocalEvent(EListners.updateChatsSorting);
+  navigationEmit({ type: "poptotop" });
+}
+
+/** True once the server has blocked the person; else the failure has been shown. */
+async function block(userNumber: string): Promise<boolean> {
+  try {
+    await withMainSpinner(() => justBlockUser({ userNumber }));
+    return true;
+  } catch (error) {
+    alertFailure("Blocking a sender", error);
+    return false;
+  }
+}
+
+async function terminate(userNumber: string): Promise<boolean> {
+  const removal = await withMainSpinner(() => removeFriend({ userNumber }, { skipConfirm: true }));
+  return removal.status === "ok";
+}
+
+function reportAnd(userNumber: string, cutOff: (userNumber: string) => Promise<boolean>): void {
+  closeSheet();
+  emitModalData("ReportUser", true, {
+    userNumber,
+    reportModule: "message",
+    reportIdentifier: createChatID(userNumber),
+    async callback(answer: string) {
+      emitModalData("ReportUser", false);
+      if (answer !== "REPORTED" || !(await cutOff(userNumber))) return;
+      alertService.show(translateText("ALERT7"), { onPress: leaveChat });
+    },
+  });
+}
+
+export const reportAndBlock = (userNumber: string) => reportAnd(userNumber, block);
+export const reportAndTerminate = (userNumber: string) => reportAnd(userNumber, terminate);
+
+export async function askToBlock(userNumber: string): Promise<void> {
+  const isWanted = await alertService.ask({
+    message: translateText("ARE_YOU_SURE_YOU_WANT_TO_BLOCK_THIS_USER"),
+    confirmText: translateText("BLOCK"),
+    style: "destructive",
+  });
+  if (!isWanted) return;
+  closeSheet();
+  if (await block(userNumber)) leaveChat();
+}

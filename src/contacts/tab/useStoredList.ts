@@ -1,0 +1,45 @@
+import { useEffect, useEffectEvent, useState } from "react";
+import { EListners } from "@/core/channels";
+import { inBackground } from "@/core/debugLog";
+import { subscribeTo } from "@/core/events";
+import { appStore } from "@/core/store";
+import { useIsFocused } from "@/ui/shell/navigation/place";
+import { useIsConcealing } from "../list/useContacts";
+
+/** Chats announce their changes on the bus; contacts and requests change the store. */
+function subscribeToChanges(onChange: () => void): () => void {
+  let seen = appStore.getState();
+  const stops = [
+    subscribeTo(EListners.updateChatsSorting, onChange),
+    subscribeTo(EListners.updateSpamInContacts, onChange),
+    appStore.subscribe(() => {
+      const before = seen;
+      seen = appStore.getState();
+      if (seen.contactsList !== before.contactsList || seen.spamCount !== before.spamCount)
+        onChange();
+    }),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+/**
+ * A list from the database, followed while its screen is in front: undefined until it has been read,
+ * and empty behind the decoy or the reverse PIN. A read that fails leaves it as it was.
+ */
+export function useStoredList<Entry>(read: () => Promise<Entry[]>): Entry[] | undefined {
+  const [entries, setEntries] = useState<Entry[]>();
+  const isConcealing = useIsConcealing();
+  const isFollowed = useIsFocused() && !isConcealing;
+  const readNow = useEffectEvent(read);
+
+  useEffect(() => {
+    if (!isFollowed) return;
+    const reload = () => inBackground("Reading a list of contacts", readNow().then(setEntries));
+    reload();
+    return subscribeToChanges(reload);
+  }, [isFollowed]);
+
+  return isConcealing ? [] : entries;
+}

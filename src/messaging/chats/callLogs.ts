@@ -1,0 +1,41 @@
+import { apiService } from "@/api";
+import { EListners } from "@/core/channels";
+import { logFailure } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { appStore, setCallLogs, updateCallLogsCount } from "@/core/store";
+import { dbService } from "@/db";
+import { messagingPorts } from "../ports";
+import { refreshChatAfterDelete } from "./updates";
+
+/** The call lists reload, and their badge is counted anew. */
+export async function refreshCallLogs(): Promise<void> {
+  emitLocalEvent(EListners.callLogsListener);
+  appStore.dispatch(updateCallLogsCount({ count: await dbService.getLogCount() }));
+}
+
+/** Brings the screens, and the account's other devices, in step with calls that left a chat. */
+export async function announceHiddenCalls(chatId: string, createds: string[]): Promise<void> {
+  await messagingPorts.emitCallLogsHiddenInChatSync(createds);
+  await refreshChatAfterDelete(chatId);
+  await refreshCallLogs();
+}
+
+export async function hideCallLogInChat(created: string, chatId: string): Promise<void> {
+  // Without an id the store would hide every call of the chat.
+  if (!created) return;
+  await announceHiddenCalls(chatId, await dbService.hideCallLogsInChat(chatId, [created]));
+}
+
+export async function deleteCallLogByNumber(userNumber: string): Promise<void> {
+  await dbService.deleteCalllogsByNumber(userNumber);
+  appStore.dispatch(setCallLogs(await dbService.getAllCallLogs()));
+}
+
+/** One after the other; one that fails doesn't spare the rest. */
+export async function deleteTerminatedCallLogsFromServer(ids: readonly string[]): Promise<void> {
+  for (const id of ids) {
+    await apiService
+      .deleteSingleCallLog(id)
+      .catch((error: unknown) => logFailure("Deleting a call on the server", error));
+  }
+}

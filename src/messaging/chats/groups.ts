@@ -1,0 +1,91 @@
+import { requireCurrentUser } from "@/core/account";
+import { EListners } from "@/core/channels";
+import { getAccurateTime } from "@/core/clock";
+import { inBackground } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { uuidv4 } from "@/core/helpers/random";
+import { deleteLocalFilesWithoutAddingGarbage } from "@/core/mediaFiles";
+import { pathFinder } from "@/core/mediaPaths";
+import { dbService } from "@/db";
+import { device } from "@/device";
+import { EGroupTypes } from "@/wire/enums";
+import { numberFrom, textFrom } from "@/wire/fields";
+import { type ConversationInput, toConversation, usersOf } from "@/wire/records/conversation";
+import type { MessageRecord } from "@/wire/records/message";
+import { messagingPorts } from "../ports";
+import { emitLocalChatUpdate } from "./updates";
+
+const PICTURE_DEADLINE_MS = 30_000;
+
+/** A group as the server describes it. */
+export type ServerGroup = ConversationInput & {
+  groupImage?: unknown;
+  createdDate?: unknown;
+  lastUpdate?: unknown;
+};
+
+/** Milliseconds, of a number or a date text; 0 when it is neither. */
+function timeOf(value: unknown): number {
+  return numberFrom(value) || Date.parse(textFrom(value)) || 0;
+}
+
+/** Resolves the name of the copy in the media folder. */
+export async function downloadDirectImage(url: string): Promise<string> {
+  if (!/^https?:\/\//.test(url)) throw new Error("A picture's address must be a web address");
+  const response = await fetch(url, { signal: AbortSignal.timeout(PICTURE_DEADLINE_MS) });
+  if (!response.ok) throw new Error(`The picture was refused with status ${response.status}`);
+  const name = `${uuidv4()}.jpg`;
+  await device.files.write(pathFinder(name), await response.blob());
+  return name;
+}
+
+/** The old picture goes last, so that a failed download leaves the group with one. */
+export async function downloadGroupImageAndUpdateToDb(group: ServerGroup): Promise<void> {
+  const account = requireCurrentUser();
+  const chatId = textFrom(group.chatId);
+  const thumbLocalUrl = await downloadDirectImage(textFrom(group.groupImage));
+  const previous = (await dbService.getConversationsbyId(chatId, account))?.thumbLocalUrl;
+  await dbService.updateConversationsbyId(chatId, { ...group, thumbLocalUrl }, account);
+  emitLocalEvent(EListners.updateGroupinfoOnChatScreen);
+  emitLocalChatUpdate(chatId);
+  if (previous) await deleteLocalFilesWithoutAddingGarbage(previous);
+}
+
+/** Stores a group that this device sees for the first time. */
+export async function createFirstGroup(described: ServerGroup): Promise<void> {
+  const account = requireCurrentUser();
+  const createdAt = timeOf(described.createdDate);
+  const updated = described.updated || timeOf(described.lastUpdate) || createdAt;
+  const group = toConversation({ ...described, updated: updated || getAccurateTime() });
+  await dbService.addConversation(group, false, account);
+
+  const { chatId } = group;
+  const { groupImage } = described;
+  if (groupImage) {
+    inBackground(
+      "Fetching a group's picture",
+      downloadGroupImageAndUpdateToDb({ chatId, groupImage }),
+    );
+  }
+  const { groups } = messagingPorts;
+  if (!groups) return;
+  inBackground("Fetching a group's members", groups.getGroupMembersDetail(group));
+  if (usersOf(group).includes(account)) return;
+  const banner = {
+    chatId,
+    type: EGroupTypes.REQUEST_TO_JOIN_GROUP,
+    user: group.admin[0] ?? "",
+    created: createdAt ? String(createdAt) : null,
+    receiver: account,
+  };
+  inBackground("Storing a group's banner", groups.addGroupBannerMessagesToDB(banner));
+}
+
+export async function updateExistingMessage(
+  stored: MessageRecord,
+  { content }: Pick<MessageRecord, "content">,
+): Promise<void> {
+  await dbService.updateMessagebyId({ ...stored, content });
+  emitLocalChatUpdate(stored.conversationId);
+  emitLocalEvent(EListners.updateChatsSorting);
+}

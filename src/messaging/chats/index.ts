@@ -1,0 +1,24 @@
+import { ifTechSupport } from "@/core/helpers/people";
+import * as callLogs from "./callLogs";
+import { downloadGroupImageAndUpdateToDb } from "./groups";
+import * as housekeeping from "./housekeeping";
+import { initSendMessage, openAddFriends } from "./opening";
+import * as previews from "./previews";
+import * as settings from "./settings";
+import * as stickers from "./stickers";
+import { getChatsForActiveTab } from "./tabs";
+import * as updates from "./updates";
+
+export const chatOperations = {
+  ...callLogs,
+  ...housekeeping,
+  ...previews,
+  ...settings,
+  ...stickers,
+  ...updates,
+  downloadGroupImageAndUpdateToDb,
+  getChatsForActiveTab,
+  ifTechSupport,
+  initSendMessage,
+  openAddFriends,
+};

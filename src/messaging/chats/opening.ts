@@ -1,0 +1,43 @@
+import { EListners } from "@/core/channels";
+import type { CallFollowUp } from "@/core/channels/calls";
+import { delay } from "@/core/deadline";
+import { logFailure } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { navigationEmit, Screens } from "@/core/navigation";
+import type { FriendProfile } from "@/wire/records/friend";
+import { createChatID } from "../friends/lookup";
+import { messagingPorts } from "../ports";
+
+const CHAT_OPENS_WITHIN_MS = 1000;
+
+/** Never rejects. */
+export async function openQuickChat(friend: FriendProfile): Promise<void> {
+  try {
+    await messagingPorts.openQuickChat?.(createChatID(friend.userNumber), friend);
+  } catch (error) {
+    logFailure("Opening a chat", error);
+  }
+}
+
+/** Has the friend's chat send what was recorded after an unanswered call. */
+export async function initSendMessage(
+  friend: FriendProfile,
+  type: CallFollowUp["type"],
+  voiceData: unknown,
+): Promise<void> {
+  const chatId = createChatID(friend.userNumber);
+  if (globalState.currentChat !== chatId) await openQuickChat(friend);
+  await delay(CHAT_OPENS_WITHIN_MS);
+  // Whichever chat is open sends it, so it must be this one.
+  if (globalState.currentChat !== chatId) throw new Error("The friend's chat did not open");
+  emitLocalEvent(EListners.callNotAnswredListner, { type, voiceData });
+}
+
+export function openAddFriends(callback: () => void = () => {}): void {
+  navigationEmit({
+    type: "navigate",
+    routeName: Screens.searchByYarvoNumber,
+    params: { isIamHisFriend: false, callback },
+  });
+}

@@ -1,0 +1,133 @@
+/** The one line that stands for a message where its content isn't shown. */
+import { currentUserNumber } from "@/core/account";
+import { logFailure } from "@/core/debugLog";
+import { type TextKey, translateText } from "@/core/texts";
+import { EGroupTypes, EMsgSendTypes, EMsgTypes } from "@/wire/enums";
+import { userNumberFrom } from "@/wire/fields";
+import { isOn, recordFrom } from "@/wire/json";
+import type { MessageRecord } from "@/wire/records/message";
+import { checkIfFriends } from "../friends/lookup";
+
+const MISSED_AUDIO_CALL = "Missed Audio Call";
+const MISSED_VIDEO_CALL = "Missed Video Call";
+
+/** These follow the author's name. */
+const AUTHORED_LINES = new Map<string, TextKey>([
+  [EMsgTypes.image, "SHARED_A_PICTURE"],
+  [EMsgTypes.multiImages, "SHARED_A_PICTURE"],
+  [EMsgTypes.video, "SHARED_A_VIDEO"],
+  [EMsgTypes.text, "SHARED_A_TEXT"],
+  [EMsgSendTypes.bubble, "SHARED_A_BUBBLE_MESSAGE"],
+  [EMsgTypes.screenShot, "SCREENSHOT_TAKEN"],
+  [EMsgTypes.screenRecording, "SCREEN_RECORDING"],
+  [EMsgTypes.shareContact, "SHARED_A_CONTACT"],
+  [EMsgTypes.addedByInviteLink, "ADDED_BY_LINK_TEXT"],
+  [EMsgTypes.sentYouInvitationLink, "SENT_YOU_AN_INVITATION_LINK"],
+  [EMsgTypes.voice, "SHARED_A_VOICE"],
+  [EMsgTypes.file, "SHARED_A_FILE"],
+  [EMsgTypes.groupLink, "SHARED_A_GROUP_LINK"],
+]);
+
+/** In a group these name their author the way its events do. */
+const EVENT_LIKE_LINES = new Map<string, TextKey>([
+  [EMsgTypes.vemmoMediaFile, "SHARED_A_FILE"],
+  [EMsgTypes.sticker, "SENT_A_STICKER"],
+]);
+
+const EVENT_LINES = new Map<string, TextKey>([
+  [EGroupTypes.CREATE_GROUP, "GROUP_CREATED"],
+  [EGroupTypes.REJECT_INVITATION, "REJECTED_THIS_INVITATION"],
+  [EGroupTypes.REQUEST_TO_JOIN_GROUP, "REQUEST_TO_JOIN_GROUP"],
+  [EGroupTypes.ERASED_GROUP_CONVERSATION, "ADMIN_ERASED_MESSAGES"],
+]);
+
+function byAuthor(key: TextKey, isMine: boolean | undefined, name = ""): string {
+  const author = isMine ? translateText("YOU") : name;
+  return author ? `${author}: ${translateText(key)}` : translateText(key);
+}
+
+function missedCallLine(content: string): string {
+  if (content === MISSED_AUDIO_CALL || content === MISSED_VIDEO_CALL) return content;
+  return isOn(recordFrom(content).isAudioCall) ? MISSED_AUDIO_CALL : MISSED_VIDEO_CALL;
+}
+
+/** For a one-to-one chat with `userName`. A type without a line of its own gives `content`. */
+export function getMediaType(
+  { type, isMine }: { type: string; isMine?: boolean },
+  content: string,
+  userName = "",
+): string {
+  switch (type) {
+    case EMsgTypes.marketing:
+      return translateText("WELCOME_TO_YARVO");
+    case EMsgTypes.keyChanged:
+      return translateText("SECURITY_KEY_CHANGED");
+    case EMsgTypes.addedByQRCode:
+      return `${userName} ${translateText("ADDED_YOU_BY_QR")}`;
+    case EMsgTypes.sentYouQRCode:
+      return translateText("SENT_YOU_QR", userName);
+    case EMsgTypes.missedCall:
+      return missedCallLine(content);
+    case EMsgTypes.reaction:
+      return byAuthor("REACTED_ON_YOUR_MESSAGE", isMine);
+    default: {
+      const key = AUTHORED_LINES.get(type) ?? EVENT_LIKE_LINES.get(type);
+      return key ? byAuthor(key, isMine) : content;
+    }
+  }
+}
+
+async function authorName(userNumber: string): Promise<string> {
+  const { user } = await checkIfFriends(userNumber);
+  const isMutual = user.isInMyContacts && user.imHisFriend;
+  return isMutual || userNumber === currentUserNumber() ? user.userName : user.userAlias;
+}
+
+async function memberName(userNumber: string, ifMe: string): Promise<string> {
+  if (userNumber === currentUserNumber()) return ifMe;
+  const { isFriend, user } = await checkIfFriends(userNumber);
+  return isFriend ? user.userName : user.userAlias;
+}
+
+function eventKey(type: string, sender: string, receiver: string): TextKey | undefined {
+  if (type === EGroupTypes.REMOVE_USER) {
+    return sender === receiver ? "LEFT_THE_GROUP" : "REMOVED_FROM_GROUP";
+  }
+  if (type !== EGroupTypes.ADD_USER) return EVENT_LINES.get(type);
+  if (sender === receiver) return "GROUP_JOINED";
+  return receiver === currentUserNumber() ? "ADDED_YOU" : "GROUP_ADDED";
+}
+
+async function groupLine(message: MessageRecord): Promise<string | null> {
+  const { type, isMine, metaData } = message;
+  const isCapture = type === EMsgTypes.screenShot || type === EMsgTypes.screenRecording;
+  const sender = isCapture ? message.user : userNumberFrom(metaData.sender);
+  const receiver = userNumberFrom(metaData.receiver);
+
+  const authored = AUTHORED_LINES.get(type);
+  const eventLike = EVENT_LIKE_LINES.get(type);
+  if (!sender) return eventLike && !receiver ? byAuthor(eventLike, isMine) : null;
+  if (authored) return byAuthor(authored, isMine, await authorName(sender));
+  if (type === EMsgTypes.keyChanged) return translateText("SECURITY_KEY_CHANGED");
+  if (type === EGroupTypes.INVITE_USER_AS_ADMIN) {
+    return translateText("INVITED_ADMIN_MESSAGE", await authorName(sender));
+  }
+  if (!receiver) return null;
+
+  const you = translateText("YOU");
+  const receiverName = await memberName(receiver, you.toLowerCase());
+  const senderName = await memberName(sender, you);
+  if (eventLike) return byAuthor(eventLike, isMine, senderName);
+  const key = eventKey(type, sender, receiver);
+  return key ? translateText(key, senderName, receiverName) : message.content;
+}
+
+/** For a group's row in the list. Null when there is nothing to say: the row keeps its text. */
+export async function generateMessage(message: MessageRecord): Promise<string | null> {
+  try {
+    return await groupLine(message);
+  } catch (error) {
+    logFailure("Naming the people of a preview", error);
+    return null;
+  }
+}

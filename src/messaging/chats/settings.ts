@@ -1,0 +1,58 @@
+import { requireCurrentUser } from "@/core/account";
+import { getAccurateTime } from "@/core/clock";
+import { inBackground } from "@/core/debugLog";
+import { socketService } from "@/transport";
+import { EConvoType, EScoketEvents } from "@/wire/enums";
+import { numberFrom } from "@/wire/fields";
+import type { ChatDetails, ConversationInput } from "@/wire/records/conversation";
+import { isAccepted } from "@/wire/socket/replies";
+
+const MINUTE_MS = 60_000;
+
+type Chat<Field extends keyof ChatDetails> = Pick<ChatDetails, "chatId" | Field>;
+
+/** Only the changed setting travels: a stored chat also holds drafts, themes and mutes. */
+function emitSetting(type: EConvoType, to: string, conversation: ConversationInput): void {
+  const from = requireCurrentUser();
+  socketService.emitSocketEvent(EScoketEvents.convoConfig, { type, conversation, from, to });
+}
+
+export function emitBubbleMessageTimerEvent(
+  { chatId, bubbleMessageTimer }: Chat<"bubbleMessageTimer">,
+  friend: { userNumber: string },
+): void {
+  emitSetting(EConvoType.UPDATE_BUBBLE_TIMER, friend.userNumber, { chatId, bubbleMessageTimer });
+}
+
+export function emitOfflineLockEvent({ chatId }: Chat<never>, to: string, locked: boolean): void {
+  emitSetting(locked ? EConvoType.OFFLINELOCK : EConvoType.OFFLINEUNLOCK, to, {
+    chatId,
+    offlineLocked: locked,
+    offlineLockedBy: locked ? requireCurrentUser() : "",
+  });
+}
+
+/** Resolves once the server has it. */
+export async function emitMuteDataToServer(
+  type: typeof EConvoType.MUTE | typeof EConvoType.UNMUTE,
+  muteFor: number,
+  chatId: string,
+): Promise<void> {
+  const reply = await socketService.emitAndWait(EScoketEvents.convoConfig, {
+    type,
+    chatId,
+    muteFor,
+  });
+  if (!isAccepted(reply)) throw new Error("The server refused to change the mute");
+}
+
+/** A copy with its mute settled. One that has run out is ended on the server too. */
+export function processMutedConversations<Record extends ConversationInput>(chat: Record): Record {
+  const mutedAt = numberFrom(chat.mutedAt);
+  const minutes = numberFrom(chat.mutedDuration);
+  if (!mutedAt || !minutes) return { ...chat };
+  if (getAccurateTime() <= mutedAt + minutes * MINUTE_MS) return { ...chat, isMuted: true };
+
+  inBackground("Ending a mute", emitMuteDataToServer(EConvoType.UNMUTE, 0, String(chat.chatId)));
+  return { ...chat, mutedAt: "", mutedDuration: 0, isMuted: false };
+}

@@ -1,0 +1,76 @@
+import { currentUserNumber } from "@/core/account";
+import { type ChatUpdate, chatChannel, EListners, reloadChatChannel } from "@/core/channels";
+import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { appStore, updateSocketGroupProcessedIds, updateSocketProcessedIds } from "@/core/store";
+import { dbService } from "@/db";
+import { device } from "@/device";
+import { partnerInChat } from "@/wire/chatId";
+import { EMsgTypes, EScoketEvents } from "@/wire/enums";
+import { isOn } from "@/wire/json";
+import type { MessageKey } from "@/wire/records/message";
+import { creator } from "../friends/lookup";
+
+const WRITTEN_TYPES = new Set<string>([
+  EMsgTypes.text,
+  EMsgTypes.image,
+  EMsgTypes.video,
+  EMsgTypes.voice,
+  EMsgTypes.file,
+  EMsgTypes.shareContact,
+  EMsgTypes.groupLink,
+  EMsgTypes.sticker,
+]);
+
+const windowFontScale = device.display.getFontScale();
+
+/** Tells an open chat to look again, and notes it for the list, which may not be listening. */
+export function emitLocalChatUpdate(chatId: string, payload: ChatUpdate = null): void {
+  const channel = chatChannel(chatId);
+  emitLocalEvent(channel, payload);
+  if (!globalState.chatListnerUpdates.includes(channel)) {
+    globalState.chatListnerUpdates.push(channel);
+  }
+}
+
+/** After messages went: the open chat, its preview and its place in the list follow. */
+export async function refreshChatAfterDelete(chatId: string): Promise<void> {
+  emitLocalEvent(reloadChatChannel(chatId));
+  await dbService.setLastMessageOnMessageDelete(chatId);
+  emitLocalEvent(chatChannel(chatId), EScoketEvents.chatConfig);
+  emitLocalEvent(EListners.updateChatsSorting);
+}
+
+export function updateChatUnreadChatCount(): Promise<void> {
+  return dbService.refreshUnreadBadge();
+}
+
+/** The own number for the note to self, and the empty text for a chat that isn't mine. */
+export function getOtherUserNumberFromChatId(chatId: string): string {
+  return partnerInChat(chatId, currentUserNumber()) ?? "";
+}
+
+/** Lets the list mark the chats in which somebody wrote while the phone was away. */
+export function processIncomingChatIds(
+  messagesByChat: Readonly<Record<string, readonly { user: string; type: string }[]>>,
+  isGroup = false,
+): void {
+  const me = currentUserNumber();
+  const chatIds = Object.entries(messagesByChat)
+    .filter(([, messages]) => messages.some((m) => m.user !== me && WRITTEN_TYPES.has(m.type)))
+    .map(([chatId]) => chatId);
+  appStore.dispatch((isGroup ? updateSocketGroupProcessedIds : updateSocketProcessedIds)(chatIds));
+}
+
+export function onMessageLayout(
+  { height, width }: { height: number; width: number },
+  message: MessageKey,
+): Promise<void> {
+  return dbService.addMessageHeight(message, { height, width, font: windowFontScale });
+}
+
+/** False only while a second step of the sign-in is still owed. */
+export function checkIf2FAEnabledAndVerified(): boolean {
+  const { isEnabledTwoFactor, is2FAVerified } = creator();
+  return !isOn(isEnabledTwoFactor) || isOn(is2FAVerified);
+}

@@ -1,0 +1,138 @@
+import { apiService } from "@/api";
+import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { convoConfigChannel, EListners } from "@/core/channels";
+import { writeLogToFile } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { dbService } from "@/db";
+import { createChatID, partnerInChat } from "@/wire/chatId";
+import { EConvoType } from "@/wire/enums";
+import { locksSetBy } from "@/wire/socket/chatLocks";
+import { type ConvoConfigEvent, convoConfigEventShape } from "@/wire/socket/convoConfig";
+import { checked } from "@/wire/socket/shapes";
+import { refreshCallLogs } from "../../chats/callLogs";
+import { inChatOrder } from "../../receive/turns";
+import {
+  applyBlockUponSsToConversation,
+  mergeChatLocks,
+  sendMyScreenshotLocksToFriend,
+} from "../locks/chatLocks";
+import { releaseServerCopy } from "../serverCopy";
+import { removeChat } from "./erased";
+import { addRequest } from "./requests";
+import { readServerChat, type ServerChat } from "./serverChat";
+
+/** An event about a chat of `account`, sent by one of that chat's members. */
+interface ChatEvent {
+  event: ConvoConfigEvent;
+  chatId: string;
+  from: string;
+  account: string;
+}
+
+async function storeChat({ fields }: ServerChat, account: string): Promise<void> {
+  await dbService.addConversation(fields, false, account);
+  emitLocalEvent(EListners.updateChatsSorting);
+}
+
+/** Fetches a chat that the server has announced. A request is left to the list of requests. */
+export async function getAndAddConversation(chatId: string): Promise<void> {
+  const account = requireCurrentUser();
+  const [entry] = (await apiService.getSignleConversations(chatId)).data;
+  const chat = readServerChat(entry, account);
+  if (!chat || chat.fields.isSpam) return;
+  await storeChat(chat, account);
+  if (account === currentUserNumber()) await applyBlockUponSsToConversation(chatId, chat.partner);
+}
+
+/** Whoever opens a chat speaks for himself: he can't mute it, or set locks in the account's name. */
+function asOpenedByPartner(chat: ServerChat, account: string): ServerChat {
+  const { mutedAt, mutedDuration, ...fields } = chat.fields;
+  const locks = locksSetBy(chat.partner, account, {
+    enableChatLockObj: fields.enableChatLock,
+    chatLockedForObj: fields.chatLockedFor,
+    blockUponSsForObj: fields.blockUponSsFor,
+  });
+  return {
+    ...chat,
+    fields: {
+      ...fields,
+      offlineLockedBy: fields.offlineLockedBy === chat.partner ? chat.partner : "",
+      enableChatLock: locks.enableChatLockObj,
+      chatLockedFor: locks.chatLockedForObj,
+      blockUponSsFor: locks.blockUponSsForObj,
+    },
+  };
+}
+
+async function create({ event, chatId, from, account }: ChatEvent): Promise<void> {
+  const given = readServerChat(event.conversation, account);
+  if (!given) return;
+  const chat = from === account ? given : asOpenedByPartner(given, account);
+  if (chat.fields.isSpam) return addRequest(chat, account);
+
+  await storeChat(chat, account);
+  if (from === account || account !== currentUserNumber()) return;
+  await sendMyScreenshotLocksToFriend(chatId, chat.partner);
+  await applyBlockUponSsToConversation(chatId, chat.partner);
+}
+
+async function wipeAfterReversePin({ chatId, from, account }: ChatEvent): Promise<void> {
+  if (from === account) return;
+  await Promise.all([dbService.deleteCalllogsByNumber(from, account), removeChat(chatId)]);
+  await refreshCallLogs();
+}
+
+async function deleteForMe({ event, chatId, from, account }: ChatEvent): Promise<void> {
+  if (from !== account || !event.to) return;
+  globalState.deletedChat = chatId;
+  await removeChat(chatId);
+}
+
+/** No lock message announces a lock-out after a screenshot: this event is all that its target gets. */
+async function updateLocks({ event, chatId, from, account }: ChatEvent): Promise<void> {
+  const locks = locksSetBy(from, partnerInChat(chatId, from) ?? account, {
+    enableChatLockObj: event.enableChatLock,
+    chatLockedForObj: event.chatLockedFor,
+    blockUponSsForObj: event.blockUponSsFor,
+  });
+  await mergeChatLocks(chatId, locks, account);
+  emitLocalEvent(convoConfigChannel, event);
+}
+
+async function passToScreens({ event }: ChatEvent): Promise<void> {
+  emitLocalEvent(convoConfigChannel, event);
+}
+
+const HANDLERS = new Map<string, (event: ChatEvent) => Promise<void>>([
+  [EConvoType.CREATE, create],
+  [EConvoType.FETCH_ALL_CHATS, ({ chatId }) => getAndAddConversation(chatId)],
+  [EConvoType.DELETEFOREVEYONE, ({ chatId }) => removeChat(chatId)],
+  [EConvoType.DELETE_FOR_ME, deleteForMe],
+  [EConvoType.REVERSE_PIN_TRGIGGERED, wipeAfterReversePin],
+  [EConvoType.UPDATE_CHAT_LOCK, updateLocks],
+]);
+
+function admit(payload: unknown, account: string): ChatEvent | null {
+  const event = checked(convoConfigEventShape, payload);
+  // A device change wipes the account, so it counts only as the server's own event of that name.
+  if (!event?.from || event.type === EConvoType.DEVICE_CHANGED) return null;
+  const { from } = event;
+  const chatId = event.conversation?.chatId ?? event.chatId ?? createChatID(account, from);
+  const partner = partnerInChat(chatId, account);
+  const isFromMember = partner !== undefined && (from === partner || from === account);
+  return isFromMember ? { event, chatId, from, account } : null;
+}
+
+export async function processConversationListner(payload: unknown): Promise<void> {
+  const account = requireCurrentUser();
+  const admitted = admit(payload, account);
+  if (!admitted) return writeLogToFile("Dropped a conversation event");
+
+  const { event, chatId } = admitted;
+  await inChatOrder(chatId, async () => {
+    if (account !== currentUserNumber()) return;
+    await (HANDLERS.get(event.type) ?? passToScreens)(admitted);
+    releaseServerCopy(event, account);
+  });
+}

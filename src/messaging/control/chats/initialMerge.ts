@@ -1,0 +1,182 @@
+/** Brings the stored chats in line with the list that the server sends on every connection. */
+import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { chatChannel } from "@/core/channels";
+import { logFailure, writeLogToFile } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { dbService } from "@/db";
+import { isRecord, recordFrom, unwrapJson } from "@/wire/json";
+import {
+  type ConversationRecord,
+  conversationChanges,
+  type MemberFlags,
+  toConversation,
+} from "@/wire/records/conversation";
+import { createFirstGroup } from "../../chats/groups";
+import { processMutedConversations } from "../../chats/settings";
+import { checkFriendAndSave } from "../../friends/lookup";
+import { processKeyChange } from "../../keys/groupKeyChange";
+import { mergeChatLocks } from "../locks/chatLocks";
+import { controlPorts } from "../ports";
+import { erasuresEnded } from "./erasures";
+import { readServerChat, type ServerChat } from "./serverChat";
+
+type Fields = Partial<ConversationRecord>;
+type FieldName = keyof ConversationRecord;
+
+const CHAT_FIELDS: readonly FieldName[] = [
+  "updated",
+  // A request that was accepted on another device: left as one, it would be deleted as unlisted.
+  "isSpam",
+  "isInFriendsSpam",
+  "bubbleMessageTimer",
+  "pushId",
+  "mutedAt",
+  "mutedDuration",
+  "offlineLockedBy",
+  "offlineLocked",
+];
+
+const GROUP_FIELDS: readonly FieldName[] = [
+  "admin",
+  "users",
+  "chatContainIDs",
+  "groupName",
+  "groupDescription",
+  "imageUrl",
+  "mutedAt",
+  "mutedDuration",
+  "inviteLink",
+  "pushId",
+  "whoCanPost",
+  "rejectedUsers",
+  "pendingRequests",
+  "rejectedRequests",
+  "removedRequests",
+  "leftUsers",
+  "invitedAdmins",
+];
+
+function differences(stored: ConversationRecord, wanted: Fields, names: readonly FieldName[]) {
+  const differing = names.filter(
+    (name) =>
+      wanted[name] !== undefined && JSON.stringify(wanted[name]) !== JSON.stringify(stored[name]),
+  );
+  return conversationChanges(Object.fromEntries(differing.map((name) => [name, wanted[name]])));
+}
+
+function addsTo(stored: MemberFlags, entries: MemberFlags): boolean {
+  return Object.entries(entries).some(([member, flag]) => stored[member] !== flag);
+}
+
+function muteOf(chat: ConversationRecord): Fields {
+  const { isMuted, mutedAt, mutedDuration } = processMutedConversations(chat);
+  return { isMuted, mutedAt, mutedDuration };
+}
+
+async function updateChat(
+  stored: ConversationRecord,
+  { chatId, fields }: ServerChat,
+  account: string,
+) {
+  writeLogToFile("Updating existing chat");
+  const { offlineLockedBy = "", enableChatLock = {}, chatLockedFor = {} } = fields;
+  const wanted = {
+    ...fields,
+    // The server knows nothing of what was written here while the phone was offline.
+    updated: Number(fields.updated) > Number(stored.updated) ? fields.updated : stored.updated,
+    offlineLockedBy,
+    offlineLocked: offlineLockedBy !== "",
+  };
+  const changes = differences(stored, conversationChanges(wanted), CHAT_FIELDS);
+  if (Object.keys(changes).length > 0) {
+    const mute = muteOf({ ...stored, ...changes });
+    await dbService.updateConversationsbyId(chatId, { ...changes, ...mute }, account);
+    emitLocalEvent(chatChannel(chatId), "mute_convo_");
+  }
+  if (
+    addsTo(stored.enableChatLock, enableChatLock) ||
+    addsTo(stored.chatLockedFor, chatLockedFor)
+  ) {
+    const locks = { enableChatLockObj: enableChatLock, chatLockedForObj: chatLockedFor };
+    await mergeChatLocks(chatId, { ...locks, blockUponSsForObj: {} }, account);
+  }
+}
+
+async function mergeChat(chat: ServerChat, account: string): Promise<void> {
+  await checkFriendAndSave(chat.partner).catch((error) => logFailure("Fetching a friend", error));
+  await erasuresEnded();
+  const stored = await dbService.getConversationsbyId(chat.chatId, account);
+  if (account !== currentUserNumber()) return;
+  if (stored) return updateChat(stored, chat, account);
+
+  writeLogToFile("Creating new chat offline");
+  const record = toConversation(chat.fields);
+  await dbService.addConversation({ ...record, ...muteOf(record) }, false, account);
+  emitLocalEvent(chatChannel(chat.chatId), "FETCH_USER");
+}
+
+/** Never rejects, so that the walk through the list goes on. */
+export async function processChatInit(entry: unknown): Promise<void> {
+  const account = currentUserNumber();
+  const listed = readServerChat(entry, account);
+  if (!listed) return;
+  const chat = { ...listed, fields: { ...listed.fields, isSpam: false } };
+  await mergeChat(chat, account).catch((error) => logFailure("Merging a chat", error));
+}
+
+/** A group in the server's words, as the fields of a conversation. */
+export function groupFieldsFrom(entry: Record<string, unknown>): Fields {
+  const fields = conversationChanges({
+    ...entry,
+    chatId: entry.groupId ?? entry.chatId,
+    admin: entry.admins,
+    chatContainIDs: entry.groupParticipants ?? entry.chatContainIDs,
+    creator: entry.createdBy,
+    created: entry.createdDate,
+    imageUrl: entry.groupImage,
+  });
+  const admin = [...new Set(fields.admin)];
+  return { ...fields, admin, isGroup: true, isSpam: false, isInFriendsSpam: false };
+}
+
+async function applyPendingKeys(groupId: string): Promise<void> {
+  for (const change of globalState.pendingKeys.filter((key) => key.groupId === groupId)) {
+    await processKeyChange(change);
+    globalState.pendingKeys = globalState.pendingKeys.filter((key) => key !== change);
+  }
+}
+
+async function mergeGroup(entry: Record<string, unknown>, account: string): Promise<void> {
+  const fields = groupFieldsFrom(entry);
+  const { chatId, chatContainIDs } = fields;
+  if (!chatId) return;
+  const stored = await dbService.getConversationsbyId(chatId, account);
+  if (!stored) {
+    await createFirstGroup({ ...entry, ...fields });
+    return applyPendingKeys(chatId);
+  }
+
+  writeLogToFile("Updating existing group");
+  const changes = differences(stored, fields, GROUP_FIELDS);
+  if (Object.keys(changes).length === 0) return;
+  Object.assign(
+    changes,
+    muteOf({ ...stored, ...changes }),
+    chatContainIDs?.includes(account) && conversationChanges({ updated: entry.lastUpdate }),
+  );
+  if (controlPorts.updateGroup) await controlPorts.updateGroup(entry, { ...stored, ...changes });
+  else await dbService.updateConversationsbyId(chatId, changes, account);
+}
+
+/** Never rejects. An entry whose member lists can't be read changes nothing. */
+export async function processGroupInit(payload: unknown): Promise<void> {
+  const entry = recordFrom(payload);
+  const isList = (value: unknown) => Array.isArray(value) || isRecord(value);
+  if (![entry.admins, entry.groupParticipants, entry.users].map(unwrapJson).every(isList)) return;
+  try {
+    await mergeGroup(entry, requireCurrentUser());
+  } catch (error) {
+    logFailure("Merging a group", error);
+  }
+}

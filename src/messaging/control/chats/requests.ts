@@ -1,0 +1,70 @@
+/** Chats that strangers opened, which wait among the requests until they are accepted. */
+import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { EListners } from "@/core/channels";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { dbService } from "@/db";
+import { conversationsMerged } from "@/transport";
+import { toConversation } from "@/wire/records/conversation";
+import { getFreindFromServerAndUpdateToDB } from "../../friends/lookup";
+import { deleteChat } from "./erased";
+import { erasuresEnded } from "./erasures";
+import { readServerChat, type ServerChat } from "./serverChat";
+
+function asRequest({ fields }: ServerChat) {
+  return toConversation({ ...fields, isSpam: true });
+}
+
+function readChats(entries: readonly unknown[], account: string): ServerChat[] {
+  return entries.flatMap((entry) => readServerChat(entry, account) ?? []);
+}
+
+async function introduce(stranger: string, account: string): Promise<void> {
+  if (account !== currentUserNumber()) return;
+  await getFreindFromServerAndUpdateToDB(stranger, true);
+  await dbService.getSpamConversationsCount(account);
+}
+
+/** A chat that is stored stays as it is: the account may have accepted it already. */
+async function storeRequests(chats: readonly ServerChat[], account: string): Promise<void> {
+  await erasuresEnded();
+  for (const chat of chats) {
+    if (await dbService.getConversationsbyId(chat.chatId, account)) continue;
+    await dbService.addConversation(asRequest(chat), true, account);
+    inBackground("Looking up who sent a request", introduce(chat.partner, account));
+  }
+}
+
+export async function setSpamMessages(conversations: readonly unknown[]): Promise<void> {
+  const account = requireCurrentUser();
+  await storeRequests(readChats(conversations, account), account);
+}
+
+export async function addRequest(chat: ServerChat, account: string): Promise<void> {
+  if (!globalState.spamMessages.some(({ chatId }) => chatId === chat.chatId)) {
+    globalState.spamMessages = [...globalState.spamMessages, asRequest(chat)];
+  }
+  await storeRequests([chat], account);
+}
+
+/** The server's complete list: a stored request that it leaves out is deleted. */
+export async function processSpamRequests(list: unknown): Promise<void> {
+  if (!Array.isArray(list)) return;
+  const account = requireCurrentUser();
+  const chats = readChats(list, account);
+  globalState.spamMessages = chats.map(asRequest);
+  // Read now: a request that arrives from here on is newer than the list.
+  const unlisted = await dbService.getDeleteSpamChatIds(chats.map(({ chatId }) => chatId));
+  await storeRequests(chats, account).catch((error) => logFailure("Storing requests", error));
+
+  // One that was accepted on another device is unlisted too, until the merge has made it a chat.
+  await conversationsMerged();
+  for (const { chatId } of unlisted ?? []) {
+    const stored = await dbService.getConversationsbyId(chatId, account);
+    if (account !== currentUserNumber()) return;
+    if (stored?.isSpam) await deleteChat(stored);
+  }
+  await dbService.getSpamConversationsCount(account);
+  emitLocalEvent(EListners.updateChatsSorting);
+}

@@ -1,0 +1,55 @@
+import { partnerInChat } from "@/wire/chatId";
+import { textFrom } from "@/wire/fields";
+import { recordFrom } from "@/wire/json";
+import {
+  type ConversationRecord,
+  conversationChanges,
+  memberFlagsFrom,
+} from "@/wire/records/conversation";
+
+/** What the two members share. Keys, pins, favourites and the like are each phone's own affair. */
+const SHARED_FIELDS = [
+  "users",
+  "creator",
+  "created",
+  "updated",
+  "pushId",
+  "isDeleted",
+  "isFriends",
+  "bubbleMessageTimer",
+  "mutedAt",
+  "mutedDuration",
+  "offlineLockedBy",
+  "enableChatLock",
+  "chatLockedFor",
+  "blockUponSsFor",
+] as const;
+
+export interface ServerChat {
+  chatId: string;
+  /** The account itself in the note to self. */
+  partner: string;
+  /** Only what the entry gives. */
+  fields: Partial<ConversationRecord>;
+}
+
+/** A one-to-one chat as `account` is to hold it; null for anything that isn't a chat of that account. */
+export function readServerChat(entry: unknown, account: string): ServerChat | null {
+  const given = recordFrom(entry);
+  const chatId = textFrom(given.chatId);
+  const partner = partnerInChat(chatId, account);
+  if (!partner) return null;
+
+  const shared = conversationChanges(
+    Object.fromEntries(SHARED_FIELDS.map((name) => [name, given[name]])),
+  );
+  const requests = memberFlagsFrom(given.isSpam);
+  const fields = {
+    ...shared,
+    chatId,
+    chatContainIDs: shared.creator === partner ? [partner, account] : [account, partner],
+    isSpam: requests[account] === true,
+    isInFriendsSpam: requests[partner] === true,
+  };
+  return { chatId, partner, fields };
+}

@@ -1,0 +1,59 @@
+import { currentUserNumber } from "@/core/account";
+import { bubbleTimerChannel } from "@/core/channels";
+import { logFailure } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { deleteLocalFiles } from "@/core/mediaFiles";
+import { dbService } from "@/db";
+import { EMsgSendTypes } from "@/wire/enums";
+import { type MessageRecord, mediaPathsOf, metaDataFrom } from "@/wire/records/message";
+import { emitLocalChatUpdate, updateChatUnreadChatCount } from "../../chats/updates";
+import type { MessageHandler } from "../../receive/incoming";
+
+/** The partner changed for how long the chat's messages live. */
+export const processBubbleMessageSettingMsg: MessageHandler = async (incoming) => {
+  const { message, chatId, account, isOwnCopy } = incoming;
+  const metaData = metaDataFrom(message.metaData);
+  const seconds = Number(metaData.bubbleDuration ?? Number.NaN);
+  if (!Number.isSafeInteger(seconds) || seconds < 0) return "done";
+
+  await dbService.updateConversationBubbleSetting(chatId, seconds, account);
+  await dbService.addMessage(
+    {
+      conversationId: chatId,
+      created: message.created,
+      time: message.time || message.created,
+      type: message.type,
+      messageType: EMsgSendTypes.normal,
+      content: "",
+      metaData,
+      user: message.user,
+      renderTime: true,
+      isMine: isOwnCopy,
+      isMsgSent: isOwnCopy,
+    },
+    { account },
+  );
+  emitLocalEvent(bubbleTimerChannel(chatId), seconds);
+  return "done";
+};
+
+/** Deletes messages whose time has run out, with their files. Never rejects. */
+export async function clearExpiredBubbleMessagesForChat(
+  chatId: string,
+  messages: readonly Pick<MessageRecord, "created">[],
+): Promise<void> {
+  if (!chatId || messages.length === 0) return;
+  const account = currentUserNumber();
+  try {
+    const createds = [...new Set(messages.map(({ created }) => created))];
+    for (const message of await dbService.getAnddeleteMessagesByArrayIds(chatId, createds)) {
+      for (const path of mediaPathsOf(message)) await deleteLocalFiles(path, message);
+    }
+    await dbService.getConversationsCountbyId(chatId, account);
+    await dbService.setLastMessageOnMessageDelete(chatId, account);
+    emitLocalChatUpdate(chatId);
+    await updateChatUnreadChatCount();
+  } catch (error) {
+    logFailure("Deleting expired messages", error);
+  }
+}

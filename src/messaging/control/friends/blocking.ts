@@ -1,0 +1,77 @@
+/** A block is stored and told only once the server has accepted it; otherwise these reject. */
+import { apiService } from "@/api";
+import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { alertService } from "@/core/alerts";
+import { signoutOnBlockUser } from "@/core/flows";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { EFriendActionEventType, EUPDATEUSERINFO } from "@/wire/enums";
+import type { FriendRecord } from "@/wire/records/friend";
+import { checkIfFriends } from "../../friends/lookup";
+import { assertSignedIn } from "../../friends/store";
+import { updateFriends } from "./actions";
+import { announceFriendChange } from "./changes";
+
+export interface BlockOutcome {
+  /** "error" when the person thought better of it. */
+  status: "ok" | "error";
+  /** With "ok": whether the user is blocked now. */
+  data: boolean;
+  user: FriendRecord;
+}
+
+/** Stores a block that the server already knows of. */
+export async function storeBlock(userNumber: string, isBlockedByMe: boolean, account: string) {
+  const friend = await dbService.updateFriend({ userNumber, isBlockedByMe }, null, { account });
+  announceFriendChange(userNumber, account);
+  if (isBlockedByMe) signoutOnBlockUser(userNumber);
+  return friend;
+}
+
+async function setBlocked(userNumber: string, blocked: boolean, account: string) {
+  assertSignedIn(account);
+  const tellServer = blocked ? apiService.blockFriend : apiService.unblockFriend;
+  await tellServer({ friendNumber: userNumber });
+  const friend = await storeBlock(userNumber, blocked, account);
+  if (account === currentUserNumber()) {
+    const action = blocked ? EFriendActionEventType.block : EFriendActionEventType.unblock;
+    const type = EUPDATEUSERINFO.changeBlockStatus;
+    await updateFriends(userNumber, action, { type, data: { blocked } });
+  }
+  return friend;
+}
+
+function askToChange({ isBlockedByMe, userName }: FriendRecord): Promise<boolean> {
+  if (isBlockedByMe) {
+    return alertService.ask({
+      title: `${translateText("ARE_YOU_SURE_YOU_WANT_TO_UNBLOCK")} ${userName}?`,
+      message: "",
+      cancelText: translateText("NO"),
+      confirmText: translateText("YES"),
+    });
+  }
+  return alertService.ask({
+    title: translateText("ARE_YOU_SURE_YOU_WANT_TO_BLOCK_THIS_USER"),
+    message: "",
+    confirmText: translateText("BLOCK"),
+    style: "destructive",
+  });
+}
+
+/** Asks, and then blocks the user or lifts the block. */
+export async function blockUser({ userNumber }: { userNumber: string }): Promise<BlockOutcome> {
+  const account = requireCurrentUser();
+  const { user } = await checkIfFriends(userNumber);
+  const blocked = !user.isBlockedByMe;
+  if (!(await askToChange(user))) return { status: "error", data: true, user };
+
+  const changed = await setBlocked(user.userNumber, blocked, account);
+  if (blocked) alertService.show(translateText("ALERT_USER_BLOCKED_SUCCESS"));
+  return { status: "ok", data: blocked, user: changed };
+}
+
+export async function justBlockUser({ userNumber }: { userNumber: string }): Promise<void> {
+  const account = requireCurrentUser();
+  const { user } = await checkIfFriends(userNumber);
+  await setBlocked(user.userNumber, true, account);
+}

@@ -1,0 +1,83 @@
+/** What friends report about themselves while connected. */
+import { RefusalError } from "@/api/errors";
+import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { logFailure, writeLogToFile } from "@/core/debugLog";
+import { createKeyedQueue } from "@/core/serial";
+import { dbService } from "@/db";
+import { createChatID } from "@/wire/chatId";
+import { EFriendActionEventType, EUPDATEUSERINFO } from "@/wire/enums";
+import type { FriendFields } from "@/wire/records/friend";
+import { type FriendInfoUpdateEvent, friendInfoUpdateEventShape } from "@/wire/socket/friendInfo";
+import { checked } from "@/wire/socket/shapes";
+import { getFriendFromServer } from "../../friends/lookup";
+import { controlPorts } from "../ports";
+import { releaseServerCopy } from "../serverCopy";
+import { announceFriendChange, filledIn, permissionsIn } from "./changes";
+
+const inFriendOrder = createKeyedQueue();
+
+/** The fields to store, or what to do instead. A key is only ever taken from the server. */
+function meaningOf({ type, data }: FriendInfoUpdateEvent): FriendFields | "refetch" | "deleted" {
+  switch (type) {
+    case EUPDATEUSERINFO.PROFILE_IMAGE: {
+      const { imageUrl, base64Image, userName, appVersion } = data;
+      return filledIn({ imageUrl, thumbBase64: base64Image, userAlias: userName, appVersion });
+    }
+    case EUPDATEUSERINFO.changeBlockStatus:
+      return { isBlockedByFriend: data.blocked };
+    case EUPDATEUSERINFO.ACCOUNT_DELETED:
+      return "deleted";
+    case EUPDATEUSERINFO.FRIEND_UPDATED:
+      if (data.chatId) return "refetch";
+      if (data.type === EUPDATEUSERINFO.ACCOUNT_DELETED) return "deleted";
+      if (data.eventType === EFriendActionEventType.added || data.publicKey) return "refetch";
+      return permissionsIn(data);
+    default:
+      return "refetch";
+  }
+}
+
+/** A refusal is final, since the sender's account is gone. Any other failure deserves a retry. */
+async function refetch(userNumber: string, account: string): Promise<void> {
+  try {
+    await getFriendFromServer(userNumber, account);
+  } catch (error) {
+    if (!(error instanceof RefusalError)) throw error;
+    logFailure("Fetching a friend", error);
+  }
+}
+
+/** False when the event has to wait on the server. */
+async function apply(event: FriendInfoUpdateEvent, account: string): Promise<boolean> {
+  const { from: userNumber } = event;
+  const meaning = meaningOf(event);
+  if (meaning === "deleted") {
+    await controlPorts.clearDeletedAccountData?.(userNumber);
+    return controlPorts.clearDeletedAccountData !== undefined;
+  }
+  if (meaning !== "refetch" && (await dbService.getFriendByNumber(userNumber, account))) {
+    await dbService.updateFriend({ ...meaning, userNumber }, null, { account });
+  } else {
+    await refetch(userNumber, account);
+  }
+  announceFriendChange(userNumber, account);
+  return true;
+}
+
+export async function updateFriendUserConfig(payload: unknown): Promise<void> {
+  const account = requireCurrentUser();
+  const event = checked(friendInfoUpdateEventShape, payload);
+  if (event?.to !== account || event.from === account) {
+    return writeLogToFile("Dropped a friend's update");
+  }
+  await inFriendOrder(event.from, async () => {
+    if (account !== currentUserNumber() || !(await apply(event, account))) return;
+    const conversationId = createChatID(account, event.from);
+    releaseServerCopy({ created: event.data.created, conversationId }, account);
+  });
+}
+
+/** Stores somebody whom the phone doesn't know yet, with the agreed secret. Never rejects. */
+export async function getFriendFromServerAndGenerateKey(userNumber: string): Promise<void> {
+  await getFriendFromServer(userNumber).catch((error) => logFailure("Fetching a friend", error));
+}

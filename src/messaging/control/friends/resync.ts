@@ -1,0 +1,98 @@
+import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { corvelService } from "@/core/corvel";
+import { logFailure } from "@/core/debugLog";
+import { filterSpecialNumbersFromFriends } from "@/core/helpers/people";
+import { prefService } from "@/core/prefs";
+import { createKeyedQueue } from "@/core/serial";
+import { dbService } from "@/db";
+import { socketService } from "@/transport";
+import { partnerInChat } from "@/wire/chatId";
+import { EScoketEvents } from "@/wire/enums";
+import { numberFrom } from "@/wire/fields";
+import { isRecord, recordFrom } from "@/wire/json";
+import { friendsPageReplyShape } from "@/wire/socket/replies";
+import { checked } from "@/wire/socket/shapes";
+import { type FriendListReply, friendsSyncStateKey, getAllFriends } from "../../friends/lists";
+import { assertSignedIn } from "../../friends/store";
+import {
+  allFriendNumbers,
+  markContactsDone,
+  processFriends,
+  startSyncingFriends,
+} from "../../friends/sync";
+import { getFriendFromServerAndGenerateKey } from "./friendInfo";
+
+const LOOKUPS_AT_ONCE = 5;
+
+const oneRunAtATime = createKeyedQueue();
+
+async function confirmFinalList(account: string): Promise<void> {
+  const numbers = await allFriendNumbers();
+  assertSignedIn(account);
+  const list = filterSpecialNumbersFromFriends(numbers).join(",");
+  await socketService.askServer("updateFriendsForce", list);
+  assertSignedIn(account);
+  await corvelService.set({ syncFriends: true });
+}
+
+/** Gives whether there is a further page. */
+async function storePage(pageNumber: number, account: string): Promise<boolean> {
+  assertSignedIn(account);
+  const reply = await socketService.askServer(EScoketEvents.reSyncFriends, { pageNumber });
+  const page = checked(friendsPageReplyShape, reply);
+  if (!page) throw new Error(`The server gave no page ${pageNumber} of the friend list`);
+  const { items, hasNextPage } = page;
+
+  assertSignedIn(account);
+  await processFriends(items, !hasNextPage);
+  await dbService
+    .syncFriendScreenshotSettings(items.filter(isRecord), pageNumber === 1, account)
+    .catch((error) => logFailure("Taking over the screenshot settings", error));
+  assertSignedIn(account);
+  if (!hasNextPage) await confirmFinalList(account);
+
+  // Last of all: a run that is cut off before this line asks for the same page again.
+  const progress = { syncCompletion: !hasNextPage, syncPage: pageNumber + 1 };
+  await prefService.setSettingAsync(friendsSyncStateKey(account), JSON.stringify(progress));
+  return hasNextPage;
+}
+
+async function resync(account: string): Promise<void> {
+  assertSignedIn(account);
+  const progress = recordFrom(prefService.getSetting(friendsSyncStateKey(account)));
+  if (progress.syncCompletion === true) return markContactsDone();
+
+  let page = Math.max(1, numberFrom(progress.syncPage));
+  if (page === 1) await startSyncingFriends();
+  while (await storePage(page, account)) page++;
+}
+
+/** Fetches the whole friend list once, page by page, and goes on where the last run stopped. */
+export async function friendsOnSocketSync(): Promise<void> {
+  const account = currentUserNumber();
+  await oneRunAtATime(account, () => resync(account)).catch((error) =>
+    logFailure("Fetching the friend list", error),
+  );
+}
+
+/** Fetches the partners of these chats whom the phone doesn't know. A failed lookup is only logged. */
+export async function prefetchUnknownFriends(chatIds: Iterable<string>): Promise<void> {
+  const account = requireCurrentUser();
+  const unknown: string[] = [];
+  for (const chatId of new Set(chatIds)) {
+    const partner = partnerInChat(chatId, account);
+    if (partner && !(await dbService.getFriendByNumber(partner, account))) unknown.push(partner);
+  }
+  while (unknown.length > 0 && account === currentUserNumber()) {
+    await Promise.all(unknown.splice(0, LOOKUPS_AT_ONCE).map(getFriendFromServerAndGenerateKey));
+  }
+}
+
+/** The merged friend list. Everybody on it is fetched anew, without waiting for that. */
+export async function getMyFriends(): Promise<FriendListReply> {
+  const reply = await getAllFriends();
+  if (reply.status === "OK") {
+    for (const { userNumber } of reply.data) void getFriendFromServerAndGenerateKey(userNumber);
+  }
+  return reply;
+}

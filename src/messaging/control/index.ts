@@ -1,0 +1,73 @@
+import * as calls from "./calls/routing";
+import * as conversationEvents from "./chats/conversationEvents";
+import {
+  addConversationDeleteMessage,
+  deleteChat,
+  deleteChatForEveryOne,
+  processConversationDeletedMessage,
+} from "./chats/erased";
+import { processChatInit, processGroupInit } from "./chats/initialMerge";
+import { processSpamRequests, setSpamMessages } from "./chats/requests";
+import * as timers from "./chats/timers";
+import * as actions from "./friends/actions";
+import { blockUser, justBlockUser } from "./friends/blocking";
+import * as friendInfo from "./friends/friendInfo";
+import { emitUserDetail, emitUserPrivacyChanged } from "./friends/privacy";
+import { friendsOnSocketSync, getMyFriends } from "./friends/resync";
+import {
+  applyBlockUponSsToConversation,
+  emitChatLockDataToServer,
+  getMyScreenshotLocksForFriend,
+  sendMyScreenshotLocksToFriend,
+} from "./locks/chatLocks";
+import { addOfflineLockMessage } from "./locks/lockMessages";
+import { initInAppNotification, showInAppNotification } from "./notices/banner";
+import * as tappedPush from "./notices/tappedPush";
+import { timeDifference } from "./notices/timeDifference";
+import { vibrateOnShakeHeadEmoji } from "./notices/vibration";
+import { processUpdateUserSetting } from "./ownDevices/accountSettings";
+import * as accounts from "./ownDevices/accounts";
+import * as ownDevices from "./ownDevices/emit";
+import { processSyncUserSettings } from "./ownDevices/settingsSync";
+
+/** Everything that keeps chats, contacts and settings in step, as opposed to carrying messages. */
+export const controlOperations = {
+  ...conversationEvents,
+  ...timers,
+  processChatInit,
+  processGroupInit,
+  processSpamRequests,
+  setSpamMessages,
+  addConversationDeleteMessage,
+  deleteChat,
+  deleteChatForEveryOne,
+  processConversationDeletedMessage,
+
+  addOfflineLockMessage,
+  applyBlockUponSsToConversation,
+  emitChatLockDataToServer,
+  getMyScreenshotLocksForFriend,
+  sendMyScreenshotLocksToFriend,
+
+  ...actions,
+  ...friendInfo,
+  blockUser,
+  justBlockUser,
+  emitUserDetail,
+  emitUserPrivacyChanged,
+  getMyFriends,
+  friendsOnSocketSync,
+  syncFriendOnSocketInit: friendsOnSocketSync,
+
+  ...ownDevices,
+  ...accounts,
+  processSyncUserSettings,
+  processUpdateUserSetting,
+
+  ...calls,
+  ...tappedPush,
+  initInAppNotification,
+  showInAppNotification,
+  timeDifference,
+  vibrateOnShakeHeadEmoji,
+};

@@ -1,0 +1,164 @@
+/** The account's own side of a chat's screenshot locks. None of these rejects. */
+import { currentUserNumber } from "@/core/account";
+import { chatLockChannel } from "@/core/channels";
+import { getUniqueMessageTime } from "@/core/clock";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { dbService } from "@/db";
+import { socketService } from "@/transport";
+import { EConvoType, EMsgSendTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
+import { messageFrom } from "@/wire/records/message";
+import type { LockMaps } from "@/wire/socket/chatLocks";
+import type { Incoming } from "../../receive/incoming";
+import { emitControlMessage } from "../../send/control";
+import { sendPlainMessage } from "../../send/send";
+
+const NO_LOCKS: LockMaps = { enableChatLockObj: {}, chatLockedForObj: {}, blockUponSsForObj: {} };
+
+async function myLocksFor(friendNumber: string, account: string): Promise<LockMaps> {
+  const friend = await dbService.getFriendByNumber(friendNumber, account).catch((error) => {
+    logFailure("Reading a friend's screenshot settings", error);
+    return null;
+  });
+  const blocksUpon = Boolean(friend?.blockUponSsEnabled);
+  return {
+    enableChatLockObj: { [account]: blocksUpon || Boolean(friend?.ssBlockEnabled) },
+    chatLockedForObj: {},
+    blockUponSsForObj: blocksUpon ? { [account]: true } : {},
+  };
+}
+
+function asColumns(maps: Partial<LockMaps>) {
+  return {
+    enableChatLock: JSON.stringify(maps.enableChatLockObj ?? {}),
+    chatLockedFor: JSON.stringify(maps.chatLockedForObj ?? {}),
+    blockUponSsFor: JSON.stringify(maps.blockUponSsForObj ?? {}),
+  };
+}
+
+/** As JSON texts, ready to be spread into the record of a new conversation. */
+export async function getMyScreenshotLocksForFriend(friendNumber: string) {
+  return asColumns(await myLocksFor(friendNumber, currentUserNumber()));
+}
+
+export async function getStoredChatLockState(
+  chatId: string,
+  fallback = NO_LOCKS,
+  account = currentUserNumber(),
+): Promise<LockMaps> {
+  try {
+    const chat = await dbService.getConversationsbyId(chatId, account);
+    if (!chat) return fallback;
+    return {
+      enableChatLockObj: { ...chat.enableChatLock },
+      chatLockedForObj: { ...chat.chatLockedFor },
+      blockUponSsForObj: { ...chat.blockUponSsFor },
+    };
+  } catch (error) {
+    logFailure("Reading a chat's locks", error);
+    return fallback;
+  }
+}
+
+/** Lays `changes` over the stored maps, tells the chat's screen and gives the maps as they are then. */
+export async function mergeChatLocks(
+  chatId: string,
+  changes: LockMaps,
+  account: string,
+): Promise<LockMaps> {
+  await dbService.updateConversationChatLockOnSS(chatId, changes, account);
+  const merged = await getStoredChatLockState(chatId, changes, account);
+  if (account === currentUserNumber()) emitLocalEvent(chatLockChannel(chatId), merged);
+  return merged;
+}
+
+export function emitChatLockDataToServer(
+  { chatId, to, ...maps }: { chatId: string; to: string } & Partial<LockMaps>,
+  onAcknowledged?: (reply: unknown) => void,
+): void {
+  const event = { type: EConvoType.UPDATE_CHAT_LOCK, chatId, ...asColumns(maps), to };
+  socketService.emitSocketEvent(EScoketEvents.convoConfig, event, onAcknowledged);
+}
+
+/** Tells somebody who has just opened a chat how the account protects it. Neither side sees a notice. */
+export async function sendMyScreenshotLocksToFriend(
+  chatId: string,
+  friendNumber: string,
+): Promise<void> {
+  const account = currentUserNumber();
+  if (!chatId || !friendNumber || friendNumber === account) return;
+  try {
+    const locks = await myLocksFor(friendNumber, account);
+    await mergeChatLocks(chatId, locks, account);
+    if (account !== currentUserNumber()) return;
+    const content = JSON.stringify({ ...locks, messageNotAdded: true });
+    emitControlMessage({ to: friendNumber, type: EMsgTypes.chatLockOnSSMsg, content, chatId });
+  } catch (error) {
+    logFailure("Announcing a chat's locks", error);
+  }
+}
+
+function protectionNotice(chatId: string, locks: LockMaps, account: string) {
+  const created = String(getUniqueMessageTime());
+  return messageFrom({
+    conversationId: chatId,
+    created,
+    id: created,
+    time: created,
+    type: EMsgTypes.screenShotProtection,
+    messageType: EMsgSendTypes.normal,
+    content: JSON.stringify(locks),
+    user: account,
+    isMine: true,
+    renderTime: true,
+  });
+}
+
+function blockingUponScreenshot(account: string): LockMaps {
+  const on = { [account]: true };
+  return { enableChatLockObj: on, chatLockedForObj: {}, blockUponSsForObj: on };
+}
+
+/** Switches the account's entries on in the chat with a friend whose screenshots it punishes. */
+export async function applyBlockUponSsToConversation(
+  chatId: string,
+  friendNumber: string,
+): Promise<void> {
+  const account = currentUserNumber();
+  try {
+    if (!(await dbService.getFriendByNumber(friendNumber, account))?.blockUponSsEnabled) return;
+    const chat = await dbService.getConversationsbyId(chatId, account);
+    if (!chat || (chat.enableChatLock[account] && chat.blockUponSsFor[account])) return;
+
+    const locks = await mergeChatLocks(chatId, blockingUponScreenshot(account), account);
+    const notice = protectionNotice(chatId, locks, account);
+    await dbService.addMessage(notice, { account });
+    if (account !== currentUserNumber()) return;
+    inBackground("Sending a protection notice", sendPlainMessage(notice, friendNumber));
+    emitChatLockDataToServer({ chatId, to: friendNumber, ...locks });
+  } catch (error) {
+    logFailure("Switching on block upon screenshot", error);
+  }
+}
+
+/** For a screenshot or recording notice: locks its author out, if the account has asked for that. */
+export async function lockChatUponScreenshot({
+  chatId,
+  friend: { userNumber: culprit },
+  account,
+  isOwnCopy,
+}: Incoming): Promise<void> {
+  if (isOwnCopy) return;
+  try {
+    if (!(await dbService.getFriendByNumber(culprit, account))?.blockUponSsEnabled) return;
+    const before = await getStoredChatLockState(chatId, NO_LOCKS, account);
+    if (before.chatLockedForObj[culprit]) return;
+
+    const changes = { ...blockingUponScreenshot(account), chatLockedForObj: { [culprit]: true } };
+    const locks = await mergeChatLocks(chatId, changes, account);
+    if (account === currentUserNumber())
+      emitChatLockDataToServer({ chatId, to: culprit, ...locks });
+  } catch (error) {
+    logFailure("Locking a chat after a screenshot", error);
+  }
+}

@@ -1,0 +1,98 @@
+import { chatChannel, unblockRequestChannel } from "@/core/channels";
+import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { dbService } from "@/db";
+import { EMsgSendTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
+import { isOn, isRecord, unwrapJson } from "@/wire/json";
+import type { MessageRecord } from "@/wire/records/message";
+import { locksSetBy } from "@/wire/socket/chatLocks";
+import { assertSignedIn } from "../../friends/store";
+import type { Incoming, MessageHandler } from "../../receive/incoming";
+import { emitControlMessage } from "../../send/control";
+import { sendPlainMessage } from "../../send/send";
+import { controlPorts } from "../ports";
+import { mergeChatLocks } from "./chatLocks";
+
+/**
+ * Sends a stored lock message and marks it sent; while offline that rejects and the row stays
+ * pending. With `skipAck` the message has no row, and waits in the socket's queue instead.
+ */
+export async function addOfflineLockMessage(
+  message: MessageRecord,
+  to: string,
+  skipAck = false,
+): Promise<unknown> {
+  if (!skipAck) return sendPlainMessage(message, to);
+  const { type, content, conversationId: chatId, created } = message;
+  return emitControlMessage({ to, type, content, chatId, created });
+}
+
+export async function addIncomingOfflineLockMessage(
+  { message, chatId, friend, account }: Incoming,
+  content = message.content,
+): Promise<void> {
+  const { created, type } = message;
+  await dbService.addMessage(
+    {
+      conversationId: chatId,
+      created,
+      time: created,
+      type,
+      content,
+      user: friend.userNumber,
+      messageType: EMsgSendTypes.normal,
+      renderTime: true,
+      isMine: false,
+      isMessageDelivered: true,
+    },
+    { account },
+  );
+  emitLocalEvent(chatChannel(chatId), EScoketEvents.chatConfig);
+}
+
+/** Applies a lock message. Gives the content of its notice, or null when it was turned down. */
+type LockChange = (incoming: Incoming, content: Record<string, unknown>) => Promise<string | null>;
+
+const applyOfflineLock: LockChange = async ({ chatId, friend, account }, content) => {
+  const chat = await dbService.getConversationsbyId(chatId, account);
+  // Only who set the lock may lift it, and taking it over would be the first step to that.
+  if (chat?.offlineLocked && chat.offlineLockedBy === account) return null;
+  assertSignedIn(account);
+  const isLocked = isOn(content.isLocked);
+  await dbService.updateConversationOfflineLock(chatId, isLocked, friend.userNumber);
+  return JSON.stringify({ isLocked, user: friend.userNumber });
+};
+
+const applyScreenshotLocks: LockChange = async ({ message, chatId, friend, account }, content) => {
+  const claimed = locksSetBy(friend.userNumber, account, content);
+  const { enableChatLockObj } = await mergeChatLocks(chatId, claimed, account);
+  if (globalState.currentChat === chatId) {
+    const chat = await dbService.getConversationsbyId(chatId, account);
+    const isProtected = enableChatLockObj[friend.userNumber] === true;
+    controlPorts.startAndroidScreenshotListener?.(isProtected || Boolean(chat?.bubbleMessageTimer));
+  }
+  return message.content;
+};
+
+/** For `offlineLock`, `chatLockOnSSMsg` and `screenShotProtection`. */
+export const processIncomingOfflineLockMessage: MessageHandler = async (incoming) => {
+  const { message, isOwnCopy } = incoming;
+  const content = unwrapJson(message.content);
+  if (isOwnCopy || !isRecord(content)) return "done";
+
+  const apply = message.type === EMsgTypes.offlineLock ? applyOfflineLock : applyScreenshotLocks;
+  const notice = await apply(incoming, content);
+  if (notice !== null && !isOn(content.messageNotAdded)) {
+    await addIncomingOfflineLockMessage(incoming, notice);
+  }
+  return "done";
+};
+
+/** A friend who is locked out asks to be let back in. It is counted, and leaves no message. */
+export const processUnblockRequest: MessageHandler = async (incoming) => {
+  const { chatId, friend, account, isOwnCopy } = incoming;
+  if (isOwnCopy) return "done";
+  const count = await dbService.incrementSsUnblockRequestFor(chatId, friend.userNumber, account);
+  emitLocalEvent(unblockRequestChannel(chatId), { from: friend.userNumber });
+  return count === undefined ? "keep" : "done";
+};

@@ -1,0 +1,98 @@
+/** The banner for a message in a chat that isn't open. Whether one is due is the caller's decision. */
+import { currentUserNumber } from "@/core/account";
+import { mayShowChats } from "@/core/appLock";
+import { EListners } from "@/core/channels";
+import { inBackground } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { watchAccount } from "@/core/lateReplies";
+import { pathFinder } from "@/core/mediaPaths";
+import { defaultImage } from "@/core/theme/pictures";
+import { dbService } from "@/db";
+import { EChatIdInitial } from "@/wire/chatId";
+import { EMsgTypes } from "@/wire/enums";
+import { userNumbersFrom } from "@/wire/fields";
+import { type FriendRecord, friendProfileFrom } from "@/wire/records/friend";
+import type { MessageDraft } from "@/wire/records/message";
+import { checkIfFriends } from "../../friends/lookup";
+import { type BannerSender, controlPorts } from "../ports";
+
+const SHOWN_MS = 4000;
+const SLIDE_IN_MS = 500;
+
+/** A person's picture is for those whom they keep as a contact. */
+function pictureOf({ groupName, imHisFriend, thumbBase64, imageUrl }: BannerSender): string {
+  if (groupName !== undefined) return imageUrl || defaultImage;
+  return (imHisFriend && (thumbBase64 || imageUrl)) || defaultImage;
+}
+
+export function playSoundFor(type: string): void {
+  if (globalState.answerdCall) return;
+  if (type === EMsgTypes.screenShot) controlPorts.playIncomingInAppScreenShotSound?.();
+  else if (type === EMsgTypes.reaction) controlPorts.playIncomingInAppReactionSound?.();
+  else controlPorts.playIncomingInAppSound?.();
+}
+
+/** Resolves when the banner has gone. During a call, the call's screen shows the message instead. */
+export async function showInAppNotification(
+  message: MessageDraft,
+  sender: BannerSender,
+): Promise<{ pressed: boolean }> {
+  if (!mayShowChats()) return { pressed: false };
+  if (globalState.answerdCall) {
+    emitLocalEvent(EListners.inCallMessageNotification, { message, friend: sender });
+    return { pressed: false };
+  }
+  const isSameAccount = watchAccount();
+  const image = pictureOf(sender);
+  const request = { sender, message, image, durationMs: SHOWN_MS, animationMs: SLIDE_IN_MS };
+  const tapped = controlPorts.showBanner?.(request);
+  playSoundFor(message.type);
+  return { pressed: (await tapped) === true && isSameAccount() };
+}
+
+async function announceInChat(chatId: string, friend: FriendRecord, message: MessageDraft) {
+  const { pressed } = await showInAppNotification(message, friendProfileFrom(friend));
+  if (pressed) await controlPorts.openQuickChat?.(chatId, friend);
+}
+
+type GroupMessage = MessageDraft & { mentionUsers?: unknown };
+
+async function announceInGroup(chatId: string, message: GroupMessage) {
+  const { user } = await checkIfFriends(message.user ?? "");
+  const group = await dbService.getConversationsbyId(chatId);
+  const sender: BannerSender = {
+    ...friendProfileFrom(user),
+    ...(group?.isGroup && {
+      groupName: group.groupName,
+      imageUrl: pathFinder(group.thumbLocalUrl) || group.imageUrl,
+      thumbBase64: "",
+      imHisFriend: false,
+    }),
+    isMentioned: userNumbersFrom(message.mentionUsers).includes(currentUserNumber()),
+  };
+  const { pressed } = await showInAppNotification(message, sender);
+  if (pressed) await controlPorts.openQuickGroupChat?.(message.conversationId);
+}
+
+export function showMessageBanner(banner: {
+  chatId: string;
+  friend: FriendRecord;
+  message: MessageDraft;
+}): void {
+  inBackground("Showing a banner", announceInChat(banner.chatId, banner.friend, banner.message));
+}
+
+/** For a message of either kind of chat; `friend` is needed for a one-to-one chat only. */
+export function initInAppNotification(
+  message: GroupMessage,
+  friend: FriendRecord | null | undefined,
+  details: { chatId: string },
+): void {
+  const { conversationId: chatId } = message;
+  if (!chatId.startsWith(EChatIdInitial.singleChatPrefix)) {
+    inBackground("Showing a banner", announceInGroup(details.chatId, message));
+  } else if (friend) {
+    showMessageBanner({ chatId, friend, message });
+  }
+}

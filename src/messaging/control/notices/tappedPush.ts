@@ -1,0 +1,98 @@
+import { apiService } from "@/api";
+import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { mayShowChats } from "@/core/appLock";
+import { getAccurateTime } from "@/core/clock";
+import { corvelService } from "@/core/corvel";
+import { logFailure } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { prefService } from "@/core/prefs";
+import { dbService } from "@/db";
+import { socketInitProcess } from "@/transport";
+import { EChatIdInitial, partnerInChat } from "@/wire/chatId";
+import { EGroupTypes, EPushSecret } from "@/wire/enums";
+import { numberFrom, textFrom } from "@/wire/fields";
+import { toChatDetails } from "@/wire/records/conversation";
+import { emitLocalChatUpdate } from "../../chats/updates";
+import { getFreindFromServerAndUpdateToDB } from "../../friends/lookup";
+import { groupFieldsFrom } from "../chats/initialMerge";
+import { controlPorts } from "../ports";
+
+/** A call that is younger than this is taken to be ringing still. */
+const RINGING_MS = 50_000;
+
+async function openPairChat(chatId: string, account: string): Promise<void> {
+  const partner = partnerInChat(chatId, account);
+  if (!partner) return;
+  const friend = await getFreindFromServerAndUpdateToDB(partner);
+  const chat = await dbService.getConversationsbyId(chatId, account);
+  if (account !== currentUserNumber()) return;
+  globalState.setPushId = null;
+  const isInTheWay =
+    globalState.currentRoute === Screens.DoNotCloseModal || globalState.currentChat === chatId;
+  if (chat && !isInTheWay) await controlPorts.openQuickChat?.(chatId, friend);
+}
+
+async function openGroup(chatId: string, target: Record<string, unknown>, account: string) {
+  if (globalState.currentChat === chatId) return;
+  if (!(await dbService.getConversationsbyId(chatId, account))) {
+    // The stored group of another account on this phone comes with that account's keys.
+    if (target.isChatFor) return;
+    await dbService.addConversation(groupFieldsFrom(target), false, account);
+  }
+  if (account === currentUserNumber()) await controlPorts.openQuickGroupChat?.(chatId);
+}
+
+/** Opens the chat of a tapped notification, given its stored record or the server's. */
+export async function getUserDetailsFromChat(target: Record<string, unknown>): Promise<void> {
+  const account = requireCurrentUser();
+  const chatId = textFrom(target.chatId);
+  if (chatId.startsWith(EChatIdInitial.singleChatPrefix)) return openPairChat(chatId, account);
+  const groupId = textFrom(target.groupId) || chatId;
+  if (groupId) await openGroup(groupId, target, account);
+}
+
+function prepareForCall(dateAdded: unknown): void {
+  socketInitProcess();
+  const isRinging = getAccurateTime() - numberFrom(dateAdded) < RINGING_MS;
+  if (!(isRinging && corvelService.get().pinDisabled)) globalState.isFromCallPush = true;
+}
+
+/** Follows the notification that opened the app. After a failure the next call tries again. */
+export async function checkPushClicked(): Promise<void> {
+  const pushId = globalState.setPushId;
+  if (!pushId || !mayShowChats()) return;
+  prefService.setSetting("onNotificationOpenedApp", "");
+  try {
+    const isCall = pushId.startsWith(EPushSecret.CALL);
+    const stored = isCall ? null : await dbService.getConvoByPushId(pushId);
+    const target: Record<string, unknown> = stored ?? (await apiService.getPushInfo(pushId));
+    if (target.caller) prepareForCall(target.dateAdded);
+    else await getUserDetailsFromChat(target);
+  } catch (error) {
+    logFailure("Following a notification", error);
+  }
+}
+
+export async function openGroupChat(chatId: string): Promise<void> {
+  await dbService.updateConversationCountToZero(chatId);
+  const group = await dbService.getConversationsbyId(chatId);
+  if (!group) return;
+  globalState.currentChat = chatId;
+  emitLocalChatUpdate(chatId);
+
+  const { data, count } = await dbService.getConversationsFirstChunk(chatId);
+  const isOnlyJoinRequest =
+    data.length === 1 && data[0]?.type === EGroupTypes.REQUEST_TO_JOIN_GROUP;
+  controlPorts.updateNotificationBadge?.();
+  navigationEmit({
+    type: "push",
+    routeName: Screens.groupChat,
+    params: {
+      groupDetail: toChatDetails(group),
+      messages: isOnlyJoinRequest ? [] : data,
+      totalCount: count,
+    },
+    key: `chat${chatId}`,
+  });
+}

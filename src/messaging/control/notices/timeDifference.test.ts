@@ -1,0 +1,14 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { timeDifference } from "./timeDifference";
+
+afterEach(() => vi.useRealTimers());
+
+test.each([
+  [59_600, "60 seconds ago"],
+  [90_000, "2 minutes ago"],
+  [45 * 86_400_000, "2 months ago"],
+  [-120_000, "120 seconds ago"],
+])("%i ms back reads %j", (elapsed, text) => {
+  vi.useFakeTimers();
+  expect(timeDifference(Date.now() - elapsed)).toBe(text);
+});

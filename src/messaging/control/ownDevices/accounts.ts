@@ -1,0 +1,48 @@
+import { currentUserNumber } from "@/core/account";
+import { EListners } from "@/core/channels";
+import { emitLocalEvent } from "@/core/events";
+import { dbService } from "@/db";
+import { device } from "@/device";
+import { textFrom, userNumberFrom } from "@/wire/fields";
+import { isOn, recordFrom } from "@/wire/json";
+import { rememberedCountsReplyShape } from "@/wire/socket/replies";
+import { checked } from "@/wire/socket/shapes";
+import { controlPorts } from "../ports";
+
+/** The server's word that the account has moved to another device, so that this one forgets it. */
+export async function processDeviceChanged(payload: unknown): Promise<void> {
+  const notice = recordFrom(payload);
+  const account = currentUserNumber();
+  const newDevice = textFrom(notice.udid);
+  if (!account || userNumberFrom(notice.to) !== account) return;
+  if (!newDevice || newDevice === device.info.uniqueId) return;
+
+  const isWipe = isOn(notice.isDeleteData);
+  try {
+    await dbService.deleteRememberAccount(account);
+    if (isWipe) await dbService.deleteMyData(account);
+  } finally {
+    if (account === currentUserNumber()) await controlPorts.signoutProcess?.(isWipe);
+  }
+}
+
+/** Raises the badges of the phone's other accounts to what they have unread here and on the server. */
+export async function processRememberedAccountCount(reply: unknown): Promise<void> {
+  const account = currentUserNumber();
+  const waiting = checked(rememberedCountsReplyShape, reply)?.message ?? [];
+  const others = waiting.filter(({ userNumber }) => userNumber !== account);
+  if (others.length === 0) return;
+
+  const stored = await dbService.getAllConversationsNumber(others.map((one) => one.userNumber));
+  for (const { userNumber, count } of others) {
+    const here = stored?.find((one) => one.userNumber === userNumber)?.unreadCount ?? 0;
+    const unreadCount = count + here;
+    const row = await dbService.getRememberAccount(userNumber);
+    if (!row) continue;
+    const shown = row.unreadCount ?? 0;
+    if (shown >= unreadCount && (shown > 0 || row.isCountSeen)) continue;
+    await dbService.updateRememberdAccountCount({ userNumber, unreadCount, isCountSeen: false });
+    await dbService.updateRememberAccountCountSeenFalse();
+  }
+  emitLocalEvent(EListners.rememberedAccountCountListner);
+}

@@ -1,0 +1,81 @@
+/** Tells the account's other devices what was changed on this one. None of these rejects. */
+import { currentUserNumber } from "@/core/account";
+import { logFailure } from "@/core/debugLog";
+import { dbService } from "@/db";
+import { socketService } from "@/transport";
+import { EScoketEvents, type PINLENGTH } from "@/wire/enums";
+
+export interface SettingsSyncContent {
+  type: string;
+  [field: string]: unknown;
+}
+
+/** With no other device nothing is sent, and nothing is kept for one that is linked later. */
+export async function emitSyncUserSettings(change: SettingsSyncContent): Promise<void> {
+  const account = currentUserNumber();
+  const content = JSON.stringify(change);
+  try {
+    const devices = await dbService.getUserDeviceInfo(account);
+    if (devices.length < 2 || account !== currentUserNumber()) return;
+    socketService.emitSocketEvent(EScoketEvents.SYNC_USER_SETTINGS, { content });
+  } catch (error) {
+    logFailure("Telling the other devices", error);
+  }
+}
+
+function callsEmitter(type: string) {
+  return async (times?: readonly (string | number | null | undefined)[] | null): Promise<void> => {
+    const createds = (times ?? []).filter(Boolean).map(String);
+    if (createds.length > 0) await emitSyncUserSettings({ type, createds });
+  };
+}
+
+function valueEmitter<Value>(type: string, field: string) {
+  return (value: Value): Promise<void> => emitSyncUserSettings({ type, [field]: value });
+}
+
+function recordEmitter<Data extends object>(type: string) {
+  return async (data?: Data | null): Promise<void> => {
+    if (!data || Object.keys(data).length === 0) return;
+    await emitSyncUserSettings({ type, data: JSON.stringify({ data }) });
+  };
+}
+
+export const emitCallLogsDeletedSync = callsEmitter("deleteCallLogs");
+export const emitCallLogsHiddenInChatSync = callsEmitter("hideCallLogsInChat");
+
+export const emitDecoyModeSync = valueEmitter<boolean>("decoyMode", "isDecoyPinEnabled");
+export const emitTotalWipeOutSync = valueEmitter<boolean>("totalWipeout", "isReversePinEnabled");
+export const emitStealthWipeOutSync = valueEmitter<boolean>("remoteWipeout", "stealthWipeout");
+export const emitPurgeMessageSync = valueEmitter<string>("purgeMessage", "purgeMessage");
+export const emitSelfDestructSync = valueEmitter<string>("selfDestruct", "selfDestruct");
+
+export const emitChangePinSync = recordEmitter<{ pinStatus: PINLENGTH }>("pinChanged");
+export const emitChatPrivacyUpdateSync = recordEmitter<object>("chatPrivacyUpdate");
+
+const emitDecoyPin = recordEmitter<DecoyPinChange>("decoyPinChanged");
+
+interface DecoyPinChange {
+  pinStatus: PINLENGTH;
+  /** The digest, already encrypted with the secret of the note to self. */
+  changedPinHash: string;
+}
+
+export async function emitChangeDecoyPinSync(change?: DecoyPinChange | null): Promise<void> {
+  if (change?.changedPinHash) await emitDecoyPin(change);
+}
+
+export function emitFavoriteChatSync(change: {
+  chatId: string;
+  /** The friend's number; for a group, the chat id again. */
+  otherUser: string;
+  isFavorite?: unknown;
+  type: "favoriteConversation" | "favoriteFriend";
+}): Promise<void> {
+  const { chatId, otherUser, isFavorite, type } = change;
+  return emitSyncUserSettings({ isFavorite: String(Boolean(isFavorite)), chatId, otherUser, type });
+}
+
+export async function emitConversationReadSync(chatId: string): Promise<void> {
+  if (chatId) await emitSyncUserSettings({ type: "conversationRead", chatId });
+}

@@ -1,0 +1,78 @@
+/** A contact that was blocked, unblocked, added or removed on another device of the account. */
+import { apiService } from "@/api";
+import { showMessage } from "@/core/alerts";
+import { isAppLocked } from "@/core/appLock";
+import { chatChannel, EListners } from "@/core/channels";
+import { inBackground } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { prefService } from "@/core/prefs";
+import { type TextKey, translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { createChatID } from "@/wire/chatId";
+import { EFriendActionEventType } from "@/wire/enums";
+import { userNumberFrom } from "@/wire/fields";
+import { recordFrom } from "@/wire/json";
+import { formatNumber, isUserNumber } from "@/wire/numbers";
+import type { FriendRecord } from "@/wire/records/friend";
+import { checkIfFriends } from "../../friends/lookup";
+import { generateKey } from "../../friends/store";
+import { notASpam } from "../friends/actions";
+import { storeBlock } from "../friends/blocking";
+import { announceFriendChange, filledIn } from "../friends/changes";
+import { controlPorts } from "../ports";
+import type { OwnChange } from "./ownChange";
+
+function objectionToAdding(friend: FriendRecord): TextKey | undefined {
+  if (friend.isBlockedByMe) return "FRIEND_ALREADY_IN_BLOCKED_LIST";
+  if (!friend.isInMyContacts) return undefined;
+  // Under the decoy PIN, nothing may tell who is a contact.
+  const isDecoy = prefService.getSetting("isDecoyModeEnabled") === "true";
+  return isDecoy ? "SOMETHING_WENT_WRONG" : "ALERT18";
+}
+
+async function addContact(friend: FriendRecord, userName: unknown, account: string) {
+  const { userNumber, publicKey } = friend;
+  const chatId = createChatID(account, userNumber);
+  controlPorts.resetSearchBlockStatus?.();
+  const { secretKey } = await generateKey({ userNumber, publicKey });
+  const contact = { userNumber, isInMyContacts: true, ...filledIn({ userName, secretKey }) };
+  await dbService.updateFriend(contact, null, { account });
+
+  if (await dbService.getConversationsbyId(chatId, account)) await notASpam(chatId, userNumber);
+  else inBackground("Accepting a request on the server", apiService.updateSpam(chatId));
+  announceFriendChange(userNumber, account);
+  emitLocalEvent(EListners.updateChatsSorting);
+  controlPorts.showMainSpinner?.(false);
+}
+
+async function removeContact(userNumber: string, account: string) {
+  const userName = formatNumber(userNumber);
+  const stranger = { userNumber, userName, isInMyContacts: false, isFavorite: false };
+  await dbService.updateFriend(stranger, null, { account });
+  emitLocalEvent(chatChannel(createChatID(account, userNumber)));
+}
+
+export const repeatFriendAction: OwnChange = async ({ message }, account) => {
+  const { eventType, whatsMyName, userNumber: named } = recordFrom(recordFrom(message).content);
+  const userNumber = userNumberFrom(named);
+  if (!isUserNumber(userNumber) || userNumber === account) return;
+  const stored = await dbService.getFriendByNumber(userNumber, account);
+  const friend = stored ?? (await checkIfFriends(userNumber)).user;
+
+  switch (eventType) {
+    case EFriendActionEventType.block:
+      return storeBlock(userNumber, true, account);
+    case EFriendActionEventType.unblock:
+      return storeBlock(userNumber, false, account);
+    case EFriendActionEventType.removed:
+      return removeContact(userNumber, account);
+    case EFriendActionEventType.added: {
+      // A record that was fetched just now already says "contact", and is no reason to object.
+      const objection = stored && objectionToAdding(stored);
+      if (!objection) return addContact(friend, whatsMyName, account);
+      return isAppLocked() ? undefined : showMessage(translateText(objection));
+    }
+    default:
+      return undefined;
+  }
+};

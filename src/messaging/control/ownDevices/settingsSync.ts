@@ -1,0 +1,137 @@
+/** `SYNC_USER_SETTINGS`: what another device of the account says it has changed. */
+import { chatChannel, EListners } from "@/core/channels";
+import { corvelService } from "@/core/corvel";
+import { logFailure } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { appStore, updateCallLogsCount } from "@/core/store";
+import { dbService } from "@/db";
+import { EMsgTypes } from "@/wire/enums";
+import { textFrom } from "@/wire/fields";
+import { isRecord, listFrom, recordFrom } from "@/wire/json";
+import type { ConversationInput } from "@/wire/records/conversation";
+import type { MessageRecord } from "@/wire/records/message";
+import { refreshChatAfterDelete } from "../../chats/updates";
+import { permissionsIn } from "../friends/changes";
+import { controlPorts } from "../ports";
+import { releaseServerCopy } from "../serverCopy";
+import { inOrderOfChanges, type OwnChange, takeOverPrivacy } from "./ownChange";
+
+function isTrue(value: unknown): boolean {
+  return String(value) === "true";
+}
+
+/** For a change that is about one chat. Without that chat here, an update would insert a bare row. */
+function inStoredChat(
+  apply: (chatId: string, change: Record<string, unknown>, account: string) => Promise<void>,
+): OwnChange {
+  return async (change, account) => {
+    const chat = await dbService.getConversationsbyId(textFrom(change.chatId), account);
+    if (chat) await apply(chat.chatId, change, account);
+  };
+}
+
+const markRead = inStoredChat(async (chatId, _change, account) => {
+  await dbService.updateConversationCountToZero(chatId, account);
+  await dbService.refreshUnreadBadge(account);
+  emitLocalEvent(chatChannel(chatId), EMsgTypes.messageSeen);
+  emitLocalEvent(EListners.updateChatsSorting);
+  controlPorts.updateNotificationBadge?.();
+});
+
+const favouriteChat = inStoredChat(async (chatId, { isFavorite }, account) => {
+  await dbService.updateConversationsbyId(chatId, { isFavorite: isTrue(isFavorite) }, account);
+  emitLocalEvent(chatChannel(chatId), "UpdateFavoriteFriends_");
+  emitLocalEvent(EListners.updateChatsSorting);
+});
+
+const pinChat = inStoredChat(async (chatId, { isPinned, chatPinTime }, account) => {
+  const pin: ConversationInput = { chatPinTime: isTrue(isPinned) ? textFrom(chatPinTime) : "" };
+  await dbService.updateConversationsbyId(chatId, pin, account);
+  globalState.pinnedChatIDs = (await dbService.getPinnedChats()) ?? [];
+  emitLocalEvent(EListners.updateChatsSorting);
+});
+
+const setGroupTimer = inStoredChat(async (chatId, { bubbleDuration }, account) => {
+  const seconds = Number.parseInt(textFrom(bubbleDuration), 10) || 0;
+  await dbService.updateConversationBubbleSetting(chatId, seconds, account);
+});
+
+const favouriteFriend: OwnChange = async ({ otherUser, isFavorite }, account) => {
+  const userNumber = textFrom(otherUser);
+  if (!userNumber || !(await dbService.getFriendByNumber(userNumber, account))) return;
+  await dbService.updateFriend({ userNumber, isFavorite: isTrue(isFavorite) }, null, { account });
+};
+
+const takeOverQrLink: OwnChange = async ({ qrLink, created }) => {
+  if (typeof qrLink !== "string" || !qrLink) return;
+  const time = Number.parseInt(textFrom(created), 10);
+  const link = { qrLink, ...(Number.isFinite(time) && { qrLinkCreationTime: String(time) }) };
+  await corvelService.set(link);
+  emitLocalEvent(EListners.qrLinkSynced, link);
+};
+
+const takeOverChatPrivacy: OwnChange = async (change) => {
+  const outer = change.data ? recordFrom(change.data) : change;
+  await takeOverPrivacy(isRecord(outer.data) ? outer.data : outer);
+  emitLocalEvent(EListners.chatPrivacySynced, permissionsIn(corvelService.get()));
+};
+
+async function callsAt(createds: unknown, account: string): Promise<MessageRecord[]> {
+  const wanted = new Set(listFrom(createds).map(textFrom));
+  if (wanted.size === 0) return [];
+  return (await dbService.getAllCallMessages(account)).filter(({ created }) => wanted.has(created));
+}
+
+async function refreshChatsOf(calls: readonly MessageRecord[], account: string): Promise<void> {
+  if (calls.length === 0) return;
+  for (const chatId of new Set(calls.map(({ conversationId }) => conversationId))) {
+    await refreshChatAfterDelete(chatId);
+  }
+  emitLocalEvent(EListners.callLogsListener);
+  appStore.dispatch(updateCallLogsCount({ count: await dbService.getLogCount(account) }));
+}
+
+const hideCalls: OwnChange = async ({ createds }, account) => {
+  const calls = await callsAt(createds, account);
+  await dbService.hideCallLogsInChat(
+    null,
+    calls.map(({ created }) => created),
+  );
+  await refreshChatsOf(calls, account);
+};
+
+/** Takes the calls out of their chats and out of the call log. */
+async function deleteCallBannersByCreated(createds: unknown, account: string): Promise<void> {
+  const calls = await callsAt(createds, account);
+  for (const call of calls) {
+    const content = recordFrom(call.content);
+    await dbService.deleteCallLogMsgFromChat(call);
+    await dbService.deleteCallLog(textFrom(recordFrom(content.logData).id ?? content.id));
+  }
+  await refreshChatsOf(calls, account);
+}
+
+const CHANGES = new Map<unknown, OwnChange>([
+  ["conversationRead", markRead],
+  ["favoriteConversation", favouriteChat],
+  ["favoriteFriend", favouriteFriend],
+  ["pinConversation", pinChat],
+  ["groupBubbleSettings", setGroupTimer],
+  ["syncQRCode", takeOverQrLink],
+  ["chatPrivacyUpdate", takeOverChatPrivacy],
+  ["hideCallLogsInChat", hideCalls],
+  ["deleteCallLogs", ({ createds }, account) => deleteCallBannersByCreated(createds, account)],
+]);
+
+/** The server's copy goes whatever the outcome: replayed later, it would undo newer changes. */
+export function processSyncUserSettings(payload: unknown): Promise<void> {
+  const event = recordFrom(payload);
+  const change = recordFrom(event.content);
+  return inOrderOfChanges(async (account) => {
+    await CHANGES.get(change.type)?.(change, account).catch((error) =>
+      logFailure("Applying a setting from another device", error),
+    );
+    releaseServerCopy(event, account);
+  });
+}

@@ -1,0 +1,176 @@
+import {
+  caughtUp,
+  chatOf,
+  eventually,
+  openChatter,
+  rowsOf,
+  rowWith,
+  say,
+  sendByHand,
+  textsOf,
+  twoFriends,
+  waitingOn,
+} from "@testing/chatting";
+import { expect, test, vi } from "vitest";
+import { ECALLSTATES, EMsgTypes } from "@/wire/enums";
+
+vi.setConfig({ testTimeout: 60_000 });
+
+const DELIVERED = { isMsgSent: true, isMessageDelivered: true, lastDelivered: expect.any(Number) };
+
+test("two people who are online read each other, and see that it arrived", async () => {
+  const { server, ada, ben } = await twoFriends();
+  await say(ada, ben, "Seven o'clock?");
+  await eventually(() => textsOf(ben, ada)).toEqual(["Seven o'clock?"]);
+  await say(ben, ada, "Eight");
+
+  await eventually(() => textsOf(ada, ben)).toEqual(["Seven o'clock?", "Eight"]);
+  await eventually(() => rowWith(ada, ben, "Seven o'clock?")).toMatchObject(DELIVERED);
+  expect(await rowWith(ada, ben, "Eight")).toMatchObject({ isMine: false, renderTime: false });
+  expect(await ben.dbService.getConversations()).toMatchObject([{ chatId: chatOf(ada, ben) }]);
+  await caughtUp(server, ada);
+  await caughtUp(server, ben);
+});
+
+test("what was written while he was away waits unreadable, then comes in order", async () => {
+  const { server, ada, ben } = await twoFriends();
+  await ben.goOffline();
+  for (const text of ["first secret", "second secret", "third secret"]) await say(ada, ben, text);
+  expect(JSON.stringify(waitingOn(server, ben))).not.toContain("secret");
+  expect(await rowWith(ada, ben, "third secret")).toMatchObject({ lastDelivered: null });
+
+  await ada.goOffline();
+  await ben.goOnline();
+  await caughtUp(server, ben);
+  expect(await textsOf(ben, ada)).toEqual(["first secret", "second secret", "third secret"]);
+  expect(waitingOn(server, ada).filter(({ kind }) => kind.includes("delivery"))).toHaveLength(1);
+
+  await ada.goOnline();
+  await eventually(() => rowsOf(ada, ben)).toMatchObject([DELIVERED, DELIVERED, DELIVERED]);
+});
+
+test("a text written offline survives a killed app and goes out once", async () => {
+  const { server, ada, ben } = await twoFriends();
+  await say(ada, ben, "hello");
+  await ada.goOffline();
+  await ada.sendText({ to: ben.userNumber, text: "from the tunnel" });
+  const restarted = await ada.restart();
+  expect(await rowWith(restarted, ben, "from the tunnel")).toMatchObject({ isMsgSent: false });
+
+  await restarted.goOnline();
+  await eventually(() => rowWith(restarted, ben, "from the tunnel")).toMatchObject(DELIVERED);
+  await caughtUp(server, ben);
+  expect(await textsOf(ben, ada)).toEqual(["hello", "from the tunnel"]);
+});
+
+test("a server that dies between storing and acknowledging neither loses nor doubles", async () => {
+  const { server, ada, ben } = await twoFriends();
+  await say(ada, ben, "hello");
+  await caughtUp(server, ben);
+  await caughtUp(server, ada);
+  const { inbox } = server.store;
+  const { put } = inbox;
+  vi.spyOn(inbox, "put").mockImplementation((...item) => {
+    put(...item);
+    ada.line.cut();
+  });
+
+  await ada.sendText({ to: ben.userNumber, text: "exactly once" });
+  await eventually(() => textsOf(ben, ada)).toContain("exactly once");
+  await server.restart();
+  expect(await rowWith(ada, ben, "exactly once")).toMatchObject({ isMsgSent: false });
+
+  await Promise.all([ada.goOnline(), ben.goOnline()]);
+  await eventually(() => rowWith(ada, ben, "exactly once")).toMatchObject(DELIVERED);
+  await caughtUp(server, ben);
+  expect(await textsOf(ben, ada)).toEqual(["hello", "exactly once"]);
+});
+
+test("what can't be stored stays on the server, and so does the edit behind it", async () => {
+  const { server, ada, ben } = await twoFriends();
+  await say(ada, ben, "hello");
+  await caughtUp(server, ben);
+  await ben.goOffline();
+  const { created } = await say(ada, ben, "Monday");
+  await sendByHand(ada, ben, {
+    type: EMsgTypes.editMessage,
+    sealed: { created, content: "Friday" },
+  });
+
+  ben.device.setDiskFull(true);
+  await ben.messagesService.processAllMessages(waitingOn(server, ben).map(({ body }) => body));
+  ben.device.setDiskFull(false);
+  expect(await textsOf(ben, ada)).toEqual(["hello"]);
+
+  // Whatever he has queued goes out first; had it been a delete, the batch after would be empty.
+  await ben.goOnline();
+  await caughtUp(server, ben);
+  expect(await textsOf(ben, ada)).toEqual(["hello", "Friday"]);
+});
+
+test("each of two devices gets everything, the account's own messages included", async () => {
+  const { server, ada, ben } = await twoFriends();
+  const tablet = await ada.openSecondDevice();
+  const question = await say(ada, ben, "Coming?");
+  await eventually(() => rowsOf(tablet, ben)).toMatchObject([
+    { content: "Coming?", user: ada.userNumber, isMine: true, isMsgSent: true, renderTime: true },
+  ]);
+
+  await tablet.goOffline();
+  await say(ben, ada, "On my way");
+  await eventually(() => textsOf(ada, ben)).toEqual(["Coming?", "On my way"]);
+  await sendByHand(ada, ben, { type: EMsgTypes.deleteMessageForMe, content: [question.created] });
+  await caughtUp(server, ada);
+  await tablet.goOnline();
+  await caughtUp(server, tablet);
+  await caughtUp(server, ben);
+
+  expect(await textsOf(tablet, ben)).toEqual(["On my way"]);
+  expect(await textsOf(ben, ada)).toEqual(["Coming?", "On my way"]);
+});
+
+test("after the sender has changed her key, older and newer messages are both read", async () => {
+  const { server, ada, ben } = await twoFriends();
+  await ben.goOffline();
+  await say(ada, ben, "under the old key");
+  await ada.messageGroupSrv.initKeyChangeProcessV2();
+  await say(ada, ben, "under the new key");
+
+  await ben.goOnline();
+  await eventually(() => textsOf(ben, ada)).toEqual(["under the old key", "under the new key"]);
+  await say(ben, ada, "got both");
+  await eventually(() => textsOf(ada, ben)).toContain("got both");
+  await caughtUp(server, ben);
+});
+
+test("a message that no key opens is shown to its sender as not delivered", async () => {
+  const { server, ada, ben } = await twoFriends();
+  await ben.goOffline();
+  const { created } = await say(ada, ben, "lost in the post");
+  const garbled = await ada.cryptoService.encryptMessage({
+    message: "?",
+    secretKey: "ab".repeat(32),
+  });
+  await sendByHand(ada, ben, { type: EMsgTypes.text, created, content: garbled });
+
+  await ben.goOnline();
+  await eventually(() => rowWith(ada, ben, "lost in the post")).toMatchObject({
+    isMessageDelivered: false,
+  });
+  await say(ada, ben, "second try");
+  await eventually(() => textsOf(ben, ada)).toEqual(["second try"]);
+  await caughtUp(server, ben);
+});
+
+test("a stranger's message is a request, and is counted as one", async () => {
+  const { server, ben } = await twoFriends();
+  const cleo = await openChatter(server, "Cleo");
+  server.store.accounts.update(ben.userNumber, { allowMessages: ECALLSTATES.ALLOW_CONTACT_REQ });
+  await say(cleo, ben, "We met on Tuesday");
+
+  await eventually(() => textsOf(ben, cleo)).toEqual(["We met on Tuesday"]);
+  await eventually(() => rowWith(cleo, ben, "We met on Tuesday")).toMatchObject(DELIVERED);
+  await eventually(() => ben.dbService.getSpamConversationsCount()).toBe(1);
+  expect(await ben.dbService.getTotalConversationsCount()).toBe(0);
+  await caughtUp(server, ben);
+});

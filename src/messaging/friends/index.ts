@@ -1,0 +1,16 @@
+import * as lists from "./lists";
+import * as lookup from "./lookup";
+import * as rooms from "./rooms";
+import { generateFriendSecretKeyAndUpdateInDB, generateKey } from "./store";
+import { processFriends, processUserFriendsOnLogin } from "./sync";
+
+export const friendOperations = {
+  ...lookup,
+  ...rooms,
+  getAllFriends: lists.getAllFriends,
+  resetFriendsSyncStateForUser: lists.resetFriendsSyncStateForUser,
+  generateKey,
+  generateFriendSecretKeyAndUpdateInDB,
+  processFriends,
+  processUserFriendsOnLogin,
+};

@@ -1,0 +1,108 @@
+import { apiService } from "@/api";
+import { RefusalError } from "@/api/errors";
+import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { chatChannel } from "@/core/channels";
+import { type Corvel, corvelService } from "@/core/corvel";
+import { inBackground } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { createSharedRuns } from "@/core/serial";
+import { dbService } from "@/db";
+import { createChatID as chatOf } from "@/wire/chatId";
+import { formatNumber, padNumber } from "@/wire/numbers";
+import { type FriendProfile, type FriendRecord, friendFrom } from "@/wire/records/friend";
+import { storeFriend } from "./store";
+
+/** Tells an open chat to read its friend again. */
+const FETCH_USER = "FETCH_USER_";
+
+const lookupsInFlight = createSharedRuns<FriendRecord>();
+
+export function creator(): Corvel {
+  return corvelService.get();
+}
+
+/** The signed-in account's chat with somebody. */
+export function createChatID(userNumber: string): string {
+  return chatOf(currentUserNumber(), padNumber(userNumber));
+}
+
+/** A contact who is still listed under the bare number was never really added. */
+export function isFriend({ isInMyContacts, userName, userNumber }: FriendProfile): boolean {
+  return isInMyContacts && userName !== formatNumber(userNumber);
+}
+
+/** Fetches, keys and stores a person. Rejects with a `RefusalError` when there is no such account. */
+export async function getFriendFromServer(
+  number: string,
+  account = requireCurrentUser(),
+): Promise<FriendRecord> {
+  const userNumber = padNumber(number);
+  return lookupsInFlight(`${account}:${userNumber}`, async () => {
+    const reply = await apiService.getUserReferral(userNumber);
+    if (reply.status === "error") throw new RefusalError(reply.data);
+    const friend = await storeFriend(reply.data, { account });
+    catchUpDeliveries(friend);
+    return friend;
+  });
+}
+
+export function catchUpDeliveries({ userNumber, dateModified }: FriendRecord): void {
+  inBackground(
+    "Moving the delivered mark",
+    dbService.updateLastDeliveredAfterAppRestart(createChatID(userNumber), dateModified),
+  );
+}
+
+/** The own number gives the own profile, in the form of a friend. */
+export async function checkIfFriends(
+  number: string,
+): Promise<{ isFriend: boolean; user: FriendRecord }> {
+  const account = requireCurrentUser();
+  const userNumber = padNumber(number);
+  if (!userNumber) throw new Error("Nobody can be looked up without a number");
+  if (userNumber === account) return { isFriend: true, user: friendFrom(creator()) };
+  const user =
+    (await dbService.getFriendByNumber(userNumber, account)) ??
+    (await getFriendFromServer(userNumber, account));
+  return { isFriend: isFriend(user), user };
+}
+
+/** For names and pictures: the copy in the preferences answers without the database. */
+export async function getFriendFromNativeSettings(number: string): Promise<FriendProfile> {
+  return dbService.getFriendInPreferences(number) ?? (await checkIfFriends(number)).user;
+}
+
+export async function getFreindFromServerAndUpdateToDB(
+  number: string,
+  forceRefresh = false,
+): Promise<FriendRecord> {
+  const account = requireCurrentUser();
+  const stored = forceRefresh ? null : await dbService.getFriendByNumber(number, account);
+  if (stored) return stored;
+
+  const tellChat = () =>
+    emitLocalEvent(chatChannel(chatOf(account, padNumber(number))), FETCH_USER);
+  try {
+    const friend = await getFriendFromServer(number, account);
+    tellChat();
+    return friend;
+  } catch (error) {
+    if (error instanceof RefusalError) tellChat();
+    throw error;
+  }
+}
+
+export async function checkFriendAndSave(number: string): Promise<void> {
+  await getFreindFromServerAndUpdateToDB(number);
+}
+
+/** The friend with an agreed key, fetched once more if need be. Nothing may be sent without it. */
+export async function requireKeyedFriend(
+  number: string,
+  account = requireCurrentUser(),
+): Promise<FriendRecord> {
+  const stored = await dbService.getFriendByNumber(number, account);
+  const friend = stored?.secretKey ? stored : await getFriendFromServer(number, account);
+  if (!friend.secretKey) throw new Error("No key is agreed with this person");
+  return friend;
+}

@@ -1,0 +1,26 @@
+import { socketService } from "@/transport";
+import { EMsgTypes, EScoketEvents, EUserActionEventType } from "@/wire/enums";
+import { controlMessage } from "../send/control";
+import { allFriendNumbers } from "./sync";
+
+export type UserAction =
+  { isAccountDeleted: true } | { userName: string; imageUrl: string; thumbBase64: string };
+
+export function joinFriendsRoom(friendNumber: string): void {
+  socketService.emitSocketEvent(EScoketEvents.JOINFRIENDSROOM, { friendNumber });
+}
+
+/** Tells all friends, and resolves once the server has it. */
+export async function emitUserActionChanged(action: UserAction): Promise<void> {
+  const content =
+    "isAccountDeleted" in action ? { eventType: EUserActionEventType.ACCOUNT_DELETED } : action;
+  const message = controlMessage({ type: EMsgTypes.userAction, content: JSON.stringify(content) });
+  const friends = await allFriendNumbers();
+  await socketService.emitAndWait(EScoketEvents.USER_ACTION_CHANGED, { friends, message });
+}
+
+export async function emitReversePinTriggered(): Promise<void> {
+  const message = controlMessage({ type: EMsgTypes.reversePinTriggered });
+  const friends = await allFriendNumbers();
+  socketService.emitSocketEvent(EScoketEvents.REVERSE_PIN_TRIGGERED, { friends, message });
+}

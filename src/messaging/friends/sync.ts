@@ -1,0 +1,57 @@
+import { requireCurrentUser } from "@/core/account";
+import { EListners } from "@/core/channels";
+import { logFailure } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { filterSpecialNumbersFromFriends } from "@/core/helpers/people";
+import { syncLoadingState } from "@/core/store/syncLoadingState";
+import { dbService } from "@/db";
+import { socketService } from "@/transport";
+import { referralRecordSchema } from "@/wire/records/account";
+import type { FriendRecord } from "@/wire/records/friend";
+import { catchUpDeliveries } from "./lookup";
+import { assertSignedIn, storeFriend } from "./store";
+
+export function markContactsDone(): void {
+  syncLoadingState.setContactsDone();
+  emitLocalEvent(EListners.syncLoadingStep, { type: "contacts" });
+}
+
+export async function allFriendNumbers(): Promise<string[]> {
+  return (await dbService.getAllFriendsNumbers()).map(({ userNumber }) => userNumber);
+}
+
+/** In list order. One record that can't be stored must not cost the others. */
+async function storeFriends(records: readonly unknown[], account: string): Promise<FriendRecord[]> {
+  const stored: FriendRecord[] = [];
+  for (const record of records) {
+    try {
+      stored.push(await storeFriend(referralRecordSchema.parse(record), { quiet: true, account }));
+    } catch (error) {
+      logFailure("Storing a friend", error);
+    }
+    assertSignedIn(account);
+  }
+  return stored;
+}
+
+export async function processFriends(
+  records: readonly unknown[],
+  isLastPage = false,
+): Promise<void> {
+  await storeFriends(records, requireCurrentUser());
+  if (isLastPage) markContactsDone();
+}
+
+export async function processUserFriendsOnLogin(records: readonly unknown[]): Promise<void> {
+  const account = requireCurrentUser();
+  const friends = await storeFriends(records, account);
+  friends.forEach(catchUpDeliveries);
+  markContactsDone();
+  if (friends.length > 0) await dbService.updateFriendsOnSocket(account);
+}
+
+/** Tells the server whom this device knows, before the pages of the re-sync are asked for. */
+export async function startSyncingFriends(): Promise<void> {
+  const numbers = filterSpecialNumbersFromFriends(await allFriendNumbers());
+  await socketService.askServer("fetchFriendsFromSql", numbers.join(","));
+}

@@ -1,0 +1,214 @@
+import {
+  chatOf,
+  envelopeFor,
+  eventually,
+  type HandMade,
+  openChatter,
+  rowsOf,
+  rowWith,
+  say,
+  sendByHand,
+  textsOf,
+  twoFriends,
+} from "@testing/chatting";
+import { befriend } from "@testing/messenger";
+import { expect, test, vi } from "vitest";
+import {
+  EConvoType,
+  EScoketEvents,
+  EUPDATEUSERINFO,
+  ESocketChatConfigEvents as Kind,
+  EMsgTypes as Type,
+} from "@/wire/enums";
+
+vi.setConfig({ testTimeout: 90_000 });
+
+/** Ada and Ben have a chat. Mallory is Ben's friend too, and knows every id in it. */
+async function setScene() {
+  const { server, ada, ben } = await twoFriends();
+  const mallory = await openChatter(server, "Mallory");
+  await befriend(ben, mallory);
+  const fromAda = await say(ada, ben, "from Ada");
+  const toAda = await say(ben, ada, "to Ada");
+  const toMallory = await say(ben, mallory, "to Mallory");
+  const voice = { type: Type.voice, created: "1700000000000", sealed: "https://files.example/1" };
+  await sendByHand(mallory, ben, voice);
+  for (const [partner, text] of [
+    [ada, "to Ada"],
+    [mallory, "to Mallory"],
+  ] as const) {
+    await eventually(async () => (await rowWith(ben, partner, text))?.deliveredTime).toBeTruthy();
+  }
+  await eventually(() => rowsOf(ben, mallory)).toHaveLength(2);
+  await eventually(() => rowsOf(ben, ada)).toHaveLength(2);
+  const ids = [fromAda.created, toAda.created, toMallory.created];
+  return { ada, ben, mallory, ids, fromAda, toAda, toMallory, voice };
+}
+
+type Scene = Awaited<ReturnType<typeof setScene>>;
+
+interface Forgery {
+  event: string;
+  payload: Record<string, unknown>;
+  /** Only the server can tell it from the real thing. */
+  needsServer?: boolean;
+}
+
+async function forgeries(scene: Scene): Promise<Record<string, Forgery>> {
+  const { ada, ben, mallory, ids, fromAda, toAda, toMallory, voice } = scene;
+  const chatId = chatOf(ada, ben);
+  const inTheirs = { conversationId: chatId };
+  const chat = async (message: HandMade, outside = {}): Promise<Forgery> => ({
+    event: EScoketEvents.chatConfig,
+    payload: await envelopeFor(mallory, ben, message, outside),
+  });
+  const theirs = (message: HandMade, outside = {}) =>
+    chat({ ...message, ...inTheirs }, { ...inTheirs, ...outside });
+  const convo = (type: string, fields = {}): Forgery => ({
+    event: EScoketEvents.convoConfig,
+    payload: {
+      type,
+      from: mallory.userNumber,
+      to: ben.userNumber,
+      chatId,
+      conversation: { chatId, offlineLockedBy: ada.userNumber, bubbleMessageTimer: 5 },
+      ...fields,
+    },
+  });
+  const onlyServer = (forgery: Forgery) => ({ ...forgery, needsServer: true });
+  const asAda = { user: ada.userNumber, sender: ada.userNumber };
+  const sticker = {
+    stickerName: "a",
+    extenshion: ".png",
+    stickerUrl: `${ben.device.info.origin}/a`,
+  };
+  const lock = { offlineLocked: true, offlineLockedBy: ada.userNumber };
+  const change = { udid: "hers", isDeleteData: true };
+
+  return {
+    "a text as Ada": await theirs({ type: Type.text, sealed: "lie", ...asAda }),
+    "an envelope from Ada": onlyServer(
+      await theirs({ type: Type.screenShot, ...asAda }, { from: ada.userNumber }),
+    ),
+    "a text in the clear": await chat({ type: Type.text, content: "lie" }),
+    "a delete in their chat": await theirs({ type: Type.deleteMessages, content: ids }),
+    "a delete that names their chat inside only": await chat({
+      type: Type.deleteMessages,
+      content: ids,
+      ...inTheirs,
+      ...asAda,
+    }),
+    "a delete of what she didn't write": await chat({ type: Type.deleteMessages, content: ids }),
+    "an erase as Ben's own device": await chat({
+      type: Type.deleteMessageForMe,
+      content: ids,
+      user: ben.userNumber,
+      sender: ben.userNumber,
+      receiver: ben.userNumber,
+    }),
+    "an edit of Ben's text": await chat({
+      type: Type.editMessage,
+      sealed: { created: toMallory.created, content: "lie" },
+    }),
+    "an edit that points her voice note at a file of his": await chat({
+      type: Type.editMessage,
+      sealed: { created: voice.created, content: "Yarvo/private.jpg" },
+    }),
+    "a picture that is a file of his": await chat({
+      type: Type.image,
+      sealed: "Yarvo/private.jpg",
+    }),
+    "a file that climbs": await chat({ type: Type.file, sealed: "https://x.example/../../db" }),
+    "a sticker that climbs": await chat({
+      type: Type.sticker,
+      sealed: { ...sticker, stickerName: "../../db" },
+    }),
+    "a sticker from her own server": await chat({
+      type: Type.sticker,
+      sealed: { ...sticker, stickerUrl: "https://tracker.example/a.png" },
+    }),
+    "a reaction to Ada's text": await chat({
+      type: Type.reaction,
+      content: { created: fromAda.created, emoji: "sad" },
+    }),
+    "a failure of the text to Ada": await chat({
+      type: Type.messageNotDelivered,
+      content: toAda.created,
+    }),
+    "a timer started on it": await chat({ type: Type.bubbleMessageSeen, content: toAda.created }),
+    "a lock on their chat": await theirs({ type: Type.offlineLock, content: lock }),
+    "their chat emptied": await theirs({ type: Type.conversationDeleted, content: "true" }),
+    "their chat wiped": await theirs({ type: Type.text }, { type: Kind.REVERSE_PIN_TRIGGERED }),
+    "the server's delete": await theirs(
+      { type: Type.text },
+      { type: Kind.DELETE_MESSAGE_ARRAY, ids },
+    ),
+    "their chat marked read": await theirs({ type: Type.text }, { type: Type.messageSeen }),
+    "their push token replaced": await theirs(
+      { type: Type.keyChanged },
+      { pushToken: "CHAT_hers", syncPushToken: true },
+    ),
+    "a block by the operator": onlyServer(
+      await chat(
+        { type: Type.adminAction, content: { isBlocked: true } },
+        { type: Kind.ADMIN_ACTION },
+      ),
+    ),
+    "content that is no list": await chat({ type: Type.deleteMessages, content: "{" }),
+    "a type out of the prototype": await chat({ type: "constructor" }),
+    "no message at all": await chat({ type: Type.text }, { message: null }),
+    "their chat deleted": convo(EConvoType.DELETEFOREVEYONE),
+    "their chat locked": convo(EConvoType.OFFLINELOCK),
+    "their timer set": convo(EConvoType.UPDATE_BUBBLE_TIMER),
+    "a device change as a chat event": convo(EConvoType.DEVICE_CHANGED, change),
+    "a device change": onlyServer({
+      event: EScoketEvents.DEVICE_CHANGED,
+      payload: { to: ben.userNumber, ...change },
+    }),
+    "Ada's key replaced": onlyServer({
+      event: EScoketEvents.UPDATE_USER_REAL_TIMEINFO,
+      payload: {
+        type: EUPDATEUSERINFO.PuBLIC_KEY,
+        from: ada.userNumber,
+        to: ben.userNumber,
+        data: { publicKey: mallory.publicKey },
+      },
+    }),
+  };
+}
+
+const isProbe = (content: string) => content.startsWith("after ");
+
+async function holdings({ ada, ben, mallory }: Scene) {
+  return structuredClone({
+    account: ben.globalState.currentUser,
+    withAda: await rowsOf(ben, ada),
+    theirChat: await ben.dbService.getConversationsbyId(chatOf(ada, ben)),
+    ada: await ben.dbService.getFriendByNumber(ada.userNumber),
+    withMallory: (await rowsOf(ben, mallory)).filter(({ content }) => !isProbe(content)),
+  });
+}
+
+const ways: Record<string, (scene: Scene, forgery: Forgery) => Promise<unknown>> = {
+  "through the server": ({ mallory }, { event, payload }) =>
+    mallory.socketService.askServer(event, payload),
+  "past a server that checks nothing but who is sending": async ({ ben }, forgery) => {
+    const { chatConfigEventReceived, processConversationListner } = ben.messagesService;
+    if (forgery.needsServer) return;
+    const isChat = forgery.event === EScoketEvents.chatConfig;
+    await (isChat ? chatConfigEventReceived : processConversationListner)(forgery.payload);
+  },
+};
+
+test.each(Object.entries(ways))("a friend's forgeries %s change nothing", async (_, deliver) => {
+  const scene = await setScene();
+  const { ben, mallory } = scene;
+  const before = await holdings(scene);
+
+  for (const [name, forgery] of Object.entries(await forgeries(scene))) {
+    await deliver(scene, forgery);
+    await sendByHand(mallory, ben, { type: Type.text, sealed: `after ${name}` });
+    await eventually(() => textsOf(ben, mallory)).toContain(`after ${name}`);
+    expect(await holdings(scene), name).toEqual(before);
+  }
+});

@@ -1,0 +1,49 @@
+import { chatOperations } from "./chats";
+import { createFirstGroup, updateExistingMessage } from "./chats/groups";
+import { openQuickChat } from "./chats/opening";
+import { controlOperations } from "./control";
+import { friendOperations } from "./friends";
+import * as groupKeyChange from "./keys/groupKeyChange";
+import { showKeyChangeAlert } from "./keys/prompt";
+import { emitKeyChangeToAllFriends, initKeyChangeProcessV2 } from "./keys/rotation";
+import * as verification from "./keys/verification";
+import * as pendingQueue from "./pending/queue";
+import { receiveOperations } from "./receive";
+import { updateMessageReaction } from "./receive/reactions/apply";
+import { setChatLastReactionMessage } from "./receive/reactions/preview";
+import { sendOperations } from "./send";
+import * as toGroups from "./send/toGroups";
+import { claimMediaResendKey } from "./state";
+
+export { markCallIdAsNativeProcessed } from "./state";
+
+/** Everything one-to-one: sending, receiving, friends, and the upkeep of chats. */
+export const messagesService = {
+  ...sendOperations,
+  ...receiveOperations,
+  ...pendingQueue,
+  ...friendOperations,
+  ...chatOperations,
+  ...controlOperations,
+  ...verification,
+  showKeyChangeAlert,
+  claimMediaResendKey,
+};
+
+/** Messaging's share of groups, and the change of the account's key, which concerns both. */
+export const messageGroupSrv = {
+  ...groupKeyChange,
+  createFirstGroup,
+  updateExistingMessage,
+  updateMessageReaction,
+  setChatLastReactionMessage,
+  encryptMessage: toGroups.encryptForGroup,
+  emitRemoveUserFromPendingDownloads: toGroups.emitRemoveUserFromPendingDownloads,
+  emitResendMessage: toGroups.emitResendMessage,
+  addVemmoMediaMessage: toGroups.addVemmoMediaMessage,
+  initKeyChangeProcess: initKeyChangeProcessV2,
+  initKeyChangeProcessV2,
+  emitKeyChangeToAllFriends,
+};
+
+export const msgCommonSrv = { openQuickChat };

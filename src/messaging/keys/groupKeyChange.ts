@@ -1,0 +1,44 @@
+import { requireCurrentUser } from "@/core/account";
+import { EListners } from "@/core/channels";
+import { logFailure } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { prefService } from "@/core/prefs";
+import { dbService } from "@/db";
+import { socketService } from "@/transport";
+import { EScoketEvents } from "@/wire/enums";
+import { textFrom } from "@/wire/fields";
+import { recordFrom } from "@/wire/json";
+import { emitLocalChatUpdate } from "../chats/updates";
+import type { GroupKeyChange } from "../engines";
+import { messagingPorts } from "../ports";
+
+/** A change for a group that isn't stored is dropped. */
+export async function processKeyChange(change: GroupKeyChange): Promise<void> {
+  if (await dbService.getConversationsbyId(change.groupId)) await processKeyChangeCase(change);
+}
+
+export async function processKeyChangeCase(change: GroupKeyChange): Promise<void> {
+  const { groups } = messagingPorts;
+  if (!groups) throw new Error("Groups are not available yet");
+  const account = requireCurrentUser();
+  const { groupId, created } = change;
+
+  const stored = await prefService.getInternetCredentialsForServer(`${account}_${groupId}`);
+  await dbService
+    .updateConversationsbyId(
+      groupId,
+      { sharedKey: textFrom(recordFrom(stored).sharedKey) },
+      account,
+    )
+    .catch((error: unknown) => logFailure("Storing a group's key", error));
+  await groups.createGroupKey(change);
+
+  if (created) {
+    socketService.emitSocketEvent(EScoketEvents.GROUP_MESSAGES_REMOVE_MESSAGES_BY_ID, {
+      messageId: created,
+      userNumber: account,
+    });
+  }
+  emitLocalEvent(EListners.updateChatsSorting);
+  emitLocalChatUpdate(groupId);
+}

@@ -1,0 +1,93 @@
+import { apiService } from "@/api";
+import { accountKey, requireCurrentUser } from "@/core/account";
+import { corvelService } from "@/core/corvel";
+import { inBackground } from "@/core/debugLog";
+import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
+import { prefService } from "@/core/prefs";
+import { createSharedRuns } from "@/core/serial";
+import { dbService } from "@/db";
+import { device } from "@/device";
+import type { KeyPair } from "@/device/types";
+import { cryptoService } from "@/transport";
+import { APP_VERSION } from "@/wire/version";
+import { assertSignedIn, generateKey } from "../friends/store";
+import { messagingPorts } from "../ports";
+import { readKeyPair, setOldUserKeys, setUserKeys, writeKeyPair } from "./keyPairs";
+
+export interface KeyChangeOptions {
+  onProgress?(percent: number): void;
+  /** The one-time change that an app update asks for, which is recorded as done. */
+  isCurveChangeProcess?: boolean;
+}
+
+const rotations = createSharedRuns<void>();
+
+/** The new pair, from before the server hears of it until every friend's key is agreed from it. */
+const pendingName = (account: string) => `account_${account}_pendingKeypair`;
+
+async function pendingPair(account: string): Promise<KeyPair> {
+  const unfinished = await readKeyPair(pendingName(account));
+  if (unfinished) return unfinished;
+  const pair = await cryptoService.getUserKeys();
+  await writeKeyPair(pendingName(account), pair);
+  return pair;
+}
+
+async function adopt(account: string, pair: KeyPair): Promise<void> {
+  assertSignedIn(account);
+  const { publicKey, privateKey } = corvelService.get();
+  // Equal when an earlier attempt came this far: the old pair is then saved already.
+  if (publicKey && privateKey && publicKey !== pair.publicKey) {
+    await setOldUserKeys(account, { publicKey, privateKey });
+  }
+  assertSignedIn(account);
+  await corvelService.set({ ...pair, appVersion: APP_VERSION });
+  await setUserKeys({ ...pair, userNumber: account });
+}
+
+/** Agrees every friend's key anew, from the pair that the account has now. */
+export async function agreeFriendKeys(account: string): Promise<void> {
+  for (const { userNumber, publicKey } of await dbService.getMyAllFriends(account)) {
+    assertSignedIn(account);
+    const keyed = await generateKey({ userNumber, publicKey });
+    await dbService.updateFriend(keyed, null, { account, skipRefresh: true });
+  }
+}
+
+/** Every step may be repeated, so a failed or interrupted rotation is simply run again. */
+async function rotate(account: string): Promise<void> {
+  const pair = await pendingPair(account);
+  assertSignedIn(account);
+  await apiService.updateUser({ publicKey: pair.publicKey, appVersion: APP_VERSION });
+  await adopt(account, pair);
+  await agreeFriendKeys(account);
+  assertSignedIn(account);
+  inBackground("Reporting the key change", apiService.onKeyChange(pair.publicKey));
+  await emitKeyChangeToAllFriends();
+  await device.credentials.deleteInternetCredentialsForServer(pendingName(account));
+}
+
+export async function emitKeyChangeToAllFriends(): Promise<void> {
+  await messagingPorts.emitUserDetail();
+  messagingPorts.groups?.emitGroupChangeAllkey();
+}
+
+/** Gives the account a new key pair. The phone keeps its old one until the server has the new. */
+export async function initKeyChangeProcessV2({
+  onProgress,
+  isCurveChangeProcess,
+}: KeyChangeOptions = {}): Promise<void> {
+  const account = requireCurrentUser();
+  await rotations(account, () => rotate(account));
+  onProgress?.(100);
+  if (isCurveChangeProcess) {
+    const done = accountKey(EYarvoHelperSettingsForUser.UPDATE_PROCESS_COMPLETED, account);
+    await prefService.setSettingAsync(done, true);
+  }
+}
+
+/** Finishes a rotation that was cut short, whose key the server may be handing out already. */
+export async function resumeKeyChange(): Promise<void> {
+  const isUnfinished = prefService.getEncryptedTokenSync(pendingName(requireCurrentUser()));
+  if (isUnfinished) await initKeyChangeProcessV2();
+}

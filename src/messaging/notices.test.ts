@@ -1,0 +1,90 @@
+import {
+  caughtUp,
+  chatOf,
+  envelopeFor,
+  eventually,
+  rowWith,
+  say,
+  sendByHand,
+  textsOf,
+  twoFriends,
+} from "@testing/chatting";
+import { expect, test, vi } from "vitest";
+import { ESocketChatConfigEvents as Kind, EMsgTypes as Type } from "@/wire/enums";
+
+vi.setConfig({ testTimeout: 60_000 });
+
+test("a friend who hides his delivery status leaves no mark", async () => {
+  const { server, ada, ben } = await twoFriends();
+  server.store.accounts.update(ben.userNumber, { hideDS: false });
+  await ada.messagesService.getFriendFromServer(ben.userNumber);
+  await say(ada, ben, "there?");
+  await caughtUp(server, ben);
+  await caughtUp(server, ada);
+  expect(await rowWith(ada, ben, "there?")).toMatchObject({ lastDelivered: null });
+});
+
+test("a disappearing message counts down from when he saw it, not from when she hears", async () => {
+  const { server, ada, ben } = await twoFriends();
+  await ada.sendText({ to: ben.userNumber, text: "brief", disappearsAfter: 3600 });
+  await eventually(() => rowWith(ben, ada, "brief")).toMatchObject({ bubbleMessageAddedTime: "" });
+  const content = (await rowWith(ben, ada, "brief"))?.created;
+  await ada.goOffline();
+  const seenAt = String(Date.now() - 60_000);
+  await sendByHand(ben, ada, { type: Type.bubbleMessageSeen, content, created: seenAt });
+
+  await ada.goOnline();
+  await caughtUp(server, ada);
+  expect(await rowWith(ada, ben, "brief")).toMatchObject({ bubbleMessageAddedTime: seenAt });
+});
+
+test("a reaction is the chat's preview until it is taken back", async () => {
+  const { ada, ben } = await twoFriends();
+  const { created } = await say(ada, ben, "guess what");
+  const preview = () => ada.dbService.getLastMessageForChatInPreferences(chatOf(ada, ben));
+  const react = (fields: object) =>
+    sendByHand(ben, ada, {
+      type: Type.reaction,
+      content: { created, isChatNotification: true, ...fields },
+    });
+
+  await react({ emoji: "heart" });
+  await eventually(preview).toMatchObject({ type: Type.reaction, content: "heart" });
+  await react({ type: "remove" });
+  await eventually(preview).toMatchObject({ type: Type.text, created });
+  expect((await rowWith(ada, ben, "guess what"))?.reactions).toEqual({});
+});
+
+test("what is read on one device is read on the other", async () => {
+  const { server, ada, ben } = await twoFriends();
+  const tablet = await ben.openSecondDevice();
+  await say(ada, ben, "one");
+  await caughtUp(server, tablet);
+  expect(await tablet.dbService.getTotalConversationsCount()).toBe(1);
+
+  ben.globalState.currentChat = chatOf(ada, ben);
+  await say(ada, ben, "two");
+  await eventually(() => rowWith(tablet, ada, "two")).toMatchObject({ renderTime: true });
+  expect(await tablet.dbService.getTotalConversationsCount()).toBe(0);
+});
+
+test("a blocked account is signed out quietly, keeps its chats and is told why", async () => {
+  const { ada, ben } = await twoFriends();
+  await say(ada, ben, "still here");
+  const signoutProcess = vi.fn(async () => {});
+  ben.provideControlPorts({ signoutProcess });
+  const requests: unknown[] = [];
+  ben.subscribeTo(ben.EListners.navigationListner, (request) => requests.push(request));
+  const notify = async (isBlocked: unknown) => {
+    const notice = { type: Type.adminAction, content: { isBlocked } };
+    const envelope = await envelopeFor(ada, ben, notice, { type: Kind.ADMIN_ACTION });
+    await ben.messagesService.chatConfigEventReceived(envelope);
+  };
+
+  await notify("true");
+  expect(signoutProcess).not.toHaveBeenCalled();
+  await notify(true);
+  expect(signoutProcess.mock.calls).toEqual([[false, true]]);
+  expect(requests).toMatchObject([{ type: "reset", params: { userNumber: ben.userNumber } }]);
+  expect(await textsOf(ben, ada)).toEqual(["still here"]);
+});

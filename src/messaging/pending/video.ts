@@ -1,0 +1,75 @@
+import { mediaProgressChannel } from "@/core/channels";
+import { emitLocalEvent } from "@/core/events";
+import { pathFinder } from "@/core/mediaPaths";
+import { dbService } from "@/db";
+import { type MessageRecord, visualContentOf } from "@/wire/records/message";
+import type { CompressionPlan, MediaMessage, MetaCompression } from "../engines";
+import { requireMediaTransfer } from "../send/uploads";
+import { MEGABYTE, planCompression } from "./compressionPlan";
+
+/** A compressor that gives up tends to leave a stub rather than fail. */
+const SMALLEST_OUTPUT_BYTES = 10_240;
+
+const inMegabytes = (bytes: number) => (bytes / MEGABYTE).toFixed(2);
+
+async function compress(path: string, plan: CompressionPlan, time: string) {
+  const media = requireMediaTransfer();
+  const report = (compressionProgress: number, isCompressing: boolean) =>
+    emitLocalEvent(mediaProgressChannel(time), {
+      compressionProgress,
+      isCompressing,
+      mediaProgress: 0,
+    });
+  try {
+    const output = await media.compressVideo(path, plan, (share) =>
+      report(Math.round(share * 100), true),
+    );
+    const facts = await media.getVideoMetaData(output);
+    if (facts.size < SMALLEST_OUTPUT_BYTES || !facts.duration) {
+      throw new Error("The compressed video is unusable");
+    }
+    return { facts, stored: await media.moveVideoToConatiner(output) };
+  } finally {
+    report(100, false);
+  }
+}
+
+/** Saved on the row, so that a later resend doesn't compress again. */
+async function record(message: MessageRecord, metaCompression: MetaCompression) {
+  const recorded = { ...message, metaData: { ...message.metaData, metaCompression } };
+  await dbService.updateMessagebyId(recorded, message.user);
+  return recorded;
+}
+
+export async function prepareVideoForResend(message: MessageRecord): Promise<MediaMessage> {
+  const { path: storedPath, text = "" } = visualContentOf(message.content);
+  const path = pathFinder(storedPath);
+  const original = await requireMediaTransfer().getVideoMetaData(path);
+  const originalSize = inMegabytes(original.size);
+
+  const plan = planCompression(original);
+  if (!plan) {
+    const meta = {
+      compressionTime: "0",
+      originalSize,
+      compressedSize: originalSize,
+      skipped: true,
+    };
+    return { ...(await record(message, meta)), extraData: { path, text } };
+  }
+
+  const startedAt = Date.now();
+  const { facts, stored } = await compress(path, plan, message.time);
+  const compressionMeta = {
+    compressionTime: ((Date.now() - startedAt) / 1000).toFixed(2),
+    originalSize,
+    compressedSize: inMegabytes(facts.size),
+    skipped: false,
+  };
+  const content = JSON.stringify({ path: stored, text });
+  const mime = `video/${stored.split(".").at(-1)}`;
+  return {
+    ...(await record({ ...message, content }, compressionMeta)),
+    extraData: { ...facts, path: pathFinder(stored), text, mime, compressionMeta },
+  };
+}

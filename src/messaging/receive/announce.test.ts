@@ -1,0 +1,57 @@
+import { chatOf, envelopeFor, type HandMade, say, twoFriends } from "@testing/chatting";
+import { expect, test } from "vitest";
+import { EMsgTypes as Type } from "@/wire/enums";
+
+test("a live message is announced as its chat and the state of the app call for", async () => {
+  const { ada, ben } = await twoFriends();
+  const chatId = chatOf(ada, ben);
+  const own = await say(ben, ada, "his own");
+  await ben.corvelService.set({ enableMessageNotification: true });
+  let signs: string[] = [];
+  ben.provideControlPorts({
+    showBanner: async () => signs.push("banner") < 0,
+    playIncomingInAppSound: () => signs.push("sound"),
+    playIncomingInAppReactionSound: () => signs.push("pop"),
+    playIncomingInAppScreenShotSound: () => signs.push("shutter"),
+  });
+
+  const text = { type: Type.text, sealed: "hello" };
+  const reacting = (fields: object) => ({
+    type: Type.reaction,
+    content: { created: own.created, ...fields },
+  });
+  const heart = reacting({ emoji: "heart" });
+  const idle = {
+    currentChat: "",
+    activeProfile: false,
+    answerdCall: false,
+    showedPinModal: false,
+    reversPinEnabled: false,
+  };
+  const open = { currentChat: chatId };
+  const cases: [string, HandMade, Partial<typeof idle> & { isMuted?: true }, string[]][] = [
+    ["another chat", { ...text, created: "1700000000000" }, {}, ["banner", "sound"]],
+    ["the same message again", { ...text, created: "1700000000000" }, {}, []],
+    ["the open chat", text, open, ["sound"]],
+    ["a profile over the open chat", text, { ...open, activeProfile: true }, ["banner", "sound"]],
+    ["the open chat during a call", text, { ...open, answerdCall: true }, []],
+    ["a muted chat", text, { isMuted: true }, []],
+    ["a muted chat that is open", text, { ...open, isMuted: true }, ["sound"]],
+    ["behind the lock", text, { ...open, showedPinModal: true }, []],
+    ["behind the decoy", text, { reversPinEnabled: true }, []],
+    ["a screenshot", { type: Type.screenShot }, {}, ["banner", "shutter"]],
+    ["a reaction in a muted chat", heart, { isMuted: true }, ["banner", "pop"]],
+    ["a reaction in the open chat", heart, open, ["pop"]],
+    ["a reaction behind the decoy", heart, { ...open, reversPinEnabled: true }, []],
+    ["a reaction taken back", reacting({ type: "remove" }), {}, []],
+    ["a reaction to her own text", reacting({ created: "1700000000000", emoji: "sad" }), {}, []],
+  ];
+
+  for (const [name, message, { isMuted, ...state }, expected] of cases) {
+    signs = [];
+    Object.assign(ben.globalState, idle, state);
+    await ben.dbService.updateConversationsbyId(chatId, { mutedAt: isMuted ? Date.now() : "" });
+    await ben.messagesService.chatConfigEventReceived(await envelopeFor(ada, ben, message));
+    expect(signs, name).toEqual(expected);
+  }
+}, 60_000);

@@ -1,0 +1,56 @@
+/** How the person and the open screens learn that something has arrived. */
+import { currentUserNumber } from "@/core/account";
+import { mayShowChats } from "@/core/appLock";
+import { chatChannel, EListners, incomingMessageChannel } from "@/core/channels";
+import { corvelService } from "@/core/corvel";
+import { inBackground } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { dbService } from "@/db";
+import type { MessageDraft } from "@/wire/records/message";
+import { checkIf2FAEnabledAndVerified } from "../chats/updates";
+import { playSoundFor, showMessageBanner } from "../control/notices/banner";
+import { SHAKING_HEAD, vibrateOnShakeHeadEmoji } from "../control/notices/vibration";
+import type { Incoming } from "./incoming";
+
+/** Behind a lock, a decoy or a screen that mustn't be left, messages arrive without a sign. */
+function mustKeepQuiet(): boolean {
+  const isCovered = globalState.isPassCodeSecurityVisible || globalState.showedDoNotCloseModal;
+  return isCovered || !mayShowChats() || !checkIf2FAEnabledAndVerified();
+}
+
+function wantsBanner({ chatId, account }: Incoming): boolean {
+  return (
+    !dbService.getChatDetailsInPrefrences(chatId, account)?.mutedAt &&
+    Boolean(corvelService.get().enableMessageNotification)
+  );
+}
+
+/** A sound for the chat on screen, a banner for any other. */
+export function announceMessage(incoming: Incoming, message: MessageDraft): void {
+  const { chatId, friend, isOwnCopy } = incoming;
+  if (isOwnCopy || mustKeepQuiet()) return;
+  const isOpen = globalState.currentChat === chatId;
+  if (isOpen && message.content === SHAKING_HEAD) vibrateOnShakeHeadEmoji();
+
+  if (isOpen && !globalState.activeProfile) playSoundFor(message.type);
+  else if (wantsBanner(incoming)) showMessageBanner({ chatId, friend, message });
+}
+
+/** Muting doesn't silence a reaction to one's own message. */
+export function announceReaction({ chatId, friend }: Incoming, message: MessageDraft): void {
+  if (mustKeepQuiet()) return;
+  if (globalState.currentChat === chatId) playSoundFor(message.type);
+  else showMessageBanner({ chatId, friend, message });
+}
+
+export function signalNewMessages({ chatId, account, road }: Incoming): void {
+  if (account !== currentUserNumber()) return;
+  if (road === "live") emitLocalEvent(incomingMessageChannel(chatId));
+  emitLocalEvent(chatChannel(chatId), "chatBadgeCounterUpdate_");
+  emitLocalEvent(EListners.updateChatsSorting);
+  inBackground("Counting unread chats", dbService.refreshUnreadBadge(account));
+  if (dbService.getChatDetailsInPrefrences(chatId, account)?.isSpam || road === "request") {
+    inBackground("Counting message requests", dbService.getSpamConversationsCount(account));
+  }
+}

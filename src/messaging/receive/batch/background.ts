@@ -1,0 +1,50 @@
+import { currentUserNumber } from "@/core/account";
+import { logFailure } from "@/core/debugLog";
+import { prefService } from "@/core/prefs";
+import { dbService } from "@/db";
+import { EChatIdInitial, partnerInChat } from "@/wire/chatId";
+import { controlPorts } from "../../control/ports";
+import { getFriendFromNativeSettings } from "../../friends/lookup";
+import { messagingPorts } from "../../ports";
+import { processAllMessages } from "./offlineBatch";
+
+const TAPPED_CHAT = "notificationClickedId";
+
+async function takeInHeldMessages(): Promise<void> {
+  const rows = await dbService.getUnProcessedMessages();
+  await processAllMessages(rows);
+  await dbService.deleteServerMessages({ messageIds: rows.map(({ id }) => Number(id)) });
+}
+
+async function takeInHeldGroupMessages(): Promise<void> {
+  const { processGroupMessages } = messagingPorts;
+  if (!processGroupMessages) return;
+  const rows = await dbService.getGroupUnProcessedMessages();
+  await processGroupMessages({ data: rows, status: "ok" });
+  await dbService.deleteServerMessages({ groupMessageIds: rows.map(({ id }) => Number(id)) });
+}
+
+async function openTappedChat(): Promise<void> {
+  const chatId = prefService.getSetting(TAPPED_CHAT);
+  if (!chatId) return;
+  prefService.setSetting(TAPPED_CHAT, "");
+  if (!chatId.startsWith(EChatIdInitial.singleChatPrefix)) {
+    await controlPorts.openQuickGroupChat?.(chatId);
+    return;
+  }
+  const partner = partnerInChat(chatId, currentUserNumber());
+  if (partner)
+    await messagingPorts.openQuickChat?.(chatId, await getFriendFromNativeSettings(partner));
+}
+
+/**
+ * Takes in what the phone held while the app was closed, and opens the chat of a tapped notification.
+ * A step that fails stops no other, and rows go only once they have been handed on.
+ */
+export async function startProcessingMessagesFromBackground(): Promise<void> {
+  if (!currentUserNumber()) return;
+  const steps = [takeInHeldMessages(), takeInHeldGroupMessages(), openTappedChat()];
+  await Promise.all(
+    steps.map((step) => step.catch((error: unknown) => logFailure("Catching up", error))),
+  );
+}

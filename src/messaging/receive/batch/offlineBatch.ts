@@ -1,0 +1,129 @@
+/** Everything that waited on the server while the phone was away. */
+import { RefusalError, refusalCode } from "@/api/errors";
+import { currentUserNumber } from "@/core/account";
+import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
+import { dbService } from "@/db";
+import { conversationsMerged } from "@/transport";
+import { listFrom, recordFrom } from "@/wire/json";
+import type { FriendRecord } from "@/wire/records/friend";
+import { type WireMessage, wireMessageShape } from "@/wire/socket/chatConfig";
+import { checked } from "@/wire/socket/shapes";
+import { processIncomingChatIds } from "../../chats/updates";
+import { releaseServerCopy } from "../../control/serverCopy";
+import { getFriendFromServer } from "../../friends/lookup";
+import { checkPendingInSentStateMessageAndStartSendingThem as resendPending } from "../../pending/queue";
+import { messagingPorts } from "../../ports";
+import { type Arrival, admit, isAdminNotice } from "../arrival";
+import { processAdminNotice } from "../effects/adminBlock";
+import { releaseMessage, takeIn } from "../intake";
+import { inChatOrder } from "../turns";
+import { closeBatchIfDone, countChat, openBatch } from "./progress";
+
+const GONE_FOR_GOOD: ReadonlySet<unknown> = new Set(["friend_deleted", "friend_not_exists"]);
+
+interface Chat {
+  chatId: string;
+  partner: string;
+  account: string;
+  arrivals: Arrival[];
+  /** When the caller has his record at hand. */
+  friend?: FriendRecord;
+}
+
+interface SortedBatch {
+  chats: Chat[];
+  adminNotices: WireMessage[];
+  /** Malformed, or from somebody who isn't in the chat. */
+  strays: Record<string, unknown>[];
+}
+
+function sortBatch(batch: unknown, account: string): SortedBatch {
+  const chats = new Map<string, Chat>();
+  const adminNotices: WireMessage[] = [];
+  const strays: SortedBatch["strays"] = [];
+  for (const item of listFrom(batch).map(recordFrom)) {
+    const conversationId = item.conversationId || item.chatId;
+    const message = checked(wireMessageShape, { ...item, conversationId });
+    const arrival = message && admit(message, account);
+    if (arrival) {
+      const { chatId, partner } = arrival;
+      const chat = chats.get(chatId) ?? { chatId, partner, account, arrivals: [] };
+      chats.set(chatId, chat);
+      chat.arrivals.push(arrival);
+    } else if (message && isAdminNotice(message, account)) adminNotices.push(message);
+    else strays.push({ ...item, conversationId });
+  }
+  for (const { arrivals } of chats.values()) {
+    arrivals.sort((one, other) => Number(one.message.time) - Number(other.message.time));
+  }
+  return { chats: [...chats.values()], adminNotices, strays };
+}
+
+/** Null when his account is no more; rejects when the server couldn't say. */
+async function findPartner({ partner, account }: Chat): Promise<FriendRecord | null> {
+  try {
+    const known = await dbService.getFriendByNumber(partner, account);
+    return known ?? (await getFriendFromServer(partner, account));
+  } catch (error) {
+    if (error instanceof RefusalError && GONE_FOR_GOOD.has(refusalCode(error.data))) return null;
+    throw error;
+  }
+}
+
+async function takeInChat(chat: Chat): Promise<void> {
+  await conversationsMerged();
+  const friend = chat.friend ?? (await findPartner(chat));
+  if (currentUserNumber() !== chat.account) return;
+  if (!friend) {
+    for (const { message } of chat.arrivals) releaseMessage(message);
+    return;
+  }
+  await takeIn(chat.arrivals, friend, "batch");
+  const upload = messagingPorts.uploadPendingChangesNow?.(chat.account, "offline batch processed");
+  if (upload) inBackground("Uploading the backup journal", upload);
+}
+
+/** However a chat ends, it is counted. Its own unsent messages go only after what it was sent. */
+async function processSingleChatAndFriend(chat: Chat): Promise<void> {
+  await inChatOrder(chat.chatId, () => takeInChat(chat)).catch((error: unknown) =>
+    logFailure("Processing a chat's waiting messages", error),
+  );
+  countChat(chat.chatId);
+  const wasLast = closeBatchIfDone();
+  if (currentUserNumber() === chat.account) void resendPending(wasLast ? undefined : chat.chatId);
+}
+
+/** Chats run side by side, each in the order of its times. Resolves when all have ended. */
+export async function processAllMessages(batch: unknown): Promise<void> {
+  const account = currentUserNumber();
+  if (!account) return;
+  writeLogToFile("Start processing single chat messages");
+  const { chats, adminNotices, strays } = sortBatch(batch, account);
+
+  for (const notice of adminNotices) {
+    releaseMessage(notice);
+    inBackground("Obeying a block", processAdminNotice(notice.content, account, "batch"));
+  }
+  for (const stray of strays) releaseServerCopy(stray, account);
+
+  const messagesOf = ({ arrivals }: Chat) => arrivals.map(({ message }) => message);
+  processIncomingChatIds(Object.fromEntries(chats.map((chat) => [chat.chatId, messagesOf(chat)])));
+  openBatch(chats.length);
+  if (chats.length > 0) await Promise.all(chats.map(processSingleChatAndFriend));
+  else if (closeBatchIfDone()) {
+    await conversationsMerged();
+    void resendPending();
+  }
+}
+
+/** The same for the messages of one friend alone; any others among them are left where they are. */
+export async function startProcessingMessages(
+  messages: unknown,
+  friend: FriendRecord,
+): Promise<void> {
+  const { chats } = sortBatch(messages, currentUserNumber());
+  const chat = chats.find(({ partner }) => partner === friend.userNumber);
+  if (!chat) return;
+  openBatch(1);
+  await processSingleChatAndFriend({ ...chat, friend });
+}

@@ -1,0 +1,34 @@
+import { EMsgSendTypes } from "@/wire/enums";
+import { numberFrom } from "@/wire/fields";
+import { type MessageDraft, metaDataFrom } from "@/wire/records/message";
+import type { Incoming } from "../incoming";
+import { remoteMediaMetaData } from "./safety";
+
+/** The row for a message. Only the fields named here are the sender's to decide. */
+export function draftOf({ message, isOwnCopy }: Incoming, content: string): MessageDraft {
+  const disappears = message.messageType === EMsgSendTypes.bubble;
+  return {
+    conversationId: message.conversationId,
+    created: message.created,
+    time: message.time,
+    type: message.type,
+    messageType: message.messageType,
+    user: message.user,
+    content,
+    duration: numberFrom(message.duration),
+    // The timer starts when the message is seen here.
+    bubbleMessageAddedTime: disappears ? "" : message.bubbleMessageAddedTime,
+    metaData: metaDataFrom(message.metaData),
+    imageMetaData: remoteMediaMetaData(message.imageMetaData),
+    isMine: isOwnCopy,
+    isMsgSent: isOwnCopy,
+    isMediaUploaded: isOwnCopy,
+    myOwnSyncMessage: isOwnCopy,
+  };
+}
+
+/** For a message that was deleted for everyone before it got here. */
+export function tombstoneOf(incoming: Incoming): MessageDraft {
+  const metaData = { deletedBy: incoming.message.user };
+  return { ...draftOf(incoming, ""), isDeleted: true, isMsgDeleted: true, metaData };
+}

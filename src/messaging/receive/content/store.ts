@@ -1,0 +1,82 @@
+import { currentUserNumber } from "@/core/account";
+import { chatChannel } from "@/core/channels";
+import { inBackground, writeLogToFile } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { isSpecialNumber } from "@/core/helpers/people";
+import { dbService } from "@/db";
+import { EMsgTypes, EScoketEvents } from "@/wire/enums";
+import { isOn } from "@/wire/json";
+import { type MessageDraft, mediaPathsOf } from "@/wire/records/message";
+import { lockChatUponScreenshot } from "../../control/locks/chatLocks";
+import { messagingPorts } from "../../ports";
+import { announceMessage, signalNewMessages } from "../announce";
+import type { Incoming } from "../incoming";
+import { emitSeenMessageEvent } from "../readSync";
+import type { Decoded, Decoder } from "./decoders";
+import { tombstoneOf } from "./draft";
+
+/** What became of a message with content. */
+export type Fate = "stored" | Exclude<Decoded, MessageDraft>;
+
+export interface Content {
+  incoming: Incoming;
+  decode: Decoder;
+}
+
+interface Stored {
+  incoming: Incoming;
+  draft: MessageDraft;
+}
+
+async function decodeContent({ incoming, decode }: Content): Promise<Decoded> {
+  const { type, created, isDeleted } = incoming.message;
+  writeLogToFile(`Message received ${type} ${created}`);
+  return isOn(isDeleted) ? tombstoneOf(incoming) : decode(incoming);
+}
+
+/** Stickers and the official accounts' media come without being asked for. */
+function downloadsByItself(draft: MessageDraft): boolean {
+  if (draft.isMsgDeleted) return false;
+  if (draft.type === EMsgTypes.sticker) return true;
+  return mediaPathsOf(draft).length > 0 && isSpecialNumber(draft.user);
+}
+
+async function followUp({ incoming, draft }: Stored): Promise<void> {
+  const { chatId, account, isOwnCopy, road } = incoming;
+  if (isOwnCopy) {
+    await dbService.updateOnlyOneMessageByCreated(draft, account);
+    emitLocalEvent(chatChannel(chatId), EScoketEvents.chatConfig);
+  } else if (draft.type === EMsgTypes.screenShot || draft.type === EMsgTypes.screenRecording) {
+    await lockChatUponScreenshot(incoming);
+  }
+  if (account !== currentUserNumber()) return;
+
+  const download = messagingPorts.downloadMarketingMediaandUpdateMessage;
+  if (download && downloadsByItself(draft)) inBackground("Downloading a medium", download(draft));
+  if (road !== "live") return;
+  if (globalState.currentChat === chatId) emitSeenMessageEvent(chatId, draft.created);
+  announceMessage(incoming, draft);
+}
+
+/**
+ * Decodes neighbouring messages of one chat side by side and stores them in one commit, which is what
+ * lets a month's worth arrive in seconds. Rejects when they couldn't be stored.
+ */
+export async function storeContent(contents: readonly Content[]): Promise<Fate[]> {
+  const decoded = await Promise.all(contents.map(decodeContent));
+  const readable = contents.flatMap(({ incoming }, index): Stored[] => {
+    const draft = decoded[index];
+    return typeof draft === "object" ? [{ incoming, draft }] : [];
+  });
+
+  const first = readable[0]?.incoming;
+  if (first) {
+    const drafts = readable.map(({ draft }) => draft);
+    const results = await dbService.addMessages(drafts, { account: first.account });
+    const fresh = readable.filter((_, index) => results[index] === "stored");
+    await Promise.all(fresh.map(followUp));
+    signalNewMessages(first);
+  }
+  return decoded.map((result) => (typeof result === "object" ? "stored" : result));
+}

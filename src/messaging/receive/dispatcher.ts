@@ -1,0 +1,137 @@
+/** The `chatConfig` events that arrive while the app is connected. */
+import * as z from "zod/mini";
+import { apiService } from "@/api";
+import { currentUserNumber } from "@/core/account";
+import {
+  allowCommunicationChannel,
+  deliveredEventsChannel,
+  EListners,
+  messageChannel,
+} from "@/core/channels";
+import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { dbService } from "@/db";
+import { conversationsMerged } from "@/transport";
+import { EMsgTypes, ESocketChatConfigEvents as Kinds } from "@/wire/enums";
+import { recordFrom } from "@/wire/json";
+import { wireMessageShape } from "@/wire/socket/chatConfig";
+import { checked, idShape, textShape } from "@/wire/socket/shapes";
+import { emitLocalChatUpdate } from "../chats/updates";
+import { asErasure } from "../control/chats/erasures";
+import { getFreindFromServerAndUpdateToDB } from "../friends/lookup";
+import { admit, partnerFor } from "./arrival";
+import { processAdminNotice } from "./effects/adminBlock";
+import { idsShape, leaveTombstones } from "./effects/changes";
+import type { Road } from "./incoming";
+import { takeIn } from "./intake";
+import { inChatOrder } from "./turns";
+
+const envelopeShape = z.looseObject({
+  type: z.string(),
+  from: textShape,
+  conversationId: textShape,
+});
+
+interface ChatEvent {
+  envelope: z.output<typeof envelopeShape>;
+  from: string;
+  chatId: string;
+  account: string;
+}
+
+type Reader = (event: ChatEvent) => Promise<void>;
+
+/** `type` is given for the notices whose kind alone says what they are. */
+function messageReader(road: Road, type?: string): Reader {
+  return async ({ envelope, from, chatId, account }) => {
+    const given = recordFrom(envelope.message);
+    const message = checked(wireMessageShape, { ...given, type: type ?? given.type });
+    const arrival = message && admit({ ...message, sender: from, conversationId: chatId }, account);
+    if (!arrival) return writeLogToFile(`Dropped a malformed ${envelope.type} from ${from}`);
+
+    await takeIn([arrival], await getFreindFromServerAndUpdateToDB(arrival.partner), road);
+    const { created } = arrival.message;
+    if (envelope.subType !== "delete_msgs") return;
+    if (await dbService.getMessagebyCreated(arrival.message, account)) {
+      inBackground("Deleting a message on the server", apiService.deleteSingleMessage(created));
+    }
+  };
+}
+
+const readReversePin = messageReader("live", EMsgTypes.reversePinTriggered);
+
+const markNotDelivered: Reader = async ({ envelope, chatId, account }) => {
+  const created = checked(idShape, recordFrom(envelope.message).created);
+  const key = { conversationId: chatId, created: created ?? "", user: account };
+  const stored = await dbService.getMessagebyCreated(key, account);
+  if (!stored) return;
+  const failed = { ...stored, isMessageDelivered: false };
+  await dbService.updateMessagebyId(failed, account);
+  emitLocalEvent(messageChannel(failed.created), failed);
+};
+
+const deleteListed: Reader = async (event) => {
+  await leaveTombstones(event, event.from, checked(idsShape, event.envelope.ids) ?? []);
+  emitLocalEvent(deliveredEventsChannel(event.chatId), event.envelope);
+};
+
+const allowCommunication: Reader = async ({ envelope, chatId, account }) => {
+  await dbService.updateConversationsbyId(chatId, { isInFriendsSpam: false }, account);
+  emitLocalEvent(allowCommunicationChannel(chatId), envelope.data);
+};
+
+/** These act inside one chat, and only on the word of one of its two members. */
+const CHAT_READERS = new Map<string, Reader>([
+  [Kinds.CREATE, messageReader("live")],
+  [Kinds.SPAM_MESSAGE, messageReader("request")],
+  [Kinds.REVERSE_PIN_TRIGGERED, (event) => asErasure(readReversePin(event))],
+  [Kinds.MESSAGE_NOT_DELIVERED, markNotDelivered],
+  [Kinds.DELETE_MESSAGE_ARRAY, deleteListed],
+  [Kinds.ALLOW_COMMUNICATION, allowCommunication],
+]);
+
+async function readInChat(event: ChatEvent): Promise<void> {
+  const { envelope, chatId, account } = event;
+  await conversationsMerged();
+  if (currentUserNumber() !== account) return;
+  const { pushToken, syncPushToken } = envelope;
+  if (syncPushToken && pushToken && typeof pushToken === "string") {
+    const storing = dbService.addConvoPushIdByConvoId(chatId, pushToken, account);
+    inBackground("Storing a push token", storing);
+  }
+  await CHAT_READERS.get(envelope.type)?.(event);
+}
+
+/** The chat, or a group, was read on another device. */
+async function markRead({ chatId, account }: ChatEvent): Promise<void> {
+  await dbService.updateConversationCountToZero(chatId, account);
+  await dbService.refreshUnreadBadge(account);
+  emitLocalChatUpdate(chatId, EMsgTypes.messageSeen);
+}
+
+async function dispatch(event: ChatEvent): Promise<void> {
+  const { envelope, from, chatId, account } = event;
+  switch (envelope.type) {
+    case Kinds.FETCH_MESSAGES:
+      return emitLocalEvent(EListners.FETCH_MESSAGES);
+    case Kinds.ADMIN_ACTION:
+      return processAdminNotice(recordFrom(envelope.message).content, account, "live");
+    case EMsgTypes.messageSeen:
+      if (from === account && chatId) await inChatOrder(chatId, () => markRead(event));
+      return;
+    default:
+      if (partnerFor(chatId, from, account)) await inChatOrder(chatId, () => readInChat(event));
+      else writeLogToFile(`Dropped ${envelope.type}: its sender isn't in that chat`);
+  }
+}
+
+/** Never rejects: what can't be handled stays on the server, and the next event is served. */
+export async function chatConfigEventReceived(payload: unknown): Promise<void> {
+  const envelope = checked(envelopeShape, payload);
+  const from = envelope?.from || checked(idShape, recordFrom(envelope?.message).user);
+  const account = currentUserNumber();
+  if (!envelope || !from || !account) return;
+  await dispatch({ envelope, from, chatId: envelope.conversationId, account }).catch(
+    (error: unknown) => logFailure(`Taking in ${envelope.type}`, error),
+  );
+}

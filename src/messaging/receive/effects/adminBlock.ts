@@ -1,0 +1,36 @@
+import { currentUserNumber } from "@/core/account";
+import { EListners } from "@/core/channels";
+import { socketEventEmiiter } from "@/core/commands";
+import { delay } from "@/core/deadline";
+import { writeLogToFile } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { dbService } from "@/db";
+import { recordFrom } from "@/wire/json";
+import { controlPorts } from "../../control/ports";
+
+/** What is under way gets this long to finish, the notice's own delete among it. */
+const GRACE_MS = { live: 1000, batch: 5000 };
+
+/** Signs out an account that the server has blocked. Its chats stay on the phone. */
+export async function processAdminNotice(
+  content: unknown,
+  account: string,
+  road: keyof typeof GRACE_MS,
+): Promise<void> {
+  if (recordFrom(content).isBlocked !== true) return;
+  writeLogToFile("Processing device blocked message");
+  await delay(GRACE_MS[road]);
+  if (currentUserNumber() !== account) return;
+
+  await dbService.deleteRememberAccount(account);
+  emitLocalEvent(EListners.openSecurityPin, true);
+  emitLocalEvent(EListners.passCodeSecurityListner, false);
+  await controlPorts.signoutProcess?.(false, true);
+  navigationEmit({
+    type: "reset",
+    routeName: Screens.accessDenied,
+    params: { userNumber: account },
+  });
+  socketEventEmiiter({ type: "disconnect" });
+}

@@ -1,0 +1,49 @@
+import { writeLogToFile } from "@/core/debugLog";
+import { dbService } from "@/db";
+import { textFrom, userNumberFrom } from "@/wire/fields";
+import { isOn, recordFrom } from "@/wire/json";
+import { nativeProcessedCallIds } from "../../state";
+import { signalNewMessages } from "../announce";
+import { draftOf } from "../content/draft";
+import { decryptContent } from "../decrypt";
+import type { Incoming, MessageHandler } from "../incoming";
+
+type Call = Record<string, unknown>;
+
+/** A call message holds its entry for the call log, or is nothing but that entry. */
+function entryOf(call: Call): Call {
+  return call.logData ? recordFrom(call.logData) : call;
+}
+
+/** Whatever the entry claims, it is this account's, and of a call between the two of this chat. */
+export async function logCall({ friend, account }: Incoming, call: Call): Promise<void> {
+  const entry = entryOf(call);
+  if (Object.keys(entry).length === 0) return;
+  const isOutgoing = userNumberFrom(entry.from) === account;
+  await dbService.addCallLog({
+    ...entry,
+    from: isOutgoing ? account : friend.userNumber,
+    receiver: isOutgoing ? friend.userNumber : account,
+    callContainIDs: [account, friend.userNumber],
+    isLogFor: account,
+  });
+}
+
+export const processAcceptedCall: MessageHandler = async (incoming) => {
+  const opened = await decryptContent(incoming);
+  if (!opened) return "done";
+  const call = recordFrom(opened.text);
+  if (nativeProcessedCallIds.has(textFrom(entryOf(call).id || call.id))) {
+    const { created } = incoming.message;
+    writeLogToFile(`Skipping duplicate acceptedCall (native already processed) ${created}`);
+    return "done";
+  }
+
+  await logCall(incoming, call);
+  if (call.callDuration) {
+    const options = { callNotMissed: !isOn(call.missed), account: incoming.account };
+    await dbService.addMessage(draftOf(incoming, opened.text), options);
+    signalNewMessages(incoming);
+  }
+  return "done";
+};

@@ -1,0 +1,103 @@
+/** Changes to messages that are already stored. A person's word reaches only what he wrote. */
+import * as z from "zod/mini";
+import { deliveredEventsChannel, EListners } from "@/core/channels";
+import { inBackground } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { isImageOrVideo } from "@/core/helpers/content";
+import { deleteLocalFiles } from "@/core/mediaFiles";
+import { dbService } from "@/db";
+import { EMsgTypes } from "@/wire/enums";
+import { unwrapJson } from "@/wire/json";
+import { type MessageRecord, mediaPathsOf, visualContentOf } from "@/wire/records/message";
+import { checked, idShape } from "@/wire/socket/shapes";
+import { emitLocalChatUpdate } from "../../chats/updates";
+import { decryptContent } from "../decrypt";
+import type { Incoming, MessageHandler } from "../incoming";
+
+export const idsShape = z.array(idShape);
+const editShape = z.object({ created: idShape, content: z.string() });
+const companionKeyShape = z.object({ created: idShape, key: z.string() });
+
+type Chat = Pick<Incoming, "chatId" | "account">;
+
+async function clearUpAfter(deleted: MessageRecord[], { chatId, account }: Chat): Promise<void> {
+  if (deleted.length === 0) return;
+  for (const message of deleted) {
+    for (const path of mediaPathsOf(message)) await deleteLocalFiles(path, message);
+  }
+  await dbService.setLastMessageOnMessageDelete(chatId, account);
+  await dbService.getConversationsCountbyId(chatId, account);
+  inBackground("Counting unread chats", dbService.refreshUnreadBadge(account));
+  emitLocalChatUpdate(chatId);
+  emitLocalEvent(EListners.updateChatsSorting);
+}
+
+export async function leaveTombstones(chat: Chat, author: string, ids: string[]): Promise<void> {
+  const reach = { author, deleter: author, account: chat.account };
+  const deleted = await dbService.getAnddeleteMessagesByArrayIdsForEveryOne(
+    chat.chatId,
+    ids,
+    reach,
+  );
+  await clearUpAfter(deleted, chat);
+}
+
+export const processDeleteForEveryone: MessageHandler = async (incoming) => {
+  const { message, chatId } = incoming;
+  const ids = checked(idsShape, unwrapJson(message.content));
+  if (!ids) return "done";
+  await leaveTombstones(incoming, message.user, ids);
+  emitLocalEvent(deliveredEventsChannel(chatId), message.content);
+  return "done";
+};
+
+/** One's own devices follow in everything. A friend's phone takes only disappearing messages along. */
+export const processDeleteForMe: MessageHandler = async (incoming) => {
+  const { message, chatId, account, isOwnCopy } = incoming;
+  const ids = checked(idsShape, unwrapJson(message.content));
+  if (!ids) return "done";
+  const reach = { onlyDisappearing: !isOwnCopy, account };
+  const deleted = await dbService.getAnddeleteMessagesByArrayIdsForMe(chatId, ids, reach);
+  await clearUpAfter(deleted, incoming);
+  emitLocalEvent(deliveredEventsChannel(chatId), message.content);
+  return "done";
+};
+
+/** Null for the types whose content isn't words: an "edit" of those would choose a file or an address. */
+function editedContent({ type, content }: MessageRecord, text: string): string | null {
+  if (isImageOrVideo(type)) return JSON.stringify({ path: visualContentOf(content).path, text });
+  return type === EMsgTypes.text ? text : null;
+}
+
+export const processIncomingEditMessageEvent: MessageHandler = async (incoming) => {
+  const { message, chatId, account } = incoming;
+  const edit = checked(editShape, unwrapJson((await decryptContent(incoming))?.text));
+  if (!edit) return "done";
+  const key = { conversationId: chatId, created: edit.created, user: message.user };
+  const stored = await dbService.getMessagebyCreated(key, account);
+  const content = stored && editedContent(stored, edit.content);
+  if (!stored || content === null) return "done";
+
+  await dbService.updateMessagebyId(
+    { ...stored, content, edited: true, forceCalculateMessageHeightFlag: true },
+    account,
+  );
+  await dbService.editRepliedMessagesByCreated(key);
+  emitLocalChatUpdate(chatId);
+  return "done";
+};
+
+/** The key of a file that is kept in the companion app. */
+export const processCompanionKey: MessageHandler = async (incoming) => {
+  const opened = await decryptContent(incoming);
+  if (!opened) return "keep";
+  const meta = checked(companionKeyShape, unwrapJson(opened.text));
+  if (!meta) return "done";
+  const key = {
+    conversationId: incoming.chatId,
+    created: meta.created,
+    user: incoming.message.user,
+  };
+  await dbService.updateVemmoMetaByCreated(key, meta.key);
+  return "done";
+};

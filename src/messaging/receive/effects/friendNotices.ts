@@ -1,0 +1,85 @@
+/** What a friend has done to the chat or the friendship as a whole. */
+import { EListners } from "@/core/channels";
+import { corvelService } from "@/core/corvel";
+import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { dbService } from "@/db";
+import { EFriendActionEventType } from "@/wire/enums";
+import { recordFrom } from "@/wire/json";
+import { deleteCallLogByNumber } from "../../chats/callLogs";
+import { emitLocalChatUpdate } from "../../chats/updates";
+import { processConversationDeletedMessage, showChatErasedToast } from "../../control/chats/erased";
+import { deleteFriendOnEventReceived } from "../../control/friends/actions";
+import { controlPorts } from "../../control/ports";
+import { getFriendFromServer } from "../../friends/lookup";
+import { messagingPorts } from "../../ports";
+import type { Incoming, MessageHandler } from "../incoming";
+
+const FRIEND_CHANGED = "FETCH_USER_";
+
+export const processKeyChanged: MessageHandler = async ({ chatId }) => {
+  emitLocalChatUpdate(chatId);
+  return "done";
+};
+
+/** A chat that the server still listed when we connected has been taken up again since, and stays. */
+async function removeUnlessListed(chatId: string): Promise<void> {
+  const listed = globalState.chatIdsFromServer ?? [];
+  globalState.chatIdsFromServer = listed.filter((other) => other !== chatId);
+  if (listed.includes(chatId)) return;
+  await corvelService.deleteSingleChat({ chatId });
+  if (globalState.currentChat === chatId) {
+    navigationEmit({ type: "navigate", routeName: Screens.messages });
+  }
+}
+
+export const processConversationDeleted: MessageHandler = async (incoming) => {
+  const { message, chatId, friend, account, road } = incoming;
+  const endsFriendship = message.content === "true";
+  if (endsFriendship) inBackground("Removing a contact", deleteFriendOnEventReceived(friend));
+  await processConversationDeletedMessage(message, friend, account);
+  if (road === "batch") await removeUnlessListed(chatId);
+  return "done";
+};
+
+/** The friend has wiped his phone by entering his PIN in reverse. */
+export const processReversePin: MessageHandler = async ({ chatId, friend, account }) => {
+  await dbService.deleteConversationsbyId(chatId, account);
+  await deleteCallLogByNumber(friend.userNumber);
+  emitLocalChatUpdate(chatId);
+  emitLocalEvent(EListners.updateChatsSorting);
+  controlPorts.updateNotificationBadge?.();
+  showChatErasedToast(friend);
+  return "done";
+};
+
+/** His request is one no longer when he turns out to be among the contacts. */
+async function syncAddedFriend({ chatId, friend, account }: Incoming): Promise<void> {
+  const { isInMyContacts } = await getFriendFromServer(friend.userNumber, account);
+  if (!isInMyContacts) return;
+  await dbService.updateConversationsbyId(chatId, { isSpam: false }, account);
+  await dbService.getSpamConversationsCount(account);
+  emitLocalEvent(EListners.updateSpamInContacts, friend.userNumber);
+  emitLocalEvent(EListners.updateChatsSorting);
+}
+
+export const processFriendAction: MessageHandler = async (incoming) => {
+  const { message, chatId, friend, road } = incoming;
+  const { eventType, isTerminate } = recordFrom(message.content);
+  if (eventType === EFriendActionEventType.removed && isTerminate) {
+    writeLogToFile(`[terminate] received from ${friend.userNumber}`);
+    await (messagingPorts.deleteCallLogsOnTerminate ?? deleteCallLogByNumber)(friend.userNumber);
+  }
+  // While connected, the friend's new record comes as an event of its own.
+  if (road !== "batch") return "done";
+
+  if (eventType === EFriendActionEventType.added) {
+    await syncAddedFriend(incoming).catch((error: unknown) =>
+      logFailure("Syncing a friend", error),
+    );
+  }
+  emitLocalChatUpdate(chatId, FRIEND_CHANGED);
+  return "done";
+};

@@ -1,0 +1,85 @@
+/** What the friend's phone says has become of own messages. `content` is the id of one. */
+import {
+  deliveredEventsChannel,
+  EListners,
+  messageChannel,
+  viewOnceOpenedChannel,
+} from "@/core/channels";
+import { logFailure } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { dbService } from "@/db";
+import { EDOTBADGETYPES } from "@/wire/enums";
+import type { MessageKey } from "@/wire/records/message";
+import { emitLocalChatUpdate } from "../../chats/updates";
+import { refetchFriend } from "../decrypt";
+import type { Incoming, MessageHandler } from "../incoming";
+
+function reportedKey({ chatId, message, account }: Incoming): MessageKey {
+  return { conversationId: chatId, created: message.content, user: account };
+}
+
+/** Puts the warning dot on the chat's row, unless the chat itself is on screen. */
+async function flagChat({ chatId, account }: Incoming): Promise<void> {
+  const last = dbService.getLastMessageForChatInPreferences(chatId, account);
+  if (last && globalState.currentChat !== chatId) {
+    const flagged = { ...last, dotBadge: true, dotType: EDOTBADGETYPES.DANGER };
+    dbService.setLastMessageForChatInPreferences(chatId, flagged, account);
+  }
+  if (last?.time) await dbService.updateConversationUpdated(chatId, last.time, account);
+  emitLocalChatUpdate(chatId);
+  emitLocalEvent(EListners.updateChatsSorting);
+}
+
+export const processDeliveryReport: MessageHandler = async (incoming) => {
+  const { message, chatId, friend, account } = incoming;
+  // Despite its name, the flag is off for a friend who hides his delivery status.
+  if (!friend.hideDS) return "done";
+  await Promise.all([
+    dbService.updateMessageLastDelivered(message, account),
+    dbService.updateMessageDeliveredTime(reportedKey(incoming), account),
+  ]);
+  emitLocalChatUpdate(chatId);
+  return "done";
+};
+
+export const processNotDeliveredReport: MessageHandler = async (incoming) => {
+  const { message, account } = incoming;
+  // Mostly it failed for a stale key, and the message is about to be sent again.
+  await refetchFriend(incoming).catch((error: unknown) => logFailure("Refreshing a key", error));
+  await dbService.updateMessageNotDelivered(message, account);
+  const failed = await dbService.getMessagebyCreated(reportedKey(incoming), account);
+  emitLocalEvent(messageChannel(message.content), failed);
+  if (failed) await flagChat(incoming);
+  return "done";
+};
+
+/** The timer runs from when the friend saw the message, not from when we hear of it. */
+export const processBubbleMessageSeen: MessageHandler = async (incoming) => {
+  const { message, chatId, account } = incoming;
+  const key = reportedKey(incoming);
+  const [seen] = await dbService.updateBubbleMessageSeen(key, message.created, account);
+  emitLocalEvent(messageChannel(key.created), seen ?? null);
+  emitLocalEvent(deliveredEventsChannel(chatId), { conversationId: chatId, message });
+  return "done";
+};
+
+export const processViewOnceOpened: MessageHandler = async (incoming) => {
+  const opened = await dbService.updateViewOnceOpened(reportedKey(incoming), incoming.account);
+  if (opened) {
+    emitLocalEvent(viewOnceOpenedChannel(opened.created), opened);
+    emitLocalChatUpdate(incoming.chatId);
+  }
+  return "done";
+};
+
+/** The server no longer has the file of the message that bears this notice's id. */
+export const processMediaTimeExceeded: MessageHandler = async (incoming) => {
+  const { message, account, road } = incoming;
+  const stored = await dbService.getMessagebyCreated(message, account);
+  if (stored?.content && !stored.isMediaDownloaded) {
+    await dbService.updateMediaMessagebyCreated({ ...stored, mediaProgress: 0 });
+    await flagChat(incoming);
+  }
+  return road === "batch" ? "done" : "keep";
+};

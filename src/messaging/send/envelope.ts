@@ -1,0 +1,103 @@
+import { requireCurrentUser } from "@/core/account";
+import { getUniqueMessageTime } from "@/core/clock";
+import { cryptoService } from "@/transport";
+import { ECALLSTATES, EMsgSendTypes, EMsgTypes, ESocketChatConfigEvents } from "@/wire/enums";
+import type { ConversationRecord } from "@/wire/records/conversation";
+import type { FriendProfile, FriendRecord } from "@/wire/records/friend";
+import type { MessageRecord } from "@/wire/records/message";
+import type { ChatConfigEnvelope, WireMessage } from "@/wire/socket/chatConfig";
+import { getChatPushType, getPushObject, validateConversationToken } from "./push";
+
+const SILENT_TYPES = new Set<string>([
+  EMsgTypes.missedCall,
+  EMsgTypes.keyChanged,
+  EMsgTypes.offlineLock,
+]);
+
+type RequestState = Pick<ConversationRecord, "isInFriendsSpam"> | null;
+
+/** A message record as a sender needs it; every stored row is one. */
+export type OutgoingMessage = Pick<
+  MessageRecord,
+  "conversationId" | "created" | "type" | "content"
+> &
+  Partial<MessageRecord> & { isAudio?: boolean };
+
+export interface EnvelopeOptions {
+  /** The envelope's kind, where the caller knows better than `envelopeKind`. */
+  type?: ESocketChatConfigEvents;
+  isPendingMessage?: boolean;
+}
+
+export function envelopeKind(
+  { allowMessages, imHisFriend }: FriendProfile,
+  conversation: RequestState,
+): ESocketChatConfigEvents {
+  const isWelcome = allowMessages === ECALLSTATES.ALLOW_EVERYONE || imHisFriend;
+  return isWelcome || !conversation?.isInFriendsSpam
+    ? ESocketChatConfigEvents.CREATE
+    : ESocketChatConfigEvents.SPAM_MESSAGE;
+}
+
+function jsonOrEmpty(record: object | undefined): string {
+  return record && Object.keys(record).length > 0 ? JSON.stringify(record) : "";
+}
+
+/** Names each field, so that nothing else of a row (paths, keys, translations) can leave. */
+export function wireMessageOf(message: OutgoingMessage, user: string): WireMessage {
+  return {
+    conversationId: message.conversationId,
+    content: message.content,
+    bubbleMessageAddedTime: message.bubbleMessageAddedTime ?? "",
+    created: message.created,
+    duration: String(message.duration ?? 0),
+    imageMetaData: jsonOrEmpty(message.imageMetaData),
+    messageType: message.messageType || EMsgSendTypes.normal,
+    id: message.created,
+    // A chat shows one message for each time, so two that leave together must not share one.
+    time: String(getUniqueMessageTime()),
+    type: message.type,
+    user,
+    metaData: jsonOrEmpty(message.metaData),
+    isAudio: message.isAudio,
+  };
+}
+
+/** An envelope of which nobody is notified. */
+export function controlEnvelope(to: string, message: WireMessage): ChatConfigEnvelope {
+  return {
+    type: ESocketChatConfigEvents.CREATE,
+    to,
+    id: message.id,
+    from: message.user,
+    pushData: null,
+    message,
+    conversationId: message.conversationId,
+  };
+}
+
+/** The full envelope, with the content encrypted for `friend`. Rejects when it can't be. */
+export async function sealedEnvelope(
+  message: OutgoingMessage,
+  { friend, conversation }: { friend: FriendRecord; conversation: RequestState },
+  { type = envelopeKind(friend, conversation), isPendingMessage }: EnvelopeOptions = {},
+): Promise<ChatConfigEnvelope> {
+  const from = requireCurrentUser();
+  const { conversationId } = message;
+  const [{ pushToken, syncToken }, content] = await Promise.all([
+    validateConversationToken(conversationId, from),
+    cryptoService.encryptMessage({ message: message.content, secretKey: friend.secretKey }),
+  ]);
+  const isSilent = SILENT_TYPES.has(message.type) || conversation?.isInFriendsSpam;
+  return {
+    ...controlEnvelope(friend.userNumber, wireMessageOf({ ...message, content }, from)),
+    type,
+    isNotificationEnabled: true,
+    pushData: isSilent ? null : getPushObject(message, friend, conversationId),
+    pushToken,
+    tokenBasePush: true,
+    syncPushToken: syncToken,
+    pushType: getChatPushType(message.type),
+    isPendingMessage,
+  };
+}

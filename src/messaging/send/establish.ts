@@ -1,0 +1,135 @@
+/** A chat begins as a row on this phone. The server and the friend learn of it at the first send. */
+import { apiService } from "@/api";
+import { requireCurrentUser } from "@/core/account";
+import { EListners } from "@/core/channels";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { isSpecialNumber } from "@/core/helpers/people";
+import { createSharedRuns } from "@/core/serial";
+import { dbService } from "@/db";
+import { socketService } from "@/transport";
+import { createChatID } from "@/wire/chatId";
+import { EConvoType, EScoketEvents } from "@/wire/enums";
+import { type ConversationRecord, memberFlagsFrom } from "@/wire/records/conversation";
+import type { FriendProfile } from "@/wire/records/friend";
+import { conversationExistsReplyShape, isAccepted } from "@/wire/socket/replies";
+import { checked } from "@/wire/socket/shapes";
+import { getFriendFromServer } from "../friends/lookup";
+import { assertSignedIn } from "../friends/store";
+import { messagingPorts } from "../ports";
+import { landsInRequests, newConversation } from "./conversations";
+import { addUserPrivacyToSpecificFriend } from "./notices";
+import { validateConversationToken } from "./push";
+
+/** Chats that the server is known to hold. A deleted chat gets a new record, and is asked anew. */
+const established = new WeakSet<ConversationRecord>();
+const inProgress = createSharedRuns<ConversationRecord>();
+
+function draftFor(account: string, to: string, friend: FriendProfile | null, isRequest?: boolean) {
+  const isExempt = to === account || isSpecialNumber(account, true);
+  return newConversation(account, to, {
+    creatorHasOther: friend?.isInMyContacts ?? false,
+    otherHasCreator: friend?.imHisFriend ?? false,
+    isRequest: isRequest ?? (!isExempt && friend !== null && landsInRequests(friend)),
+  });
+}
+
+/** Needs no connection, so that a first message is listed as soon as it is written. */
+export async function ensureLocalConversation(
+  to: string,
+  account = requireCurrentUser(),
+): Promise<ConversationRecord> {
+  const chatId = createChatID(account, to);
+  const stored = await dbService.getConversationsbyId(chatId, account);
+  if (stored) return stored;
+
+  const draft = draftFor(account, to, await dbService.getFriendByNumber(to, account));
+  // Without a push id: should the server know the chat, the first message hands one to the friend.
+  const row = { ...draft, pushId: "", isSpam: false, isInFriendsSpam: draft.isSpam[to] };
+  await dbService.addConversation(row, false, account);
+  const created = await dbService.getConversationsbyId(chatId, account);
+  if (!created) throw new Error("The conversation could not be stored");
+  emitLocalEvent(EListners.updateChatsSorting);
+  return created;
+}
+
+/** Null when the server doesn't know the chat. */
+async function askAbout(conversationId: string, to: string) {
+  const event = EScoketEvents.checkConversationExists;
+  const answer = await socketService.askServer(event, { conversationId });
+  const held = checked(conversationExistsReplyShape, answer)?.message;
+  if (!held?.isExist) return null;
+  return {
+    isAnyoneDeleted: Object.values(memberFlagsFrom(held.isDeleted)).includes(true),
+    isRequest: memberFlagsFrom(held.isSpam)[to] ?? false,
+  };
+}
+
+/** Creates the chat on the server or, given its former state, brings a deleted one back. */
+async function announce(
+  { chatId, isChatFor: from, bubbleMessageTimer }: ConversationRecord,
+  to: string,
+  deleted: { isRequest: boolean } | null,
+): Promise<boolean> {
+  const friend = await getFriendFromServer(to, from);
+  const locks = await messagingPorts.getMyScreenshotLocksForFriend(to);
+  const { pushToken: pushId } = await validateConversationToken(chatId, from);
+  const draft = draftFor(from, to, friend, deleted?.isRequest);
+  const event = { to, from, conversation: { ...draft, bubbleMessageTimer, pushId, ...locks } };
+
+  assertSignedIn(from);
+  const creation = { ...event, type: EConvoType.CREATE };
+  if (!isAccepted(await socketService.askServer(EScoketEvents.convoConfig, creation))) {
+    throw new Error("The server refused the conversation");
+  }
+  const enableChatLockObj = memberFlagsFrom(locks.enableChatLock);
+  await dbService.updateConversationChatLockOnSS(chatId, { enableChatLockObj }, from);
+
+  if (deleted) await restore(chatId, event);
+  assertSignedIn(from);
+  inBackground("Sending my permissions", addUserPrivacyToSpecificFriend(chatId, to));
+  inBackground(
+    "Applying the screenshot locks",
+    messagingPorts.applyBlockUponSsToConversation(chatId, to),
+  );
+  return draft.isSpam[to] ?? false;
+}
+
+async function restore(chatId: string, event: object): Promise<void> {
+  try {
+    await apiService.updateisDeletedInConversations(chatId);
+    socketService.emitSocketEvent(EScoketEvents.convoConfig, {
+      ...event,
+      type: EConvoType.FETCH_ALL_CHATS,
+    });
+  } catch (error) {
+    logFailure("Restoring a conversation", error);
+  }
+}
+
+/** Resolves once the chat exists here and on the server. Callers of one chat share one creation. */
+export async function ensureConversation(
+  to: string,
+  account = requireCurrentUser(),
+): Promise<ConversationRecord> {
+  return inProgress(`${account}:${to}`, async () => {
+    const chat = await ensureLocalConversation(to, account);
+    if (to === account || established.has(chat)) return chat;
+
+    assertSignedIn(account);
+    const held = await askAbout(chat.chatId, to);
+    const isInFriendsSpam =
+      held && !held.isAnyoneDeleted ? held.isRequest : await announce(chat, to, held);
+    if (isInFriendsSpam !== chat.isInFriendsSpam) {
+      await dbService.updateConversationsbyId(chat.chatId, { isInFriendsSpam }, account);
+    }
+    established.add(chat);
+    return chat;
+  });
+}
+
+/** The friend may have deleted the chat: the next send asks the server again. */
+export async function recheckConversation(chatId: string): Promise<void> {
+  const chat = await dbService.getConversationsbyId(chatId);
+  if (chat) established.delete(chat);
+}

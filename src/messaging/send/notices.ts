@@ -1,0 +1,99 @@
+/** What one phone tells the other about messages. The caller has changed its own rows already. */
+import { requireCurrentUser } from "@/core/account";
+import { cryptoService, socketService } from "@/transport";
+import { membersOfChat } from "@/wire/chatId";
+import {
+  EGroupEvents,
+  EGroupTypes,
+  EMsgTypes,
+  EScoketEvents,
+  ESocketChatConfigEvents,
+} from "@/wire/enums";
+import { padNumber } from "@/wire/numbers";
+import type { ChatConfigEnvelope } from "@/wire/socket/chatConfig";
+import type { ChatConfigReply } from "@/wire/socket/replies";
+import { APP_VERSION } from "@/wire/version";
+import { creator, requireKeyedFriend } from "../friends/lookup";
+import { controlMessage, emitControlMessage } from "./control";
+import { controlEnvelope, type OutgoingMessage, wireMessageOf } from "./envelope";
+import { sendEventually } from "./handOver";
+
+/** The notice's own `created` is the moment from which the author's timer runs. */
+export function emitMessageBubbleMessageSeenTime(author: string, created: string): void {
+  emitControlMessage({ to: author, type: EMsgTypes.bubbleMessageSeen, content: created });
+}
+
+export function emitMessageDeleteMessageArray(to: string, createds: readonly string[]): void {
+  emitControlMessage({ to, type: EMsgTypes.deleteMessages, content: JSON.stringify(createds) });
+}
+
+/** To the own number it needs `chatId`, or the other devices would look in the note to self. */
+export function emitDeleteForMeMessageArray(
+  to: string,
+  createds: readonly string[],
+  chatId?: string,
+): void {
+  const content = JSON.stringify(createds);
+  emitControlMessage({ to, chatId, type: EMsgTypes.deleteMessageForMe, content });
+}
+
+export function emitViewOnceOpened(chatId: string, owner: string, created: string): void {
+  const message = controlMessage({ type: EMsgTypes.viewOnceOpened, chatId, content: created });
+  const envelope = {
+    ...controlEnvelope(padNumber(owner), { ...message, groupId: chatId }),
+    groupId: chatId,
+  };
+  if (membersOfChat(chatId)) {
+    socketService.emitSocketEvent(EScoketEvents.chatConfig, envelope);
+  } else {
+    const type = EGroupTypes.CREATE_MESSAGE;
+    socketService.emitSocketEvent(EGroupEvents.GROUP_CONFIG, { ...envelope, type });
+  }
+}
+
+/** `edited` holds the new text. The edit travels as a message of its own, dated now. */
+export async function addEditMessage(
+  edited: OutgoingMessage,
+  to: string,
+): Promise<ChatConfigReply> {
+  const account = requireCurrentUser();
+  const { secretKey } = await requireKeyedFriend(to, account);
+  const content = await cryptoService.encryptMessage({
+    message: JSON.stringify({ content: edited.content, created: edited.created }),
+    secretKey,
+  });
+  const edit = { ...edited, content, type: EMsgTypes.editMessage, metaData: {}, imageMetaData: {} };
+  const message = wireMessageOf(edit, account);
+  const envelope = controlEnvelope(to, { ...message, created: message.time });
+  return sendEventually({ ...envelope, isNotificationEnabled: true });
+}
+
+export async function addUserPrivacyToSpecificFriend(
+  chatId: string,
+  to: string,
+): Promise<ChatConfigReply> {
+  const me = creator();
+  const content = JSON.stringify({
+    allowMessages: me.allowMessages,
+    allowCalls: me.allowCalls,
+    allowVideoCalls: me.allowVideoCalls,
+    allowGroupsInvitation: me.allowGroupsInvitation,
+    allowVoiceNotes: me.allowVoiceNotes,
+    publicKey: me.publicKey,
+    appVersion: APP_VERSION,
+  });
+  const message = controlMessage({ type: EMsgTypes.userPrivacy, chatId, content });
+  return sendEventually({ ...controlEnvelope(to, message), isNotificationEnabled: true });
+}
+
+export function emitAcknowlegeMessage(received: ChatConfigEnvelope): void {
+  const { to, from, conversationId, message } = received;
+  socketService.emitSocketEvent(EScoketEvents.chatConfig, {
+    type: ESocketChatConfigEvents.RECEIVED_ACK,
+    to,
+    id: message.id,
+    message,
+    conversationId,
+    from,
+  });
+}

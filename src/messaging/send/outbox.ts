@@ -1,0 +1,121 @@
+/**
+ * Unsent rows are the queue. Each chat has one sender at a time, which reads a row afresh just
+ * before it goes: so a chat's messages leave in order, none twice, and none that was erased.
+ */
+import { logFailure } from "@/core/debugLog";
+import { createKeyedQueue } from "@/core/serial";
+import { dbService } from "@/db";
+import { EMsgTypes } from "@/wire/enums";
+import type { MessageKey, MessageRecord } from "@/wire/records/message";
+import type { ChatConfigReply } from "@/wire/socket/replies";
+import { requireKeyedFriend } from "../friends/lookup";
+import { assertSignedIn } from "../friends/store";
+import { controlEnvelope, type EnvelopeOptions, sealedEnvelope, wireMessageOf } from "./envelope";
+import { ensureConversation } from "./establish";
+import { MessageRefusedError, markSent, sendNow } from "./handOver";
+
+/** They carry settings that the server knows anyway, and travel unencrypted. */
+const PLAIN_TYPES = new Set<string>([
+  EMsgTypes.offlineLock,
+  EMsgTypes.chatLockOnSSMsg,
+  EMsgTypes.screenShotProtection,
+  EMsgTypes.ssUnblockRequest,
+]);
+
+const UPLOADED_TYPES = new Set<string>([
+  EMsgTypes.image,
+  EMsgTypes.video,
+  EMsgTypes.voice,
+  EMsgTypes.file,
+  EMsgTypes.multiImages,
+  EMsgTypes.vemmoMediaFile,
+]);
+
+const SENT_EARLIER: ChatConfigReply = { status: "ok", type: "msg_saved" };
+
+export interface Route {
+  account: string;
+  chatId: string;
+  to: string;
+}
+
+export interface RowOptions extends EnvelopeOptions {
+  /** Sends it although it counts as sent. */
+  isResend?: boolean;
+}
+
+const inTurn = createKeyedQueue();
+
+export function needsUpload({ type }: Pick<MessageRecord, "type">): boolean {
+  return UPLOADED_TYPES.has(type);
+}
+
+/** Null when it has gone meanwhile. */
+async function readUnsent(
+  key: MessageKey & { user: string },
+  { isResend }: RowOptions,
+): Promise<MessageRecord | null> {
+  const row = await dbService.getMessagebyCreated(key, key.user);
+  if (!row?.content || row.isDeleted) throw new MessageRefusedError("The message was erased");
+  assertSignedIn(key.user);
+  return row.isMsgSent && !isResend ? null : row;
+}
+
+async function sendRow(
+  { account, chatId, to }: Route,
+  { created, type }: MessageKey & { type: string },
+  options: RowOptions,
+): Promise<ChatConfigReply> {
+  const key = { conversationId: chatId, created, user: account };
+  // Before the chat is looked for too: a message that went with its chat must not bring it back.
+  if (!(await readUnsent(key, options))) return SENT_EARLIER;
+
+  const isPlain = PLAIN_TYPES.has(type);
+  const conversation = isPlain ? null : await ensureConversation(to, account);
+  const friend = await requireKeyedFriend(to, account);
+  if (friend.isBlockedByMe || friend.isBlockedByFriend) {
+    throw new MessageRefusedError("One of the two has blocked the other");
+  }
+
+  const row = await readUnsent(key, options);
+  if (!row) return SENT_EARLIER;
+  const reply = await sendNow(
+    isPlain
+      ? controlEnvelope(to, wireMessageOf(row, account))
+      : await sealedEnvelope(row, { friend, conversation }, options),
+  );
+  await markSent(key, account);
+  return reply;
+}
+
+/** Stops at the first failure that would let a later message overtake an earlier one. */
+async function sendBacklog(route: Route, before = Number.POSITIVE_INFINITY): Promise<void> {
+  assertSignedIn(route.account);
+  const unsent = (await dbService.getPendingMessagesByGroupId(route.chatId)) ?? [];
+  for (const row of unsent) {
+    if (needsUpload(row) || Number(row.created) >= before) continue;
+    try {
+      await sendRow(route, row, { isPendingMessage: true });
+    } catch (error) {
+      if (!(error instanceof MessageRefusedError)) throw error;
+      logFailure("Sending a waiting message", error);
+    }
+  }
+}
+
+/** Sends what waits in a chat, uploads aside. */
+export function flushChat(route: Route): Promise<void> {
+  return inTurn(`${route.account}:${route.chatId}`, () => sendBacklog(route));
+}
+
+/** Sends one stored row, after those of its chat that were written before it. */
+export function sendInOrder(
+  route: Route,
+  message: MessageKey & { type: string },
+  options: RowOptions = {},
+): Promise<ChatConfigReply> {
+  return inTurn(`${route.account}:${route.chatId}`, async () => {
+    await sendBacklog(route, Number(message.created));
+    return sendRow(route, message, options);
+  });
+}

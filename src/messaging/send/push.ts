@@ -1,0 +1,105 @@
+import { requireCurrentUser } from "@/core/account";
+import { inBackground } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { uuidv4 } from "@/core/helpers/random";
+import { type TextKey, translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { membersOfChat } from "@/wire/chatId";
+import { EGroupTypes, EMsgTypes, EPushSecret, EPushTypes } from "@/wire/enums";
+import type { FriendProfile } from "@/wire/records/friend";
+import type { MessageRecord } from "@/wire/records/message";
+import type { PushObject } from "@/wire/socket/chatConfig";
+import { creator } from "../friends/lookup";
+
+const APP_TITLE = "Yarvo";
+const WARNING_SIGN = "\u26A0\uFE0F";
+
+const CHAT_PUSH_TYPES = new Map<string, EPushTypes>([
+  [EMsgTypes.addedByQRCode, EPushTypes.QrCode],
+  [EMsgTypes.addedByInviteLink, EPushTypes.InvitationLink],
+  [EMsgTypes.screenShot, EPushTypes.ChatScreenShot],
+  [EMsgTypes.screenRecording, EPushTypes.ChatScreenRecording],
+  [EMsgTypes.vemmoMediaFile, EPushTypes.vemmoMediaFile],
+  [EMsgTypes.reaction, EPushTypes.Reaction],
+]);
+
+const GROUP_PUSH_TYPES = new Map<string, EPushTypes>([
+  [EMsgTypes.screenShot, EPushTypes.GroupScreenShot],
+  [EMsgTypes.screenRecording, EPushTypes.GroupScreenRecording],
+  [EGroupTypes.REQUEST_ADD_USER_V4, EPushTypes.GroupCreated],
+  [EGroupTypes.ADD_USERV2, EPushTypes.GroupRequestAccepted],
+  [EMsgTypes.reaction, EPushTypes.GroupReaction],
+  [EGroupTypes.INVITE_USER_AS_ADMIN, EPushTypes.inviteUserAsAdmin],
+]);
+
+export function getChatPushType(type: string): EPushTypes {
+  if (type === EMsgTypes.screenShot && globalState.activeProfile) {
+    return EPushTypes.ChatProfileScreenShot;
+  }
+  return CHAT_PUSH_TYPES.get(type) ?? EPushTypes.Message;
+}
+
+export function getGroupPushType(type: string, mentionsSomeone = false): EPushTypes {
+  if (mentionsSomeone) return EPushTypes.GroupMention;
+  return GROUP_PUSH_TYPES.get(type) ?? EPushTypes.GroupMessage;
+}
+
+function pushWords(type: string, friend: FriendProfile): Pick<PushObject, "title" | "message"> {
+  const myName = creator().userName ?? "";
+  const sender = friend.whatsMyName || myName;
+  const warning = (key: TextKey) => ({
+    title: APP_TITLE,
+    message: `${WARNING_SIGN} ${sender} ${translateText(key)}`,
+  });
+  switch (type) {
+    case EMsgTypes.screenShot:
+      return warning(globalState.activeProfile ? "PROFILE_SCREENSHOT" : "TOOK_SCREENSHOT");
+    case EMsgTypes.screenRecording:
+      return warning("RECORDING_CHAT_SCREEN");
+    case EMsgTypes.addedByInviteLink:
+      return { title: myName, message: translateText("ADDED_BY_LINK_TEXT") };
+    case EMsgTypes.reaction:
+      return { title: APP_TITLE, message: `${sender} ${translateText("REACTED_ON_YOUR_MESSAGE")}` };
+    default:
+      return {
+        title: friend.imHisFriend ? sender : myName,
+        message: translateText("NEW_MESSAGE_RECEIVED"),
+      };
+  }
+}
+
+/** The server reads it, so it never holds any of the content. */
+export function getPushObject(
+  { type, created }: Pick<MessageRecord, "type" | "created">,
+  friend: FriendProfile,
+  chatId: string,
+): PushObject {
+  return {
+    userNumber: friend.userNumber,
+    badge: "",
+    deviceToken: "",
+    pushData: JSON.stringify({ chatId, messageId: created }),
+    ...pushWords(type, friend),
+  };
+}
+
+export function newPushToken(chatId: string): string {
+  return `${membersOfChat(chatId) ? EPushSecret.CHAT : EPushSecret.GROUP}_${uuidv4()}`;
+}
+
+export interface ConversationToken {
+  pushToken: string;
+  /** It was made just now, and the receiver is to store it. */
+  syncToken: boolean;
+}
+
+export async function validateConversationToken(
+  chatId: string,
+  account = requireCurrentUser(),
+): Promise<ConversationToken> {
+  const stored = await dbService.getConvoPushIdByConvoId(chatId);
+  if (stored) return { pushToken: stored, syncToken: false };
+  const pushToken = newPushToken(chatId);
+  inBackground("Storing a push id", dbService.addConvoPushIdByConvoId(chatId, pushToken, account));
+  return { pushToken, syncToken: true };
+}

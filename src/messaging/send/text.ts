@@ -1,0 +1,109 @@
+import { requireCurrentUser } from "@/core/account";
+import { EListners } from "@/core/channels";
+import { getUniqueMessageTime } from "@/core/clock";
+import { logFailure } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { createKeyedQueue } from "@/core/serial";
+import { dbService } from "@/db";
+import { cryptoService } from "@/transport";
+import { createChatID } from "@/wire/chatId";
+import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
+import { type MessageMetaData, type MessageRecord, messageFrom } from "@/wire/records/message";
+import { emitLocalChatUpdate } from "../chats/updates";
+import { requireKeyedFriend } from "../friends/lookup";
+import { controlEnvelope, wireMessageOf } from "./envelope";
+import { ensureLocalConversation } from "./establish";
+import { sendEventually } from "./handOver";
+import { sendInOrder } from "./outbox";
+
+export interface TextToSend {
+  to: string;
+  text: string;
+  /** For the other messages that are nothing but text: a sticker, a contact card, a group link. */
+  type?: EMsgTypes;
+  /** Travels unencrypted. */
+  metaData?: MessageMetaData;
+  /** Seconds that it lives once it has been seen; 0 keeps it. */
+  disappearsAfter?: number;
+}
+
+export interface StoredText {
+  message: MessageRecord;
+  /** Whether it went at this attempt. If not, it shows as unsent and waits for the next. */
+  sent: Promise<boolean>;
+}
+
+const inTurn = createKeyedQueue();
+
+/** A note to self has no receiver but the account's other devices. */
+async function copyToOwnDevices(note: MessageRecord): Promise<void> {
+  const account = note.user;
+  if ((await dbService.getUserDeviceInfo(account)).length < 2) return;
+  const { secretKey } = await requireKeyedFriend(account, account);
+  const content = await cryptoService.encryptMessage({ message: note.content, secretKey });
+  await sendEventually(controlEnvelope(account, wireMessageOf({ ...note, content }, account)));
+}
+
+async function deliver(message: MessageRecord, to: string): Promise<boolean> {
+  const { user: account, conversationId: chatId } = message;
+  try {
+    await (to === account
+      ? copyToOwnDevices(message)
+      : sendInOrder({ account, chatId, to }, message));
+    return true;
+  } catch (error) {
+    logFailure("Sending a message", error);
+    return false;
+  }
+}
+
+/**
+ * Stores a text, starts its chat if need be, and sends it. Resolves as soon as it is stored, with
+ * or without a connection, and rejects only when it is not.
+ */
+export async function sendText({
+  to,
+  text,
+  type = EMsgTypes.text,
+  metaData = {},
+  disappearsAfter = 0,
+}: TextToSend): Promise<StoredText> {
+  if (!text) throw new Error("There is nothing to send");
+  const account = requireCurrentUser();
+  const conversationId = createChatID(account, to);
+  const created = String(getUniqueMessageTime());
+  const message = messageFrom({
+    conversationId,
+    created,
+    time: created,
+    type,
+    content: text,
+    user: account,
+    messageType: disappearsAfter > 0 ? EMsgSendTypes.bubble : EMsgSendTypes.normal,
+    duration: disappearsAfter,
+    metaData,
+    imageMetaData: { replyingTo: metaData.replyingTo },
+    isMine: true,
+    renderTime: true,
+  });
+
+  await inTurn(conversationId, async () => {
+    await ensureLocalConversation(to, account);
+    await dbService.addMessage(message, { account });
+  });
+  emitLocalChatUpdate(conversationId);
+  emitLocalEvent(EListners.updateChatsSorting);
+  return { message, sent: deliver(message, to) };
+}
+
+/** Writes to somebody without opening the chat, which counts as read afterwards. */
+export async function sendMessage(
+  { userNumber }: { userNumber: string },
+  text: string,
+): Promise<StoredText> {
+  const stored = await sendText({ to: userNumber, text });
+  const { conversationId, user } = stored.message;
+  await dbService.clearConversationCount(conversationId, user);
+  emitLocalChatUpdate(conversationId);
+  return stored;
+}

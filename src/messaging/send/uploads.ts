@@ -1,0 +1,98 @@
+/** What the media senders share. */
+import * as z from "zod/mini";
+import { apiService } from "@/api";
+import type { UploadProgress } from "@/api/endpoints/media";
+import { getUniqueMessageTime } from "@/core/clock";
+import { logFailure } from "@/core/debugLog";
+import { uuidv4 } from "@/core/helpers/random";
+import { deleteMessageFiles } from "@/core/mediaFiles";
+import { pathFinder } from "@/core/mediaPaths";
+import { prefService } from "@/core/prefs";
+import { setMediaSession, startBackgroundTask, stopBackgroundTask } from "@/core/transfers";
+import { dbService } from "@/db";
+import { device } from "@/device";
+import { cryptoService, socketService } from "@/transport";
+import { fromBase64 } from "@/wire/bytes";
+import { EScoketEvents } from "@/wire/enums";
+import { isRecord } from "@/wire/json";
+import { textShape } from "@/wire/socket/shapes";
+import { isVersionAtLeast } from "@/wire/version";
+import type { MediaTransfer, Uploader } from "../engines";
+import { messagingPorts } from "../ports";
+
+const SESSION_DEADLINE_MS = 10_000;
+const BYTE_UPLOADS_SINCE = "4.2.7";
+
+const mediaSessionShape = z.object({
+  secretAccessKey: textShape,
+  accessKeyId: textShape,
+  sessionToken: textShape,
+  bucketName: textShape,
+  folderName: textShape,
+  expiration: textShape,
+});
+
+export function requireMediaTransfer(): MediaTransfer {
+  if (!messagingPorts.media) throw new Error("Sending media is not available yet");
+  return messagingPorts.media;
+}
+
+/** A copy of the message with its content encrypted. */
+export async function encryptMessage<Message extends { content: string }>(
+  message: Message,
+  secretKey: string,
+): Promise<Message> {
+  const content = await cryptoService.encryptMessage({ message: message.content, secretKey });
+  return { ...message, content };
+}
+
+/** Uploads a text (Base64 unless `isUtf8`) as a file, and resolves its address. */
+export async function WriteFile(
+  text: string,
+  onProgress?: (progress: UploadProgress) => void,
+  isUtf8 = false,
+): Promise<string> {
+  const path = pathFinder(`${getUniqueMessageTime()}.txt`);
+  startBackgroundTask();
+  try {
+    await device.files.write(path, isUtf8 ? text : fromBase64(text));
+    return (await apiService.uploadMedia(path, uuidv4(), onProgress)).data;
+  } finally {
+    stopBackgroundTask();
+    await device.files.remove(path);
+  }
+}
+
+/** Finishes the wipes that a stopped app left half done. */
+export async function getPendingMediaUpdatesAndProcessThem(): Promise<void> {
+  await deleteMessageFiles(await dbService.getPendingMediaUpdates());
+}
+
+/** Renews the credentials for the file store if the server thinks it time. Never rejects. */
+export async function validateMediaSessionExpiry(): Promise<void> {
+  try {
+    const session = await socketService.askServer(
+      EScoketEvents.CHECK_SESSION_TOKEN_EXPIRY,
+      { expiry: prefService.getSetting("bucketExpiry") || null },
+      { deadlineMs: SESSION_DEADLINE_MS },
+    );
+    await setMediaSession(mediaSessionShape.parse(session));
+  } catch (error) {
+    logFailure("Checking the media session", error);
+  }
+}
+
+export function getMediaUploadTransferService(friendNumber: string): Uploader {
+  const media = requireMediaTransfer();
+  const friend = dbService.getFriendInPreferences(friendNumber);
+  const isOldApp = friend && !isVersionAtLeast(friend.appVersion, BYTE_UPLOADS_SINCE);
+  return isOldApp ? media.encryptAndUpload : media.encryptAndUploadBytes;
+}
+
+export async function isUploadNetworkUsable(): Promise<boolean> {
+  return device.network.isConnected() && requireMediaTransfer().canReachUploadServer();
+}
+
+export function isDecryptFileError(result: unknown): boolean {
+  return !result || (isRecord(result) && result.status === "error");
+}

@@ -1,0 +1,26 @@
+import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { inBackground } from "@/core/debugLog";
+import { appStore, setCallLogs } from "@/core/store";
+import { dbService } from "@/db";
+import { deleteTerminatedCallLogsFromServer, refreshCallLogs } from "@/messaging/chats/callLogs";
+import type { CallLogInput } from "@/wire/records/callLog";
+import { updateNotificationBadge } from "../device/badge";
+
+/** Stores a finished call as unseen. A call that is logged again replaces its entry. */
+export async function addCallLog(log: CallLogInput, account = requireCurrentUser()): Promise<void> {
+  await dbService.addCallLog({ ...log, isLogFor: account, isLogSeen: false });
+  await refreshCallLogs();
+}
+
+/** Deletes the calls with somebody here, and then has the server forget them. */
+export async function deleteCallLogsOnTerminate(userNumber: string): Promise<void> {
+  const account = requireCurrentUser();
+  const ids = await dbService.getTerminatedUserCallLogIds(userNumber);
+  await dbService.deleteTerminatedUserCallLogs(userNumber, account);
+  const remaining = await dbService.getAllCallLogs(account);
+  if (account !== currentUserNumber()) return;
+  appStore.dispatch(setCallLogs(remaining));
+  await refreshCallLogs();
+  updateNotificationBadge();
+  inBackground("Deleting calls on the server", deleteTerminatedCallLogsFromServer(ids));
+}

@@ -1,0 +1,51 @@
+/** The calls that the device's call service has noted, for every account and also while closed. */
+import { currentUserNumber } from "@/core/account";
+import { prefService } from "@/core/prefs";
+import { type RecordOf, readFields, textFrom, timeFrom, userNumberFrom } from "@/wire/fields";
+import { isOn, listFrom, recordFrom } from "@/wire/json";
+
+const SETTING = "callLogData";
+
+const FIELDS = {
+  id: textFrom,
+  status: textFrom,
+  isOutgoing: isOn,
+  isAudioCall: isOn,
+  from: userNumberFrom,
+  to: userNumberFrom,
+  startTime: timeFrom,
+  duration: recordFrom,
+};
+
+export type NativeCallRecord = RecordOf<typeof FIELDS>;
+
+const storedEntries = () => listFrom(prefService.getSetting(SETTING));
+
+export function readStoredCalls(): NativeCallRecord[] {
+  return storedEntries().map((entry) => readFields(FIELDS, recordFrom(entry)));
+}
+
+/** The other party; null for a call of another account. */
+export function resolveStoredCallLogFriendId(
+  { isOutgoing, from, to }: Pick<NativeCallRecord, "isOutgoing" | "from" | "to">,
+  account = currentUserNumber(),
+): string | null {
+  const [own, other] = isOutgoing ? [from, to] : [to, from];
+  if (!other || other === account) return null;
+  return !own || own === account ? other : null;
+}
+
+/** The other entries stay exactly as they were written. */
+export function removeStoredCallLogs(ids: readonly (string | number)[]): void {
+  const removed = new Set(ids.map(String));
+  const entries = storedEntries();
+  const kept = entries.filter((entry) => !removed.has(textFrom(recordFrom(entry).id)));
+  if (kept.length === entries.length) return;
+  prefService.setSetting(SETTING, kept.length > 0 ? JSON.stringify(kept) : "");
+}
+
+/** For an account that leaves the device. The calls of the others wait for them. */
+export function removeOwnStoredCalls(): void {
+  const own = readStoredCalls().filter((call) => resolveStoredCallLogFriendId(call));
+  removeStoredCallLogs(own.map(({ id }) => id));
+}

@@ -1,0 +1,65 @@
+import { currentUserNumber } from "@/core/account";
+import { EListners } from "@/core/channels";
+import { emitLocalEvent } from "@/core/events";
+import { isImageOrVideo } from "@/core/helpers/content";
+import { dbService } from "@/db";
+import { emitLocalChatUpdate } from "@/messaging/chats/updates";
+import { createChatID, membersOfChat } from "@/wire/chatId";
+import { EScoketEvents } from "@/wire/enums";
+import type { MessageRecord } from "@/wire/records/message";
+
+async function announceRemoval(chatId: string): Promise<void> {
+  await dbService.setLastMessageOnMessageDelete(chatId);
+  emitLocalChatUpdate(chatId, EScoketEvents.chatConfig);
+}
+
+export async function clearCallHistoryInChat(chatId: string): Promise<void> {
+  await dbService.clearCallHistoryWithConversationId(chatId);
+  await announceRemoval(chatId);
+}
+
+export async function clearClutterMessagesFromDB(chatId: string): Promise<void> {
+  await dbService.clearClutterMessagesWithConversationId(chatId);
+  await announceRemoval(chatId);
+}
+
+/** Erases a group's messages on this device only. */
+export async function deleteGroupMessageIfNotAdmin({ chatId }: { chatId: string }): Promise<void> {
+  await dbService.getAndDeleteConversationData(chatId);
+  dbService.setChatCountInPreferences(chatId, 0);
+  await announceRemoval(chatId);
+}
+
+/** The keys of a group must not outlive it. */
+export async function deleteGroupIfDeletedLocally({ chatId }: { chatId: string }): Promise<void> {
+  if (membersOfChat(chatId) || (await dbService.getConversationsbyId(chatId))) return;
+  await dbService.removeGroupKeys(chatId);
+  emitLocalEvent(EListners.updateChatsSorting);
+}
+
+/** The pictures and videos of a group, or else of the chat with `userNumber`, oldest first. */
+export async function loadAllImages(
+  userNumber: string,
+  groupId: string | null = null,
+): Promise<MessageRecord[]> {
+  const media = await dbService.getMediaMsgs(
+    groupId ?? createChatID(currentUserNumber(), userNumber),
+  );
+  return media
+    .filter(({ type }) => isImageOrVideo(type))
+    .sort((one, other) => Number(one.time) - Number(other.time));
+}
+
+/** Forgets the chat list's previews of an account that is being removed. */
+export async function deletePrefereneLastMessages(userNumber = ""): Promise<void> {
+  const account = userNumber || currentUserNumber();
+  for (const { chatId } of await dbService.getAllChatIdsForUser(account)) {
+    dbService.removeLastMessageForChatInPreferences(chatId, account);
+  }
+}
+
+/** The open chat and the chat list show the new friend under the saved name. */
+export function onFriendAdd({ userNumber }: { userNumber: string }): void {
+  emitLocalChatUpdate(createChatID(currentUserNumber(), userNumber));
+  emitLocalEvent(EListners.updateChatsSorting);
+}

@@ -1,0 +1,146 @@
+import { chatOf, eventually } from "@testing/chatting";
+import { befriend } from "@testing/messenger";
+import { adaOnServer, openServices } from "@testing/services";
+import { expect, test } from "vitest";
+import { ECALLSTATES, EGroupTypes } from "@/wire/enums";
+
+const STRANGER = { userNumber: "555000111" };
+
+async function withUnreadText() {
+  const { server, ada } = await adaOnServer();
+  const ben = await openServices(server, "Ben");
+  await befriend(ada, ben);
+  const chatId = chatOf(ada, ben);
+  await ben.messagesService.sendText({ to: ada.userNumber, text: "hello" });
+  await eventually(() => ada.dbService.getConversationsCountbyId(chatId)).toBe(1);
+  return { ada, ben, chatId, partner: { userNumber: ben.userNumber } };
+}
+
+test("a quick opening hands over the first page, once, and reads the chat on every device", async () => {
+  const { ada, ben, chatId, partner } = await withUnreadText();
+  const tablet = await ada.openSecondDevice();
+  await tablet.dbService.addConversation({ chatId });
+  tablet.dbService.setChatCountInPreferences(chatId, 1);
+  ada.prefService.setSetting("globalChatColors", '"originalDark"');
+  await ada.dbService.updateConversationsbyId(chatId, { background: '{"color":"#123"}' });
+
+  const tap = () => ada.commonService.openQuickChat(chatId, partner, { isFromMessageHome: true });
+  await Promise.all([tap(), tap()]);
+
+  expect(ada.moves).toMatchObject([
+    {
+      type: "push",
+      routeName: "chat",
+      params: {
+        totalCount: 1,
+        isFromMessageHome: true,
+        chat: { messages: [{ content: "hello" }] },
+        conv: { isSpam: { [ada.userNumber]: false, [ben.userNumber]: false } },
+        chatBackground: { color: "#123" },
+      },
+    },
+  ]);
+  expect(ada.globalState).toMatchObject({ currentChat: chatId, globalChatColors: "originalDark" });
+  await eventually(() => ada.dbService.getConversationsCountbyId(chatId)).toBe(0);
+  await eventually(() => tablet.dbService.getChatCountInPreferences(chatId)).toBe(0);
+});
+
+test("under the decoy PIN no road leads into a chat, and nothing is marked read", async () => {
+  const { ada, chatId, partner } = await withUnreadText();
+  ada.setConcealing(true);
+  await ada.commonService.openQuickChat(chatId, partner);
+  await ada.commonService.openChat(chatId, partner);
+  await ada.commonService.openGroupChat(chatId);
+  await ada.commonService.updateNotificationBadge();
+
+  expect(ada.moves).toEqual([]);
+  expect(await ada.dbService.getConversationsCountbyId(chatId)).toBe(1);
+  expect(ada.device.acts.at(-1)).toEqual(["setBadgeCount", 0]);
+});
+
+test("a damaged wallpaper doesn't keep a chat shut, and no secret travels to the screen", async () => {
+  const { ada, ben, chatId, partner } = await withUnreadText();
+  await ada.dbService.updateConversationsbyId(chatId, { background: "{broken" });
+  await ada.commonService.openChat(chatId, partner, { isSpam: true });
+
+  expect(ada.moves).toMatchObject([
+    { key: `chat${chatId}`, params: { isSpam: true, conv: { otherUser: { userName: "Ben" } } } },
+  ]);
+  const friend = await ada.dbService.getFriendByNumber(ben.userNumber);
+  expect(JSON.stringify(ada.moves)).not.toContain(friend?.secretKey);
+});
+
+test("somebody who hears from friends only is refused at every tap; the note to self never is", async () => {
+  const { ada } = await adaOnServer();
+  const closed = { allowMessages: ECALLSTATES.FRIENDS };
+  const open = (userNumber: string) =>
+    ada.commonService.openQuickChat(ada.commonService.createChatID(userNumber), {
+      ...closed,
+      userNumber,
+    });
+  await open(STRANGER.userNumber);
+  await open(STRANGER.userNumber);
+  await eventually(ada.alerts).toHaveLength(2);
+  expect(ada.moves).toEqual([]);
+
+  await open(ada.userNumber);
+  expect(ada.moves).toMatchObject([{ params: { conv: { creator: ada.userNumber } } }]);
+});
+
+test("the caution comes once, before a group that holds only a request to join", async () => {
+  const { ada } = await adaOnServer();
+  const chatId = "group-1";
+  await ada.dbService.addConversation({ chatId, isGroup: true });
+  await ada.dbService.updateConversationsbyId(chatId, {
+    chatColorsDark: "{}",
+    chatColorsLight: "{}",
+  });
+  const type = EGroupTypes.REQUEST_TO_JOIN_GROUP;
+  await ada.dbService.addMessage({
+    conversationId: chatId,
+    created: "1",
+    time: "1",
+    type,
+    content: "",
+  });
+  ada.prefService.setSetting(`QUONCAUTION_${ada.userNumber}`, "false");
+
+  const opened = ada.commonService.openQuickGroupChat(chatId);
+  await eventually(() => ada.moves).toMatchObject([{ routeName: "QuonCaution" }]);
+  const [caution] = ada.moves;
+  if (caution?.type === "navigate" && caution.routeName === "QuonCaution")
+    caution.params.callback();
+  await opened;
+
+  expect(ada.moves[1]).toMatchObject({ routeName: "groupChat", params: { messages: [] } });
+  expect(await ada.commonService.showFinancialModal()).toBe(true);
+  const stored = await ada.dbService.getConversationsbyId(chatId);
+  expect([stored?.chatColorsDark, stored?.chatColorsLight].sort()).toEqual(["", "{}"]);
+});
+
+test("a call is refused for a block or a screenshot lock, which offers the chat instead", async () => {
+  const { ada } = await adaOnServer();
+  const { getCallAvailability, validateCallAllowed, createChatID } = ada.commonService;
+  const chatId = createChatID(STRANGER.userNumber);
+  await ada.dbService.addConversation({ chatId, chatLockedFor: { [ada.userNumber]: true } });
+
+  const targets = [
+    undefined,
+    "555000222",
+    { ...STRANGER, isBlockedByFriend: true, isBlockedByMe: true },
+    { ...STRANGER, isBlockedByMe: true },
+    chatId,
+  ];
+  expect(targets.map((target) => getCallAvailability(target).reason)).toEqual([
+    "NONE",
+    "NONE",
+    "BLOCKED_BY_FRIEND",
+    "BLOCKED_BY_ME",
+    "BLOCKED_ON_SS_FOR_ME",
+  ]);
+
+  expect(validateCallAllowed(STRANGER)).toBe(false);
+  await eventually(ada.alerts).toHaveLength(1);
+  ada.press("Open chat");
+  await eventually(() => ada.moves).toMatchObject([{ params: { chatId } }]);
+});

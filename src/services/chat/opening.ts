@@ -1,0 +1,241 @@
+import { currentUserNumber } from "@/core/account";
+import { alertService } from "@/core/alerts";
+import { isConcealing } from "@/core/appLock";
+import { getAccurateTime } from "@/core/clock";
+import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { watchAccount } from "@/core/lateReplies";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { emitLocalChatUpdate } from "@/messaging/chats/updates";
+import { emitSeenMessageEvent } from "@/messaging/receive/readSync";
+import { ECALLSTATES, EGroupTypes } from "@/wire/enums";
+import { type ChatDetails, toChatDetails } from "@/wire/records/conversation";
+import { type FriendFields, type FriendProfile, friendProfileFrom } from "@/wire/records/friend";
+import type { MessagePage, MessageRecord } from "@/wire/records/message";
+import { updateNotificationBadge } from "../device/badge";
+import { showMainSpinner } from "../device/spinner";
+import { servicePorts } from "../ports";
+import { showFinancialModal } from "./caution";
+import { adoptChatLooks, applyChatLooks, withNamedColors } from "./looks";
+import type { ChatScreenParams, ChatSearch } from "./routes";
+
+/** A second tap within this time, on any chat, is taken for a slip of the finger. */
+const DOUBLE_TAP_MS = 1000;
+
+let latchTimer: ReturnType<typeof setTimeout> | undefined;
+
+function releaseLatch(): void {
+  clearTimeout(latchTimer);
+  latchTimer = undefined;
+}
+
+function takeLatch(): boolean {
+  if (latchTimer !== undefined || globalState.currentRoute === Screens.QuonCaution) return false;
+  latchTimer = setTimeout(releaseLatch, DOUBLE_TAP_MS);
+  return true;
+}
+
+/**
+ * Runs an opening, unless the reverse or the decoy PIN hides the chats. `mayShow` turns false when
+ * that begins, or the account changes, while the opening waits. A failure is logged and no more.
+ */
+async function opening(what: string, open: (mayShow: () => boolean) => Promise<void>) {
+  const isSameAccount = watchAccount();
+  const mayShow = () => isSameAccount() && !isConcealing();
+  try {
+    if (mayShow()) await open(mayShow);
+  } catch (error) {
+    releaseLatch();
+    logFailure(what, error);
+  }
+}
+
+function markRead(chatId: string): void {
+  const read = dbService.updateConversationCountToZero(chatId);
+  inBackground("Marking a chat read", read.then(updateNotificationBadge));
+}
+
+function markReadOnAllDevices(chatId: string): void {
+  const last = dbService.getLastMessageForChatInPreferences(chatId);
+  const isSameAccount = watchAccount();
+  // Counted in the database, ahead of the reset: the cached count lags while the list is hidden.
+  const told = dbService.getUnreadConversationCountById(chatId).then((unread) => {
+    if (unread > 0 && isSameAccount()) emitSeenMessageEvent(chatId, last?.created ?? "");
+  });
+  inBackground("Telling the other devices of a read chat", told);
+  markRead(chatId);
+}
+
+function enter(chatId: string): void {
+  servicePorts.hideBanner?.();
+  globalState.currentChat = chatId;
+}
+
+/** The navigator reuses a screen of the same key, so this one always adds a screen. */
+const freshKey = (chatId: string) => `chat${chatId}${getAccurateTime()}`;
+
+function chatParams(
+  chatId: string,
+  otherUser: FriendProfile,
+  loaded: { stored: ChatDetails | null; page: MessagePage; isInPartnersSpam: boolean },
+): ChatScreenParams {
+  const me = currentUserNumber();
+  const { stored, page, isInPartnersSpam } = loaded;
+  const chat = toChatDetails(stored ?? { chatId, creator: me });
+  const isSpam = { [otherUser.userNumber]: isInPartnersSpam, [me]: false };
+  return {
+    chatId,
+    isGroup: false,
+    chat: { ...chat, messages: page.data },
+    conv: { chatId, creator: chat.creator, otherUser, isSpam },
+    chatBackground: globalState.currentWallpaper,
+    totalCount: page.count,
+    logTotalCount: page.callLogsCount,
+    lastLogCreated: page.created,
+    previousLogCreated: page.previousCreated,
+    isFromMessageHome: false,
+    isSpam: chat.isSpam,
+    isFromSpam: false,
+  };
+}
+
+/** Opens a one-to-one chat from what the database holds. */
+export async function openChat(
+  chatId: string,
+  partner: FriendFields,
+  { isSpam = false, isFromSpam = false } = {},
+): Promise<void> {
+  await opening("Opening a chat", async (mayShow) => {
+    writeLogToFile("opening single chat");
+    const given = friendProfileFrom(partner);
+    markRead(chatId);
+    const [friend, stored, page] = await Promise.all([
+      dbService.getFriendByNumber(given.userNumber),
+      dbService.getConversationsbyId(chatId),
+      dbService.getConversationsFirstChunk(chatId),
+    ]);
+    if (!mayShow()) return;
+
+    applyChatLooks(stored);
+    emitLocalChatUpdate(chatId);
+    enter(chatId);
+    const loaded = { stored, page, isInPartnersSpam: stored?.isInFriendsSpam ?? false };
+    const params = chatParams(chatId, friend ? friendProfileFrom(friend) : given, loaded);
+    navigationEmit({
+      type: "push",
+      routeName: Screens.chat,
+      key: `chat${chatId}`,
+      params: { ...params, isSpam, isFromSpam },
+    });
+  });
+  showMainSpinner(false);
+}
+
+export interface QuickChatOptions extends ChatSearch {
+  /** The partner is known to hold the chat as a request, whatever is stored. */
+  isInPartnersSpam?: boolean;
+  isFromMessageHome?: boolean;
+}
+
+/** Opens a one-to-one chat from its cached details: only its messages are read. */
+export function openQuickChat(
+  chatId: string,
+  partner: FriendFields,
+  { isInPartnersSpam = false, ...forScreen }: QuickChatOptions = {},
+): Promise<void> {
+  return opening("Opening a quick chat", async (mayShow) => {
+    if (!takeLatch()) return;
+    const otherUser = friendProfileFrom(partner);
+    const isNoteToSelf = otherUser.userNumber === currentUserNumber();
+    const stored = dbService.getChatDetailsInPrefrences(chatId);
+    const refusesMe = otherUser.allowMessages === ECALLSTATES.FRIENDS && !otherUser.imHisFriend;
+    if (refusesMe && !stored && !isNoteToSelf) {
+      releaseLatch();
+      return alertService.show(translateText("USER_MESSAGE_PRIVACY_ONLY_FRIENDS"), {
+        noTitle: true,
+        buttonText: translateText("CLOSE"),
+      });
+    }
+
+    // The caution comes first, so that what arrives while it is read is on the first page.
+    await showFinancialModal(otherUser.userNumber);
+    const page = await dbService.getConversationsFirstChunk(chatId, forScreen.isSearching);
+    if (!mayShow()) return;
+
+    adoptChatLooks(stored);
+    if (!isNoteToSelf) emitLocalChatUpdate(chatId);
+    enter(chatId);
+    markReadOnAllDevices(chatId);
+    const params = chatParams(chatId, otherUser, {
+      stored,
+      page,
+      isInPartnersSpam: isInPartnersSpam || (stored?.isInFriendsSpam ?? false),
+    });
+    navigationEmit({
+      type: "push",
+      routeName: Screens.chat,
+      key: freshKey(chatId),
+      params: { ...params, ...forScreen },
+    });
+  });
+}
+
+/** Somebody who has only asked to join sees an empty group. */
+function groupMessages({ data }: MessagePage): MessageRecord[] {
+  return data.length === 1 && data[0]?.type === EGroupTypes.REQUEST_TO_JOIN_GROUP ? [] : data;
+}
+
+function requireGroup(group: ChatDetails | null): ChatDetails {
+  if (!group) throw new Error("The group isn't stored");
+  return toChatDetails(group);
+}
+
+export function openGroupChat(chatId: string): Promise<void> {
+  return opening("Opening a group chat", async (mayShow) => {
+    writeLogToFile("Opening group chat");
+    markRead(chatId);
+    const groupDetail = requireGroup(await dbService.getConversationsbyId(chatId));
+    const page = await dbService.getConversationsFirstChunk(chatId);
+    if (!mayShow()) return;
+
+    globalState.currentChat = chatId;
+    emitLocalChatUpdate(chatId);
+    const messages = groupMessages(page);
+    navigationEmit({
+      type: "push",
+      routeName: Screens.groupChat,
+      key: `chat${chatId}`,
+      params: { groupDetail, messages, totalCount: page.count, isFromInviteLink: true },
+    });
+  });
+}
+
+export function openQuickGroupChat(chatId: string, search: ChatSearch = {}): Promise<void> {
+  return opening("Opening a quick group chat", async (mayShow) => {
+    if (!takeLatch()) return;
+    const cached = requireGroup(dbService.getChatDetailsInPrefrences(chatId));
+    const groupDetail = await withNamedColors(cached);
+    await showFinancialModal();
+    const page = await dbService.getConversationsFirstChunk(chatId, search.isSearching);
+    if (!mayShow()) return;
+
+    adoptChatLooks(groupDetail);
+    globalState.currentChat = chatId;
+    emitLocalChatUpdate(chatId);
+    markReadOnAllDevices(chatId);
+    navigationEmit({
+      type: "push",
+      routeName: Screens.groupChat,
+      key: freshKey(chatId),
+      params: {
+        ...search,
+        groupDetail,
+        messages: groupMessages(page),
+        totalCount: page.count,
+        chatBackground: globalState.currentWallpaper,
+      },
+    });
+  });
+}

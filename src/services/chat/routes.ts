@@ -1,0 +1,53 @@
+import type { ChatDetails, MemberFlags } from "@/wire/records/conversation";
+import type { FriendProfile } from "@/wire/records/friend";
+import type { MessageRecord } from "@/wire/records/message";
+import type { Wallpaper } from "./looks";
+
+export interface ChatSearch {
+  /** The whole chat is loaded instead of its newest page. */
+  isSearching?: boolean;
+  searchedData?: { messages: readonly MessageRecord[]; searchText?: string };
+}
+
+/** All that the one-to-one chat screen needs for its first paint. */
+export interface ChatScreenParams extends ChatSearch {
+  chatId: string;
+  isGroup: false;
+  /** Its messages are newest first. */
+  chat: ChatDetails & { messages: MessageRecord[] };
+  conv: {
+    chatId: string;
+    creator: string;
+    otherUser: FriendProfile;
+    /** The partner's entry says whether they hold my side of the chat as a request. */
+    isSpam: MemberFlags;
+  };
+  chatBackground: Wallpaper;
+  totalCount: number;
+  logTotalCount: number;
+  lastLogCreated: string;
+  previousLogCreated: string;
+  isFromMessageHome: boolean;
+  /** I hold the chat as a request. */
+  isSpam: boolean;
+  /** Back leads one screen down, to the requests, instead of to the chat list. */
+  isFromSpam: boolean;
+}
+
+export interface GroupChatScreenParams extends ChatSearch {
+  groupDetail: ChatDetails;
+  /** Newest first. */
+  messages: MessageRecord[];
+  totalCount?: number;
+  chatBackground?: Wallpaper;
+  isFromInviteLink?: boolean;
+}
+
+declare module "@/core/navigation" {
+  interface RouteParams {
+    chat: ChatScreenParams;
+    groupChat: GroupChatScreenParams;
+    /** `callback` goes on to the chat that was asked for. */
+    QuonCaution: { callback(): void };
+  }
+}

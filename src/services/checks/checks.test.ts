@@ -1,0 +1,59 @@
+import { withFreshDatabase } from "@testing/database";
+import { watchOutputs } from "@testing/outputs";
+import { afterEach, expect, test, vi } from "vitest";
+import { yarvoUserNameValidation } from "./names";
+import { onWrongSearchAttempt, resetSearchBlockStatus, searchBlockStatus } from "./searchLockout";
+
+withFreshDatabase();
+afterEach(() => void vi.useRealTimers());
+
+test.each([
+  ["Ada", false],
+  ["a12345678", false],
+  ["Dr. No", false],
+  ["myYARVOfan", true],
+  ["qu\u200Bo\u00A0n", true],
+  ["a123 456 789", true],
+  ["12345", true],
+  ["...", true],
+  ["see example.com", true],
+  ["www.example", true],
+])("the name %j is refused: %s", (name, isRefused) => {
+  expect(yarvoUserNameValidation(name)).toBe(isRefused);
+});
+
+const MINUTE = 60_000;
+
+function miss(times: number): void {
+  for (let count = 0; count < times; count++) onWrongSearchAttempt();
+}
+
+test("five misses in a row block the search, for longer each time", () => {
+  vi.useFakeTimers();
+  for (const [minutes, data] of [
+    [30, "30 Minutes"],
+    [60, "1 Hour"],
+    [360, "6 Hours"],
+    [1440, "24 Hours"],
+    [1440, "24 Hours"],
+  ] as const) {
+    miss(5);
+    vi.advanceTimersByTime(minutes * MINUTE);
+    expect(searchBlockStatus()).toEqual({ status: true, data });
+    vi.advanceTimersByTime(1);
+    expect(searchBlockStatus().status).toBe(false);
+  }
+});
+
+test("the fourth miss warns; a pause or a find starts the count again", async () => {
+  const { alerts } = await watchOutputs();
+  const before = alerts().length;
+  vi.useFakeTimers();
+  miss(4);
+  vi.advanceTimersByTime(11 * MINUTE);
+  expect(alerts()).toHaveLength(before + 1);
+  miss(4);
+  resetSearchBlockStatus();
+  miss(4);
+  expect(searchBlockStatus().status).toBe(false);
+});

@@ -1,0 +1,72 @@
+import { accountKey, requireCurrentUser } from "@/core/account";
+import { isConcealing } from "@/core/appLock";
+import { logFailure } from "@/core/debugLog";
+import { isSpecialNumber } from "@/core/helpers/people";
+import { prefService } from "@/core/prefs";
+import { type TextKey, translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { assertSignedIn } from "@/messaging/friends/store";
+import { sendMessage } from "@/messaging/send/text";
+import { createChatID } from "@/wire/chatId";
+import { ECALLSTATES } from "@/wire/enums";
+import type { FriendProfile } from "@/wire/records/friend";
+import { explainFailure } from "./failures";
+import { lookUpNumber } from "./lookUp";
+import { refused, type SaveOutcome, saveContact } from "./saveContact";
+
+export interface NewContact {
+  userNumber: string;
+  name: string;
+  /** Asks the person, in a first message, to add the account in turn. */
+  sendRequest: boolean;
+}
+
+function obstacleIn(known: FriendProfile | null): TextKey | undefined {
+  if (known?.isBlockedByMe) return "FRIEND_ALREADY_IN_BLOCKED_LIST";
+  return known?.isInMyContacts ? "ALERT18" : undefined;
+}
+
+function mayBeAsked({ allowMessages, imHisFriend, isBlockedByFriend, userNumber }: FriendProfile) {
+  if (imHisFriend || isBlockedByFriend || isSpecialNumber(userNumber, true)) return false;
+  return (
+    allowMessages === ECALLSTATES.ALLOW_EVERYONE || allowMessages === ECALLSTATES.ALLOW_CONTACT_REQ
+  );
+}
+
+/** Only into a chat in which nothing was said yet. */
+async function askToBeAdded(friend: FriendProfile, account: string): Promise<void> {
+  const chatId = createChatID(account, friend.userNumber);
+  if ((await dbService.getConversationsFirstChunk(chatId)).count > 0) return;
+  assertSignedIn(account);
+  prefService.setSetting(`${account}_isShowBottomGuideShowed`, true);
+  if (mayBeAsked(friend))
+    await sendMessage(friend, translateText("PLEASE_ADD_ME_TO_YOUR_CONTACTS"));
+}
+
+async function add({ userNumber, name, sendRequest }: NewContact): Promise<SaveOutcome> {
+  const account = requireCurrentUser();
+  if (userNumber === account) return refused(translateText("CANNOT_ADD_YOURSELF"));
+  // One answer for every number: different ones would tell who is a contact and who is blocked.
+  if (isConcealing()) return refused(translateText("SOMETHING_WENT_WRONG"));
+
+  const knownHere = obstacleIn(await dbService.getFriendByNumber(userNumber, account));
+  if (knownHere) return refused(translateText(knownHere));
+  const lookup = await lookUpNumber(userNumber);
+  if (!lookup.found) return refused(lookup.text);
+  const knownThere = obstacleIn(lookup.found);
+  if (knownThere) return refused(translateText(knownThere));
+
+  assertSignedIn(account);
+  const saved = await saveContact(userNumber, name);
+  if (saved.status !== "OK") return saved;
+  prefService.removeSetting(accountKey("ONBOARDING_V1_NEW_USER", account));
+  if (sendRequest) {
+    await askToBeAdded(saved.data, account).catch((error) => logFailure("Asking back", error));
+  }
+  return saved;
+}
+
+/** Adds the holder of a typed number, or says why not. Never rejects. */
+export function addByNumber(contact: NewContact): Promise<SaveOutcome> {
+  return add(contact).catch((error) => refused(explainFailure("Adding by number", error)));
+}

@@ -1,0 +1,41 @@
+import { requireCurrentUser } from "@/core/account";
+import { EListners } from "@/core/channels";
+import { getUniqueMessageTime } from "@/core/clock";
+import { inBackground } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { dbService } from "@/db";
+import { emitOfflineLockEvent } from "@/messaging/chats/settings";
+import { emitLocalChatUpdate } from "@/messaging/chats/updates";
+import { addOfflineLockMessage } from "@/messaging/control/locks/lockMessages";
+import { assertSignedIn } from "@/messaging/friends/store";
+import { createChatID } from "@/wire/chatId";
+import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
+import { messageFrom } from "@/wire/records/message";
+
+/** Puts the offline lock on the chat with somebody, or lifts it, with a notice on both sides. */
+export async function setOfflineLock(userNumber: string, isLocked: boolean): Promise<void> {
+  const account = requireCurrentUser();
+  const chatId = createChatID(account, userNumber);
+  if (!dbService.getChatDetailsInPrefrences(chatId)) return;
+
+  const created = String(getUniqueMessageTime());
+  const notice = messageFrom({
+    conversationId: chatId,
+    created,
+    time: created,
+    type: EMsgTypes.offlineLock,
+    messageType: EMsgSendTypes.normal,
+    content: JSON.stringify({ isLocked, user: account }),
+    user: account,
+    isMine: true,
+    renderTime: true,
+    isMessageDelivered: true,
+  });
+  await dbService.addMessage(notice, { account });
+  assertSignedIn(account);
+  inBackground("Sending a lock notice", addOfflineLockMessage(notice, userNumber));
+  emitOfflineLockEvent({ chatId }, userNumber, isLocked);
+  await dbService.updateConversationOfflineLock(chatId, isLocked, account);
+  emitLocalChatUpdate(chatId);
+  emitLocalEvent(EListners.updateChatsSorting);
+}

@@ -1,0 +1,118 @@
+/** Nothing is erased here, and nobody is told, before the server has agreed. */
+import { apiService } from "@/api";
+import { requireCurrentUser } from "@/core/account";
+import { alertService } from "@/core/alerts";
+import { EListners } from "@/core/channels";
+import { emitLocalEvent } from "@/core/events";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { deleteChatForEveryOne, removeChat } from "@/messaging/control/chats/erased";
+import { friendUpdatedSocketEmit, updateFriends } from "@/messaging/control/friends/actions";
+import { justBlockUser } from "@/messaging/control/friends/blocking";
+import { assertSignedIn } from "@/messaging/friends/store";
+import { createChatID } from "@/wire/chatId";
+import { EFriendActionEventType } from "@/wire/enums";
+import { formatNumber } from "@/wire/numbers";
+import type { FriendProfile } from "@/wire/records/friend";
+import { deleteCallLogsOnTerminate } from "../callLogs/logs";
+import { withMainSpinner } from "../device/spinner";
+import { alertFailure } from "./failures";
+import { storeContact } from "./saveContact";
+
+export interface RemovalOptions {
+  /** Keeps the chat and the calls. Without it the person is blocked and both are erased. */
+  isDelete?: boolean;
+  skipConfirm?: boolean;
+  /** The question was answered with yes, and the work begins. */
+  onLoading?: () => void;
+}
+
+/** "error" when the person said no, or has been shown why it failed. */
+export type RemovalOutcome = { status: "ok"; data: FriendProfile } | { status: "error" };
+
+const asStranger = (userNumber: string) => ({
+  userNumber,
+  userName: formatNumber(userNumber),
+  isInMyContacts: false,
+});
+
+async function deleteContact(userNumber: string, account: string): Promise<FriendProfile> {
+  assertSignedIn(account);
+  await apiService.removeFriend({ friendNumber: userNumber });
+  // The notice is worded from the stored row.
+  const friend = await storeContact({ ...asStranger(userNumber), isFavorite: false }, account);
+  await updateFriends(userNumber, EFriendActionEventType.removed, { isTerminate: true });
+  friendUpdatedSocketEmit(createChatID(account, userNumber), userNumber);
+  return friend;
+}
+
+/** The block comes first: should a later step fail, the person can at least write no more. */
+async function terminateContact(userNumber: string, account: string): Promise<FriendProfile> {
+  assertSignedIn(account);
+  await justBlockUser({ userNumber });
+  const friend = await deleteContact(userNumber, account);
+  await deleteCallLogsOnTerminate(userNumber);
+  assertSignedIn(account);
+  await deleteChatForEveryOne(friend, { notify: true });
+  assertSignedIn(account);
+  // Once more, for what was already on its way.
+  await removeChat(createChatID(account, userNumber));
+  return friend;
+}
+
+export async function removeFriend(
+  { userNumber }: Pick<FriendProfile, "userNumber">,
+  { isDelete, skipConfirm, onLoading }: RemovalOptions = {},
+): Promise<RemovalOutcome> {
+  const account = requireCurrentUser();
+  const isWanted = await alertService.ask({
+    skip: skipConfirm,
+    title: translateText(isDelete ? "DELETE_CONTACT_TITLE" : "TERMINATE_CONTACT_TITLE"),
+    message: translateText(isDelete ? "DELETE_CONTACT_ALERT" : "TERMINATE_CONTACT_ALERT"),
+    confirmText: translateText(isDelete ? "DELETE" : "TERMINATE"),
+    style: "destructive",
+  });
+  if (!isWanted) return { status: "error" };
+
+  onLoading?.();
+  try {
+    const remove = isDelete ? deleteContact : terminateContact;
+    return { status: "ok", data: await remove(userNumber, account) };
+  } catch (error) {
+    alertFailure("Removing a contact", error);
+    return { status: "error" };
+  }
+}
+
+async function emptyAddressBook(account: string): Promise<void> {
+  assertSignedIn(account);
+  await apiService.removeAllFriends();
+  try {
+    for (const { userNumber } of await dbService.getMyFriendsInMyContacts(false, account)) {
+      await storeContact(asStranger(userNumber), account, true);
+      await updateFriends(userNumber, EFriendActionEventType.removed);
+    }
+  } finally {
+    await dbService.getAndDispatchContacts(false, account);
+    emitLocalEvent(EListners.updateChatsSorting);
+  }
+}
+
+/** Chats, favourites and blocks stay as they are. */
+export async function removeAllContacts(): Promise<{ status: "ok" | "error" }> {
+  const account = requireCurrentUser();
+  const isWanted = await alertService.ask({
+    message: translateText("REMOVE_ALL_CONTACTS_DESC"),
+    cancelText: translateText("NO"),
+    confirmText: translateText("YES"),
+    style: "destructive",
+  });
+  if (!isWanted) return { status: "error" };
+  try {
+    await withMainSpinner(() => emptyAddressBook(account));
+    return { status: "ok" };
+  } catch (error) {
+    alertFailure("Removing all contacts", error);
+    return { status: "error" };
+  }
+}

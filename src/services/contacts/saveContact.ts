@@ -1,0 +1,98 @@
+/** A contact is stored, and its person told, only once the server has accepted the change. */
+import { apiService } from "@/api";
+import { refusalText } from "@/api/refusalText";
+import { requireCurrentUser } from "@/core/account";
+import { EListners } from "@/core/channels";
+import { inBackground } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { dbService } from "@/db";
+import { notASpam, updateFriends } from "@/messaging/control/friends/actions";
+import { announceFriendChange } from "@/messaging/control/friends/changes";
+import { checkFriendAndSave } from "@/messaging/friends/lookup";
+import { joinFriendsRoom } from "@/messaging/friends/rooms";
+import { assertSignedIn } from "@/messaging/friends/store";
+import { createChatID } from "@/wire/chatId";
+import { EFriendActionEventType } from "@/wire/enums";
+import { type FriendInput, type FriendProfile, friendProfileFrom } from "@/wire/records/friend";
+import { explainFailure } from "./failures";
+
+/** `data` is the sentence to show. */
+export type Refused = { status: "ERROR"; data: string };
+export type SaveOutcome = { status: "OK"; data: FriendProfile } | Refused;
+
+export const refused = (data: string): Refused => ({ status: "ERROR", data });
+
+export interface AddFriendRequest {
+  friendYarvoNumber: string;
+  friendName: string;
+}
+
+/** The server's half of `saveContact`. */
+export async function addFriend(request: AddFriendRequest): Promise<{ status: "OK" } | Refused> {
+  const { friendYarvoNumber: friendNumber, friendName } = request;
+  try {
+    const reply = await apiService.addFriend({ friendNumber, friendName });
+    if (reply.status !== "ok") return refused(refusalText(reply.data));
+    joinFriendsRoom(friendNumber);
+    return { status: "OK" };
+  } catch (error) {
+    return refused(explainFailure("Adding a contact", error));
+  }
+}
+
+/** Writes nothing but `change`, so that a key renewed meanwhile stays. Chats and calls follow. */
+export async function storeContact(
+  change: FriendInput & { userName: string; isInMyContacts: boolean },
+  account: string,
+  skipRefresh = false,
+): Promise<FriendProfile> {
+  const friend = await dbService.updateFriend(change, null, { account, skipRefresh });
+  assertSignedIn(account);
+  const renamed = apiService.updateFriendName(friend.userNumber, friend.userName);
+  inBackground("Renaming a contact in the call records", renamed);
+  announceFriendChange(friend.userNumber, account);
+  if (!skipRefresh) emitLocalEvent(EListners.updateChatsSorting);
+  return friendProfileFrom(friend);
+}
+
+async function acceptRequestFrom(userNumber: string, account: string): Promise<void> {
+  const chatId = createChatID(account, userNumber);
+  const chat = await dbService.getConversationsbyId(chatId, account);
+  assertSignedIn(account);
+  // A request may wait on the server that hasn't reached this phone yet.
+  if (!chat?.isSpam) return inBackground("Accepting a request", apiService.updateSpam(chatId));
+  await notASpam(chatId, userNumber);
+  emitLocalEvent(EListners.updateSpamInContacts, userNumber);
+}
+
+/** Makes somebody a contact under `userName`, which also accepts a request of theirs. */
+export async function saveContact(userNumber: string, userName: string): Promise<SaveOutcome> {
+  try {
+    const account = requireCurrentUser();
+    await checkFriendAndSave(userNumber);
+    assertSignedIn(account);
+    const added = await addFriend({ friendYarvoNumber: userNumber, friendName: userName });
+    if (added.status !== "OK") return added;
+
+    const friend = await storeContact({ userNumber, userName, isInMyContacts: true }, account);
+    await acceptRequestFrom(userNumber, account);
+    const eventType = EFriendActionEventType.added;
+    await updateFriends(userNumber, eventType, { data: { eventType } });
+    return { status: "OK", data: friend };
+  } catch (error) {
+    return refused(explainFailure("Saving a contact", error));
+  }
+}
+
+export async function renameContact(userNumber: string, userName: string): Promise<SaveOutcome> {
+  try {
+    const account = requireCurrentUser();
+    await apiService.updateFriend({ Number: userNumber, Name: userName });
+    const friend = await storeContact({ userNumber, userName, isInMyContacts: true }, account);
+    const data = { chatId: createChatID(account, userNumber) };
+    await updateFriends(userNumber, EFriendActionEventType.editName, { data });
+    return { status: "OK", data: friend };
+  } catch (error) {
+    return refused(explainFailure("Renaming a contact", error));
+  }
+}

@@ -1,0 +1,30 @@
+import { alertService } from "@/core/alerts";
+import { openSettings } from "@/core/permissions";
+import { translateText } from "@/core/texts";
+import { authenticate } from "../security/biometrics";
+
+export type BiometricOutcome = { status: "ok" } | { status: "error"; message: string };
+
+/** The browser words its own prompt, the same for unlocking and for signing in. */
+export async function checkFaceIDPermission(skip = false): Promise<BiometricOutcome> {
+  try {
+    if (!skip) await authenticate();
+    return { status: "ok" };
+  } catch (error) {
+    return { status: "error", message: String(error) };
+  }
+}
+
+export function showTouchIdNotConfiguredPrompt({
+  supportedType,
+}: {
+  supportedType?: string;
+}): void {
+  const method = translateText(supportedType === "FaceID" ? "FACE_ID" : "TOUCH_ID");
+  const problem = translateText("BIOMETRIC_NOT_ENROLLED");
+  const remedy = translateText("BIOMETRIC_NOT_ENROLLED_TWO");
+  alertService.show(`${method} ${problem} ${method}, ${remedy}.`, {
+    buttonText: translateText("GO_TO_SETTINGS"),
+    onPress: openSettings,
+  });
+}

@@ -1,0 +1,48 @@
+import { alertService } from "@/core/alerts";
+import { EListners } from "@/core/channels";
+import { socketEmitter } from "@/core/commands";
+import { inBackground } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { prefService } from "@/core/prefs";
+import { translateText } from "@/core/texts";
+import { device } from "@/device";
+import { ECallConfigEventAction } from "@/wire/enums";
+import { servicePorts } from "../ports";
+
+/** Set while the app restarts itself, so that the link which first opened it isn't followed again. */
+export const RESTARTED_KEY = "BUNDLE_RESTARTED";
+
+export function quickRestart(): void {
+  socketEmitter({ type: "disconnectSocket" });
+  prefService.setSetting(RESTARTED_KEY, "true");
+  inBackground("Restarting", device.screen.restart());
+}
+
+/** Ends a running call and starts the app anew behind its splash. */
+export function restartApp(): void {
+  emitLocalEvent(EListners.callListners, { action: ECallConfigEventAction.signOutDuringACall });
+  servicePorts.showSplash?.();
+  quickRestart();
+}
+
+/** The app is in no store: loading it anew is what fetches the newest release. */
+export const redirectToStore = restartApp;
+
+/** For choices that only a new start applies. */
+export function offerRestart(): void {
+  alertService.show(translateText("ALERT20"), {
+    buttonText: translateText("ALERT21"),
+    onPress: restartApp,
+  });
+}
+
+/** Takes the theme picker's answer: a theme's name, or "close". */
+export function handleThemCallback(choice: string): void {
+  if (globalState.answerdCall || globalState.isRequestingCall) {
+    alertService.show(translateText("CANNOT_CHANGE_THEME"));
+  } else if (choice !== "close" && choice !== globalState.theme) {
+    prefService.setSetting("colorScheme", choice);
+    offerRestart();
+  }
+}

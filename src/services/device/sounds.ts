@@ -1,0 +1,24 @@
+import messageSound from "@/assets/sounds/inappincominglow.wav?no-inline";
+import receivedSound from "@/assets/sounds/incoming_ding.mp3?no-inline";
+import reactionSound from "@/assets/sounds/message_react.mp3?no-inline";
+import sentSound from "@/assets/sounds/outgoing.mp3?no-inline";
+import screenshotSound from "@/assets/sounds/snapShot.mp3?no-inline";
+import { inBackground } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { device } from "@/device";
+
+const NOTICE_VOLUME = 0.3;
+
+/** Nothing talks over a voice note. */
+function play(url: string, volume?: number): void {
+  if (globalState.isVoicePlaying || globalState.isPlayingVoice) return;
+  inBackground("Playing a sound", device.sound.play(url, volume));
+}
+
+export const playIncomingInAppSound = () => play(messageSound, NOTICE_VOLUME);
+export const playIncomingInAppReactionSound = () => play(reactionSound, NOTICE_VOLUME);
+export const playIncomingInAppScreenShotSound = () => play(screenshotSound, NOTICE_VOLUME);
+
+/** A message arrived in the open chat. */
+export const playIncomingSound = () => play(receivedSound);
+export const playOutGoingSound = () => play(sentSound);

@@ -1,0 +1,63 @@
+import { logFailure } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { resolveMediaPath } from "@/core/mediaPaths";
+import { device, type FileEntry } from "@/device";
+
+// Nothing here rejects: what won't go is logged, and the rest still goes.
+
+const KEPT_FOLDERS = new Set(["Yarvo", "YarvoTemp", "stickers", "wallpapers"]);
+
+async function logged(work: () => Promise<unknown>): Promise<void> {
+  try {
+    await work();
+  } catch (error) {
+    logFailure("Cleaning up files", error);
+  }
+}
+
+function removeFrom(folder: string, goes: (entry: FileEntry) => boolean): Promise<void> {
+  return logged(async () => {
+    for (const { path } of (await device.files.list(folder)).filter(goes)) {
+      await logged(() => device.files.remove(path));
+    }
+  });
+}
+
+export function deleteDocumentDirectoryFoldresAndFiles(): Promise<void> {
+  const goes = ({ isDirectory, name }: FileEntry) => !(isDirectory && KEPT_FOLDERS.has(name));
+  return removeFrom(device.files.folders.documents, goes);
+}
+
+export function deleteCacheDirectoryFoldresAndFiles(): Promise<void> {
+  return removeFrom(device.files.folders.cache, ({ isDirectory }) => !isDirectory);
+}
+
+/** The picture picker's working folder. */
+export function deleteTempDirectoryFoldres(): Promise<void> {
+  return removeFrom(device.files.folders.cache, ({ name }) => name === "pictures");
+}
+
+export function clearImageCacheAndroid(): Promise<void> {
+  return removeFrom(device.files.folders.cache, () => true);
+}
+
+function foldersAbove(path: string): string[] {
+  const segments = path.split("/");
+  return segments.map((_, depth) => segments.slice(0, depth).join("/"));
+}
+
+/**
+ * Empties the media folder but for the listed files, then cleans documents and cache. What is kept
+ * never leaves its place, so a crash in between loses none of it.
+ */
+export async function moveNotToBeDeletedData(keptFiles: readonly string[]): Promise<void> {
+  const files = keptFiles.flatMap((path) => resolveMediaPath(path) ?? []);
+  const folders = new Set([globalState.directoryUrl, ...files.flatMap(foldersAbove)]);
+  const kept = new Set([...files, ...folders]);
+  for (const folder of folders) {
+    const isMedia = `${folder}/`.startsWith(`${globalState.directoryUrl}/`);
+    if (isMedia) await removeFrom(folder, ({ path }) => !kept.has(path));
+  }
+  await deleteDocumentDirectoryFoldresAndFiles();
+  await deleteCacheDirectoryFoldresAndFiles();
+}

@@ -1,0 +1,78 @@
+import { getUniqueMessageTime } from "@/core/clock";
+import { logFailure } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { deleteLocalFiles, type MediaOwner } from "@/core/mediaFiles";
+import { pathFinder, resolveInside } from "@/core/mediaPaths";
+import { device } from "@/device";
+import { base64fromLocalFilePath } from "@/messaging/pending/media";
+import { mediaPathsOf } from "@/wire/records/message";
+
+export const withoutScheme = (path: string): string => path.replace(/^file:\/\//, "");
+
+/** The form in which records name a media file: from "Yarvo/" on. */
+export function storedForm(path: string): string {
+  return path.slice(device.files.folders.documents.length + 1);
+}
+
+/** Without a name it is a time stamp, which rises with every call so that no two files meet. */
+export function newFileIn(folder: string, extension: string, name?: string): string {
+  const path = resolveInside(folder, `${name || getUniqueMessageTime()}${extension}`);
+  if (!path) throw new Error("The file's name leads out of its folder");
+  return path;
+}
+
+export async function getBase64WithLocalMediaMsg(path: string) {
+  const fullPath = pathFinder(path);
+  return { fullPath, base64: await base64fromLocalFilePath(fullPath) };
+}
+
+/** Resolves with the copy's path or, when there could be no copy, with the source's. */
+export async function moveFilesToSpecificDirectory(
+  path: string,
+  fileName?: string,
+  extension = ".jpg",
+): Promise<string> {
+  try {
+    const target = newFileIn(globalState.directoryUrl, extension, fileName);
+    await device.files.copy(path, target);
+    return target;
+  } catch (error) {
+    logFailure("Copying into the media folder", error);
+    return withoutScheme(path);
+  }
+}
+
+export async function moveFilesToWallpaperDirectory(
+  path: string,
+  fileName?: string,
+  extension = ".jpg",
+): Promise<string> {
+  const target = newFileIn(globalState.wallpaperDirectory, extension, fileName);
+  await device.files.copy(path, target);
+  return target;
+}
+
+export async function moveAudioFileToSpecificDirectory(path: string, fileName?: string) {
+  const content = newFileIn(globalState.directoryUrl, ".mp3", fileName);
+  const base64Audio = await base64fromLocalFilePath(path);
+  await device.files.move(path, content);
+  return { content, base64Audio };
+}
+
+/** Overwrites and deletes the files that the messages name, as far as they are media files. */
+export async function deleteFilesForMessages(messages: readonly MediaOwner[]): Promise<void> {
+  await Promise.all(
+    messages.flatMap(({ created, type, content }) =>
+      mediaPathsOf({ type, content }).map((path) => deleteLocalFiles(path, { created, type })),
+    ),
+  );
+}
+
+/** For the app's own paths. A file that won't go is logged. */
+export async function deleteFileFromUrl(path: string): Promise<void> {
+  try {
+    if ((await device.files.stat(path))?.isDirectory === false) await device.files.remove(path);
+  } catch (error) {
+    logFailure("Deleting a file", error);
+  }
+}

@@ -1,0 +1,177 @@
+import * as callSounds from "@/calls/sounds";
+import { getYarvoHelperSettingForUser } from "@/core/accountSettings";
+import { checkAndTrimLogFile, writeLogToFile } from "@/core/debugLog";
+import { checkFeatureAccess, checkIfNotChinese } from "@/core/featureAccess";
+import { getFileExtension } from "@/core/helpers/files";
+import { normalizeFont } from "@/core/helpers/metrics";
+import { convertStringToMax } from "@/core/helpers/text";
+import { deleteLocalFiles } from "@/core/mediaFiles";
+import { emitModalData } from "@/core/modals";
+import { generateRandomBackgroundColor, generateRandomColorRGB } from "@/core/theme/friendColors";
+import { colors } from "@/core/theme/gradients";
+import { downloadDirectImage } from "@/messaging/chats/groups";
+import { generateMessage, getMediaType } from "@/messaging/chats/previews";
+import { emitLocalChatUpdate } from "@/messaging/chats/updates";
+import * as friendActions from "@/messaging/control/friends/actions";
+import { blockUser, justBlockUser } from "@/messaging/control/friends/blocking";
+import { emitUserDetail, emitUserPrivacyChanged } from "@/messaging/control/friends/privacy";
+import * as ownDevices from "@/messaging/control/ownDevices/emit";
+import { getAllFriends, getMyFriends } from "@/messaging/friends/lists";
+import {
+  checkIfFriends,
+  createChatID,
+  getFriendFromNativeSettings,
+} from "@/messaging/friends/lookup";
+import { generateKey } from "@/messaging/friends/store";
+import * as keyPairs from "@/messaging/keys/keyPairs";
+import { base64fromLocalFilePath } from "@/messaging/pending/media";
+import { emitSeenMessageEvent } from "@/messaging/receive/readSync";
+import { formatNumber, isUserNumber } from "@/wire/numbers";
+import { callLogOperations } from "./callLogs";
+import * as callCheck from "./chat/callCheck";
+import * as callLogs from "./chat/callLogs";
+import { showFinancialModal } from "./chat/caution";
+import * as contents from "./chat/contents";
+import { fetchAllGroupChatPrefrences } from "./chat/groupKeyMigration";
+import { getChatBgColor } from "./chat/looks";
+import { navigateToOfflineLockedConversations } from "./chat/offlineLocked";
+import * as opening from "./chat/opening";
+import * as access from "./checks/access";
+import * as names from "./checks/names";
+import * as searchLockout from "./checks/searchLockout";
+import * as secrets from "./checks/secrets";
+import { updateNotificationBadge } from "./device/badge";
+import * as biometricPrompts from "./device/biometricPrompts";
+import * as permissions from "./device/permissions";
+import * as preferences from "./device/preferences";
+import * as restart from "./device/restart";
+import * as sounds from "./device/sounds";
+import { showMainSpinner } from "./device/spinner";
+import * as surface from "./device/surface";
+import * as cleanUp from "./files/cleanUp";
+import * as folders from "./files/folders";
+import * as mediaFolder from "./files/mediaFolder";
+import * as pictures from "./files/pictures";
+import { resetFriendColors } from "./friends/resetFriendColors";
+import * as companion from "./links/companion";
+import { checkGroupLinkValidOrNot } from "./links/groupInvitations";
+import { checkIfAnyIntentReceived, openSharedContentModal } from "./links/intents";
+import { getURLData, processURLData } from "./links/invitations";
+import * as launch from "./links/launch";
+import { checkIfNotificationOpened } from "./links/notificationTap";
+import { getWebAgent, openLink } from "./links/openLink";
+import * as sharing from "./links/sharing";
+import { retentionOperations } from "./retention";
+import { securityOperations } from "./security";
+import { addScreenLogToServer } from "./server/activity";
+import { handleGroupCategoriesLocalized } from "./server/groupCategories";
+import { getMaintenanceStatus } from "./server/maintenance";
+import { getDailyMessages, initAppMetaData } from "./server/settings";
+import * as updates from "./server/updates";
+import * as versions from "./server/versions";
+import { sessionOperations } from "./session";
+import { setSystemTimezone } from "./texts/timePatterns";
+
+export const commonMessageService = {
+  ...opening,
+  getChatBgColor,
+  showFinancialModal,
+  getAllFriends,
+  getMyFriends,
+};
+
+/**
+ * What the flows of every room share. All that is listed here loads with the engines, so what only
+ * single screens need is left out and imported from its file: `texts/` (time labels, emoji tests,
+ * mentions), `menus/`, `files/saving`, `files/sizes` and `device/ringtones`.
+ */
+export const commonService = {
+  ...securityOperations,
+  ...sessionOperations,
+  ...retentionOperations,
+
+  checkAndTrimLogFile,
+  checkFeatureAccess,
+  checkIfNotChinese,
+  checkIfUserNumber: isUserNumber,
+  colors,
+  convertStringToMax,
+  emitModalData,
+  formatNumber,
+  generateRandomBackgroundColor,
+  generateRandomColorRGB,
+  getFileExtension,
+  getYarvoHelperSettingForUser,
+  normalizeFont,
+  writeLogToFile,
+
+  ...friendActions,
+  ...keyPairs,
+  ...ownDevices,
+  blockUser,
+  checkIfFriends,
+  emitUserDetail,
+  emitUserPrivacyChanged,
+  generateKey,
+  getFriendFromNativeSettings,
+  getFriendFromNativeSettingsAsync: getFriendFromNativeSettings,
+  justBlockUser,
+  resetFriendColors,
+
+  ...commonMessageService,
+  ...callCheck,
+  ...callLogs,
+  ...callSounds,
+  ...callLogOperations,
+  ...contents,
+  createChatID,
+  emitLocalChatUpdate,
+  emitSeenMessageEvent,
+  fetchAllGroupChatPrefrences,
+  generateMessage,
+  getMediaType,
+  navigateToOfflineLockedConversations,
+
+  ...updates,
+  ...versions,
+  addScreenLogToServer,
+  getDailyMessages,
+  getMaintenanceStatus,
+  handleGroupCategoriesLocalized,
+  initAppMetaData,
+
+  ...companion,
+  ...launch,
+  ...sharing,
+  checkGroupLinkValidOrNot,
+  checkIfAnyIntentReceived,
+  checkIfNotificationOpened,
+  getURLData,
+  getWebAgent,
+  openLink,
+  openSharedContentModal,
+  processURLData,
+
+  ...cleanUp,
+  ...folders,
+  ...mediaFolder,
+  ...pictures,
+  base64fromLocalFilePath,
+  deleteLocalFiles,
+  downloadDirectImage,
+
+  ...access,
+  ...names,
+  ...searchLockout,
+  ...secrets,
+
+  ...biometricPrompts,
+  ...permissions,
+  ...preferences,
+  ...restart,
+  ...sounds,
+  ...surface,
+  setSystemTimezone,
+  showMainSpinner,
+  updateNotificationBadge,
+};

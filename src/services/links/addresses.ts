@@ -1,0 +1,14 @@
+const named = (value: unknown) => String(value ?? "");
+
+/** Services outside the app. Each is empty unless the build names it. */
+export const addresses = {
+  /** Takes the text in its parameter `q`. */
+  translator: named(import.meta.env.VITE_YARVO_URL_TRANSLATOR),
+  companionStorePage: named(import.meta.env.VITE_YARVO_URL_COMPANION_STORE),
+  /** Where the companion app hears how a sign-in request was answered. */
+  companionReturn: named(import.meta.env.VITE_YARVO_URL_COMPANION_RETURN),
+  supportEmail: named(import.meta.env.VITE_YARVO_SUPPORT_EMAIL),
+  /** The web site with the FAQ, the privacy policy and the terms. */
+  site: named(import.meta.env.VITE_YARVO_URL_SITE),
+  storeLookup: named(import.meta.env.VITE_YARVO_URL_STORE_LOOKUP),
+};

@@ -1,0 +1,63 @@
+import { alertService } from "@/core/alerts";
+import { type Corvel, corvelService } from "@/core/corvel";
+import { EAllModals, emitModalData } from "@/core/modals";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { formatNumber } from "@/wire/numbers";
+import { addresses } from "./addresses";
+import { openLinkIfNamed } from "./openLink";
+
+interface WantedAccount {
+  userNumber: string | undefined;
+  userName?: string;
+  isBusiness?: boolean;
+}
+
+/** Opens the sign-in screen with the account that a link asks for filled in. */
+export function signInFor(account: WantedAccount): void {
+  navigationEmit({
+    type: "navigate",
+    routeName: Screens.loginNumberScreen,
+    params: { sharingMediaFromVemmo: true, ...account },
+  });
+}
+
+/** Files were shared for another account than the one in use: offers to change over. */
+export async function shareMediaFromVemmoQuonMismatch(userNumber: string): Promise<void> {
+  const me = corvelService.get();
+  if (!me.userNumber) return;
+  const wantsToChange = await alertService.ask({
+    title: "Yarvo",
+    message: translateText(
+      "VEMMO_MEDIA_SHARE_LOGIN_PROMPT",
+      me.userName ?? "",
+      formatNumber(me.userNumber),
+      formatNumber(userNumber),
+    ),
+    cancelText: translateText("NOT_NOW"),
+  });
+  if (!wantsToChange) return;
+  if (await dbService.getRememberAccount(userNumber)) {
+    navigationEmit({ type: "navigate", routeName: Screens.AccountSelection });
+  } else {
+    signInFor({ userNumber });
+  }
+}
+
+/** Shows or hides the question whether the companion app may know who is signed in. */
+export function openVemmoAuthModal(show: boolean, url = ""): void {
+  const props = show ? { url, onClose: () => openVemmoAuthModal(false) } : undefined;
+  emitModalData(EAllModals.vemmoAuthModal, show, props);
+}
+
+/** An address ends up in histories and logs: of the whole record only these two may enter it. */
+export function consentQuery({ userNumber, userName }: Corvel): string {
+  return `data=${encodeURIComponent(JSON.stringify({ userNumber, userName }))}`;
+}
+
+/** The answer goes to the address that the build names, never to one from the request. */
+export function answerCompanionSignIn(isAccepted: boolean): void {
+  const query = isAccepted ? consentQuery(corvelService.get()) : "failed";
+  openLinkIfNamed(addresses.companionReturn && `${addresses.companionReturn}?${query}`);
+}

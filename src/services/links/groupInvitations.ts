@@ -1,0 +1,63 @@
+import { failureText } from "@/api/refusalText";
+import { alertService } from "@/core/alerts";
+import { EListners } from "@/core/channels";
+import { getAccurateTime } from "@/core/clock";
+import { logFailure } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { watchAccount } from "@/core/lateReplies";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { InitSocket, socketService } from "@/transport";
+import { EChatIdInitial } from "@/wire/chatId";
+import { EGroupEvents } from "@/wire/enums";
+import { textFrom } from "@/wire/fields";
+import { recordFrom } from "@/wire/json";
+import { openQuickGroupChat } from "../chat/opening";
+
+async function storeGroup(chatId: string, group: Record<string, unknown>): Promise<void> {
+  if (await dbService.getConversationsbyId(chatId)) return;
+  await dbService.addConversation({
+    chatId,
+    isGroup: true,
+    groupName: group.groupName,
+    imageUrl: group.groupImage,
+    chatContainIDs: group.groupParticipants,
+    users: group.users,
+    admin: group.admins,
+    rejectedUsers: group.rejectedUsers,
+    creator: group.createdBy,
+    created: group.createdDate,
+    updated: getAccurateTime(),
+  });
+  emitLocalEvent(EListners.updateChatsSorting);
+}
+
+export async function followGroupLinkReply(reply: unknown): Promise<void> {
+  const { status, statusCode, data } = recordFrom(reply);
+  const group = recordFrom(data);
+  const chatId = textFrom(group.groupId);
+  if (status === "ok" && chatId && !chatId.startsWith(EChatIdInitial.singleChatPrefix)) {
+    await storeGroup(chatId, group);
+    await openQuickGroupChat(chatId);
+  } else if (statusCode === "group_full") {
+    alertService.show(`${translateText("GROUP_LIMIT_REACHED")} "${textFrom(group.groupName)}" `);
+  } else {
+    alertService.show(translateText("LINK_EXPIRED"));
+  }
+}
+
+/** Opens the group that the link invites to, or says why not. Never rejects. */
+export async function checkGroupLinkValidOrNot(inviteLink: string): Promise<void> {
+  const isSameAccount = watchAccount();
+  try {
+    // Links are followed right after unlocking, when the socket is still connecting.
+    await InitSocket();
+    const reply = await socketService.askServer(EGroupEvents.CHECK_GROUP_INVITE_LINK, {
+      inviteLink,
+    });
+    if (isSameAccount()) await followGroupLinkReply(reply);
+  } catch (error) {
+    logFailure("Resolving a group link", error);
+    alertService.show(failureText(error));
+  }
+}

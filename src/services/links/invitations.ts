@@ -1,0 +1,75 @@
+import { apiService } from "@/api";
+import { alertService } from "@/core/alerts";
+import { EListners } from "@/core/channels";
+import { logFailure } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { watchAccount } from "@/core/lateReplies";
+import { type TextKey, translateText } from "@/core/texts";
+import { checkIfFriends, createChatID } from "@/messaging/friends/lookup";
+import type { ApiReply } from "@/wire/records/account";
+import { openChat, openQuickChat } from "../chat/opening";
+import { checkGroupLinkValidOrNot } from "./groupInvitations";
+import { keyOfLink, kindOfLink } from "./kinds";
+
+/** The code is still in front of the camera, which would read it again at once. */
+const SCANNER_PAUSE_MS = 1000;
+
+const REFUSAL_TEXTS = new Map<string | undefined, TextKey>([
+  ["expired", "ALERT15"],
+  ["not_possible", "ALERT13"],
+  ["not_found", "ALERT17"],
+  ["multi_clicked_error", "LINK_ALREADY_USED"],
+]);
+
+const resumeScanner = () => emitLocalEvent(EListners.resumePreview, { isModalOpen: false });
+const resumeScannerSoon = () => void setTimeout(resumeScanner, SCANNER_PAUSE_MS);
+
+/** Acts on the server's word about a personal link. */
+export async function processURLData(
+  reply: ApiReply<{ userNumber: string; userName: string }>,
+  fromQrScanner = false,
+): Promise<void> {
+  if (reply.status !== "error") {
+    const origin = fromQrScanner ? { isFromQrScreen: true } : {};
+    return emitLocalEvent(EListners.deepLinkClicked, { ...reply.data, ...origin });
+  }
+  const { statusCode, userNumber } = typeof reply.data === "string" ? {} : reply.data;
+  const text = REFUSAL_TEXTS.get(statusCode);
+  if (text) {
+    return alertService.alert({
+      title: "Yarvo",
+      message: translateText(text),
+      buttons: [
+        {
+          text: translateText("OK"),
+          style: "cancel",
+          onPress: () => fromQrScanner && resumeScanner(),
+        },
+      ],
+    });
+  }
+  if (userNumber && (statusCode === "already_friends" || statusCode === "already_in_spam")) {
+    const { isFriend, user } = await checkIfFriends(userNumber);
+    const chatId = createChatID(userNumber);
+    return statusCode === "already_friends"
+      ? openQuickChat(chatId, user)
+      : openChat(chatId, user, { isSpam: !isFriend });
+  }
+  if (fromQrScanner) resumeScannerSoon();
+}
+
+/** Follows an invitation to a group or from a person. Never rejects. */
+export async function getURLData(link: string, fromQrScanner = false): Promise<void> {
+  if (kindOfLink(link) === "group") return checkGroupLinkValidOrNot(link);
+  const isSameAccount = watchAccount();
+  const key = keyOfLink(link);
+  globalState.clickedLinkGUID = key;
+  try {
+    const reply = await apiService.getShareURLData(key);
+    if (isSameAccount()) await processURLData(reply, fromQrScanner);
+  } catch (error) {
+    logFailure("Resolving an invitation", error);
+    if (fromQrScanner) resumeScannerSoon();
+  }
+}

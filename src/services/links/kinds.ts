@@ -1,0 +1,70 @@
+import * as z from "zod/mini";
+import { globalState } from "@/core/globalState";
+import { resolveInside } from "@/core/mediaPaths";
+import { device, type SharedFile } from "@/device";
+import { parseJson } from "@/wire/json";
+import { checked, textShape, userNumberShape } from "@/wire/socket/shapes";
+
+const IGNORE_MARKER = "/ignore/";
+const COMPANION_SHARE_HOST = "://vemmo-share.";
+const COMPANION_SIGN_IN_HOST = "://vemmo-auth.";
+
+export type LinkKind =
+  "business" | "channel" | "ignored" | "companionShare" | "companionSignIn" | "group" | "personal";
+
+export function kindOfLink(link: string): LinkKind {
+  const markers: [LinkKind, string][] = [
+    ["business", globalState.businessLinkKey],
+    ["channel", globalState.channelLinkKey],
+    ["ignored", IGNORE_MARKER],
+    ["companionShare", COMPANION_SHARE_HOST],
+    ["companionSignIn", COMPANION_SIGN_IN_HOST],
+    ["group", globalState.groupInviteLinkPrefix],
+  ];
+  return markers.find(([, marker]) => link.includes(marker))?.[0] ?? "personal";
+}
+
+export function keyOfLink(link: string): string {
+  return link.slice(link.lastIndexOf("/") + 1);
+}
+
+/** Links open the app as "/?link=<the link>"; any other query on its own address is no link. */
+export function linkCarriedBy(address: string | undefined): string | undefined {
+  if (!address || !URL.canParse(address)) return undefined;
+  const { origin, pathname, searchParams } = new URL(address);
+  const isOwnPage = origin === device.info.origin && pathname === "/";
+  return isOwnPage ? searchParams.get("link") || undefined : address;
+}
+
+export interface CompanionShare {
+  /** The account for which the files are meant, if it matters. */
+  userNumber: string | undefined;
+  fileData: SharedFile[];
+}
+
+const sharedFileShape = z.object({
+  filePath: z.string(),
+  fileName: textShape,
+  fileType: z.catch(z.enum(["image", "video", "document"]), "document"),
+});
+const companionShareShape = z.object({
+  userNumber: z.optional(userNumberShape),
+  fileData: z.optional(z.unknown()),
+});
+
+/** Anybody can write such a link, so it may only name what lies among the shared items. */
+function sharedFileFrom(item: unknown): SharedFile[] {
+  const file = checked(sharedFileShape, item);
+  const folder = globalState.vemmoDirectoryAndroid.replace(/\/$/, "");
+  const filePath = resolveInside(folder, file?.filePath);
+  return file && filePath ? [{ ...file, filePath }] : [];
+}
+
+/** The JSON in the one parameter of a companion's share link; `undefined` if there is none. */
+export function companionShareIn(link: string): CompanionShare | undefined {
+  const [value = ""] = URL.canParse(link) ? new URL(link).searchParams.values() : [];
+  const share = checked(companionShareShape, parseJson(value));
+  if (!share) return undefined;
+  const fileData = [share.fileData].flat().flatMap(sharedFileFrom);
+  return { userNumber: share.userNumber, fileData };
+}

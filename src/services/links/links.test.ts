@@ -1,0 +1,137 @@
+import { openPhone } from "@testing/accounts";
+import { chatOf, eventually } from "@testing/chatting";
+import { befriend } from "@testing/messenger";
+import { adaOnServer, loadServices, openServices } from "@testing/services";
+import { expect, test } from "vitest";
+import { createMemoryDevice } from "@/device/memory";
+import { consentQuery } from "./companion";
+import { companionShareIn } from "./kinds";
+
+const ORIGIN = "http://phone.localhost";
+
+const shareLink = (share: unknown) =>
+  `https://vemmo-share.example/?data=${encodeURIComponent(JSON.stringify(share))}`;
+const opening = (link: string) => `${ORIGIN}/?${new URLSearchParams({ link })}`;
+
+function launchedWith(launchUrl?: string) {
+  const device = createMemoryDevice({ origin: ORIGIN, launchUrl });
+  return openPhone({ url: ORIGIN }, { device, load: loadServices });
+}
+
+test.each([
+  [opening("https://y.example/invite/k"), { clickedLink: "https://y.example/invite/k" }],
+  [
+    opening("https://vemmo-auth.example/x"),
+    { vemmoAuthClickedLink: "https://vemmo-auth.example/x" },
+  ],
+  [opening("https://y.example/business/k"), { clickedLink: null }],
+  [opening("https://y.example/ignore/k"), { clickedLink: null }],
+  [`${ORIGIN}/?utm_source=somewhere`, { clickedLink: null }],
+])("the launch address %s is put aside as %o", async (address, expected) => {
+  const phone = await launchedWith(address);
+  phone.commonService.readLaunchLink();
+  expect(phone.globalState).toMatchObject(expected);
+});
+
+test("the mark of a restart lasts for one start, with or without a link", async () => {
+  for (const address of [opening("https://y.example/invite/k"), undefined]) {
+    const phone = await launchedWith(address);
+    phone.commonService.restartApp();
+    phone.commonService.readLaunchLink();
+    expect(phone.globalState.clickedLink).toBeNull();
+    expect(phone.prefService.getSetting("BUNDLE_RESTARTED")).toBe("");
+  }
+});
+
+test("a shared link reaches the invited person, opens the chat of a friend, and can be refused", async () => {
+  const { server, ada } = await adaOnServer();
+  const ben = await openServices(server, "Ben");
+  await ada.commonService.createShareUrl();
+  const link = /http[^"]+/.exec(JSON.stringify(ada.device.acts.at(-1)))?.[0] ?? "";
+  // Left standing, these would keep the app from locking when it is next hidden.
+  expect(ada.globalState).toMatchObject({ isBrowsingGallery: false, isTakingPermissions: false });
+
+  const invitations = ben.heardOn(ben.EListners.deepLinkClicked);
+  ben.globalState.clickedLink = link;
+  ben.setConcealing(true);
+  await ben.commonService.checkIfAnyIntentReceived();
+  expect(invitations).toEqual([]);
+  ben.setConcealing(false);
+  await ben.commonService.checkIfAnyIntentReceived();
+  await ben.commonService.checkIfAnyIntentReceived();
+  expect(invitations).toEqual([{ userNumber: ada.userNumber, userName: "Ada" }]);
+
+  await befriend(ada, ben);
+  await ben.commonService.getURLData(link);
+  expect(ben.moves).toMatchObject([{ routeName: "chat", params: { chatId: chatOf(ada, ben) } }]);
+
+  const resumed = ada.heardOn(ada.EListners.resumePreview);
+  await ada.commonService.getURLData(link, true);
+  expect(resumed).toEqual([]);
+  ada.press("OK");
+  await ada.commonService.getURLData("https://y.example/invite/unknown", true);
+  await eventually(() => resumed).toHaveLength(2);
+  expect(ada.alerts()).toEqual([]);
+
+  await ada.commonService.getURLData("https://y.example/group/unknown");
+  await eventually(ada.alerts).toEqual(["This link is no longer valid."]);
+});
+
+test("shared files are offered once, and for the right account only", async () => {
+  const { ada } = await adaOnServer();
+  const follow = (share: unknown) => {
+    ada.globalState.clickedLink = shareLink(share);
+    return ada.commonService.checkIfAnyIntentReceived();
+  };
+  const fileData = [{ filePath: "a=b.jpg", fileName: "a", fileType: "image" }];
+  await follow({ fileData });
+  await follow({ fileData, userNumber: ada.userNumber });
+  expect(ada.modals).toMatchObject([
+    {
+      modalName: "ShareMediaModal",
+      props: { data: [{ filePath: "/documents/vemmoMedia/a=b.jpg" }] },
+    },
+  ]);
+
+  const asked = follow({ fileData, userNumber: "555000111" });
+  ada.press("OK");
+  await asked;
+  expect(ada.moves).toMatchObject([
+    { routeName: "loginNumberScreen", params: { userNumber: "555000111" } },
+  ]);
+
+  ada.device.shareIn([new File(["x"], "note.pdf")]);
+  await ada.commonService.checkIfAnyIntentReceived();
+  expect(ada.modals[1]).toMatchObject({ props: { data: [{ fileName: "note.pdf" }] } });
+});
+
+test.each([
+  "../Yarvo/123.jpg",
+  "/documents/Yarvo/123.jpg",
+  "file:///documents/vemmoMedia/../DEBUG_LOGS.txt",
+  "/documents/vemmoMediaOther/x",
+  "https://evil.example/x",
+  "",
+])("a link can't offer %j for sending", (filePath) => {
+  expect(companionShareIn(shareLink({ fileData: [{ filePath }] }))?.fileData).toEqual([]);
+});
+
+test("the companion app learns number and name, and nothing else of the account", () => {
+  const me = { userNumber: "111222333", userName: "A&B", privateKey: "secret", password: "secret" };
+  expect([...new URLSearchParams(consentQuery(me))]).toEqual([
+    ["data", '{"userNumber":"111222333","userName":"A&B"}'],
+  ]);
+});
+
+test("only web addresses are opened", async () => {
+  const { commonService, device, alerts } = await launchedWith();
+  const refused = ["javascript:alert(1)", " JavaScript:alert(1)", "file:///x", "data:text/html,x"];
+  for (const url of [...refused, "httpbin.example:81/a", "https://example.org/"]) {
+    commonService.openLink(url);
+  }
+  expect(device.acts).toEqual([
+    ["openURL", "http://httpbin.example:81/a"],
+    ["openURL", "https://example.org/"],
+  ]);
+  await eventually(alerts).toHaveLength(refused.length);
+});

@@ -1,0 +1,65 @@
+import { apiService } from "@/api";
+import { failureText } from "@/api/refusalText";
+import { alertService, showMessage } from "@/core/alerts";
+import { logFailure } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { prefService } from "@/core/prefs";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { device } from "@/device";
+import type { ChatDetails } from "@/wire/records/conversation";
+import { showMainSpinner, withMainSpinner } from "../device/spinner";
+import { servicePorts } from "../ports";
+
+/** The server sends these in the person's language; ours stand in until it has. */
+function shareText(key: "SHARE_URL_TEXT" | "GROUP_LINK_INVITE_TEXT", name = ""): string {
+  const sent = prefService.getSetting(key);
+  return sent ? sent.replace("{0}", () => name) : translateText(key, name);
+}
+
+async function share(text: string, link: string): Promise<void> {
+  // The sheet may hide the app, which must then neither lock nor disconnect. It may also not, and
+  // a flag left standing would keep the app from locking the next time it is really left.
+  globalState.isTakingPermissions = true;
+  globalState.isBrowsingGallery = true;
+  try {
+    const outcome = await device.links.share({ text: `${text}\n\n${link}` });
+    if (outcome === "copied") showMessage(translateText("LINK_COPIED"), "success");
+  } finally {
+    globalState.isTakingPermissions = false;
+    globalState.isBrowsingGallery = false;
+  }
+}
+
+/** Offers a new personal invitation through the share sheet. Never rejects. */
+export async function createShareUrl(): Promise<void> {
+  try {
+    await share(shareText("SHARE_URL_TEXT"), (await apiService.createShareURL()).data);
+  } catch (error) {
+    logFailure("Sharing an invitation", error);
+  } finally {
+    showMainSpinner(false);
+  }
+}
+
+async function inviteLinkOf(group: ChatDetails): Promise<string | undefined> {
+  if (group.inviteLink) return group.inviteLink;
+  const inviteLink = (await servicePorts.getGrouplink?.(group))?.data;
+  if (inviteLink) await dbService.updateConversationsbyId(group.chatId, { inviteLink });
+  return inviteLink;
+}
+
+/** Offers a group's invitation through the share sheet. Never rejects. */
+export async function createShareUrlForGroup(chatId: string): Promise<void> {
+  try {
+    await withMainSpinner(async () => {
+      const group = await dbService.getConversationsbyId(chatId);
+      const link = group && (await inviteLinkOf(group));
+      if (!group || !link) return alertService.show(translateText("GROUP_LINK_UNAVAILABLE"));
+      await share(shareText("GROUP_LINK_INVITE_TEXT", group.groupName), link);
+    });
+  } catch (error) {
+    logFailure("Sharing a group's invitation", error);
+    alertService.show(failureText(error));
+  }
+}

@@ -1,0 +1,108 @@
+import { currentUserNumber } from "@/core/account";
+import { getAccurateTime } from "@/core/clock";
+import { isImageOrVideo } from "@/core/helpers/content";
+import { isYarvoSupportTeam } from "@/core/helpers/people";
+import { type TextKey, translateText } from "@/core/texts";
+import type { ValueOf } from "@/wire/enumeration";
+import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
+import { type MessageRecord, visualContentOf } from "@/wire/records/message";
+
+export const ECONTEXTACTIONS = {
+  COPY: "copy",
+  REPLY: "reply",
+  FORWARD: "forward",
+  EDIT: "edit",
+  TRANSLATE: "translate",
+  INFO: "info",
+  ERASE: "erase",
+  SELECT: "select",
+  REPORT: "report",
+} as const;
+export type ContextAction = ValueOf<typeof ECONTEXTACTIONS>;
+
+/** "others" is media that is present; "deletedMessage" also stands for media that is gone. */
+export type MenuKind = "text" | "others" | "deletedMessage";
+
+export interface MenuItem {
+  actionKey: ContextAction;
+  actionTitle: string;
+  icon: { type: "IMAGE_SYSTEM"; imageValue: { systemName: string } };
+  menuAttributes?: ["destructive"];
+}
+
+export interface SubMenu {
+  menuTitle: string;
+  menuItems: MenuItem[];
+}
+
+const LOOKS: Record<ContextAction, [title: TextKey, icon: string]> = {
+  copy: ["COPY", "doc.on.doc"],
+  reply: ["REPLY", "arrowshape.turn.up.left"],
+  forward: ["FORWARD", "arrowshape.turn.up.right"],
+  edit: ["EDIT", "pencil"],
+  translate: ["TRANSLATE", "globe"],
+  info: ["MESSAGE_INFO", "ellipsis"],
+  erase: ["ERASE", "trash"],
+  select: ["SELECT", "checkmark.square"],
+  report: ["REPORT", "exclamationmark.triangle"],
+};
+
+const ORDER: Record<MenuKind, { main: ContextAction[]; more: ContextAction[] }> = {
+  text: {
+    main: ["copy", "edit", "forward", "reply", "translate", "info", "erase"],
+    more: ["select", "report"],
+  },
+  others: { main: ["reply", "edit", "forward", "info", "erase"], more: ["select", "report"] },
+  deletedMessage: { main: ["forward", "erase"], more: ["select"] },
+};
+
+const { text, image, video, voice, file, multiImages, vemmoMediaFile, shareContact, sticker } =
+  EMsgTypes;
+const MEDIA: readonly string[] = [image, video, voice, file, multiImages, vemmoMediaFile];
+const REPORTABLE: readonly string[] = [text, image, video, voice, file, shareContact, sticker];
+
+const HOUR_MS = 3_600_000;
+const EDITABLE_HOURS = 24;
+
+/** Only whole hours count, so a message stays editable until it is 25 hours old. */
+export function isTooOldToEdit({ created }: Pick<MessageRecord, "created">): boolean {
+  return Math.trunc((getAccurateTime() - Number(created)) / HOUR_MS) > EDITABLE_HOURS;
+}
+
+function hasEditableText({ type, content, isMediaUploaded }: MessageRecord): boolean {
+  if (type === text) return true;
+  return isImageOrVideo(type) && isMediaUploaded && Boolean(visualContentOf(content).text);
+}
+
+type Condition = (message: MessageRecord, kind: MenuKind) => boolean;
+
+/** An action without a condition is always offered. */
+const CONDITIONS: Partial<Record<ContextAction, Condition>> = {
+  forward: ({ messageType, type, metaData, allowDownload }, kind) =>
+    !(messageType === EMsgSendTypes.bubble && MEDIA.includes(type)) &&
+    (metaData.allowDownload === true || (allowDownload && kind === "others")),
+  edit: (message) => message.isMine && !isTooOldToEdit(message) && hasEditableText(message),
+  translate: () => isYarvoSupportTeam(currentUserNumber()),
+  info: ({ isMine }) => isMine,
+  report: ({ isMine, type }) => !isMine && REPORTABLE.includes(type),
+};
+
+function itemFor(actionKey: ContextAction): MenuItem {
+  const [title, systemName] = LOOKS[actionKey];
+  return {
+    actionKey,
+    actionTitle: translateText(title),
+    icon: { type: "IMAGE_SYSTEM", imageValue: { systemName } },
+    ...(actionKey === ECONTEXTACTIONS.ERASE && { menuAttributes: ["destructive"] }),
+  };
+}
+
+export function getContextMenuActions(
+  kind: MenuKind,
+  message: MessageRecord,
+): (MenuItem | SubMenu)[] {
+  const offered = (actions: ContextAction[]) =>
+    actions.filter((action) => CONDITIONS[action]?.(message, kind) ?? true).map(itemFor);
+  const { main, more } = ORDER[kind];
+  return [...offered(main), { menuTitle: translateText("MORE"), menuItems: offered(more) }];
+}

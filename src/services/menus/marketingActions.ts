@@ -1,0 +1,64 @@
+import { accountKey } from "@/core/account";
+import { getAccurateTime } from "@/core/clock";
+import { EAllModals, emitModalData } from "@/core/modals";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
+import { prefService } from "@/core/prefs";
+import { EMarketingActions } from "@/core/theme/marketingActions";
+import { isMemberOf } from "@/wire/enumeration";
+import { navigateToOfflineLockedConversations } from "../chat/offlineLocked";
+import { handleThemCallback } from "../device/restart";
+
+const type = "navigate";
+
+/** Whoever has just seen the login ID's screen needs no reminder of it for a while. */
+export function handleAccessIDCallback(): void {
+  const key = accountKey(EYarvoHelperSettingsForUser.ACCESS_ID_REMINDER_TIME);
+  prefService.setSetting(key, getAccurateTime());
+}
+
+function showWhatsNew(): void {
+  emitModalData(EAllModals.WhatsNewModal, true, {
+    callBack(choice?: string) {
+      emitModalData(EAllModals.WhatsNewModal, false);
+      if (choice === "explore") navigationEmit({ type, routeName: Screens.newFeatures });
+    },
+  });
+}
+
+const ACTIONS: Record<EMarketingActions, () => unknown> = {
+  INVITE_FRIENDS: () =>
+    emitModalData(EAllModals.AddFriendOptions, true, {
+      callBack: () => emitModalData(EAllModals.AddFriendOptions, false),
+    }),
+  WHATS_NEW: showWhatsNew,
+  OFFLINE_LOCK: navigateToOfflineLockedConversations,
+  QUICK_GUIDE: () => {},
+  DECOY_PIN: () => navigationEmit({ type, routeName: Screens.DecoyPin }),
+  REMOTE_WIPEOUT: () => navigationEmit({ type, routeName: Screens.StealthWipeout }),
+  SETTINGS: () => navigationEmit({ type, routeName: Screens.settings }),
+  TOTAL_WIPEOUT: () => navigationEmit({ type, routeName: Screens.reversePin }),
+  WHO_CAN_CONTACT_YOU: () => navigationEmit({ type, routeName: Screens.allowCallsModal }),
+  SWITCH_PIN: () => navigationEmit({ type, routeName: Screens.changePinParentNavigator }),
+  PURGE_MESSAGES: () => navigationEmit({ type, routeName: Screens.PurgeSettings }),
+  SELF_DESTRUCT: () => navigationEmit({ type, routeName: Screens.SelfDestructScreen }),
+  AVATAR: () =>
+    navigationEmit({ type, routeName: Screens.editProfile, params: { showAvatarModal: true } }),
+  SET_THEME: () =>
+    navigationEmit({
+      type,
+      routeName: Screens.SelectWallpaper,
+      params: { callBack: handleThemCallback },
+    }),
+  SET_ACCESSID: () =>
+    navigationEmit({
+      type,
+      routeName: Screens.RecoverLoginIDScreen,
+      params: { isFromHome: true, callback: handleAccessIDCallback },
+    }),
+};
+
+/** Does what the button under an official message says. An unknown action does nothing. */
+export async function handleMarketingActions(action: unknown): Promise<void> {
+  if (isMemberOf(EMarketingActions, action)) await ACTIONS[action]();
+}

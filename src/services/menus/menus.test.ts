@@ -1,0 +1,66 @@
+import { watchOutputs } from "@testing/outputs";
+import { expect, test } from "vitest";
+import { messageFrom } from "@/wire/records/message";
+import { getActionSheetMethod } from "./attachments";
+import { getContextMenuActions } from "./contextMenu";
+import { setForwardMessage } from "./messageActions";
+
+const hoursAgo = (hours: number) => String(Date.now() - hours * 3_600_000);
+const ownText = { type: "text", isMine: true };
+const ownPicture = { type: "image", isMine: true, created: hoursAgo(1), isMediaUploaded: true };
+
+test.each([
+  ["text", { ...ownText, created: hoursAgo(24.9) }, "copy edit reply info erase [select]"],
+  ["text", { ...ownText, created: hoursAgo(25) }, "copy reply info erase [select]"],
+  ["text", { type: "text", allowDownload: true }, "copy reply erase [select report]"],
+  ["others", { type: "sticker", allowDownload: true }, "reply forward erase [select report]"],
+  [
+    "others",
+    { ...ownPicture, content: '{"path":"a","text":"hi"}' },
+    "reply edit info erase [select]",
+  ],
+  [
+    "others",
+    { ...ownPicture, messageType: "bubble", allowDownload: true },
+    "reply info erase [select]",
+  ],
+  ["deletedMessage", { ...ownText, metaData: { allowDownload: true } }, "forward erase [select]"],
+] as const)("the %s menu of %o", (kind, fields, expected) => {
+  const keys = getContextMenuActions(kind, messageFrom(fields)).map((item) =>
+    "menuItems" in item
+      ? `[${item.menuItems.map(({ actionKey }) => actionKey).join(" ")}]`
+      : item.actionKey,
+  );
+  expect(keys.join(" ")).toBe(expected);
+});
+
+test.each([
+  [
+    { type: "voice", content: "1.mp3" },
+    [{ fileType: "document", fileName: "", filePath: "file:///documents/Yarvo/1.mp3" }],
+  ],
+  [
+    { type: "document", content: "1.pdf", imageMetaData: { fileName: "CV.pdf" } },
+    [{ fileName: "CV.pdf" }],
+  ],
+  [{ type: "image", content: '{"path":"../DEBUG_LOGS.txt"}' }, undefined],
+  [{ type: "text", content: "1.mp3" }, undefined],
+])("forwarding %o offers %o", async (fields, data) => {
+  const { modals } = await watchOutputs();
+  setForwardMessage(messageFrom(fields));
+  expect(modals).toMatchObject(data ? [{ props: { data, forwarding: true } }] : []);
+});
+
+test.each([
+  [3, "normal", false, "shareContact"],
+  [3, "bubble", false, "shareDocument"],
+  [7, "bubble", true, "fadeMode"],
+  [7, "normal", true, null],
+  [3, "post", false, null],
+  [-1, "normal", false, null],
+] as const)(
+  "attachment %d of a %s chat (note to self: %s) is %s",
+  (index, kind, isSelf, method) => {
+    expect(getActionSheetMethod(index, kind, isSelf)).toBe(method);
+  },
+);

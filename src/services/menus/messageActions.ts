@@ -1,0 +1,138 @@
+import { showMessage } from "@/core/alerts";
+import { EListners } from "@/core/channels";
+import type { BubblePreview, LongPressedBubble, ReplyState } from "@/core/channels/messageMenus";
+import { logFailure } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { isImageOrVideo } from "@/core/helpers/content";
+import { pathFinder } from "@/core/mediaPaths";
+import { EAllModals, emitModalData } from "@/core/modals";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { device, type SharedFile } from "@/device";
+import { EMsgTypes } from "@/wire/enums";
+import type { ChatDetails } from "@/wire/records/conversation";
+import { type MessageRecord, mediaPathsOf, visualContentOf } from "@/wire/records/message";
+import { addresses } from "../links/addresses";
+import { showShareModal } from "../links/intents";
+import { openLinkIfNamed } from "../links/openLink";
+import { filterMentionDataFromTextContent, resolveMentions } from "../texts/mentions";
+import { type ContextAction, isTooOldToEdit } from "./contextMenu";
+
+/** Makes `replyingTo` the message that the open chat's composer answers, or ends the reply. */
+export function emitRepyingMessageData(
+  state: boolean,
+  replyingTo: ReplyState["replyingTo"] = {},
+  details: Pick<ReplyState, "extraData" | "reaction"> = {},
+): void {
+  emitLocalEvent(EListners.replyingStateListener, { state, replyingTo, ...details });
+}
+
+export async function replyMessageView(message: MessageRecord): Promise<void> {
+  emitRepyingMessageData(true, message, { extraData: await resolveMentions(message) });
+}
+
+const FORWARDED_AS = new Map<string, SharedFile["fileType"]>([
+  [EMsgTypes.image, "image"],
+  [EMsgTypes.multiImages, "image"],
+  [EMsgTypes.video, "video"],
+]);
+
+export function setForwardMessage(message: MessageRecord): void {
+  const fileType = FORWARDED_AS.get(message.type) ?? "document";
+  const fileName = (message.type === EMsgTypes.file && message.imageMetaData.fileName) || "";
+  const files = mediaPathsOf(message)
+    .map((path) => ({ filePath: pathFinder(path, { asDocumentUrl: true }), fileType, fileName }))
+    .filter(({ filePath }) => filePath !== "");
+  if (files.length > 0) showShareModal(files, { forwarding: true });
+}
+
+/** Reads the message anew: the list's copy may know of fewer deliveries. */
+export async function showMessageInfoModal(
+  shown: MessageRecord & { groupDetails?: ChatDetails },
+  preview: BubblePreview = {},
+): Promise<void> {
+  const stored = await dbService.getMessagebyCreated(shown);
+  if (!stored) return;
+  const { userNames, contentWithoutNames, innerView } = preview;
+  emitModalData(EAllModals.messageDetailModal, true, {
+    message: { ...stored, groupDetails: shown.groupDetails },
+    userNames,
+    contentWithoutNames,
+    innerView,
+    callBack: () => emitModalData(EAllModals.messageDetailModal, false),
+  });
+}
+
+export function showMessageReportModal(reportedMsg: MessageRecord): void {
+  const callBack = () => emitModalData(EAllModals.MessageReportModal, false);
+  emitModalData(EAllModals.MessageReportModal, true, { reportedMsg, callBack });
+}
+
+async function textOf(message: MessageRecord): Promise<string> {
+  if (isImageOrVideo(message.type)) return visualContentOf(message.content).text ?? "";
+  return filterMentionDataFromTextContent(message);
+}
+
+async function copy(message: MessageRecord): Promise<void> {
+  try {
+    await device.links.setClipboard(await textOf(message));
+  } catch (error) {
+    logFailure("Copying a message", error);
+    showMessage(translateText("COPY_FAILED"), "error");
+  }
+}
+
+async function translate(message: MessageRecord): Promise<void> {
+  const { translator } = addresses;
+  openLinkIfNamed(translator && `${translator}?q=${encodeURIComponent(await textOf(message))}`);
+}
+
+export interface BubbleActions extends BubblePreview {
+  onSelect?(): void;
+  onErase?(): void;
+  onEdit?(): void;
+}
+
+const ACTIONS: Record<ContextAction, (message: MessageRecord, bubble: BubbleActions) => unknown> = {
+  copy,
+  translate,
+  reply: replyMessageView,
+  forward: setForwardMessage,
+  info: showMessageInfoModal,
+  report: showMessageReportModal,
+  select: (_, { onSelect }) => onSelect?.(),
+  erase: (_, { onErase }) => onErase?.(),
+  edit: (_, { onEdit }) => onEdit?.(),
+};
+
+/** Does what was chosen from a message's menu. */
+export async function getContextMenuMethods(
+  action: ContextAction,
+  message: MessageRecord,
+  bubble: BubbleActions = {},
+): Promise<void> {
+  await ACTIONS[action](message, bubble);
+}
+
+export interface LongPress extends LongPressedBubble {
+  /** The chat is in selection mode. */
+  isCheckBoxShow?: boolean;
+  /** Gets true to erase the message, false to start selecting with it. */
+  onLongPress(erase: boolean): void;
+}
+
+/** Opens the overlay of actions over a bubble. */
+export function onMessageLongPress(
+  message: MessageRecord,
+  { isCheckBoxShow, onLongPress, ...bubble }: LongPress,
+): void {
+  if (message.isMsgDeleted || message.isDecryptionFailed || isCheckBoxShow) return;
+  emitLocalEvent(EListners.copyTextMessageToolTip, {
+    ...bubble,
+    isShow: true,
+    message,
+    pastTenMins: isTooOldToEdit(message),
+    onSelect: () => onLongPress(false),
+    onErase: () => onLongPress(true),
+  });
+}

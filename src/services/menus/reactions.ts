@@ -1,0 +1,39 @@
+import { logFailure } from "@/core/debugLog";
+import { EAllModals, emitModalData } from "@/core/modals";
+import { reactionPictures } from "@/core/theme/pictures";
+import { dbService } from "@/db";
+import type { FriendProfile } from "@/wire/records/friend";
+import type { MessageRecord, ReactionMap } from "@/wire/records/message";
+
+const { heart, smile, laugh, dislike } = reactionPictures;
+const PICTURES = new Map(
+  Object.entries({ ...reactionPictures, love: heart, wow: smile, haha: laugh, angry: dislike }),
+);
+
+/** The address of a reaction's picture. The key comes from a peer, and may name none. */
+export function getReaction(key: string): string | undefined {
+  return PICTURES.get(key);
+}
+
+export type ReactedTo = { reactions: ReactionMap } & (
+  | { isPost: true }
+  | { message: MessageRecord; otherUser?: FriendProfile; isFromGroup?: boolean }
+);
+
+async function rowsOf(message: MessageRecord) {
+  try {
+    return await dbService.getReactionsByMessageId(message);
+  } catch (error) {
+    logFailure("Reading a message's reactions", error);
+    return [];
+  }
+}
+
+const callBack = () => emitModalData(EAllModals.ReactionModal, false);
+
+/** Shows who reacted to a message or a post, or hides that again. */
+export async function showMessageReactionModal(show: boolean, target?: ReactedTo): Promise<void> {
+  if (!show || !target) return callBack();
+  const rows = "message" in target ? { dbReactionRows: await rowsOf(target.message) } : {};
+  emitModalData(EAllModals.ReactionModal, true, { ...target, ...rows, callBack });
+}

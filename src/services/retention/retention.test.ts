@@ -1,0 +1,105 @@
+import { makeCurrent, register } from "@testing/accounts";
+import { chatOf, eventually, say, textsOf } from "@testing/chatting";
+import { type Guarded, guardedFriends } from "@testing/security";
+import { expect, test } from "vitest";
+
+const WEEK = 604_800;
+const DAY_MS = 86_400_000;
+
+async function chatting() {
+  const { ada, ben } = await guardedFriends();
+  await say(ben, ada, "meet at nine");
+  await eventually(() => textsOf(ada, ben)).toHaveLength(1);
+  const setting = (name: string) => ada.prefService.getSetting(`${name}_${ada.userNumber}`);
+  const choose = (name: string, value: number) =>
+    ada.prefService.setSetting(`${name}_${ada.userNumber}`, value);
+  return { ada, ben, setting, choose };
+}
+
+async function startAfter(phone: Guarded, days: number): Promise<void> {
+  // A connection would set the clock right again.
+  phone.transport.closeSocket();
+  phone.globalState.timeOffsetInMiliSeconds = days * DAY_MS;
+  await phone.executeSelfDestructProcedure();
+}
+
+async function holdings({ dbService, userNumber }: Guarded) {
+  const chats = await dbService.getAllChatIdsForUser(userNumber);
+  return [chats.length, (await dbService.getAllFriendsNumbers(userNumber)).length];
+}
+
+test("self-destruct waits for its deadline, then erases, signs out and lifts the lock", async () => {
+  const { ada, setting, choose } = await chatting();
+  choose("SELF_DESTRUCTION_ID", WEEK);
+  choose("SELF_DESTRUCTION_TIME", Date.now() + 7 * DAY_MS);
+  const purged: string[] = [];
+  ada.setBackupPurger(async (account) => purged.push(account));
+
+  await startAfter(ada, 6);
+  expect(await holdings(ada)).toEqual([1, 1]);
+
+  ada.checkSixDigit();
+  await startAfter(ada, 8);
+  expect(await holdings(ada)).toEqual([0, 0]);
+  expect(purged).toEqual([ada.userNumber]);
+  expect([ada.globalState.currentUser, ada.isAppLocked()]).toEqual([null, false]);
+  expect(Number(setting("SELF_DESTRUCTION_TIME"))).toBeGreaterThan(Date.now() + 14 * DAY_MS);
+  await eventually(ada.alerts).toEqual([expect.stringContaining("erased")]);
+});
+
+test("an account that isn't signed in destructs quietly", async () => {
+  const { ada, setting, choose } = await chatting();
+  choose("SELF_DESTRUCTION_ID", WEEK);
+  choose("SELF_DESTRUCTION_TIME", Date.now());
+  const cleo = await register(ada, { userName: "Cleo" });
+
+  await startAfter(ada, 1);
+
+  expect(await holdings(ada)).toEqual([0, 0]);
+  expect(setting("SELF_DESTRUCTION_EXECUTED")).toBe("true");
+  expect(ada.globalState.currentUser).toBe(cleo.userNumber);
+});
+
+test("the purge takes old messages and their preview, from the account that chose it", async () => {
+  const { ada, ben, choose } = await chatting();
+  await ada.sendText({ to: ada.userNumber, text: "a note" });
+  choose("PURGE_MESSAGE_ID", WEEK);
+  const preview = () =>
+    ada.dbService.getLastMessageForChatInPreferences(chatOf(ada, ben), ada.userNumber);
+  await register(ada, { userName: "Cleo" });
+
+  await startAfter(ada, 6);
+  expect(preview()).not.toBeNull();
+  await startAfter(ada, 8);
+  expect(preview()).toBeNull();
+
+  await makeCurrent(ada, ada);
+  expect([await textsOf(ada, ben), await textsOf(ada, ada)]).toEqual([[], ["a note"]]);
+});
+
+test("a friend who was away forgets an account that was deleted meanwhile", async () => {
+  const { ada, ben } = await chatting();
+  await ada.goOffline();
+
+  await ben.apiService.deactivate();
+  await ben.accountDeletedEmitter();
+  await ben.deleteAllLogs({ isAccountClosed: true });
+  await ben.signoutProcess({ skipServerLogout: true });
+  await ada.goOnline();
+
+  await eventually(() => holdings(ada)).toEqual([0, 0]);
+  expect(await textsOf(ada, ben)).toEqual([]);
+});
+
+test("call logs stay while the server can't be told, unless the account is closed", async () => {
+  const { ada, ben } = await guardedFriends();
+  const call = { id: "call", from: ben.userNumber, receiver: ada.userNumber };
+  await ada.dbService.addCallLog(call);
+  const stored = () => ada.dbService.getTerminatedUserCallLogIds(ben.userNumber);
+  await ada.goOffline();
+
+  await expect(ada.deleteAllLogs()).rejects.toThrow();
+  expect(await stored()).toEqual(["call"]);
+  await ada.deleteAllLogs({ isAccountClosed: true });
+  expect(await stored()).toEqual([]);
+});

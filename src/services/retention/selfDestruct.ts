@@ -1,0 +1,61 @@
+import { accountKey, currentUserNumber } from "@/core/account";
+import { setSelfDestructionTime } from "@/core/accountSettings";
+import { alertService } from "@/core/alerts";
+import { getAccurateTime } from "@/core/clock";
+import { globalState } from "@/core/globalState";
+import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
+import { prefService } from "@/core/prefs";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { formatNumber } from "@/wire/numbers";
+import { clearImageCacheAndroid } from "../files/cleanUp";
+import { signoutProcess } from "../session/signOut";
+import { tolerate } from "../session/tolerate";
+import { purgeBackupsOf } from "./erase";
+import { purgeMessage } from "./purge";
+
+const { SELF_DESTRUCTION_ID, SELF_DESTRUCTION_TIME, SELF_DESTRUCTION_EXECUTED } =
+  EYarvoHelperSettingsForUser;
+
+async function selfDestruct(durationSeconds: number, account: string): Promise<void> {
+  purgeBackupsOf(account, "self destruct");
+  await dbService.deleteDataForSelfDestruct(account);
+  await clearImageCacheAndroid();
+  // Only now, so that a wipe which was cut short is still overdue at the next start.
+  setSelfDestructionTime(durationSeconds, account);
+
+  if (account === currentUserNumber()) {
+    await signoutProcess();
+    alertService.show(translateText("SELF_DESTRUCT_SUCCESS_ALERT", formatNumber(account)));
+  } else {
+    prefService.setSetting(accountKey(SELF_DESTRUCTION_EXECUTED, account), true);
+  }
+}
+
+/** Erases the account's chats, calls and friends, and sets its next deadline. Never rejects. */
+export function applySelfDestruct(durationSeconds: number, account: string): Promise<void> {
+  return tolerate("The self-destruct", selfDestruct(durationSeconds, account));
+}
+
+async function selfDestructIfOverdue(account: string): Promise<void> {
+  const id = prefService.getSetting(accountKey(SELF_DESTRUCTION_ID, account));
+  const deadline = prefService.getSetting(accountKey(SELF_DESTRUCTION_TIME, account));
+  const seconds = globalState.selfDestructDurations[id]?.durationSeconds;
+  if (seconds && deadline && Number(deadline) < getAccurateTime()) {
+    await applySelfDestruct(seconds, account);
+  }
+}
+
+/** At every start, before anything is shown: both rules, for every account here. Never rejects. */
+export async function executeSelfDestructProcedure(): Promise<void> {
+  const remembered = (await dbService.getRememberAccountNumbers(true)) ?? [];
+  const accounts = new Set([
+    ...remembered.map(({ userNumber }) => userNumber),
+    currentUserNumber(),
+  ]);
+  accounts.delete("");
+  for (const account of accounts) {
+    await selfDestructIfOverdue(account);
+    await purgeMessage(account);
+  }
+}

@@ -1,0 +1,50 @@
+import { isConcealing } from "@/core/appLock";
+import { EListners } from "@/core/channels";
+import { inBackground } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { prefService } from "@/core/prefs";
+import { messagesService } from "@/messaging";
+import { checkIfAnyIntentReceived } from "../links/intents";
+import { getMaintenanceStatus } from "../server/maintenance";
+import { getInAppUpdateStatus } from "../server/updates";
+import { securityPorts } from "./ports";
+
+/** How long the call engine takes a released call for one that the PIN let through. */
+const RELEASED_CALL_MS = 500;
+
+async function openTappedPush(): Promise<void> {
+  const isUpdating = await getInAppUpdateStatus();
+  if (!isUpdating && globalState.setPushId) await messagesService.checkPushClicked();
+}
+
+/** False when no call was waiting, or the password lock still holds it back. */
+function releaseHeldCall(): boolean {
+  const { calls } = securityPorts;
+  if (!calls || globalState.isPassCodeSecurityVisible) return false;
+  calls.answerNativeCall("pinComponent");
+  if (!globalState.isIncomingCallData) return false;
+  calls.releaseIncomingCall(globalState.isIncomingCallData);
+  setTimeout(() => {
+    globalState.isPinApplied = false;
+  }, RELEASED_CALL_MS);
+  return true;
+}
+
+/** Takes up what waited behind the lock: a call, a tapped push, a link, shared files. */
+export function resumeAfterUnlock(): void {
+  prefService.setSetting("isPinVerified", true);
+  globalState.isPinApplied = true;
+  if (isConcealing()) {
+    // Each of them would lead straight to a real chat or name a real friend.
+    globalState.setPushId = null;
+    return;
+  }
+
+  if (!releaseHeldCall()) inBackground("Checking maintenance", getMaintenanceStatus());
+  inBackground("Opening the tapped push", openTappedPush());
+  inBackground("Opening what was shared", checkIfAnyIntentReceived());
+  emitLocalEvent(EListners.FETCH_MESSAGES);
+  securityPorts.calls?.listenCallNativeEvents();
+  securityPorts.calls?.enableVideo();
+}

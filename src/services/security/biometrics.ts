@@ -1,0 +1,90 @@
+import { logFailure } from "@/core/debugLog";
+import { prefService } from "@/core/prefs";
+import { device } from "@/device";
+
+export interface BiometricSettings {
+  isEnbaledForUnlock: boolean;
+  isEnabledForLogin: boolean;
+}
+
+export interface BiometricSupportData {
+  touchIdData: {
+    isSupported: boolean;
+    supportedType: "FaceID" | "TouchID";
+    isNotEnrolled: boolean;
+  };
+  deviceBiometricSettings: BiometricSettings;
+}
+
+const UNLOCK_KEY = "isBiometricEnabledForUnlock";
+const LOGIN_KEY = "isBiometricEnabledForLogin";
+const KIND_KEY = "supportedBiometric";
+
+/** What holds until the device has answered. */
+export const UNKNOWN_BIOMETRIC_SUPPORT: BiometricSupportData = {
+  touchIdData: { isSupported: false, supportedType: "TouchID", isNotEnrolled: false },
+  deviceBiometricSettings: { isEnbaledForUnlock: false, isEnabledForLogin: false },
+};
+
+export class BiometricError extends Error {
+  override readonly name = "BiometricError";
+}
+
+/** A browser doesn't tell a face from a finger, and all that isn't a face counts as touch. */
+export async function isSupported(): Promise<"TouchID"> {
+  const { available } = await device.biometrics.isSupported();
+  if (!available) throw new BiometricError("This device can't recognise its owner");
+  return "TouchID";
+}
+
+let lastPrompt = 0;
+
+/** Resolves when the person passed. The phone words its own prompt, and only the last one counts. */
+export async function authenticate(): Promise<void> {
+  const prompt = ++lastPrompt;
+  const { status } = await device.biometrics.authenticateBiometric();
+  if (prompt !== lastPrompt) throw new BiometricError("A later prompt took this one's place");
+  if (status !== "ok") throw new BiometricError("The prompt failed or was cancelled");
+}
+
+export function getDeviceBiometricSettingFromPreferences(): BiometricSettings {
+  return {
+    isEnbaledForUnlock: prefService.getSetting(UNLOCK_KEY) === "true",
+    isEnabledForLogin: prefService.getSetting(LOGIN_KEY) === "true",
+  };
+}
+
+export async function getDeviceBiometricSetting(): Promise<BiometricSettings> {
+  return getDeviceBiometricSettingFromPreferences();
+}
+
+/** Never rejects. */
+export async function getBiometricSupportData(): Promise<BiometricSupportData> {
+  const touchIdData = { ...UNKNOWN_BIOMETRIC_SUPPORT.touchIdData };
+  try {
+    touchIdData.supportedType = await isSupported();
+    touchIdData.isSupported = true;
+  } catch (error) {
+    if (!(error instanceof BiometricError)) logFailure("Asking for biometrics", error);
+    touchIdData.isNotEnrolled = true;
+  }
+  return { touchIdData, deviceBiometricSettings: getDeviceBiometricSettingFromPreferences() };
+}
+
+/** Asks the device only until the switches are stored; after that `isSupported` means nothing. */
+export async function getBiometricWithoutSupport(): Promise<BiometricSupportData> {
+  if (prefService.getSetting(LOGIN_KEY)) {
+    const supportedType = prefService.getSetting(KIND_KEY) === "FaceID" ? "FaceID" : "TouchID";
+    return {
+      touchIdData: { ...UNKNOWN_BIOMETRIC_SUPPORT.touchIdData, supportedType },
+      deviceBiometricSettings: getDeviceBiometricSettingFromPreferences(),
+    };
+  }
+  const data = await getBiometricSupportData();
+  if (data.touchIdData.isSupported) {
+    prefService.setSetting(LOGIN_KEY, data.deviceBiometricSettings.isEnabledForLogin);
+    prefService.setSetting(UNLOCK_KEY, data.deviceBiometricSettings.isEnbaledForUnlock);
+    prefService.setSetting(KIND_KEY, data.touchIdData.supportedType);
+  }
+  return data;
+}

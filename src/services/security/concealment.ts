@@ -1,0 +1,74 @@
+/** What the decoy and the reverse PIN share: the app opens, and shows nothing. */
+import { apiService } from "@/api";
+import { currentUserNumber } from "@/core/account";
+import { setConcealing } from "@/core/appLock";
+import { EListners } from "@/core/channels";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { uuidv4 } from "@/core/helpers/random";
+import { navigationEmit, type Screens } from "@/core/navigation";
+import { dbService, dbStorage } from "@/db";
+import { createHash } from "@/wire/digest";
+import { tolerate } from "../session/tolerate";
+import { ownPin, reversed } from "./ownPin";
+import { clearShownContent, screensReplaced } from "./shownContent";
+import { closeSkipWindow, setDontAskChoice } from "./skipWindow";
+
+const MARK = "reversePinApplied";
+
+export type UnlockTarget = typeof Screens.messages | typeof Screens.twoFactorVerification;
+
+/** Enters the mode, and stores the mark by which the next real PIN knows to tell the server. */
+export async function setReversePinApplied(): Promise<void> {
+  setConcealing(true);
+  // An open skip window would replay the real PIN at the next start.
+  setDontAskChoice(false);
+  await Promise.all([
+    tolerate("Closing the skip window", closeSkipWindow()),
+    tolerate("Marking the reverse mode", dbStorage.setDBStorage(MARK, true)),
+  ]);
+}
+
+/** Never rejects. */
+export async function getReversePinApplied(): Promise<void> {
+  try {
+    if (await dbService.getSettingByName(MARK)) globalState.reverPinAppliedPreviosuly = true;
+  } catch (error) {
+    logFailure("Reading the reverse mark", error);
+  }
+}
+
+/** Ends the mode and deletes its mark. */
+export async function removeReversePinApplied(): Promise<void> {
+  setConcealing(false);
+  globalState.reverPinAppliedPreviosuly = false;
+  await dbStorage.deleteDBStorage(MARK);
+}
+
+/** Tells the server which PIN was entered last: the real one, or its reverse. */
+export async function reportPin(isReversed: boolean) {
+  const usernumber = currentUserNumber();
+  const PIN = await createHash(isReversed ? reversed(ownPin()) : ownPin());
+  return apiService.reportEnteredPin({ usernumber, PIN });
+}
+
+/** Deletes the mark and reports the PIN, without waiting for the server. */
+export async function verifyPinHashed(isReversed: boolean): Promise<void> {
+  globalState.reverPinAppliedPreviosuly = false;
+  inBackground("Reporting the PIN", reportPin(isReversed));
+  await dbStorage.deleteDBStorage(MARK);
+}
+
+/** Replaces whatever was open by an empty chat list. Resolves once the lock may lift. */
+export async function openEmptyApp(target: UnlockTarget): Promise<void> {
+  emitLocalEvent(EListners.closeAllModals);
+  clearShownContent();
+  navigationEmit({
+    type: "reset",
+    routeName: target,
+    params: { action: "destroy", chats: [] },
+    key: uuidv4(),
+  });
+  await screensReplaced();
+}

@@ -1,0 +1,42 @@
+import {
+  authenticate,
+  getBiometricSupportData,
+  getBiometricWithoutSupport,
+  getDeviceBiometricSetting,
+  getDeviceBiometricSettingFromPreferences,
+} from "./biometrics";
+import {
+  getReversePinApplied,
+  removeReversePinApplied,
+  setReversePinApplied,
+  verifyPinHashed,
+} from "./concealment";
+import { checkSixDigit, handlePinCallback, unlockIfWaived } from "./lock";
+import * as lockouts from "./lockouts";
+import { checkPassword } from "./ownPin";
+import * as reversePin from "./reversePin";
+import * as screenCapture from "./screenCapture";
+import { checkIfSkipPinVerification, isUnlockWaived } from "./skipWindow";
+import * as verifyPin from "./verifyPin";
+
+export const securityOperations = {
+  checkSixDigit,
+  handlePinCallback,
+  unlockIfWaived,
+  checkIfSkipPinVerification,
+  isUnlockWaived,
+  checkPassword,
+  getReversePinApplied,
+  removeReversePinApplied,
+  setReversePinApplied,
+  verifyPinHashed,
+  authenticate,
+  getBiometricSupportData,
+  getBiometricWithoutSupport,
+  getDeviceBiometricSetting,
+  getDeviceBiometricSettingFromPreferences,
+  ...verifyPin,
+  ...reversePin,
+  ...lockouts,
+  ...screenCapture,
+};

@@ -1,0 +1,227 @@
+import { ok } from "@testing/accounts";
+import { chatOf, eventually, say, textsOf } from "@testing/chatting";
+import {
+  DECOY_PIN,
+  enter,
+  type Guarded,
+  guardedFriends,
+  openGuarded,
+  openServer,
+  PIN,
+  REVERSE_PIN,
+  switchOnDecoyPin,
+  switchOnReversePin,
+  WRONG_PIN,
+} from "@testing/security";
+import { describe, expect, test } from "vitest";
+import { createHash, passwordDigest } from "@/wire/digest";
+import { PINLENGTH } from "@/wire/enums";
+
+const EMPTY_LIST = { routeName: "messages", params: { action: "destroy", chats: [] } };
+const HOUR_MS = 3_600_000;
+
+const wrongCountOf = async (phone: Guarded) =>
+  (await phone.dbService.getLockedAccount(phone.userNumber))?.wrongCount;
+
+async function chatting() {
+  const { server, ada, ben } = await guardedFriends();
+  await say(ben, ada, "meet at nine");
+  await eventually(() => textsOf(ada, ben)).toEqual(["meet at nine"]);
+  return { server, ada, ben };
+}
+
+describe("what an entry means", () => {
+  test.each([
+    { entry: PIN, reverse: true, decoy: DECOY_PIN, opens: "chats" },
+    { entry: WRONG_PIN, reverse: true, decoy: DECOY_PIN, opens: "nothing" },
+    { entry: REVERSE_PIN, reverse: false, decoy: DECOY_PIN, opens: "nothing" },
+    { entry: DECOY_PIN, reverse: true, decoy: DECOY_PIN, opens: "decoy" },
+    { entry: PIN, reverse: false, decoy: PIN, opens: "decoy" },
+    { entry: REVERSE_PIN, reverse: true, decoy: REVERSE_PIN, opens: "wiped" },
+  ])("$entry with reverse $reverse and decoy $decoy: $opens", async (row) => {
+    const { ada, ben } = await chatting();
+    if (row.reverse) await switchOnReversePin(ada);
+    await switchOnDecoyPin(ada, row.decoy);
+
+    await enter(ada, row.entry);
+
+    const isConcealing = row.opens === "decoy" || row.opens === "wiped";
+    const list = { routeName: "messages", params: { chats: [{ chatId: chatOf(ada, ben) }] } };
+    expect(ada.isAppLocked()).toBe(row.opens === "nothing");
+    expect(ada.isConcealing()).toBe(isConcealing);
+    expect(ada.navigations).toMatchObject(
+      row.opens === "nothing" ? [] : [isConcealing ? EMPTY_LIST : list],
+    );
+    expect(await textsOf(ada, ben)).toHaveLength(row.opens === "wiped" ? 0 : 1);
+  });
+
+  test("the decoy shows nothing, outlasts a wrong PIN, and ends with the real one", async () => {
+    const { server, ada, ben } = await chatting();
+    await switchOnDecoyPin(ada);
+    await ada.dbService.getAndDispatchContacts();
+    ada.globalState.setPushId = "CHAT_tapped";
+    const isDecoyOnServer = () => server.store.accounts.get(ada.userNumber).profile.isDecoyMode;
+    const shown = () => JSON.stringify(ada.appStore.getState());
+    expect(shown()).toContain(ben.userNumber);
+
+    await enter(ada, DECOY_PIN, true);
+    expect(shown()).not.toContain(ben.userNumber);
+    expect(ada.globalState.setPushId).toBeNull();
+    await eventually(isDecoyOnServer).toBe(true);
+
+    // "Don't ask again" was on, and would have replayed the real PIN here.
+    expect(await enter(ada, WRONG_PIN)).toBe(false);
+    expect([ada.isAppLocked(), ada.isConcealing()]).toEqual([true, true]);
+
+    await enter(ada, PIN);
+    expect(ada.isConcealing()).toBe(false);
+    expect(ada.navigations.at(-1)).toMatchObject({ params: { chats: [{}] } });
+    await eventually(shown).toContain(ben.userNumber);
+    await eventually(isDecoyOnServer).toBe(false);
+  });
+});
+
+describe("wrong PINs", () => {
+  test("count across kills, and the fourth signs out", async () => {
+    let ada = await openGuarded(await openServer());
+    for (const _ of [1, 2]) {
+      await enter(ada, WRONG_PIN);
+      ada = await ada.restart();
+    }
+    ada.checkSixDigit();
+    const { wrongAttempt } = await ada.handlePinCallback(WRONG_PIN);
+    expect(wrongAttempt).toEqual({ onScreenCount: 2, lockedTime: "15 minutes" });
+
+    // Sent together, the right PIN must still come too late.
+    const outcomes = await Promise.all([enter(ada, WRONG_PIN), enter(ada, PIN)]);
+
+    expect(outcomes).toEqual([false, false]);
+    expect(ada.globalState.currentUser).toBeNull();
+    expect(ada.isAppLocked()).toBe(false);
+    expect(ada.navigations).toMatchObject([{ routeName: "intializing" }]);
+    expect((await ada.dbService.getRememberAccount(ada.userNumber))?.password).toBeFalsy();
+  });
+
+  test.each([
+    { when: "while the lockout runs", laterMs: 0, entry: PIN },
+    { when: "after it has run out", laterMs: HOUR_MS, entry: WRONG_PIN },
+  ])("a kill before the sign-out buys no more guesses $when", async ({ laterMs, entry }) => {
+    const killed = await openGuarded(await openServer());
+    for (const _ of [1, 2, 3, 4]) await killed.dbService.addLockedAccount(killed);
+    const ada = await killed.restart();
+    ada.globalState.timeOffsetInMiliSeconds = laterMs;
+
+    expect(await enter(ada, entry)).toBe(false);
+
+    expect(ada.globalState.currentUser).toBeNull();
+    expect(ada.navigations).toMatchObject([{ routeName: "intializing" }]);
+  });
+
+  test("the right PIN forgives them, unless a password is still asked for", async () => {
+    const ada = await openGuarded(await openServer());
+    await enter(ada, WRONG_PIN);
+    ada.globalState.isPassCodeSecurityVisible = true;
+    await enter(ada, PIN);
+    expect(await wrongCountOf(ada)).toBe(1);
+
+    ada.globalState.isPassCodeSecurityVisible = false;
+    await enter(ada, PIN);
+    expect(await wrongCountOf(ada)).toBeUndefined();
+    expect(ada.navigations).toHaveLength(1);
+  });
+});
+
+test("the skip window lasts twelve hours, across a restart", async () => {
+  let ada = await openGuarded(await openServer());
+  await enter(ada, PIN, true);
+  await ada.corvelService.init();
+  ada = await ada.restart();
+
+  ada.globalState.timeOffsetInMiliSeconds = 11 * HOUR_MS;
+  ada.checkSixDigit();
+  expect(ada.isAppLocked()).toBe(false);
+  await eventually(() => ada.navigations).toMatchObject([{ routeName: "messages" }]);
+
+  ada.globalState.timeOffsetInMiliSeconds = 12 * HOUR_MS + 1000;
+  ada.checkSixDigit();
+  expect(ada.isAppLocked()).toBe(true);
+});
+
+test("an app that is left while its PIN is checked stays locked", async () => {
+  const ada = await openGuarded(await openServer());
+  const entry = enter(ada, PIN);
+  ada.device.setAppState("background");
+  expect([await entry, ada.isAppLocked()]).toEqual([false, true]);
+});
+
+describe("the reverse PIN", () => {
+  test.each(["online", "offline"])("wipes every copy, and the friend's too (%s)", async (line) => {
+    const { ada, ben } = await chatting();
+    await switchOnReversePin(ada);
+    const chatId = chatOf(ada, ben);
+    ada.prefService.setSetting(`draft_${chatId}_${ada.userNumber}`, '{"value":"on my way"}');
+    await ada.device.files.write("/cache/picture.jpg", "a copy");
+    if (line === "offline") await ada.goOffline();
+
+    expect(await enter(ada, REVERSE_PIN)).toBe(true);
+
+    expect(await ada.dbService.getConversations()).toEqual([]);
+    expect(await textsOf(ada, ben)).toEqual([]);
+    expect(ada.dbService.getLastMessageForChatInPreferences(chatId)).toBeNull();
+    expect(ada.prefService.getSetting(`draft_${chatId}_${ada.userNumber}`)).toBe("");
+    expect(await ada.device.files.exists("/cache/picture.jpg")).toBe(false);
+    expect(await ada.dbService.getFriendByNumber(ben.userNumber)).toBeTruthy();
+
+    if (line === "offline") await ada.goOnline();
+    await eventually(() => textsOf(ben, ada)).toEqual([]);
+  });
+
+  test("stops at a refusal, with the chats gone and the lock still up", async () => {
+    const { ada, ben } = await chatting();
+    await ada.corvelService.set({ isReversePinEnabled: true });
+
+    expect(await enter(ada, REVERSE_PIN)).toBe(false);
+
+    expect([await textsOf(ada, ben), await textsOf(ben, ada)]).toEqual([[], ["meet at nine"]]);
+    expect(await wrongCountOf(ada)).toBeUndefined();
+    await eventually(ada.alerts).toHaveLength(1);
+  });
+});
+
+describe("a PIN that was changed elsewhere", () => {
+  async function changedTo(pin: string) {
+    const { ada, ben } = await chatting();
+    await switchOnReversePin(ada);
+    await enter(ada, PIN, true);
+    const password = await passwordDigest(ada.userNumber, pin);
+    const pair = await ada.createPinPair(pin);
+    await ada.apiService.changepin({ pin: pair, password, pinStatus: PINLENGTH.FOUR });
+    ada.globalState.isPinChanged = true;
+    ada.emitLocalEvent(ada.EListners.pinUpdatedFromVemmo);
+    return { ada, ben };
+  }
+
+  test.each([
+    { pin: "1379", entry: "1379", isWiped: false },
+    { pin: "1379", entry: "9731", isWiped: true },
+    { pin: REVERSE_PIN, entry: REVERSE_PIN, isWiped: false },
+  ])("to $pin is stored as such when $entry is entered", async ({ pin, entry, isWiped }) => {
+    const { ada, ben } = await changedTo(pin);
+
+    expect(await enter(ada, entry)).toBe(true);
+
+    const user = ada.corvelService.get();
+    expect(user).toMatchObject({ digitPin: [...pin], pin: await createHash(pin) });
+    expect(await textsOf(ada, ben)).toHaveLength(isWiped ? 0 : 1);
+    expect(await ok(ada.apiService.nodeAuth(user))).toBeTruthy();
+  });
+
+  test("refuses the old one, and counts nothing while the server can't be asked", async () => {
+    const { ada } = await changedTo("1379");
+    await ada.unlockIfWaived();
+    expect(await enter(ada, PIN)).toBe(false);
+    await ada.goOffline();
+    expect(await enter(ada, "1379")).toBe(false);
+    expect([ada.isAppLocked(), await wrongCountOf(ada)]).toEqual([true, 1]);
+  });
+});

@@ -1,0 +1,86 @@
+import { getAccurateTime } from "@/core/clock";
+import { translateText } from "@/core/texts";
+import type { Lockout } from "@/db/accounts/lockouts";
+import { EWrongPinTimes } from "@/db/accounts/wrongPinTimes";
+
+const MINUTE = 60;
+const HOUR = 60 * MINUTE;
+
+export interface WrongAttemptInfo {
+  /** The wrong attempts made. */
+  onScreenCount: number;
+  /** The length of the lockout that comes next. */
+  lockedTime: string;
+}
+
+/** The lockout that an account with up to so many wrong attempts is warned of. */
+const WARNED_OF = [
+  { upTo: 3, seconds: EWrongPinTimes.FIFTEEN_MINUTES },
+  { upTo: 5, seconds: EWrongPinTimes.ONE_HOUR },
+  { upTo: 6, seconds: EWrongPinTimes.TWELVE_HOUR },
+  { upTo: 7, seconds: EWrongPinTimes.ONE_DAY },
+  { upTo: 8, seconds: EWrongPinTimes.PERMANENT },
+];
+
+/** The whole length of a lockout. */
+export function checkLockedAccTime({ totalDuration }: Pick<Lockout, "totalDuration">): string {
+  const seconds = totalDuration ?? 0;
+  if (seconds === EWrongPinTimes.PERMANENT) return translateText("EVER");
+  if (seconds < HOUR) return translateText("MORE_THAN_ONE_MINUTE", seconds / MINUTE);
+  const key = seconds === HOUR ? "ONE_HOUR" : "MORE_THAN_ONE_HOUR";
+  return translateText(key, Math.round(seconds / HOUR));
+}
+
+export function calculateLockTimeForAttempts(wrongCount: number): string {
+  const next = WARNED_OF.find(({ upTo }) => wrongCount <= upTo);
+  return next ? checkLockedAccTime({ totalDuration: next.seconds }) : "";
+}
+
+/** The attempts made, despite its name: the warning line works out how many are left. */
+export function calculateRemainingAttempts(wrongCount: number): number {
+  return Math.max(0, Math.trunc(wrongCount) || 0);
+}
+
+export function wrongAttemptInfo(wrongCount: number): WrongAttemptInfo {
+  return {
+    onScreenCount: calculateRemainingAttempts(wrongCount),
+    lockedTime: calculateLockTimeForAttempts(wrongCount),
+  };
+}
+
+/** What is left of a running lockout; false when none runs. */
+export function calcRemaingTime({
+  startTime,
+  totalDuration,
+}: Pick<Lockout, "startTime" | "totalDuration">): string | false {
+  if (startTime === null || totalDuration === null) return false;
+  const left = totalDuration - Math.trunc((getAccurateTime() - startTime) / 1000);
+  if (!(left >= 0)) return false;
+  if (totalDuration === EWrongPinTimes.PERMANENT) return translateText("ACCOUNT_LOCKED_FOR_GOOD");
+  if (left <= MINUTE) return translateText("MORE_THAN_ONE_SECOND", left);
+
+  const { hours, minutes, seconds } = split(left);
+  if (hours === 0) return `${minutes}m ${seconds}s`;
+  return hours === 1 && minutes > 0 ? `1h ${minutes}m` : `${hours}h`;
+}
+
+/** What to tell a person whose entry a running lockout refuses; false when none runs. */
+export function lockoutNotice(lockout: Lockout | null): string | false {
+  const left = lockout !== null && calcRemaingTime(lockout);
+  if (!left || lockout.totalDuration === EWrongPinTimes.PERMANENT) return left;
+  return translateText("ACCOUNT_LOCKED_STATEMENT", left);
+}
+
+/** From now until a lockout of the server's ends; all zero once it has. */
+export function calculateTimeDifference(lockdate: string | number) {
+  const ms = new Date(lockdate).getTime() - getAccurateTime();
+  return split(ms > 0 ? Math.ceil(ms / 1000) : 0);
+}
+
+function split(seconds: number): { hours: number; minutes: number; seconds: number } {
+  return {
+    hours: Math.floor(seconds / HOUR),
+    minutes: Math.floor((seconds % HOUR) / MINUTE),
+    seconds: seconds % MINUTE,
+  };
+}

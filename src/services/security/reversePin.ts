@@ -1,0 +1,122 @@
+import { apiService } from "@/api";
+import { refusalText } from "@/api/refusalText";
+import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { alertService } from "@/core/alerts";
+import { getUniqueMessageTime } from "@/core/clock";
+import { withDeadline } from "@/core/deadline";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { Screens } from "@/core/navigation";
+import { dbService } from "@/db";
+import { socketService } from "@/transport";
+import { EGroupEvents, EGroupTypes, EMsgSendTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
+import type { Refusal } from "@/wire/records/account";
+import { eraseChatsOf, purgeBackupsOf } from "../retention/erase";
+import { tolerate } from "../session/tolerate";
+import { openEmptyApp, reportPin, setReversePinApplied, type UnlockTarget } from "./concealment";
+
+/** Whoever is watching must not be kept waiting by a poor connection. */
+const SERVER_WAIT_MS = 3000;
+
+export interface PinCheckResult {
+  /** "undecided": nothing opens and no attempt is counted; the person has been told why. */
+  code: "move_forward" | "invalid_pin" | "undecided";
+}
+
+function noticeFields(account: string) {
+  const created = String(getUniqueMessageTime());
+  return {
+    created,
+    time: created,
+    user: account,
+    messageType: EMsgSendTypes.normal,
+    imageMetaData: "",
+    bubbleMessageAddedTime: "",
+    duration: 0,
+  };
+}
+
+export function emitGroupReversePinTrigger(): void {
+  const me = currentUserNumber();
+  socketService.emitSocketEvent(EGroupEvents.GROUP_REVERSE_PIN_TRGIGGERED, {
+    userNumber: me,
+    from: me,
+    message: {
+      ...noticeFields(me),
+      content: me,
+      type: EGroupTypes.DELETE_GROUP,
+      renderTime: true,
+      isMine: true,
+      metaData: { to: me, from: me, sender: me, receiver: me },
+      isMessageDelivered: true,
+      lastDelivered: null,
+      isMsgSent: false,
+      remainingDeliveredTo: null,
+      groupId: null,
+      conversationId: null,
+    },
+  });
+}
+
+/** Has every friend's app erase the chat. Without an answer it rejects, and the notice stays queued. */
+export async function emitMessageReversePinTriggered(): Promise<void> {
+  const me = requireCurrentUser();
+  const friends = (await dbService.getAllFriendsNumbers(me)).map(({ userNumber }) => userNumber);
+  if (currentUserNumber() !== me) return;
+  const fields = noticeFields(me);
+  const message = {
+    ...fields,
+    id: fields.created,
+    conversationId: "",
+    content: "",
+    type: EMsgTypes.reversePinTriggered,
+  };
+  await socketService.emitAndWait(
+    EScoketEvents.REVERSE_PIN_TRIGGERED,
+    { friends, message },
+    { deadlineMs: SERVER_WAIT_MS },
+  );
+}
+
+/** Silence is no refusal: the wipe must work without a connection too. */
+async function refusalOfReport(): Promise<Refusal | undefined> {
+  try {
+    const reply = await withDeadline(reportPin(true), SERVER_WAIT_MS, "The report");
+    return reply.status === "error" ? reply.data : undefined;
+  } catch (error) {
+    logFailure("Reporting the PIN", error);
+    return undefined;
+  }
+}
+
+export interface ReversePinOptions {
+  target?: UnlockTarget;
+  /** It was the server that recognised the reverse PIN. */
+  isReported?: boolean;
+}
+
+/** Erases the account's chats and calls, here and at its friends', and opens an empty chat list. */
+export async function applyRversePin({
+  target = Screens.messages,
+  isReported,
+}: ReversePinOptions = {}): Promise<PinCheckResult> {
+  const account = requireCurrentUser();
+  purgeBackupsOf(account, "reverse pin");
+  emitGroupReversePinTrigger();
+  await setReversePinApplied();
+  inBackground("Clearing the missed calls", apiService.clearMissedCount());
+  inBackground("Deleting the server's call records", apiService.deleteMyCallLogs());
+  // What a failure leaves behind is still concealed.
+  await tolerate("Erasing the chats", eraseChatsOf(account));
+
+  const refusal = isReported ? undefined : await refusalOfReport();
+  if (currentUserNumber() !== account) return { code: "undecided" };
+  if (refusal !== undefined) {
+    alertService.show(refusalText(refusal));
+    return { code: "undecided" };
+  }
+  // Waited for, since the empty chat list closes the connection.
+  await tolerate("Telling the friends", emitMessageReversePinTriggered());
+  if (currentUserNumber() !== account) return { code: "undecided" };
+  await openEmptyApp(target);
+  return { code: "move_forward" };
+}

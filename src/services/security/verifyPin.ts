@@ -1,0 +1,122 @@
+import { apiService } from "@/api";
+import { failureText } from "@/api/refusalText";
+import { alertService } from "@/core/alerts";
+import { isConcealing, setConcealing } from "@/core/appLock";
+import { type Corvel, corvelService } from "@/core/corvel";
+import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { watchAccount } from "@/core/lateReplies";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { prefService } from "@/core/prefs";
+import { dbService } from "@/db";
+import { createHash, passwordDigest } from "@/wire/digest";
+import { tolerate } from "../session/tolerate";
+import {
+  getReversePinApplied,
+  openEmptyApp,
+  setReversePinApplied,
+  type UnlockTarget,
+  verifyPinHashed,
+} from "./concealment";
+import { pinFields, reversed } from "./ownPin";
+import { applyRversePin, type PinCheckResult } from "./reversePin";
+
+const DECOY_MODE_KEY = "isDecoyModeEnabled";
+
+type PinMeaning = "reverse" | "decoy" | "real" | "wrong";
+
+/** The reverse PIN wins over the decoy PIN, and that over the real one. */
+async function meaningOf(entry: string, user: Corvel): Promise<PinMeaning> {
+  const [digest, backwards] = await Promise.all([createHash(entry), createHash(reversed(entry))]);
+  if (user.isReversePinEnabled && backwards === user.pin) return "reverse";
+  if (user.isDecoyPinEnabled && digest === user.decoyPin) return "decoy";
+  return digest === user.pin ? "real" : "wrong";
+}
+
+/** Asks the server about a PIN that was changed elsewhere, and takes it over if it is right. */
+export async function verifyHashedPin(entry: string): Promise<Exclude<PinMeaning, "decoy">> {
+  const isSameAccount = watchAccount();
+  const { userNumber, isPsdChange } = corvelService.get();
+  const reply = await apiService.verifyPin({ pin: await createHash(entry) });
+  if (reply.status === "error") return "wrong";
+
+  const pin = reply.data.rpin ? reversed(entry) : entry;
+  const fields = {
+    ...(await pinFields([...pin])),
+    ...globalState.updatedPinValues,
+    // Until the account has a password of its own, its tokens are renewed with the PIN.
+    ...(!isPsdChange && { password: await passwordDigest(userNumber ?? "", pin) }),
+  };
+  if (!isSameAccount()) throw new Error("The account changed during the check");
+  globalState.isPinChanged = false;
+  globalState.updatedPinValues = undefined;
+  await tolerate("Saving the changed PIN", corvelService.set(fields));
+  return reply.data.rpin ? "reverse" : "real";
+}
+
+function tellServerOfDecoyMode(isOn: boolean): void {
+  if (isOn) prefService.setSetting(DECOY_MODE_KEY, true);
+  else if (prefService.getSetting(DECOY_MODE_KEY) === "true") {
+    prefService.removeSetting(DECOY_MODE_KEY);
+  } else return;
+  inBackground("Reporting the mode", apiService.decoyModeEnabled(isOn));
+}
+
+function targetFor({ isEnabledTwoFactor, is2FAVerified }: Corvel): UnlockTarget {
+  const isUnverified = is2FAVerified === false || is2FAVerified === 0;
+  return isEnabledTwoFactor && isUnverified ? Screens.twoFactorVerification : Screens.messages;
+}
+
+async function openRealApp(user: Corvel, target: UnlockTarget): Promise<void> {
+  const wasConcealing = isConcealing();
+  setConcealing(false);
+  if (wasConcealing) inBackground("Loading the contacts", dbService.getAndDispatchContacts());
+
+  if (wasConcealing || !globalState.isMovedForward) {
+    const chats = target === Screens.messages ? await dbService.getConversations() : null;
+    globalState.isMovedForward = true;
+    writeLogToFile(`Navigate for ${target}`);
+    const source = user.isTwoFactorSource ?? "";
+    const phone = (source === "phone" ? user.phoneNumber : user.email) ?? "";
+    const params = { action: "" as const, isFromLogin: true, phone, source, chats };
+    navigationEmit({ type: "reset", routeName: target, params });
+  }
+
+  await getReversePinApplied();
+  if (globalState.reverPinAppliedPreviosuly) {
+    await tolerate("Ending the reverse mode", verifyPinHashed(false));
+  }
+}
+
+/** Decides what a complete entry means, and opens the app accordingly. The lock is the caller's. */
+export async function verifySecurityPIN(entry: string): Promise<PinCheckResult> {
+  if (entry.length !== globalState.digitPin) return { code: "undecided" };
+  const user = corvelService.get();
+  const isSameAccount = watchAccount();
+  const isServerAsked = Boolean(globalState.isPinChanged);
+  let meaning: PinMeaning;
+  try {
+    meaning = await (isServerAsked ? verifyHashedPin(entry) : meaningOf(entry, user));
+  } catch (error) {
+    logFailure("Checking the PIN", error);
+    alertService.show(failureText(error));
+    return { code: "undecided" };
+  }
+  if (!isSameAccount()) return { code: "undecided" };
+
+  tellServerOfDecoyMode(meaning === "decoy");
+  const target = targetFor(user);
+  switch (meaning) {
+    case "wrong":
+      return { code: "invalid_pin" };
+    case "reverse":
+      return applyRversePin({ target, isReported: isServerAsked });
+    case "decoy":
+      await setReversePinApplied();
+      await openEmptyApp(target);
+      return { code: "move_forward" };
+    case "real":
+      await openRealApp(user, target);
+      return { code: "move_forward" };
+  }
+}

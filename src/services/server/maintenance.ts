@@ -1,0 +1,107 @@
+import { apiService } from "@/api";
+import type { MaintenanceNotice } from "@/api/endpoints/service";
+import { currentUserNumber } from "@/core/account";
+import { getAccurateTime } from "@/core/clock";
+import { logFailure } from "@/core/debugLog";
+import { EAllModals, emitModalData } from "@/core/modals";
+import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
+import { prefService } from "@/core/prefs";
+import { enumeration, isMemberOf, type ValueOf } from "@/wire/enumeration";
+import { twoDigits } from "../texts/formats";
+
+export const EMaintenanceCodes = enumeration(
+  "MAINTENANCE_GLOBAL",
+  "MAINTENANCE_RESTRICTED",
+  "MAINTENANCE_AVAILABLEFOR",
+  "MAINTENANCE_OFF",
+);
+
+export const EMaintenanceTypes = enumeration("ARRIVING", "ARRIVED", "COMPLETED");
+export type EMaintenanceTypes = ValueOf<typeof EMaintenanceTypes>;
+
+/** The time left until the start, or while it runs until the end. */
+export interface MaintenanceData {
+  mntType: EMaintenanceTypes;
+  hours: string;
+  minutes: string;
+  seconds: string;
+  /** How long it will last; only before the start. */
+  mntHowLongHours?: string;
+  mntHowLongMinutes?: string;
+  mntHowLongSeconds?: string;
+}
+
+const MINUTE_MS = 60_000;
+const REMINDER_MS = 10 * MINUTE_MS;
+const { MAINTENENCE_ARRIVAL_SHOWED_ONCE: ONCE, MAINTENENCE_ARRIVAL_SHOWED_TWICE: TWICE } =
+  EYarvoHelperSettingsForUser;
+
+function span(ms: number) {
+  const seconds = ms / 1000;
+  return {
+    hours: twoDigits(seconds / 3600),
+    minutes: twoDigits((seconds / 60) % 60),
+    seconds: twoDigits(seconds % 60),
+  };
+}
+
+export function validateMaintenanceTime(lengthInMinutes: number, start: number): MaintenanceData {
+  const now = getAccurateTime();
+  const length = lengthInMinutes * MINUTE_MS;
+  if (start + length <= now) return { mntType: EMaintenanceTypes.COMPLETED, ...span(0) };
+  if (start <= now) return { mntType: EMaintenanceTypes.ARRIVED, ...span(start + length - now) };
+  const { hours, minutes, seconds } = span(length);
+  return {
+    mntType: EMaintenanceTypes.ARRIVING,
+    ...span(start - now),
+    mntHowLongHours: hours,
+    mntHowLongMinutes: minutes,
+    mntHowLongSeconds: seconds,
+  };
+}
+
+const forgetAnnouncements = () => prefService.removeSettings([ONCE, TWICE]);
+
+/** Announced when first heard of and in its last ten minutes; shown at every check while it runs. */
+export function maintenaceModalModerator(mntData: MaintenanceData, start: number): void {
+  if (mntData.mntType === EMaintenanceTypes.ARRIVING) {
+    const isImminent = start - getAccurateTime() < REMINDER_MS;
+    const isReminderDue = isImminent && !prefService.getSetting(TWICE);
+    if (prefService.getSetting(ONCE) && !isReminderDue) return;
+    prefService.setSetting(ONCE, "true");
+    if (isImminent) prefService.setSetting(TWICE, "true");
+  } else {
+    forgetAnnouncements();
+  }
+  const closeCallback = () => emitModalData(EAllModals.MaintenanceModal, false);
+  emitModalData(EAllModals.MaintenanceModal, true, { mntData, closeCallback });
+}
+
+function concernsMe({ statusCode, accessKey }: MaintenanceNotice): boolean {
+  if (statusCode === EMaintenanceCodes.MAINTENANCE_GLOBAL) return true;
+  if (!accessKey) return false;
+  const isNamed = accessKey.includes(currentUserNumber());
+  return statusCode === EMaintenanceCodes.MAINTENANCE_RESTRICTED ? isNamed : !isNamed;
+}
+
+export function followMaintenanceNotice(notice: MaintenanceNotice): void {
+  const { statusCode } = notice;
+  if (!isMemberOf(EMaintenanceCodes, statusCode) || statusCode === "MAINTENANCE_OFF") return;
+  const start = Number.parseInt(String(notice.time), 10);
+  const length = Number.parseFloat(String(notice.mentainanceFor));
+  if (Number.isNaN(start + length)) return;
+
+  const mntData = validateMaintenanceTime(length, start);
+  if (mntData.mntType === EMaintenanceTypes.COMPLETED) forgetAnnouncements();
+  else if (concernsMe(notice)) maintenaceModalModerator(mntData, start);
+}
+
+/** Never rejects: without an answer there is nothing to announce. */
+export async function getMaintenanceStatus(): Promise<void> {
+  try {
+    const reply = await apiService.getNewMaintenanceStatus();
+    if (reply.status === "ok") followMaintenanceNotice(reply.data);
+  } catch (error) {
+    logFailure("Asking about maintenance", error);
+  }
+}

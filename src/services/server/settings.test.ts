@@ -1,0 +1,37 @@
+import { eventually } from "@testing/chatting";
+import { adaOnServer } from "@testing/services";
+import { expect, test } from "vitest";
+import { OFFICIAL_NUMBERS } from "@/wire/numbers";
+import { APP_BUILD } from "@/wire/version";
+
+test("after a registration the server's settings are kept and the welcome waits unread", async () => {
+  const { ada } = await adaOnServer();
+  const leftOver = `${ada.globalState.stickersDirectory}/old.png`;
+  await ada.device.files.write(leftOver, "x");
+  await ada.commonService.initAppMetaData(true);
+
+  const { getSetting } = ada.prefService;
+  expect(getSetting("YARVO_APP_VERSION_ANDROID")).toBe(APP_BUILD);
+  expect(getSetting("SPECIAL_YARVO_NUMBERS")).toContain(OFFICIAL_NUMBERS.marketing);
+  expect(ada.globalState.securityQuestions).not.toEqual([]);
+  expect(ada.moves).toEqual([]);
+  await eventually(() => ada.device.files.exists(leftOver)).toBe(false);
+
+  const chatId = ada.commonService.createChatID(OFFICIAL_NUMBERS.marketing);
+  expect(await ada.dbService.getConversations()).toMatchObject([{ chatId }]);
+  expect(await ada.dbService.getConversationsCountbyId(chatId)).toBe(1);
+  expect(ada.dbService.getChatCountInPreferences(chatId)).toBe(1);
+
+  await ada.goOffline();
+  await ada.commonService.initAppMetaData();
+  expect(getSetting("YARVO_APP_VERSION_ANDROID")).toBe(APP_BUILD);
+});
+
+test("a coming maintenance is announced once", async () => {
+  const startsAt = Date.now() + 26.5 * 3_600_000;
+  const { ada } = await adaOnServer({ maintenance: { startsAt, minutes: 90 } });
+  await ada.commonService.getMaintenanceStatus();
+  await ada.commonService.getMaintenanceStatus();
+  const mntData = { hours: "26", mntHowLongHours: "01", mntHowLongMinutes: "30" };
+  expect(ada.modals).toMatchObject([{ modalName: "MaintenanceModal", props: { mntData } }]);
+});

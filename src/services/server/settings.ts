@@ -1,0 +1,100 @@
+import { apiService } from "@/api";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { showOptionalUpdate } from "@/core/flows";
+import { globalState } from "@/core/globalState";
+import { EYarvoHelperSettingsForUser as keys } from "@/core/prefKeys";
+import { prefService } from "@/core/prefs";
+import { dbService } from "@/db";
+import { device } from "@/device";
+import { enumeration } from "@/wire/enumeration";
+import { type ServerSetting, servicePorts } from "../ports";
+import { showUpdateModal } from "./updates";
+import { addMarketingMessage } from "./welcome";
+
+export const EDAILYLIMITS = enumeration(
+  "PUSH_NOTIFICATION_CHANNEL",
+  "N_DELIVERY_INTERVAL",
+  "LINK_ANDROID_BUILD",
+  "STORE_ANDROID_BUILD",
+  "OPTIONAL_ANDROID_BUILD",
+);
+
+const KEPT_AS_THEY_COME = [
+  keys.YARVO_APP_VERSION_ANDROID,
+  keys.YARVO_APP_VERSION_IOS,
+  EDAILYLIMITS.PUSH_NOTIFICATION_CHANNEL,
+];
+
+const WELCOME_ACCOUNT = "YarvoTeams";
+
+async function checkStickers(settings: readonly ServerSetting[]): Promise<void> {
+  if (!prefService.getSetting(keys.CLEAR_STICKERS)) {
+    // Set first, so that a second reply doesn't start the reset again.
+    prefService.setSetting(keys.CLEAR_STICKERS, "true");
+    await dbService.clearStickers();
+    await device.files.remove(globalState.stickersDirectory);
+  }
+  await device.files.mkdir(globalState.stickersDirectory);
+  await servicePorts.proceedStickersValidation?.(settings);
+}
+
+/** Throws at the first required item that is missing; what was stored before it stays. */
+export function applyServerSettings(settings: readonly ServerSetting[]): void {
+  inBackground("Checking the stickers", checkStickers(settings));
+
+  const find = (key: string) => settings.find(({ itemKey }) => itemKey === key)?.itemValue;
+  const required = (key: string): string => {
+    const value = find(key);
+    if (value === undefined) throw new Error(`The server's settings lack ${key}`);
+    return value;
+  };
+  // What isn't a number demands no update.
+  const build = (key: string) => Number.parseInt(required(key), 10) || 0;
+
+  for (const key of KEPT_AS_THEY_COME) prefService.setSetting(key, required(key));
+  const { isSideLoadedApk } = globalState;
+  const interval = find(EDAILYLIMITS.N_DELIVERY_INTERVAL);
+  if (isSideLoadedApk && interval !== undefined) {
+    prefService.setSetting(EDAILYLIMITS.N_DELIVERY_INTERVAL, interval);
+  }
+  globalState.currentStoreVersion = build(
+    isSideLoadedApk ? EDAILYLIMITS.LINK_ANDROID_BUILD : EDAILYLIMITS.STORE_ANDROID_BUILD,
+  );
+  globalState.optionalCurrentStoreVersion = build(EDAILYLIMITS.OPTIONAL_ANDROID_BUILD);
+  showUpdateModal();
+  showOptionalUpdate();
+}
+
+/** Fetches the server's settings and follows them. The app runs on without, so it never rejects. */
+export async function getDailyMessages(): Promise<void> {
+  try {
+    const reply = await apiService.getSettings();
+    if (reply.status === "ok") applyServerSettings(reply.data);
+  } catch (error) {
+    logFailure("Taking the server's settings", error);
+  }
+}
+
+async function loadOfficialAccounts(addWelcomeConversation: boolean): Promise<void> {
+  const account = globalState.currentUser;
+  const reply = await apiService.getMarketingNumDetail();
+  if (reply.status !== "ok" || reply.data.length === 0) return;
+  const numbers = reply.data.map(({ userNumber }) => userNumber);
+  prefService.setSetting("SPECIAL_YARVO_NUMBERS", JSON.stringify(numbers));
+
+  const team = reply.data.find(({ name }) => name === WELCOME_ACCOUNT);
+  if (addWelcomeConversation && team && account)
+    await addMarketingMessage(team.userNumber, account);
+}
+
+/** The official accounts, the security questions and the settings. Never rejects. */
+export async function initAppMetaData(addWelcomeConversation = false): Promise<void> {
+  const outcomes = await Promise.allSettled([
+    loadOfficialAccounts(addWelcomeConversation),
+    apiService.loadSecurityQuestions(),
+    getDailyMessages(),
+  ]);
+  for (const outcome of outcomes) {
+    if (outcome.status === "rejected") logFailure("Loading the app's data", outcome.reason);
+  }
+}

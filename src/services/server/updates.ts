@@ -1,0 +1,42 @@
+import { requireCurrentUser } from "@/core/account";
+import { getYarvoHelperSettingForUser } from "@/core/accountSettings";
+import { EListners } from "@/core/channels";
+import { writeLogToFile } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { navigateToUpdateYarvoPage } from "@/core/flows";
+import { globalState } from "@/core/globalState";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
+import { prefService } from "@/core/prefs";
+import { dbService } from "@/db";
+import { APP_BUILD } from "@/wire/version";
+
+/** Stops a build that the server no longer serves at the update screen, in place of all others. */
+export function showUpdateModal(): void {
+  if (globalState.currentStoreVersion <= Number(APP_BUILD)) return;
+  // The chats go before the locks do, so that they are never uncovered.
+  navigationEmit({ type: "reset", routeName: Screens.UpdateScreen });
+  emitLocalEvent(EListners.openSecurityPin, true);
+  emitLocalEvent(EListners.passCodeSecurityListner, false);
+}
+
+/** Sets the flag under `key`, and tells whether it was set before. */
+export function getNewUpdateFetchDetails(key: string): boolean {
+  if (prefService.getSetting(key)) return true;
+  prefService.setSetting(key, "true");
+  return false;
+}
+
+/** Sends an account whose keys may still be on the old curve to have them changed; true if so. */
+export async function getInAppUpdateStatus(): Promise<boolean> {
+  const { forceFecthString } = globalState;
+  const hasPassed = getNewUpdateFetchDetails(`${requireCurrentUser()}_${forceFecthString}`);
+  const hasBegun = Boolean(await dbService.getSettingByName(forceFecthString));
+  const isDone = getYarvoHelperSettingForUser(EYarvoHelperSettingsForUser.UPDATE_PROCESS_COMPLETED);
+  const { userLoggedIn } = globalState;
+  writeLogToFile(`INITIALIZING_CURVE_CHANGE_PROCESS: ${hasPassed} : ${hasBegun} : ${userLoggedIn}`);
+
+  const isDue = !userLoggedIn && (hasPassed ? hasBegun && !isDone : !hasBegun);
+  if (isDue) navigateToUpdateYarvoPage();
+  return isDue;
+}

@@ -1,0 +1,18 @@
+import { apiService } from "@/api";
+import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { isConcealing } from "@/core/appLock";
+import { appStore, setCallLogs } from "@/core/store";
+import { dbService } from "@/db";
+
+/** Stores the server's record of the account's calls as seen, and shows the list. */
+export async function getCallLogsAndStoreToDb(): Promise<void> {
+  const account = requireCurrentUser();
+  const reply = await apiService.getCallLogs();
+  if (reply.status === "error") return;
+  for (const call of reply.data) {
+    const dateAdded = Date.parse(call.dateAdded);
+    await dbService.addCallLog({ ...call, dateAdded, isLogFor: account, isLogSeen: true });
+  }
+  const calls = await dbService.getAllCallLogs(account);
+  if (currentUserNumber() === account && !isConcealing()) appStore.dispatch(setCallLogs(calls));
+}

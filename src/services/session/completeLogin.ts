@@ -1,0 +1,133 @@
+import { apiService } from "@/api";
+import { RefusalError } from "@/api/errors";
+import { tokenRefreshDate } from "@/api/requests/userToken";
+import { accountKey } from "@/core/account";
+import { turnOnSelfDestruction } from "@/core/accountSettings";
+import { type Corvel, corvelService } from "@/core/corvel";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
+import { prefService } from "@/core/prefs";
+import { dbService, dbStorage } from "@/db";
+import type { KeyPair } from "@/device";
+import { getUserKeys, setOldUserKeys, setUserKeys } from "@/messaging/keys/keyPairs";
+import { PINLENGTH } from "@/wire/enums";
+import type { SignedInRecord } from "@/wire/records/account";
+import { downloadUserImage } from "../files/pictures";
+import { pinFields } from "../security/ownPin";
+import { setCurrentAppVersion } from "../server/versions";
+import { connectLoginSocket } from "./connect";
+import { addUpdateAccountsInSharedPreferences } from "./rememberedList";
+import { tolerate } from "./tolerate";
+
+export interface AcceptedSignIn {
+  /** The server's record of the account. */
+  record: SignedInRecord;
+  /** The real PIN, also when its reverse was entered. Without it the PIN is still to be asked for. */
+  digitPin?: readonly string[];
+  /** The password digest that the server accepted. */
+  password: string;
+  /** The user token. */
+  token: string;
+  /** The account's row on this device if its keys still hold, else a new key pair. */
+  localUser: KeyPair & Pick<Corvel, "imageUrl" | "thumbLocalUrl">;
+  /** The caller starts the socket itself, with `connectLoginSocket`. */
+  deferSocket?: boolean;
+}
+
+export interface CompletedSignIn {
+  /** Null while the socket is pending. */
+  hasConversations: boolean | null;
+  socketPending: boolean;
+  user: Corvel;
+}
+
+function hasNewPicture({ record, localUser }: AcceptedSignIn): boolean {
+  return record.imageUrl !== (localUser.imageUrl ?? "");
+}
+
+/** A start that finds no digits leads to the server's PIN check. */
+function withoutPin({ pinStatus }: SignedInRecord): Corvel {
+  return { pin: null, digitPin: null, pinLength: pinStatus === PINLENGTH.SIX ? 6 : 4 };
+}
+
+async function buildUser(signIn: AcceptedSignIn): Promise<Corvel> {
+  const { record, localUser, token } = signIn;
+  const refreshDate = tokenRefreshDate();
+  return {
+    ...structuredClone(record),
+    ...(signIn.digitPin ? await pinFields(signIn.digitPin) : withoutPin(record)),
+    password: signIn.password,
+    x_access_token: token,
+    authToken: record.authToken || token,
+    authTokenRefreshDate: refreshDate,
+    x_access_tokenRefreshDate: refreshDate,
+    privateKey: localUser.privateKey,
+    publicKey: localUser.publicKey,
+    isLoggedIn: true,
+    wrongCount: 0,
+    onScreenCount: 0,
+    isEnabledTwoFactor: record.isTwoFactor,
+    ...(record.isTwoFactor && { is2FAVerified: false }),
+    email: record.recoveryEmail,
+    isPassCodeEnabled: record.askPassKey,
+    isDecoyPinEnabled: record.isEnticeKey,
+    decoyPin: record.enticeKey,
+    userLoginID: record.userloginId,
+    thumbLocalUrl: hasNewPicture(signIn) ? null : localUser.thumbLocalUrl,
+  };
+}
+
+function adoptRetentionRules(record: SignedInRecord): void {
+  if (record.isPurge) {
+    prefService.setSetting(accountKey(EYarvoHelperSettingsForUser.PURGE_MESSAGE_ID), record.purge);
+  }
+  const duration = globalState.selfDestructDurations[record.selfDestruct];
+  if (record.isSelfDestruct && duration) {
+    turnOnSelfDestruction(duration.durationId, duration.durationSeconds);
+  }
+}
+
+/** The previous pair first: keys of groups that were wrapped for it open with nothing else. */
+async function storeKeyPair(account: string, { privateKey, publicKey }: KeyPair): Promise<void> {
+  const previous = await getUserKeys(account);
+  if (previous) await setOldUserKeys(account, previous);
+  await setUserKeys({ userNumber: account, privateKey, publicKey });
+}
+
+/** Only a request that gets no answer fails the sign-in. */
+async function sendProfile(user: Corvel): Promise<void> {
+  const { pin, password, decoyPin, authToken, x_access_token, ...profile } = user;
+  const language = prefService.getDefaultLanguage() === "en" ? { language: "en" } : {};
+  try {
+    await apiService.updateUser({ ...profile, ...language });
+  } catch (error) {
+    if (!(error instanceof RefusalError)) throw error;
+    logFailure("Sending the profile", error);
+  }
+}
+
+/** Turns a sign-in that the server has accepted into the signed-in state of this device. */
+export async function proceedUser(signIn: AcceptedSignIn): Promise<CompletedSignIn> {
+  const { record, localUser } = signIn;
+  const user = await buildUser(signIn);
+  await dbStorage.setCurrentUserNumber(record.userNumber);
+  globalState.digitPin = user.pinLength === 6 ? 6 : 4;
+  // The sign-in screens lead on from here, so the next unlock returns to where the person was.
+  globalState.isMovedForward = true;
+
+  adoptRetentionRules(record);
+  await tolerate("Storing the key pair", storeKeyPair(record.userNumber, localUser));
+  setCurrentAppVersion();
+  await tolerate("Remembering the account", dbService.addRemeberAccount(user));
+  await addUpdateAccountsInSharedPreferences(user);
+  await corvelService.set(user);
+  await apiService.setAPIInstance();
+  if (hasNewPicture(signIn) && record.imageUrl) {
+    inBackground("Fetching the own picture", downloadUserImage(record.imageUrl));
+  }
+  await sendProfile(user);
+
+  if (signIn.deferSocket) return { hasConversations: null, socketPending: true, user };
+  return { ...(await connectLoginSocket(user)), socketPending: false, user };
+}

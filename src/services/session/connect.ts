@@ -1,0 +1,70 @@
+import { currentUserNumber } from "@/core/account";
+import type { Corvel } from "@/core/corvel";
+import { withDeadline } from "@/core/deadline";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { appStore } from "@/core/store";
+import { dbService } from "@/db";
+import { emitUserDetail } from "@/messaging/control/friends/privacy";
+import { InitSocket } from "@/transport";
+import { getDailyMessages, initAppMetaData } from "../server/settings";
+import { getCallLogsAndStoreToDb } from "./callHistory";
+
+const CONNECT_WAIT_MS = 15_000;
+/** Lets the friends that come with the connection be stored first. */
+const PRIVACY_BROADCAST_DELAY_MS = 1000;
+
+type SignedIn = Pick<Corvel, "userNumber">;
+
+/** The socket goes on trying by itself. Also ends when the account is left. */
+function laterConnection(account: string): Promise<false> {
+  return new Promise((resolve) => {
+    const unsubscribe = appStore.subscribe(() => {
+      if (globalState.isSocketNotConnected && currentUserNumber() === account) return;
+      unsubscribe();
+      resolve(false);
+    });
+  });
+}
+
+/**
+ * Resolves with whether the account has more than a few chats, or with false when the connection
+ * takes too long. `load` runs at the first connection of this account, however late that comes.
+ */
+async function connectThen(account: string, load: () => void): Promise<boolean> {
+  if (!currentUserNumber()) return false;
+  const connected = InitSocket()
+    .catch(() => laterConnection(account))
+    .then((hasConversations) => {
+      if (currentUserNumber() !== account) return false;
+      inBackground("Lifting the lockout", dbService.deleteLockedAccount(account));
+      inBackground("Loading the call history", getCallLogsAndStoreToDb());
+      load();
+      return hasConversations;
+    });
+  try {
+    return await withDeadline(connected, CONNECT_WAIT_MS, "The first connection");
+  } catch (error) {
+    logFailure("Connecting after the sign-in", error);
+    return false;
+  }
+}
+
+export async function connectLoginSocket(user: SignedIn): Promise<{ hasConversations: boolean }> {
+  const account = user.userNumber ?? "";
+  const hasConversations = await connectThen(account, () => {
+    inBackground("Loading the app's settings", initAppMetaData());
+    setTimeout(() => {
+      if (currentUserNumber() !== account) return;
+      inBackground("Telling friends of the sign-in", emitUserDetail({ updatedBy: "loginQuon" }));
+    }, PRIVACY_BROADCAST_DELAY_MS);
+  });
+  return { hasConversations };
+}
+
+export async function connectSwitchSocket(user: SignedIn): Promise<void> {
+  await connectThen(user.userNumber ?? "", () => {
+    inBackground("Loading the contacts", dbService.getAndDispatchContacts());
+    inBackground("Loading the server's settings", getDailyMessages());
+  });
+}

@@ -1,0 +1,95 @@
+import { apiService } from "@/api";
+import { deviceFields } from "@/api/deviceFields";
+import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { getAccurateTime } from "@/core/clock";
+import { type Corvel, corvelService } from "@/core/corvel";
+import { prefService } from "@/core/prefs";
+import { dbService } from "@/db";
+import { device } from "@/device";
+import { cryptoService, socketService } from "@/transport";
+import { recordFrom } from "@/wire/json";
+import { tolerate } from "./tolerate";
+
+const DEVICE_NAME_LENGTH = 50;
+const LINKED_LOGOUT_WAIT_MS = 5000;
+
+const devicePairName = (account: string) => `Yarvo_${account}_keypair_device`;
+
+/** The empty text when the entry is missing or unreadable. */
+function storedKey(entry: string, half: "publicKey" | "privateKey"): string {
+  const key = recordFrom(prefService.getEncryptedTokenSync(entry))[half];
+  return typeof key === "string" ? key : "";
+}
+
+/** The secret shared with a device being linked: null without both keys, "" if they don't agree. */
+export async function generateSharedSecretKey(otherUserPublicKey: string): Promise<string | null> {
+  const myPrivateKey = storedKey(`${currentUserNumber()}_devicePrivateKey`, "privateKey");
+  if (!myPrivateKey || !otherUserPublicKey) return null;
+  return cryptoService.getSharedSecretKey({ myPrivateKey, otherUserPublicKey });
+}
+
+async function makeDevicePair(account: string): Promise<string> {
+  const { privateKey, publicKey } = await cryptoService.getUserKeys();
+  const pair = JSON.stringify({ privateKey, publicKey });
+  await prefService.setInternetCredentialsForServer(devicePairName(account), pair);
+  return publicKey;
+}
+
+async function registerThisDevice(): Promise<void> {
+  const account = requireCurrentUser();
+  const knownKey = storedKey(devicePairName(account), "publicKey");
+  const publicKey = knownKey || (await makeDevicePair(account));
+  if (currentUserNumber() !== account) return;
+
+  const { udid, ...description } = deviceFields();
+  const request = {
+    ...description,
+    deviceUdid: udid,
+    deviceName: device.info.deviceName.slice(0, DEVICE_NAME_LENGTH),
+    deviceToken: corvelService.get().deviceToken ?? "",
+    devicePublicKey: publicKey,
+    PublicKey: publicKey,
+  };
+  await (knownKey ? apiService.updateUserDevicesInfo : apiService.addPrimaryDevice)(request);
+  if (currentUserNumber() !== account) return;
+
+  const now = String(getAccurateTime());
+  await dbService.addOrUpdateUserDevice({
+    ...request,
+    deviceModal: request.deviceModel,
+    publicKey,
+    isPrimary: true,
+    loginTime: now,
+    dateAdded: now,
+    dateUpdated: now,
+  });
+}
+
+/** Gives this device a key pair if it has none, and tells the server of it. Never rejects. */
+export function addPrimaryDeviceIfNotExist(): Promise<void> {
+  return tolerate("Registering this device", registerThisDevice());
+}
+
+/** The next `addPrimaryDeviceIfNotExist` registers the device anew. */
+export function removeDeviceUserKeys({ userNumber }: Corvel): Promise<void> {
+  return device.credentials.deleteInternetCredentialsForServer(devicePairName(userNumber ?? ""));
+}
+
+export function removeSpecificDevice(deviceUdid: string): Promise<void> {
+  return dbService.deleteDeviceByUDID(deviceUdid);
+}
+
+async function askLinkedDevicesToLeave(account: string): Promise<void> {
+  if ((await dbService.getUserDeviceInfo(account)).length <= 1) return;
+  // Never queued: sent at a later sign-in, it would throw out the devices linked by then.
+  await socketService.askServer(
+    "logoutUser",
+    { isPrimary: true, deviceUdid: device.info.uniqueId, from: account },
+    { deadlineMs: LINKED_LOGOUT_WAIT_MS },
+  );
+}
+
+/** Signs the account out on its linked devices, if it has any. Never rejects. */
+export function fetchAndEmitUDIDs(account = currentUserNumber()): Promise<void> {
+  return tolerate("Signing out the linked devices", askLinkedDevicesToLeave(account));
+}

@@ -1,0 +1,52 @@
+import { apiService } from "@/api";
+import { corvelService } from "@/core/corvel";
+import { withDeadline } from "@/core/deadline";
+import { globalState } from "@/core/globalState";
+import { prefService, setItemsInSharedKeyChain } from "@/core/prefs";
+import { dbStorage } from "@/db";
+import { device } from "@/device";
+import { closeSocket } from "@/transport";
+import { removeOwnStoredCalls } from "../callLogs/storedCalls";
+import { clearShownContent } from "../security/shownContent";
+import { tolerate } from "./tolerate";
+
+const SERVER_LOGOUT_WAIT_MS = 3000;
+const TOKEN_NAMES = ["x_access_token", "authToken"] as const;
+
+async function deleteTokenCopies(): Promise<void> {
+  for (const name of TOKEN_NAMES) {
+    await device.credentials.deleteInternetCredentialsForServer(name);
+    await setItemsInSharedKeyChain(name, "");
+  }
+}
+
+/**
+ * Ends the session on the server and on this device, leaving nobody signed in. What the account has
+ * stored stays, but for its tokens. No failure stops it.
+ */
+export async function leaveAccount({ tellServer }: { tellServer: boolean }): Promise<void> {
+  closeSocket();
+  if (tellServer) {
+    const logout = withDeadline(apiService.logoutUser(), SERVER_LOGOUT_WAIT_MS, "The logout");
+    await tolerate("Logging out on the server", logout);
+  }
+
+  removeOwnStoredCalls();
+  const tokensDropped = corvelService.set({ authToken: null, x_access_token: null });
+  corvelService.clear();
+  const numberCleared = dbStorage.clearCurrentUserNumber();
+  // Whoever had something to send during the logout has asked for a connection again.
+  closeSocket();
+  globalState.isPinChanged = false;
+  globalState.updatedPinValues = undefined;
+  for (const key of ["app_configurations", "x_access_token"]) {
+    prefService.setSetting(key, "");
+  }
+  clearShownContent();
+  await Promise.all([
+    tolerate("Dropping the account's tokens", tokensDropped),
+    tolerate("Clearing the user number", numberCleared),
+    tolerate("Deleting the tokens' copies", deleteTokenCopies()),
+  ]);
+  await tolerate("Emptying the record", corvelService.set({ isLoggedIn: false, userNumber: null }));
+}

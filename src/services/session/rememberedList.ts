@@ -1,0 +1,54 @@
+import type { Corvel } from "@/core/corvel";
+import { prefService } from "@/core/prefs";
+import { createKeyedQueue } from "@/core/serial";
+import { dbService } from "@/db";
+import { REMEMBERED_ACCOUNTS } from "@/db/cleanup/singleAccount";
+import { isRecord, listFrom, recordFrom } from "@/wire/json";
+import { tolerate } from "./tolerate";
+
+export interface RememberedName {
+  userName: string;
+  userNumber: string;
+}
+
+const inTurn = createKeyedQueue();
+
+/** In the order in which the accounts first signed in on this device. */
+export function getRememberedAccountList(): RememberedName[] {
+  const { data } = recordFrom(prefService.getEncryptedTokenSync(REMEMBERED_ACCOUNTS));
+  return listFrom(data)
+    .filter(isRecord)
+    .map(({ userName, userNumber }) => ({
+      userName: String(userName ?? ""),
+      userNumber: String(userNumber),
+    }));
+}
+
+function changeList(change: (list: RememberedName[]) => RememberedName[]): Promise<void> {
+  const save = () =>
+    prefService.setInternetCredentialsForServer(
+      REMEMBERED_ACCOUNTS,
+      JSON.stringify({ data: change(getRememberedAccountList()) }),
+    );
+  return tolerate("Saving the remembered accounts", inTurn(REMEMBERED_ACCOUNTS, save));
+}
+
+/** Adds the account, or renews its name in place. Never rejects. */
+export async function addUpdateAccountsInSharedPreferences({
+  userName,
+  userNumber,
+}: Corvel): Promise<void> {
+  if (!userNumber) return;
+  const entry = { userName: userName ?? "", userNumber };
+  await changeList((list) => {
+    const index = list.findIndex((other) => other.userNumber === userNumber);
+    return index < 0 ? [...list, entry] : list.with(index, entry);
+  });
+}
+
+/** Never rejects. */
+export async function deleteRememberedAccount(userNumber: string): Promise<void> {
+  await tolerate("Forgetting an account", dbService.deleteRememberAccount(userNumber));
+  if (!prefService.getEncryptedTokenSync(REMEMBERED_ACCOUNTS)) return;
+  await changeList((list) => list.filter((entry) => entry.userNumber !== userNumber));
+}

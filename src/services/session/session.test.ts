@@ -1,0 +1,132 @@
+import { findSession } from "@server/security/sessions";
+import { makeCurrent, ok, register, signInRequest } from "@testing/accounts";
+import { eventually, say, textsOf } from "@testing/chatting";
+import {
+  enter,
+  type Guarded,
+  guardedFriends,
+  openGuarded,
+  openServer,
+  PIN,
+} from "@testing/security";
+import { describe, expect, test } from "vitest";
+
+/** As the sign-in screen does it. */
+async function signIn(phone: Guarded, keys = { ...phone }) {
+  await phone.apiService.setAPIInstance();
+  const outcome = await ok(phone.apiService.loginUser(await signInRequest(phone, phone)));
+  if (outcome.loginStatus !== "success") throw new Error("The account is on another device");
+  const token = await ok(phone.apiService.nodeAuth(phone));
+  const localUser = { publicKey: keys.publicKey, privateKey: keys.privateKey };
+  const { password } = phone;
+  return phone.proceedUser({
+    record: outcome.data,
+    digitPin: [...PIN],
+    password,
+    token,
+    localUser,
+  });
+}
+
+describe("signing out", () => {
+  test("leaves no token anywhere, keeps the chats, and asks for the PIN next time", async () => {
+    const { server, ada, ben } = await guardedFriends();
+    await say(ada, ben, "see you");
+    await enter(ada, PIN, true);
+    const token = ada.corvelService.get().authToken ?? "";
+
+    await ada.signoutProcess({ showLastUser: true });
+
+    const { credentials } = ada.device;
+    expect(JSON.stringify(credentials.getMultipleInternetCredentials())).not.toContain(token);
+    expect(credentials.getItemsInSharedKeyChain("x_access_token")).toBeFalsy();
+    expect(credentials.getItemsInSharedKeyChain("authToken")).toBeFalsy();
+    expect(findSession(server.store, token)).toBeNull();
+    expect(ada.navigations.at(-1)).toMatchObject({ params: { lastLoggedInUser: ada.userNumber } });
+
+    await signIn(ada);
+    expect(await textsOf(ada, ben)).toEqual(["see you"]);
+    ada.checkSixDigit();
+    expect(ada.isAppLocked()).toBe(true);
+    expect(await enter(ada, PIN)).toBe(true);
+  });
+
+  test("works without a connection, and an order to erase that comes second still holds", async () => {
+    const { ada, ben } = await guardedFriends();
+    await say(ada, ben, "see you");
+    await ada.goOffline();
+
+    await Promise.all([ada.signoutProcess(), ada.signoutProcess({ isDeleteData: true })]);
+
+    expect(ada.navigations).toMatchObject([{ routeName: "intializing" }]);
+    expect(await ada.dbService.getAllChatIdsForUser(ada.userNumber)).toEqual([]);
+    expect((await ada.restart()).globalState.currentUser).toBeNull();
+  });
+
+  test("takes the linked devices along", async () => {
+    const ada = await openGuarded(await openServer());
+    const tablet = await ada.openSecondDevice();
+    await ada.addPrimaryDeviceIfNotExist();
+    await ada.dbService.addOrUpdateUserDevice({ deviceUdid: tablet.device.info.uniqueId });
+
+    await ada.signoutProcess({ isSilent: true });
+
+    expect(ada.navigations).toEqual([]);
+    await eventually(() => tablet.navigations).toMatchObject([{ routeName: "intializing" }]);
+  });
+});
+
+test("a sign-in with new keys keeps the old pair, and the account once in the list", async () => {
+  const ada = await openGuarded(await openServer());
+  await signIn(ada);
+  await ada.signoutProcess({ isSilent: true });
+  const keys = await ada.cryptoService.getUserKeys();
+
+  const { hasConversations } = await signIn(ada, { ...ada, ...keys });
+
+  const stored = (name: string) => JSON.parse(ada.prefService.getEncryptedTokenSync(name) ?? "");
+  expect(stored(`Yarvo_${ada.userNumber}_keypair`)).toEqual(keys);
+  expect(stored(`old_Yarvo_${ada.userNumber}_keypair`).privateKey).toBe(ada.privateKey);
+  expect((await ada.apiService.getUserDetail()).data.publicKey).toBe(keys.publicKey);
+  expect(hasConversations).toBe(false);
+  expect(ada.getRememberedAccountList()).toEqual([{ userName: "Ada", userNumber: ada.userNumber }]);
+
+  const cleo = { userName: "Cleo", userNumber: "555000111" };
+  await Promise.all([
+    ada.addUpdateAccountsInSharedPreferences(cleo),
+    ada.deleteRememberedAccount(ada.userNumber),
+  ]);
+  expect(ada.getRememberedAccountList()).toEqual([cleo]);
+});
+
+describe("switching to a stored account", () => {
+  async function twoAccounts() {
+    const { ada, ben } = await guardedFriends();
+    const cleo = await register(ada, { userName: "Cleo" });
+    await makeCurrent(ada, ada);
+    await say(ada, ben, "only for Ada's list");
+    return { phone: ada, cleo };
+  }
+
+  test("opens its own chats, with its own keys, connected", async () => {
+    const { phone, cleo } = await twoAccounts();
+
+    await phone.switchUserWithoutKeyChange(cleo);
+
+    expect(phone.corvelService.get()).toMatchObject({ privateKey: cleo.privateKey });
+    expect(phone.navigations).toMatchObject([{ routeName: "messages", params: { chats: [] } }]);
+    expect((await phone.apiService.getUserDetail()).data.userName).toBe("Cleo");
+    await eventually(() => phone.globalState.isSocketNotConnected).toBe(false);
+  });
+
+  test("that the server refuses leads to the account selection", async () => {
+    const { phone, cleo } = await twoAccounts();
+    await phone.dbService.addUser({ userNumber: cleo.userNumber, password: "0".repeat(64) });
+
+    await phone.switchUserWithoutKeyChange(cleo);
+
+    expect(phone.globalState.currentUser).toBeNull();
+    expect(phone.navigations).toMatchObject([{ routeName: "AccountSelection" }]);
+    await eventually(phone.alerts).toHaveLength(1);
+  });
+});

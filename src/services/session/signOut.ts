@@ -1,0 +1,96 @@
+import { apiService } from "@/api";
+import { currentUserNumber } from "@/core/account";
+import { alertService } from "@/core/alerts";
+import { setPinLockShown } from "@/core/appLock";
+import { EListners } from "@/core/channels";
+import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { emitModalData } from "@/core/modals";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { createKeyedQueue } from "@/core/serial";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { ECallConfigEventAction } from "@/wire/enums";
+import { eraseChatsOf } from "../retention/erase";
+import { screensReplaced } from "../security/shownContent";
+import { closeSkipWindow } from "../security/skipWindow";
+import { fetchAndEmitUDIDs } from "./devices";
+import { leaveAccount } from "./leaveAccount";
+import { tolerate } from "./tolerate";
+
+export interface SignOutOptions {
+  /** Erases the account's chats from this device. */
+  isDeleteData?: boolean;
+  /** Leaves screens, modals and lock as they are: the caller goes on from here. */
+  isSilent?: boolean;
+  /** The account has moved to another device, so the server knows already. */
+  isDeviceChange?: boolean;
+  /** The account no longer exists on the server. */
+  skipServerLogout?: boolean;
+  /** The start page offers the account again. */
+  showLastUser?: boolean;
+}
+
+const ACCOUNT_MODALS = ["SignoutModal", "ChatImageModal", "ChatVideoModal"] as const;
+
+const inTurn = createKeyedQueue();
+let signOutsUnderWay = 0;
+
+export function isSigningOut(): boolean {
+  return signOutsUnderWay > 0;
+}
+
+function closeWhatIsOpen(): void {
+  emitLocalEvent(EListners.closeAllModals);
+  emitLocalEvent(EListners.passCodeSecurityListner, false);
+  globalState.isPassCodeSecurityVisible = false;
+  for (const modal of ACCOUNT_MODALS) emitModalData(modal, false);
+}
+
+async function showSignedOutScreens(account: string, options: SignOutOptions): Promise<void> {
+  closeWhatIsOpen();
+  if (options.isDeviceChange && (await dbService.getRememberdAccounts()).length > 0) {
+    await apiService.setAPIInstance();
+    navigationEmit({ type: "reset", routeName: Screens.AccountSelection });
+  } else {
+    const offersAccount = options.showLastUser && !options.isDeviceChange;
+    const params = offersAccount ? { lastLoggedInUser: account } : undefined;
+    navigationEmit({ type: "reset", routeName: Screens.intializing, params });
+  }
+  await screensReplaced();
+  setPinLockShown(false);
+  if (options.isDeviceChange) alertService.show(translateText("DEVICE_CHANGE_LOGOUT_ALERT"));
+}
+
+async function signOut(account: string, options: SignOutOptions): Promise<void> {
+  // An earlier sign-out may have been the one to end the session; the order to erase still holds.
+  const isSignedIn = currentUserNumber() === account;
+  if (isSignedIn) {
+    emitLocalEvent(EListners.callListners, { action: ECallConfigEventAction.signOutDuringACall });
+    emitLocalEvent(EListners.callListners, { type: "endCallV2" });
+    if (!options.isSilent) alertService.dismissAll();
+    await tolerate("Closing the skip window", closeSkipWindow());
+    await fetchAndEmitUDIDs(account);
+    await tolerate("Forgetting the linked devices", dbService.deleteAllUserDevices(account));
+    await leaveAccount({ tellServer: !options.isDeviceChange && !options.skipServerLogout });
+    apiService.clearAPIInstance();
+  }
+  if (options.isDeleteData) await tolerate("Erasing the chats", eraseChatsOf(account));
+  if (isSignedIn && !options.isSilent) await showSignedOutScreens(account, options);
+}
+
+/**
+ * Ends the signed-in state of the current account. Nothing of it is still running when the promise
+ * resolves, so the next account may be set up at once. Never rejects.
+ */
+export async function signoutProcess(options: SignOutOptions = {}): Promise<void> {
+  const account = currentUserNumber();
+  signOutsUnderWay++;
+  await tolerate(
+    "Signing out",
+    inTurn("session", async () => {
+      if (account) await signOut(account, options);
+    }),
+  );
+  signOutsUnderWay--;
+}

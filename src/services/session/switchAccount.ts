@@ -1,0 +1,86 @@
+import { apiService } from "@/api";
+import { RefusalError } from "@/api/errors";
+import { failureText } from "@/api/refusalText";
+import { currentUserNumber } from "@/core/account";
+import { alertService } from "@/core/alerts";
+import { EListners } from "@/core/channels";
+import { type Corvel, corvelService } from "@/core/corvel";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { prefService } from "@/core/prefs";
+import { translateText } from "@/core/texts";
+import { dbService, dbStorage } from "@/db";
+import { device } from "@/device";
+import { showMainSpinner } from "../device/spinner";
+import { removeReversePinApplied } from "../security/concealment";
+import { connectSwitchSocket } from "./connect";
+import { leaveAccount } from "./leaveAccount";
+import { tolerate } from "./tolerate";
+
+async function leaveForSwitch(): Promise<void> {
+  const previous = currentUserNumber();
+  if (!previous) return;
+  await tolerate("Marking the account as seen", dbService.updateRememberAccountCount(previous));
+  await leaveAccount({ tellServer: true });
+  globalState.isSwitchingFrom = previous;
+}
+
+/** The account becomes the current one only once the server has given it a token. */
+async function signInWithStoredRow(userNumber: string): Promise<void> {
+  const row = await dbService.getUserByYarvoNumber(userNumber);
+  if (!row) throw new Error("The account isn't stored on this device");
+  await apiService.setAPIInstance();
+  const reply = await apiService.nodeAuth(row);
+  if (reply.status === "error") throw new RefusalError(reply.data);
+
+  prefService.setSetting(`${userNumber}_${globalState.forceFecthString}`, true);
+  globalState.userLoggedIn = true;
+  globalState.digitPin = row.pinLength === 6 ? 6 : 4;
+  corvelService.clear();
+  const saved = Promise.all([
+    dbStorage.setCurrentUserNumber(userNumber),
+    corvelService.set({ ...row, x_access_token: reply.data, authToken: reply.data }),
+  ]);
+  await tolerate("Saving the switched account", saved);
+  await tolerate("Ending the reverse mode", removeReversePinApplied());
+  await apiService.setAPIInstance();
+}
+
+async function sendPushToken(): Promise<void> {
+  const deviceToken = await device.notifications.getPushToken();
+  if (deviceToken) await apiService.updateUser({ deviceToken });
+}
+
+/** Switches to an account whose row is stored here, keeping its keys. Never rejects. */
+export async function switchUserWithoutKeyChange(user: Pick<Corvel, "userNumber">): Promise<void> {
+  const text = translateText("INITIALIZING");
+  emitLocalEvent(EListners.spinnerListner, { show: true, text, color: "white" });
+  try {
+    await leaveForSwitch();
+    await signInWithStoredRow(user.userNumber ?? "");
+  } catch (error) {
+    logFailure("Switching the account", error);
+    navigationEmit({ type: "reset", routeName: Screens.AccountSelection });
+    alertService.show(translateText("SWITCH_NOT_AUTHORISED"), { title: failureText(error) });
+    return;
+  } finally {
+    showMainSpinner(false);
+  }
+
+  globalState.isFromLogin = true;
+  globalState.isMovedForward = true;
+  prefService.setSetting("isPinVerificationNeeded", true);
+  inBackground("Sending the push token", sendPushToken());
+  inBackground("Connecting after the switch", connectSwitchSocket(user));
+  const chats = await dbService.getConversations().catch((error: unknown) => {
+    logFailure("Reading the chats", error);
+    return [];
+  });
+  navigationEmit({
+    type: "reset",
+    routeName: Screens.messages,
+    params: { isFromLogin: true, chats },
+  });
+}

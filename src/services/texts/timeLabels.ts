@@ -1,0 +1,85 @@
+import dayjs, { type Dayjs } from "dayjs";
+import { getAccurateTime } from "@/core/clock";
+import { globalState } from "@/core/globalState";
+import { translateText } from "@/core/texts";
+import { parseUtc } from "./formats";
+
+/** Milliseconds since 1970. */
+type Time = number | string;
+
+const TWELVE_HOURS = "h:mm A";
+const WEEKDAYS = [
+  "SUNDAY",
+  "MONDAY",
+  "TUESDAY",
+  "WEDNESDAY",
+  "THURSDAY",
+  "FRIDAY",
+  "SATURDAY",
+] as const;
+
+const local = (time: Time) => dayjs(Number(time));
+const timeOfDay = (moment: Dayjs) => moment.format(globalState.timeFormat.timeFormat);
+const weekday = (moment: Dayjs) => translateText(WEEKDAYS[moment.day()]);
+
+function daysAgo(moment: Dayjs, now: Dayjs): number {
+  return now.startOf("day").diff(moment.startOf("day"), "day");
+}
+
+function dayLabel(moment: Dayjs, forToday: string): string {
+  const days = daysAgo(moment, dayjs(getAccurateTime()));
+  if (days === 0) return forToday;
+  if (days === 1) return translateText("YESTERDAY");
+  if (days > 1 && days < WEEKDAYS.length) return weekday(moment);
+  return moment.format(globalState.timeFormat.timeZone.replace("yy", "YY"));
+}
+
+/** The time of day for today, then "Yesterday", the weekday for a week, and after that the date. */
+export function returnTimeFormat(time: Time, showToday = false, timeOnly = false): string {
+  const moment = local(time);
+  if (timeOnly) return timeOfDay(moment);
+  return dayLabel(moment, showToday ? translateText("TODAY") : timeOfDay(moment));
+}
+
+export const returnTimeDaySeperator = returnTimeFormat;
+
+export function chatListTime(time: Time): string {
+  return returnTimeFormat(time);
+}
+
+export function formatReactionDateTime(time: Time): string {
+  return `${returnTimeFormat(time, true)} ${timeOfDay(local(time))}`;
+}
+
+/** Weeks run from Sunday to Saturday. */
+export function getLastSeenTimeFormat(time: Time): string {
+  const [moment, now] = [local(time), dayjs()];
+  const clock = moment.format(TWELVE_HOURS);
+  const days = daysAgo(moment, now);
+  if (days === 0) return clock;
+  if (days === 1) return `${translateText("YESTERDAY")} ${clock}`;
+  if (moment.isSame(now, "week")) return `${weekday(moment)} ${clock}`;
+  return `${moment.format(moment.isSame(now, "year") ? "MM/DD" : "MM/DD/YY")} ${clock}`;
+}
+
+const SECONDS_IN = { year: 31_536_000, month: 2_592_000, day: 86_400, hour: 3600, minute: 60 };
+
+export function getTimeAgo(dateTime: string): string {
+  const then = parseUtc(dateTime);
+  if (Number.isNaN(then)) return "";
+  const seconds = (Date.now() - then) / 1000;
+  for (const [unit, length] of Object.entries(SECONDS_IN)) {
+    const count = Math.floor(seconds / length);
+    if (count >= 1) return `${count} ${unit}${count === 1 ? "" : "s"} ago`;
+  }
+  return "just now";
+}
+
+export function getRelativeTime(time: Time | null | undefined): string {
+  if (!time) return "";
+  const moment = local(time);
+  const days = Math.trunc(dayjs().diff(moment, "hour") / 24);
+  if (days < 1) return moment.format(TWELVE_HOURS);
+  if (days === 1) return "Yesterday";
+  return days < WEEKDAYS.length ? `${days} days ago` : moment.format("MMM D, YYYY");
+}

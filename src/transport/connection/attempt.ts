@@ -1,0 +1,94 @@
+import { currentUserNumber } from "@/core/account";
+import { logFailure, writeLogToFile } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { EScoketEvents } from "@/wire/enums";
+import { initPayloadShape } from "@/wire/socket/init";
+import { checked } from "@/wire/socket/shapes";
+import { stopHeartbeat } from "../incoming/heartbeat";
+import { startOnlineState } from "../incoming/init";
+import { routeServerEvent } from "../incoming/routes";
+import { openOutbox } from "../outgoing/outbox";
+import { buildSocketAuth, isTokenDue, refreshToken } from "./handshake";
+import { createLink, type Link, SocketDownError } from "./link";
+import { markConnected, markDown } from "./status";
+
+/** Generous: `INIT` lists every chat, and giving up only starts that download again. */
+const INIT_DEADLINE_MS = 60_000;
+
+export type Failure = "dropped" | "tokenRefused" | "refreshFailed";
+
+/** One try at being online, from the token check until its connection ends. */
+export interface Attempt {
+  readonly account: string;
+  /** Resolves at `INIT`, with whether the account has enough chats to show their sync. */
+  readonly online: Promise<boolean>;
+  end(): void;
+}
+
+/** `onFailure` is called at most once, and never after `end`. By then the attempt has ended. */
+export function startAttempt(account: string, onFailure: (failure: Failure) => void): Attempt {
+  let link: Link | undefined;
+  let hasEnded = false;
+  let initDeadline: ReturnType<typeof setTimeout> | undefined;
+  let settle: { resolve(hasConversations: boolean): void; reject(error: Error): void };
+  const online = new Promise<boolean>((resolve, reject) => {
+    settle = { resolve, reject };
+  });
+
+  function end(reason = "The connection was closed"): void {
+    if (hasEnded) return;
+    hasEnded = true;
+    clearTimeout(initDeadline);
+    link?.close();
+    stopHeartbeat();
+    markDown();
+    settle.reject(new SocketDownError(reason));
+  }
+
+  function fail(failure: Failure, reason: unknown): void {
+    if (hasEnded) return;
+    logFailure("The connection", reason);
+    end(`The connection failed: ${String(reason)}`);
+    onFailure(failure);
+  }
+
+  function onInit(payload: unknown): void {
+    const init = checked(initPayloadShape, payload);
+    if (!init) {
+      fail("dropped", "INIT is malformed");
+      return;
+    }
+    clearTimeout(initDeadline);
+    // Only now has the server acted on it: a connection with a refused token doesn't count.
+    globalState.isFirstTimeLogin = false;
+    settle.resolve(startOnlineState(init));
+  }
+
+  function onEvent(from: Link, eventName: string, payload: unknown): void {
+    // What was meant for one account must not reach the data of the next.
+    if (currentUserNumber() !== account) fail("dropped", "the account has changed");
+    else if (eventName === EScoketEvents.INVALID_TOKEN) fail("tokenRefused", "token refused");
+    else if (eventName === EScoketEvents.INIT) onInit(payload);
+    else routeServerEvent(eventName, payload, from);
+  }
+
+  async function connect(): Promise<void> {
+    if (isTokenDue()) await refreshToken().catch((error: unknown) => fail("refreshFailed", error));
+    const created = await createLink(account);
+    if (hasEnded) return;
+    link = created;
+    writeLogToFile("Client init process");
+    created.open(buildSocketAuth(account), {
+      onConnect() {
+        initDeadline = setTimeout(() => fail("dropped", "no INIT came"), INIT_DEADLINE_MS);
+        openOutbox(created, online);
+        markConnected();
+      },
+      onEvent: (eventName, payload) => onEvent(created, eventName, payload),
+      onDrop: (reason) => fail("dropped", reason),
+    });
+  }
+
+  connect().catch((error: unknown) => fail("dropped", error));
+  return { account, online, end: () => end() };
+}

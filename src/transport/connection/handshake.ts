@@ -1,0 +1,39 @@
+import { apiService } from "@/api";
+import { hasPassed } from "@/api/requests/userToken";
+import { corvelService } from "@/core/corvel";
+import { globalState } from "@/core/globalState";
+import { prefService } from "@/core/prefs";
+import { device } from "@/device";
+import type { SocketAuth } from "@/wire/socket/auth";
+import { APP_VERSION } from "@/wire/version";
+
+export function buildSocketAuth(userNumber: string): SocketAuth {
+  return {
+    token: prefService.getEncryptedTokenSync("x_access_token") ?? "",
+    userNumber,
+    isNewUserLoggedIn: globalState.isFirstTimeLogin ?? false,
+    deviceModel: device.info.model,
+    deviceChannel: "android",
+    deviceUdid: device.info.uniqueId,
+    requireFriends: false,
+    language: prefService.getDefaultLanguage(),
+    getAllMessages: true,
+    sessionTokenExpiry: prefService.getSetting("bucketExpiry") || null,
+    deliveryReportsCache: true,
+    isSecure: true,
+    getAllMessagesV3: true,
+    isDataEncrypted: true,
+    isPrimary: true,
+    appVersion: APP_VERSION,
+  };
+}
+
+export function isTokenDue(): boolean {
+  return hasPassed(corvelService.get().authTokenRefreshDate);
+}
+
+/** Calls that overlap share one request. */
+export async function refreshToken(): Promise<void> {
+  await apiService.setAPIInstance();
+  await apiService.getAuthToken(true);
+}

@@ -1,0 +1,129 @@
+import { inBackground } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { createKeyedQueue } from "@/core/serial";
+import { SOCKET_PATH, type SocketAuth } from "@/wire/socket/auth";
+import { isPresenceEvent } from "@/wire/socket/presence";
+import { createTransportCodec } from "./transportCodec";
+
+export class SocketDownError extends Error {
+  override readonly name = "SocketDownError";
+  constructor(message = "There is no connection to the server") {
+    super(message);
+  }
+}
+
+/** Exactly one of the two is called. */
+export interface Receipt {
+  onReply(reply: unknown): void;
+  /** No reply will come. The server may or may not have had the event. */
+  onLost(error: unknown): void;
+}
+
+export interface LinkListener {
+  onConnect(): void;
+  onEvent(eventName: string, payload: unknown): void;
+  /** The connection failed or ended, and not by `close`. It follows the last event. */
+  onDrop(reason: string): void;
+}
+
+/** One connection of one account, used once. Events keep their order in each direction. */
+export interface Link {
+  readonly account: string;
+  isOpen(): boolean;
+  open(auth: SocketAuth, listener: LinkListener): void;
+  send(eventName: string, data: unknown, receipt?: Receipt): void;
+  /** Without the transport envelope. */
+  sendBare(eventName: string, data: unknown, receipt?: Receipt): void;
+  close(): void;
+}
+
+/** Ciphers run side by side and finish in any order; their results are used in the order given. */
+function createOrderedLane() {
+  const inTurn = createKeyedQueue();
+  return <T>(preparing: Promise<T>, use: (prepared: T) => void): Promise<void> => {
+    // Its turn may be a while off, and a failure is reported then.
+    preparing.catch(() => {});
+    return inTurn("lane", async () => use(await preparing));
+  };
+}
+
+export async function createLink(account: string): Promise<Link> {
+  const [{ io }, codec] = await Promise.all([
+    import("socket.io-client"),
+    createTransportCodec(account),
+  ]);
+  const socket = io(globalState.apiUrls.socket, {
+    path: SOCKET_PATH,
+    transports: ["websocket", "polling"],
+    tryAllTransports: true,
+    // Every connection needs a fresh token and handshake, so the owner reconnects, not the client.
+    reconnection: false,
+    autoConnect: false,
+    forceNew: true,
+  });
+  const outward = createOrderedLane();
+  const inward = createOrderedLane();
+  const unanswered = new Set<Receipt>();
+  let isClosed = false;
+
+  function transmit(eventName: string, argument: Promise<unknown>, receipt?: Receipt): void {
+    if (receipt) unanswered.add(receipt);
+    const sent = outward(argument, (prepared) => {
+      if (!socket.connected) throw new SocketDownError();
+      if (!receipt) return void socket.emit(eventName, prepared);
+      socket.emit(eventName, prepared, (reply: unknown) => {
+        if (unanswered.delete(receipt)) receipt.onReply(reply);
+      });
+    });
+    sent.catch((error: unknown) => {
+      if (receipt && unanswered.delete(receipt)) receipt.onLost(error);
+    });
+  }
+
+  function loseUnanswered(): void {
+    const lost = [...unanswered];
+    unanswered.clear();
+    for (const receipt of lost) receipt.onLost(new SocketDownError("The connection ended"));
+  }
+
+  function receive(what: string, payload: Promise<unknown>, use: (payload: unknown) => void): void {
+    inBackground(
+      `Receiving ${what}`,
+      inward(payload, (value) => {
+        if (!isClosed) use(value);
+      }),
+    );
+  }
+
+  return {
+    account,
+    isOpen: () => socket.connected,
+
+    open(auth, { onConnect, onEvent, onDrop }) {
+      const drop = (reason: string) => {
+        loseUnanswered();
+        receive("the end of the connection", Promise.resolve(), () => onDrop(reason));
+      };
+      socket.auth = auth;
+      socket.on("connect", onConnect);
+      socket.on("connect_error", (error) => drop(error.message));
+      socket.on("disconnect", drop);
+      socket.onAny((eventName: string, argument: unknown) => {
+        const payload = isPresenceEvent(eventName)
+          ? Promise.resolve(argument)
+          : codec.decode(argument);
+        receive(eventName, payload, (value) => onEvent(eventName, value));
+      });
+      socket.connect();
+    },
+
+    send: (eventName, data, receipt) => transmit(eventName, codec.encode(data), receipt),
+    sendBare: (eventName, data, receipt) => transmit(eventName, Promise.resolve(data), receipt),
+
+    close() {
+      isClosed = true;
+      socket.off().offAny().disconnect();
+      loseUnanswered();
+    },
+  };
+}

@@ -1,0 +1,102 @@
+import { currentUserNumber } from "@/core/account";
+import { EListners } from "@/core/channels";
+import { logFailure, writeLogToFile } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { stopHeartbeat } from "../incoming/heartbeat";
+import { type Attempt, type Failure, startAttempt } from "./attempt";
+import { refreshToken } from "./handshake";
+import { SocketDownError } from "./link";
+import { stopWatchdog } from "./status";
+
+const RECONNECT_MS = 2500;
+const TOKEN_RETRY_MS = 10_000;
+
+let attempt: Attempt | null = null;
+let retry: ReturnType<typeof setTimeout> | null = null;
+/** Counts `closeSocket` calls, so that a token refresh which outlives one starts no reconnect. */
+let closings = 0;
+
+function cancelRetry(): void {
+  if (retry) clearTimeout(retry);
+  retry = null;
+}
+
+function retryIn(ms: number): void {
+  if (retry || !currentUserNumber()) return;
+  retry = setTimeout(() => {
+    retry = null;
+    // Its failure is logged where it happens, and schedules the next try.
+    InitSocket().catch(() => {});
+  }, ms);
+}
+
+async function replaceRefusedToken(): Promise<void> {
+  if (globalState.isInvalidToken) return;
+  globalState.isInvalidToken = true;
+  cancelRetry();
+  const closingsBefore = closings;
+  let wait = RECONNECT_MS;
+  try {
+    await refreshToken();
+  } catch (error) {
+    logFailure("Replacing the refused token", error);
+    wait += TOKEN_RETRY_MS;
+  }
+  globalState.isInvalidToken = false;
+  if (closings === closingsBefore) retryIn(wait);
+}
+
+function recoverFrom(failure: Failure): void {
+  attempt = null;
+  if (failure === "tokenRefused") void replaceRefusedToken();
+  else if (failure === "refreshFailed") retryIn(TOKEN_RETRY_MS);
+  else if (!globalState.isInvalidToken) retryIn(RECONNECT_MS);
+}
+
+/**
+ * Connects the signed-in account; callers share the connection that stands or is on its way.
+ * Resolves once `INIT` has come, with whether the account has more than a few chats. Rejects with a
+ * `SocketDownError` when this try fails, and goes on trying.
+ */
+export async function InitSocket(): Promise<boolean> {
+  const account = currentUserNumber();
+  if (!account) throw new SocketDownError("Nobody is signed in");
+  if (attempt?.account !== account) {
+    disconnectSocket();
+    cancelRetry();
+    attempt = startAttempt(account, recoverFrom);
+  }
+  return attempt.online;
+}
+
+/** Ends the connection. A reconnect that was already scheduled still happens. */
+export function disconnectSocket(): void {
+  const ending = attempt;
+  attempt = null;
+  ending?.end();
+}
+
+/** Ends the connection and every plan to make another. */
+export function closeSocket(): void {
+  closings++;
+  disconnectSocket();
+  cancelRetry();
+  stopWatchdog();
+  stopHeartbeat();
+  emitLocalEvent(EListners.stealthWipeout);
+}
+
+/** Connects as `InitSocket` does, or goes down and resolves with nothing. */
+export async function initSocket(shouldConnect: boolean): Promise<boolean | undefined> {
+  writeLogToFile("Client connecting...");
+  if (!currentUserNumber()) return void closeSocket();
+  if (shouldConnect) return InitSocket();
+  stopHeartbeat();
+  return void disconnectSocket();
+}
+
+export function ReconnectSocket(): Promise<boolean> {
+  closeSocket();
+  return InitSocket();
+}

@@ -1,0 +1,68 @@
+import { ifTechSupportWithLimitedActions, isSpecialNumber } from "@/core/helpers/people";
+import { device } from "@/device";
+import { fromBase64, toHex } from "@/wire/bytes";
+import { joinTrailingKey, splitTrailingKey } from "@/wire/socket/codec";
+import { generatRandomSecretKey } from "./keys";
+
+export class CipherError extends Error {
+  override readonly name = "CipherError";
+}
+
+/** 64 hex digits; missing or empty while none is agreed. */
+type Key = string | null | undefined;
+
+/** Rejects without a key: nothing that the server could read ever passes for encrypted. */
+export async function encryptMessage({
+  message,
+  secretKey,
+}: {
+  message: string;
+  secretKey: Key;
+}): Promise<string> {
+  if (!secretKey) throw new CipherError("No key has been agreed");
+  const reply = await device.ciphers.encryptText(secretKey, message);
+  if (reply.status === "error") throw new CipherError(reply.data);
+  return reply.data;
+}
+
+/** Null when the key is missing or doesn't fit. */
+export async function generateDecryptedMessage(payload: string, key: Key): Promise<string | null> {
+  if (!key) return null;
+  const reply = await device.ciphers.decryptText(key, payload);
+  return reply.status === "ok" ? reply.data : null;
+}
+
+/** The official accounts write and read in the clear. */
+export function isExemptFromEncryption(userNumber: string): boolean {
+  return isSpecialNumber(userNumber) && !ifTechSupportWithLimitedActions(userNumber);
+}
+
+/** What `userNumber` sent, or null when the key is missing or doesn't fit. */
+export async function decryptMessage({
+  payload,
+  secretKey,
+  userNumber,
+}: {
+  payload: string;
+  secretKey: Key;
+  userNumber: string;
+}): Promise<string | null> {
+  return isExemptFromEncryption(userNumber)
+    ? payload
+    : generateDecryptedMessage(payload, secretKey);
+}
+
+/** Anybody can read and forge this form. It is for the transport layer, never for content. */
+export async function encryptWithTrailingKey(message: string): Promise<string> {
+  const secretKey = toHex(fromBase64(await generatRandomSecretKey()));
+  return joinTrailingKey(await encryptMessage({ message, secretKey }), secretKey);
+}
+
+export async function decryptWithTrailingKey(payload: string): Promise<string | null> {
+  try {
+    const { ciphertext, key } = splitTrailingKey(payload);
+    return await generateDecryptedMessage(ciphertext, key);
+  } catch {
+    return null;
+  }
+}

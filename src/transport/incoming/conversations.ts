@@ -1,0 +1,60 @@
+import { currentUserNumber } from "@/core/account";
+import { EListners } from "@/core/channels";
+import { logFailure } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { createKeyedQueue } from "@/core/serial";
+import { syncLoadingState } from "@/core/store";
+import { userNumbersFrom } from "@/wire/fields";
+import { isRecord } from "@/wire/json";
+import { type InitEntry, transportPorts as ports } from "../ports";
+
+/** The chat list shows this many at once, ahead of the rest. */
+const FIRST_CHATS = 2;
+/** How long the sync screen shows the finished step. */
+const STEP_LINGERS_MS = 1500;
+
+const inTurn = createKeyedQueue();
+let lastMerge: Promise<void> = Promise.resolve();
+
+function isEntry(entry: unknown): entry is InitEntry {
+  return isRecord(entry) && typeof entry.chatId === "string";
+}
+
+async function mergeEntry(entry: InitEntry, account: string): Promise<void> {
+  const isGroup = Boolean(entry.admins);
+  if (!userNumbersFrom(isGroup ? entry.users : entry.chatContainIDs).includes(account)) return;
+  try {
+    await (isGroup ? ports.processGroupInit?.(entry) : ports.processChatInit(entry));
+  } catch (error) {
+    logFailure("Merging a conversation", error);
+  }
+}
+
+async function mergeAll(entries: readonly InitEntry[], account: string): Promise<void> {
+  for (const [index, entry] of entries.entries()) {
+    if (currentUserNumber() !== account) return;
+    await mergeEntry(entry, account);
+    if (index + 1 === FIRST_CHATS) emitLocalEvent(EListners.updateChatsSorting);
+  }
+  emitLocalEvent(EListners.updateChatsSorting);
+  syncLoadingState.setConversationsDone();
+  setTimeout(
+    () => emitLocalEvent(EListners.syncLoadingStep, { type: "conversations" }),
+    STEP_LINGERS_MS,
+  );
+}
+
+/** Merges the server's chats and groups into the store, one at a time and after any earlier list. */
+export function processConversations(list: readonly unknown[]): Promise<void> {
+  const account = currentUserNumber();
+  const entries = list.filter(isEntry);
+  globalState.chatIdsFromServer = [...new Set(entries.map(({ chatId }) => chatId))];
+  lastMerge = inTurn(account, () => mergeAll(entries, account));
+  return lastMerge;
+}
+
+/** Resolves once the chats of the latest `INIT` are stored. */
+export function conversationsMerged(): Promise<void> {
+  return lastMerge;
+}

@@ -1,0 +1,28 @@
+import { writeLogToFile } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { prefService } from "@/core/prefs";
+import { dbService } from "@/db";
+import type { InitPayload } from "@/wire/socket/init";
+import { transportPorts as ports } from "../ports";
+import { processConversations } from "./conversations";
+import { socketInitProcess } from "./heartbeat";
+import { start } from "./start";
+
+/** With more chats than this, a sign-in shows how far their sync is. */
+const FEW_CHATS = 5;
+
+/** Starts all that follows a connection, and says whether the account has more than a few chats. */
+export function startOnlineState({ data }: InitPayload): boolean {
+  writeLogToFile("Data received from server");
+  const offset = Math.trunc(data.timestamp - Date.now());
+  globalState.timeOffsetInMiliSeconds = offset;
+  prefService.setSetting("timeOffsetInMiliSeconds", offset);
+
+  const chats = [...(data.conversations ?? []), ...(data.groups ?? [])];
+  socketInitProcess();
+  start("Downloading announcements", () => ports.downloadPendingMarketingMessages?.());
+  start("Syncing friends", () => ports.syncFriendOnSocketInit());
+  start("Resetting downloads", () => dbService.getNotDownloadedMediaMessages());
+  start("Merging conversations", () => processConversations(chats));
+  return chats.length > FEW_CHATS;
+}

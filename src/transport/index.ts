@@ -1,0 +1,40 @@
+import { decryptMessage, encryptMessage, generateDecryptedMessage } from "./crypto/ciphers";
+import * as keys from "./crypto/keys";
+import * as textForms from "./crypto/textForms";
+import { listenSocketEvent, removeSocketEvent } from "./incoming/subscriptions";
+import { askServer, emitAndWait, emitSocketEvent, getUserDevice } from "./outgoing/emit";
+import * as groupCalls from "./outgoing/groupCallSocket";
+
+export { startSocketEventListner, startSocketListner } from "./commands";
+export { SocketDownError } from "./connection/link";
+export {
+  closeSocket,
+  disconnectSocket,
+  InitSocket,
+  initSocket,
+  ReconnectSocket,
+} from "./connection/owner";
+export { updateSocket } from "./connection/status";
+export { CipherError } from "./crypto/ciphers";
+export { conversationsMerged, processConversations } from "./incoming/conversations";
+export { getMessageCount, socketInitProcess } from "./incoming/heartbeat";
+export { createBufferedSocketEmitter } from "./outgoing/bufferedDelete";
+
+export const cryptoService = {
+  encryptMessage,
+  decryptMessage,
+  generateDecryptedMessage,
+  ...keys,
+  ...textForms,
+};
+
+export const socketService = {
+  emitSocketEvent,
+  emitAndWait,
+  askServer,
+  getUserDevice,
+  listenSocketEvent,
+  removeSocketEvent,
+  ...groupCalls,
+};
+export { nativeHelper } from "./nativeHelper";

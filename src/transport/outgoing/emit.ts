@@ -1,0 +1,82 @@
+import { currentUserNumber } from "@/core/account";
+import { socketEmitter } from "@/core/commands";
+import { withDeadline } from "@/core/deadline";
+import { globalState } from "@/core/globalState";
+import { type Receipt, SocketDownError } from "../connection/link";
+import { type OutgoingEvent, sendOnce, sendOrStore } from "./outbox";
+
+const REPLY_DEADLINE_MS = 15_000;
+
+export interface WaitOptions {
+  deadlineMs?: number;
+}
+
+/** Asks for a connection where there is none, since somebody has something to say. */
+function prepare(eventName: string, data: unknown, account = currentUserNumber()): OutgoingEvent {
+  if (account && account === currentUserNumber() && globalState.isSocketNotConnected) {
+    socketEmitter({ type: "initSocket", payload: { initSocket: true } });
+  }
+  return { account, eventName, eventData: JSON.stringify(data) ?? "" };
+}
+
+function waitForReply(
+  eventName: string,
+  { deadlineMs = REPLY_DEADLINE_MS }: WaitOptions,
+  send: (receipt: Receipt) => void,
+): Promise<unknown> {
+  if (!currentUserNumber()) return Promise.reject(new SocketDownError("Nobody is signed in"));
+  const reply = new Promise((onReply, onLost) => send({ onReply, onLost }));
+  return withDeadline(reply, deadlineMs, `The reply to ${eventName}`);
+}
+
+/** `emitSocketEvent` for work that began under `account` and may have outlived its session. */
+export function emitAs(account: string, eventName: string, data: unknown): void {
+  if (account) sendOrStore(prepare(eventName, data, account));
+}
+
+/**
+ * Sends now, or after the next connection of this account, across restarts. An event whose connection
+ * ends before the server has acknowledged it is sent again, so it must be safe to repeat.
+ */
+export function emitSocketEvent(
+  eventName: string,
+  data?: unknown,
+  onReply?: (reply: unknown) => void,
+): void {
+  if (currentUserNumber()) sendOrStore({ ...prepare(eventName, data), onReply });
+}
+
+/** `emitSocketEvent`, resolving with the reply. The deadline ends the wait, not the event. */
+export function emitAndWait(
+  eventName: string,
+  data?: unknown,
+  options: WaitOptions = {},
+): Promise<unknown> {
+  return waitForReply(eventName, options, (receipt) =>
+    sendOrStore({ ...prepare(eventName, data), ...receipt }),
+  );
+}
+
+/**
+ * For questions, for what must not be repeated, and for what has a queue of its own. Nothing is
+ * stored: it rejects with a `SocketDownError` when there is no connection or that ends first.
+ */
+export function askServer(
+  eventName: string,
+  data?: unknown,
+  options: WaitOptions = {},
+): Promise<unknown> {
+  return waitForReply(eventName, options, (receipt) =>
+    sendOnce({ ...prepare(eventName, data), ...receipt }),
+  );
+}
+
+/** The devices of the own account. */
+export async function getUserDevice(userNumber: string): Promise<unknown[]> {
+  const eventName = "getUserDevices";
+  const devices = await waitForReply(eventName, {}, (receipt) =>
+    sendOnce({ ...prepare(eventName, { userNumber }), ...receipt }, "sendBare"),
+  );
+  if (!Array.isArray(devices) || devices.length === 0) throw new Error("No device found");
+  return devices;
+}

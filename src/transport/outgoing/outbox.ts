@@ -1,0 +1,103 @@
+import { getAccurateTime } from "@/core/clock";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { createKeyedQueue } from "@/core/serial";
+import { dbService } from "@/db";
+import { parseJson } from "@/wire/json";
+import { type Link, type Receipt, SocketDownError } from "../connection/link";
+
+/** A stored event that is older than this is no longer worth sending. */
+const PENDING_LIFE_MS = 48 * 60 * 60 * 1000;
+const TYPING_EVENTS = ["typing", "stopTyping"];
+
+export interface OutgoingEvent extends Partial<Receipt> {
+  account: string;
+  eventName: string;
+  /** JSON text, so that what the caller does to its record afterwards changes nothing. */
+  eventData: string;
+}
+
+const queue = createKeyedQueue();
+/** Sending, storing, replaying and deleting take turns, so a stored event has one sender. */
+const inTurn = (what: string, step: () => Promise<unknown>) =>
+  inBackground(what, queue("outbox", step));
+
+let link: Link | undefined;
+/** Who still waits for the reply to a stored event, by its row. */
+const waitingByRow = new Map<number, OutgoingEvent>();
+
+const isTypingNotice = (eventName: string) => TYPING_EVENTS.includes(eventName);
+
+function openLinkOf(account: string): Link | undefined {
+  return link?.account === account && link.isOpen() ? link : undefined;
+}
+
+async function store(event: OutgoingEvent): Promise<void> {
+  const { account, eventName, eventData, onReply, onLost } = event;
+  try {
+    const id = await dbService.addPendingsocketEvents({
+      eventName,
+      eventData,
+      eventFor: account,
+      hasCallback: onReply !== undefined,
+      dateAdded: getAccurateTime(),
+    });
+    if (onReply) waitingByRow.set(id, event);
+  } catch (error) {
+    logFailure(`Storing ${eventName}`, error);
+    onLost?.(error);
+  }
+}
+
+/** Sends the event, and stores it for the next connection unless the server acknowledges it. */
+export function sendOrStore(event: OutgoingEvent): void {
+  const { account, eventName, eventData } = event;
+  inTurn(`Sending ${eventName}`, async () => {
+    const open = openLinkOf(account);
+    if (isTypingNotice(eventName)) return open?.send(eventName, parseJson(eventData));
+    if (!open) return store(event);
+    open.send(eventName, parseJson(eventData), {
+      onReply: (reply) => event.onReply?.(reply),
+      onLost: () => inTurn(`Storing ${eventName}`, () => store(event)),
+    });
+  });
+}
+
+/** Sends the event on the connection that stands, or not at all. */
+export function sendOnce(event: OutgoingEvent & Receipt, form: "send" | "sendBare" = "send"): void {
+  inTurn(`Sending ${event.eventName}`, async () => {
+    const open = openLinkOf(event.account);
+    if (open) open[form](event.eventName, parseJson(event.eventData), event);
+    else event.onLost(new SocketDownError());
+  });
+}
+
+/** A row goes only once the server has acknowledged it; until then every connection sends it. */
+async function emitPendingSocketEvents(over: Link): Promise<void> {
+  const rows = await dbService.getPendingSocketEvents(over.account);
+  const oldest = getAccurateTime() - PENDING_LIFE_MS;
+  for (const { id, eventName, eventData, dateAdded } of rows) {
+    const finish = () => {
+      const waiting = waitingByRow.get(id);
+      waitingByRow.delete(id);
+      inTurn(`Forgetting ${eventName}`, () => dbService.deletePendingSocketEvent(id, over.account));
+      return waiting;
+    };
+    if (isTypingNotice(eventName) || dateAdded < oldest) {
+      finish()?.onLost?.(new SocketDownError("The event waited too long for a connection"));
+      continue;
+    }
+    over.send(eventName, parseJson(eventData), {
+      onReply: (reply) => finish()?.onReply?.(reply),
+      onLost: (error) => logFailure(`Replaying ${eventName}`, error),
+    });
+  }
+}
+
+/** New events wait until `online` settles, so that none overtakes the stored ones. */
+export function openOutbox(connected: Link, online: Promise<unknown>): void {
+  inTurn("Replaying stored events", async () => {
+    await online;
+    link = connected;
+    await emitPendingSocketEvents(connected);
+  });
+}

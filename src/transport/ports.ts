@@ -1,0 +1,63 @@
+import { createPorts } from "@/core/ports";
+
+/**
+ * Handlers are started in the order their events arrived, and not waited for. A payload is decrypted
+ * and otherwise unchecked. A rejection is logged, and the next event is served.
+ */
+type Handler<Payload = unknown> = (payload: Payload) => unknown;
+
+/** An entry of the list in `INIT` that names the account as a member. */
+export type InitEntry = Record<string, unknown> & { chatId: string };
+
+/** An event without a handler is left alone, so the server keeps what it would send again. */
+export interface TransportPorts {
+  /** `chatConfig`. */
+  chatConfigEventReceived: Handler;
+  /** `convoConfig`. */
+  processConversationListner: Handler;
+  /** `GET_USER_ALL_MESSAGES`: what came while the phone was away, also when that is nothing. */
+  processAllMessages: Handler;
+  /** `USER_SPAM_CONVERSATIONS`. */
+  processSpamRequests: Handler;
+  /** `UPDATE_FRIENDS`, when it lists any. */
+  processUserFriendsOnLogin: Handler<unknown[]>;
+  /** `SYNC_USER_SETTINGS`. */
+  processSyncUserSettings: Handler;
+  /** `UPDATE_USER_REAL_TIMEINFO`. */
+  updateFriendUserConfig?: Handler;
+  /** `UPDATE_USER_SETTING`. */
+  processUpdateUserSetting?: Handler;
+  /** `DEVICE_CHANGED`. */
+  processDeviceChanged?: Handler;
+
+  // After `INIT`. The two merges are waited for, one entry at a time.
+  processChatInit: Handler<InitEntry>;
+  processGroupInit?: Handler<InitEntry>;
+  syncFriendOnSocketInit(): unknown;
+  downloadPendingMarketingMessages?(): unknown;
+  /** The reply to `GET_REMEMBERED_MESSGES_COUNT`. */
+  processRememberedAccountCount?: Handler;
+
+  /** `REQUEST`, unless a call is in progress. */
+  processCall?: Handler;
+  /** `ONCONFIGCHANGE`. */
+  handleCallEvents?: Handler;
+  /** `GET_PENDING_CALL`, when it lists any. */
+  processCallInitialCallEvent?: Handler;
+
+  /** `GROUP_CONFIG`. */
+  processGroupListener?: Handler;
+  /** `GET_ALL_GROUP_MESSAGES`. */
+  processGroupMessages?: Handler;
+  /** "groupCategoriesLocalized", when its status is "ok". */
+  handleGroupCategoriesLocalized?: Handler;
+
+  /** `LOGOUTUSER` for this device. */
+  signoutProcess?(deleteConversations: true): unknown;
+  /** `LOGOUTUSER` for another device. */
+  removeSpecificDevice?(deviceUdid: string): unknown;
+  applyAndroidScreenShotBlockAccess?(): unknown;
+  setAndroidScreenSecure?(isSecure: false, isOnRequest: true): unknown;
+}
+
+export const [transportPorts, provideTransportPorts] = createPorts<TransportPorts>();

@@ -1,0 +1,200 @@
+import { befriend, type Messenger, openMessenger } from "@testing/messenger";
+import { startTestServer, type TestServer } from "@testing/server";
+import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
+import { recordFrom } from "@/wire/json";
+
+const HOUR_MS = 60 * 60 * 1000;
+/** Longer than the client's pause before a reconnect. */
+const PATIENTLY = { timeout: 15_000 };
+/** The server relays every one of these, so one that is sent twice is heard twice. */
+const NOTE = "UPDATE_USER_REAL_TIMEINFO";
+
+vi.setConfig({ testTimeout: 40_000 });
+
+let server: TestServer;
+beforeEach(async () => {
+  server = await startTestServer();
+  onTestFinished(() => server.stop());
+});
+
+const pendingOf = (phone: Messenger) => phone.dbService.getPendingSocketEvents();
+const isOnline = (phone: Messenger) => phone.globalState.isSocketConnected;
+
+async function twoFriends() {
+  const ada = await openMessenger(server, "Ada");
+  const ben = await openMessenger(server, "Ben");
+  await befriend(ada, ben);
+  const heard: unknown[] = [];
+  ben.socketService.listenSocketEvent(NOTE, (event) =>
+    heard.push(recordFrom(recordFrom(event).data).userName),
+  );
+  const note = (userName: string, base64Image = "") => ({
+    type: "PROFILE_IMAGE",
+    from: ada.userNumber,
+    to: ben.userNumber,
+    data: { userName, base64Image },
+  });
+  /** All that Ben has heard once one more note has made it through behind the others. */
+  async function allHeardFrom(sender: Messenger) {
+    await sender.socketService.emitAndWait(NOTE, note("end"));
+    await expect.poll(() => heard.at(-1), PATIENTLY).toBe("end");
+    return heard.slice(0, -1);
+  }
+  return { ada, ben, note, allHeardFrom };
+}
+
+describe("the connection", () => {
+  it("is made once for requests that come together, and answers each", async () => {
+    const ada = await openMessenger(server, "Ada", { connect: false });
+    const onConnect = vi.fn();
+    ada.subscribeTo(ada.EListners.socketConnectionSuccessListner, onConnect);
+    ada.globalState.timeOffsetInMiliSeconds = HOUR_MS;
+
+    expect(await Promise.all([ada.transport.InitSocket(), ada.transport.initSocket(true)])).toEqual(
+      [false, false],
+    );
+    expect(await ada.transport.InitSocket()).toBe(false);
+    expect(onConnect).toHaveBeenCalledOnce();
+    expect(Math.abs(ada.globalState.timeOffsetInMiliSeconds)).toBeLessThan(HOUR_MS / 60);
+    await expect.poll(() => ada.globalState.PC_CONFIG, PATIENTLY).not.toBeNull();
+  });
+
+  it("comes back by itself after the server was gone, with its subscriptions", async () => {
+    const { ada, ben, note, allHeardFrom } = await twoFriends();
+    await server.pause();
+    await expect.poll(() => isOnline(ada) || isOnline(ben), PATIENTLY).toBe(false);
+    // Despite its name, this is what makes the screens say "no connection".
+    expect(ben.appStore.getState().isSocketConnected).toBe(true);
+    await expect(ada.transport.InitSocket()).rejects.toThrow(ada.transport.SocketDownError);
+    await server.resume();
+
+    await expect.poll(() => isOnline(ada) && isOnline(ben), PATIENTLY).toBe(true);
+    ada.socketService.emitSocketEvent(NOTE, note("back"));
+    expect(await allHeardFrom(ada)).toEqual(["back"]);
+  });
+
+  it("replaces a refused token, and loses nothing that was sent meanwhile", async () => {
+    const { ada, note, allHeardFrom } = await twoFriends();
+    ada.transport.disconnectSocket();
+    await ada.corvelService.set({ x_access_token: "stale" });
+    ada.subscribeTo(ada.EListners.socketConnectionSuccessListner, () => {
+      if (ada.corvelService.get().x_access_token !== "stale") return;
+      ada.socketService.emitSocketEvent(NOTE, note("refused"));
+    });
+
+    await expect(ada.transport.InitSocket()).rejects.toThrow("token refused");
+    await expect.poll(() => isOnline(ada), PATIENTLY).toBe(true);
+    expect(await allHeardFrom(ada)).toEqual(["refused"]);
+  });
+
+  it("renews a token that is due before it connects", async () => {
+    const ada = await openMessenger(server, "Ada", { connect: false });
+    await ada.corvelService.set({ x_access_token: "stale", authTokenRefreshDate: "1" });
+    await expect(ada.transport.InitSocket()).resolves.toBe(false);
+  });
+
+  it("stays down once it is closed, even half way up", async () => {
+    const ada = await openMessenger(server, "Ada", { connect: false });
+    const onConnect = vi.fn();
+    ada.subscribeTo(ada.EListners.socketConnectionSuccessListner, onConnect);
+    const connecting = ada.transport.InitSocket();
+    ada.transport.closeSocket();
+
+    await expect(connecting).rejects.toThrow(ada.transport.SocketDownError);
+    await openMessenger(server, "Ben");
+    expect(onConnect).not.toHaveBeenCalled();
+  });
+});
+
+describe("events", () => {
+  it("keep their order, however long each takes to cipher", async () => {
+    const { ada, note, allHeardFrom } = await twoFriends();
+    const names = Array.from({ length: 20 }, (_, index) => `note ${index}`);
+    for (const [index, name] of names.entries()) {
+      ada.socketService.emitSocketEvent(NOTE, note(name, index % 2 ? "" : "x".repeat(50_000)));
+    }
+    expect(await allHeardFrom(ada)).toEqual(names);
+  });
+
+  it("emitted while down arrive once, ahead of newer ones, and are answered", async () => {
+    const { ada, note, allHeardFrom } = await twoFriends();
+    await ada.goOffline();
+    const onReply = vi.fn();
+    ada.socketService.emitSocketEvent(NOTE, note("first"), onReply);
+    const second = ada.socketService.emitAndWait(NOTE, note("second"));
+    await expect(ada.socketService.askServer(NOTE, note("asked"))).rejects.toThrow(
+      ada.transport.SocketDownError,
+    );
+    ada.subscribeTo(ada.EListners.socketConnectionSuccessListner, () =>
+      ada.socketService.emitSocketEvent(NOTE, note("third")),
+    );
+    await ada.goOnline();
+
+    expect(await second).toMatchObject({ status: "ok" });
+    expect(await allHeardFrom(ada)).toEqual(["first", "second", "third"]);
+    expect(onReply).toHaveBeenCalledOnce();
+    await expect.poll(() => pendingOf(ada), PATIENTLY).toEqual([]);
+  });
+
+  it("outlast a restart for two days, and only for their own account", async () => {
+    const { ada, ben, note, allHeardFrom } = await twoFriends();
+    await ada.goOffline();
+    const stored = [
+      ["expired", 49, ada],
+      ["old", 47, ada],
+      ["foreign", 0, ben],
+    ] as const;
+    for (const [name, hours, { userNumber }] of stored) {
+      await ada.dbService.addPendingsocketEvents({
+        eventName: NOTE,
+        eventData: JSON.stringify(note(name)),
+        eventFor: userNumber,
+        hasCallback: false,
+        dateAdded: Date.now() - hours * HOUR_MS,
+      });
+    }
+    ada.socketService.emitSocketEvent(NOTE, note("new"));
+    await expect.poll(async () => JSON.stringify(await pendingOf(ada)), PATIENTLY).toContain("new");
+
+    const restarted = await ada.restart();
+    await restarted.goOnline();
+    await expect.poll(() => pendingOf(restarted), PATIENTLY).toEqual([]);
+    expect(await restarted.dbService.getPendingSocketEvents(ben.userNumber)).toHaveLength(1);
+    expect(await allHeardFrom(await restarted.restart())).toEqual(["old", "new"]);
+  });
+
+  it("that a dying connection swallowed are sent again", async () => {
+    const { ada, note, allHeardFrom } = await twoFriends();
+    ada.line.cut();
+    ada.socketService.emitSocketEvent(NOTE, note("swallowed"));
+    await expect.poll(() => isOnline(ada), PATIENTLY).toBe(false);
+    await ada.goOnline();
+    expect(await allHeardFrom(ada)).toEqual(["swallowed"]);
+  });
+
+  it("reach a second device of the account on a connection of its own", async () => {
+    const ada = await openMessenger(server, "Ada");
+    const tablet = await ada.openSecondDevice();
+    expect(await tablet.socketService.getUserDevice(ada.userNumber)).toHaveLength(2);
+    expect(isOnline(ada)).toBe(true);
+  });
+});
+
+describe("server deletes", () => {
+  it("of one burst go out together, each under the account that it was for", async () => {
+    const ada = await openMessenger(server, "Ada");
+    await ada.goOffline();
+    const remove = ada.transport.createBufferedSocketEmitter(10);
+    const item = (id: string) => ({ id, conversationId: "chat" });
+    remove(item("1"));
+    remove(item("2"));
+    remove(item("3"), "222222222");
+
+    const listsOf = async (account: string) =>
+      (await ada.dbService.getPendingSocketEvents(account))
+        .filter(({ eventName }) => eventName === "DELETE_MULTIPLE_MESSAGES")
+        .map(({ eventData }) => JSON.parse(JSON.parse(eventData)));
+    await expect.poll(() => listsOf("222222222"), PATIENTLY).toEqual([[item("3")]]);
+    expect(await listsOf(ada.userNumber)).toEqual([[item("1"), item("2")]]);
+  });
+});

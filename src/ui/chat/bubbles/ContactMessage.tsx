@@ -1,0 +1,68 @@
+import { useReducer } from "react";
+import { showMessage } from "@/core/alerts";
+import { logFailure } from "@/core/debugLog";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { translateText } from "@/core/texts";
+import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
+import { classNames } from "@/ui/kit/classNames";
+import { Icon } from "@/ui/kit/icons/Icon";
+import { formatNumber } from "@/wire/numbers";
+import type { BubbleProps } from "../list/bubbleProps";
+import styles from "./bubbles.module.css";
+import { BubbleFrame } from "./frame/BubbleFrame";
+import { BubbleMeta } from "./marks/BubbleMeta";
+import { hasSavedName, nameOf } from "./people/names";
+import { openProfile } from "./people/openProfile";
+import { sharedContactOf } from "./people/sharedContact";
+import { usePerson } from "./people/usePerson";
+
+export function ContactMessage(props: BubbleProps) {
+  const { message } = props;
+  const card = sharedContactOf(message.isDecryptionFailed ? "" : message.content);
+  const person = usePerson(card.userNumber) ?? card;
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const isSaved = hasSavedName(person);
+
+  function add(): void {
+    const params = {
+      isIamHisFriend: false,
+      prefilledNumber: card.userNumber,
+      prefilledName: card.userAlias,
+      callback: redraw,
+    };
+    navigationEmit({ type: "navigate", routeName: Screens.searchByYarvoNumber, params });
+  }
+
+  async function open(): Promise<void> {
+    try {
+      if (!(await openProfile(card.userNumber)) && !isSaved) add();
+    } catch (error) {
+      logFailure("Opening a shared contact", error);
+      showMessage(translateText("CONTACT_CARD_FAILED"), "error");
+    }
+  }
+
+  return (
+    <BubbleFrame {...props} look="card">
+      <button type="button" disabled={!card.userNumber} className={styles.contact} onClick={open}>
+        <FirstCharComponent user={person} size={40} />
+        <span className="grow">
+          <b className={classNames("one-line", !isSaved && styles.unsaved)}>
+            {card.userNumber ? nameOf(person) : translateText("CONTACT_CARD_UNREADABLE")}
+          </b>
+          <span className="quon">{formatNumber(card.userNumber)}</span>
+        </span>
+        <Icon name="caret-right" size={14} />
+      </button>
+      <div className={styles.cardMeta}>
+        <BubbleMeta message={message} />
+      </div>
+      {!message.isMine && !isSaved && card.userNumber && (
+        <button type="button" className={styles.addContact} onClick={add}>
+          <Icon name="Plus-01" size={16} />
+          {translateText("ADD_TO_CONTACTS")}
+        </button>
+      )}
+    </BubbleFrame>
+  );
+}

@@ -1,0 +1,26 @@
+import type { BubbleProps } from "../list/bubbleProps";
+import { useChat } from "../session/context";
+import { emojiSizeOf } from "../text/spans";
+import { TextInnerComponent } from "../text/TextInnerComponent";
+import { textOf } from "../text/textOf";
+import styles from "./bubbles.module.css";
+import { BubbleFrame } from "./frame/BubbleFrame";
+import { BubbleMeta } from "./marks/BubbleMeta";
+
+export function TextMessage(props: BubbleProps) {
+  const { message } = props;
+  const searchText = useChat(({ search }) => search.text);
+  const text = textOf(message);
+  const isEmoji = emojiSizeOf(text) !== undefined;
+
+  return (
+    <BubbleFrame {...props} look={isEmoji ? "bare" : undefined} isReadable>
+      <div dir="auto" className={styles.words}>
+        <TextInnerComponent message={message} content={text} searchText={searchText} />
+        {message.translatedText && <p className={styles.translation}>{message.translatedText}</p>}
+        {/* The link and action buttons */}
+        <BubbleMeta message={message} isBackgroundApplied={isEmoji} />
+      </div>
+    </BubbleFrame>
+  );
+}

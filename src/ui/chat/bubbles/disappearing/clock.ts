@@ -1,0 +1,38 @@
+import { currentUserNumber } from "@/core/account";
+import { getAccurateTime } from "@/core/clock";
+import { createSharedRuns } from "@/core/serial";
+import { dbService } from "@/db";
+import { clearExpiredBubbleMessagesForChat } from "@/messaging/control/chats/timers";
+import {
+  emitDeleteForMeMessageArray,
+  emitMessageBubbleMessageSeenTime,
+} from "@/messaging/send/notices";
+import { membersOfChat, partnerInChat } from "@/wire/chatId";
+import type { MessageRecord } from "@/wire/records/message";
+import { waitsToBeSeen } from "./expiry";
+
+const once = createSharedRuns<void>();
+
+/** Starts the clock of a message that is being read, and tells its author. Only the first call counts. */
+export function startClock(message: MessageRecord): Promise<void> {
+  const account = message.isMessageFor;
+  return once(`${account}_${message.id}`, async () => {
+    const stored = await dbService.getMessagebyCreated(message, account);
+    if (!stored || !waitsToBeSeen(stored) || currentUserNumber() !== account) return;
+    await dbService.setBubbleMessageStartTime(stored, String(Math.floor(getAccurateTime())));
+    if (!stored.isMine && membersOfChat(stored.conversationId) && currentUserNumber() === account) {
+      emitMessageBubbleMessageSeenTime(stored.user, stored.created);
+    }
+  });
+}
+
+/** Deletes what has run out in a chat, here and on the partner's phone. */
+export async function removeExpired(chatId: string): Promise<void> {
+  const account = currentUserNumber();
+  const expired = await dbService.getExpiredGroupBubbleMessages(chatId);
+  if (expired.length === 0 || currentUserNumber() !== account) return;
+  const partner = partnerInChat(chatId, account);
+  const createds = expired.map(({ created }) => created);
+  if (partner) emitDeleteForMeMessageArray(partner, createds);
+  await clearExpiredBubbleMessagesForChat(chatId, expired);
+}

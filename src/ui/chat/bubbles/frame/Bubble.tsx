@@ -1,0 +1,46 @@
+import type { ComponentProps } from "react";
+import { isSpecialNumber } from "@/core/helpers/people";
+import { classNames } from "@/ui/kit/classNames";
+import { EMsgTypes } from "@/wire/enums";
+import type { BubbleProps } from "../../list/bubbleProps";
+import styles from "./Bubble.module.css";
+import { bubbleColors } from "./bubbleColors";
+
+/** `bare` has no ground, for large emoji and stickers; `card` has a fixed width and no padding. */
+export type BubbleLook = "bare" | "card";
+
+interface ShapeProps extends BubbleProps, ComponentProps<"div"> {
+  look?: BubbleLook | undefined;
+}
+
+function MessageBoxArrow() {
+  return (
+    <svg aria-hidden className={styles.tail}>
+      <path d="M0 28 Q10 33, 28 31 Q14 35, 10 17 Q5 15, 0 20" />
+    </svg>
+  );
+}
+
+/** The coloured shape alone. It needs no chat, and gives its content the `--ink` colours. */
+export function Bubble(props: ShapeProps) {
+  const { message, isFirstInRun, showArrow, look, className, children, ...element } = props;
+  const isAnnouncement = message.type === EMsgTypes.text && isSpecialNumber(message.user);
+  return (
+    <div
+      {...element}
+      data-own={message.isMine || undefined}
+      style={bubbleColors(message)}
+      className={classNames(
+        styles.bubble,
+        isAnnouncement && styles.official,
+        !isFirstInRun && styles.follows,
+        showArrow && styles.last,
+        look && styles[look],
+        className,
+      )}
+    >
+      {showArrow && look !== "bare" && <MessageBoxArrow />}
+      {children}
+    </div>
+  );
+}

@@ -1,0 +1,99 @@
+import { type ReactNode, useId, useRef } from "react";
+import { getAccurateTime } from "@/core/clock";
+import { translateText } from "@/core/texts";
+import { classNames } from "@/ui/kit/classNames";
+import { Icon } from "@/ui/kit/icons/Icon";
+import type { BubbleProps } from "../../list/bubbleProps";
+import { useChat, useChatSession } from "../../session/context";
+import { Countdown } from "../disappearing/Countdown";
+import { hasExpired, isDisappearing } from "../disappearing/expiry";
+import { hasFailed } from "../marks/deliveryMarks";
+import { nameOf } from "../people/names";
+import { replyingToOf } from "../quote/quotedMessages";
+import { RepliedMessageParentComponent } from "../quote/RepliedMessageParentComponent";
+import { MessageDeliveryFailedComponent } from "../resend/MessageDeliveryFailedComponent";
+import { ResendButton } from "../resend/ResendButton";
+import { canBeAnswered, hasReactions, isErased, isNoteToSelf, isUnreadable } from "../states";
+import { Bubble, type BubbleLook } from "./Bubble";
+import styles from "./BubbleFrame.module.css";
+import { SelectMark, useIsSelecting } from "./SelectMark";
+import { useBubblePress } from "./useBubblePress";
+import { useSwipeToReply } from "./useSwipeToReply";
+
+interface FrameProps extends BubbleProps {
+  look?: BubbleLook | undefined;
+  /** The children show the message itself, so to see them starts a disappearing message's clock. */
+  isReadable?: boolean;
+  children: ReactNode;
+}
+
+/** What every message stands in: its side and shape, its gestures, and all that hangs on it. */
+export function BubbleFrame({ look, isReadable = false, children, ...place }: FrameProps) {
+  const { message } = place;
+  const session = useChatSession();
+  const isSelecting = useIsSelecting();
+  const author = useChat(({ otherUser }) =>
+    message.isMine ? translateText("YOU") : nameOf(otherUser),
+  );
+  const id = useId();
+  const row = useRef<HTMLElement>(null);
+  const bubble = useRef<HTMLDivElement>(null);
+
+  const isLive = !isErased(message);
+  const isShown = !isUnreadable(message);
+  const isReacted = isLive && hasReactions(message);
+  const shape = { ...place, look: isShown ? look : undefined };
+  const content = isShown ? (
+    <>
+      {isLive && replyingToOf(message) && <RepliedMessageParentComponent message={message} />}
+      {children}
+    </>
+  ) : (
+    <MessageDeliveryFailedComponent message={message} />
+  );
+
+  const press = useBubblePress(message, () => (
+    <Bubble {...shape} inert>
+      {content}
+    </Bubble>
+  ));
+  const canReply = !isSelecting && canBeAnswered(message);
+  const swipe = useSwipeToReply(row, canReply ? () => session.reply(message) : undefined);
+
+  if (hasExpired(message, getAccurateTime())) return null;
+
+  return (
+    <article
+      ref={row}
+      data-testid={`message_${message.created}`}
+      className={classNames(styles.row, message.isMine && styles.own, isReacted && styles.reacted)}
+    >
+      {isSelecting && <SelectMark message={message} labelId={id} />}
+      {canReply && <Icon name="reply" className={styles.reply} />}
+      <div {...swipe} className={styles.slide}>
+        <Bubble
+          {...shape}
+          {...press}
+          ref={bubble}
+          id={id}
+          role="group"
+          aria-labelledby={id}
+          tabIndex={isSelecting ? -1 : 0}
+          className={classNames(styles.bubble, look === "card" && styles.card)}
+        >
+          <span className="unseen">{author}: </span>
+          {content}
+          {/* The reaction chip */}
+        </Bubble>
+        {isLive && hasFailed(message) && !isNoteToSelf(message) ? (
+          <ResendButton message={message} />
+        ) : (
+          isLive &&
+          isDisappearing(message) && (
+            <Countdown message={message} bubble={bubble} isReadable={isReadable && isShown} />
+          )
+        )}
+      </div>
+    </article>
+  );
+}

@@ -1,0 +1,34 @@
+import type { KeyboardEvent, ReactNode } from "react";
+import { onMessageLongPress } from "@/services/menus/messageActions";
+import { useLongPress } from "@/ui/kit/gestures/useLongPress";
+import type { MessageRecord } from "@/wire/records/message";
+import { ChatContext, useChatSession } from "../../session/context";
+import { isErased, isUnreadable } from "../states";
+
+/** Handlers that open a bubble's menu by a held press, a right click or Enter. */
+export function useBubblePress(message: MessageRecord, drawCopy: () => ReactNode) {
+  const session = useChatSession();
+
+  function open(bubble: HTMLElement): void {
+    if (session.get().selection) return;
+    if (isErased(message) || isUnreadable(message)) {
+      session.toggleSelected(message);
+      return;
+    }
+    const { x, y, width, height } = bubble.getBoundingClientRect();
+    onMessageLongPress(message, {
+      dimensions: { x, y, width, height },
+      innerView: () => <ChatContext value={session}>{drawCopy()}</ChatContext>,
+      onLongPress: () => session.toggleSelected(message),
+    });
+  }
+
+  return {
+    ...useLongPress(open),
+    onKeyDown(event: KeyboardEvent<HTMLElement>): void {
+      if (event.key !== "Enter" || event.target !== event.currentTarget) return;
+      event.preventDefault();
+      open(event.currentTarget);
+    },
+  };
+}

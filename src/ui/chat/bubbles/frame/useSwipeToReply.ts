@@ -1,0 +1,34 @@
+import { type RefObject, useRef } from "react";
+import { device } from "@/device";
+import { useDrag } from "@/ui/kit/gestures/useDrag";
+
+const ARMED_BEYOND = 60;
+const FURTHEST = 100;
+
+/** Handlers for a row that is pulled to the right. It moves by `--swipe`, and nothing is drawn anew. */
+export function useSwipeToReply(
+  row: RefObject<HTMLElement | null>,
+  onReply: (() => void) | undefined,
+) {
+  const isArmed = useRef(false);
+
+  const drag = useDrag({
+    axis: "x",
+    onStart: () => row.current?.toggleAttribute("data-swiping", true),
+    onMove(distance) {
+      const offset = Math.min(Math.max(distance, 0), FURTHEST);
+      row.current?.style.setProperty("--swipe", String(offset));
+      if (offset <= ARMED_BEYOND || isArmed.current) return;
+      isArmed.current = true;
+      device.vibration.smallVibrate("keyTap");
+    },
+    onEnd(distance) {
+      row.current?.removeAttribute("data-swiping");
+      row.current?.style.removeProperty("--swipe");
+      if (isArmed.current && distance !== 0) onReply?.();
+      isArmed.current = false;
+    },
+  });
+
+  return onReply ? drag : undefined;
+}

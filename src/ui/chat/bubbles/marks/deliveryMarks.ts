@@ -1,0 +1,25 @@
+import type { TextKey } from "@/core/texts";
+import { membersOfChat } from "@/wire/chatId";
+import type { MessageRecord } from "@/wire/records/message";
+import { isNoteToSelf } from "../states";
+
+/** Which of the three marks are filled. */
+export type Marks = readonly [stored: boolean, sent: boolean, delivered: boolean];
+
+export function hasFailed(message: MessageRecord): boolean {
+  return message.isMine && (!message.isMessageDelivered || message.isMediaDeliveryFailed);
+}
+
+export function marksOf(message: MessageRecord): Marks {
+  const isWell = !hasFailed(message);
+  if (isNoteToSelf(message)) return [isWell, true, true];
+  const isPair = membersOfChat(message.conversationId);
+  const deliveredAt = isPair ? message.lastDelivered : message.deliveredTime;
+  return [isWell, isWell && message.isMsgSent, isWell && deliveredAt !== null];
+}
+
+export function marksLabel([stored, sent, delivered]: Marks): TextKey {
+  if (!stored) return "NOT_DELIVERED";
+  if (delivered) return "MARK_DELIVERED";
+  return sent ? "MARK_SENT" : "MARK_SENDING";
+}

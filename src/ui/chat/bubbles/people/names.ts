@@ -1,0 +1,20 @@
+import { currentUserNumber } from "@/core/account";
+import { formatNumber } from "@/wire/numbers";
+import type { FriendProfile } from "@/wire/records/friend";
+
+export type Named = Pick<FriendProfile, "userNumber" | "userName" | "userAlias" | "isInMyContacts">;
+
+/** Saved by the user, as opposed to chosen by a stranger: those stand in italics. */
+export function hasSavedName({ isInMyContacts, userNumber }: Named): boolean {
+  return isInMyContacts || userNumber === currentUserNumber();
+}
+
+export function nameOf(person: Named): string {
+  const name = hasSavedName(person) ? person.userName : person.userAlias;
+  return name || formatNumber(person.userNumber);
+}
+
+/** In a group a saved name counts only between people who have added each other. */
+export function memberNameOf(member: Named & Pick<FriendProfile, "imHisFriend">): string {
+  return nameOf({ ...member, isInMyContacts: member.isInMyContacts && member.imHisFriend });
+}

@@ -1,0 +1,137 @@
+import type { ReactNode } from "react";
+import { pathFinder } from "@/core/mediaPaths";
+import { translateText } from "@/core/texts";
+import { FirstCharComponent, GroupAvatar } from "@/ui/kit/avatar/Avatar";
+import { CachedImageComponent } from "@/ui/kit/avatar/CachedImageComponent";
+import { Icon, type IconName } from "@/ui/kit/icons/Icon";
+import { EMsgTypes } from "@/wire/enums";
+import { textFrom } from "@/wire/fields";
+import { recordFrom } from "@/wire/json";
+import { formatNumber } from "@/wire/numbers";
+import { type MessageRecord, mediaPathsOf } from "@/wire/records/message";
+import { TextInnerComponent } from "../../text/TextInnerComponent";
+import { textOf } from "../../text/textOf";
+import { nameOf } from "../people/names";
+import { sharedContactOf } from "../people/sharedContact";
+import { usePerson } from "../people/usePerson";
+import styles from "./quote.module.css";
+import { isReceivedViewOnce } from "./quoteRules";
+
+const MOST_THUMBNAILS = 4;
+const AVATAR = 34;
+
+interface BodyProps {
+  message: MessageRecord;
+  lines: number;
+}
+
+function Summary({ sign, title, detail }: { sign: ReactNode; title: string; detail?: string }) {
+  return (
+    <span className={styles.summary}>
+      {sign}
+      <span className="grow">
+        <span className="one-line">{title}</span>
+        {detail && <small className="one-line">{detail}</small>}
+      </span>
+    </span>
+  );
+}
+
+function Tile({ icon }: { icon: IconName }) {
+  return <Icon name={icon} className={styles.tile} />;
+}
+
+function Pictures({ message }: { message: MessageRecord }) {
+  const isOnPhone = message.isMine || message.isMediaDownloaded;
+  const files = mediaPathsOf(message).map((path) => pathFinder(path));
+  if (!isOnPhone || files.length === 0) {
+    const icon = message.type === EMsgTypes.image ? "Image-01" : "Multiple-Images-01";
+    return <Summary sign={<Tile icon={icon} />} title={translateText("PHOTO")} />;
+  }
+  return (
+    <span role="img" aria-label={translateText("PHOTO")} className={styles.pictures}>
+      {files.slice(0, MOST_THUMBNAILS).map((file) => (
+        <CachedImageComponent key={file} url={file} className={styles.tile} />
+      ))}
+      {files.length > MOST_THUMBNAILS && (
+        <span className={styles.tile}>+{files.length - MOST_THUMBNAILS}</span>
+      )}
+    </span>
+  );
+}
+
+function ViewOnce({ message }: { message: MessageRecord }) {
+  const isVideo = message.type === EMsgTypes.video;
+  const title = translateText(isVideo ? "VIDEO" : "PHOTO");
+  if (message.metaData.viewOnceViewed) {
+    return (
+      <Summary sign={<Tile icon="ViewOnce" />} title={title} detail={translateText("OPENED")} />
+    );
+  }
+  return <Summary sign={<Tile icon={isVideo ? "VideoMessage" : "ImageMessage"} />} title={title} />;
+}
+
+function Contact({ content }: { content: string }) {
+  const card = sharedContactOf(content);
+  const person = usePerson(card.userNumber) ?? card;
+  return (
+    <Summary
+      sign={<FirstCharComponent user={person} size={AVATAR} />}
+      title={nameOf(person)}
+      detail={formatNumber(card.userNumber)}
+    />
+  );
+}
+
+/** A quoted message in short, by its type. */
+export function QuoteBody({ message, lines }: BodyProps) {
+  const { type, content, metaData, imageMetaData } = message;
+  const labelled = (icon: IconName, title: string, detail?: string) => (
+    <Summary sign={<Tile icon={icon} />} title={title} detail={detail} />
+  );
+
+  switch (type) {
+    case EMsgTypes.text:
+      return (
+        <TextInnerComponent
+          message={message}
+          content={textOf(message)}
+          maxNoOfLines={lines}
+          isRepliedMsg
+        />
+      );
+    case EMsgTypes.image:
+    case EMsgTypes.multiImages:
+      return isReceivedViewOnce(message) ? (
+        <ViewOnce message={message} />
+      ) : (
+        <Pictures message={message} />
+      );
+    case EMsgTypes.video:
+      if (isReceivedViewOnce(message)) return <ViewOnce message={message} />;
+      return labelled("Video-01", translateText("VIDEO"));
+    case EMsgTypes.voice:
+      return labelled(
+        "VoiceMessage",
+        translateText("VOICE_MESSAGE"),
+        textFrom(metaData.voiceDuration),
+      );
+    case EMsgTypes.file:
+      return labelled("Document-01", imageMetaData.fileName || translateText("DOCUMENT"));
+    case EMsgTypes.vemmoMediaFile: {
+      const fileName = `${textFrom(metaData.fileName)}.${textFrom(metaData.fileExtension)}`;
+      return labelled("lock-closed", translateText("VEMMO_ENCRYPTED_FILE"), fileName);
+    }
+    case EMsgTypes.sticker:
+      return labelled("ChatStickersMsg", translateText("STICKER"));
+    case EMsgTypes.shareContact:
+      return <Contact content={content} />;
+    case EMsgTypes.groupLink: {
+      const { groupName, inviteLink } = recordFrom(content);
+      const sign = <GroupAvatar size={AVATAR} />;
+      return <Summary sign={sign} title={textFrom(groupName)} detail={textFrom(inviteLink)} />;
+    }
+    default:
+      return null;
+  }
+}

@@ -1,0 +1,55 @@
+import { useEffect, useReducer, useState } from "react";
+import { openViewOnceChannel } from "@/core/channels";
+import { inBackground } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import type { MessageRecord } from "@/wire/records/message";
+import { useChat, useChatSession } from "../../session/context";
+import styles from "./quote.module.css";
+import { quotedAtOnce, readQuoted } from "./quotedMessages";
+import { tapOn } from "./quoteRules";
+import { RepliedMessageComponent } from "./RepliedMessageComponent";
+
+function useQuoted(reply: MessageRecord): MessageRecord | null | undefined {
+  const quoted = useChat(({ messages }) => quotedAtOnce(reply, messages));
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  useEffect(() => {
+    if (quoted === undefined) inBackground("Reading a quote", readQuoted(reply).then(redraw));
+  }, [quoted, reply]);
+  return quoted;
+}
+
+/** The quote at the top of a reply. */
+export function RepliedMessageParentComponent({ message }: { message: MessageRecord }) {
+  const session = useChatSession();
+  const otherUser = useChat((state) => state.otherUser);
+  const quoted = useQuoted(message);
+  // A quote that comes after the first drawing keeps to the one line that was left free for it.
+  const [isLate] = useState(quoted === undefined);
+  if (quoted === null) return null;
+
+  function follow(): void {
+    if (!quoted) return;
+    const request = { handled: false };
+    if (tapOn(quoted) === "open") emitLocalEvent(openViewOnceChannel(quoted.created), request);
+    if (!request.handled) inBackground("Jumping to a quote", session.jumpTo(quoted.created));
+  }
+
+  return (
+    <div className={styles.place}>
+      <button
+        type="button"
+        data-testid="repliedMessgaeComponent_Pressable_1"
+        className={styles.quote}
+        onClick={follow}
+      >
+        {quoted && (
+          <RepliedMessageComponent
+            message={quoted}
+            otherUser={otherUser}
+            isReplyingonMessage={isLate}
+          />
+        )}
+      </button>
+    </div>
+  );
+}

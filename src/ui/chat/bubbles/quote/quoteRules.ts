@@ -1,0 +1,36 @@
+import { isImageOrVideo } from "@/core/helpers/content";
+import type { TextKey } from "@/core/texts";
+import { EMsgTypes } from "@/wire/enums";
+import type { MessageRecord } from "@/wire/records/message";
+import { hasExpired } from "../disappearing/expiry";
+import { isErased } from "../states";
+
+const WITHOUT_FILE: ReadonlySet<string> = new Set([
+  EMsgTypes.text,
+  EMsgTypes.shareContact,
+  EMsgTypes.groupLink,
+  EMsgTypes.sticker,
+]);
+
+/** What a quote says in place of a message that it may not or cannot show. */
+export function absenceOf(quoted: MessageRecord, now: number): TextKey | undefined {
+  if (!quoted.isMediaAvailable) return "QUOTE_EXPIRED";
+  if (hasExpired(quoted, now)) return "MESSAGE_DISSAPEARED";
+  if (isErased(quoted)) return quoted.isMine ? "YOU_DELETED_THIS_MESSAGE" : "MESSAGE_DISSAPEARED";
+  return quoted.isDecryptionFailed ? "WAITING_FOR_DELIVERY" : undefined;
+}
+
+export function isReceivedViewOnce({ isMine, metaData }: MessageRecord): boolean {
+  return !isMine && metaData.viewOnce === true;
+}
+
+/** What a tap on the quote does. */
+export function tapOn(quoted: MessageRecord): "open" | "jump" | "preview" {
+  if (isReceivedViewOnce(quoted) && !quoted.metaData.viewOnceViewed) {
+    const isReady =
+      quoted.isMediaDownloaded && quoted.isMediaAvailable && !quoted.isDecryptionFailed;
+    return isImageOrVideo(quoted.type) && isReady ? "open" : "jump";
+  }
+  const isOnPhone = quoted.isMine ? quoted.isMediaUploaded : quoted.isMediaDownloaded;
+  return WITHOUT_FILE.has(quoted.type) || isOnPhone ? "preview" : "jump";
+}

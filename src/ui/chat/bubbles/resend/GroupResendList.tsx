@@ -1,0 +1,62 @@
+import { globalState } from "@/core/globalState";
+import type { PropsOfModal } from "@/core/modals";
+import { type TextKey, translateText } from "@/core/texts";
+import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { Screen } from "@/ui/kit/frame/Screen";
+import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { EMsgTypes } from "@/wire/enums";
+import { Bubble } from "../frame/Bubble";
+import { QuoteBody } from "../quote/QuoteBody";
+import styles from "./GroupResendList.module.css";
+
+const PREVIEW_LINES = 8;
+
+function Limit({ label, hours }: { label: TextKey; hours: number }) {
+  return (
+    <div>
+      <dt>{translateText(label)}</dt>
+      <dd>
+        {hours} {translateText("HOURS")}
+      </dd>
+    </div>
+  );
+}
+
+/** Explains why a message expired on its way. Its opener resends or discards. */
+export function GroupResendList({ message, callBack }: PropsOfModal<"groupResendListModal">) {
+  const isVideoGone = message.type === EMsgTypes.video && !message.isMediaAvailable;
+  return (
+    <Screen>
+      <SettingHeaderComponent
+        title={translateText("MESSAGE_INFO")}
+        onBack={() => callBack?.("goBack")}
+      />
+      <div className={styles.preview}>
+        <Bubble message={message} isFirstInRun showArrow className={styles.bubble}>
+          <QuoteBody message={message} lines={PREVIEW_LINES} />
+          {isVideoGone && <i>{translateText("GROUP_RESEND_MODAL_ONE")}</i>}
+        </Bubble>
+      </div>
+      <section className={styles.panel}>
+        <h2>{translateText("MESSAGE_DELIVERY_EXPIRED")}</h2>
+        <div className={styles.explanation}>
+          <p>{translateText("FILE_EXPIRE_MODAL_ONE")}</p>
+          <dl>
+            <Limit label="PHOTOS_VIDEOS_VOICE_DOCUMENTS" hours={globalState.imageExpiryTime} />
+            <Limit label="TEXTS" hours={globalState.TextsExpiryTime} />
+          </dl>
+          <small>{translateText("FILE_EXPIRE_MODAL_SIX")}</small>
+        </div>
+        <div className={styles.buttons}>
+          <AppButton variant="danger" compact onClick={() => callBack?.("discard")}>
+            {translateText("DISCARD")}
+          </AppButton>
+          <AppButton compact onClick={() => callBack?.("resend")}>
+            {translateText("RESEND")}
+          </AppButton>
+        </div>
+        <small>{translateText("DISCARD_INFO")}</small>
+      </section>
+    </Screen>
+  );
+}

@@ -1,0 +1,80 @@
+import { globalState } from "@/core/globalState";
+import { isMediaMissingFromBackup } from "@/core/helpers/content";
+import { EAllModals, emitModalData } from "@/core/modals";
+import { type TextKey, translateText } from "@/core/texts";
+import { Icon } from "@/ui/kit/icons/Icon";
+import { EMsgTypes } from "@/wire/enums";
+import type { MessageRecord } from "@/wire/records/message";
+import { BubbleMeta } from "../marks/BubbleMeta";
+import styles from "./resend.module.css";
+
+const EXPIRY_TEXTS = new Map<
+  string,
+  readonly [TextKey, Extract<keyof typeof globalState, `${string}ExpiryTime`>]
+>([
+  [EMsgTypes.text, ["TEXT_DELIVERY_FAILED", "TextsExpiryTime"]],
+  [EMsgTypes.image, ["IMAGE_DELIVERY_FAILED", "imageExpiryTime"]],
+  [EMsgTypes.video, ["VIDEO_DELIVERY_FAILED", "videoExpiryTime"]],
+  [EMsgTypes.voice, ["VOICE_DELIVERY_FAILED", "VoiceExpiryTime"]],
+  [EMsgTypes.file, ["DOCUMENT_DELIVERY_FAILED", "DocumentsExpiryTime"]],
+]);
+
+function expiryText(type: string): string {
+  const entry = EXPIRY_TEXTS.get(type);
+  return entry ? translateText(entry[0], globalState[entry[1]]) : "";
+}
+
+export function mediaLabelOf({ type, imageMetaData }: MessageRecord): string {
+  if (type === EMsgTypes.file || type === EMsgTypes.vemmoMediaFile) {
+    return imageMetaData.fileName || translateText("DOCUMENT");
+  }
+  if (type === EMsgTypes.voice) return translateText("VOICE_MESSAGE");
+  return translateText(type === EMsgTypes.video ? "VIDEO" : "PHOTO");
+}
+
+/** In place of a file that a restore left behind. */
+export function MediaNotRestoredComponent({ message }: { message: MessageRecord }) {
+  return (
+    <div data-testid="mediaNotRestored_View_1" className={styles.notRestored}>
+      <Icon name="offline" size={22} />
+      <div className="grow">
+        <p className="one-line">{mediaLabelOf(message)}</p>
+        <i>{translateText("MEDIA_NOT_RESTORED")}</i>
+      </div>
+    </div>
+  );
+}
+
+function explainLimits(): void {
+  const callBack = () => emitModalData(EAllModals.fileExpireModal, false);
+  emitModalData(EAllModals.fileExpireModal, true, { callBack });
+}
+
+function reasonOf(message: MessageRecord) {
+  if (message.isDecryptionFailed) return translateText("WAITING_FOR_DELIVERY");
+  return (
+    <>
+      {expiryText(message.type)}{" "}
+      <button type="button" className={styles.learnMore} onClick={explainLimits}>
+        {translateText("LEARN_MORE_WITH_DOTS")}
+      </button>
+    </>
+  );
+}
+
+/** What a bubble holds in place of a content that can't be shown. */
+export function MessageDeliveryFailedComponent({ message }: { message: MessageRecord }) {
+  return (
+    <div className={styles.failed}>
+      {isMediaMissingFromBackup(message) ? (
+        <MediaNotRestoredComponent message={message} />
+      ) : (
+        <i>
+          <Icon name="Time-01" size={14} className={styles.clock} />
+          {reasonOf(message)}
+        </i>
+      )}
+      <BubbleMeta message={message} />
+    </div>
+  );
+}

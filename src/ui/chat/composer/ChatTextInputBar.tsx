@@ -1,0 +1,55 @@
+import type { KeyboardEvent, Ref } from "react";
+import { translateText } from "@/core/texts";
+import { isSubmitKey } from "@/ui/kit/fields/TextField";
+import styles from "./composer.module.css";
+import { MAX_TEXT_LENGTH } from "./composition";
+
+/** A keyboard on the screen leaves the page less than this share of its height. */
+const SHARE_ABOVE_KEYBOARD = 0.7;
+/** Some browsers end a composition before they report its Enter, which only this code gives away. */
+const COMPOSING_KEY_CODE = 229;
+
+function isFromScreenKeyboard({ code }: KeyboardEvent): boolean {
+  const height = visualViewport?.height ?? innerHeight;
+  const isSqueezed = height < screen.height * SHARE_ABOVE_KEYBOARD;
+  return code === "" || (isSqueezed && matchMedia("(pointer: coarse)").matches);
+}
+
+/** On a keyboard of keys Enter sends and Shift+Enter breaks the line; on the screen it only breaks. */
+function isSendKey(event: KeyboardEvent): boolean {
+  if (!isSubmitKey(event) || event.keyCode === COMPOSING_KEY_CODE || event.shiftKey) return false;
+  return event.ctrlKey || event.metaKey || !isFromScreenKeyboard(event);
+}
+
+interface FieldProps {
+  value: string;
+  isFading: boolean;
+  onTextChange(text: string, caret: number): void;
+  onSend(): void;
+  ref: Ref<HTMLTextAreaElement>;
+}
+
+export function ChatTextInputBar({ value, isFading, onTextChange, onSend, ref }: FieldProps) {
+  return (
+    <div className={styles.field} data-text={value}>
+      <textarea
+        ref={ref}
+        rows={1}
+        dir="auto"
+        autoComplete="off"
+        autoCorrect="on"
+        maxLength={MAX_TEXT_LENGTH}
+        aria-label={translateText("TEXT")}
+        placeholder={translateText(isFading ? "FADE_MESSAGE_PLACEHOLDER_2" : "TEXT")}
+        data-testid="chatTextInputBar_TextInput_1"
+        value={value}
+        onChange={({ target }) => onTextChange(target.value, target.selectionEnd)}
+        onKeyDown={(event) => {
+          if (!isSendKey(event)) return;
+          event.preventDefault();
+          onSend();
+        }}
+      />
+    </div>
+  );
+}

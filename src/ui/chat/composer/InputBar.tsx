@@ -1,0 +1,123 @@
+import { useEffect, useRef, useState, useSyncExternalStore } from "react";
+import { flushSync } from "react-dom";
+import { inBackground } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { translateText } from "@/core/texts";
+import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { EChatIdInitial } from "@/wire/chatId";
+import { useChat, useChatSession } from "../session/context";
+import type { ChatState } from "../session/state";
+import { AttachButton } from "./ChatAttachmentOptions";
+import { ChatsendIcon, keepCaret } from "./ChatsendIcon";
+import { ChatTextInputBar } from "./ChatTextInputBar";
+import type { Composer } from "./composer";
+import styles from "./composer.module.css";
+import { hasText, type Member, withMention, withText } from "./composition";
+import { DelayedMessageComponent } from "./DelayedMessageComponent";
+import { MentionModal } from "./MentionModal";
+import { QuickButtons } from "./QuickButtons";
+import { createTypingNotices } from "./typingNotices";
+
+const isInGroup = ({ chatId }: ChatState) => !chatId.startsWith(EChatIdInitial.singleChatPrefix);
+
+function partnerOf(state: ChatState): string | undefined {
+  return isInGroup(state) || state.isNoteToSelf ? undefined : state.otherUser.userNumber;
+}
+
+function TimerNote({ seconds }: { seconds: number }) {
+  const timer = globalState.bubbleTimerOptions.find(({ value }) => value === seconds);
+  const duration = timer?.text ?? `${seconds} ${translateText("SECONDS")}`;
+  return (
+    <p className={styles.note} data-testid="inputBar_Text_1">
+      {translateText("MESSAGES_WILL_DISSAPEAR_AFTER_SEEN", duration)}
+    </p>
+  );
+}
+
+/** The field takes the caret for a reply or an edit, and where there is a mouse, from the start. */
+function useFieldFocus() {
+  const field = useRef<HTMLTextAreaElement>(null);
+  const subject = useChat(({ editing, replyingTo }) => (editing ?? replyingTo)?.id);
+  const isInFront = useChat((state) => state.isInFront);
+
+  useEffect(() => {
+    if (!isInFront || (subject === undefined && !matchMedia("(pointer: fine)").matches)) return;
+    // A frame later the menu that started it has closed, and has given its focus back.
+    const frame = requestAnimationFrame(() => {
+      const end = field.current?.value.length ?? 0;
+      if (document.activeElement !== field.current) field.current?.setSelectionRange(end, end);
+      field.current?.focus({ preventScroll: true });
+    });
+    return () => cancelAnimationFrame(frame);
+  }, [subject, isInFront]);
+  return field;
+}
+
+/** Nothing outside this bar is drawn again for a key press. */
+export function InputBar({ composer }: { composer: Composer }) {
+  const session = useChatSession();
+  const written = useSyncExternalStore(composer.subscribe, composer.get);
+  const isEditing = useChat(({ editing }) => editing !== null);
+  const isGroup = useChat(isInGroup);
+  const bubbleDuration = useChat((state) => state.bubbleDuration);
+  const field = useFieldFocus();
+  const [typing] = useState(() => createTypingNotices(partnerOf(session.get())));
+  /** Behind the "@" that has just been typed. */
+  const [mentionCaret, setMentionCaret] = useState<number | null>(null);
+  const canSend = isEditing || hasText(written);
+
+  function onTextChange(text: string, caret: number): void {
+    const isAtTyped = text.length > written.value.length && text[caret - 1] === "@";
+    setMentionCaret(isGroup && !isEditing && isAtTyped ? caret : null);
+    composer.write(withText(written, text, caret));
+    if (text && !isEditing) typing.typed();
+  }
+
+  function mention(member: Member, caret: number): void {
+    flushSync(() => composer.write(withMention(written, member, caret)));
+    const behindName = caret + member.userName.length + 1;
+    field.current?.setSelectionRange(behindName, behindName);
+    setMentionCaret(null);
+  }
+
+  function send(): void {
+    if (!canSend) return;
+    setMentionCaret(null);
+    typing.sent();
+    inBackground("Sending a text", composer.submit());
+  }
+
+  return (
+    <div className={styles.bar} data-testid="inputBar_View_1">
+      {mentionCaret !== null && !isEditing && (
+        <MentionModal callBack={(member) => mention(member, mentionCaret)} />
+      )}
+      {bubbleDuration > 0 && !isGroup && !isEditing && <TimerNote seconds={bubbleDuration} />}
+      <div className={styles.row} data-testid="inputBar_View_2">
+        <DelayedMessageComponent isGroup={isGroup} />
+        {isEditing ? (
+          <IconButton
+            name="Cross-01"
+            label={translateText("CANCEL_EDIT")}
+            variant="accent"
+            onMouseDown={keepCaret}
+            onClick={() => session.edit(null)}
+          />
+        ) : (
+          <AttachButton isGroup={isGroup} />
+        )}
+        <ChatTextInputBar
+          ref={field}
+          value={written.value}
+          isFading={bubbleDuration > 0}
+          onTextChange={onTextChange}
+          onSend={send}
+        />
+        <QuickButtons isGroup={isGroup} isCollapsed={canSend} />
+        {canSend && (
+          <ChatsendIcon label={translateText(isEditing ? "SAVE_EDIT" : "SEND")} onPress={send} />
+        )}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,37 @@
+import { showMessage } from "@/core/alerts";
+import { checkFeatureAccess } from "@/core/featureAccess";
+import { globalState } from "@/core/globalState";
+import { type TextKey, translateText } from "@/core/texts";
+import type { AttachmentMethod } from "@/services/menus/attachments";
+import type { ChatSession } from "../session/types";
+
+type Action = (session: ChatSession) => void;
+
+function notAvailable(): void {
+  showMessage(translateText("NOT_AVAILABLE_YET"), "neutral");
+}
+
+/** A running call holds the camera. */
+function unlessInCall(refusal: TextKey, action: Action): Action {
+  return (session) =>
+    globalState.answerdCall ? showMessage(translateText(refusal), "neutral") : action(session);
+}
+
+/** What a row of the attachment sheet does, and the quick button of the same meaning. */
+export const ATTACHMENT_ACTIONS: Record<AttachmentMethod, Action> = {
+  openCamera: unlessInCall("CANT_OPEN_OPEN_CAMERA_DURING_CALL", notAvailable),
+  browseImages: notAvailable,
+  browseVideos: unlessInCall("CANT_SEND_VIDEO_DURING_CALL", notAvailable),
+  shareContact: notAvailable,
+  shareDocument: notAvailable,
+  openStickers: notAvailable,
+  voiceNote: notAvailable,
+  videoNote: unlessInCall("CANT_USE_CAMERA_DURING_CALL", notAvailable),
+  fadeMode: (session) => session.set({ isTimerPickerOpen: true }),
+};
+
+/** The server switches stickers on, and timers in groups. */
+export function isSwitchedOn(method: AttachmentMethod, isGroup: boolean): boolean {
+  if (method === "openStickers") return checkFeatureAccess("yarvoStickers");
+  return method !== "fadeMode" || !isGroup || checkFeatureAccess("groupTimer");
+}

@@ -1,0 +1,102 @@
+import { FRIEND, ME, withFreshDatabase } from "@testing/database";
+import { CHAT, GROUP, OTHER_CHAT, own } from "@testing/messages";
+import { describe, expect, test, vi } from "vitest";
+import { clearDraftInPreference, getChatDraftValue } from "@/core/drafts";
+import { dbService } from "@/db";
+import { type MessageDraft, messageFrom } from "@/wire/records/message";
+import { createComposer } from "./composer";
+import { withText } from "./composition";
+
+withFreshDatabase();
+
+function open(chatId = CHAT) {
+  const owner = {
+    send: vi.fn(async (_text: string) => true),
+    submitEdit: vi.fn(async (_text: string) => true),
+    edit: () => composer.setEditing(null),
+  };
+  const composer = createComposer({ ...owner, chatId, me: ME });
+  return {
+    ...composer,
+    owner,
+    shown: () => composer.get().value,
+    type: (text: string) => composer.write(withText(composer.get(), text)),
+    startEdit: (fields: Partial<MessageDraft>) => composer.setEditing(messageFrom(own(0, fields))),
+  };
+}
+
+describe("drafts", () => {
+  test("are stored while they are typed, each under its own chat", async () => {
+    const [below, above] = [open(), open(OTHER_CHAT)];
+    below.type("For Ben");
+    above.type("For Cleo, and ");
+    await expect.poll(() => getChatDraftValue(OTHER_CHAT)).toBe("For Cleo, and ");
+    below.saveDraft();
+    expect([open().shown(), open(OTHER_CHAT).shown()]).toEqual(["For Ben", "For Cleo, and "]);
+  });
+
+  test("don't come back once their chat has been erased", () => {
+    const chat = open();
+    chat.type("Secret");
+    chat.saveDraft();
+    clearDraftInPreference(CHAT);
+    chat.saveDraft();
+    chat.restoreDraft();
+    expect([chat.shown(), getChatDraftValue(CHAT)]).toEqual(["", ""]);
+  });
+
+  test.each([
+    { isStored: true, left: "Second" },
+    { isStored: false, left: "First\nSecond" },
+  ])("keep what is typed during a send (stored: $isStored)", async ({ isStored, left }) => {
+    const chat = open();
+    chat.owner.send.mockResolvedValue(isStored);
+    chat.type("First");
+    const sending = [chat.submit(), chat.submit()];
+    chat.type("Second");
+    await Promise.all(sending);
+    expect(chat.owner.send.mock.calls).toEqual([["First"]]);
+    expect([chat.shown(), getChatDraftValue(CHAT)]).toEqual([left, left]);
+  });
+});
+
+describe("editing", () => {
+  const picture = { type: "image", content: '{"path":"a.jpg","text":"Sea"}' } as const;
+
+  test.each([
+    { message: { content: "Tea" }, shown: "Tea", typed: "Coffee ", sent: [["Coffee"]] },
+    { message: { content: "Tea" }, shown: "Tea", typed: " Tea\n", sent: [] },
+    { message: { content: "Tea" }, shown: "Tea", typed: " ", sent: [] },
+    { message: picture, shown: "Sea", typed: "", sent: [[""]] },
+  ])("$shown changed to $typed hands over $sent", async ({ message, shown, typed, sent }) => {
+    const chat = open();
+    chat.startEdit(message);
+    expect(chat.shown()).toBe(shown);
+    chat.type(typed);
+    await Promise.all([chat.submit(), chat.submit()]);
+    expect(chat.owner.submitEdit.mock.calls).toEqual(sent);
+  });
+
+  test("puts the draft aside, and back", () => {
+    const chat = open();
+    chat.type("Half a thou");
+    chat.startEdit({ content: "Tea" });
+    chat.type("Coffee");
+    chat.saveDraft();
+    chat.restoreDraft();
+    expect([chat.shown(), getChatDraftValue(CHAT)]).toEqual(["Coffee", "Half a thou"]);
+    chat.setEditing(null);
+    expect(chat.shown()).toBe("Half a thou");
+  });
+
+  test("shows a mention by name and sends it by number", async () => {
+    await dbService.addFriend({ userNumber: FRIEND, userAlias: "Ben", secretKey: "key" });
+    const chat = open(GROUP);
+    const content = `@{${FRIEND}} write to me@example.org`;
+    chat.startEdit({ conversationId: GROUP, content, metaData: { isMentioned: true } });
+    await expect.poll(chat.shown).toBe("@Ben write to me@example.org");
+    chat.type("Hi @Ben write to me@example.org");
+    await chat.submit();
+    expect(chat.owner.submitEdit).toHaveBeenCalledWith(`Hi @${FRIEND} write to me@example.org`);
+  });
+});

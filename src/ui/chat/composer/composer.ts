@@ -1,0 +1,113 @@
+import { inBackground } from "@/core/debugLog";
+import { isImageOrVideo } from "@/core/helpers/content";
+import type { MessageRecord } from "@/wire/records/message";
+import type { ChatSession } from "../session/types";
+import {
+  type Composition,
+  compositionOf,
+  hasText,
+  NOTHING_WRITTEN,
+  outgoingText,
+  withUnsent,
+} from "./composition";
+import { createDraftKeeper } from "./draftKeeper";
+import { editableText, withNamedMentions } from "./editableText";
+
+export interface ComposerOwner extends Pick<ChatSession, "send" | "submitEdit" | "edit"> {
+  chatId: string;
+  me: string;
+}
+
+interface Edit {
+  message: MessageRecord;
+  before: Composition;
+  written: Composition;
+  isSubmitting?: boolean;
+}
+
+export type Composer = ReturnType<typeof createComposer>;
+
+/** The text of one chat's field. An edit lies over the draft, which is there again when it ends. */
+export function createComposer(owner: ComposerOwner) {
+  const drafts = createDraftKeeper(owner.chatId, owner.me);
+  const listeners = new Set<() => void>();
+  let draft = drafts.read();
+  let edit: Edit | null = null;
+
+  function notify(): void {
+    for (const listener of listeners) listener();
+  }
+
+  function setDraft(written: Composition): void {
+    draft = written;
+    drafts.keep(written);
+    notify();
+  }
+
+  function setEdited(current: Edit, written: Composition): void {
+    current.written = written;
+    notify();
+  }
+
+  async function nameMentions(started: Edit): Promise<void> {
+    const named = await withNamedMentions(started.message);
+    if (!named || started.written !== started.before) return;
+    started.before = named;
+    setEdited(started, named);
+  }
+
+  async function submitEdit(current: Edit): Promise<void> {
+    if (current.isSubmitting) return;
+    const text = hasText(current.written) ? outgoingText(current.written) : "";
+    // A picture can do without its caption; a text can't do without its words.
+    const isEmptied = !text && !isImageOrVideo(current.message.type);
+    if (isEmptied || text === outgoingText(current.before)) return owner.edit(null);
+    current.isSubmitting = true;
+    try {
+      await owner.submitEdit(text);
+    } finally {
+      current.isSubmitting = false;
+    }
+  }
+
+  /** The field is free for the next words at once, and gets these back if they weren't stored. */
+  async function sendDraft(): Promise<void> {
+    const sent = draft;
+    if (!hasText(sent)) return;
+    setDraft(NOTHING_WRITTEN);
+    let isStored = false;
+    try {
+      isStored = await owner.send(outgoingText(sent));
+    } finally {
+      if (!isStored) setDraft(withUnsent(draft, sent));
+      drafts.save();
+    }
+  }
+
+  return {
+    get: (): Composition => edit?.written ?? draft,
+    subscribe(listener: () => void): () => void {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+    write(written: Composition): void {
+      if (edit) setEdited(edit, written);
+      else setDraft(written);
+    },
+    /** Null ends the editing. The same message again changes nothing. */
+    setEditing(message: MessageRecord | null): void {
+      if (message?.id === edit?.message.id) return;
+      const before = compositionOf(message ? [editableText(message)] : []);
+      edit = message && { message, before, written: before };
+      notify();
+      if (edit) inBackground("Naming the mentions of an edit", nameMentions(edit));
+    },
+    submit: (): Promise<void> => (edit ? submitEdit(edit) : sendDraft()),
+    saveDraft: drafts.publish,
+    /** Another screen may have erased the chat, and its draft with it. */
+    restoreDraft(): void {
+      draft = drafts.read();
+      notify();
+    },
+  };
+}

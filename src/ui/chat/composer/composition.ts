@@ -1,0 +1,113 @@
+/** What stands in the field, and the pure steps that change it. */
+import * as z from "zod/mini";
+import { safeTrim } from "@/core/helpers/text";
+import { recordFrom } from "@/wire/json";
+
+export const MAX_TEXT_LENGTH = 10_000;
+
+const mentionShape = z.object({
+  index: z.number(),
+  userName: z.string(),
+  userNumber: z.string(),
+  /** Where its "@" stands. Names can't tell mentions apart: two members may share one. */
+  at: z.number(),
+});
+
+const compositionShape = z.object({
+  mentionsArray: z.catch(z.array(mentionShape), []),
+  mentionIndex: z.catch(z.number(), 0),
+  value: z.catch(z.string(), ""),
+});
+
+export type Composition = z.infer<typeof compositionShape>;
+type Mention = z.infer<typeof mentionShape>;
+export type Member = Pick<Mention, "userName" | "userNumber">;
+
+export const NOTHING_WRITTEN: Composition = { mentionsArray: [], mentionIndex: 0, value: "" };
+
+/** Dictation and pasted pictures leave this stand-in behind. */
+const OBJECT_MARK = "\uFFFC";
+const INVISIBLES = ["\u200B", "\u200C", "\u200D", OBJECT_MARK];
+
+export function compositionFrom(stored: string): Composition {
+  return compositionShape.parse(recordFrom(stored));
+}
+
+export function hasText({ value }: Composition): boolean {
+  return value.replaceAll(OBJECT_MARK, "").trim() !== "";
+}
+
+const endOf = ({ at, userName }: Mention) => at + 1 + userName.length;
+
+/** Mentions behind the change move along with the text; one that it touches is a mention no more. */
+function splice(written: Composition, [start, end]: [number, number], text: string): Composition {
+  const growth = text.length - (end - start);
+  return {
+    ...written,
+    value: written.value.slice(0, start) + text + written.value.slice(end),
+    mentionsArray: written.mentionsArray
+      .filter((mention) => endOf(mention) <= start || mention.at >= end)
+      .map((mention) => (mention.at >= end ? { ...mention, at: mention.at + growth } : mention)),
+  };
+}
+
+/** The field now reads `text`. Where letters repeat, only the caret tells which of them changed. */
+export function withText(written: Composition, text: string, caret = 0): Composition {
+  if (INVISIBLES.includes(text)) return NOTHING_WRITTEN;
+  const { value } = written;
+  const longestTail = Math.min(value.length, text.length - caret);
+  let tail = 0;
+  while (tail < longestTail && value.at(-1 - tail) === text.at(-1 - tail)) tail++;
+  const longestHead = Math.min(value.length, text.length) - tail;
+  let head = 0;
+  while (head < longestHead && value[head] === text[head]) head++;
+  return splice(written, [head, value.length - tail], text.slice(head, text.length - tail));
+}
+
+function withEntry(
+  written: Composition,
+  { userName, userNumber }: Member,
+  at: number,
+): Composition {
+  const entry = { index: written.mentionIndex, userName, userNumber, at };
+  return {
+    ...written,
+    mentionsArray: [...written.mentionsArray, entry],
+    mentionIndex: written.mentionIndex + 1,
+  };
+}
+
+/** Completes the "@" in front of the caret. */
+export function withMention(written: Composition, member: Member, caret: number): Composition {
+  return withEntry(splice(written, [caret, caret], `${member.userName} `), member, caret - 1);
+}
+
+function followedBy(written: Composition, piece: string | Member): Composition {
+  const { value } = written;
+  if (typeof piece === "string") return { ...written, value: value + piece };
+  return withEntry({ ...written, value: `${value}@${piece.userName}` }, piece, value.length);
+}
+
+/** Texts and the members mentioned between them, in reading order. */
+export function compositionOf(pieces: readonly (string | Member)[]): Composition {
+  return pieces.reduce(followedBy, NOTHING_WRITTEN);
+}
+
+/** Puts a text that could not be sent back in front of what was typed since. */
+export function withUnsent(written: Composition, unsent: Composition): Composition {
+  if (!hasText(written)) return unsent;
+  const joined = splice(written, [0, 0], `${unsent.value}\n`);
+  return unsent.mentionsArray.reduce((all, mention) => withEntry(all, mention, mention.at), joined);
+}
+
+/** The text as it is sent: trimmed, and with each mentioned member's number for the name. */
+export function outgoingText({ value, mentionsArray }: Composition): string {
+  const encoded = mentionsArray
+    .toSorted((a, b) => b.at - a.at)
+    .reduce(
+      (text, mention) =>
+        `${text.slice(0, mention.at)}@${mention.userNumber}${text.slice(endOf(mention))}`,
+      value,
+    );
+  return safeTrim(encoded.replaceAll(OBJECT_MARK, ""));
+}

@@ -1,0 +1,49 @@
+import { currentUserNumber } from "@/core/account";
+import { isConcealing } from "@/core/appLock";
+import { chatChannel } from "@/core/channels";
+import { getDraftKey } from "@/core/drafts";
+import { emitLocalEvent } from "@/core/events";
+import { prefService } from "@/core/prefs";
+import { type Composition, compositionFrom, hasText, NOTHING_WRITTEN } from "./composition";
+
+/** A page can be closed without a last word, so a draft is saved while it is typed. */
+const SAVE_WITHIN_MS = 400;
+
+/**
+ * The stored draft of one chat. Only a change is ever written, so a composer that merely closes
+ * can't bring back the draft of a chat that has been erased.
+ */
+export function createDraftKeeper(chatId: string, account: string) {
+  const key = getDraftKey(chatId, account);
+  let unsaved: Composition | undefined;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let hasNews = false;
+
+  function save(): void {
+    clearTimeout(timer);
+    timer = undefined;
+    if (unsaved && !isConcealing() && account === currentUserNumber()) {
+      prefService.setSetting(key, JSON.stringify(hasText(unsaved) ? unsaved : NOTHING_WRITTEN));
+      hasNews = true;
+    }
+    unsaved = undefined;
+  }
+
+  return {
+    read(): Composition {
+      if (isConcealing()) return NOTHING_WRITTEN;
+      return unsaved ?? compositionFrom(prefService.getSetting(key));
+    },
+    keep(draft: Composition): void {
+      unsaved = draft;
+      timer ??= setTimeout(save, SAVE_WITHIN_MS);
+    },
+    save,
+    /** Tells the chat list, which is out of sight while the person types. */
+    publish(): void {
+      save();
+      if (hasNews) emitLocalEvent(chatChannel(chatId), "inputCleared_");
+      hasNews = false;
+    },
+  };
+}

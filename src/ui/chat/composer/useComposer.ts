@@ -1,0 +1,26 @@
+import { useLayoutEffect, useState } from "react";
+import { EListners } from "@/core/channels";
+import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+import { useFocusEffect } from "@/ui/shell/navigation/place";
+import { useChat, useChatSession } from "../session/context";
+import { type Composer, createComposer } from "./composer";
+
+/** This chat's composer, kept in step with its editing, its focus and the app's state. */
+export function useComposer(): Composer {
+  const session = useChatSession();
+  const editing = useChat((state) => state.editing);
+  const [composer] = useState(() => {
+    const { chatId, me } = session.get();
+    return createComposer({ ...session, chatId, me });
+  });
+
+  useLayoutEffect(() => composer.setEditing(editing), [composer, editing]);
+  useFocusEffect(() => {
+    composer.restoreDraft();
+    return composer.saveDraft;
+  });
+  useLocalEvent(EListners.appStateListner, (state) => {
+    if (state !== "active") composer.saveDraft();
+  });
+  return composer;
+}

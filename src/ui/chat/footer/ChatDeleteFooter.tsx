@@ -1,0 +1,26 @@
+import { showMessage } from "@/core/alerts";
+import { translateText } from "@/core/texts";
+import { TextButton } from "@/ui/kit/buttons/TextButton";
+import { useChat } from "../session/context";
+import styles from "./footer.module.css";
+
+export function ChatDeleteFooter() {
+  const count = useChat(({ selection }) => selection?.length ?? 0);
+  const erase = () => showMessage(translateText("NOT_AVAILABLE_YET"), "neutral");
+  return (
+    <div className={styles.selection} data-testid="chatDeleteFooter_View_1">
+      <p role="status">
+        <b data-testid="chatDeleteFooter_Text_1">{count}</b>{" "}
+        <span data-testid="chatDeleteFooter_Text_2">{translateText("SELECTED")}</span>
+      </p>
+      <TextButton
+        className={styles.erase}
+        disabled={count === 0}
+        data-testid="chatDeleteFooter_Text_3"
+        onClick={erase}
+      >
+        {translateText("ERASE")}
+      </TextButton>
+    </div>
+  );
+}

@@ -1,0 +1,47 @@
+import { translateText } from "@/core/texts";
+import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { keepCaret } from "../composer/ChatsendIcon";
+import { editableText } from "../composer/editableText";
+import { useChat, useChatSession } from "../session/context";
+import { peerName } from "../session/state";
+import { bubbleColorsOf } from "./bubbleColors";
+import styles from "./footer.module.css";
+
+export function ReplyingMessage() {
+  const session = useChatSession();
+  const message = useChat(({ replyingTo }) => replyingTo);
+  const name = useChat(peerName);
+  if (!message) return null;
+  return (
+    <section
+      aria-label={translateText("REPLYING_TO")}
+      className={styles.reply}
+      style={bubbleColorsOf(message)}
+      data-testid="chatFooter_View_7"
+    >
+      <div className={styles.quote}>
+        <b>{message.isMine ? translateText("YOU") : name}</b>
+        <p className={styles.excerpt}>{editableText(message)}</p>
+      </div>
+      <IconButton
+        name="close"
+        size={14}
+        label={translateText("CANCEL_REPLY")}
+        onMouseDown={keepCaret}
+        onClick={() => session.reply(null)}
+      />
+    </section>
+  );
+}
+
+/** The message as it stands, above the field in which it is changed. */
+export function EditedMessage() {
+  const message = useChat(({ editing }) => editing);
+  const text = message && editableText(message);
+  if (!text) return null;
+  return (
+    <div className={styles.edited} style={bubbleColorsOf(message)} data-testid="editedMessage">
+      <p className={styles.excerpt}>{text}</p>
+    </div>
+  );
+}

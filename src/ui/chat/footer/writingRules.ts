@@ -1,0 +1,81 @@
+/** Who may write in a chat, and what they are told. The server enforces the same. */
+import { ECALLSTATES } from "@/wire/enums";
+import type { FriendProfile } from "@/wire/records/friend";
+import { type ChatLimits, UNKNOWN_CONTACT_LIMIT } from "../session/limits";
+
+export interface WritingFacts
+  extends ChatLimits,
+    Pick<FriendProfile, "isBlockedByMe" | "isBlockedByFriend" | "imHisFriend" | "allowMessages"> {
+  isNoteToSelf: boolean;
+  isStartedByMe: boolean;
+  /** The chat waits among my requests. */
+  isSpamChat: boolean;
+  /** The partner is an official account, which nobody reads. */
+  isSpecial: boolean;
+  isSupport: boolean;
+  isEditing: boolean;
+  isSelecting: boolean;
+  hasPendingContact: boolean;
+}
+
+export type WritingArea =
+  | "composer"
+  | "contactCard"
+  | "selection"
+  | "allowanceUsed"
+  | "requestLimit"
+  | "blockedByMe"
+  | "blockedByFriend"
+  | "nothing";
+
+const isBlocked = (facts: WritingFacts) => facts.isBlockedByMe || facts.isBlockedByFriend;
+
+function mayWrite(facts: WritingFacts): boolean {
+  if (facts.isNoteToSelf) return true;
+  if (isBlocked(facts)) return false;
+  // An edit adds no message, so no limit holds it back.
+  if (!facts.isStartedByMe || facts.isEditing) return true;
+  const isStranger = facts.allowMessages === ECALLSTATES.ALLOW_EVERYONE && !facts.imHisFriend;
+  return !facts.isMsgLimitExceeded && !(facts.isUnknownLimitReached && isStranger);
+}
+
+/** The first row that applies. */
+type Rules = [applies: (facts: WritingFacts) => boolean, area: WritingArea][];
+
+const WHILE_OPEN: Rules = [
+  [(facts) => facts.isSelecting, "selection"],
+  [(facts) => facts.isSpecial, "nothing"],
+  [(facts) => facts.hasPendingContact && !facts.isEditing, "contactCard"],
+  [() => true, "composer"],
+];
+
+const WHILE_CLOSED: Rules = [
+  [(facts) => facts.isSelecting && isBlocked(facts), "selection"],
+  [(facts) => facts.isSelecting, "nothing"],
+  [(facts) => facts.isUnknownLimitReached, "allowanceUsed"],
+  [(facts) => facts.isMsgLimitExceeded, "requestLimit"],
+  [(facts) => facts.isBlockedByMe, "blockedByMe"],
+  [(facts) => facts.isBlockedByFriend, "blockedByFriend"],
+];
+
+export function writingAreaOf(facts: WritingFacts): WritingArea {
+  const rules = mayWrite(facts) ? WHILE_OPEN : WHILE_CLOSED;
+  return rules.find(([applies]) => applies(facts))?.[1] ?? "nothing";
+}
+
+function takesNotes({ isEditing, isSpecial, isSupport, isNoteToSelf }: WritingFacts): boolean {
+  return !(isEditing || isSpecial || isSupport || isNoteToSelf);
+}
+
+/** How many more messages a stranger may be sent; 0 where there is nothing to say about it. */
+export function allowanceLeft(facts: WritingFacts): number {
+  const isCounting = facts.isUnknown && !facts.isUnknownLimitReached && !facts.imHisFriend;
+  if (!isCounting || !takesNotes(facts) || isBlocked(facts)) return 0;
+  return UNKNOWN_CONTACT_LIMIT - facts.sentUnknownCount;
+}
+
+/** Whether to say what a reply to this request brings about. */
+export function showsRequestNote(facts: WritingFacts): boolean {
+  const isBlockedBothWays = facts.isBlockedByMe && facts.isBlockedByFriend;
+  return takesNotes(facts) && facts.isSpamChat && !facts.isStartedByMe && !isBlockedBothWays;
+}

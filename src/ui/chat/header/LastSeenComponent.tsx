@@ -1,0 +1,22 @@
+import { useEffect, useState } from "react";
+import { translateText } from "@/core/texts";
+import { getLastSeenTimeFormat } from "@/services/texts/timeLabels";
+import styles from "./header.module.css";
+import { UNKNOWN, watchPresence } from "./presence";
+
+export function LastSeenComponent({ userNumber }: { userNumber: string }) {
+  const [presence, setPresence] = useState(UNKNOWN);
+  useEffect(() => watchPresence(userNumber, setPresence), [userNumber]);
+
+  return (
+    <span className={styles.presence} data-testid="presence">
+      {presence.is === "online" && <span className={styles.online}>{translateText("ONLINE")}</span>}
+      {presence.is === "away" && (
+        <span className={styles.away}>
+          <span className={styles.label}>{translateText("LAST_SEEN", "")}</span>
+          <span className="one-line">{getLastSeenTimeFormat(presence.since)}</span>
+        </span>
+      )}
+    </span>
+  );
+}

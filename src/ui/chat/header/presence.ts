@@ -1,0 +1,50 @@
+import * as z from "zod/mini";
+import { EListners, presenceChannel } from "@/core/channels";
+import { logFailure } from "@/core/debugLog";
+import { subscribeTo } from "@/core/events";
+import { SocketDownError, socketService } from "@/transport";
+import { hideOnlineStatusEvent, userOfflineEvent, userOnlineEvent } from "@/wire/socket/presence";
+import { checked } from "@/wire/socket/shapes";
+
+export type Presence = { is: "unknown" | "online" } | { is: "away"; since: number };
+
+export const UNKNOWN: Presence = { is: "unknown" };
+
+const reportShape = z.object({
+  online: z.nullish(z.boolean()),
+  lastSeen: z.nullish(z.string()),
+  hideLastSeen: z.nullish(z.boolean()),
+});
+
+function presenceFrom(value: unknown): Presence {
+  const report = checked(reportShape, value);
+  if (!report || report.hideLastSeen) return UNKNOWN;
+  if (report.online) return { is: "online" };
+  const since = Date.parse(report.lastSeen ?? "");
+  return Number.isNaN(since) ? UNKNOWN : { is: "away", since };
+}
+
+/** Follows somebody until the result is called. The server forgets a watcher with its connection. */
+export function watchPresence(userId: string, onChange: (presence: Presence) => void): () => void {
+  let isWatching = true;
+  const report = (value: unknown) => isWatching && onChange(presenceFrom(value));
+
+  function ask(): void {
+    socketService.askServer("checkUserStatus", { userId }).then(report, (error: unknown) => {
+      if (!(error instanceof SocketDownError)) logFailure("Asking who is online", error);
+    });
+  }
+
+  const endings = [
+    subscribeTo(presenceChannel(userOnlineEvent(userId)), () => report({ online: true })),
+    subscribeTo(presenceChannel(userOfflineEvent(userId)), report),
+    subscribeTo(presenceChannel(hideOnlineStatusEvent(userId)), () => report(null)),
+    subscribeTo(EListners.socketConnectionSuccessListner, ask),
+    subscribeTo(EListners.appStateListner, (state) => state === "active" && ask()),
+  ];
+  ask();
+  return () => {
+    isWatching = false;
+    for (const end of endings) end();
+  };
+}

@@ -1,0 +1,82 @@
+import { memo, useEffect, useRef } from "react";
+import { alertService } from "@/core/alerts";
+import { logFailure } from "@/core/debugLog";
+import { translateText } from "@/core/texts";
+import { clearConversationClutterMessages } from "@/messaging/chats/housekeeping";
+import { classNames } from "@/ui/kit/classNames";
+import { Icon } from "@/ui/kit/icons/Icon";
+import { EMsgTypes } from "@/wire/enums";
+import { useChat, useChatSession } from "../session/context";
+import { bubbleKindOf } from "./bubbleTable";
+import { CallTimeReveal } from "./CallTimeReveal";
+import styles from "./list.module.css";
+import { ChatTimeBanner, UserNameForGroupMessage } from "./ornaments";
+import type { Row } from "./rows";
+
+const FLASH_MS = 1400;
+const FLASH = { backgroundColor: "color-mix(in srgb, var(--accent) 30%, transparent)" };
+
+/** A row that scrolls out and in again doesn't flash a second time. */
+const flashed = new WeakSet<object>();
+
+function useFlash(created: string) {
+  const element = useRef<HTMLDivElement>(null);
+  const request = useChat(({ scrollRequest: to }) => (to?.created === created ? to : null));
+  useEffect(() => {
+    if (!request || flashed.has(request)) return;
+    flashed.add(request);
+    element.current?.animate([FLASH, FLASH, { backgroundColor: "transparent" }], FLASH_MS);
+  }, [request]);
+  return element;
+}
+
+function ClearNoticesButton({ created }: { created: string }) {
+  const session = useChatSession();
+  const isOffered = useChat((state) => state.lastLogCreated === created && !state.selection);
+  if (!isOffered) return null;
+
+  async function clear(): Promise<void> {
+    try {
+      await clearConversationClutterMessages(session.get().chatId, false);
+    } catch (error) {
+      logFailure("Clearing a chat's notices", error);
+      alertService.show(translateText("SOMETHING_WENT_WRONG"));
+    }
+    await session.reload();
+  }
+
+  return (
+    <button type="button" className={styles.clear} onClick={clear}>
+      <Icon name="Delete-01" size={14} />
+      {translateText("CLEAR_NOTIFICATION_MESSAGES")}
+    </button>
+  );
+}
+
+export const MessageRow = memo(function MessageRow(row: Row) {
+  const { gap, opensDay, showsSender, ...forBubble } = row;
+  const { message } = row;
+  const kind = bubbleKindOf(message);
+  const element = useFlash(message.created);
+  const bubble = kind && <kind.Bubble {...forBubble} />;
+  const isCall = message.type === EMsgTypes.acceptedCall;
+
+  return (
+    <div
+      className={classNames(opensDay && styles.dated)}
+      data-testid="messageRow"
+      data-created={message.created}
+    >
+      {opensDay && <ChatTimeBanner time={message.time} />}
+      {kind && (
+        <div style={{ paddingTop: kind.isFlush ? 0 : gap }}>
+          {showsSender && <UserNameForGroupMessage userNumber={message.user} />}
+          <div ref={element} className={classNames(styles.row, kind.isCentred && styles.centred)}>
+            {isCall ? <CallTimeReveal time={message.time}>{bubble}</CallTimeReveal> : bubble}
+            {kind.isClearable && <ClearNoticesButton created={message.created} />}
+          </div>
+        </div>
+      )}
+    </div>
+  );
+});

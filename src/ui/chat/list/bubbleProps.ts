@@ -1,0 +1,11 @@
+import type { MessageRecord } from "@/wire/records/message";
+
+/** All else comes from the chat, through `useChat` and `useChatSession`. */
+export interface BubbleProps {
+  /** The same object until the stored message changes. */
+  message: MessageRecord;
+  /** It opens a run of one sender's messages. */
+  isFirstInRun: boolean;
+  /** It closes one, and so has a tail. */
+  showArrow: boolean;
+}

@@ -1,0 +1,75 @@
+import type { ComponentType } from "react";
+import { EGroupTypes, EMsgTypes } from "@/wire/enums";
+import type { MessageRecord } from "@/wire/records/message";
+import { ContactMessage } from "../bubbles/ContactMessage";
+import { DeletedMessageComponent } from "../bubbles/DeletedMessageComponent";
+import { isErased } from "../bubbles/states";
+import { TextMessage } from "../bubbles/TextMessage";
+import { MarketingMessage } from "../intro/MarketingMessage";
+import { AcceptedCall, MissedCall } from "../notices/CallNotices";
+import {
+  BubbleSettingMessage,
+  InviteMessage,
+  KeyChanged,
+  ScreenShotComponent,
+} from "../notices/EventNotices";
+import { OfflineLockMessage } from "../notices/OfflineLockMessage";
+import type { BubbleProps } from "./bubbleProps";
+import { UnavailableMessage } from "./UnavailableMessage";
+
+export interface BubbleKind {
+  Bubble: ComponentType<BubbleProps>;
+  isCentred?: true;
+  /** No gap above it. */
+  isFlush?: true;
+  /** The newest of these carries the button that clears the chat's notices. */
+  isClearable?: true;
+}
+
+const bubble = (Bubble: BubbleKind["Bubble"]): BubbleKind => ({ Bubble });
+const centred = (Bubble: BubbleKind["Bubble"]): BubbleKind => ({ Bubble, isCentred: true });
+const notice = (Bubble: BubbleKind["Bubble"]): BubbleKind => ({
+  ...centred(Bubble),
+  isClearable: true,
+});
+
+const ERASED = bubble(DeletedMessageComponent);
+
+const BUBBLES = new Map<string, BubbleKind>([
+  [EMsgTypes.text, bubble(TextMessage)],
+  [EMsgTypes.image, bubble(UnavailableMessage)],
+  [EMsgTypes.multiImages, { ...bubble(UnavailableMessage), isFlush: true }],
+  [EMsgTypes.video, bubble(UnavailableMessage)],
+  [EMsgTypes.voice, bubble(UnavailableMessage)],
+  [EMsgTypes.file, bubble(UnavailableMessage)],
+  [EMsgTypes.vemmoMediaFile, bubble(UnavailableMessage)],
+  [EMsgTypes.sticker, bubble(UnavailableMessage)],
+  [EMsgTypes.shareContact, bubble(ContactMessage)],
+  [EMsgTypes.groupLink, bubble(UnavailableMessage)],
+  [EMsgTypes.missedCall, centred(MissedCall)],
+  [EMsgTypes.acceptedCall, notice(AcceptedCall)],
+  [EMsgTypes.screenShot, notice(ScreenShotComponent)],
+  [EMsgTypes.screenRecording, notice(ScreenShotComponent)],
+  [EMsgTypes.addedByQRCode, notice(InviteMessage)],
+  [EMsgTypes.sentYouQRCode, notice(InviteMessage)],
+  [EMsgTypes.addedByInviteLink, notice(InviteMessage)],
+  [EMsgTypes.sentYouInvitationLink, notice(InviteMessage)],
+  [EMsgTypes.bubbleMessageSetting, notice(BubbleSettingMessage)],
+  [EMsgTypes.offlineLock, notice(OfflineLockMessage)],
+  [EMsgTypes.chatLockOnSSMsg, notice(OfflineLockMessage)],
+  [EMsgTypes.screenShotProtection, notice(OfflineLockMessage)],
+  [EMsgTypes.keyChanged, { ...centred(KeyChanged), isFlush: true }],
+  [EMsgTypes.marketing, { ...bubble(MarketingMessage), isFlush: true }],
+  [EGroupTypes.CREATE_GROUP, centred(UnavailableMessage)],
+  [EGroupTypes.ADD_USER, centred(UnavailableMessage)],
+  [EGroupTypes.ADD_USER_AS_ADMIN, centred(UnavailableMessage)],
+  [EGroupTypes.REMOVE_USER_AS_ADMIN, centred(UnavailableMessage)],
+  [EGroupTypes.REMOVE_USER, centred(UnavailableMessage)],
+  [EGroupTypes.REJECT_INVITATION, centred(UnavailableMessage)],
+  [EGroupTypes.ERASED_GROUP_CONVERSATION, centred(UnavailableMessage)],
+]);
+
+/** Undefined for a type that shows nothing. */
+export function bubbleKindOf(message: MessageRecord): BubbleKind | undefined {
+  return isErased(message) ? ERASED : BUBBLES.get(message.type);
+}

@@ -1,0 +1,52 @@
+import { getMessageSpacing, isEventMessage, isLastInStack } from "@/core/helpers/bubbles";
+import { EMsgTypes } from "@/wire/enums";
+import type { MessageRecord } from "@/wire/records/message";
+import type { BubbleProps } from "./bubbleProps";
+
+const GAP_SHARE_IN_GROUPS = 0.3;
+
+const NAMED_TYPES = new Set<string>([
+  EMsgTypes.text,
+  EMsgTypes.image,
+  EMsgTypes.video,
+  EMsgTypes.voice,
+  EMsgTypes.file,
+  EMsgTypes.groupLink,
+  EMsgTypes.shareContact,
+  EMsgTypes.sticker,
+]);
+
+/** A message, and all that its neighbours decide about it. */
+export interface Row extends BubbleProps {
+  gap: number;
+  opensDay: boolean;
+  showsSender: boolean;
+}
+
+const dayOf = ({ time }: MessageRecord) => new Date(Number(time)).toDateString();
+const onOneDay = (one: MessageRecord, other?: MessageRecord) =>
+  other !== undefined && dayOf(one) === dayOf(other);
+
+/** Oldest first, as they are drawn. */
+export function rowsOf(newestFirst: readonly MessageRecord[], isGroup = false): Row[] {
+  return newestFirst.toReversed().map((message, index, messages) => {
+    const [older, newer] = [messages[index - 1], messages[index + 1]];
+    const above = onOneDay(message, older) ? older : undefined;
+    const gap = getMessageSpacing(message, above);
+    const continuesSender = above?.user === message.user && NAMED_TYPES.has(above.type);
+    return {
+      message,
+      gap: isGroup ? Math.round(gap * GAP_SHARE_IN_GROUPS) : gap,
+      opensDay: !above && message.type !== EMsgTypes.marketing,
+      showsSender: isGroup && !message.isMine && NAMED_TYPES.has(message.type) && !continuesSender,
+      isFirstInRun: !above || isEventMessage(above) || isLastInStack(above, message),
+      showArrow: isLastInStack(message, onOneDay(message, newer) ? newer : undefined),
+    };
+  });
+}
+
+/** Rows came or went at the old end only, so the list must hold on to the new end. */
+export function hasMovedAtStart(before: readonly Row[], now: readonly Row[]): boolean {
+  const idAt = (rows: readonly Row[], index: number) => rows.at(index)?.message.id;
+  return idAt(before, 0) !== idAt(now, 0) && idAt(before, -1) === idAt(now, -1);
+}

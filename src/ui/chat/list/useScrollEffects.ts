@@ -1,0 +1,29 @@
+import { type TouchEvent, useRef } from "react";
+import { EListners } from "@/core/channels";
+import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { dismissKeyboard } from "@/ui/shell/keyboard";
+
+const DRAG_THAT_CLOSES_KEYBOARD = 120;
+
+function closeMessageMenu(): void {
+  if (globalState.copyOptionsVisibleInChat) {
+    emitLocalEvent(EListners.copyTextMessageToolTip, { isShow: false });
+  }
+}
+
+/** Follows the hand, not the scroll position: a message that arrives closes nothing. */
+export function useScrollEffects() {
+  const drag = useRef({ y: 0, travelled: 0 });
+  return {
+    onWheel: closeMessageMenu,
+    onTouchStart({ touches }: TouchEvent): void {
+      drag.current = { y: touches[0]?.clientY ?? 0, travelled: 0 };
+    },
+    onTouchMove({ touches }: TouchEvent): void {
+      const y = touches[0]?.clientY ?? 0;
+      drag.current = { y, travelled: drag.current.travelled + Math.abs(y - drag.current.y) };
+      if (drag.current.travelled > DRAG_THAT_CLOSES_KEYBOARD) dismissKeyboard();
+    },
+  };
+}

@@ -1,0 +1,82 @@
+/** What can be done to a message of one's own after it was written. */
+import { alertService } from "@/core/alerts";
+import { getUniqueMessageTime } from "@/core/clock";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { isImageOrVideo } from "@/core/helpers/content";
+import { safeTrim } from "@/core/helpers/text";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { emitLocalChatUpdate } from "@/messaging/chats/updates";
+import { emitSyncUserSettings } from "@/messaging/control/ownDevices/emit";
+import { addEditMessage } from "@/messaging/send/notices";
+import { needsUpload } from "@/messaging/send/outbox";
+import { addMessage } from "@/messaging/send/send";
+import { playOutGoingSound } from "@/services/device/sounds";
+import { type MessageRecord, visualContentOf } from "@/wire/records/message";
+import { NO_LIMITS } from "./limits";
+import { mayWrite } from "./sending";
+import type { ChatSession } from "./types";
+
+async function storeEdit(stored: MessageRecord, text: string, account: string): Promise<void> {
+  const { conversationId, type } = stored;
+  const content = isImageOrVideo(type)
+    ? { path: visualContentOf(stored.content).path, text }
+    : text;
+  const edited = { ...stored, content, edited: true, translatedText: "" };
+  await dbService.updateMessagebyId(edited, account);
+  await dbService.editRepliedMessagesByCreated(stored);
+  await dbService.setLastMessageOnMessageDelete(conversationId, account);
+  emitLocalChatUpdate(conversationId);
+}
+
+export async function submitEdit(session: ChatSession, written: string): Promise<boolean> {
+  const state = session.get();
+  const { editing, me, otherUser } = state;
+  if (!editing || !mayWrite({ ...state, limits: NO_LIMITS })) return false;
+  if (!written.trim() && !isImageOrVideo(editing.type)) return false;
+
+  const text = safeTrim(written);
+  try {
+    const stored = await dbService.getMessagebyCreated(editing, me);
+    if (stored?.content && !stored.isMsgDeleted) {
+      await storeEdit(stored, text, me);
+      const edit = { ...stored, content: text, edited: true };
+      inBackground("Sending an edit", addEditMessage(edit, otherUser.userNumber));
+    }
+  } catch (error) {
+    logFailure("Storing an edit", error);
+    alertService.show(translateText("MESSAGE_NOT_STORED"));
+    return false;
+  }
+  session.edit(null);
+  return true;
+}
+
+export async function resend(session: ChatSession, failed: MessageRecord): Promise<void> {
+  const state = session.get();
+  const { chatId, me, otherUser } = state;
+  const running = globalState.activeResendMessages;
+  if (running[failed.created] || !mayWrite({ ...state, limits: NO_LIMITS })) return;
+  if (needsUpload(failed)) return alertService.show(translateText("NOT_AVAILABLE_YET"));
+
+  const created = String(getUniqueMessageTime());
+  Object.assign(running, { [failed.created]: true, [created]: true });
+  try {
+    await dbService.updateMessageCreatedDate(failed, created);
+    const message = await dbService.getMessagebyCreated({ ...failed, created }, me);
+    if (!message) return;
+    const removal = { type: "removePrevResendMessage", chatId, messageId: failed.created } as const;
+    inBackground("Telling my devices of a resend", emitSyncUserSettings(removal));
+    if (!globalState.answerdCall) playOutGoingSound();
+    emitLocalChatUpdate(chatId);
+    await addMessage(message, { to: otherUser.userNumber, isResend: true });
+  } catch (error) {
+    logFailure("Sending a message again", error);
+    alertService.show(translateText("FAILED_TO_RESEND"));
+  } finally {
+    delete running[failed.created];
+    delete running[created];
+    await session.reload();
+  }
+}

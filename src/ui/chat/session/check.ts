@@ -1,0 +1,75 @@
+/** Asks the server how the chat stands there. Creating it is left to the first send. */
+import { currentUserNumber } from "@/core/account";
+import { dbService } from "@/db";
+import { recheckConversation } from "@/messaging/send/establish";
+import { socketService } from "@/transport";
+import { EScoketEvents } from "@/wire/enums";
+import {
+  type ChatDetails,
+  type ConversationInput,
+  memberFlagsFrom,
+  toChatDetails,
+} from "@/wire/records/conversation";
+import { conversationExistsReplyShape } from "@/wire/socket/replies";
+import { checked } from "@/wire/socket/shapes";
+import type { ChatState } from "./state";
+import type { ChatSession } from "./types";
+
+type Answer = ConversationInput & { isExist: boolean };
+
+/** What was set on this phone while the question was under way is newer than the answer. */
+function settingsFrom(answer: Answer, asked: ChatState, now: ChatState): Partial<ChatDetails> {
+  const { bubbleMessageTimer, offlineLockedBy, mutedAt, mutedDuration } = toChatDetails(answer);
+  const keepsTimer =
+    now.bubbleDuration !== asked.bubbleDuration || (!answer.isExist && now.bubbleTimerSetLocally);
+  const keepsLock = !answer.isExist || now.chat.offlineLockedBy !== asked.chat.offlineLockedBy;
+  return {
+    ...(!keepsTimer && { bubbleMessageTimer }),
+    ...(!keepsLock && { offlineLockedBy, offlineLocked: offlineLockedBy !== "" }),
+    // A stored chat follows its mute by itself.
+    ...(!now.chat.id && { mutedAt, mutedDuration }),
+  };
+}
+
+async function storeSettings(session: ChatSession, settings: Partial<ChatDetails>): Promise<void> {
+  const { chatId, me, chat, bubbleDuration } = session.get();
+  const changed = { ...chat, ...settings };
+  session.set({ bubbleDuration: settings.bubbleMessageTimer ?? bubbleDuration });
+  if (JSON.stringify(changed) === JSON.stringify(chat)) return;
+  if (await dbService.getConversationsbyId(chatId, me)) {
+    await dbService.updateConversationsbyId(chatId, settings, me);
+  } else {
+    session.set({ chat: changed });
+  }
+}
+
+/** Whoever comes back to a request that they deleted means to talk. */
+async function settleRequests(session: ChatSession, answer: Answer): Promise<void> {
+  const { me, otherUser } = session.get();
+  const partner = otherUser.userNumber;
+  const isDeleted = memberFlagsFrom(answer.isDeleted);
+  const isSpam = memberFlagsFrom(answer.isSpam);
+  if (Boolean(isDeleted[me]) === Boolean(isDeleted[partner])) return;
+
+  session.set({ isInFriendsSpam: isSpam[partner] ?? false });
+  if (isDeleted[me] && isSpam[me]) await session.notASpam();
+}
+
+/** Does nothing without a connection: every new connection asks again. */
+export async function checkConversation(session: ChatSession): Promise<void> {
+  const asked = session.get();
+  const { chatId: conversationId, me } = asked;
+  if (asked.isNoteToSelf) return session.set({ isChatExist: asked.chat.id > 0 });
+
+  await recheckConversation(conversationId);
+  const reply = await socketService
+    .askServer(EScoketEvents.checkConversationExists, { conversationId })
+    .catch(() => null);
+  const answer = checked(conversationExistsReplyShape, reply)?.message;
+  if (!answer || currentUserNumber() !== me) return;
+
+  if (session.get().isChatExist === asked.isChatExist) session.set({ isChatExist: answer.isExist });
+  await storeSettings(session, settingsFrom(answer, asked, session.get()));
+  if (answer.isExist) await settleRequests(session, answer);
+  await session.reload();
+}

@@ -1,0 +1,56 @@
+import {
+  createContext,
+  type RefObject,
+  use,
+  useEffect,
+  useLayoutEffect,
+  useState,
+  useSyncExternalStore,
+} from "react";
+import { type ChatState, isWatched } from "./state";
+import type { ChatSession } from "./types";
+
+export const ChatContext = createContext<ChatSession | null>(null);
+
+/** The chat that this component is part of. It never changes, so it causes no drawing. */
+export function useChatSession(): ChatSession {
+  const session = use(ChatContext);
+  if (!session) throw new Error("This view belongs inside a chat");
+  return session;
+}
+
+/** Draws again when the selected value changes. Select a field or a plain value, no new object. */
+export function useChat<Value>(select: (state: ChatState) => Value): Value {
+  const session = useChatSession();
+  return useSyncExternalStore(session.subscribe, () => select(session.get()));
+}
+
+/** Whether a person can see the element now. A row that is mounted may be far off screen. */
+export function useIsSeen(element: RefObject<Element | null>, isWanted = true): boolean {
+  const isLooking = useChat((state) => isWanted && isWatched(state));
+  const [isOnScreen, setOnScreen] = useState(false);
+
+  useEffect(() => {
+    if (!isLooking || !element.current) return;
+    const observer = new IntersectionObserver((entries) =>
+      setOnScreen(entries.at(-1)?.isIntersecting ?? false),
+    );
+    observer.observe(element.current);
+    return () => {
+      observer.disconnect();
+      setOnScreen(false);
+    };
+  }, [isLooking, element]);
+
+  return isLooking && isOnScreen;
+}
+
+/** For a view that hides the messages: while it does, none counts as seen or can be reached. */
+export function useCoversMessages(isCovering: boolean): void {
+  const session = useChatSession();
+  useLayoutEffect(() => {
+    if (!isCovering) return;
+    session.set({ covers: session.get().covers + 1 });
+    return () => session.set({ covers: session.get().covers - 1 });
+  }, [isCovering, session]);
+}

@@ -1,0 +1,140 @@
+import { logFailure } from "@/core/debugLog";
+import { createKeyedQueue, createSharedRuns } from "@/core/serial";
+import { dbService } from "@/db";
+import type { MessageStretch } from "@/db/messages/pages";
+import { KEPT_WHEN_PAGING, type MessageWindow, PAGE_SIZE, reconcile } from "./messageWindow";
+import { type ChatStore, keepIfSame } from "./store";
+
+type Stretch = Pick<MessageWindow, "messages" | "hasOlder" | "hasNewer">;
+
+/** Moves and renews the held messages, one step at a time: no late read undoes a newer one. */
+export function createHistory(store: ChatStore) {
+  const { chatId, me } = store.get();
+  const inTurn = createKeyedQueue();
+  const onePage = createSharedRuns<void>();
+  const waiting = new Map<string, Promise<void>>();
+
+  const read = (stretch: MessageStretch) => dbService.getMessageStretch(chatId, stretch, me);
+
+  /** Those who ask while the same step still waits for its turn share it. */
+  function step(name: string, run: () => Promise<void>): Promise<void> {
+    const shared = waiting.get(name);
+    if (shared) return shared;
+    const started = inTurn(chatId, async () => {
+      // Even an idle queue must not start before the step is listed.
+      await Promise.resolve();
+      waiting.delete(name);
+      await run();
+    }).catch((error) => logFailure("Reading a chat's messages", error));
+    waiting.set(name, started);
+    return started;
+  }
+
+  function hold({ messages, hasOlder, hasNewer }: Stretch): void {
+    store.set({ messages: reconcile(store.get().messages, messages), hasOlder, hasNewer });
+  }
+
+  /** Up to a page before `time`; without it, the newest page. */
+  async function readBefore(time?: string) {
+    const found = await read({ until: time, limit: PAGE_SIZE + 2 });
+    const older = found.filter((message) => message.time !== time);
+    return { page: older.slice(0, PAGE_SIZE), hasOlder: older.length > PAGE_SIZE };
+  }
+
+  async function readAfter(time: string) {
+    const found = await read({ from: time, limit: PAGE_SIZE + 2, keep: "oldest" });
+    const newer = found.filter((message) => message.time !== time);
+    return { page: newer.slice(-PAGE_SIZE), hasNewer: newer.length > PAGE_SIZE };
+  }
+
+  async function readNewestPage(): Promise<Stretch> {
+    const { page, hasOlder } = await readBefore();
+    return { messages: page, hasOlder, hasNewer: false };
+  }
+
+  /** An end of the chat stays open, so that what has come since, however late, is in. */
+  async function readHeld(): Promise<Stretch> {
+    const { messages: held, hasOlder, hasNewer } = store.get();
+    const messages = await read({
+      from: hasOlder ? held.at(-1)?.time : undefined,
+      until: hasNewer ? held[0]?.time : undefined,
+    });
+    return messages.length > 0 ? { messages, hasOlder, hasNewer } : readNewestPage();
+  }
+
+  async function renew(): Promise<void> {
+    const [stretch, [newest = null], logs] = await Promise.all([
+      readHeld(),
+      read({ limit: 1 }),
+      dbService.getCallLogSummary(chatId, me),
+    ]);
+    const held = store.get();
+    store.set({
+      newest: keepIfSame(held.newest, newest),
+      lastLogCreated: logs.created || held.lastLogCreated,
+      previousLogCreated: logs.previousCreated || held.previousLogCreated,
+    });
+    hold(stretch);
+  }
+
+  // The far end is let go before the read: the list keeps its place if one end changes at a time.
+  async function addOlder(whenReady?: () => Promise<unknown>): Promise<void> {
+    const { messages, hasOlder } = store.get();
+    if (!hasOlder) return;
+    if (messages.length > KEPT_WHEN_PAGING) {
+      store.set({ messages: messages.slice(-KEPT_WHEN_PAGING), hasNewer: true });
+    }
+    const { page, ...end } = await readBefore(messages.at(-1)?.time);
+    await whenReady?.();
+    store.set({ ...end, messages: [...store.get().messages, ...page] });
+  }
+
+  async function addNewer(): Promise<void> {
+    const { messages, hasNewer } = store.get();
+    if (!hasNewer || !messages[0]) return;
+    const { page, ...end } = await readAfter(messages[0].time);
+    store.set({ ...end, messages: [...page, ...store.get().messages] });
+  }
+
+  function dropOlder(created: string): void {
+    const { messages } = store.get();
+    const index = messages.findIndex((message) => message.created === created);
+    if (index < 0 || messages.length - index <= KEPT_WHEN_PAGING) return;
+    store.set({ messages: messages.slice(0, index + PAGE_SIZE), hasOlder: true });
+  }
+
+  const holds = (created: string) => store.get().messages.some((held) => held.created === created);
+
+  async function moveTo(created: string): Promise<void> {
+    if (holds(created)) return;
+    const target = await dbService.getMessagebyCreated({ conversationId: chatId, created }, me);
+    if (!target) return;
+    const { time } = target;
+    const [after, shown, before] = await Promise.all([
+      readAfter(time),
+      read({ from: time, until: time }),
+      readBefore(time),
+    ]);
+    if (shown[0]?.created !== created) return;
+    const messages = [...after.page, ...shown, ...before.page];
+    hold({ messages, hasOlder: before.hasOlder, hasNewer: after.hasNewer });
+  }
+
+  return {
+    renew: () => step("renew", renew),
+    loadOlder: (whenReady?: () => Promise<unknown>) =>
+      onePage("older", () => step("older", () => addOlder(whenReady))),
+    loadNewer: () => onePage("newer", () => step("newer", addNewer)),
+    forgetBefore: (created: string) => step("forget", async () => dropOlder(created)),
+    async jumpTo(created: string): Promise<boolean> {
+      await step(`to ${created}`, () => moveTo(created));
+      if (holds(created)) store.set({ scrollRequest: { created } });
+      return holds(created);
+    },
+    jumpToNewest: () =>
+      step("newest", async () => {
+        if (store.get().hasNewer) hold(await readNewestPage());
+        store.set({ scrollRequest: {} });
+      }),
+  };
+}

@@ -1,0 +1,138 @@
+/** What the app has one of belongs to the chat in front, and goes with the focus. */
+import { mayShowChats, subscribeToLock } from "@/core/appLock";
+import { EListners } from "@/core/channels";
+import type { ReplyState } from "@/core/channels/messageMenus";
+import { inBackground } from "@/core/debugLog";
+import { subscribeTo } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { appStore, setConnectedAudioDevice, setSpeakerToggle } from "@/core/store";
+import { dbService } from "@/db";
+import { device } from "@/device";
+import { emitLocalChatUpdate, updateChatUnreadChatCount } from "@/messaging/chats/updates";
+import { applyChatLooks } from "@/services/chat/looks";
+import {
+  CaptureProtection,
+  startAndroidScreenshotListener,
+  stopAndroidScreenshotListener,
+} from "@/services/security/screenCapture";
+import { socketService } from "@/transport";
+import { EScoketEvents } from "@/wire/enums";
+import { messageFrom } from "@/wire/records/message";
+import { checkConversation } from "./check";
+import { allOf } from "./liveEvents";
+import { sendQuickReaction } from "./sending";
+import { type ChatState, isBlocked } from "./state";
+import { keepIfSame } from "./store";
+import type { ChatSession } from "./types";
+
+/** Runs now, and whenever the selected value has changed. */
+function watch<Value>(
+  session: ChatSession,
+  select: (state: ChatState) => Value,
+  onValue: (value: Value) => void,
+): () => void {
+  let last = select(session.get());
+  onValue(last);
+  return session.subscribe(() => {
+    const value = select(session.get());
+    if (value === last) return;
+    last = value;
+    onValue(value);
+  });
+}
+
+/** Unless the partner has turned protection off, and nothing disappears. */
+function blocksCapture({ chat, otherUser, bubbleDuration }: ChatState): boolean {
+  return chat.enableChatLock[otherUser.userNumber] !== false || bubbleDuration > 0;
+}
+
+function guardScreen(session: ChatSession): () => void {
+  return allOf(
+    watch(session, blocksCapture, startAndroidScreenshotListener),
+    watch(
+      session,
+      ({ bubbleDuration }) => bubbleDuration > 0,
+      (hasTimer) => hasTimer && CaptureProtection.prevent(),
+    ),
+    stopAndroidScreenshotListener,
+    CaptureProtection.allow,
+  );
+}
+
+function followVisibility(session: ChatSession): () => void {
+  const update = () =>
+    session.set({ isInFront: device.appState.current() === "active" && mayShowChats() });
+  update();
+  return allOf(device.appState.onChange(update), subscribeToLock(update), () =>
+    session.set({ isInFront: false }),
+  );
+}
+
+/** Voice notes play through a headset while there is one. */
+function followAudioOutput(): () => void {
+  async function report(hasChanged: boolean): Promise<void> {
+    const name = await device.sound.getConnectedAudioDevice();
+    appStore.dispatch(setConnectedAudioDevice(name));
+    if (hasChanged || name !== "None") appStore.dispatch(setSpeakerToggle("Earpiece"));
+  }
+  const ask = (hasChanged: boolean) => inBackground("Finding the audio output", report(hasChanged));
+  ask(false);
+  return device.sound.onAudioDeviceChanged(() => ask(true));
+}
+
+function followLooks(session: ChatSession): () => void {
+  return watch(
+    session,
+    ({ chat }) => `${chat.background}\n${chat.chatColors}`,
+    () => {
+      const { chat, chatBackground } = session.get();
+      applyChatLooks(chat);
+      session.set({ chatBackground: keepIfSame(chatBackground, globalState.currentWallpaper) });
+    },
+  );
+}
+
+function obeyReplyState(session: ChatSession, { state, replyingTo, reaction }: ReplyState): void {
+  const message = messageFrom(replyingTo);
+  if (!state) session.reply(null);
+  else if (message.conversationId !== session.get().chatId || isBlocked(session.get())) return;
+  else if (!reaction) session.reply(message);
+  else inBackground("Reacting", sendQuickReaction(session.get(), reaction, message.created));
+}
+
+/** What arrived while another chat lay on top counted as unread. */
+async function markRead({ chatId, me }: ChatState): Promise<void> {
+  if ((await dbService.getConversationsCountbyId(chatId, me)) > 0) {
+    await dbService.updateConversationCountToZero(chatId, me);
+    emitLocalChatUpdate(chatId);
+  }
+  await updateChatUnreadChatCount();
+}
+
+/** Returns the function to call when the chat is covered or closed. */
+export function bringToFront(session: ChatSession): () => void {
+  const check = () => inBackground("Checking a chat", checkConversation(session));
+  globalState.currentChat = session.get().chatId;
+  globalState.setPushId = null;
+  inBackground("Marking a chat read", markRead(session.get()));
+  void session.reload();
+  check();
+  socketService.listenSocketEvent(EScoketEvents.CHAT_RECREATE_CONFIG, check);
+
+  return allOf(
+    () => socketService.removeSocketEvent(EScoketEvents.CHAT_RECREATE_CONFIG),
+    subscribeTo(EListners.replyingStateListener, (event) => obeyReplyState(session, event)),
+    followVisibility(session),
+    followLooks(session),
+    followAudioOutput(),
+    guardScreen(session),
+  );
+}
+
+/** Another chat may have come to the front already. */
+export function releaseChat(session: ChatSession): void {
+  if (globalState.currentChat !== session.get().chatId) return;
+  globalState.currentChat = "";
+  globalState.isPlayingVoice = false;
+  globalState.isVoicePlaying = false;
+}

@@ -1,0 +1,68 @@
+/** How much may be written to somebody who hasn't answered. The server enforces the same. */
+import { globalState } from "@/core/globalState";
+import { isSpecialNumber } from "@/core/helpers/people";
+import { ECALLSTATES, EMsgTypes } from "@/wire/enums";
+import type { FriendProfile } from "@/wire/records/friend";
+import type { MessageRecord } from "@/wire/records/message";
+
+export const UNKNOWN_CONTACT_LIMIT = 3;
+
+export interface ChatLimits {
+  /** Messages that went into the partner's requests; 0 while the chat isn't among them. */
+  sentSpamCount: number;
+  /** No more may go there until the partner accepts. */
+  isMsgLimitExceeded: boolean;
+  /** The partner takes messages from everyone, but has neither added me nor written. */
+  isUnknown: boolean;
+  sentUnknownCount: number;
+  isUnknownLimitReached: boolean;
+}
+
+export const NO_LIMITS: ChatLimits = {
+  sentSpamCount: 0,
+  isMsgLimitExceeded: false,
+  isUnknown: false,
+  sentUnknownCount: 0,
+  isUnknownLimitReached: false,
+};
+
+const UNCOUNTED = new Set<string>([
+  EMsgTypes.acceptedCall,
+  EMsgTypes.screenRecording,
+  EMsgTypes.screenShot,
+]);
+
+interface Standing {
+  me: string;
+  otherUser: Pick<FriendProfile, "userNumber" | "allowMessages" | "imHisFriend">;
+  chat: { creator: string };
+  isInFriendsSpam: boolean;
+  messages: readonly Pick<MessageRecord, "type">[];
+}
+
+export interface WrittenCounts {
+  myMessagesCount: number;
+  otherMessagesCount: number;
+}
+
+/** Only then do the written messages have to be counted. */
+export function isStrangerToPartner({ me, otherUser }: Standing): boolean {
+  const takesEveryone = otherUser.allowMessages === ECALLSTATES.ALLOW_EVERYONE;
+  const isExempt = otherUser.userNumber === me || isSpecialNumber(me, true);
+  return takesEveryone && !otherUser.imHisFriend && !isExempt;
+}
+
+export function limitsOf(standing: Standing, written: WrittenCounts | null): ChatLimits {
+  const { me, otherUser, chat, messages } = standing;
+  const isRequest = standing.isInFriendsSpam && otherUser.userNumber !== me;
+  const sentSpamCount = isRequest ? messages.filter(({ type }) => !UNCOUNTED.has(type)).length : 0;
+  const isUnknown = written?.otherMessagesCount === 0;
+  const sentUnknownCount = isUnknown ? written.myMessagesCount : 0;
+  return {
+    sentSpamCount,
+    isMsgLimitExceeded: chat.creator === me && sentSpamCount >= globalState.sendMsgLimit,
+    isUnknown,
+    sentUnknownCount,
+    isUnknownLimitReached: sentUnknownCount >= UNKNOWN_CONTACT_LIMIT,
+  };
+}

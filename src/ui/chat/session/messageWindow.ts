@@ -1,0 +1,52 @@
+/**
+ * A chat holds a stretch of its messages, which slides as the person scrolls. So reading it again
+ * after an event costs the same in a chat of fifty messages and in one of fifty thousand.
+ */
+import type { ChatScreenParams } from "@/services/chat/routes";
+import { EMsgTypes } from "@/wire/enums";
+import type { MessageRecord } from "@/wire/records/message";
+import { keepIfSame } from "./store";
+
+export const PAGE_SIZE = 100;
+/** What is kept of the held messages when a page is added. */
+export const KEPT_WHEN_PAGING = 2 * PAGE_SIZE;
+
+export interface MessageWindow {
+  /** Newest first, one for each `time`. */
+  messages: readonly MessageRecord[];
+  hasOlder: boolean;
+  hasNewer: boolean;
+  /** The chat's newest message, whether it is held or not. */
+  newest: MessageRecord | null;
+  /** The newest two calls or notices, once the chat has three. */
+  lastLogCreated: string;
+  previousLogCreated: string;
+}
+
+/** A chat that is opened on a search hit comes whole: the pages around the hit are enough. */
+export function firstWindow(params: ChatScreenParams): MessageWindow {
+  const { chat, searchedData, totalCount, lastLogCreated, previousLogCreated } = params;
+  const all = chat.messages.filter(({ type }) => type !== EMsgTypes.reaction);
+  const hit = all.findIndex(({ created }) => created === searchedData?.messages[0]?.created);
+  const start = Math.max(0, hit - PAGE_SIZE);
+  const end = Math.max(0, hit) + PAGE_SIZE;
+  return {
+    messages: all.slice(start, end),
+    hasOlder: end < all.length || chat.messages.length < totalCount,
+    hasNewer: start > 0,
+    newest: all[0] ?? null,
+    lastLogCreated,
+    previousLogCreated,
+  };
+}
+
+/** The messages as just read, in which those that haven't changed are the held objects. */
+export function reconcile(
+  held: readonly MessageRecord[],
+  read: readonly MessageRecord[],
+): readonly MessageRecord[] {
+  const heldById = new Map(held.map((message) => [message.id, message]));
+  const next = read.map((message) => keepIfSame(heldById.get(message.id), message));
+  const isSame = next.length === held.length && next.every((message, at) => message === held[at]);
+  return isSame ? held : next;
+}

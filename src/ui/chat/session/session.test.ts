@@ -1,0 +1,200 @@
+import { chatOf, eventually } from "@testing/chatting";
+import { befriend, storeFriend } from "@testing/messenger";
+import { chatServer, openChatPhone, openChatWith } from "@testing/openChats";
+import { describe, expect, test } from "vitest";
+import { ECALLSTATES } from "@/wire/enums";
+import type { MessageRecord } from "@/wire/records/message";
+
+async function twoPhones({ areFriends = true } = {}) {
+  const server = await chatServer();
+  const ada = await openChatPhone(server, "Ada");
+  const ben = await openChatPhone(server, "Ben");
+  if (areFriends) await befriend(ada, ben);
+  return { server, ada, ben };
+}
+
+function newestOf(chat: { get(): { messages: readonly MessageRecord[] } }): MessageRecord {
+  const [newest] = chat.get().messages;
+  if (!newest) throw new Error("The chat is empty");
+  return newest;
+}
+
+describe("writing", () => {
+  test("quick messages arrive in order, and only the first quotes", async () => {
+    const { ada, ben } = await twoPhones();
+    const [adas, bens] = [await openChatWith(ada, ben), await openChatWith(ben, ada)];
+    expect(await bens.send(" \n ")).toBe(false);
+    await bens.send(" Lunch?\n");
+    await eventually(adas.texts).toEqual(["Lunch?"]);
+
+    const question = newestOf(adas);
+    adas.reply(question);
+    await Promise.all([adas.send("Yes"), adas.send("At one")]);
+
+    await eventually(bens.texts).toEqual(["Lunch?", "Yes", "At one"]);
+    const quoted = bens.get().messages.map(({ metaData }) => metaData.replyingTo);
+    expect(quoted).toEqual([undefined, question.created, undefined]);
+    expect(adas.get().messages.at(-1)).toBe(question);
+  });
+
+  test("a chat under another keeps receiving, and sends to its own partner", async () => {
+    const { server, ada, ben } = await twoPhones();
+    const cleo = await openChatPhone(server, "Cleo");
+    await befriend(ada, cleo);
+    const bens = await openChatWith(ben, ada);
+    const below = await openChatWith(ada, ben);
+    below.blur();
+    const above = await openChatWith(ada, cleo);
+
+    await bens.send("Still there?");
+    await eventually(below.texts).toEqual(["Still there?"]);
+    const unread = () => ada.dbService.getConversationsCountbyId(chatOf(ada, ben));
+    await eventually(unread).toBe(1);
+    above.close();
+    below.focus();
+    await below.send("Yes");
+
+    await eventually(bens.texts).toEqual(["Still there?", "Yes"]);
+    await eventually(unread).toBe(0);
+    expect(above.texts()).toEqual([]);
+  });
+
+  test("a timer picked before the chat exists outlives the check and reaches the server", async () => {
+    const { ada, ben } = await twoPhones();
+    const adas = await openChatWith(ada, ben);
+    adas.setBubbleDuration(30);
+    ada.goOffline();
+    await adas.send("Burn this");
+    await ada.goOnline();
+
+    const bens = await openChatWith(ben, ada);
+    await eventually(() => bens.get().newest).toMatchObject({
+      messageType: "bubble",
+      duration: 30,
+    });
+    await eventually(() => bens.get().bubbleDuration).toBe(30);
+    expect(adas.get().bubbleDuration).toBe(30);
+  });
+
+  test("a message that can't be stored is refused aloud, and keeps its quote", async () => {
+    const { ada, ben } = await twoPhones();
+    const adas = await openChatWith(ada, ben);
+    await adas.send("First");
+    await eventually(() => adas.get().newest).toMatchObject({ isMsgSent: true });
+    adas.reply(newestOf(adas));
+
+    ada.device.setDiskFull(true);
+    expect(await adas.send("Second")).toBe(false);
+    ada.device.setDiskFull(false);
+
+    await eventually(() => JSON.stringify(ada.alertRequests.get())).toContain("Free some space");
+    expect(adas.get().replyingTo?.content).toBe("First");
+  });
+
+  test("an edit and a resend reach the partner, a double press once", async () => {
+    const { ada, ben } = await twoPhones();
+    const [adas, bens] = [await openChatWith(ada, ben), await openChatWith(ben, ada)];
+    await adas.send("At sevn");
+    await eventually(bens.texts).toEqual(["At sevn"]);
+    adas.edit(newestOf(adas));
+    await adas.submitEdit("At seven");
+    await eventually(bens.texts).toEqual(["At seven"]);
+
+    const failed = { ...newestOf(adas), created: "1000", time: "1000", content: "Lost" };
+    await ada.dbService.addMessage({ ...failed, isMessageDelivered: false });
+    await Promise.all([adas.resend(failed), adas.resend(failed)]);
+    await adas.send("Done");
+
+    await eventually(bens.texts).toEqual(["At seven", "Lost", "Done"]);
+    await eventually(adas.texts).toEqual(["At seven", "Lost", "Done"]);
+    expect(ada.globalState.activeResendMessages).toEqual({});
+  });
+});
+
+describe("strangers", () => {
+  test.each([
+    [ECALLSTATES.ALLOW_CONTACT_REQ, ["One", "Two"], "isMsgLimitExceeded"],
+    [ECALLSTATES.ALLOW_EVERYONE, ["One", "Two", "Three"], "isUnknownLimitReached"],
+  ] as const)("%s: the limit holds until the answer", async (allowMessages, texts, limit) => {
+    const { ada, ben } = await twoPhones({ areFriends: false });
+    await ben.apiService.updateUser({ allowMessages });
+    await storeFriend(ada, ben);
+    const adas = await openChatWith(ada, ben);
+    for (const text of texts) {
+      expect(adas.get().limits[limit]).toBe(false);
+      await adas.send(text);
+      await adas.reload();
+    }
+    expect(adas.get().limits[limit]).toBe(true);
+
+    await eventually(() => ben.dbService.getMessagebyChatId(chatOf(ada, ben))).toHaveLength(
+      texts.length,
+    );
+    const bens = await openChatWith(ben, ada);
+    expect(bens.get().isSpamChat).toBe(limit === "isMsgLimitExceeded");
+    await bens.send("Hello");
+
+    await eventually(() => adas.get().limits[limit]).toBe(false);
+    expect(bens.get().isSpamChat).toBe(false);
+  });
+});
+
+describe("a long chat", () => {
+  const TOTAL = 700;
+  const timeOf = (n: number) => String(1_700_000_000_000 + n * 1000);
+
+  async function longChat() {
+    const { ada, ben } = await twoPhones();
+    const add = (numbers: number[]) =>
+      ada.dbService.addMessages(
+        numbers.map((n) => ({
+          conversationId: chatOf(ada, ben),
+          created: timeOf(n),
+          time: timeOf(n),
+          type: "text",
+          user: ben.userNumber,
+          content: String(n),
+        })),
+      );
+    await add(Array.from({ length: TOTAL }, (_, n) => n));
+    return { add, chat: await openChatWith(ada, ben) };
+  }
+
+  test("pages through every message both ways, and holds only a stretch", async () => {
+    const { chat } = await longChat();
+    for (const [hasMore, load] of [
+      ["hasOlder", chat.loadOlder],
+      ["hasNewer", chat.loadNewer],
+    ] as const) {
+      const seen = new Set(chat.texts());
+      while (chat.get()[hasMore]) {
+        await Promise.all([chat.reload(), load(), chat.reload()]);
+        if (hasMore === "hasNewer") await chat.forgetBefore(newestOf(chat).created);
+        const held = chat.texts().map(Number);
+        expect(held.length).toBeLessThanOrEqual(300);
+        expect(held).toEqual(held.map((_, index) => Number(held[0]) + index));
+        for (const text of chat.texts()) seen.add(text);
+      }
+      expect(seen.size).toBe(TOTAL);
+    }
+  });
+
+  test("a jump reaches any message, and sending leads back to the end", async () => {
+    const { chat } = await longChat();
+    expect(await chat.jumpTo("123")).toBe(false);
+    expect(await chat.jumpTo(timeOf(150))).toBe(true);
+    expect(chat.texts()).toContain("150");
+    expect(chat.get()).toMatchObject({ hasOlder: true, hasNewer: true });
+
+    await chat.send("Found it");
+    await eventually(() => chat.texts().slice(-2)).toEqual(["699", "Found it"]);
+  });
+
+  test("my message stays in view when a batch of older ones comes late", async () => {
+    const { chat, add } = await longChat();
+    await chat.send("Mine");
+    await add(Array.from({ length: 120 }, (_, n) => TOTAL + n));
+    await chat.reload();
+    expect(chat.texts().slice(-2)).toEqual(["819", "Mine"]);
+  });
+});

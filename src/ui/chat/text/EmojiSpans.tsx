@@ -1,0 +1,49 @@
+import { Fragment } from "react";
+import type { Mentions } from "@/services/texts/mentions";
+import { emojiSpans } from "./spans";
+import styles from "./text.module.css";
+
+interface EmojiProps {
+  /** A CSS length. Without it emoji stand a little larger than the words. */
+  emojiFontSize?: string;
+}
+
+export function CustomTextMessageTag({
+  textContent,
+  emojiFontSize,
+}: EmojiProps & { textContent: string }) {
+  return emojiSpans(textContent).map(({ text, at, isMatch }) =>
+    isMatch ? (
+      <span key={at} className={styles.emoji} style={{ fontSize: emojiFontSize }}>
+        {text}
+      </span>
+    ) : (
+      text
+    ),
+  );
+}
+
+interface MentionProps extends EmojiProps, Mentions {
+  /** Without it the names are no buttons, as inside a quote. */
+  onMentionedUserPress?: (index: number) => void;
+}
+
+export function CustomTextMessageForMentionUsers(props: MentionProps) {
+  const { contentWithoutNames, userNames, onMentionedUserPress, emojiFontSize } = props;
+  const nameAt = (index: number) =>
+    onMentionedUserPress ? (
+      <button type="button" className={styles.mention} onClick={() => onMentionedUserPress(index)}>
+        {userNames[index]}
+      </button>
+    ) : (
+      <span className={styles.mention}>{userNames[index]}</span>
+    );
+
+  return contentWithoutNames.map((piece, index) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: a piece is known by its place in the text
+    <Fragment key={index}>
+      <CustomTextMessageTag textContent={piece} emojiFontSize={emojiFontSize} />
+      {userNames[index] && nameAt(index)}
+    </Fragment>
+  ));
+}

@@ -1,0 +1,86 @@
+import { inBackground } from "@/core/debugLog";
+import { checkFeatureAccess } from "@/core/featureAccess";
+import { isSpecialNumber } from "@/core/helpers/people";
+import { isEmojiAnimated } from "@/services/texts/emoji";
+import { classNames } from "@/ui/kit/classNames";
+import { membersOfChat } from "@/wire/chatId";
+import { userNumbersFrom } from "@/wire/fields";
+import type { MessageRecord } from "@/wire/records/message";
+import { openProfile } from "../bubbles/people/openProfile";
+import { CustomTextMessageForMentionUsers } from "./EmojiSpans";
+import { emojiSizeOf, linkSpans, searchSpans } from "./spans";
+import styles from "./text.module.css";
+import { useMentions } from "./useMentions";
+
+interface TextProps {
+  message: MessageRecord;
+  /** The words to draw. */
+  content: string;
+  /** Its matches are highlighted. */
+  searchText?: string;
+  maxNoOfLines?: number;
+  /** Inside a quote, which is a button itself: nothing in the text can be pressed or is enlarged. */
+  isRepliedMsg?: boolean;
+}
+
+function withLinks(content: string) {
+  return linkSpans(content).map(({ text, at, isMatch }) =>
+    isMatch ? (
+      <a key={at} href={text} target="_blank" rel="noopener noreferrer" draggable={false}>
+        {text}
+      </a>
+    ) : (
+      text
+    ),
+  );
+}
+
+function withHighlights(content: string, searchText: string) {
+  return searchSpans(content, searchText).map(({ text, at, isMatch }) =>
+    isMatch ? <mark key={at}>{text}</mark> : text,
+  );
+}
+
+function openMentioned({ metaData }: MessageRecord, index: number): void {
+  const userNumber = userNumbersFrom(metaData.mentionedUsers)[index];
+  if (userNumber) inBackground("Opening a mention", openProfile(userNumber));
+}
+
+/** The text of a message, in the colour and size of its surroundings. */
+export function TextInnerComponent(props: TextProps) {
+  const { message, content, searchText, maxNoOfLines, isRepliedMsg } = props;
+  const mentions = useMentions(message);
+  if (message.isDecryptionFailed && !membersOfChat(message.conversationId)) return null;
+
+  const size = isRepliedMsg ? undefined : emojiSizeOf(content);
+  const isAnimated =
+    size === "single" && isEmojiAnimated(content) && checkFeatureAccess("EmojiAnimated");
+
+  function words() {
+    if (mentions) {
+      return (
+        <CustomTextMessageForMentionUsers
+          {...mentions}
+          emojiFontSize="1em"
+          onMentionedUserPress={isRepliedMsg ? undefined : (at) => openMentioned(message, at)}
+        />
+      );
+    }
+    if (!isRepliedMsg && isSpecialNumber(message.user)) return withLinks(content);
+    return searchText ? withHighlights(content, searchText) : content;
+  }
+
+  return (
+    <span
+      className={classNames(
+        styles.text,
+        size && styles[size],
+        isAnimated && styles.animated,
+        maxNoOfLines !== undefined && styles.limited,
+      )}
+      style={{ "--lines": maxNoOfLines }}
+    >
+      {words()}
+    </span>
+  );
+}

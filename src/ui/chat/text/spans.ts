@@ -1,0 +1,52 @@
+import { globalState } from "@/core/globalState";
+import {
+  isOnlyOneEmoji,
+  moreEmojiOrSpaceRegex,
+  oneEmojiOrSpaceRegex,
+} from "@/services/texts/emoji";
+
+/** A run of a text. Joined again, the runs are the text. */
+export interface Span {
+  text: string;
+  /** Where it starts. */
+  at: number;
+  isMatch: boolean;
+}
+
+const LINK = /https?:\/\/\S+/gi;
+const PATTERN_SIGN = /[\\^$.*+?()[\]{}|]/g;
+/** Three of the longest emoji, with room to spare: a longer text needn't be looked at. */
+const LONGEST_EMOJI_TEXT = 64;
+
+function cutAt(pattern: RegExp, text: string): Span[] {
+  const spans: Span[] = [];
+  let at = 0;
+  const add = (end: number, isMatch: boolean) => {
+    if (end > at) spans.push({ text: text.slice(at, end), at, isMatch });
+    at = end;
+  };
+  for (const { index, 0: match } of text.matchAll(pattern)) {
+    add(index, false);
+    add(index + match.length, true);
+  }
+  add(text.length, false);
+  return spans;
+}
+
+export const linkSpans = (text: string) => cutAt(LINK, text);
+
+export const emojiSpans = (text: string) => cutAt(new RegExp(globalState.emojiRegex), text);
+
+/** Literally, and in any case. */
+export function searchSpans(text: string, searchText: string): Span[] {
+  return cutAt(new RegExp(searchText.replace(PATTERN_SIGN, "\\$&"), "giu"), text);
+}
+
+export type EmojiSize = "single" | "short" | "spaced";
+
+/** How large a text of nothing but a few emoji is drawn; undefined for any other. */
+export function emojiSizeOf(text: string): EmojiSize | undefined {
+  if (!text.trim() || text.length > LONGEST_EMOJI_TEXT || !isOnlyOneEmoji(text)) return undefined;
+  if (oneEmojiOrSpaceRegex(text)) return "single";
+  return moreEmojiOrSpaceRegex(text) ? "short" : "spaced";
+}

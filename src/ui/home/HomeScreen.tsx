@@ -1,0 +1,48 @@
+import { useEffect } from "react";
+import { isConcealing } from "@/core/appLock";
+import { appStore, updateConversationSelection, useAppSelector } from "@/core/store";
+import { Screen } from "@/ui/kit/frame/Screen";
+import { useFocusEffect } from "@/ui/shell/navigation/place";
+import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { useTabBar } from "@/ui/shell/tabs/useTabBar";
+import { HomeHeader } from "./header/HomeHeader";
+import { ConversationList } from "./list/ConversationList";
+import { useHomeChats } from "./list/useHomeChats";
+import { OnBoardingComponent } from "./onboarding/OnBoardingComponent";
+import { useOnboarding } from "./onboarding/useOnboarding";
+import { startHome } from "./startup/onCreation";
+import { onHomeFocus } from "./startup/onFocus";
+
+/** The welcome chat and one more: somebody is there to write to. */
+const CHATS_AFTER_ONBOARDING = 2;
+
+/** The Messages tab. */
+export function Messages({ params }: ScreenProps<"messages">) {
+  const { list, reload } = useHomeChats(params?.chats);
+  const { showOnboarding, markDone, markTabDone } = useOnboarding("messages");
+  const hasRequests = useAppSelector((state) => state.spamCount > 0) && !isConcealing();
+  const hasCompany = hasRequests || (list.chats?.length ?? 0) >= CHATS_AFTER_ONBOARDING;
+  const isOnboarding = showOnboarding && !hasCompany;
+  useTabBar({ hideUnreadBadge: isOnboarding });
+
+  useEffect(startHome, []);
+  useEffect(() => {
+    if (hasCompany) markTabDone();
+  }, [hasCompany, markTabDone]);
+  useFocusEffect(() => {
+    onHomeFocus();
+    return () => void appStore.dispatch(updateConversationSelection(false));
+  });
+
+  return (
+    <Screen data-testid="home">
+      <HomeHeader onErased={reload} />
+      {/* Banners, toasts and notices */}
+      {isOnboarding ? (
+        <OnBoardingComponent hideHeader onDone={markDone} />
+      ) : (
+        <ConversationList list={list} reload={reload} />
+      )}
+    </Screen>
+  );
+}

@@ -1,0 +1,78 @@
+import { chatOf, eventually, load, say, textsOf } from "@testing/chatting";
+import { befriend, openMessenger } from "@testing/messenger";
+import { startTestServer } from "@testing/server";
+import { expect, onTestFinished, test } from "vitest";
+import { createChatID } from "@/wire/chatId";
+
+async function loadActions() {
+  return {
+    ...(await load()),
+    ...(await import("./erase")),
+    ...(await import("./marks")),
+    ...(await import("./mute")),
+    toastRequest: (await import("@/core/alerts")).toastRequest,
+  };
+}
+
+async function adaWritesToBen() {
+  const server = await startTestServer();
+  onTestFinished(() => server.stop());
+  const ada = await openMessenger(server, "Ada", { load: loadActions });
+  const ben = await openMessenger(server, "Ben", { load });
+  await befriend(ada, ben);
+  await say(ada, ben, "Hello");
+  await eventually(() => textsOf(ben, ada)).toEqual(["Hello"]);
+  const chatId = chatOf(ada, ben);
+  return { ada, ben, chatId, chat: () => ada.dbService.getConversationsbyId(chatId) };
+}
+
+test("a chat erased for everyone while offline goes at once, and for the partner later", async () => {
+  const { ada, ben, chatId, chat } = await adaWritesToBen();
+  await ada.goOffline();
+  await ada.eraseForEveryone(chatId);
+  expect(await chat()).toBeNull();
+
+  await ada.goOnline();
+  await eventually(() => textsOf(ben, ada)).toEqual([]);
+  expect(await chat()).toBeNull();
+});
+
+test("a mute set while offline is stored once the server has it", async () => {
+  const { ada, chatId, chat } = await adaWritesToBen();
+  await ada.goOffline();
+  ada.muteFor(chatId, ada.EMuteMinutes.ALWAYS);
+  expect(ada.isMuted(chatId)).toBe(false);
+
+  await ada.goOnline();
+  await eventually(chat).toMatchObject({ isMuted: true, mutedDuration: 5_256_000 });
+  await ada.toggleMute(chatId);
+  await eventually(chat).toMatchObject({ isMuted: false, mutedAt: "", mutedDuration: 0 });
+});
+
+test("the fifth pin is refused until another is taken out", async () => {
+  const { ada, chatId, chat } = await adaWritesToBen();
+  const others = [1, 2, 3, 4].map((last) => createChatID(ada.userNumber, `70000000${last}`));
+  for (const other of others) {
+    await ada.dbService.addConversation({ chatId: other });
+    await ada.togglePin(other);
+  }
+
+  await ada.togglePin(chatId);
+  expect(await chat()).toMatchObject({ chatPinTime: "" });
+  expect(ada.toastRequest.get()?.title).toContain("4 chats");
+
+  await ada.togglePin(String(others[0]));
+  await ada.togglePin(chatId);
+  expect((await chat())?.chatPinTime).not.toBe("");
+});
+
+test("the favourite button turns the chat's flag, whatever the friend's was", async () => {
+  const { ada, ben, chatId, chat } = await adaWritesToBen();
+  await ada.dbService.updateFriend({ userNumber: ben.userNumber, isFavorite: true });
+
+  for (const isFavorite of [true, false]) {
+    await ada.toggleFavorite(chatId);
+    expect(await chat()).toMatchObject({ isFavorite });
+    expect(await ada.dbService.getFriendByNumber(ben.userNumber)).toMatchObject({ isFavorite });
+  }
+});

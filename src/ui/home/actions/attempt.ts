@@ -1,0 +1,13 @@
+import { failureText } from "@/api/refusalText";
+import { showMessage } from "@/core/alerts";
+import { logFailure } from "@/core/debugLog";
+
+/** Runs what a person asked for, and tells them when it fails. */
+export async function attempt(what: string, work: () => Promise<unknown>): Promise<void> {
+  try {
+    await work();
+  } catch (error) {
+    logFailure(what, error);
+    showMessage(failureText(error), "error");
+  }
+}

@@ -1,0 +1,57 @@
+import { requireCurrentUser } from "@/core/account";
+import { showMessage } from "@/core/alerts";
+import { chatChannel } from "@/core/channels";
+import { getAccurateTime } from "@/core/clock";
+import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { socketService } from "@/transport";
+import { EConvoType, EScoketEvents } from "@/wire/enums";
+import { isAccepted } from "@/wire/socket/replies";
+import { attempt } from "./attempt";
+import { choose } from "./choose";
+
+export const EMuteMinutes = {
+  FOR_EIGHT_HOUR: 480,
+  FOR_ONE_DAY: 1440,
+  FOR_ONE_WEEK: 10_080,
+  /** Ten years. */
+  ALWAYS: 5_256_000,
+} as const;
+
+const DURATIONS = ["FOR_EIGHT_HOUR", "FOR_ONE_DAY", "FOR_ONE_WEEK", "ALWAYS"] as const;
+
+export function isMuted(chatId: string): boolean {
+  return Boolean(dbService.getCachedConversationById(chatId)?.mutedAt);
+}
+
+async function storeMute(chatId: string, mutedDuration: number, account: string): Promise<void> {
+  const mutedAt = mutedDuration ? String(Math.floor(getAccurateTime())) : "";
+  const status = { isMuted: mutedDuration > 0, mutedAt, mutedDuration };
+  await dbService.updateConversationMuteStatus(chatId, status, account);
+  emitLocalEvent(chatChannel(chatId), "mute_convo_");
+}
+
+/**
+ * Zero minutes unmute. It is the server that holds notifications back, so the chat changes only
+ * once that has answered, however long the connection takes to return.
+ */
+export function muteFor(chatId: string, minutes: number): void {
+  const account = requireCurrentUser();
+  const event = { type: minutes ? EConvoType.MUTE : EConvoType.UNMUTE, chatId, muteFor: minutes };
+  socketService.emitSocketEvent(EScoketEvents.convoConfig, event, (reply) =>
+    attempt("Changing a mute", async () => {
+      if (!isAccepted(reply)) throw new Error("The server refused to change the mute");
+      await storeMute(chatId, minutes, account);
+    }),
+  );
+  if (!globalState.isSocketConnected) showMessage(translateText("CHANGES_WHEN_ONLINE"), "neutral");
+}
+
+/** Unmutes a muted chat; for any other it asks how long. */
+export async function toggleMute(chatId: string): Promise<void> {
+  if (isMuted(chatId)) return muteFor(chatId, 0);
+  const duration = await choose(DURATIONS);
+  if (duration) muteFor(chatId, EMuteMinutes[duration]);
+}

@@ -1,0 +1,44 @@
+/** What a row does about the person behind it. */
+import { requireCurrentUser } from "@/core/account";
+import { alertService } from "@/core/alerts";
+import { requireSocketConnection } from "@/core/connection";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { notASpam } from "@/messaging/control/friends/actions";
+import { toggleBlock } from "@/services/contacts/blocking";
+import { removeFriend } from "@/services/contacts/removal";
+import { saveContact } from "@/services/contacts/saveContact";
+import { showMainSpinner } from "@/services/device/spinner";
+import { createChatID } from "@/wire/chatId";
+import type { FriendProfile } from "@/wire/records/friend";
+
+export async function changeBlock(friend: FriendProfile): Promise<void> {
+  if (requireSocketConnection()) await toggleBlock(friend);
+}
+
+export async function terminate(friend: FriendProfile): Promise<void> {
+  if (!requireSocketConnection()) return;
+  try {
+    await removeFriend(friend, { onLoading: () => showMainSpinner(true) });
+  } finally {
+    showMainSpinner(false);
+  }
+}
+
+/** Saves the requester under their own name and makes the request a chat; tells whether it did. */
+export async function acceptRequest(userNumber: string): Promise<boolean> {
+  const account = requireCurrentUser();
+  const friend = await dbService.getFriendByNumber(userNumber, account);
+  if (!friend) return false;
+  if (friend.isBlockedByMe) {
+    alertService.show(translateText("UNBLOCK_TO_ACCEPT"));
+    return false;
+  }
+  if (friend.isInMyContacts) {
+    await notASpam(createChatID(account, userNumber), userNumber);
+    return true;
+  }
+  const outcome = await saveContact(userNumber, friend.userAlias);
+  if (outcome.status !== "OK") alertService.show(outcome.data);
+  return outcome.status === "OK";
+}

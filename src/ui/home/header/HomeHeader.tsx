@@ -1,0 +1,122 @@
+import { useState } from "react";
+import { isConcealing } from "@/core/appLock";
+import { EListners } from "@/core/channels";
+import { corvelService } from "@/core/corvel";
+import { EAllModals, emitModalData } from "@/core/modals";
+import {
+  type AppStoreState,
+  appStore,
+  updateConversationSelection,
+  useAppSelector,
+} from "@/core/store";
+import { translateText } from "@/core/texts";
+import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { TextButton } from "@/ui/kit/buttons/TextButton";
+import { Icon } from "@/ui/kit/icons/Icon";
+import { ActivityIndicator, CustomBarLoader } from "@/ui/kit/marks/Progress";
+import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+import { showTab } from "@/ui/shell/navigation/navigator";
+import { useBackHandler, useFocusEffect } from "@/ui/shell/navigation/place";
+import { isOn } from "@/wire/json";
+import { attempt } from "../actions/attempt";
+import { showAddFriendOptions, showCreateGroup } from "../actions/entries";
+import { askToEraseChats } from "../actions/erase";
+import { AccountSummary } from "./AccountSummary";
+import styles from "./header.module.css";
+
+function waitingFor(state: AppStoreState): "CONNECTING" | "DECRYPTING" | undefined {
+  if (isConcealing()) return undefined;
+  if (state.isSocketConnected) return "CONNECTING";
+  const isCaughtUp =
+    state.isSocketProcessed.isProcessed && state.isSocketGroupProcessed.isProcessed;
+  return isCaughtUp ? undefined : "DECRYPTING";
+}
+
+function endSelection(): void {
+  appStore.dispatch(updateConversationSelection(false));
+}
+
+function SelectionControls({ onErased }: { onErased: () => void }) {
+  useBackHandler(() => {
+    endSelection();
+    return true;
+  });
+
+  async function onSelectionDelete(): Promise<void> {
+    const chatIds = Object.keys(appStore.getState().conversationSelection.selectionArray);
+    if (chatIds.length > 0 && !(await askToEraseChats(chatIds))) return;
+    endSelection();
+    onErased();
+  }
+
+  return (
+    <>
+      <TextButton className={styles.cancel} onClick={endSelection}>
+        {translateText("CANCEL")}
+      </TextButton>
+      <IconButton
+        name="Delete-01"
+        label={translateText("ERASE_SELECTED_CHATS")}
+        className={styles.erase}
+        onClick={() => attempt("Erasing chats", onSelectionDelete)}
+      />
+    </>
+  );
+}
+
+function useOwnRecord() {
+  const [user, setUser] = useState(() => ({ ...corvelService.get() }));
+  useLocalEvent(EListners.userSettings, (changed) => setUser({ ...changed }));
+  useFocusEffect(() => setUser({ ...corvelService.get() }));
+  return user;
+}
+
+export function HomeHeader({ onErased }: { onErased: () => void }) {
+  const user = useOwnRecord();
+  const wait = useAppSelector(waitingFor);
+  const isSelecting = useAppSelector((state) => state.conversationSelection.isSelection);
+  const isSilenced = !isOn(user.enableMessageNotification ?? true);
+
+  return (
+    <header className={styles.header}>
+      <h1 className="unseen">{translateText("MESSAGES")}</h1>
+      {isSelecting ? (
+        <SelectionControls onErased={onErased} />
+      ) : (
+        <>
+          {wait ? (
+            <div role="status" className={styles.waiting}>
+              <ActivityIndicator size={18} />
+              <span className="one-line">{translateText(wait)}...</span>
+            </div>
+          ) : (
+            <AccountSummary user={user} />
+          )}
+          {isSilenced && (
+            <button type="button" className={styles.silenced} onClick={() => showTab("Settings")}>
+              <Icon name="DND" size={18} />
+              {translateText("DO_NOT_DISTURB")}
+            </button>
+          )}
+          <IconButton
+            name="addContact"
+            label={translateText("ADD_CONTACT")}
+            onClick={showAddFriendOptions}
+          />
+          <IconButton
+            name="newMessages"
+            label={translateText("NEW_GROUP")}
+            onClick={showCreateGroup}
+          />
+          <IconButton
+            name="PlusIcon"
+            variant="filled"
+            label={translateText("QUICK_MENU")}
+            onClick={() => emitModalData(EAllModals.MenuModal, true)}
+          />
+        </>
+      )}
+      {wait && <CustomBarLoader className={styles.loader} />}
+    </header>
+  );
+}

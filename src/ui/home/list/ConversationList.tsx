@@ -1,0 +1,123 @@
+import { useMemo, useRef, useState } from "react";
+import { EListners } from "@/core/channels";
+import { globalState } from "@/core/globalState";
+import { EChatFilterTabs } from "@/core/state/chats";
+import { useAppSelector } from "@/core/store";
+import { translateText } from "@/core/texts";
+import { createChatID } from "@/messaging/friends/lookup";
+import { openQuickChat } from "@/services/chat/opening";
+import { SearchBarComponent, type SearchBarHandle } from "@/ui/kit/fields/SearchBarComponent";
+import { EmptyState } from "@/ui/kit/frame/EmptyState";
+import { VirtualList, type VirtualListHandle } from "@/ui/kit/rows/VirtualList";
+import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+import { useBackHandler, useFocusEffect, useIsFocused } from "@/ui/shell/navigation/place";
+import type { FriendProfile } from "@/wire/records/friend";
+import { SelectionBar } from "../header/SelectionBar";
+import { EmptyHomeOverlay } from "../onboarding/EmptyHomeOverlay";
+import { ChatComponent, EChatComponentType } from "../rows/ChatComponent";
+import { ContactComponent } from "../rows/ContactComponent";
+import { ChatFilters } from "./ChatFilters";
+import { EmptyChatList } from "./EmptyChatList";
+import { type Entry, entriesOf, NO_HITS, shownChats } from "./entries";
+import styles from "./list.module.css";
+import { SearchedComponent } from "./SearchedComponent";
+import type { ChatList } from "./useHomeChats";
+import { useSearchHits } from "./useSearchHits";
+
+/** Up to this many chats, the first steps stay in sight. */
+const FEW_CHATS = 2;
+
+function openContact(contact: FriendProfile): void {
+  void openQuickChat(createChatID(contact.userNumber), contact);
+}
+
+/** Search, filters and rows. `reload` reads the list of the active filter again. */
+export function ConversationList({ list, reload }: { list: ChatList; reload: () => void }) {
+  const { tab, chats } = list;
+  const rows = useRef<VirtualListHandle>(null);
+  const field = useRef<SearchBarHandle>(null);
+  const [text, setText] = useState("");
+  const found = useSearchHits(text, list);
+  const isFocused = useIsFocused();
+  const isSelecting = useAppSelector((state) => state.conversationSelection.isSelection);
+
+  const shown = useMemo(
+    () => shownChats(chats ?? [], { text, isSelecting }),
+    [chats, text, isSelecting],
+  );
+  const hits = isSelecting ? NO_HITS : found;
+  const entries = useMemo(() => entriesOf(shown, text ? hits : undefined), [shown, text, hits]);
+
+  function search(typed: string): void {
+    setText(typed.trimStart().toLowerCase());
+    rows.current?.scrollTo(0);
+  }
+
+  function clearSearch(): void {
+    field.current?.resetSearchValue();
+    setText("");
+  }
+
+  useFocusEffect(() => {
+    if (globalState.clearSearchOnMSg) clearSearch();
+    if (globalState.scrollToUpdatedConvoNeeded) rows.current?.scrollTo(0);
+    globalState.clearSearchOnMSg = false;
+    globalState.scrollToUpdatedConvoNeeded = false;
+  });
+  useBackHandler(() => {
+    if (isSelecting || !text) return false;
+    clearSearch();
+    return true;
+  });
+  useLocalEvent(EListners.tabPress, (pressed) => {
+    if (pressed !== "messages" || !isFocused || entries.length === 0) return;
+    const smooth = !matchMedia("(prefers-reduced-motion: reduce)").matches;
+    rows.current?.scrollToIndex(0, { smooth });
+  });
+
+  // A request's own row has no place for the selection mark.
+  const type =
+    tab === EChatFilterTabs.Requests && !isSelecting
+      ? EChatComponentType.requests
+      : EChatComponentType.messages;
+
+  function renderEntry(entry: Entry) {
+    switch (entry.kind) {
+      case "title":
+        return <h2 className={styles.title}>{translateText(entry.title)}</h2>;
+      case "chat":
+        return <ChatComponent chat={entry.chat} type={type} isFromMessageHome callback={reload} />;
+      case "contact":
+        return <ContactComponent item={entry.contact} onPress={openContact} />;
+      case "hits":
+        return <SearchedComponent data={entry.hits} searchText={found.text} />;
+    }
+  }
+
+  const nothingFound = found.text === text && (
+    <EmptyState icon="search" text={translateText("NO_RESULT_FOUND")} />
+  );
+  const hasFewChats = tab === EChatFilterTabs.Messages && chats && chats.length <= FEW_CHATS;
+  return (
+    <>
+      {isSelecting && <SelectionBar chats={shown} />}
+      {/* Hidden, not removed: a search under way keeps its text. */}
+      <div hidden={isSelecting}>
+        <SearchBarComponent ref={field} data-testid="homeSearch" onChangeText={search} />
+        {!text && <ChatFilters selected={tab} onChange={reload} />}
+        {/* The server's slot */}
+      </div>
+      <VirtualList
+        key={tab}
+        ref={rows}
+        data-testid="conversationList"
+        className={styles.rows}
+        items={entries}
+        keyOf={({ key }) => key}
+        renderItem={renderEntry}
+        empty={text ? nothingFound : chats && <EmptyChatList tab={tab} />}
+      />
+      {hasFewChats && !text && !isSelecting && <EmptyHomeOverlay />}
+    </>
+  );
+}

@@ -1,0 +1,62 @@
+import { corvelService } from "@/core/corvel";
+import { isSpecialNumber } from "@/core/helpers/people";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import type { TextMatches } from "@/db/messages/search";
+import { openQuickChat, openQuickGroupChat } from "@/services/chat/opening";
+import { ListRow } from "@/ui/kit/rows/ListRow";
+import { toChatDetails } from "@/wire/records/conversation";
+import type { FriendProfile } from "@/wire/records/friend";
+import { attempt } from "../actions/attempt";
+import { ChatAvatar } from "../rows/ChatAvatar";
+import { isNoteToSelf, partnerOf } from "../rows/partner";
+import { usePartner } from "../rows/useRowState";
+import styles from "./list.module.css";
+
+function PartnerName({ friend }: { friend: FriendProfile }) {
+  if (friend.hideQuon) return <i>({friend.userName})</i>;
+  return (
+    <i>
+      {friend.userName}
+      {!friend.isInMyContacts && (
+        <small className={styles.note}> ({translateText("NOT_IN_YOUR_CONTACTS")})</small>
+      )}
+    </i>
+  );
+}
+
+/** A chat in which the searched text was found. It opens at the newest hit. */
+export function SearchedComponent({ data, searchText }: { data: TextMatches; searchText: string }) {
+  const { conversationId: chatId, count } = data;
+  const friend = usePartner(chatId);
+  const isGroup = partnerOf(chatId) === undefined;
+  const chat = dbService.getCachedConversationById(chatId) ?? toChatDetails({ chatId, isGroup });
+  const isNotes = isNoteToSelf(chatId);
+
+  async function open(): Promise<void> {
+    const messages = await dbService.findTextMatches(chatId, searchText);
+    const search = { isSearching: messages.length > 0, searchedData: { messages, searchText } };
+    const partner = isNotes ? corvelService.get() : friend;
+    if (isGroup) await openQuickGroupChat(chatId, search);
+    else if (partner) await openQuickChat(chatId, partner, search);
+  }
+
+  function heading() {
+    if (isGroup) return chat.groupName;
+    if (isNotes) return translateText("NOTE_TO_SELF_DESCRIPTION");
+    return friend && !isSpecialNumber(friend.userNumber, true) && <PartnerName friend={friend} />;
+  }
+
+  const name = heading();
+  const found = translateText("FOUND_N_TIMES", count);
+  return (
+    <ListRow
+      data-testid={`searchHits_${chatId}`}
+      className={styles.hits}
+      leading={<ChatAvatar chat={chat} friend={friend} size={45} />}
+      title={name || found}
+      subtitle={name && found}
+      onClick={() => attempt("Opening a search hit", open)}
+    />
+  );
+}

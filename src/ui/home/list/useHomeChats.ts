@@ -1,0 +1,77 @@
+import { useCallback, useState } from "react";
+import { isConcealing } from "@/core/appLock";
+import { EListners } from "@/core/channels";
+import { socketEmitter } from "@/core/commands";
+import { inBackground } from "@/core/debugLog";
+import { subscribeTo } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { createReplyGuard } from "@/core/lateReplies";
+import type { EChatFilterTabs } from "@/core/state/chats";
+import {
+  appStore,
+  socketConnectivity,
+  updateSocketGroupProcessedState,
+  updateSocketProcessedState,
+} from "@/core/store";
+import { dbService } from "@/db";
+import { getChatsForActiveTab } from "@/messaging/chats/tabs";
+import { useFocusEffect } from "@/ui/shell/navigation/place";
+import type { ConversationRecord } from "@/wire/records/conversation";
+
+const RESORT_PAUSE_MS = 500;
+
+/** The chats and the filter they were read for change together. */
+export interface ChatList {
+  tab: EChatFilterTabs;
+  /** `null` before the first read. */
+  chats: readonly ConversationRecord[] | null;
+}
+
+/** Nothing may come in, and the header must look as if all was well. */
+function playEmpty(): [] {
+  socketEmitter({ type: "disconnectSocket" });
+  appStore.dispatch(updateSocketProcessedState(true));
+  appStore.dispatch(updateSocketGroupProcessedState(true));
+  appStore.dispatch(socketConnectivity(false));
+  return [];
+}
+
+async function readChats(tab: EChatFilterTabs): Promise<ConversationRecord[]> {
+  if (isConcealing()) return playEmpty();
+  const chats = await getChatsForActiveTab(tab);
+  if (isConcealing()) return playEmpty();
+  inBackground("Counting requests", dbService.getSpamConversationsCount());
+  // The store changes its records in place; a row reads again when it is handed a new one.
+  return chats.map((chat) => ({ ...chat }));
+}
+
+/** The chats of the active filter. Changes are followed while in front, and caught up on return. */
+export function useHomeChats(first: readonly ConversationRecord[] | null | undefined) {
+  const [list, setList] = useState<ChatList>(() => ({
+    tab: globalState.activeTab,
+    chats: isConcealing() ? [] : (first ?? null),
+  }));
+  const [guard] = useState(createReplyGuard);
+
+  const reload = useCallback(() => {
+    const tab = globalState.activeTab;
+    const isWanted = guard.begin();
+    const shown = readChats(tab).then((chats) => isWanted() && setList({ tab, chats }));
+    inBackground("Reading the chat list", shown);
+  }, [guard]);
+
+  useFocusEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const unsubscribe = subscribeTo(EListners.updateChatsSorting, () => {
+      clearTimeout(timer);
+      timer = setTimeout(reload, RESORT_PAUSE_MS);
+    });
+    reload();
+    return () => {
+      unsubscribe();
+      clearTimeout(timer);
+    };
+  });
+
+  return { list, reload };
+}

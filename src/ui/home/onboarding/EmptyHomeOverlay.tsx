@@ -1,0 +1,29 @@
+import { translateText } from "@/core/texts";
+import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { useKeyboardOpen } from "@/ui/shell/keyboard";
+import { showAddFriendOptions } from "../actions/entries";
+import { EmptyHomeOptions } from "./EmptyHomeOptions";
+import styles from "./onboarding.module.css";
+
+function EmptyHomeScreen() {
+  return (
+    <section className={styles.invitation}>
+      <h2>{translateText("BUILD_YOUR_PRIVATE_NETWORK")}</h2>
+      <AppButton compact iconName="plus" className={styles.invite} onClick={showAddFriendOptions}>
+        {translateText("ADD_ANOTHER_CONTACT")}
+      </AppButton>
+      <small>{translateText("SECURE_ENCRYPTED_GLOBAL")}</small>
+    </section>
+  );
+}
+
+/** Under a short list. It takes its own room, so that it never covers a chat. */
+export function EmptyHomeOverlay() {
+  if (useKeyboardOpen()) return null;
+  return (
+    <>
+      <EmptyHomeScreen />
+      <EmptyHomeOptions />
+    </>
+  );
+}

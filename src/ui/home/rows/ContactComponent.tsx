@@ -1,0 +1,47 @@
+import { useState } from "react";
+import { translateText } from "@/core/texts";
+import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
+import { ListRow } from "@/ui/kit/rows/ListRow";
+import { ECALLSTATES } from "@/wire/enums";
+import { formatNumber } from "@/wire/numbers";
+import type { FriendProfile } from "@/wire/records/friend";
+import styles from "./rows.module.css";
+
+interface ContactProps {
+  item: FriendProfile;
+  /** A card is being sent: whoever wouldn't get it can't be picked. */
+  shareThisContact?: boolean;
+  onPress: (item: FriendProfile) => void;
+}
+
+function refusesMe({ isBlockedByFriend, imHisFriend, allowMessages }: FriendProfile): boolean {
+  return isBlockedByFriend || (!imHisFriend && allowMessages === ECALLSTATES.FRIENDS);
+}
+
+export function ContactComponent({ item, shareThisContact = false, onPress }: ContactProps) {
+  const [isNotAccepting] = useState(() => shareThisContact && refusesMe(item));
+  // Despite its name, the flag is on while the number may be shown.
+  const showsNumber = item.isInMyContacts && item.hideQuon;
+  const hasLines = showsNumber || !item.isInMyContacts || isNotAccepting;
+  return (
+    <ListRow
+      data-testid={`contactsComponent_${item.userNumber}`}
+      className={styles.contact}
+      disabled={isNotAccepting}
+      leading={<FirstCharComponent user={item} size={45} />}
+      title={item.userName}
+      subtitle={
+        hasLines && (
+          <span className={styles.contactLines}>
+            {showsNumber && <span className="quon">{formatNumber(item.userNumber)}</span>}
+            {!item.isInMyContacts && translateText("NOT_IN_YOUR_CONTACTS")}
+            {isNotAccepting && (
+              <small className="one-line">{translateText("NOT_ACCEPTING_REQUEST")}</small>
+            )}
+          </span>
+        )
+      }
+      onClick={() => onPress(item)}
+    />
+  );
+}

@@ -1,0 +1,50 @@
+import { useReducer } from "react";
+import { chatChannel } from "@/core/channels";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { GroupOptionItem } from "@/ui/kit/rows/GroupOptionItem";
+import { SettingListItem } from "@/ui/kit/rows/SettingListItem";
+import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+import { enumeration, type ValueOf } from "@/wire/enumeration";
+import { attempt } from "../actions/attempt";
+import { isMuted, toggleMute } from "../actions/mute";
+
+export const EMuteComponentType = enumeration(
+  "CHAT_DETAILS",
+  "GROUP_DETAILS",
+  "GROUP_DETAILS_MODAL",
+);
+
+interface MuteChatProps {
+  componentType: ValueOf<typeof EMuteComponentType>;
+  chatId: string;
+  /** Right after the press, so that a sheet can make room. */
+  closeSwiper?: () => void;
+}
+
+/** The mute control of details screens and sheets. */
+export function MuteChatComponent({ componentType, chatId, closeSwiper }: MuteChatProps) {
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  useLocalEvent(chatChannel(chatId), redraw);
+  const muted = isMuted(chatId);
+  const text = translateText(muted ? "UNMUTE" : "MUTE");
+
+  function onClick(): void {
+    void attempt("Changing a mute", () => toggleMute(chatId));
+    closeSwiper?.();
+  }
+
+  if (componentType === EMuteComponentType.GROUP_DETAILS_MODAL) {
+    const iconName = muted ? "Bell-01" : "Bell-Off-01";
+    return <GroupOptionItem buttonText={text} iconName={iconName} onClick={onClick} />;
+  }
+  if (!dbService.getCachedConversationById(chatId)) return null;
+  return componentType === EMuteComponentType.GROUP_DETAILS ? (
+    <SettingListItem text={text} iconName="Mute" onClick={onClick} />
+  ) : (
+    <AppButton variant="soft" iconName="Mute" onClick={onClick}>
+      {text}
+    </AppButton>
+  );
+}

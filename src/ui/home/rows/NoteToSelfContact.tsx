@@ -1,0 +1,25 @@
+import { requireCurrentUser } from "@/core/account";
+import { corvelService } from "@/core/corvel";
+import { translateText } from "@/core/texts";
+import { createChatID } from "@/messaging/friends/lookup";
+import { openQuickChat } from "@/services/chat/opening";
+import { NoteToSelfAvatar } from "@/ui/kit/avatar/Avatar";
+import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { ListRow } from "@/ui/kit/rows/ListRow";
+
+function openNotes(): void {
+  void openQuickChat(createChatID(requireCurrentUser()), corvelService.get());
+}
+
+export function NoteToSelfContact() {
+  return (
+    <ListRow
+      data-testid="noteToSelfContact"
+      leading={<NoteToSelfAvatar />}
+      title={translateText("NOTE_TO_SELF")}
+      subtitle={translateText("NOTE_TO_SELF_DESCRIPTION")}
+      actions={<IconButton name="Message" label={translateText("OPEN_CHAT")} onClick={openNotes} />}
+      onClick={openNotes}
+    />
+  );
+}

@@ -1,0 +1,96 @@
+import dayjs from "dayjs";
+import { useState } from "react";
+import { inBackground } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { openQuickChat } from "@/services/chat/opening";
+import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
+import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { ListRow } from "@/ui/kit/rows/ListRow";
+import { formatNumber, padNumber } from "@/wire/numbers";
+import { type FriendFields, friendProfileFrom } from "@/wire/records/friend";
+import { attempt } from "../actions/attempt";
+import { eraseForMe } from "../actions/erase";
+import { acceptRequest } from "../actions/people";
+import styles from "./rows.module.css";
+
+interface RequestProps {
+  chatId: string;
+  user: FriendFields;
+  /** The request was accepted or declined. */
+  callback?: (userNumber: string) => void;
+}
+
+type Answer = "accept" | "decline";
+
+/** A chat that a stranger began. A press beside the buttons opens it without deciding. */
+export function RequestComponent({ chatId, user, callback }: RequestProps) {
+  const [busy, setBusy] = useState<Answer>();
+  const requester = friendProfileFrom(user);
+  const { userNumber, userAlias } = requester;
+  const quon = formatNumber(padNumber(userNumber));
+  const time = dbService.getLastMessageForChatInPreferences(chatId)?.time;
+
+  async function open(): Promise<void> {
+    await openQuickChat(chatId, dbService.getFriendInPreferences(userNumber) ?? requester);
+    globalState.spamMessages = globalState.spamMessages.filter((chat) => chat.chatId !== chatId);
+    await dbService.getSpamConversationsCount();
+  }
+
+  const answers = {
+    async accept() {
+      if (!(await acceptRequest(userNumber))) return;
+      callback?.(userNumber);
+      await open();
+    },
+    async decline() {
+      await eraseForMe(chatId);
+      callback?.(userNumber);
+    },
+  };
+
+  async function answer(choice: Answer): Promise<void> {
+    if (busy) return;
+    setBusy(choice);
+    await attempt("Answering a request", answers[choice]);
+    setBusy(undefined);
+  }
+
+  return (
+    <ListRow
+      data-testid={`requestRow_${chatId}`}
+      className={styles.request}
+      leading={<FirstCharComponent user={requester} size={46} />}
+      title={userAlias || quon}
+      subtitle={
+        <span className={styles.requestLines}>
+          <span className="quon one-line">{quon}</span>
+          {time && <small>{dayjs(Number(time)).format("DD/MM/YYYY")}</small>}
+        </span>
+      }
+      actions={
+        <>
+          <AppButton
+            compact
+            className={styles.answer}
+            showLoader={busy === "accept"}
+            onClick={() => answer("accept")}
+          >
+            {translateText("ACCEPT")}
+          </AppButton>
+          <AppButton
+            compact
+            variant="soft"
+            className={styles.decline}
+            showLoader={busy === "decline"}
+            onClick={() => answer("decline")}
+          >
+            {translateText("DECLINE")}
+          </AppButton>
+        </>
+      }
+      onClick={() => inBackground("Opening a request", open())}
+    />
+  );
+}

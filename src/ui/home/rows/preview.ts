@@ -1,0 +1,74 @@
+/** The line under a chat's name. */
+import { translateText } from "@/core/texts";
+import { getMediaType } from "@/messaging/chats/previews";
+import type { IconName } from "@/ui/kit/icons/Icon";
+import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
+import { isOn, recordFrom } from "@/wire/json";
+import type { MessageRecord } from "@/wire/records/message";
+import { isNoteToSelf } from "./partner";
+
+export interface Preview {
+  text: string;
+  icon?: IconName;
+  tone?: "draft" | "fading" | "missed";
+}
+
+export interface PreviewSource {
+  /** With its content, where that may be shown. */
+  message: MessageRecord | null;
+  name: string;
+  hasDraft: boolean;
+  isLocked: boolean;
+}
+
+const ICONS = new Map<string, IconName>([
+  [EMsgTypes.image, "Image-01"],
+  [EMsgTypes.multiImages, "Multiple-Images-01"],
+  [EMsgTypes.video, "Video-01"],
+  [EMsgTypes.voice, "Mic"],
+  [EMsgTypes.file, "Document-01"],
+  [EMsgTypes.vemmoMediaFile, "Document-01"],
+  [EMsgTypes.sticker, "emoji"],
+  [EMsgTypes.shareContact, "Contact"],
+  [EMsgTypes.groupLink, "Link"],
+]);
+
+/** More than any row has room for. */
+const LONGEST_TEXT = 200;
+
+function callPreview({ content }: MessageRecord): Preview {
+  return isOn(recordFrom(content).isAudioCall)
+    ? { icon: "Call-01", text: translateText("PREVIEW_AUDIO_CALL") }
+    : { icon: "Video-01", text: translateText("PREVIEW_VIDEO_CALL") };
+}
+
+function messagePreview(message: MessageRecord, name: string): Preview {
+  const { type, content, isMine } = message;
+  if (message.isMsgDeleted || message.metaData.deletedBy) {
+    return { icon: "Block-01", text: translateText("PREVIEW_ERASED") };
+  }
+  if (type === EMsgTypes.acceptedCall) return callPreview(message);
+  if (type === EMsgTypes.missedCall) {
+    return { icon: "phone-missed", tone: "missed", text: getMediaType(message, content) };
+  }
+  if (type === EMsgTypes.reaction && !isMine) {
+    return { text: translateText("REACTED_ON_MESSAGE") + translateText("TO_YOUR_MESSAGE") };
+  }
+  // Its clock starts when it is seen in the chat, so the list must not give it away.
+  if (message.messageType === EMsgSendTypes.bubble) {
+    const text = translateText("PREVIEW_DISAPPEARING");
+    return { icon: "Disappearing-Message-01", tone: "fading", text };
+  }
+  if (type === EMsgTypes.text && content && !message.isDecryptionFailed) {
+    const author =
+      isMine && !isNoteToSelf(message.conversationId) ? `${translateText("YOU")}: ` : "";
+    return { text: author + content.slice(0, LONGEST_TEXT) };
+  }
+  return { icon: ICONS.get(type), text: getMediaType(message, "", name) };
+}
+
+export function previewOf({ message, name, hasDraft, isLocked }: PreviewSource): Preview {
+  if (isLocked) return { icon: "lock-closed", text: translateText("PREVIEW_LOCKED") };
+  if (hasDraft) return { tone: "draft", text: translateText("DRAFT") };
+  return message ? messagePreview(message, name) : { text: "" };
+}

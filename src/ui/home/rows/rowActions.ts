@@ -1,0 +1,85 @@
+/** The two menus behind a chat's row. */
+import { isSpecialNumber } from "@/core/helpers/people";
+import { type TextKey, translateText } from "@/core/texts";
+import type { SwipeAction } from "@/ui/kit/rows/SwipeRow";
+import type { ChatDetails } from "@/wire/records/conversation";
+import type { FriendProfile } from "@/wire/records/friend";
+import { attempt } from "../actions/attempt";
+import { askToEraseChats } from "../actions/erase";
+import { askToEraseInGroup } from "../actions/eraseInGroup";
+import { toggleFavorite, togglePin } from "../actions/marks";
+import { toggleMute } from "../actions/mute";
+import { changeBlock, terminate } from "../actions/people";
+import { isNoteToSelf } from "./partner";
+
+interface RowAction extends Omit<SwipeAction, "label" | "onPress"> {
+  text: TextKey;
+  run(): Promise<unknown>;
+}
+
+function markActions({ chatId, chatPinTime, isFavorite }: ChatDetails): RowAction[] {
+  return [
+    {
+      text: chatPinTime ? "UNPIN" : "PIN_CHAT",
+      icon: chatPinTime ? "UnPin" : "Pin",
+      color: "var(--action)",
+      run: () => togglePin(chatId),
+    },
+    {
+      text: isFavorite ? "UN_FAVORITE" : "FAVORITE_1",
+      icon: isFavorite ? "favoriteFilledIcon" : "favoriteUnFilledIcon",
+      run: () => toggleFavorite(chatId),
+    },
+  ];
+}
+
+function personActions(friend: FriendProfile): RowAction[] {
+  return [
+    {
+      text: "TERMINATE",
+      icon: "Terminate",
+      color: "var(--swipe-terminate)",
+      destructive: true,
+      run: () => terminate(friend),
+    },
+    {
+      text: friend.isBlockedByMe ? "UNBLOCK" : "BLOCK",
+      icon: "Block-01",
+      color: "var(--swipe-block)",
+      run: () => changeBlock(friend),
+    },
+  ];
+}
+
+function chatActions(chat: ChatDetails, friend: FriendProfile | null): RowAction[] {
+  const { chatId, mutedAt } = chat;
+  const erase: RowAction = {
+    text: "ERASE",
+    icon: "Erase-01",
+    color: "var(--action)",
+    destructive: true,
+    run: () => (chat.isGroup ? askToEraseInGroup(chat) : askToEraseChats([chatId])),
+  };
+  if (isNoteToSelf(chatId)) return [erase];
+
+  const mute: RowAction = {
+    text: mutedAt ? "UNMUTE" : "MUTE",
+    icon: mutedAt ? "Bell-01" : "Bell-Off-01",
+    run: () => toggleMute(chatId),
+  };
+  const isPerson = friend && !isSpecialNumber(friend.userNumber, true);
+  return [...(isPerson ? personActions(friend) : []), mute, erase];
+}
+
+/** `onDone` runs after each action, whatever came of it. */
+export function rowActions(chat: ChatDetails, friend: FriendProfile | null, onDone?: () => void) {
+  const offer = ({ text, run, ...look }: RowAction): SwipeAction => ({
+    ...look,
+    label: translateText(text),
+    onPress: () => void attempt(`The row action ${text}`, run).then(onDone),
+  });
+  return {
+    leadingActions: markActions(chat).map(offer),
+    actions: chatActions(chat, friend).map(offer),
+  };
+}

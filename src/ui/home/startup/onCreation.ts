@@ -1,0 +1,126 @@
+/** Every signed-in start passes the home screen, so it carries these one-off chores. */
+import * as z from "zod/mini";
+import { apiService } from "@/api";
+import { accountKey, currentUserNumber } from "@/core/account";
+import { setSelfDestructionTime } from "@/core/accountSettings";
+import { isConcealing } from "@/core/appLock";
+import { corvelService } from "@/core/corvel";
+import { inBackground, writeLogToFile } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
+import { prefService } from "@/core/prefs";
+import { appStore, updateCallLogsCount } from "@/core/store";
+import { dbService, dbStorage } from "@/db";
+import { device } from "@/device";
+import { sweepExpiredGroupBubbleMessages } from "@/messaging/chats/housekeeping";
+import { checkPushClicked } from "@/messaging/control/notices/tappedPush";
+import { fetchAllGroupChatPrefrences } from "@/services/chat/groupKeyMigration";
+import { resetFriendColors } from "@/services/friends/resetFriendColors";
+import { checkIfNotificationOpened } from "@/services/links/notificationTap";
+import { PushNotificationService } from "@/services/push/pushNotificationService";
+import { addScreenLogToServer, ESCREENACTIVITIES } from "@/services/server/activity";
+import { isOn, unwrapJson } from "@/wire/json";
+import { checked } from "@/wire/socket/shapes";
+
+const SWEEP_INTERVAL_MS = 30_000;
+const FROM_LOGIN_MS = 3300;
+const SKIPPED_NOTIFICATIONS = "skippedNotificationPermission";
+
+const previousDeviceShape = z.object({
+  deviceUdid: z.string(),
+  confirmLoginData: z.optional(z.object({ isDeleteData: z.optional(z.unknown()) })),
+});
+
+/** The note stays until the server has it, so a failure is made up for at the next start. */
+async function reportPreviousDevice(userNumber: string): Promise<void> {
+  const key = `${userNumber}_PREV_DEVICE_DATA`;
+  const previous = checked(previousDeviceShape, unwrapJson(prefService.getSetting(key)));
+  if (!previous) return;
+  await apiService.nodeChangeDevice({
+    userNumber,
+    deviceUDID: previous.deviceUdid,
+    currentDeviceUDID: device.info.uniqueId,
+    clearData: isOn(previous.confirmLoginData?.isDeleteData),
+  });
+  prefService.setSetting(key, "");
+}
+
+async function loadWallpaper(): Promise<void> {
+  const wallpaper = await dbService.getGlobalWallpaper();
+  const { colors } = globalState;
+  globalState.globalTheme = wallpaper?.path ?? "";
+  colors.myChatBubble = wallpaper?.chatBubbleColors?.right ?? colors.pureBlue;
+  colors.otherUserChatBubble = wallpaper?.chatBubbleColors?.left ?? colors.otherChatBgSingleColor;
+}
+
+async function postponeSelfDestruct(account: string): Promise<void> {
+  const key = accountKey(EYarvoHelperSettingsForUser.SELF_DESTRUCTION_ID, account);
+  const duration = globalState.selfDestructDurations[prefService.getSetting(key)];
+  if (duration) setSelfDestructionTime(duration.durationSeconds, account);
+}
+
+async function followTappedNotification(): Promise<void> {
+  checkIfNotificationOpened();
+  await checkPushClicked();
+}
+
+async function refreshRecoveryMeans(userNumber: string): Promise<void> {
+  if (!globalState.isFromLogin) return;
+  setTimeout(() => {
+    globalState.isFromLogin = false;
+  }, FROM_LOGIN_MS);
+  const reply = await apiService.checkNum({ userNumber });
+  if (reply.status !== "ok" || userNumber !== currentUserNumber()) return;
+  await corvelService.set({
+    isRecoveryEmailAdded: reply.data.isRecoveryEmail,
+    isRecoverySQAdded: reply.data.isRecoveryQuestion,
+    isRecoveryPPAdded: reply.data.isRecoveryPhrase,
+  });
+}
+
+/** Whoever skipped the permission isn't asked again, but may have given it since. */
+async function registerForPushes(): Promise<void> {
+  const wasSkipped = await dbService.getSettingByName(SKIPPED_NOTIFICATIONS);
+  if (wasSkipped && (await PushNotificationService.hasPermissions()) <= 0) return;
+  await PushNotificationService.init();
+  if (wasSkipped) await dbStorage.deleteDBStorage(SKIPPED_NOTIFICATIONS);
+}
+
+async function countMissedCalls(account: string): Promise<void> {
+  const count = await dbService.getLogCount();
+  if (account !== currentUserNumber() || isConcealing()) return;
+  appStore.dispatch(updateCallLogsCount({ count }));
+}
+
+async function moveGroupKeys(account: string): Promise<void> {
+  if (!prefService.getSetting(`${account}_isGroupKeysShifted`)) await fetchAllGroupChatPrefrences();
+}
+
+const CHORES: Record<string, (account: string) => Promise<unknown>> = {
+  "Reporting the previous device": reportPreviousDevice,
+  "Loading the wallpaper": loadWallpaper,
+  "Postponing the self-destruct": postponeSelfDestruct,
+  "Reporting the visit": () => addScreenLogToServer(ESCREENACTIVITIES.HOME_SCREEN),
+  "Following a notification": followTappedNotification,
+  "Refreshing the means of recovery": refreshRecoveryMeans,
+  "Registering for pushes": registerForPushes,
+  "Counting missed calls": countMissedCalls,
+  "Resetting friend colours": () => resetFriendColors(),
+  "Moving group keys": moveGroupKeys,
+};
+
+/** No chore waits for another or can stop it. Returns what ends the recurring one. */
+export function startHome(): () => void {
+  const account = currentUserNumber();
+  writeLogToFile("Home screen loaded");
+  for (const [what, chore] of Object.entries(CHORES)) inBackground(what, chore(account));
+
+  const sweep = () => void sweepExpiredGroupBubbleMessages();
+  const timer = setInterval(sweep, SWEEP_INTERVAL_MS);
+  const unsubscribe = device.appState.onChange((state) => state === "active" && sweep());
+  sweep();
+  return () => {
+    clearInterval(timer);
+    unsubscribe();
+  };
+}

@@ -1,0 +1,62 @@
+/** What is due each time the chat list comes to the front. */
+import { accountKey, currentUserNumber } from "@/core/account";
+import { isConcealing } from "@/core/appLock";
+import { inBackground } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { EAllModals, emitModalData } from "@/core/modals";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
+import { prefService } from "@/core/prefs";
+import { addToast, appStore } from "@/core/store";
+import { translateText } from "@/core/texts";
+import { EMarketingActions } from "@/core/theme/marketingActions";
+import { handleMarketingActions } from "@/services/menus/marketingActions";
+import { getCurrentAppVersion, setCurrentAppVersion } from "@/services/server/versions";
+import { formatNumber } from "@/wire/numbers";
+import { loadPinnedChats } from "../actions/marks";
+
+/** True once for each time the flag was raised. */
+function takeFlag(name: EYarvoHelperSettingsForUser): boolean {
+  if (!prefService.getSetting(accountKey(name))) return false;
+  prefService.setSetting(accountKey(name), "");
+  return true;
+}
+
+function showVersionTour(): void {
+  if (getCurrentAppVersion("CURRENT_APP_VERSION") < getCurrentAppVersion("WHATS_NEW_VERSION")) {
+    inBackground("Showing what is new", handleMarketingActions(EMarketingActions.WHATS_NEW));
+  }
+  setCurrentAppVersion();
+}
+
+function tellOfSelfDestruct(): void {
+  if (!takeFlag(EYarvoHelperSettingsForUser.SELF_DESTRUCTION_EXECUTED)) return;
+  const quon = formatNumber(currentUserNumber());
+  const toastMessage = translateText("SELF_DESTRUCT_SUCCESS_ALERT", quon);
+  const toast = { toastId: String(Date.now()), toastMessage, hideIcon: true };
+  appStore.dispatch(addToast({ toast }));
+}
+
+function tellOfLostDecoyPin(): void {
+  if (!takeFlag(EYarvoHelperSettingsForUser.DECOY_PIN_DISABLED_POPUP)) return;
+  emitModalData(EAllModals.DecoyPinDisableModal, true, {
+    closeCallback(wantsDecoyPin) {
+      emitModalData(EAllModals.DecoyPinDisableModal, false);
+      if (wantsDecoyPin) navigationEmit({ type: "navigate", routeName: Screens.DecoyPin });
+    },
+  });
+}
+
+export function onHomeFocus(): void {
+  for (const channel of globalState.chatListnerUpdates.splice(0)) emitLocalEvent(channel, null);
+  globalState.currentChat = "";
+  globalState.isSwitchingAccount = false;
+  globalState.isSwitchingFrom = "";
+  showVersionTour();
+  // Both notices would give away that there is more; they wait for an ordinary start.
+  if (isConcealing()) return;
+  tellOfSelfDestruct();
+  tellOfLostDecoyPin();
+  inBackground("Reading the pinned chats", loadPinnedChats());
+}

@@ -1,0 +1,80 @@
+import { useState } from "react";
+import { isSpecialNumber } from "@/core/helpers/people";
+import { translateText } from "@/core/texts";
+import { getMediaType } from "@/messaging/chats/previews";
+import type { BannerSender } from "@/messaging/control/ports";
+import { FirstCharComponent, GroupAvatar } from "@/ui/kit/avatar/Avatar";
+import { Icon } from "@/ui/kit/icons/Icon";
+import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
+import { formatNumber } from "@/wire/numbers";
+import { type MessageDraft, messageFrom } from "@/wire/records/message";
+import { dismissKeyboard } from "../keyboard";
+import styles from "./banner.module.css";
+import { expandBannerChannel, hideBanner, hideBannerChannel } from "./banners";
+import { TopNotificationInputBar } from "./TopNotificationInputBar";
+
+interface TopNotificationProps {
+  friend: BannerSender;
+  message: MessageDraft;
+  isMentioned?: boolean;
+  onPress?(): void;
+  /** Called when a message that can't be shown here is expanded. */
+  callback?(): void;
+  messageCallback?(text: string): void;
+}
+
+function SenderPicture({ friend }: { friend: BannerSender }) {
+  if (friend.groupName) return <GroupAvatar group={{ imageUrl: friend.imageUrl }} size={50} />;
+  return (
+    <span className={styles.picture}>
+      <FirstCharComponent user={friend} size={45} />
+      <Icon name="ChatSelected" size={20} className={styles.chatMark} />
+    </span>
+  );
+}
+
+/** Names the sender and the kind of message. What a text says shows only once it is expanded. */
+export function TopNotificationComponent({ friend, ...props }: TopNotificationProps) {
+  const message = messageFrom(props.message);
+  const { userName, userNumber, userAlias, groupName } = friend;
+  const isPlainText =
+    message.type === EMsgTypes.text && message.messageType === EMsgSendTypes.normal;
+  const [isHidden, setHidden] = useState(false);
+  const [isExpanded, setExpanded] = useState<boolean>();
+
+  useLocalEvent(hideBannerChannel(message.created), () => setHidden(true));
+  useLocalEvent(expandBannerChannel(message.created), (expand) => {
+    if (isHidden || isExpanded !== undefined) return;
+    setExpanded(expand);
+    if (expand && !isPlainText) props.callback?.();
+  });
+  if (isHidden) return null;
+
+  function text(): string {
+    if (props.isMentioned) return translateText("MENTIONED_YOU");
+    if (isExpanded && isPlainText) return message.content;
+    return getMediaType(message, message.content, userName.trim());
+  }
+
+  function reply({ value }: { value: string }): void {
+    dismissKeyboard();
+    hideBanner();
+    props.messageCallback?.(value);
+  }
+
+  return (
+    <div className={styles.card} data-testid="messageBanner">
+      <button type="button" className={styles.summary} onClick={props.onPress}>
+        <SenderPicture friend={friend} />
+        <span className={styles.lines}>
+          {userName === formatNumber(userNumber) && <b className="one-line">{userAlias}</b>}
+          {groupName && <b className="one-line">{groupName}</b>}
+          {!isSpecialNumber(userNumber) && <b className="one-line">{userName}</b>}
+          <span className={styles.text}>{text()}</span>
+        </span>
+      </button>
+      {isExpanded && <TopNotificationInputBar otherUser={friend} myMessageCallback={reply} />}
+    </div>
+  );
+}

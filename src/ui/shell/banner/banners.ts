@@ -1,0 +1,41 @@
+import { channel } from "@/core/events";
+import { createWatched } from "@/device/shared/listeners";
+import type { BannerRequest } from "@/messaging/control/ports";
+
+export interface ShownBanner extends BannerRequest {
+  id: number;
+  /** Takes it off the screen, and tells whoever raised it whether it was tapped. */
+  end(wasTapped: boolean): void;
+}
+
+/** Both by the message's creation time. Any value hides; a first `true` expands. */
+export const hideBannerChannel = (created: string) =>
+  channel<unknown>(`topNotfication_onHideListner_${created}`);
+export const expandBannerChannel = (created: string) =>
+  channel<boolean>(`topNotification_${created}`);
+
+export const shownBanner = createWatched<ShownBanner | undefined>(undefined);
+
+let lastId = 0;
+
+export function hideBanner(): void {
+  shownBanner.current()?.end(false);
+}
+
+/** In place of the one on screen. Resolves once it has gone: true when it was tapped. */
+export function showBanner(request: BannerRequest): Promise<boolean> {
+  hideBanner();
+  return new Promise((resolve) => {
+    const timer = setTimeout(() => banner.end(false), request.durationMs);
+    const banner: ShownBanner = {
+      ...request,
+      id: ++lastId,
+      end(wasTapped) {
+        clearTimeout(timer);
+        if (shownBanner.current() === banner) shownBanner.set(undefined);
+        resolve(wasTapped);
+      },
+    };
+    shownBanner.set(banner);
+  });
+}

@@ -1,0 +1,166 @@
+/** Turns somebody's personal link or QR code into a contact and a chat. */
+import { apiService } from "@/api";
+import { refusalText } from "@/api/refusalText";
+import { alertService } from "@/core/alerts";
+import { isConcealing, mayShowChats } from "@/core/appLock";
+import { EListners } from "@/core/channels";
+import { inBackground } from "@/core/debugLog";
+import { emitLocalEvent, subscribeTo } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { watchAccount } from "@/core/lateReplies";
+import { emitModalData } from "@/core/modals";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { emitLocalChatUpdate } from "@/messaging/chats/updates";
+import { notASpam } from "@/messaging/control/friends/actions";
+import { checkIfFriends, createChatID, getFriendFromServer } from "@/messaging/friends/lookup";
+import { createConversation, createSpamConversation } from "@/messaging/send/conversations";
+import {
+  addMessageByInviteLink,
+  addMessageSentYouInviteLink,
+} from "@/messaging/send/inviteBanners";
+import { openQuickChat } from "@/services/chat/opening";
+import { withMainSpinner } from "@/services/device/spinner";
+import { checkIfAnyIntentReceived } from "@/services/links/intents";
+import { kindOfLink } from "@/services/links/kinds";
+import { checkIfFirstInstallAndLinkClicked } from "@/services/links/launch";
+import type { Refusal } from "@/wire/records/account";
+import type { FriendRecord } from "@/wire/records/friend";
+import type { InviteAnswer, InviteCardProps, ShareRecord } from "./inviteCard";
+
+type Invitation = InviteCardProps["params"];
+type Added = { friend: FriendRecord; refusal?: never } | { friend?: never; refusal?: Refusal };
+
+const closeCard = () => emitModalData("ReqMsgPopup", false);
+const resumeScanner = () => emitLocalEvent(EListners.resumePreview, { isModalOpen: false });
+
+/** Tells why a link leads no further. A camera that read it goes on once that is acknowledged. */
+function tell(link: ShareRecord, message: string, afterwards?: () => void): void {
+  const onPress = () => {
+    if (link.isFromQrScreen) resumeScanner();
+    afterwards?.();
+  };
+  const buttons = [{ text: translateText("OK"), style: "cancel" as const, onPress }];
+  alertService.alert({ title: "Yarvo", message, buttons });
+}
+
+/** Makes the two contacts of each other and opens their chat with a banner. */
+async function addContact(link: ShareRecord, { withOwnBanner = true } = {}): Promise<Added> {
+  const { userNumber, isFromQrScreen } = link;
+  const isSameAccount = watchAccount();
+  const reply = await apiService.addFriendFromLink({ friendNumber: userNumber });
+  if (reply.status !== "ok") return { refusal: reply.data };
+  if (!isSameAccount()) return {};
+  const friend = await getFriendFromServer(userNumber);
+  if (!isSameAccount()) return {};
+  emitLocalEvent(EListners.FETCH_FRIENDS);
+
+  const chat = await createConversation(friend, { addOtherFriend: true, isSpam: false });
+  await notASpam(chat.chatId, userNumber);
+  inBackground("Sending the banner", addMessageByInviteLink(chat, userNumber, isFromQrScreen));
+  if (withOwnBanner) await addMessageSentYouInviteLink(chat, userNumber, isFromQrScreen);
+  emitLocalEvent(EListners.updateChatsSorting);
+  emitLocalChatUpdate(chat.chatId);
+  return isSameAccount() ? { friend } : {};
+}
+
+const openChatWith = (friend: FriendRecord) =>
+  inBackground("Opening the new chat", openQuickChat(createChatID(friend.userNumber), friend));
+
+async function accept(link: ShareRecord): Promise<void> {
+  const { friend, refusal } = await withMainSpinner(() => addContact(link));
+  if (friend) openChatWith(friend);
+  if (refusal) tell(link, refusalText(refusal));
+}
+
+/** The invitation waits among the requests. */
+async function putOff({ userNumber, isFromQrScreen }: ShareRecord): Promise<void> {
+  const key = globalState.clickedLinkGUID;
+  globalState.clickedLinkGUID = null;
+  if (key) inBackground("Reporting the answer", apiService.addLinkAction(key));
+  const chatId = createChatID(userNumber);
+  if (await dbService.getSpamChatWithId(chatId)) return;
+  await addMessageSentYouInviteLink(
+    await createSpamConversation(userNumber),
+    userNumber,
+    isFromQrScreen,
+  );
+  const request = await dbService.getSpamChatWithId(chatId);
+  if (request) globalState.spamMessages.push(request);
+}
+
+function askFirst(invitation: Invitation): void {
+  let isAnswered = false;
+  function onPress(answer: InviteAnswer): void {
+    if (answer.status === "OK" && !answer.data?.openChat) return;
+    closeCard();
+    if (isAnswered) return;
+    isAnswered = true;
+    inBackground(
+      "Answering an invitation",
+      answer.status === "OK" ? accept(invitation) : putOff(invitation),
+    );
+  }
+  function closeModalCallback(): void {
+    resumeScanner();
+    closeCard();
+  }
+  emitModalData("ReqMsgPopup", true, {
+    params: invitation,
+    isFromQrScreen: true,
+    onPress,
+    closeModalCallback,
+  });
+}
+
+async function addAtOnce(invitation: Invitation): Promise<void> {
+  const { friend } = await withMainSpinner(() => addContact(invitation));
+  if (!friend || !mayShowChats()) return;
+  emitModalData("ReqMsgPopup", true, {
+    params: invitation,
+    isFromQrScreen: false,
+    onPress: closeCard,
+    closeModalCallback: closeCard,
+    okCallback() {
+      closeCard();
+      openChatWith(friend);
+    },
+  });
+}
+
+async function followInvitation(link: ShareRecord): Promise<void> {
+  const isSameAccount = watchAccount();
+  const { isFriend, user } = await checkIfFriends(link.userNumber);
+  const details = isFriend ? undefined : await apiService.getUserReferral(link.userNumber);
+  if (!isSameAccount() || !mayShowChats()) return;
+
+  if (!details) {
+    return tell(link, `${link.userName} ${translateText("ALERT14")}`, () => {
+      if (user.imHisFriend || !isSameAccount()) return;
+      inBackground("Adding a contact again", addContact(link, { withOwnBanner: false }));
+    });
+  }
+  if (details.status !== "ok") return tell(link, translateText("ALERT16"));
+  const otherUser = details.data;
+  if (otherUser.isBlockedByFriend || otherUser.isBlockedByMe) {
+    return tell(link, translateText("ALERT15"));
+  }
+  return link.isFromQrScreen ? askFirst({ ...link, otherUser }) : addAtOnce({ ...link, otherUser });
+}
+
+/** For the whole run: after an unlock, the server's answer may be quicker than the home screen. */
+export function listenForInvitations(): void {
+  subscribeTo(EListners.deepLinkClicked, (link) => {
+    if (!isConcealing()) inBackground("Following an invitation", followInvitation(link));
+  });
+}
+
+/** Takes up a link that came before there was a home screen. Under a lock, the unlock does. */
+export function followWaitingLink(): void {
+  if (!mayShowChats()) return;
+  inBackground("Following the first invitation", checkIfFirstInstallAndLinkClicked());
+  const link = globalState.clickedLink;
+  if (link && kindOfLink(link) !== "business") {
+    inBackground("Following a link", checkIfAnyIntentReceived());
+  }
+}

@@ -1,0 +1,29 @@
+import { useEffect, useState } from "react";
+
+/** A keyboard takes more of the window's height than the browser's own bars ever do. */
+const SHARE_LEFT_BY_KEYBOARD = 0.8;
+
+function focusedField(): HTMLElement | undefined {
+  const element = document.activeElement;
+  const isField = element instanceof HTMLElement && element.matches(":read-write");
+  return isField ? element : undefined;
+}
+
+export function dismissKeyboard(): void {
+  focusedField()?.blur();
+}
+
+/** The page is told nothing of the keyboard: it sees its window shrink while a field has the focus. */
+export function useKeyboardOpen(): boolean {
+  const [isOpen, setOpen] = useState(false);
+  useEffect(() => {
+    let fullHeight = innerHeight;
+    const measure = () => {
+      if (!focusedField()) fullHeight = innerHeight;
+      setOpen(innerHeight < fullHeight * SHARE_LEFT_BY_KEYBOARD);
+    };
+    addEventListener("resize", measure);
+    return () => removeEventListener("resize", measure);
+  }, []);
+  return isOpen;
+}

@@ -1,0 +1,125 @@
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { EListners } from "@/core/channels";
+import { globalState } from "@/core/globalState";
+import { translateText } from "@/core/texts";
+import { createBackHandlers } from "@/device/shared/backHandlers";
+import { classNames } from "@/ui/kit/classNames";
+import { Cover } from "@/ui/kit/layers/Cover";
+import { Sheet } from "@/ui/kit/layers/Sheet";
+import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+import { type Place, PlaceContext } from "../navigation/place";
+import { useIsCallMinimised } from "../overlays/useIsCallMinimised";
+import { LoadedView } from "../views/LoadedView";
+import { containerOf, type SlotName } from "./containers";
+import { closeAllModals, dismissModal, forgetModal } from "./modalHost";
+import { propsOf, type Slot } from "./modalState";
+import styles from "./modals.module.css";
+import { modalViews } from "./registry";
+
+type OnName = (name: string) => void;
+
+/** A modal is announced by its first heading. */
+function NameFromHeading({ onName }: { onName: OnName }) {
+  const marker = useRef<HTMLElement>(null);
+  useLayoutEffect(() => {
+    const heading = marker.current?.parentElement?.querySelector("h1, h2")?.textContent;
+    if (heading) onName(heading);
+  });
+  return <span hidden ref={marker} />;
+}
+
+function ModalView<Name extends SlotName>({ slot, onName }: { slot: Slot<Name>; onName: OnName }) {
+  return (
+    <LoadedView view={modalViews[slot.name]} props={slot.props}>
+      <NameFromHeading onName={onName} />
+    </LoadedView>
+  );
+}
+
+function useReturnFromBackground(onReturn: () => void): void {
+  const wasAway = useRef(false);
+  useLocalEvent(EListners.appStateListner, (state) => {
+    if (state === "active" && wasAway.current) onReturn();
+    wasAway.current = state === "background";
+  });
+}
+
+function useIsCallLayerVisible(): boolean {
+  const [isVisible, setVisible] = useState<boolean>(globalState.isCallLayerVisible);
+  useLocalEvent(EListners.callLayerVisibility, setVisible);
+  return isVisible;
+}
+
+export function ModalWrapperComponent({ slot }: { slot: Slot }) {
+  const { name, isOpen } = slot;
+  const container = containerOf(name, propsOf(slot));
+  const { sheet, insistent } = container;
+  const [label, setLabel] = useState("Yarvo");
+  const [backHandlers] = useState(createBackHandlers);
+  const isCallMinimised = useIsCallMinimised();
+  const yields = useIsCallLayerVisible() && !isCallMinimised && container.yieldToActiveCall;
+  useReturnFromBackground(() => isOpen && container.hideOnBackground && dismissModal(slot));
+
+  // Shown and hidden within one turn, it was never on screen and has no leaving to report.
+  const wasDrawn = useRef(false);
+  useEffect(() => {
+    wasDrawn.current ||= isOpen;
+    if (!wasDrawn.current) forgetModal(name);
+  }, [isOpen, name]);
+
+  const place = useMemo<Place>(
+    () => ({
+      kind: sheet ? "sheet" : "cover",
+      isFocused: slot.isOpen,
+      isRemoved: !slot.isOpen,
+      leave: insistent ? undefined : () => dismissModal(slot),
+      backHandlers,
+    }),
+    [slot, sheet, insistent, backHandlers],
+  );
+
+  function goBack(): void {
+    if (insistent || backHandlers.press()) return;
+    if (!sheet) closeAllModals();
+    if (sheet || container.close) dismissModal(slot);
+  }
+
+  const layer = {
+    open: isOpen,
+    label,
+    rank: container.overLock ? "overLock" : "modal",
+    priority: yields ? 0 : container.priority,
+    onClose: goBack,
+    onClosed: () => forgetModal(name),
+    "data-testid": `modal_${name}`,
+    children: (
+      <PlaceContext value={place}>
+        <ModalView slot={slot} onName={setLabel} />
+      </PlaceContext>
+    ),
+  } as const;
+
+  if (sheet) {
+    return (
+      <Sheet
+        {...layer}
+        minHeight={sheet}
+        height={container.fixed && sheet}
+        frosted={container.frosted}
+        doneText={container.doneText && translateText(container.doneText)}
+        hideCloseButton={container.hideCloseButton}
+        hideHandle={container.hideHandle}
+      />
+    );
+  }
+  const clearsBanner =
+    isCallMinimised && !container.selfClearsCallBanner && (container.fade || !container.clear);
+  return (
+    <Cover
+      {...layer}
+      animation={container.fade ? "fade" : "slide"}
+      transparent={container.clear}
+      className={classNames(clearsBanner && styles.underCallBanner)}
+    />
+  );
+}

@@ -1,0 +1,45 @@
+import { globalState } from "@/core/globalState";
+import type { PropsOfModal } from "@/core/modals";
+import { translateText } from "@/core/texts";
+import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { Engraving } from "@/ui/kit/marks/Engraving";
+import { useLeave } from "../../navigation/place";
+import { ModalCard } from "../ModalCard";
+import styles from "./info.module.css";
+
+declare module "@/core/modals" {
+  interface ModalProps {
+    DecoyPinDisableModal: { closeCallback(wantsDecoyPin?: boolean): void };
+  }
+}
+
+export function DecoyPinDisableModal({ closeCallback }: PropsOfModal<"DecoyPinDisableModal">) {
+  const length = globalState.digitPin;
+  return (
+    <ModalCard
+      className={styles.card}
+      title={translateText(`DECOY_PIN_DISABLE_ON_PIN_LENGTH${length}`)}
+      message={translateText(`SECOND_TEXT_DECOY_DISABLE${length}`)}
+      buttons={
+        <>
+          <AppButton variant="soft" onClick={() => closeCallback()}>
+            {translateText("SETUP_LATER_SETTINGS")}
+          </AppButton>
+          <AppButton onClick={() => closeCallback(true)}>
+            {translateText("SET_DECOY_PIN_NOW")}
+          </AppButton>
+        </>
+      }
+    >
+      <Engraving icon="DecoyPIN" size={96} className={styles.emblem} />
+      <IconButton
+        name="close"
+        size={18}
+        label={translateText("CLOSE")}
+        className={styles.close}
+        onClick={useLeave()}
+      />
+    </ModalCard>
+  );
+}

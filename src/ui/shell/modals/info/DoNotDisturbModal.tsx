@@ -1,0 +1,53 @@
+import { useState } from "react";
+import { accountKey } from "@/core/account";
+import type { PropsOfModal } from "@/core/modals";
+import { EYarvoHelperSettingsForUser as keys } from "@/core/prefKeys";
+import { prefService } from "@/core/prefs";
+import { translateText } from "@/core/texts";
+import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { Engraving } from "@/ui/kit/marks/Engraving";
+import { useBackHandler } from "../../navigation/place";
+import { ModalCard } from "../ModalCard";
+import styles from "./info.module.css";
+
+declare module "@/core/modals" {
+  interface ModalProps {
+    DoNotDisturbModal: { callback(isConfirmed: boolean): void };
+  }
+}
+
+export function DoNotDisturbModal({ callback }: PropsOfModal<"DoNotDisturbModal">) {
+  const [isTicked, setTicked] = useState(false);
+  useBackHandler(() => {
+    callback(false);
+    return false;
+  });
+
+  function confirm(): void {
+    if (isTicked)
+      prefService.setSetting(accountKey(keys.HIDE_DO_NOT_DISTURB_CONFIRMATION_MODAL), true);
+    callback(true);
+  }
+
+  return (
+    <ModalCard
+      className={styles.card}
+      title={translateText("IMPORTANT")}
+      message={translateText("DND_MODAL_TEXT")}
+      buttons={
+        <>
+          <AppButton variant="soft" onClick={() => callback(false)}>
+            {translateText("CANCEL")}
+          </AppButton>
+          <AppButton onClick={confirm}>{translateText("CONFIRM")}</AppButton>
+        </>
+      }
+    >
+      <Engraving icon="DND" size={96} className={styles.emblem} />
+      <label className={styles.tick}>
+        <input type="checkbox" checked={isTicked} onChange={() => setTicked(!isTicked)} />
+        {translateText("DONT_SHOW_AGAIN")}
+      </label>
+    </ModalCard>
+  );
+}

@@ -1,0 +1,52 @@
+import { logFailure } from "@/core/debugLog";
+import type { ModalUpdateEvent } from "@/core/modals";
+import { createWatched } from "@/device/shared/listeners";
+import { dismissKeyboard } from "../keyboard";
+import { containers, hasSlot, type SlotName } from "./containers";
+import { actionFor, forget, hide, propsOf, type Slot, type Slots, show } from "./modalState";
+
+export const modalSlots = createWatched<Slots>([]);
+
+function update(change: (slots: Slots) => Slots): void {
+  modalSlots.set(change(modalSlots.current()));
+}
+
+/** An owner that throws must not keep a modal open, least of all under a lock that is coming. */
+function tellOwner(slot: Slot, property: string | undefined, ...values: unknown[]): void {
+  const operation = property && propsOf(slot)[property];
+  try {
+    if (typeof operation === "function") operation(...values);
+  } catch (error) {
+    logFailure(`Closing ${slot.name}`, error);
+  }
+}
+
+export function closeAllModals(): void {
+  const open = modalSlots.current().filter((slot) => slot.isOpen);
+  update(hide);
+  for (const slot of open) tellOwner(slot, containers[slot.name].cleanUp);
+}
+
+/** The person sends a modal away. It is closed first, so that its owner can open the next. */
+export function dismissModal(slot: Slot): void {
+  const { close, closeWith, cleanUp } = containers[slot.name];
+  update((slots) => hide(slots, slot.name));
+  tellOwner(slot, close ?? cleanUp, ...(closeWith ? [closeWith] : []));
+}
+
+export function forgetModal(name: SlotName): void {
+  update((slots) => forget(slots, name));
+}
+
+export function handleModalEvent(event: ModalUpdateEvent): void {
+  const { modalName: name, props = {} } = event;
+  const action = actionFor(modalSlots.current(), event);
+  if (action === "closeAll") closeAllModals();
+  if (action === "hide") update((slots) => hide(slots, name));
+  if (action === "show" || action === "dismissKeyboard") dismissKeyboard();
+  if (action !== "show" || !hasSlot(name)) return;
+  const callback = () => update((slots) => hide(slots, name));
+  update((slots) =>
+    show(slots, name, name === "CreateGroupModal" ? { ...props, callback } : props),
+  );
+}

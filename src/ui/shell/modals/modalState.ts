@@ -1,0 +1,47 @@
+import type { ModalUpdateEvent, PropsOfModal } from "@/core/modals";
+import { isRecord } from "@/wire/json";
+import { containers, hasSlot, type SlotName } from "./containers";
+
+export interface Slot<Name extends SlotName = SlotName> {
+  name: Name;
+  /** A closed slot keeps its properties, and its look, until it has left the screen. */
+  isOpen: boolean;
+  props: PropsOfModal<Name>;
+}
+
+/** Only the modals that are drawn. */
+export type Slots = readonly Slot[];
+
+const IGNORED: readonly string[] = ["ChangePassword", "DeviceLogoutInfoModel"];
+
+export type ModalAction = "show" | "hide" | "closeAll" | "dismissKeyboard" | "ignore";
+
+export function actionFor(slots: Slots, { modalName, showHide }: ModalUpdateEvent): ModalAction {
+  if (!hasSlot(modalName)) {
+    if (showHide) return "dismissKeyboard";
+    return IGNORED.includes(modalName) ? "ignore" : "closeAll";
+  }
+  if (!showHide) return "hide";
+  const isOpen = slots.some((slot) => slot.name === modalName && slot.isOpen);
+  return isOpen && containers[modalName].insistent ? "ignore" : "show";
+}
+
+/** Replaces the properties whole. Opening a modal never closes another. */
+export function show(slots: Slots, name: SlotName, props: Slot["props"]): Slots {
+  const slot = { name, isOpen: true, props };
+  const index = slots.findIndex((other) => other.name === name);
+  return index < 0 ? [...slots, slot] : slots.with(index, slot);
+}
+
+/** Without a name, all of them. */
+export function hide(slots: Slots, name?: string): Slots {
+  return slots.map((slot) => (name && slot.name !== name ? slot : { ...slot, isOpen: false }));
+}
+
+export function forget(slots: Slots, name: SlotName): Slots {
+  return slots.filter((slot) => slot.name !== name || slot.isOpen);
+}
+
+export function propsOf({ props }: { props: unknown }): Record<string, unknown> {
+  return isRecord(props) ? props : {};
+}

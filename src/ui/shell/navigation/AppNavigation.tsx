@@ -1,0 +1,78 @@
+import { useEffect, useLayoutEffect, useState, useSyncExternalStore } from "react";
+import { isAppLocked } from "@/core/appLock";
+import { EListners } from "@/core/channels";
+import { subscribeTo } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { navigationEmit } from "@/core/navigation";
+import { device } from "@/device";
+import { createBackHandlers } from "@/device/shared/backHandlers";
+import { dismissTopLayer } from "@/ui/kit/layers/layerStack";
+import { routes } from "../routes";
+import { handleRequest, rootStack } from "./navigator";
+import type { Route, Stack } from "./navState";
+import type { BackHandlers } from "./place";
+import { StackScreen } from "./StackScreen";
+import styles from "./stack.module.css";
+
+/** `--time-layout` of the tokens. */
+const SLIDE_MS = 300;
+
+function pressBack(screenHandlers: BackHandlers): boolean {
+  if (dismissTopLayer() || isAppLocked() || screenHandlers.press()) return true;
+  // A call that fills the window answers for itself.
+  if (globalState.answerdCall && !globalState.isBackButtonClicked) return false;
+  navigationEmit({ type: "goBackFromHardwareBackButton" });
+  return true;
+}
+
+/**
+ * The screen that a step back has taken away, while it slides out. One that gives way to a new
+ * screen goes at once, so that its clean-up can't undo what the new one has set up.
+ */
+function useLeavingRoute(stack: Stack): Route | undefined {
+  const [shown, setShown] = useState<{ stack: Stack; leaving?: Route }>({ stack });
+  if (shown.stack !== stack) {
+    const isStepBack = shown.stack.slice(0, -1).some(({ id }) => id === stack.at(-1)?.id);
+    setShown({ stack, leaving: isStepBack ? shown.stack.at(-1) : undefined });
+  }
+  useEffect(() => {
+    if (!shown.leaving) return;
+    const timer = setTimeout(() => setShown({ stack: shown.stack }), SLIDE_MS);
+    return () => clearTimeout(timer);
+  }, [shown]);
+  return shown.leaving;
+}
+
+/** The root stack. Screens below the front one stay mounted, hidden and inert. */
+export function AppNavigation() {
+  const stack = useSyncExternalStore(rootStack.onChange, rootStack.current);
+  const leaving = useLeavingRoute(stack);
+  const [backHandlers] = useState(createBackHandlers);
+
+  // A layout effect, since the first screen asks for the second in an effect of its own.
+  useLayoutEffect(
+    () =>
+      subscribeTo(EListners.navigationListner, (request) =>
+        handleRequest(request, (name) => name in routes),
+      ),
+    [],
+  );
+  useEffect(() => device.backKey.addHandler(() => pressBack(backHandlers)), [backHandlers]);
+  useEffect(() => {
+    globalState.defaultInsets = device.display.getInsets();
+  });
+
+  return (
+    <main className={styles.stack}>
+      {(leaving ? [...stack, leaving] : stack).map((route, index) => (
+        <StackScreen
+          key={route.id}
+          route={route}
+          position={route === leaving ? "leaving" : index === stack.length - 1 ? "front" : "below"}
+          isFirst={index === 0}
+          backHandlers={backHandlers}
+        />
+      ))}
+    </main>
+  );
+}

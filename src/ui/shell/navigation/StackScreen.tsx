@@ -1,0 +1,107 @@
+import { memo, type RefObject, useLayoutEffect, useMemo, useRef } from "react";
+import type { RouteName } from "@/core/navigation";
+import { classNames } from "@/ui/kit/classNames";
+import { useDrag } from "@/ui/kit/gestures/useDrag";
+import { routeOptions, routes } from "../routes";
+import { LoadedView } from "../views/LoadedView";
+import { leaveRoute } from "./navigator";
+import type { Route } from "./navState";
+import { type BackHandlers, type Place, PlaceContext } from "./place";
+import styles from "./stack.module.css";
+
+/** A swipe goes back when it has covered this share of the width, or was a flick. */
+const BACK_SHARE = 0.35;
+const FLICK_PIXELS_PER_MS = 0.5;
+
+interface EdgeProps {
+  screen: RefObject<HTMLElement | null>;
+  onBack(): void;
+}
+
+function SwipeEdge({ screen, onBack }: EdgeProps) {
+  const startedAt = useRef(0);
+  const drag = useDrag({
+    axis: "x",
+    onStart() {
+      startedAt.current = performance.now();
+      screen.current?.toggleAttribute("data-dragging", true);
+    },
+    onMove: (distance) =>
+      screen.current?.style.setProperty("translate", `${Math.max(distance, 0)}px`),
+    onEnd(distance) {
+      const speed = distance / (performance.now() - startedAt.current);
+      const isFar = distance > (screen.current?.offsetWidth ?? 0) * BACK_SHARE;
+      screen.current?.removeAttribute("data-dragging");
+      screen.current?.style.removeProperty("translate");
+      if (isFar || speed > FLICK_PIXELS_PER_MS) onBack();
+    },
+  });
+  return (
+    <div
+      {...drag}
+      aria-hidden
+      className={styles.edge}
+      data-testid="swipeEdge"
+      // At once: the first move of a mouse may already have left so narrow a strip.
+      onPointerDownCapture={(event) => event.currentTarget.setPointerCapture(event.pointerId)}
+    />
+  );
+}
+
+function RouteView<Name extends RouteName>({ name, params }: Pick<Route<Name>, "name" | "params">) {
+  const view = routes[name];
+  return view && <LoadedView view={view} props={{ params }} />;
+}
+
+/** Moving in the stack redraws only those parts of a screen that ask about their place. */
+const StillRouteView = memo(RouteView);
+
+interface StackScreenProps {
+  route: Route;
+  position: "front" | "below" | "leaving";
+  isFirst: boolean;
+  backHandlers: BackHandlers;
+}
+
+export function StackScreen({ route, position, isFirst, backHandlers }: StackScreenProps) {
+  const { id, name, params } = route;
+  const element = useRef<HTMLElement>(null);
+  const lastFocused = useRef<HTMLElement>(null);
+  const isFocused = position === "front";
+  const isRemoved = position === "leaving";
+  const options = routeOptions[name];
+
+  const place = useMemo<Place>(() => {
+    const leave = isFirst ? undefined : () => leaveRoute(id);
+    return { kind: "screen", isFocused, isRemoved, leave, backHandlers };
+  }, [id, isFirst, isFocused, isRemoved, backHandlers]);
+
+  useLayoutEffect(() => {
+    if (!isFocused || element.current?.contains(document.activeElement)) return;
+    // Back to the control that led away, but never to a field: that would raise the keyboard.
+    const control = lastFocused.current?.matches(":read-write") ? null : lastFocused.current;
+    (control?.isConnected ? control : element.current)?.focus({ preventScroll: true });
+  }, [isFocused]);
+
+  return (
+    <section
+      ref={element}
+      tabIndex={-1}
+      inert={!isFocused}
+      aria-hidden={!isFocused || undefined}
+      data-route={name}
+      data-position={position}
+      className={classNames(styles.screen, options?.fromLeft && styles.fromLeft)}
+      onFocus={({ target }) => {
+        lastFocused.current = target;
+      }}
+    >
+      <PlaceContext value={place}>
+        <StillRouteView name={name} params={params} />
+      </PlaceContext>
+      {!isFirst && !options?.noSwipe && (
+        <SwipeEdge screen={element} onBack={() => backHandlers.press() || leaveRoute(id)} />
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,113 @@
+import type { NavigationRequest, ParamsOfRoute, RouteName } from "@/core/navigation";
+import { isRecord } from "@/wire/json";
+
+export const TAB_NAMES = ["friendsNRequests", "callLogs", "messages", "Settings"] as const;
+export type TabName = (typeof TAB_NAMES)[number];
+
+export interface Tabs {
+  initial: TabName;
+  selected: TabName;
+}
+
+export interface Route<Name extends RouteName = RouteName> {
+  /** Never used twice, so that a route that comes again under its key starts afresh. */
+  id: number;
+  key?: string;
+  name: Name;
+  params: ParamsOfRoute<Name>;
+  /** Only the home route has them. */
+  tabs?: Tabs;
+}
+
+/** Front last; never empty. */
+export type Stack = readonly Route[];
+
+/** What a route is given should the request make one. */
+export interface Fresh {
+  id: number;
+  initialTab: TabName;
+}
+
+type Move = Extract<NavigationRequest, { routeName: RouteName }>;
+
+const CHATS: readonly string[] = ["chat", "groupChat"];
+
+/** What lies between the home screen and a chat's new wallpaper. */
+const WAY_TO_WALLPAPER: Partial<Record<RouteName, readonly RouteName[]>> = {
+  chat: ["chatViewDetails", "SelectWallpaper", "chat"],
+  groupChat: ["groupDetailModal", "SelectWallpaper", "groupChat"],
+};
+
+const tabNamed = (name: unknown) => TAB_NAMES.find((tab) => tab === name);
+const tabAskedFor = ({ params }: { params?: unknown }) =>
+  tabNamed(isRecord(params) ? params.screen : undefined);
+
+function withTab(route: Route, selected: TabName | undefined): Route {
+  return route.tabs && selected ? { ...route, tabs: { ...route.tabs, selected } } : route;
+}
+
+export function selectTab(stack: Stack, tab: TabName): Stack {
+  const front = stack.at(-1);
+  return front?.tabs ? stack.with(-1, withTab(front, tab)) : stack;
+}
+
+function newRoute(move: Move, { id, initialTab }: Fresh): Route {
+  const key = move.type === "push" ? move.key : undefined;
+  const route = { id, key, name: move.routeName, params: move.params };
+  if (route.name !== "messages") return route;
+  return { ...route, tabs: { initial: initialTab, selected: tabAskedFor(move) ?? initialTab } };
+}
+
+function reach(stack: Stack, move: Move, fresh: Fresh): Stack {
+  const tab = tabNamed(move.routeName);
+  if (tab && stack.at(-1)?.tabs) return selectTab(stack, tabAskedFor(move) ?? tab);
+
+  const key = move.type === "push" ? move.key : undefined;
+  const index = stack.findLastIndex((route) =>
+    key ? route.key === key && route.name === move.routeName : route.name === move.routeName,
+  );
+  const found = stack[index];
+  if (!found) return [...stack, newRoute(move, fresh)];
+  return [...stack.slice(0, index), withTab({ ...found, params: move.params }, tabAskedFor(move))];
+}
+
+function pop(stack: Stack, count: number): Stack {
+  return stack.length > 1 ? stack.slice(0, Math.max(1, stack.length - count)) : stack;
+}
+
+/** The same stack when there is nowhere to go back to. */
+export function goBack(stack: Stack): Stack {
+  const tabs = stack.at(-1)?.tabs;
+  return tabs && tabs.selected !== tabs.initial ? selectTab(stack, tabs.initial) : pop(stack, 1);
+}
+
+export function perform(stack: Stack, request: NavigationRequest, fresh: Fresh): Stack {
+  switch (request.type) {
+    case "reset":
+      return [newRoute(request, fresh)];
+    case "replace":
+      return stack.with(-1, newRoute(request, fresh));
+    case "push":
+    case "navigate":
+      return reach(stack, request, fresh);
+    case "pop":
+      return pop(stack, request.params && request.params > 0 ? request.params : 1);
+    case "poptotop":
+      return pop(stack, stack.length);
+    case "goback":
+    case "goBackFromHardwareBackButton":
+      return goBack(stack);
+  }
+}
+
+/** Clears the way for a chat. `currentRoute` is the last route asked for, not always the front. */
+export function makeRoomFor(stack: Stack, routeName: RouteName, currentRoute: string): Stack {
+  if (currentRoute === "SelectWallpaper") {
+    const kept = stack.filter(({ name }) => !WAY_TO_WALLPAPER[routeName]?.includes(name));
+    return kept.length > 0 ? kept : stack;
+  }
+  const isChatToChat = [currentRoute, routeName, stack.at(-1)?.name ?? ""].every((name) =>
+    CHATS.includes(name),
+  );
+  return isChatToChat ? pop(stack, 1) : stack;
+}

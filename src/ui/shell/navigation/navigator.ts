@@ -1,0 +1,51 @@
+import { accountKey } from "@/core/account";
+import { globalState } from "@/core/globalState";
+import type { NavigationRequest, RouteName } from "@/core/navigation";
+import { prefService } from "@/core/prefs";
+import { createWatched } from "@/device/shared/listeners";
+import { confirmExit } from "./exit";
+import { goBack, makeRoomFor, perform, type Stack, selectTab, type TabName } from "./navState";
+
+let lastId = 0;
+
+export const rootStack = createWatched<Stack>([
+  { id: lastId, name: "intializing", params: undefined },
+]);
+
+function initialTab(): TabName {
+  const isNew = prefService.getSetting(accountKey("ONBOARDING_V1_NEW_USER")) === "true";
+  const isOnboarded = prefService.getSetting(accountKey("ONBOARDING_V1_DONE")) !== "";
+  return isNew && !isOnboarded ? "friendsNRequests" : "messages";
+}
+
+export function handleRequest(
+  request: NavigationRequest,
+  isRegistered: (name: RouteName) => boolean,
+): void {
+  const routeName = "routeName" in request ? request.routeName : undefined;
+  const { currentRoute } = globalState;
+  prefService.setSetting("routeName", routeName ?? "Unknown");
+  if (routeName === "DoNotCloseModal" && currentRoute === routeName) return;
+  globalState.currentRoute = routeName ?? "";
+  if (routeName && !isRegistered(routeName)) return;
+
+  const before = rootStack.current();
+  if (request.type === "goBackFromHardwareBackButton" && goBack(before) === before) {
+    confirmExit();
+    return;
+  }
+  const stack = routeName ? makeRoomFor(before, routeName, currentRoute) : before;
+  rootStack.set(perform(stack, request, { id: ++lastId, initialTab: initialTab() }));
+}
+
+/** Does nothing unless the route is in front and has another below it. */
+export function leaveRoute(id: number): void {
+  const stack = rootStack.current();
+  if (stack.length < 2 || stack.at(-1)?.id !== id) return;
+  globalState.currentRoute = "";
+  rootStack.set(stack.slice(0, -1));
+}
+
+export function showTab(tab: TabName): void {
+  rootStack.set(selectTab(rootStack.current(), tab));
+}

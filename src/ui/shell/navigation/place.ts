@@ -1,0 +1,57 @@
+import { createContext, use, useEffect, useEffectEvent } from "react";
+import { createBackHandlers } from "@/device/shared/backHandlers";
+
+export type BackHandlers = ReturnType<typeof createBackHandlers>;
+
+/** Where a view is drawn, and how it stands there. */
+export interface Place {
+  kind: "screen" | "tab" | "cover" | "sheet";
+  /** In front of the stack, the selected tab, or an open modal. Layers above don't count. */
+  isFocused: boolean;
+  /** Taken away, and drawn only until it has slid out. */
+  isRemoved: boolean;
+  /** Takes this very view away; absent where there is nothing to go back to. */
+  leave?: () => void;
+  backHandlers: BackHandlers;
+}
+
+export const PlaceContext = createContext<Place>({
+  kind: "screen",
+  isFocused: true,
+  isRemoved: false,
+  backHandlers: createBackHandlers(),
+});
+
+export function useIsFocused(): boolean {
+  return use(PlaceContext).isFocused;
+}
+
+/** Runs at every focus. What it returns runs at the blur that follows, or when the view goes. */
+// biome-ignore lint/suspicious/noConfusingVoidType: as for an effect, returning nothing is fine
+export function useFocusEffect(onFocus: () => void | (() => void)): void {
+  const isFocused = useIsFocused();
+  const focus = useEffectEvent(onFocus);
+  useEffect(() => (isFocused ? focus() : undefined), [isFocused]);
+}
+
+/** Runs once when the view is taken away, by whatever means, before it has slid out. */
+export function useBeforeRemove(onRemove: () => void): void {
+  const { isRemoved } = use(PlaceContext);
+  const remove = useEffectEvent(onRemove);
+  useEffect(() => (isRemoved ? undefined : () => remove()), [isRemoved]);
+}
+
+/** Asked about the back key, Escape and the edge swipe while focused. True keeps the view. */
+export function useBackHandler(onBack: () => boolean): void {
+  const { isFocused, backHandlers } = use(PlaceContext);
+  const back = useEffectEvent(onBack);
+  useEffect(
+    () => (isFocused ? backHandlers.addHandler(() => back()) : undefined),
+    [isFocused, backHandlers],
+  );
+}
+
+/** For a header's back control: a second tap can't take the screen below as well. */
+export function useLeave(): (() => void) | undefined {
+  return use(PlaceContext).leave;
+}

@@ -1,0 +1,19 @@
+import { useEffect, useState } from "react";
+import { Logo } from "@/ui/kit/marks/Brand";
+import styles from "./InitializingPage.module.css";
+import { initConstructor } from "./initConstructor";
+
+/** The splash picture, under which every start and every sign-out decides where to go. */
+export function InitializingPage() {
+  const [failure, setFailure] = useState<unknown>();
+  useEffect(() => {
+    initConstructor().catch(setFailure);
+  }, []);
+  // Without a route the splash would stay for good; the boundary above offers another try.
+  if (failure) throw failure;
+  return (
+    <div className={styles.splash} data-theme="dark">
+      <Logo size={88} />
+    </div>
+  );
+}

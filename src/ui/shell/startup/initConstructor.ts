@@ -1,0 +1,54 @@
+// Imports files, not `dbService` and `apiService`: all that stands here loads before the start page.
+import { setAPIInstance } from "@/api/requests/clients";
+import { getAccurateTime } from "@/core/clock";
+import { type Corvel, corvelService } from "@/core/corvel";
+import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { prefService } from "@/core/prefs";
+import { getLastLoggedOutAccount } from "@/db/accounts/remembered";
+import { dbStorage } from "@/db/settings/dbStorage";
+import { shellPorts } from "../ports";
+
+async function restoreAccount(): Promise<Corvel> {
+  // Without a number in the table, the record may still be found through the preference.
+  await dbStorage.getCurrentUserNumber().then(
+    () => writeLogToFile(`GET_CURRENT_USER_FROM_STORAGE ${globalState.currentUser}`),
+    () => writeLogToFile("REDIRECT_CATCH"),
+  );
+  if (prefService.getSetting("currentUser")) await shellPorts.loadDatabase();
+  const record = await corvelService.init();
+  const debugLogs = prefService.getSetting(`${globalState.currentUser}_enableDebugLogs`);
+  globalState.currentUserDebugLogsEnabled = debugLogs === "true";
+  globalState.digitPin = Number(record.pinLength) === 6 ? 6 : 4;
+  writeLogToFile(`USER_INITIALIZED: ${globalState.currentUser}`);
+  await setAPIInstance();
+  return record;
+}
+
+async function showStartPage(): Promise<void> {
+  const lastLoggedInUser = await getLastLoggedOutAccount().catch((error: unknown) => {
+    logFailure("Looking for the last account", error);
+  });
+  const params = lastLoggedInUser ? { lastLoggedInUser } : undefined;
+  navigationEmit({ type: "reset", routeName: Screens.initSelectionPage, params });
+}
+
+async function loadRest() {
+  const [rest] = await Promise.all([import("./startAccount"), shellPorts.loadEngines()]);
+  return rest;
+}
+
+/** Decides from what is stored alone, so that the app opens without a network. */
+export async function initConstructor(): Promise<void> {
+  prefService.setSetting("STARTUP_LOG_FILENAME", `YARVO_STARTUP_${Math.floor(getAccurateTime())}`);
+  const record = await restoreAccount();
+  if (record.isLoggedIn) return (await loadRest()).startSignedIn(record);
+
+  await showStartPage();
+  const afterStartPage = shellPorts.firstScreenShown().then(loadRest);
+  inBackground(
+    "Finishing the start",
+    afterStartPage.then((rest) => rest.startSignedOut()),
+  );
+}

@@ -1,0 +1,83 @@
+import { currentUserNumber } from "@/core/account";
+import { isConcealing } from "@/core/appLock";
+import { callingMedium } from "@/core/callingMedium";
+import { EListners } from "@/core/channels";
+import { type Corvel, corvelService } from "@/core/corvel";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { watchAccount } from "@/core/lateReplies";
+import { navigationEmit } from "@/core/navigation";
+import { prefService } from "@/core/prefs";
+import { getChatsForActiveTab } from "@/messaging/chats/tabs";
+import { emitUserDetail } from "@/messaging/control/friends/privacy";
+import { checkAndResetNavigation, shiftOneTimePrefToken } from "@/services/device/preferences";
+import { getCurrentAppVersion, getIntAppVersion } from "@/services/server/versions";
+import { shellPorts } from "../ports";
+import { type StartRoute, startRouteOf } from "./startRoute";
+
+let hasCallingMediumChanged = false;
+
+/** A change goes out with the next announcement of the version. */
+export function noteCallingMedium(record: Corvel): void {
+  if (record.callingMedium && record.callingMedium !== callingMedium()) {
+    hasCallingMediumChanged = true;
+  }
+}
+
+function once(key: string, step: () => void): void {
+  if (prefService.getSetting(key)) return;
+  step();
+  prefService.setSetting(key, true);
+}
+
+function announceVersion(): void {
+  const announce = (updatedBy: string) =>
+    inBackground("Announcing the version", emitUserDetail({ updatedBy }));
+  const isUpdated = getCurrentAppVersion("CURRENT_APP_VERSION") !== Number(getIntAppVersion());
+  if (isUpdated || hasCallingMediumChanged) announce("newAppVersionUpdated");
+  hasCallingMediumChanged = false;
+  once(`${currentUserNumber()}_EMIT_APP_VERSION_V8`, () => announce("newAppVersionUpdatedV2"));
+}
+
+function openLocks(): void {
+  const isBiometric = prefService.getSetting("isBiometricEnabledForUnlock") === "true";
+  prefService.setSetting("hideInActiveView", isBiometric);
+  emitLocalEvent(EListners.openSecurityPin);
+  emitLocalEvent(EListners.passCodeSecurityListner, true);
+}
+
+async function goForward(routeName: NonNullable<StartRoute["routeName"]>): Promise<void> {
+  const isSameAccount = watchAccount();
+  const listed = await getChatsForActiveTab(globalState.activeTab).catch((error: unknown) => {
+    logFailure("Reading the first chats", error);
+    return undefined;
+  });
+  if (!isSameAccount()) return;
+  const chats = isConcealing() ? [] : listed;
+  const phone = corvelService.get().phoneNumber ?? "";
+  const params = { isFromLogin: true, phone, chats, screenName: "init" as const };
+  navigationEmit({ type: "reset", routeName, params });
+}
+
+/** Routes a signed-in account, from its record as it stands. */
+export function redirectWithNormalFlow(): void {
+  announceVersion();
+  once("SHIFT_PREF_TOKEN_V1", () => inBackground("Sealing the tokens", shiftOneTimePrefToken()));
+
+  const { isLocked, routeName } = startRouteOf(
+    corvelService.get(),
+    globalState.showedDoNotCloseModal,
+  );
+  if (!routeName) {
+    // The lock leads on only where nobody has yet.
+    globalState.isMovedForward = false;
+    checkAndResetNavigation();
+  }
+  if (isLocked) {
+    globalState.showedDoNotCloseModal = false;
+    openLocks();
+  }
+  if (routeName) inBackground("Leaving the splash", goForward(routeName));
+  shellPorts.hideSplash();
+}

@@ -1,0 +1,130 @@
+import dayjs from "dayjs";
+import { apiService } from "@/api";
+import { DEVICE_CHANNEL } from "@/api/deviceFields";
+import { callingMedium } from "@/core/callingMedium";
+import { EListners } from "@/core/channels";
+import { getAccurateTime } from "@/core/clock";
+import { type Corvel, corvelService } from "@/core/corvel";
+import { inBackground } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { prefService } from "@/core/prefs";
+import { dbService } from "@/db";
+import { device } from "@/device";
+import { setUserKeys } from "@/messaging/keys/keyPairs";
+import { PushNotificationService } from "@/services/push/pushNotificationService";
+import { addPrimaryDeviceIfNotExist } from "@/services/session/devices";
+import { PINLENGTH } from "@/wire/enums";
+import type { AccountRecord } from "@/wire/records/account";
+import { APP_BUILD, APP_VERSION } from "@/wire/version";
+import { redirectWithNormalFlow } from "./redirect";
+
+const PIN_CHANGERS = ["vemmo", "yarvo"];
+
+const SAME_NAME = [
+  "allowCalls",
+  "allowMessages",
+  "allowVideoCalls",
+  "allowGroupsInvitation",
+  "allowVoiceNotes",
+  "appVersion",
+  "badge",
+  "callNotificationSound",
+  "deviceModel",
+  "enableMessageNotification",
+  "imageUrl",
+  "isConnected",
+  "isReversePinEnabled",
+  "isScreenSecurityEnabled",
+  "isTwoFactorSource",
+  "phoneNumber",
+  "enableMkt",
+  "isPsdChange",
+  "stealthWipeout",
+  "country",
+  "countryCode",
+  "hideDS",
+  "hideQuon",
+  "callingMedium",
+  "hideLastSeen",
+  "hideNameInPush",
+] as const satisfies readonly (keyof AccountRecord & keyof Corvel)[];
+
+const pinLengthOf = ({ pinStatus }: AccountRecord) => (pinStatus === PINLENGTH.SIX ? 6 : 4);
+
+function settingsIn(server: AccountRecord): Corvel {
+  return {
+    ...Object.fromEntries(SAME_NAME.map((name) => [name, server[name]])),
+    enableCallNotifications: server.enableCallNotification,
+    isRecoveryEmailAdded: server.isRecoveryEmail,
+    isRecoveryPPAdded: server.isRecoveryPhrase,
+    isRecoverySQAdded: server.isRecoveryQuestion,
+    isEnabledTwoFactor: server.isTwoFactor,
+    isPassCodeEnabled: server.askPassKey,
+    isDecoyPinEnabled: server.isEnticeKey,
+    decoyPin: server.enticeKey,
+    pinLength: pinLengthOf(server),
+    userLoginID: server.userloginId,
+    ...(globalState.isSideLoadedApk && { nDeliveryType: server.nDeliveryType }),
+  };
+}
+
+function askForPinChangedElsewhere(record: Corvel, server: AccountRecord): void {
+  const seconds = Math.floor(Date.parse(server.changedPinDT) / 1000);
+  const { changedPinBy } = server;
+  const isNews = !Number.isNaN(seconds) && String(seconds) !== record.changedPinDT;
+  if (!isNews || !PIN_CHANGERS.includes(changedPinBy)) return;
+  globalState.updatedPinValues = { changedPinDT: String(seconds), changedPinBy };
+  globalState.digitPin = pinLengthOf(server);
+  globalState.isPinChanged = true;
+  emitLocalEvent(EListners.pinUpdatedFromVemmo);
+}
+
+function describeThisRun() {
+  return {
+    lastUpdate: dayjs(getAccurateTime()).format("ddd, MMM D, YYYY h:mm A"),
+    appVersion: APP_VERSION,
+    buildVersion: APP_BUILD,
+    badge: 0,
+  };
+}
+
+/** Tells the server of this start and takes over its copy of the account's settings. */
+export async function refreshUser(record: Corvel): Promise<void> {
+  const userNumber = globalState.currentUser ?? "";
+  // After a sign-out or a switch, the reply would be saved into somebody else's record.
+  const isStillCurrent = () =>
+    corvelService.get() === record && globalState.currentUser === userNumber;
+  Object.assign(record, describeThisRun());
+
+  await apiService.checkNodeDeviceChange({ userNumber, deviceUDID: device.info.uniqueId });
+  const deviceToken = await PushNotificationService.getFireBaseToken();
+  if (!isStillCurrent()) return;
+  const sent = { ...describeThisRun(), ...(deviceToken && { deviceToken }) };
+  const { data: server } = await apiService.updateUser({
+    ...sent,
+    altPushToken: "",
+    deviceModel: device.info.model,
+    deviceChannel: DEVICE_CHANNEL,
+    osVersion: device.info.osVersion,
+    language: prefService.getDefaultLanguage(),
+    apkUser: globalState.isSideLoadedApk,
+    callingMedium: callingMedium(),
+  });
+  if (!isStillCurrent()) return;
+
+  inBackground("Saving the account", corvelService.set({ ...sent, ...settingsIn(server) }));
+  inBackground("Registering this device", addPrimaryDeviceIfNotExist());
+  inBackground("Moving the reactions", dbService.migrateReactionsToTable());
+  askForPinChangedElsewhere(record, server);
+
+  const { privateKey, publicKey } = record;
+  if (privateKey && publicKey) {
+    inBackground("Storing the key pair", setUserKeys({ userNumber, privateKey, publicKey }));
+  }
+  if (publicKey && server.publicKey && publicKey !== server.publicKey) {
+    const params = { callBack: redirectWithNormalFlow };
+    navigationEmit({ type: "reset", routeName: Screens.DoNotCloseModal, params });
+  }
+}

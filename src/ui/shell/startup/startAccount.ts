@@ -1,0 +1,108 @@
+import { apiService } from "@/api";
+import { currentUserNumber } from "@/core/account";
+import type { Corvel } from "@/core/corvel";
+import { inBackground } from "@/core/debugLog";
+import { watchAccount } from "@/core/lateReplies";
+import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
+import { prefService } from "@/core/prefs";
+import { appStore, updateCallLogsCount } from "@/core/store";
+import { dbService, dbStorage } from "@/db";
+import { getPendingMediaUpdatesAndProcessThem } from "@/messaging/send/uploads";
+import { checkDirectory } from "@/services/files/folders";
+import { checkBizLinkPress } from "@/services/links/launch";
+import {
+  NotificationPermissions,
+  PushNotificationService,
+} from "@/services/push/pushNotificationService";
+import { executeSelfDestructProcedure } from "@/services/retention/selfDestruct";
+import { getReversePinApplied } from "@/services/security/concealment";
+import { addScreenLogToServer, ESCREENACTIVITIES } from "@/services/server/activity";
+import { getMaintenanceStatus } from "@/services/server/maintenance";
+import { initAppMetaData } from "@/services/server/settings";
+import { addUpdateAccountsInSharedPreferences } from "@/services/session/rememberedList";
+import { tolerate } from "@/services/session/tolerate";
+import { noteCallingMedium, redirectWithNormalFlow } from "./redirect";
+import { refreshUser } from "./refreshUser";
+
+type Errands = Record<string, () => Promise<unknown>>;
+
+/** Started in their order; none waits for another, and a failure ends only its own. */
+function runErrands(errands: Errands): void {
+  for (const [what, errand] of Object.entries(errands)) inBackground(what, errand());
+}
+
+async function reportLanding(isLoggedIn: boolean): Promise<void> {
+  await apiService.getUnAuthToken("Initializing:page");
+  inBackground("Loading the app's settings", initAppMetaData());
+  await addScreenLogToServer(ESCREENACTIVITIES.LANDING_SCREEN);
+  if (!isLoggedIn) await addScreenLogToServer(ESCREENACTIVITIES.SELECTION_SCREEN);
+}
+
+async function copyRememberedAccountsOnce(): Promise<void> {
+  const key = EYarvoHelperSettingsForUser.REMEMBERED_ACCOUNTS_MOVED_TO_PREFERENCES;
+  if (prefService.getSetting(key)) return;
+  for (const { userName, userNumber } of await dbService.getLastFiveRememberdAccount()) {
+    await addUpdateAccountsInSharedPreferences({ userName, userNumber });
+  }
+  prefService.setSetting(key, true);
+}
+
+async function repairChatIds(): Promise<void> {
+  const key = `isDotZeroHandled_${currentUserNumber()}_V1`;
+  await dbService.getAllConversationsWithDotZero();
+  prefService.setSetting(key, true);
+}
+
+async function forgetSkippedPermission(): Promise<void> {
+  const state = await PushNotificationService.hasPermissions();
+  if (state < NotificationPermissions.AUTHORIZED) return;
+  await PushNotificationService.initWihoutSave();
+  await dbStorage.deleteDBStorage("skippedNotificationPermission");
+}
+
+async function countMissedCalls(): Promise<void> {
+  const isSameAccount = watchAccount();
+  const count = await dbService.getLogCount();
+  if (isSameAccount()) appStore.dispatch(updateCallLogsCount({ count }));
+}
+
+const EVERY_START: Errands = {
+  "Making the media folder": checkDirectory,
+  "Copying the remembered accounts": copyRememberedAccountsOnce,
+};
+
+/** What follows the start page. */
+export function startSignedOut(): void {
+  runErrands({
+    "Applying overdue self-destructs": executeSelfDestructProcedure,
+    "Reporting the landing": () => reportLanding(false),
+    "Checking maintenance": getMaintenanceStatus,
+    "Following a business link": () => checkBizLinkPress(false),
+    ...EVERY_START,
+  });
+}
+
+export async function startSignedIn(record: Corvel): Promise<void> {
+  const isSameAccount = watchAccount();
+  await tolerate("Reading the reverse PIN's state", getReversePinApplied());
+  // Before anything is shown. It may sign the account out, which starts the app over.
+  await executeSelfDestructProcedure();
+  if (!isSameAccount()) return;
+
+  inBackground("Loading the friends", dbService.getAllMyFriendsAndStoreInMemory());
+  // Ahead of the routing: where the PIN may be skipped, the unlock looks for the link at once.
+  inBackground("Keeping a business link", checkBizLinkPress(true));
+  noteCallingMedium(record);
+  redirectWithNormalFlow();
+  runErrands({
+    "Loading the chats": () => dbService.getConversations(),
+    "Reporting the landing": () => reportLanding(true),
+    "Renewing the token": () => apiService.getAuthToken(),
+    "Repairing chat ids": repairChatIds,
+    "Noting the notification permission": forgetSkippedPermission,
+    "Resuming the wipes": getPendingMediaUpdatesAndProcessThem,
+    "Refreshing the user": () => refreshUser(record),
+    "Counting the missed calls": countMissedCalls,
+    ...EVERY_START,
+  });
+}

@@ -1,0 +1,17 @@
+import type { Corvel } from "@/core/corvel";
+
+export interface StartRoute {
+  isLocked: boolean;
+  /** Absent while it is left to the lock to lead on, once the PIN is right. */
+  routeName?: "messages" | "twoFactorVerification" | "verifyPin";
+}
+
+/** Where a signed-in account starts. */
+export function startRouteOf(user: Corvel, isAfterKeyChange: boolean): StartRoute {
+  if (!user.digitPin?.length) return { isLocked: false, routeName: "verifyPin" };
+  if (user.isEnabledTwoFactor && user.email && !user.is2FAVerified) {
+    return { isLocked: false, routeName: user.pin ? "twoFactorVerification" : "verifyPin" };
+  }
+  if (!isAfterKeyChange) return { isLocked: true };
+  return { isLocked: true, routeName: user.pin ? "messages" : "verifyPin" };
+}

@@ -1,0 +1,56 @@
+import { openMessenger } from "@testing/messenger";
+import { openServer } from "@testing/security";
+import { expect, test, vi } from "vitest";
+import type { Corvel } from "@/core/corvel";
+import { startRouteOf } from "./startRoute";
+
+const READY: Corvel = { pin: "digest", digitPin: [..."2580"] };
+const SECOND_STEP: Corvel = { ...READY, isEnabledTwoFactor: 1, email: "ada@example.org" };
+
+test.each<[string, Corvel, boolean, boolean, string | undefined]>([
+  ["a known PIN", READY, false, true, undefined],
+  ["no digits", { pin: "digest", digitPin: [] }, false, false, "verifyPin"],
+  ["a pending second step", SECOND_STEP, false, false, "twoFactorVerification"],
+  ["that, and no digest", { ...SECOND_STEP, pin: null }, false, false, "verifyPin"],
+  ["a second step without an address", { ...SECOND_STEP, email: "" }, false, true, undefined],
+  ["a key change just ended", READY, true, true, "messages"],
+])("the start with %s", (_, user, isAfterKeyChange, isLocked, routeName) => {
+  expect(startRouteOf(user, isAfterKeyChange)).toEqual({ isLocked, routeName });
+});
+
+async function openAda() {
+  return openMessenger(await openServer(), "Ada", {
+    load: async () => ({
+      ...(await import("./refreshUser")),
+      ...(await import("@/messaging/keys/keyPairs")),
+    }),
+  });
+}
+
+test("the refresh takes the server's settings, keeps stored keys, and notices a foreign key", async () => {
+  const ada = await openAda();
+  const routes: unknown[] = [];
+  ada.subscribeTo(ada.EListners.navigationListner, (request) => routes.push(request));
+  await ada.setUserKeys(ada);
+  await ada.apiService.updateUser({ hideLastSeen: true });
+  await ada.corvelService.set({ privateKey: "" });
+
+  await ada.refreshUser(ada.corvelService.get());
+  expect(ada.corvelService.get().hideLastSeen).toBe(true);
+  expect(await ada.getUserKeys(ada.userNumber)).toMatchObject({ privateKey: ada.privateKey });
+  expect(routes).toEqual([]);
+
+  await ada.corvelService.set({ publicKey: "another" });
+  await ada.refreshUser(ada.corvelService.get());
+  expect(routes).toMatchObject([{ type: "reset", routeName: "DoNotCloseModal" }]);
+});
+
+test("a reply that comes after the sign-out is saved nowhere", async () => {
+  const ada = await openAda();
+  const { updateUser } = ada.apiService;
+  vi.spyOn(ada.apiService, "updateUser").mockImplementation((body) =>
+    updateUser(body).finally(ada.corvelService.clear),
+  );
+  await ada.refreshUser(ada.corvelService.get());
+  expect(ada.corvelService.get()).toEqual({});
+});

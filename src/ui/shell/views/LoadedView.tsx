@@ -1,0 +1,74 @@
+import { Component, type ReactNode, useEffect, useReducer, useState } from "react";
+import { translateText } from "@/core/texts";
+import { device } from "@/device";
+import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { shellPorts } from "../ports";
+import { type LazyView, ViewLoadError } from "./lazyView";
+import { NoticePage } from "./NoticePage";
+
+interface BoundaryState {
+  failure?: { error: unknown };
+}
+
+class Boundary extends Component<{ children: ReactNode }, BoundaryState> {
+  override state: BoundaryState = {};
+
+  static getDerivedStateFromError(error: unknown): BoundaryState {
+    return { failure: { error } };
+  }
+
+  override componentDidCatch(): void {
+    shellPorts.hideSplash();
+  }
+
+  private readonly tryAgain = () => {
+    // A browser remembers a module that failed for as long as the page lives.
+    if (this.state.failure?.error instanceof ViewLoadError) void device.screen.restart();
+    else this.setState({ failure: undefined });
+  };
+
+  override render(): ReactNode {
+    if (!this.state.failure) return this.props.children;
+    return (
+      <NoticePage icon="warning" text={translateText("SCREEN_FAILED")} data-testid="screenFailed">
+        <AppButton compact onClick={this.tryAgain}>
+          {translateText("TRY_AGAIN")}
+        </AppButton>
+      </NoticePage>
+    );
+  }
+}
+
+interface LoadedViewProps<Props> {
+  view: LazyView<Props>;
+  props: Props;
+  /** Drawn with the view, never before it. */
+  children?: ReactNode;
+}
+
+// Not Suspense: it holds back what has loaded for up to 300 ms, which a finger feels.
+function WhenLoaded<Props extends object>({ view, props, children }: LoadedViewProps<Props>) {
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  const [failure, setFailure] = useState<unknown>();
+  const View = view.loaded;
+  useEffect(() => {
+    if (!View) view.load().then(redraw, setFailure);
+  }, [view, View]);
+  if (failure) throw failure;
+  if (!View) return null;
+  return (
+    <>
+      <View {...props} />
+      {children}
+    </>
+  );
+}
+
+/** Draws a view once it has loaded, and a way on when it doesn't load or throws. */
+export function LoadedView<Props extends object>(props: LoadedViewProps<Props>) {
+  return (
+    <Boundary>
+      <WhenLoaded {...props} />
+    </Boundary>
+  );
+}

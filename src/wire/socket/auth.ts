@@ -1,0 +1,23 @@
+export const SOCKET_PATH = "/bridge";
+
+/** The handshake record. To the server all of it is a claim until the token bears it out. */
+export interface SocketAuth {
+  token: string;
+  userNumber: string;
+  isNewUserLoggedIn: boolean;
+  deviceModel: string;
+  deviceChannel: "android";
+  deviceUdid: string;
+  requireFriends: false;
+  language: string;
+  getAllMessages: true;
+  /** When the media-storage credentials that the phone holds run out. */
+  sessionTokenExpiry: string | null;
+  deliveryReportsCache: true;
+  isSecure: true;
+  isNewToken?: boolean;
+  getAllMessagesV3: true;
+  isDataEncrypted: true;
+  isPrimary: true;
+  appVersion: string;
+}

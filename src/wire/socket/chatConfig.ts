@@ -1,0 +1,75 @@
+import * as z from "zod/mini";
+import { idShape, textShape, userNumberShape } from "./shapes";
+
+/**
+ * A message as it travels. `type` is any text, since a newer app may know more types, and fields
+ * that aren't named here are passed on.
+ */
+export const wireMessageShape = z.looseObject({
+  conversationId: textShape,
+  /** Ciphertext for content, plain text for control messages. */
+  content: textShape,
+  bubbleMessageAddedTime: textShape,
+  created: idShape,
+  duration: textShape,
+  /** JSON text, or empty. */
+  imageMetaData: textShape,
+  messageType: textShape,
+  id: textShape,
+  /** When it was sent, by the server's clock. */
+  time: textShape,
+  type: z.string(),
+  /** The author. The server overwrites it with the account that sent it. */
+  user: textShape,
+  /** JSON text, or empty. */
+  metaData: z.optional(textShape),
+  isAudio: z.optional(z.unknown()),
+  groupId: z.optional(z.string()),
+  /** Set by the server. Both are the own number on a copy for the author's other devices. */
+  sender: z.optional(userNumberShape),
+  receiver: z.optional(userNumberShape),
+});
+export type WireMessage = z.output<typeof wireMessageShape>;
+
+/** What the server makes a notification of. */
+export const pushObjectShape = z.object({
+  userNumber: textShape,
+  badge: textShape,
+  deviceToken: textShape,
+  /** JSON text of `{chatId, messageId}`. */
+  pushData: textShape,
+  message: textShape,
+  title: textShape,
+});
+export type PushObject = z.output<typeof pushObjectShape>;
+
+/** A `chatConfig` event that carries a message. Control messages leave the push fields out. */
+export const chatConfigEnvelopeShape = z.looseObject({
+  /** A member of `ESocketChatConfigEvents`. */
+  type: z.string(),
+  to: userNumberShape,
+  id: z.optional(textShape),
+  from: userNumberShape,
+  isNotificationEnabled: z.optional(z.boolean()),
+  pushData: z.nullish(pushObjectShape),
+  pushToken: z.nullish(z.string()),
+  tokenBasePush: z.optional(z.boolean()),
+  /** The push token is new, and the receiver is to store it. */
+  syncPushToken: z.optional(z.boolean()),
+  pushType: z.optional(z.string()),
+  isPendingMessage: z.optional(z.boolean()),
+  message: wireMessageShape,
+  conversationId: z.string(),
+});
+export type ChatConfigEnvelope = z.output<typeof chatConfigEnvelopeShape>;
+
+/** Any `chatConfig` event, far enough to tell its kind: not all of them carry a message. */
+export const chatConfigKindShape = z.looseObject({ type: z.string() });
+
+/** One entry of the list in `DELETE_MULTIPLE_MESSAGES`, which travels as JSON text. */
+export const serverDeleteItemShape = z.object({
+  /** The item's `created`. */
+  id: idShape,
+  conversationId: textShape,
+});
+export type ServerDeleteItem = z.output<typeof serverDeleteItemShape>;

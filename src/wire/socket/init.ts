@@ -1,0 +1,14 @@
+import * as z from "zod/mini";
+
+const entries = z.nullish(z.array(z.unknown()));
+
+/** The payload of `INIT`, which the server sends once on each connection. */
+export const initPayloadShape = z.object({
+  data: z.object({
+    /** The server's clock in milliseconds. */
+    timestamp: z.number(),
+    conversations: entries,
+    groups: entries,
+  }),
+});
+export type InitPayload = z.output<typeof initPayloadShape>;

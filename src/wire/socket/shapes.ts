@@ -1,0 +1,34 @@
+import * as z from "zod/mini";
+import { textFrom, userNumberFrom } from "../fields";
+import { isUserNumber } from "../numbers";
+
+const textOrNumber = z.union([z.string(), z.number()]);
+
+/** Ids and times are text, also when they travelled as numbers. */
+export const idShape = z.pipe(
+  z.pipe(
+    textOrNumber,
+    z.transform((id) => String(id)),
+  ),
+  z.string().check(z.minLength(1)),
+);
+
+export const userNumberShape = z.pipe(
+  z.pipe(
+    textOrNumber,
+    z.transform((number) => userNumberFrom(number)),
+  ),
+  z.string().check(z.refine(isUserNumber)),
+);
+
+/** Empty when missing; a list or map as its JSON text. */
+export const textShape = z.pipe(z.optional(z.unknown()), z.transform(textFrom));
+
+/** `value` in the given shape, or null when it doesn't fit. */
+export function checked<Shape extends z.ZodMiniType>(
+  shape: Shape,
+  value: unknown,
+): z.output<Shape> | null {
+  const result = shape.safeParse(value);
+  return result.success ? result.data : null;
+}

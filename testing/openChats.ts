@@ -1,0 +1,67 @@
+import { onTestFinished } from "vitest";
+import type { Account } from "./accounts";
+import { chatOf } from "./chatting";
+import { type Messenger, openMessenger } from "./messenger";
+import { startTestServer, type TestServer } from "./server";
+
+/** Stands in for the navigator: a chat that is pushed gets its session, as on its screen. */
+async function load() {
+  const { EListners } = await import("@/core/channels");
+  const { subscribeTo } = await import("@/core/events");
+  const { openChat } = await import("@/services/chat/opening");
+  const { createChatSession } = await import("@/ui/chat/session/createSession");
+  const { bringToFront, releaseChat } = await import("@/ui/chat/session/inFront");
+  const { followChat } = await import("@/ui/chat/session/liveEvents");
+  const { alertRequests } = await import("@/core/alerts");
+
+  async function openSession(chatId: string, partner: Account) {
+    const sessions: ReturnType<typeof createChatSession>[] = [];
+    const stop = subscribeTo(EListners.navigationListner, (request) => {
+      if (request.type === "push" && request.routeName === "chat" && request.params) {
+        sessions.push(createChatSession(request.params));
+      }
+    });
+    await openChat(chatId, { userNumber: partner.userNumber });
+    stop();
+    const [session] = sessions;
+    if (!session) throw new Error("The chat didn't open");
+
+    const unfollow = followChat(session);
+    let blur = bringToFront(session);
+    const close = () => {
+      blur();
+      releaseChat(session);
+      unfollow();
+    };
+    onTestFinished(close);
+    return {
+      ...session,
+      close,
+      blur: () => blur(),
+      focus() {
+        blur = bringToFront(session);
+      },
+      /** Oldest first. */
+      texts: () =>
+        session
+          .get()
+          .messages.map(({ content }) => content)
+          .toReversed(),
+    };
+  }
+  return { openSession, alertRequests };
+}
+
+export type ChatPhone = Messenger<Awaited<ReturnType<typeof load>>>;
+
+export async function chatServer() {
+  const server = await startTestServer();
+  onTestFinished(() => server.stop());
+  return server;
+}
+
+export const openChatPhone = (server: TestServer, name: string): Promise<ChatPhone> =>
+  openMessenger(server, name, { load });
+
+export const openChatWith = (phone: ChatPhone, partner: Account) =>
+  phone.openSession(chatOf(phone, partner), partner);

@@ -1,0 +1,91 @@
+import { randomUUID } from "node:crypto";
+import { startSession } from "@server/security/sessions";
+import { createCodec } from "@server/socket/codec";
+import type { Store } from "@server/store";
+import { io } from "socket.io-client";
+import { createChatID } from "@/wire/chatId";
+import { SOCKET_PATH } from "@/wire/socket/auth";
+import { isPresenceEvent } from "@/wire/socket/presence";
+
+const PATIENCE = 20_000;
+
+export interface Credentials {
+  number: string;
+  udid: string;
+  token: string;
+}
+
+export interface Heard {
+  event: string;
+  payload: unknown;
+}
+
+/** A device that speaks the socket's protocol itself, for what the app would never send. */
+export async function openRawSocket(
+  { url }: { url: string },
+  { number, udid, token }: Credentials,
+  handshake: object = {},
+) {
+  const codec = await createCodec(number);
+  const auth = { token, userNumber: number, deviceUdid: udid, ...handshake };
+  const socket = io(url, {
+    path: SOCKET_PATH,
+    auth,
+    transports: ["websocket"],
+    reconnection: false,
+    forceNew: true,
+  });
+  const heard: Heard[] = [];
+  socket.onAny((event: string, argument: unknown) => {
+    heard.push({ event, payload: isPresenceEvent(event) ? argument : codec.unwrap(argument) });
+  });
+  await new Promise((resolve, reject) => {
+    socket.once("connect", () => resolve(undefined)).once("connect_error", reject);
+  });
+
+  const askBare = (event: string, argument: unknown): Promise<unknown> =>
+    socket.timeout(PATIENCE).emitWithAck(event, argument);
+  const ask = (event: string, payload?: unknown) => askBare(event, codec.wrap(payload));
+
+  return {
+    socket,
+    heard,
+    ask,
+    askBare,
+    tell: (event: string, payload?: unknown) => void socket.emit(event, codec.wrap(payload)),
+    payloadsOf: (name: string) => heard.filter((it) => it.event === name).map((it) => it.payload),
+    /** Resolves once everything that the server has sent so far is in `heard`. */
+    settle: () => ask("UPDATE_SENT_STATUS"),
+    close: () => void socket.close(),
+  };
+}
+
+export type RawSocket = Awaited<ReturnType<typeof openRawSocket>>;
+
+/** Signs the account in on one more device. */
+export function addDevice(store: Store, number: string, role: "primary" | "linked"): Credentials {
+  const udid = randomUUID();
+  store.devices.setRole(number, udid, role);
+  return { number, udid, token: startSession(store, { account: number, udid }) };
+}
+
+/** A `chatConfig` payload as the app builds it. */
+export function rawEnvelope(
+  from: string,
+  to: string,
+  fields: { created: string; [name: string]: unknown },
+) {
+  const conversationId = createChatID(from, to);
+  const { created } = fields;
+  const message = {
+    conversationId,
+    content: "sealed",
+    id: created,
+    time: created,
+    type: "text",
+    messageType: "normal",
+    user: from,
+    ...fields,
+  };
+  return { type: "create", to, from, id: created, conversationId, message };
+}

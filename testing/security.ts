@@ -1,0 +1,73 @@
+import { onTestFinished } from "vitest";
+import { createHash } from "@/wire/digest";
+import { load as loadChatter } from "./chatting";
+import { befriend, type Messenger, openMessenger } from "./messenger";
+import { startTestServer, type TestServer } from "./server";
+
+export const PIN = "2580";
+export const REVERSE_PIN = "0852";
+export const DECOY_PIN = "1111";
+export const WRONG_PIN = "9999";
+
+async function load() {
+  const chatter = await loadChatter();
+  const { alertRequests } = await import("@/core/alerts");
+  const { EListners } = await import("@/core/channels");
+  const { emitLocalEvent, subscribeTo } = await import("@/core/events");
+  const { isAppLocked, isConcealing } = await import("@/core/appLock");
+  const { securityOperations } = await import("@/services/security");
+  const { sessionOperations } = await import("@/services/session");
+  const { retentionOperations } = await import("@/services/retention");
+
+  /** Every request to change the screen, oldest first. */
+  const navigations: object[] = [];
+  subscribeTo(EListners.navigationListner, (request) => navigations.push(request));
+  return {
+    ...chatter,
+    ...{ emitLocalEvent, isAppLocked, isConcealing, navigations },
+    ...securityOperations,
+    ...sessionOperations,
+    ...retentionOperations,
+    alerts: () => alertRequests.get().map(({ message }) => message),
+  };
+}
+
+/** A phone that chats, and has a PIN lock. */
+export type Guarded = Messenger<Awaited<ReturnType<typeof load>>>;
+
+export async function openServer(): Promise<TestServer> {
+  const server = await startTestServer();
+  onTestFinished(() => server.stop());
+  return server;
+}
+
+/** Signed in with `PIN`, remembered on its device, and not locked yet. */
+export async function openGuarded(server: TestServer, name = "Ada"): Promise<Guarded> {
+  const phone = await openMessenger(server, name, { load, pin: PIN });
+  await phone.corvelService.set({ pin: await createHash(PIN), digitPin: [...PIN] });
+  await phone.dbService.addRemeberAccount(phone.corvelService.get());
+  return phone;
+}
+
+export async function guardedFriends() {
+  const server = await openServer();
+  const ada = await openGuarded(server, "Ada");
+  const ben = await openGuarded(server, "Ben");
+  await befriend(ada, ben);
+  return { server, ada, ben };
+}
+
+export async function switchOnReversePin(phone: Guarded): Promise<void> {
+  await phone.apiService.reversePinToggle({ Reversepin: true });
+  await phone.corvelService.set({ isReversePinEnabled: true });
+}
+
+export async function switchOnDecoyPin(phone: Guarded, pin = DECOY_PIN): Promise<void> {
+  await phone.corvelService.set({ isDecoyPinEnabled: true, decoyPin: await createHash(pin) });
+}
+
+/** Locks the phone and enters `pin`. Resolves with whether the lock lifted. */
+export async function enter(phone: Guarded, pin: string, dontAsk = false): Promise<boolean> {
+  phone.checkSixDigit();
+  return (await phone.handlePinCallback(pin, dontAsk)).isAccepted;
+}

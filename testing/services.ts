@@ -1,0 +1,22 @@
+import { onTestFinished } from "vitest";
+import { openMessenger } from "./messenger";
+import { watchOutputs } from "./outputs";
+import { startTestServer, type TestServer } from "./server";
+
+export async function loadServices() {
+  const { commonService } = await import("@/services");
+  const { messagesService } = await import("@/messaging");
+  const { setConcealing } = await import("@/core/appLock");
+  return { commonService, messagesService, setConcealing, ...(await watchOutputs()) };
+}
+
+/** A connected phone with its services, whose requests to the screens are noted. */
+export const openServices = (server: TestServer, name: string) =>
+  openMessenger(server, name, { load: loadServices });
+
+/** A server for the running test, and one phone on it. */
+export async function adaOnServer(overrides?: Parameters<typeof startTestServer>[0]) {
+  const server = await startTestServer(overrides);
+  onTestFinished(() => server.stop());
+  return { server, ada: await openServices(server, "Ada") };
+}

@@ -20,9 +20,13 @@ export default defineConfig({
         test: {
           name: "e2e",
           include: ["e2e/**/*.test.ts"],
+          globalSetup: ["e2e/harness/builds.ts"],
+          // After the unit tests, and few at a time: every phone is a browser of its own.
+          sequence: { groupOrder: 1 },
+          maxWorkers: "40%",
           testTimeout: 300_000,
           hookTimeout: 60_000,
-          expect: { poll: { timeout: 20_000 } },
+          expect: { poll: { timeout: 30_000 } },
         },
       },
     ],

@@ -6,5 +6,10 @@ export async function openChatWith(userNumber: string): Promise<void> {
   const { openQuickChat } = await import("@/services/chat/opening");
   const partner = await getFriendFromNativeSettings(userNumber);
   // Not awaited: a first chat waits behind a caution that the test has yet to confirm.
-  void openQuickChat(createChatID(userNumber), partner ?? { userNumber });
+  void openQuickChat(createChatID(userNumber), partner);
+}
+
+export async function settingsStored(): Promise<void> {
+  const { device } = await import("@/device");
+  await device.settings.flush();
 }

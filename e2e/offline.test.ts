@@ -45,7 +45,7 @@ test("once loaded, the app opens without a network and takes a new release at it
 
 test("the app can be installed and may load nothing from other hosts", async () => {
   const world = await openWorld();
-  const phone = await world.phone("phone-a");
+  const phone = await world.phone("phone-a", { wholeBrowser: true });
   await startPage(phone);
 
   const browser = await phone.page.context().newCDPSession(phone.page);

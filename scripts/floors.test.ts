@@ -40,7 +40,7 @@ test("imports may go down and sideways", () => {
   const imports = {
     "src/db/a.ts": "@/core/clock",
     "src/db/deep/a.ts": "../settings",
-    "src/wire/a.ts": "@react-navigation/core",
+    "src/wire/a.ts": "@phosphor-icons/core",
     "src/groups/screens/a.ts": "@/ui/kit/Button",
     "src/account/a.ts": "@/ui/shell/routes",
     "server/a.ts": "@/wire/enums",

@@ -7,7 +7,12 @@ import { findChromium } from "./chromium.mjs";
 
 const OLDEST_NODE = [20, 19];
 const INSTALLED_LOCK = "node_modules/.installed-lock";
-const BROWSER_PACKAGES = ["chromium", "fonts-roboto-unhinted", "fonts-noto-color-emoji"];
+const BROWSER_PACKAGES = [
+  "chromium",
+  "chromium-headless-shell",
+  "fonts-roboto-unhinted",
+  "fonts-noto-color-emoji",
+];
 
 function fail(message) {
   console.error(message);

@@ -61,12 +61,12 @@ export async function say(from: Chatter, to: Account, text: string): Promise<Mes
   return row;
 }
 
-export function waitingOn(server: TestServer, { userNumber, device }: Chatter) {
+export function waitingOn(server: TestServer, { userNumber, device }: Messenger) {
   return server.store.inbox.waitingFor({ account: userNumber, udid: device.info.uniqueId });
 }
 
 /** Once the phone has dealt with all that the server holds for it. */
-export function caughtUp(server: TestServer, phone: Chatter): Promise<void> {
+export function caughtUp(server: TestServer, phone: Messenger): Promise<void> {
   return eventually(() => waitingOn(server, phone)).toEqual([]);
 }
 

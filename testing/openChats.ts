@@ -5,7 +5,7 @@ import { type Messenger, openMessenger } from "./messenger";
 import { startTestServer, type TestServer } from "./server";
 
 /** Stands in for the navigator: a chat that is pushed gets its session, as on its screen. */
-async function load() {
+export async function loadChats() {
   const { EListners } = await import("@/core/channels");
   const { subscribeTo } = await import("@/core/events");
   const { openChat } = await import("@/services/chat/opening");
@@ -52,7 +52,7 @@ async function load() {
   return { openSession, alertRequests };
 }
 
-export type ChatPhone = Messenger<Awaited<ReturnType<typeof load>>>;
+export type ChatPhone = Messenger<Awaited<ReturnType<typeof loadChats>>>;
 
 export async function chatServer() {
   const server = await startTestServer();
@@ -61,7 +61,7 @@ export async function chatServer() {
 }
 
 export const openChatPhone = (server: TestServer, name: string): Promise<ChatPhone> =>
-  openMessenger(server, name, { load });
+  openMessenger(server, name, { load: loadChats });
 
 export const openChatWith = (phone: ChatPhone, partner: Account) =>
   phone.openSession(chatOf(phone, partner), partner);

@@ -9,7 +9,7 @@ export const REVERSE_PIN = "0852";
 export const DECOY_PIN = "1111";
 export const WRONG_PIN = "9999";
 
-async function load() {
+export async function load() {
   const chatter = await loadChatter();
   const { alertRequests } = await import("@/core/alerts");
   const { EListners } = await import("@/core/channels");
@@ -42,8 +42,17 @@ export async function openServer(): Promise<TestServer> {
 }
 
 /** Signed in with `PIN`, remembered on its device, and not locked yet. */
-export async function openGuarded(server: TestServer, name = "Ada"): Promise<Guarded> {
-  const phone = await openMessenger(server, name, { load, pin: PIN });
+export function openGuarded(server: TestServer, name = "Ada"): Promise<Guarded> {
+  return openGuardedWith(server, load, name);
+}
+
+/** For tests that need more of the app than `load` brings. */
+export async function openGuardedWith<Modules extends Awaited<ReturnType<typeof load>>>(
+  server: TestServer,
+  loadMore: () => Promise<Modules>,
+  name = "Ada",
+): Promise<Messenger<Modules>> {
+  const phone = await openMessenger(server, name, { load: loadMore, pin: PIN });
   await phone.corvelService.set({ pin: await createHash(PIN), digitPin: [...PIN] });
   await phone.dbService.addRemeberAccount(phone.corvelService.get());
   return phone;

@@ -11,6 +11,7 @@ async function load() {
   const { signOut } = await import("@/account/dialogs/signOut");
   const { removeAccount } = await import("@/account/dialogs/removeAccount");
   const { handlePinCallback } = await import("@/services/security/lock");
+  const { syncLoadingState } = await import("@/core/store");
   const accountCheck = await import("@/account/login/flow/accountCheck");
   const outputs = await watchOutputs();
   return {
@@ -23,6 +24,7 @@ async function load() {
     signOut,
     removeAccount,
     handlePinCallback,
+    syncLoadingState,
     lastMove: () => outputs.moves.at(-1),
   };
 }

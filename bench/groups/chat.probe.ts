@@ -158,5 +158,5 @@ export async function scrollBack(messages: number) {
     if (Math.abs((anchor?.getBoundingClientRect().top ?? 0) - expected) > 2) jumps++;
     if (frames.length > messages * 5) throw new Error("The list stopped scrolling");
   }
-  return { frames, jumps, mostRows };
+  return { frames, jumps, mostRows, anchor: rows().find(isInView)?.dataset.created };
 }

@@ -1,7 +1,7 @@
-import { rmSync } from "node:fs";
+import { existsSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { type BrowserContext, chromium } from "playwright-core";
-import { findChromium } from "../../scripts/chromium.mjs";
+import { findChromium, findLightChromium } from "../../scripts/chromium.mjs";
 
 export const SIZES = {
   small: { width: 360, height: 640 },
@@ -16,6 +16,8 @@ export interface PhoneOptions {
   reducedMotion?: boolean;
   /** Picture points for each point of the screen. */
   scale?: number;
+  /** For what only a browser with its own interface does, such as installing an app. */
+  wholeBrowser?: boolean;
 }
 
 const FLAGS = [
@@ -31,7 +33,7 @@ export function launchBrowser(profile: string, options: PhoneOptions): Promise<B
   // A killed browser leaves its claim on the profile behind.
   rmSync(join(profile, "SingletonLock"), { force: true });
   return chromium.launchPersistentContext(profile, {
-    executablePath: findChromium(),
+    executablePath: options.wholeBrowser ? findChromium() : findLightChromium(),
     args: FLAGS,
     viewport: SIZES[size],
     deviceScaleFactor: scale,
@@ -50,9 +52,20 @@ export async function prepareKill(context: BrowserContext): Promise<() => Promis
   const { processInfo = [] } = (await session?.send("SystemInfo.getProcessInfo")) ?? {};
   const leader = processInfo.find(({ type }) => type === "browser");
   if (!leader) throw new Error("The browser didn't name its process");
+  const group = processGroupOf(leader.id);
   return async () => {
     const closed = new Promise((resolve) => context.once("close", resolve));
-    process.kill(-leader.id, "SIGKILL");
+    process.kill(-group, "SIGKILL");
     await closed;
   };
+}
+
+/** On Linux a start script may lead the group, with the browser as its child. */
+function processGroupOf(pid: number): number {
+  const file = `/proc/${pid}/stat`;
+  if (!existsSync(file)) return pid;
+  const [_state, _parent, group] = readFileSync(file, "utf8")
+    .replace(/^.*\) /s, "")
+    .split(" ");
+  return Number(group);
 }

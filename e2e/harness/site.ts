@@ -1,4 +1,7 @@
 import { execFile } from "node:child_process";
+import { existsSync } from "node:fs";
+import { cp, mkdtemp, rename } from "node:fs/promises";
+import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { promisify } from "node:util";
 
@@ -16,10 +19,26 @@ export interface SiteOptions {
 }
 
 /** Builds in a process of its own: the test runner's NODE_ENV would make it a development build. */
-export async function buildSite(folder: string, { app = true, probe }: SiteOptions): Promise<void> {
+async function build(folder: string, { app = true, probe }: SiteOptions): Promise<void> {
   const builder = fileURLToPath(new URL("./buildSite.ts", import.meta.url));
   const args = [builder, folder, String(app), probe ? fileURLToPath(probe) : ""];
   await promisify(execFile)(process.execPath, ["--import", "tsx", ...args], {
     env: { ...process.env, NODE_ENV: "production" },
   });
+}
+
+/** Puts a site into `folder`, the caller's own to change. A test run builds each kind only once. */
+export async function buildSite(folder: string, options: SiteOptions): Promise<void> {
+  const builds = process.env.YARVO_TEST_BUILDS;
+  if (!builds) return build(folder, options);
+  const shared = join(builds, `${options.app ?? true} ${options.probe}`.replace(/\W+/g, "-"));
+  if (!existsSync(shared)) {
+    const fresh = await mkdtemp(join(builds, "unfinished-"));
+    await build(fresh, options);
+    await rename(fresh, shared).catch((error: unknown) => {
+      // Another test may have finished the same build first.
+      if (!existsSync(shared)) throw error;
+    });
+  }
+  await cp(shared, folder, { recursive: true });
 }

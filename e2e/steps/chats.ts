@@ -17,8 +17,9 @@ export async function enterChat(phone: Phone): Promise<void> {
   await list.waitFor();
 }
 
-/** From the chat list, or from the contacts while there is no chat yet. */
+/** From any tab of the home screen. */
 export async function openChat(phone: Phone, name: string): Promise<void> {
+  await phone.page.getByTestId("tab_messages").click();
   const row = frontScreen(phone, "messages").getByRole("button", { name: new RegExp(`^${name}`) });
   await row.filter({ visible: true }).first().click();
   await enterChat(phone);

@@ -20,7 +20,7 @@ export function contactRow(phone: Phone, { number }: Person): Locator {
 /** From any tab of the home screen to the screen that adds by number. */
 export async function openAddByNumber(phone: Phone): Promise<Locator> {
   await phone.page.getByTestId("tab_messages").click();
-  await phone.tap("Add contact");
+  await phone.page.getByRole("button", { name: "Add contact", exact: true }).first().click();
   await phone.page
     .getByTestId("modal_AddFriendOptions")
     .getByRole("button", { name: /Quon/ })

@@ -24,6 +24,11 @@ const STRANGER = {
   blockUponScreenshot: false,
 };
 
+/** A former contact goes by the number, in threes, as on the owner's phone. */
+const UNFRIEND = `UPDATE contacts
+  SET isFriend = 0, name = substr(other, 1, 3) || ' ' || substr(other, 4, 3) || ' ' || substr(other, 7)
+  WHERE owner = ? AND isFriend = 1`;
+
 export function contactStore(db: Database) {
   const where = (condition: string) => (number: string) =>
     db.all(contactRow, `SELECT * FROM contacts WHERE ${condition} ORDER BY rowid`, number);
@@ -79,15 +84,11 @@ export function contactStore(db: Database) {
     },
 
     unfriend(owner: string, other: string): void {
-      db.run(
-        "UPDATE contacts SET isFriend = 0, name = '' WHERE owner = ? AND other = ?",
-        owner,
-        other,
-      );
+      db.run(`${UNFRIEND} AND other = ?`, owner, other);
     },
 
     unfriendAll(owner: string): void {
-      db.run("UPDATE contacts SET isFriend = 0, name = '' WHERE owner = ?", owner);
+      db.run(UNFRIEND, owner);
     },
 
     block: (owner: string, other: string) => mark(owner, other, "isBlocked"),

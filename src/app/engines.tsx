@@ -1,4 +1,7 @@
 import { PinLock } from "@/account/lock/PinLock";
+import { PassCodeSecurityComponent } from "@/account/overlays/PassCodeSecurityComponent";
+import { StealthWipeoutOverlay } from "@/account/overlays/StealthWipeoutOverlay";
+import { TouchIDSecurityComponent } from "@/account/overlays/TouchIDSecurityComponent";
 import { inBackground } from "@/core/debugLog";
 import { provideControlPorts } from "@/messaging/control/ports";
 import { provideServicePorts } from "@/services/ports";
@@ -13,7 +16,10 @@ import { wireRooms } from "./wiring";
 /** What is mounted over the screens for the rest of the run. */
 export const overlays = (
   <>
+    <PassCodeSecurityComponent />
     <PinLock />
+    <StealthWipeoutOverlay />
+    <TouchIDSecurityComponent />
     <BannerHost />
   </>
 );

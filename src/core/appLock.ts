@@ -2,9 +2,17 @@ import { EListners } from "./channels";
 import { emitLocalEvent, subscribeTo } from "./events";
 import { globalState } from "./globalState";
 
-/** The PIN lock, or the biometric gate, covers the app. */
+const COVER_FLAGS = [
+  "showedPinModal",
+  "showedFaceID",
+  "showedStealthCover",
+  "isPassCodeSecurityVisible",
+] as const;
+export type CoverFlag = (typeof COVER_FLAGS)[number];
+
+/** The PIN lock, the biometric gate, the no-network page or the password lock covers the app. */
 export function isAppLocked(): boolean {
-  return globalState.showedPinModal || globalState.showedFaceID;
+  return COVER_FLAGS.some((flag) => globalState[flag]);
 }
 
 /** The app was opened with the decoy or the reverse PIN, and the real one hasn't followed. */
@@ -22,11 +30,16 @@ export function subscribeToLock(listener: () => void): () => void {
   return subscribeTo(EListners.lockChanged, listener);
 }
 
+/** For the lock that the flag belongs to. */
+export function setCoverShown(flag: CoverFlag, isShown: boolean): void {
+  if (Boolean(globalState[flag]) === isShown) return;
+  globalState[flag] = isShown;
+  emitLocalEvent(EListners.lockChanged);
+}
+
 /** For the lock itself. Others ask it through `EListners.openSecurityPin`. */
 export function setPinLockShown(isShown: boolean): void {
-  if (globalState.showedPinModal === isShown) return;
-  globalState.showedPinModal = isShown;
-  emitLocalEvent(EListners.lockChanged);
+  setCoverShown("showedPinModal", isShown);
 }
 
 /** For the server's PIN check, which stands where the lock would after a quick login. */

@@ -1,5 +1,5 @@
 /** What messaging asks of the two engines beside it. */
-import type { ESocketChatConfigEvents } from "@/wire/enums";
+import type { EMsgTypes, ESocketChatConfigEvents } from "@/wire/enums";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import type { FriendRecord } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
@@ -36,6 +36,18 @@ export interface LocalVisual extends Partial<VideoFacts> {
 
 /** A stored message with the local media that its sender uploads. */
 export type MediaMessage = MessageRecord & { extraData?: string | LocalVisual };
+
+/** Local files of one type, with what the person chose in their preview. */
+export interface MediaToShare {
+  type: EMsgTypes;
+  files: readonly LocalVisual[];
+  imageMetaData?: MessageRecord["imageMetaData"];
+  allowDownload?: boolean;
+  viewOnce?: boolean;
+  /** Seconds, both. */
+  bubbleDuration?: number;
+  videoLength?: number;
+}
 
 export interface SendTarget {
   friend: FriendRecord;
@@ -109,7 +121,7 @@ export interface GroupEngine {
   emitMessageToServer(
     message: MessageRecord,
     group: ConversationRecord,
-    options: { vemmoKey: string },
+    options: { vemmoKey: string } | { silent: boolean; reactedTo: string },
   ): Promise<unknown>;
   addGroupBannerMessagesToDB(banner: {
     chatId: string;

@@ -57,6 +57,8 @@ interface Forgery {
 async function forgeries(scene: Scene): Promise<Record<string, Forgery>> {
   const { ada, ben, mallory, ids, fromAda, toAda, toMallory, voice } = scene;
   const chatId = chatOf(ada, ben);
+  // In her own chat Mallory may erase for everyone, as either member may.
+  const theirIds = [fromAda.created, toAda.created];
   const inTheirs = { conversationId: chatId };
   const chat = async (message: HandMade, outside = {}): Promise<Forgery> => ({
     event: EScoketEvents.chatConfig,
@@ -94,11 +96,18 @@ async function forgeries(scene: Scene): Promise<Record<string, Forgery>> {
     "a delete in their chat": await theirs({ type: Type.deleteMessages, content: ids }),
     "a delete that names their chat inside only": await chat({
       type: Type.deleteMessages,
-      content: ids,
+      content: theirIds,
       ...inTheirs,
       ...asAda,
     }),
-    "a delete of what she didn't write": await chat({ type: Type.deleteMessages, content: ids }),
+    "a delete of their ids in her own chat": await chat({
+      type: Type.deleteMessages,
+      content: theirIds,
+    }),
+    "a reaction that is none": await chat({
+      type: Type.reaction,
+      content: { created: toMallory.created, emoji: "__proto__" },
+    }),
     "an erase as Ben's own device": await chat({
       type: Type.deleteMessageForMe,
       content: ids,

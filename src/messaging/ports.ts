@@ -3,7 +3,7 @@ import { createPorts } from "@/core/ports";
 import type { ConversationInput } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
 import type { MessageDraft, MessageRecord } from "@/wire/records/message";
-import type { GroupEngine, MediaTransfer } from "./engines";
+import type { GroupEngine, MediaToShare, MediaTransfer } from "./engines";
 
 export interface MessagingPorts {
   // The control side builds on the senders, so the senders reach it through here.
@@ -28,6 +28,8 @@ export interface MessagingPorts {
   groups?: GroupEngine;
   /** Without it, media rows stay unsent. */
   media?: MediaTransfer;
+  /** Without it, files can't be shared into chats. */
+  sendMediaMessageToMultipleUsers?(chatIds: string[], media: MediaToShare): Promise<unknown>;
 }
 
 export const [messagingPorts, provideMessagingPorts] = createPorts<MessagingPorts>();

@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { partnerInChat } from "@/wire/chatId";
 import { EMsgTypes, EScoketEvents, ESocketChatConfigEvents as Kind } from "@/wire/enums";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
@@ -73,19 +74,31 @@ function enterInChat(hub: Hub, pair: Pair, { message, pushToken, syncPushToken }
   }
 }
 
+/** A message that was discarded never reached the partner: only the own devices hear, of its chat. */
+function shareDiscard({ post }: Hub, { message }: Sending, caller: Connection) {
+  const { account } = caller;
+  const partner = partnerInChat(message.conversationId ?? "", account) ?? refuse("not_allowed");
+  post.deliver(otherDevicesOf(caller), asOwnCopy(envelopeOf(account, partner, message)));
+  return SAVED;
+}
+
+function asOwnCopy<Sent extends { from: string; message: object }>(envelope: Sent): Sent {
+  return { ...envelope, message: { ...envelope.message, receiver: envelope.from } };
+}
+
 function relay(hub: Hub, input: Sending, caller: Connection) {
   const { store, post } = hub;
   const { type, to, message, conversationId, ...details } = input;
   const { account } = caller;
+  if (to === account && message.type === EMsgTypes.deleteMessageForMe) {
+    return shareDiscard(hub, input, caller);
+  }
   chatIdOf(account, to, conversationId, message.conversationId);
   if (isShownInChat(message.type) && caller.standing !== "full") refuse("not_allowed");
   const envelope = { ...details, ...envelopeOf(account, to, message) };
 
   // A refusal further down undoes this too.
-  if (isCopiedToOwnDevices(message.type)) {
-    const ownCopy = { ...envelope, message: { ...envelope.message, receiver: account } };
-    post.deliver(otherDevicesOf(caller), ownCopy);
-  }
+  if (isCopiedToOwnDevices(message.type)) post.deliver(otherDevicesOf(caller), asOwnCopy(envelope));
   if (to === account) return SAVED;
 
   // Whoever isn't wanted hears what he would hear if the other were away.

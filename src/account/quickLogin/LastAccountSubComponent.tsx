@@ -1,4 +1,5 @@
 import type { RememberedAccountRecord } from "@/db/accounts/rememberedRow";
+import { TouchIDLogin } from "../switch/TouchIDLogin";
 import { AccountBar } from "./AccountBar";
 
 interface LastAccountProps {
@@ -12,7 +13,7 @@ export function LastAccountSubComponent({ lastUser, onPress }: LastAccountProps)
   return (
     <div>
       <AccountBar user={lastUser} number={masked} onPress={onPress} />
-      {/* Biometric login */}
+      <TouchIDLogin isFromInit />
     </div>
   );
 }

@@ -11,6 +11,7 @@ import { prefService } from "@/core/prefs";
 import { dbService, dbStorage } from "@/db";
 import { setUserKeys } from "@/messaging/keys/keyPairs";
 import { EHOMESCREENPOPUPS } from "@/services/chat/caution";
+import { removeReversePinApplied } from "@/services/security/concealment";
 import { initAppMetaData } from "@/services/server/settings";
 import { setCurrentAppVersion } from "@/services/server/versions";
 import { addUpdateAccountsInSharedPreferences } from "@/services/session/rememberedList";
@@ -40,6 +41,8 @@ async function makeCurrent(account: NewAccount, authToken: string): Promise<void
   const { userNumber } = account;
   await setUserKeys({ userNumber, ...account.keys });
   if (currentUserNumber() !== userNumber) await signoutProcess({ isSilent: true });
+  // The account before this one may have been left under its decoy PIN.
+  await removeReversePinApplied();
   prefService.setSetting(accountKey("ONBOARDING_V1_NEW_USER", userNumber), "true");
   await dbStorage.setCurrentUserNumber(userNumber);
   await corvelService.set(await firstUserRecord(account, authToken));

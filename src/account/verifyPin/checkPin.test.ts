@@ -1,7 +1,7 @@
 import { eventually, say, textsOf } from "@testing/chatting";
 import { befriend } from "@testing/messenger";
 import { adaSignedIn, dropRequests, openAccountPhone } from "@testing/signIn";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 
 async function adaWithAChat() {
   const { server, ada } = await adaSignedIn();
@@ -26,7 +26,8 @@ test("the third wrong PIN signs out and forgets the password, across a restart t
 
 test("a page that isn't the server's verdict neither opens nor counts", async () => {
   const { ada } = await adaSignedIn();
-  vi.spyOn(globalThis, "fetch").mockResolvedValueOnce(Response.json({ data: {} }));
+  const fetched = vi.spyOn(globalThis, "fetch").mockImplementation(async () => Response.json({}));
+  onTestFinished(() => fetched.mockRestore());
   expect(await ada.checkPin("1111", "signIn")).toMatchObject({ kind: "failed" });
   expect(ada.corvelService.get().wrongCount).toBeFalsy();
   expect(ada.moves).toEqual([]);

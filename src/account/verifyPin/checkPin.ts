@@ -10,7 +10,6 @@ import { Screens } from "@/core/navigation";
 import { prefService } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { emitUserDetail } from "@/messaging/control/friends/privacy";
 import { type WrongAttemptInfo, wrongAttemptInfo } from "@/services/security/lockouts";
 import { pinFields, reversed } from "@/services/security/ownPin";
 import { applyRversePin } from "@/services/security/reversePin";
@@ -62,9 +61,6 @@ async function enterAccount(account: string, entry: string, isReversed: boolean)
 
   setPinOwed(false);
   inBackground("Connecting", connectSwitchSocket({ userNumber: account }));
-  if (globalState.emitGroupKeyChange) {
-    inBackground("Telling friends of the new key", emitUserDetail({ updatedBy: "loginQuon" }));
-  }
   await finishLogin(target);
 }
 

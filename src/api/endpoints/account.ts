@@ -6,7 +6,7 @@ import type { PINLENGTH } from "@/wire/enums";
 import { accountRecordSchema, type Permission } from "@/wire/records/account";
 import { clientIn } from "../requests/clients";
 import { accepted, reply } from "../requests/reply";
-import { get, post, put, sendRenewing } from "../requests/userForms";
+import { get, ownerPost, post, put, sendRenewing } from "../requests/userForms";
 
 type TextSetting =
   | "userNumber"
@@ -104,14 +104,14 @@ export const reportEnteredPin = ({ usernumber, PIN }: { usernumber: string; PIN:
   reply(post("users/verifypin", { usernumber, PIN }));
 
 export const changepin = ({ pin, password, pinStatus }: PinChange) =>
-  accepted(post("users/changepin", { PIN: pin, password, pinStatus }));
+  accepted(ownerPost("users/changepin", { PIN: pin, password, pinStatus }));
 
 export const reversePinToggle = (body: { Reversepin: boolean }) =>
-  accepted(post("users/reversepin", body));
+  accepted(ownerPost("users/reversepin", body));
 
 /** Both are digests: of the account's PIN, and of the decoy PIN. */
 export const updateDecoyPin = (PIN: string, EnticeKey: string) =>
-  reply(post("users/enticekey", { PIN, EnticeKey }));
+  reply(ownerPost("users/enticekey", { PIN, EnticeKey }));
 
 export const verifyDecoyPin = (PIN: string, EnticeKey: string) =>
   reply(post("users/venticekey", { PIN, EnticeKey }));

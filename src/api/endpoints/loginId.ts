@@ -1,7 +1,7 @@
 import * as z from "zod/mini";
 import { tokenFirstPost } from "../requests/deviceForms";
 import { reply } from "../requests/reply";
-import { post } from "../requests/userForms";
+import { ownerPost, post } from "../requests/userForms";
 
 const isTaken = z.transform(Boolean);
 
@@ -13,9 +13,9 @@ export const verifyLoginID = (loginID: string) =>
 export const verifyLoginIDForNewUser = (loginID: string) =>
   reply(tokenFirstPost("users/vloginid", { loginID }), isTaken);
 
-export const setLoginID = (loginID: string) => reply(post("users/createid", { loginID }));
+export const setLoginID = (loginID: string) => reply(ownerPost("users/createid", { loginID }));
 
 export const editLoginID = (loginID: string, newID: string) =>
-  reply(post("users/editid", { loginID, newID }));
+  reply(ownerPost("users/editid", { loginID, newID }));
 
 export const allocateLoginID = (body: object) => reply(tokenFirstPost("numbers/reserveylid", body));

@@ -7,7 +7,7 @@ import { textOrEmpty } from "@/wire/records/account";
 import { ensureDeviceToken, tokenFirstGet, tokenFirstPost } from "../requests/deviceForms";
 import { path } from "../requests/path";
 import { accepted, filledText, reply } from "../requests/reply";
-import { post } from "../requests/userForms";
+import { ownerPost } from "../requests/userForms";
 
 export interface PinReset {
   /** The PIN pair of the new PIN. */
@@ -72,17 +72,17 @@ export async function loadSecurityQuestions(): Promise<string[]> {
 
 /** `Questions` is JSON text of three `{QId, answer}`; `QId` counts the catalogue from 1. */
 export const setSecurityQuestions = (body: { Questions: string }) =>
-  reply(post("questions/set", body));
+  reply(ownerPost("questions/set", body));
 
 export const setRecoveryPhrase = (body: { phrase: string; PhraseHint: string }) =>
-  reply(post("questions/phrase", body));
+  reply(ownerPost("questions/phrase", body));
 
 export const sendRecoveryEmailCode = (body: { Email: string }) =>
-  reply(post("UsersRecovery/recoemailcd", body));
+  reply(ownerPost("UsersRecovery/recoemailcd", body));
 
 /** `Code` is the digest of the mailed code. */
 export const verifyRecoveryEmail = (body: { Email: string; Code: string }) =>
-  reply(post("UsersRecovery/recoemailvf", body));
+  reply(ownerPost("UsersRecovery/recoemailvf", body));
 
 // Proofs. Questions, phrase and mailed code each win a token that serves for one `changePassword`.
 
@@ -117,4 +117,4 @@ export const resetPinFromLogin = (body: PinReset) =>
 
 /** `Password` is the new password's digest. */
 export const changePassword = (body: { Password: string }) =>
-  reply(post("users/changepassword", body), outcome);
+  reply(ownerPost("users/changepassword", body), outcome);

@@ -1,13 +1,13 @@
 import { path } from "../requests/path";
 import { accepted, reply } from "../requests/reply";
-import { post } from "../requests/userForms";
+import { ownerPost, post } from "../requests/userForms";
 
 export const sendCodeToEmailV2 = ({ email }: { email: string }) =>
-  reply(post("UsersRecovery/sendmailcd", { email: email.toLowerCase() }));
+  reply(ownerPost("UsersRecovery/sendmailcd", { email: email.toLowerCase() }));
 
 /** Switches two-step verification on. `code` is the digest of the mailed code. */
 export const verifyEmailCodeV2 = (body: { email: string; code: string }) =>
-  reply(post("UsersRecovery/verifyem", body));
+  reply(ownerPost("UsersRecovery/verifyem", body));
 
 export const sendCodeToEmailFromLoginV2 = () => reply(post("UsersRecovery/getcode"));
 
@@ -16,14 +16,15 @@ export const verfiyEmailCodeFromLoginV2 = (body: { code: string }) =>
   reply(post("UsersRecovery/verifycm", body));
 
 export const disableTwoFactor = (userNumber: string) =>
-  accepted(post(path`UsersRecovery/removenumber?userNumber=${userNumber}`));
+  accepted(ownerPost(path`UsersRecovery/removenumber?userNumber=${userNumber}`));
 
 // The first version of the e-mail codes, and codes by phone. The local server answers none of them.
 
 export const sendCodeToEmail = ({ email }: { email: string }) =>
-  reply(post("UsersRecovery/sendmail", { email: email.toLowerCase() }));
+  reply(ownerPost("UsersRecovery/sendmail", { email: email.toLowerCase() }));
 
-export const verifyEmailCode = (body: object) => reply(post("UsersRecovery/verifyemail", body));
+export const verifyEmailCode = (body: object) =>
+  reply(ownerPost("UsersRecovery/verifyemail", body));
 
 export const sendCodeToEmailFromLogin = () => reply(post("UsersRecovery/getcodemail"));
 
@@ -31,14 +32,17 @@ export const verfiyEmailCodeFromLogin = (body: object) =>
   reply(post("UsersRecovery/verifycodemailed", body));
 
 export const sendMobileCode = ({ phoneNumber }: { phoneNumber: string }) =>
-  reply(post("Users/getcode", { PhoneNumber: phoneNumber }));
+  reply(ownerPost("Users/getcode", { PhoneNumber: phoneNumber }));
 
 export const verifyPhoneCode = ({ securityCode }: { securityCode: string }) =>
-  reply(post("Users/verifycode", { securityCode }));
+  reply(ownerPost("Users/verifycode", { securityCode }));
 
 export const twoFactorAuth = (proof: { phoneNumber: string; securityCode: string }) =>
   reply(
-    post("users/tfbynum", { PhoneNumber: proof.phoneNumber, securityCode: proof.securityCode }),
+    ownerPost("users/tfbynum", {
+      PhoneNumber: proof.phoneNumber,
+      securityCode: proof.securityCode,
+    }),
   );
 
 export const SendLogin2FACode = () => reply(post("Users/sendtfcodep"));

@@ -1,3 +1,4 @@
+import { isConcealing } from "@/core/appLock";
 import { ApiError, isUnauthorised } from "../errors";
 import {
   accountInRecord,
@@ -45,6 +46,16 @@ function writer(slot: UserSlot, method: "POST" | "PUT") {
 export const get = reader("apiClient");
 export const post = writer("apiClient", "POST");
 export const put = writer("apiClient", "PUT");
+
+/**
+ * For whatever opens a way into the account or closes one. Under the decoy or the reverse PIN it
+ * sends nothing, and fails as it would without a network.
+ */
+export async function ownerPost(path: string, body?: unknown): Promise<unknown> {
+  if (isConcealing() && accountInRecord()) throw new ApiError("network", "The request failed");
+  return post(path, body);
+}
+
 export const nodejsGet = reader("nodeClient");
 export const nodejsPost = writer("nodeClient", "POST");
 export const friendsGet = reader("friendsClient");

@@ -6,6 +6,7 @@ import { globalState } from "@/core/globalState";
 import { prefService } from "@/core/prefs";
 import { dbService } from "@/db";
 import { device } from "@/device";
+import { watchExpiry } from "@/messaging/control/chats/expiry";
 import { readLaunchLink } from "@/services/links/launch";
 import { setAndroidScreenSecure } from "@/services/security/screenCapture";
 import { tolerate } from "@/services/session/tolerate";
@@ -19,6 +20,7 @@ import { lifecyclePorts } from "./ports";
 
 function listen(): void {
   watchAppState();
+  watchExpiry();
   listenForLinks();
   subscribeTo(EListners.mediaProgress, relayMediaProgress);
   subscribeTo(EListners.DEVICE_CHANGE_EVENT, (change) =>

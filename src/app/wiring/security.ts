@@ -1,5 +1,11 @@
+import { listenForBiometricGate } from "@/account/overlays/biometricGate";
+import { listenForPasswordLock } from "@/account/overlays/passwordLock";
+import { listenForStealthChecks } from "@/account/overlays/stealthCheck";
 import { listenForLockRequests } from "@/services/security/lock";
 
 export function wireSecurity(): void {
   listenForLockRequests();
+  listenForPasswordLock();
+  listenForBiometricGate();
+  listenForStealthChecks();
 }

@@ -6,7 +6,8 @@ import { translateText } from "@/core/texts";
 import { createChatID } from "@/messaging/friends/lookup";
 import { openQuickChat } from "@/services/chat/opening";
 import { toggleBlock } from "@/services/contacts/blocking";
-import { toggleFavorite } from "@/services/contacts/favorites";
+import { alertFailure } from "@/services/contacts/failures";
+import { setFavorite } from "@/services/contacts/favorites";
 import { removeFriend } from "@/services/contacts/removal";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
@@ -36,7 +37,10 @@ function favoriteAction({ isFavorite, userNumber }: FriendProfile): SwipeAction 
     label: translateText(isFavorite ? "UN_FAVORITE" : "FAVORITE_1"),
     icon: isFavorite ? "favoriteFilledIcon" : "favoriteUnFilledIcon",
     color: "var(--glow)",
-    onPress: () => toggleFavorite(userNumber),
+    onPress: () =>
+      setFavorite(createChatID(userNumber), !isFavorite).catch((error) =>
+        alertFailure("Changing a favourite", error),
+      ),
   };
 }
 

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { inBackground } from "@/core/debugLog";
 import { ifTechSupport, isSpecialNumber } from "@/core/helpers/people";
 import { translateText } from "@/core/texts";
+import { isFriend } from "@/messaging/friends/lookup";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { ListRow } from "@/ui/kit/rows/ListRow";
@@ -28,9 +29,9 @@ export function DiretMesageComponent({ user: given, isFromCall, disabled }: Card
   const { userNumber } = user;
   const number = formatNumber(userNumber);
   const isSupport = ifTechSupport(userNumber);
-  const isSaved = user.userName !== number;
+  const isSaved = isFriend(user);
   const takesCalls = !isSpecialNumber(userNumber, true);
-  const name = isSupport ? user.userAlias : user.userName;
+  const name = (isSupport && user.userAlias) || (isSaved ? user.userName : number);
 
   const write = () => inBackground("Opening a chat", writeTo(user));
   const call = () => callFromCard(user, setChanged);

@@ -2,7 +2,7 @@ import type { ComponentProps } from "react";
 import { translateText } from "@/core/texts";
 import { TextField } from "@/ui/kit/fields/TextField";
 
-export const LONGEST_NAME = 30;
+const LONGEST_NAME = 30;
 
 export function NameField(field: Omit<ComponentProps<typeof TextField>, "label">) {
   return (

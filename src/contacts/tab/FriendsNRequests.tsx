@@ -1,4 +1,4 @@
-import { type ComponentType, useRef, useState } from "react";
+import { type ComponentType, useEffect, useRef, useState } from "react";
 import { EListners } from "@/core/channels";
 import { globalState } from "@/core/globalState";
 import { useAppSelector } from "@/core/store";
@@ -68,6 +68,16 @@ function useFilter(hasUnreadRequests: boolean) {
   return [filter, setFilter] as const;
 }
 
+/** The first steps end with the first contact, unless that came from them: then they say so first. */
+function useGuide(hasContacts: boolean) {
+  const { showOnboarding, markDone } = useOnboarding("contacts");
+  const isOutgrown = showOnboarding && hasContacts && !globalState.contactAddedViaOnboarding;
+  useEffect(() => {
+    if (isOutgrown) markDone();
+  }, [isOutgrown, markDone]);
+  return { isDue: showOnboarding && !isOutgrown, markDone };
+}
+
 export function FriendsNRequests() {
   const { contacts, isLoading } = useContacts();
   const isConcealing = useIsConcealing();
@@ -75,13 +85,9 @@ export function FriendsNRequests() {
   const [filter, setFilter] = useFilter(hasUnreadRequests);
   const [typed, setTyped] = useState("");
   const searchBar = useRef<SearchBarHandle>(null);
-  const { showOnboarding, markDone } = useOnboarding("contacts");
+  const guide = useGuide(contacts.length > 0);
 
   const hasSearch = contacts.length >= SEARCH_FROM || (typed !== "" && !isConcealing);
-  const showsGuide =
-    showOnboarding &&
-    filter === "CONTACTS" &&
-    (contacts.length === 0 || globalState.contactAddedViaOnboarding);
   const { List } = FILTERS[filter];
 
   function endSearch(): void {
@@ -107,8 +113,8 @@ export function FriendsNRequests() {
           </>
         )}
       </SettingHeaderComponent>
-      {showsGuide ? (
-        <OnBoardingComponent hideHeader onDone={markDone} />
+      {guide.isDue && filter === "CONTACTS" ? (
+        <OnBoardingComponent hideHeader onDone={guide.markDone} />
       ) : (
         <>
           {hasSearch && (

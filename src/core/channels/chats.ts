@@ -7,6 +7,8 @@ export const convoConfigChannel = channel<ConvoConfigEvent>(EScoketEvents.convoC
 
 export const chatChannels = {
   updateGroupinfoOnChatScreen: channel("updateGroupinfoOnChatScreen"),
+  /** A disappearing message has got its deadline. */
+  bubbleClockStarted: channel("bubbleClockStarted"),
   updateChatsSorting: channel("updateChatsSorting"),
   MESSAGES_DELETED_FOR_EVERYONE: channel<{ chatId: string; ids: string[] }>(
     "MESSAGES_DELETED_FOR_EVERYONE",

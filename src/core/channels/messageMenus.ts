@@ -11,6 +11,8 @@ export interface BubblePreview {
 
 export interface LongPressedBubble extends BubblePreview {
   dimensions?: { x: number; y: number; width: number; height: number };
+  /** The bubble in the list, which is hidden while its copy is lifted. */
+  anchor?: HTMLElement;
   /** The press was on the quote inside the bubble. */
   isRepliedMsgPreview?: boolean;
   repliedMsgData?: unknown;
@@ -35,6 +37,10 @@ export interface ReplyState {
   /** Sent at once as a reply, for a partner whose app knows no reactions. */
   reaction?: string;
 }
+
+/** A disappearing picture was opened from its quote: its clock starts. */
+export const triggerRepliedMsgBubbleTimerChannel = (created: string) =>
+  channel<void>(`triggerRepliedMsgBubbleTimer_${created}`);
 
 export const messageMenuChannels = {
   copyTextMessageToolTip: channel<CopyTextToolTipEvent>("copyTextMessageToolTip"),

@@ -1,4 +1,5 @@
 import type { ValueOf } from "@/wire/enumeration";
+import type { ContactCard, GroupLinkCard } from "@/wire/records/cards";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import type { MessageRecord } from "@/wire/records/message";
 import type { ChatUpdate } from "../channels";
@@ -42,8 +43,9 @@ interface OpenChatState {
   /** The message whose long-press menu is open. */
   activeContextMessageId?: string;
   replyingMessageObject: Partial<MessageRecord>;
-  /** A contact card or group link that waits for the next chat that opens. */
-  shareContactInfo: { userNumber: string | null; friendName: string; userName: string };
+  /** A contact card or group link that waits for the chat `shareContactChatId` to open. */
+  shareContactInfo: ContactCard | GroupLinkCard | null;
+  shareContactChatId: string;
   /** Messages whose download was started, so that a second tap doesn't start it again. */
   isClickedMessages: Record<string, boolean>;
   lastInAppCameraPhase: "front" | "back";
@@ -61,7 +63,8 @@ export const chatState: ChatListState & OpenChatState = {
 
   currentChat: "",
   replyingMessageObject: {},
-  shareContactInfo: { userNumber: null, friendName: "", userName: "" },
+  shareContactInfo: null,
+  shareContactChatId: "",
   isClickedMessages: {},
   lastInAppCameraPhase: "back",
   lastUsedCategory:

@@ -49,6 +49,8 @@ interface LockState {
   updatedPinValues?: { changedPinDT: string; changedPinBy: string };
   showedPinModal: boolean;
   showedFaceID: boolean;
+  /** The account can be wiped from afar, and the server is out of reach. */
+  showedStealthCover?: boolean;
   showedDoNotCloseModal: boolean;
   isPassCodeSecurityVisible?: boolean;
   // While one of these four is set, going to the background neither locks nor disconnects.

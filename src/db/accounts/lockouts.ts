@@ -56,6 +56,13 @@ export function addLockedAccount(
   });
 }
 
+/** Puts the count back as it was read. */
+export async function restoreLockedAccount(number: string, lockout: Lockout | null): Promise<void> {
+  if (!lockout) return deleteLockedAccount(number);
+  const userNumber = padNumber(number);
+  await inTurn(userNumber, () => updateRows("lockedAccounts", { ...lockout }, { userNumber }));
+}
+
 export async function deleteLockedAccount(number: string): Promise<void> {
   const userNumber = padNumber(number);
   await inTurn(userNumber, () => deleteRows("lockedAccounts", { userNumber }));

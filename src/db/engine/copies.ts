@@ -48,11 +48,21 @@ export function writeRotatingCopy(connection: DatabaseConnection): Promise<void>
   });
 }
 
+async function removeCopies(): Promise<void> {
+  for (const name of ALL_COPIES) await device.database.remove(name);
+  prefService.removeSettings([LAST_DB_BACKUP_TIME, DB_BACKUP_SLOT]);
+}
+
 /** Erased data must not live on in a copy. A fresh one is due at once. */
 export function discardCopies(): Promise<void> {
+  return inTurn(removeCopies);
+}
+
+/** The same, unless even the newest copy is too old to hold what was written at `time`. */
+export function discardCopiesMadeSince(time: number): Promise<void> {
   return inTurn(async () => {
-    for (const name of ALL_COPIES) await device.database.remove(name);
-    prefService.removeSettings([LAST_DB_BACKUP_TIME, DB_BACKUP_SLOT]);
+    const last = Number(prefService.getSetting(LAST_DB_BACKUP_TIME));
+    if (last > 0 && last >= time) await removeCopies();
   });
 }
 

@@ -59,6 +59,15 @@ export function getAllMessages(): Promise<MessageRecord[]> {
   return listMessages(ofAccount(currentAccount()));
 }
 
+/** Tombstones included. */
+export function getMessagesByCreated(
+  chatId: string,
+  createds: readonly string[],
+  account = currentAccount(),
+): Promise<MessageRecord[]> {
+  return listMessages(and(inChat(account, chatId), oneOf("created", createds)), { index: "byKey" });
+}
+
 export function getGroupMessagesBycreated(
   chatId: string,
   createds: readonly string[],

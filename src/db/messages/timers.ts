@@ -1,9 +1,12 @@
+import { EListners } from "@/core/channels";
 import { getAccurateTime } from "@/core/clock";
+import { emitLocalEvent } from "@/core/events";
+import { EMsgTypes } from "@/wire/enums";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
-import { orElse } from "../engine/execute";
+import { orElse, readRow } from "../engine/execute";
 import { DISAPPEARING } from "../schema/tables/messageIndexes";
-import { ALIVE, and, byKey, IN_GROUP, inChat, MINE, ofAccount, where } from "./filter";
+import { ALIVE, and, byKey, IN_GROUP, inChat, MINE, ofAccount, typeIn, where } from "./filter";
 import { markReplies } from "./replies";
 import {
   BLANKED,
@@ -26,6 +29,7 @@ export async function updateBubbleMessageSeen(
   await setColumns(started, and(own, "isBubbleMsgSeen IS NOT 1"));
   const seen = await selectMessages(own);
   if (seen.length > 0) {
+    emitLocalEvent(EListners.bubbleClockStarted);
     await markReplies(inChat(account, conversationId), [created], {
       isRepliedBubbleMessageSeen: true,
     });
@@ -33,8 +37,9 @@ export async function updateBubbleMessageSeen(
   return seen;
 }
 
-export function setBubbleMessageStartTime(key: MessageKey, startedAt: string): Promise<void> {
-  return setColumnsQuietly({ bubbleMessageAddedTime: startedAt }, byKey(currentAccount(), key));
+export async function setBubbleMessageStartTime(key: MessageKey, startedAt: string): Promise<void> {
+  await setColumnsQuietly({ bubbleMessageAddedTime: startedAt }, byKey(currentAccount(), key));
+  emitLocalEvent(EListners.bubbleClockStarted);
 }
 
 /** Also while the time of such a message has passed and nobody has cleared it yet. */
@@ -43,8 +48,41 @@ export async function hasActiveBubbleMessages(chatId: string): Promise<boolean> 
   return (await findMessage(active, { index: "disappearing" })) !== null;
 }
 
-const RAN_OUT = `bubbleMessageAddedTime <> '' AND CAST(duration AS INTEGER) > 0
-  AND CAST(bubbleMessageAddedTime AS INTEGER) + CAST(duration AS INTEGER) * 1000 < ?`;
+const RUNNING = "bubbleMessageAddedTime <> '' AND CAST(duration AS INTEGER) > 0";
+const DEADLINE = "CAST(bubbleMessageAddedTime AS INTEGER) + CAST(duration AS INTEGER) * 1000";
+const RAN_OUT = `${RUNNING} AND ${DEADLINE} < ?`;
+
+/** A capture notice carries the chat's timer but stays, or it could go before the partner saw it. */
+const DUE_IN_PAIRS = `${DISAPPEARING} AND NOT ${IN_GROUP} AND isMsgDeleted IS NOT 1
+  AND NOT ${typeIn([EMsgTypes.screenShot, EMsgTypes.screenRecording])}`;
+
+interface ExpiredInChat {
+  account: string;
+  chatId: string;
+  messages: MessageRecord[];
+}
+
+/** What has run out in the one-to-one chats of all accounts, chat by chat. */
+export async function getExpiredPairMessages(now: number): Promise<ExpiredInChat[]> {
+  const expired = and(DUE_IN_PAIRS, where(RAN_OUT, now));
+  const chats = new Map<string, ExpiredInChat>();
+  for (const message of await selectMessages(expired, { index: "disappearing" })) {
+    const { isMessageFor: account, conversationId: chatId } = message;
+    const chat = chats.get(`${account}:${chatId}`) ?? { account, chatId, messages: [] };
+    chat.messages.push(message);
+    chats.set(`${account}:${chatId}`, chat);
+  }
+  return [...chats.values()];
+}
+
+/** The last moment of the next of them to run out; null while no clock runs. */
+export async function getNextPairDeadline(): Promise<number | null> {
+  const next = await readRow<{ deadline: number | null }>(
+    `SELECT min(${DEADLINE}) AS deadline FROM messages INDEXED BY messages_disappearing
+     WHERE ${DUE_IN_PAIRS} AND ${RUNNING}`,
+  );
+  return next?.deadline ?? null;
+}
 
 /** The messages that ran out in one chat, or without one in every group. */
 export function getExpiredGroupBubbleMessages(chatId?: string): Promise<MessageRecord[]> {

@@ -1,20 +1,36 @@
 import { requireCurrentUser } from "@/core/account";
 import { getAccurateTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
-import { socketService } from "@/transport";
+import { globalState } from "@/core/globalState";
+import { dbService } from "@/db";
+import { conversationsMerged, socketService } from "@/transport";
 import { EConvoType, EScoketEvents } from "@/wire/enums";
 import { numberFrom } from "@/wire/fields";
 import type { ChatDetails, ConversationInput } from "@/wire/records/conversation";
 import { isAccepted } from "@/wire/socket/replies";
+import { emitLocalChatUpdate } from "./updates";
 
 const MINUTE_MS = 60_000;
 
 type Chat<Field extends keyof ChatDetails> = Pick<ChatDetails, "chatId" | Field>;
+type Setting = Chat<never> & Partial<ChatDetails>;
+
+async function storeAgain({ chatId, ...setting }: Setting, account: string): Promise<void> {
+  await conversationsMerged();
+  await dbService.updateConversationsbyId(chatId, setting, account);
+  emitLocalChatUpdate(chatId);
+}
 
 /** Only the changed setting travels: a stored chat also holds drafts, themes and mutes. */
-function emitSetting(type: EConvoType, to: string, conversation: ConversationInput): void {
+function emitSetting(type: EConvoType, to: string, conversation: Setting): void {
   const from = requireCurrentUser();
-  socketService.emitSocketEvent(EScoketEvents.convoConfig, { type, conversation, from, to });
+  const event = { type, conversation, from, to };
+  // The next connection begins with the server's list of chats, which doesn't know of it yet.
+  const isAhead = !globalState.isSocketConnected;
+  socketService.emitSocketEvent(EScoketEvents.convoConfig, event, (reply) => {
+    if (!isAhead || !isAccepted(reply)) return;
+    inBackground("Keeping a chat's setting", storeAgain(conversation, from));
+  });
 }
 
 export function emitBubbleMessageTimerEvent(

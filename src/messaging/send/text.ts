@@ -100,8 +100,9 @@ export async function sendText({
 export async function sendMessage(
   { userNumber }: { userNumber: string },
   text: string,
+  disappearsAfter = 0,
 ): Promise<StoredText> {
-  const stored = await sendText({ to: userNumber, text });
+  const stored = await sendText({ to: userNumber, text, disappearsAfter });
   const { conversationId, user } = stored.message;
   await dbService.clearConversationCount(conversationId, user);
   emitLocalChatUpdate(conversationId);

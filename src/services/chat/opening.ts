@@ -133,6 +133,11 @@ export async function openChat(
   showMainSpinner(false);
 }
 
+/** They take messages from their contacts only, and I am none. */
+export function refusesFirstMessage({ allowMessages, imHisFriend }: FriendProfile): boolean {
+  return allowMessages === ECALLSTATES.FRIENDS && !imHisFriend;
+}
+
 export interface QuickChatOptions extends ChatSearch {
   /** The partner is known to hold the chat as a request, whatever is stored. */
   isInPartnersSpam?: boolean;
@@ -150,8 +155,7 @@ export function openQuickChat(
     const otherUser = friendProfileFrom(partner);
     const isNoteToSelf = otherUser.userNumber === currentUserNumber();
     const stored = dbService.getChatDetailsInPrefrences(chatId);
-    const refusesMe = otherUser.allowMessages === ECALLSTATES.FRIENDS && !otherUser.imHisFriend;
-    if (refusesMe && !stored && !isNoteToSelf) {
+    if (refusesFirstMessage(otherUser) && !stored && !isNoteToSelf) {
       releaseLatch();
       return alertService.show(translateText("USER_MESSAGE_PRIVACY_ONLY_FRIENDS"), {
         noTitle: true,

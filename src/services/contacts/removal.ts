@@ -7,7 +7,7 @@ import { emitLocalEvent } from "@/core/events";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { deleteChatForEveryOne, removeChat } from "@/messaging/control/chats/erased";
-import { friendUpdatedSocketEmit, updateFriends } from "@/messaging/control/friends/actions";
+import { updateFriends } from "@/messaging/control/friends/actions";
 import { justBlockUser } from "@/messaging/control/friends/blocking";
 import { assertSignedIn } from "@/messaging/friends/store";
 import { createChatID } from "@/wire/chatId";
@@ -36,13 +36,17 @@ const asStranger = (userNumber: string) => ({
   isInMyContacts: false,
 });
 
+/** After the row is stored, which words the notice. The chat's id has the other phone look again. */
+function announceRemoval(userNumber: string, account: string, isTerminate?: true): Promise<void> {
+  const data = { chatId: createChatID(account, userNumber) };
+  return updateFriends(userNumber, EFriendActionEventType.removed, { data, isTerminate });
+}
+
 async function deleteContact(userNumber: string, account: string): Promise<FriendProfile> {
   assertSignedIn(account);
   await apiService.removeFriend({ friendNumber: userNumber });
-  // The notice is worded from the stored row.
   const friend = await storeContact({ ...asStranger(userNumber), isFavorite: false }, account);
-  await updateFriends(userNumber, EFriendActionEventType.removed, { isTerminate: true });
-  friendUpdatedSocketEmit(createChatID(account, userNumber), userNumber);
+  await announceRemoval(userNumber, account, true);
   return friend;
 }
 
@@ -90,7 +94,7 @@ async function emptyAddressBook(account: string): Promise<void> {
   try {
     for (const { userNumber } of await dbService.getMyFriendsInMyContacts(false, account)) {
       await storeContact(asStranger(userNumber), account, true);
-      await updateFriends(userNumber, EFriendActionEventType.removed);
+      await announceRemoval(userNumber, account);
     }
   } finally {
     await dbService.getAndDispatchContacts(false, account);

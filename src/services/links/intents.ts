@@ -12,10 +12,29 @@ import { getURLData } from "./invitations";
 import { companionShareIn, kindOfLink } from "./kinds";
 import { handleBizLink } from "./launch";
 
+export interface SharedText {
+  type: "text";
+  value: string;
+}
+
+export type SharedItem = SharedText | SharedFile;
+
+declare module "@/core/modals" {
+  interface ModalProps {
+    ShareMediaModal: {
+      /** All of one kind: the first decides. */
+      data: readonly SharedItem[];
+      /** It is a message of the app, as opposed to something handed in from outside. */
+      forwarding?: boolean;
+      callBack(): void;
+    };
+  }
+}
+
 let lastOffered = "";
 
-/** Asks into which chats the files should go. */
-export function showShareModal(data: readonly SharedFile[], { forwarding = false } = {}): void {
+/** Asks into which chats the texts or files should go. */
+export function showShareModal(data: readonly SharedItem[], { forwarding = false } = {}): void {
   const callBack = () => emitModalData(EAllModals.ShareMediaModal, false);
   emitModalData(EAllModals.ShareMediaModal, true, { data, forwarding, callBack });
 }

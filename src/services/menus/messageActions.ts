@@ -3,7 +3,7 @@ import { EListners } from "@/core/channels";
 import type { BubblePreview, LongPressedBubble, ReplyState } from "@/core/channels/messageMenus";
 import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
-import { isImageOrVideo } from "@/core/helpers/content";
+import { isImageOrVideo, smartParse } from "@/core/helpers/content";
 import { pathFinder } from "@/core/mediaPaths";
 import { EAllModals, emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
@@ -17,6 +17,15 @@ import { showShareModal } from "../links/intents";
 import { openLinkIfNamed } from "../links/openLink";
 import { filterMentionDataFromTextContent, resolveMentions } from "../texts/mentions";
 import { type ContextAction, isTooOldToEdit } from "./contextMenu";
+
+declare module "@/core/modals" {
+  interface ModalProps {
+    messageDetailModal: BubblePreview & {
+      message: MessageRecord & { groupDetails?: ChatDetails };
+      callBack(): void;
+    };
+  }
+}
 
 /** Makes `replyingTo` the message that the open chat's composer answers, or ends the reply. */
 export function emitRepyingMessageData(
@@ -70,7 +79,7 @@ export function showMessageReportModal(reportedMsg: MessageRecord): void {
 
 async function textOf(message: MessageRecord): Promise<string> {
   if (isImageOrVideo(message.type)) return visualContentOf(message.content).text ?? "";
-  return filterMentionDataFromTextContent(message);
+  return smartParse(await filterMentionDataFromTextContent(message), true);
 }
 
 async function copy(message: MessageRecord): Promise<void> {
@@ -87,6 +96,12 @@ async function translate(message: MessageRecord): Promise<void> {
   openLinkIfNamed(translator && `${translator}?q=${encodeURIComponent(await textOf(message))}`);
 }
 
+async function forward(message: MessageRecord): Promise<void> {
+  if (message.type !== EMsgTypes.text) return setForwardMessage(message);
+  const value = await textOf(message);
+  if (value.trim()) showShareModal([{ type: "text", value }], { forwarding: true });
+}
+
 export interface BubbleActions extends BubblePreview {
   onSelect?(): void;
   onErase?(): void;
@@ -97,7 +112,7 @@ const ACTIONS: Record<ContextAction, (message: MessageRecord, bubble: BubbleActi
   copy,
   translate,
   reply: replyMessageView,
-  forward: setForwardMessage,
+  forward,
   info: showMessageInfoModal,
   report: showMessageReportModal,
   select: (_, { onSelect }) => onSelect?.(),

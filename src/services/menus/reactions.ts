@@ -2,17 +2,29 @@ import { logFailure } from "@/core/debugLog";
 import { EAllModals, emitModalData } from "@/core/modals";
 import { reactionPictures } from "@/core/theme/pictures";
 import { dbService } from "@/db";
+import type { ReactionRow } from "@/db/reactions/reactions";
 import type { FriendProfile } from "@/wire/records/friend";
 import type { MessageRecord, ReactionMap } from "@/wire/records/message";
+import { reactionKeyOf } from "@/wire/records/reactions";
 
-const { heart, smile, laugh, dislike } = reactionPictures;
-const PICTURES = new Map(
-  Object.entries({ ...reactionPictures, love: heart, wow: smile, haha: laugh, angry: dislike }),
-);
+declare module "@/core/modals" {
+  interface ModalProps {
+    ReactionModal: {
+      reactions: ReactionMap;
+      /** A post has none. */
+      message?: MessageRecord;
+      otherUser?: FriendProfile;
+      isFromGroup?: boolean;
+      dbReactionRows?: ReactionRow[];
+      callBack(): void;
+    };
+  }
+}
 
 /** The address of a reaction's picture. The key comes from a peer, and may name none. */
 export function getReaction(key: string): string | undefined {
-  return PICTURES.get(key);
+  const known = reactionKeyOf(key);
+  return known && reactionPictures[known];
 }
 
 export type ReactedTo = { reactions: ReactionMap } & (

@@ -1,4 +1,4 @@
-import { isConcealing } from "@/core/appLock";
+import { isAppLocked, isConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
@@ -8,7 +8,7 @@ import { messagesService } from "@/messaging";
 import { checkIfAnyIntentReceived } from "../links/intents";
 import { getMaintenanceStatus } from "../server/maintenance";
 import { getInAppUpdateStatus } from "../server/updates";
-import { securityPorts } from "./ports";
+import { securityPorts, type UnlockSource } from "./ports";
 
 /** How long the call engine takes a released call for one that the PIN let through. */
 const RELEASED_CALL_MS = 500;
@@ -18,11 +18,11 @@ async function openTappedPush(): Promise<void> {
   if (!isUpdating && globalState.setPushId) await messagesService.checkPushClicked();
 }
 
-/** False when no call was waiting, or the password lock still holds it back. */
-function releaseHeldCall(): boolean {
+/** False when no call was waiting, or another lock still holds it back. */
+function releaseHeldCall(source: UnlockSource): boolean {
   const { calls } = securityPorts;
-  if (!calls || globalState.isPassCodeSecurityVisible) return false;
-  calls.answerNativeCall("pinComponent");
+  if (!calls || isAppLocked()) return false;
+  calls.answerNativeCall(source);
   if (!globalState.isIncomingCallData) return false;
   calls.releaseIncomingCall(globalState.isIncomingCallData);
   setTimeout(() => {
@@ -32,7 +32,7 @@ function releaseHeldCall(): boolean {
 }
 
 /** Takes up what waited behind the lock: a call, a tapped push, a link, shared files. */
-export function resumeAfterUnlock(): void {
+export function resumeAfterUnlock(source: UnlockSource = "pinComponent"): void {
   prefService.setSetting("isPinVerified", true);
   globalState.isPinApplied = true;
   if (isConcealing()) {
@@ -41,7 +41,7 @@ export function resumeAfterUnlock(): void {
     return;
   }
 
-  if (!releaseHeldCall()) inBackground("Checking maintenance", getMaintenanceStatus());
+  if (!releaseHeldCall(source)) inBackground("Checking maintenance", getMaintenanceStatus());
   inBackground("Opening the tapped push", openTappedPush());
   inBackground("Opening what was shared", checkIfAnyIntentReceived());
   emitLocalEvent(EListners.FETCH_MESSAGES);

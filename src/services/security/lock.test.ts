@@ -30,6 +30,19 @@ async function chatting() {
   return { server, ada, ben };
 }
 
+test("a guess that can't be counted isn't judged", async () => {
+  const ada = await openGuarded(await openServer());
+  await enter(ada, WRONG_PIN);
+
+  ada.device.setDiskFull(true);
+  expect([await enter(ada, WRONG_PIN), await enter(ada, PIN)]).toEqual([false, false]);
+  ada.device.setDiskFull(false);
+
+  expect(await wrongCountOf(ada)).toBe(1);
+  expect(await enter(ada, PIN)).toBe(true);
+  expect(await wrongCountOf(ada)).toBeUndefined();
+});
+
 describe("what an entry means", () => {
   test.each([
     { entry: PIN, reverse: true, decoy: DECOY_PIN, opens: "chats" },

@@ -14,6 +14,7 @@ import { device } from "@/device";
 import { isSigningOut, signoutProcess } from "../session/signOut";
 import { tolerate } from "../session/tolerate";
 import { resumeAfterUnlock } from "./afterUnlock";
+import { countGuess } from "./guesses";
 import { lockoutNotice, type WrongAttemptInfo, wrongAttemptInfo } from "./lockouts";
 import { ownPin } from "./ownPin";
 import { isUnlockWaived, openSkipWindow } from "./skipWindow";
@@ -48,9 +49,7 @@ async function enforceLockout(account: string): Promise<boolean> {
   return true;
 }
 
-/** Nothing tells that the PIN was wrong until the attempt is on disk. */
-async function countWrongPin(account: string): Promise<EntryOutcome> {
-  const lockout = await dbService.addLockedAccount({ userNumber: account }, 1);
+async function refuseWrongPin(account: string, wrongCount: number): Promise<EntryOutcome> {
   const row = await dbService.updateWrongPinCount(account);
   if (currentUserNumber() !== account) return REFUSED;
   // The record's next save writes its own counters over the row's.
@@ -59,7 +58,7 @@ async function countWrongPin(account: string): Promise<EntryOutcome> {
     onScreenCount: row?.onScreenCount,
   });
 
-  const countBefore = (lockout?.wrongCount ?? 1) - 1;
+  const countBefore = wrongCount - 1;
   if (countBefore >= ATTEMPTS_BEFORE_SIGN_OUT) await signOutForLockout(account);
   else alertService.show(translateText("ALERT19"));
   return { isAccepted: false, wrongAttempt: wrongAttemptInfo(countBefore) };
@@ -87,22 +86,28 @@ async function unlock(account: string, dontAsk: boolean): Promise<EntryOutcome> 
   return { isAccepted: true };
 }
 
-async function takeEntry(pin: string, dontAsk: boolean): Promise<EntryOutcome> {
+async function takeEntry(pin: string, dontAsk: boolean, isGuess: boolean): Promise<EntryOutcome> {
   const account = currentUserNumber();
   if (!account || isSigningOut() || (await enforceLockout(account))) return REFUSED;
   writeLogToFile("Verifying security pin");
+  const guess = isGuess ? await countGuess(account, 1) : undefined;
   const { code } = await verifySecurityPIN(pin);
-  if (code === "undecided") return REFUSED;
-  return code === "invalid_pin" ? countWrongPin(account) : unlock(account, dontAsk);
+  if (code === "invalid_pin") return guess ? refuseWrongPin(account, guess.wrongCount) : REFUSED;
+  if (guess) await tolerate("Taking the attempt back", guess.takeBack());
+  return code === "undecided" ? REFUSED : unlock(account, dontAsk);
 }
 
-/** Takes a complete entry. `dontAsk` opens the skip window if it is the real PIN. Never rejects. */
-export function handlePinCallback(pin: string, dontAsk = false): Promise<EntryOutcome> {
-  return inTurn("lock", () => takeEntry(pin, dontAsk)).catch((error: unknown) => {
+function takeInTurn(pin: string, dontAsk: boolean, isGuess: boolean): Promise<EntryOutcome> {
+  return inTurn("lock", () => takeEntry(pin, dontAsk, isGuess)).catch((error: unknown) => {
     logFailure("Taking the PIN", error);
     alertService.show(translateText("PIN_NOT_CHECKED"));
     return REFUSED;
   });
+}
+
+/** Takes a complete entry. `dontAsk` opens the skip window if it is the real PIN. Never rejects. */
+export function handlePinCallback(pin: string, dontAsk = false): Promise<EntryOutcome> {
+  return takeInTurn(pin, dontAsk, true);
 }
 
 function showLock(): void {
@@ -121,7 +126,7 @@ function showLock(): void {
 /** While the skip window is open, unlocks as if the account's PIN had been entered. */
 export async function unlockIfWaived(): Promise<void> {
   if (!ownPin() || !isUnlockWaived()) return;
-  const { isAccepted } = await handlePinCallback(ownPin());
+  const { isAccepted } = await takeInTurn(ownPin(), false, false);
   if (!isAccepted) showLock();
 }
 

@@ -12,7 +12,7 @@ export const routes: { [Name in RouteName]?: LazyView<ScreenProps<Name>> } = {
   messages: lazyView(() => import("./tabs/BottomTabs"), "BottomTabs"),
 
   // Sign-up, sign-in and onboarding
-  loginNumberScreen: notAvailable,
+  loginNumberScreen: lazyView(() => import("@/account/login/LoginNumber"), "LoginNumber"),
   registerNumberScreen: lazyView(
     () => import("@/account/register/RegisterNumber"),
     "RegisterNumber",
@@ -85,7 +85,10 @@ export const routes: { [Name in RouteName]?: LazyView<ScreenProps<Name>> } = {
   privatePhrase: notAvailable,
   settings2Factor: notAvailable,
   forgetSecurityQuestions: notAvailable,
-  changePinParentNavigator: notAvailable,
+  changePinParentNavigator: lazyView(
+    () => import("@/account/changePin/ChangePin"),
+    "ChangePinScreen",
+  ),
   changePassword: notAvailable,
   accountRecoveryMainParentNavigator: lazyView(
     () => import("@/account/widgets/AccountRecoveryMain"),
@@ -98,7 +101,7 @@ export const routes: { [Name in RouteName]?: LazyView<ScreenProps<Name>> } = {
 
   // Settings
   chatViewDetails: notAvailable,
-  settings: notAvailable,
+  settings: lazyView(() => import("@/settings/tab/Setting"), "Setting"),
   blockOnScreenShot: notAvailable,
   NotificationSettingPage: notAvailable,
   IncomingCallRingtone: notAvailable,
@@ -126,7 +129,7 @@ export const routes: { [Name in RouteName]?: LazyView<ScreenProps<Name>> } = {
   DbModes: notAvailable,
   LogFileDetail: notAvailable,
   StealthWipeout: notAvailable,
-  DecoyPin: notAvailable,
+  DecoyPin: lazyView(() => import("@/settings/decoy/DecoyPin"), "DecoyPin"),
   NotificationSetting: notAvailable,
   DebugLogs: notAvailable,
   newFeatures: notAvailable,

@@ -7,6 +7,7 @@ import { prefService } from "@/core/prefs";
 import { syncLoadingState } from "@/core/store";
 import { dbService } from "@/db";
 import { getChatsForActiveTab } from "@/messaging/chats/tabs";
+import { emitUserDetail } from "@/messaging/control/friends/privacy";
 import { friendsSyncStateKey } from "@/messaging/friends/lists";
 import { getInAppUpdateStatus } from "@/services/server/updates";
 import { recordFrom } from "@/wire/json";
@@ -43,6 +44,10 @@ async function readFirstChats(account: string) {
 /** Leaves the sign-in screens for good. */
 export async function finishLogin(routeName: FirstScreen): Promise<void> {
   const account = currentUserNumber();
+  // At once: what friends write until they know of it can't be read here.
+  if (globalState.emitGroupKeyChange) {
+    inBackground("Telling friends of the new key", emitUserDetail({ updatedBy: "loginQuon" }));
+  }
   if (routeName === Screens.syncLoading) syncLoadingState.expect();
   else syncLoadingState.reset();
   const chats = routeName === Screens.twoFactorVerification ? null : await readFirstChats(account);

@@ -1,6 +1,7 @@
 import { ok } from "@testing/accounts";
 import { eventually, say, textsOf } from "@testing/chatting";
 import { befriend } from "@testing/messenger";
+import { signUpRaw } from "@testing/rawApi";
 import type { TestServer } from "@testing/server";
 import {
   adaSignedIn,
@@ -156,8 +157,9 @@ describe("the key check", () => {
       keys.add(key);
 
       const [there, back] = [`there ${keys.size}`, `back ${keys.size}`];
-      await Promise.all([say(phone, ben, there), say(ben, ada, back)]);
+      await say(phone, ben, there);
       await eventually(() => textsOf(ben, ada)).toContain(there);
+      await say(ben, ada, back);
       await eventually(() => textsOf(phone, ben)).toContain(back);
     }
   });
@@ -228,4 +230,18 @@ test("only an account with two-step verification is asked for a code", async () 
   const phone = await openOtherPhone(server);
   expect(await signInOn(phone, ada)).toEqual(SIGNED_IN);
   expect(phone.lastMove()).toMatchObject({ routeName: "twoFactorVerification" });
+});
+
+test("an account with many chats is shown their arrival on a new device", async () => {
+  const { server, ada } = await adaSignedIn();
+  for (let chat = 0; chat < 6; chat++) {
+    server.store.conversations.open(ada.userNumber, (await signUpRaw(server)).number);
+  }
+  const phone = await openOtherPhone(server);
+  await signInOn(phone, ada);
+  expect(phone.lastMove()).toMatchObject({ routeName: "syncLoading" });
+  await eventually(() => phone.syncLoadingState).toMatchObject({
+    contactsDone: true,
+    conversationsDone: true,
+  });
 });

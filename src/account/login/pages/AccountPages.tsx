@@ -9,6 +9,7 @@ import { Engraving } from "@/ui/kit/marks/Engraving";
 import { isUserNumber } from "@/wire/numbers";
 import { QuonPlate } from "../../dialogs/QuonPlate";
 import { type BiometricChoice, chooseByBiometrics } from "../../quickLogin/chooseByBiometrics";
+import { TouchIDLogin } from "../../switch/TouchIDLogin";
 import styles from "../login.module.css";
 import { type ContinueProps, EntryPage } from "./EntryPage";
 
@@ -48,7 +49,7 @@ export function NumberPage({ value, onChange, ...next }: FieldPageProps) {
         <NumberBoxes value={value} onChange={onChange} readOnly={next.isBusy} />
       </div>
       <ForgotQuonComponent useFaceTouchId />
-      {/* Biometric login */}
+      <TouchIDLogin />
     </EntryPage>
   );
 }

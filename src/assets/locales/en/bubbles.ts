@@ -72,7 +72,7 @@ export const bubbles = {
   DELETE_CALL_LOGS_BUTTON: "Clear call history",
 
   START_A_PRIVATE_CHAT: "Start a private chat",
-  SEND_SECURE_MESSAGES: "Messages are encrypted end to end. Only the two of you can read them.",
+  SEND_SECURE_MESSAGES: "Say hello. What you write here stays between you.",
   STICKERS: "Stickers",
   WELCOME_TO_X: "Welcome to {0}",
   YOUR_GLOBAL_YARVO_NUMBER: "Your Quon",

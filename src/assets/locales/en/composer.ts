@@ -14,17 +14,13 @@ export const composer = {
   CANT_SEND_VIDEO_DURING_CALL: "Videos can’t be sent during a call.",
 
   EDIT_MESSAGE: "Edit message",
-  CONNECTING: "Connecting",
-  NOTE_TO_SELF: "Note to self",
   QUON_LINE: "Quon: {0}",
   ONLINE: "Online",
   LAST_SEEN: "Last seen {0}",
   AUDIO_CALL: "Audio call",
   VIDEO_CALL: "Video call",
 
-  SELECTED: "selected",
   UNKNOWN_NAME: "Unknown",
-  UNBLOCK: "Unblock",
   YOU_HAVE_BLOCKED_COMPLETE_SECOND: "Unblock them to send and receive messages.",
   UNKNOWN_MSG_LIMIT: "You can write again once they reply or add you to their contacts.",
   YOU_CAN_ONLY_SEND_ONE_NUMBER_OF_MESSAGES:
@@ -40,7 +36,7 @@ export const composer = {
   OFFICIAL_ACCOUNT_YARVO_SUPPORT: "Official account of Yarvo support",
   OFFICIAL_ACCOUNT_YARVO_TEAM: "Official account of the Yarvo team",
   ALL_MESSAGES_ARE_ENCRYPTED_END_TO_END: "Messages are encrypted end to end.",
-  MILITARY_GRADE_END_TO_END: "Only the two of you can read them.",
+  MILITARY_GRADE_END_TO_END: "Not even Yarvo can read them.",
   THIS_YARVO_NUMBER_IS_NOT_IN_YOUR_CONTACTS: "This Quon isn’t in your contacts",
   ADD_TO_CONTACTS: "Add to contacts",
   NOT_IN_CONTACTS_NOTE: "“{0}” is a name they chose themselves.",

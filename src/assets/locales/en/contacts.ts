@@ -25,7 +25,7 @@ export const contacts = {
   FIRST_YOU_NEED: "first add someone you know.",
   FRIEND_ADDED: "Contact added",
   HOW_WOULD_YOU_LIKE_TO_CONNECT: "How would you like to connect?",
-  IF_DONT_HAVE_QUON: "Don’t have their Quon? Send them your link.",
+  IF_DONT_HAVE_QUON: "Don’t have their Quon?",
   INVITE_FRIENDS: "Invite friends",
   IS_NOT_ACCEPTIN_CALLS_RIGHT_NOW: "isn’t taking calls right now.",
   IS_NOT_A_VALID_CONTACT_NAME: "can’t be used as a name. Choose another.",

@@ -1,3 +1,4 @@
+import { actions } from "./actions";
 import { agreement } from "./agreement";
 import { api } from "./api";
 import { bubbles } from "./bubbles";
@@ -10,14 +11,18 @@ import { core } from "./core";
 import { home } from "./home";
 import { kit } from "./kit";
 import { messaging } from "./messaging";
+import { privacy } from "./privacy";
 import { security } from "./security";
 import { services } from "./services";
+import { settings } from "./settings";
+import { share } from "./share";
 import { shell } from "./shell";
 import { signin } from "./signin";
 import { signup } from "./signup";
 
 /** One table for each area of the app; a key stands in exactly one of them. */
 export const en = {
+  ...actions,
   ...agreement,
   ...api,
   ...chat,
@@ -29,9 +34,12 @@ export const en = {
   ...core,
   ...home,
   ...kit,
+  ...privacy,
   ...services,
   ...security,
   ...messaging,
+  ...settings,
+  ...share,
   ...shell,
   ...signin,
   ...signup,

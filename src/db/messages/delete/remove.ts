@@ -1,7 +1,9 @@
 import { generateRandomString } from "@/core/helpers/random";
 import type { SqlStatement } from "@/device";
+import { EMsgSendTypes } from "@/wire/enums";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import { writeAll } from "../../engine/execute";
+import { wipeTraces } from "../../engine/traces";
 import type { Filter } from "../filter";
 import { setStatement } from "../rows";
 
@@ -11,6 +13,10 @@ export function removal({ sql, params }: Filter): SqlStatement {
   return { sql: `DELETE FROM messages WHERE ${sql}`, params };
 }
 
+function earliestOf(messages: readonly MessageRecord[]): number {
+  return messages.reduce((first, { created }) => Math.min(first, Number(created) || 0), Infinity);
+}
+
 /** Makes the changes in one commit, and gives the rows as they were so that their files can go. */
 export async function changeRows(
   rows: Filter,
@@ -18,7 +24,10 @@ export async function changeRows(
 ): Promise<MessageRecord[]> {
   const read = { sql: `SELECT * FROM messages WHERE ${rows.sql}`, params: rows.params };
   const [before] = await writeAll([read, ...changes]);
-  return before?.rows.map(messageFrom) ?? [];
+  const changed = before?.rows.map(messageFrom) ?? [];
+  const vanished = changed.filter(({ messageType }) => messageType === EMsgSendTypes.bubble);
+  if (vanished.length > 0) await wipeTraces(earliestOf(vanished));
+  return changed;
 }
 
 /** Overwrites and deletes in one commit, so that no kill leaves the garbage behind as a message. */

@@ -42,8 +42,9 @@ export async function deleteMessageByType(type: string, chatId: string): Promise
 export function getAnddeleteMessagesByArrayIds(
   chatId: string,
   createds: readonly string[],
+  account = currentAccount(),
 ): Promise<MessageRecord[]> {
-  const chat = inChat(currentAccount(), chatId);
+  const chat = inChat(account, chatId);
   return thenMarkReplies(chat, shred(and(chat, oneOf("created", createds))));
 }
 

@@ -41,12 +41,16 @@ export const processBubbleMessageSettingMsg: MessageHandler = async (incoming) =
 export async function clearExpiredBubbleMessagesForChat(
   chatId: string,
   messages: readonly Pick<MessageRecord, "created">[],
+  account = currentUserNumber(),
 ): Promise<void> {
   if (!chatId || messages.length === 0) return;
-  const account = currentUserNumber();
   try {
     const createds = [...new Set(messages.map(({ created }) => created))];
-    for (const message of await dbService.getAnddeleteMessagesByArrayIds(chatId, createds)) {
+    for (const message of await dbService.getAnddeleteMessagesByArrayIds(
+      chatId,
+      createds,
+      account,
+    )) {
       for (const path of mediaPathsOf(message)) await deleteLocalFiles(path, message);
     }
     await dbService.getConversationsCountbyId(chatId, account);

@@ -13,7 +13,11 @@ import type { Incoming } from "../../receive/incoming";
 import { emitControlMessage } from "../../send/control";
 import { sendPlainMessage } from "../../send/send";
 
-const NO_LOCKS: LockMaps = { enableChatLockObj: {}, chatLockedForObj: {}, blockUponSsForObj: {} };
+export const NO_LOCKS: LockMaps = {
+  enableChatLockObj: {},
+  chatLockedForObj: {},
+  blockUponSsForObj: {},
+};
 
 async function myLocksFor(friendNumber: string, account: string): Promise<LockMaps> {
   const friend = await dbService.getFriendByNumber(friendNumber, account).catch((error) => {
@@ -67,6 +71,10 @@ export async function mergeChatLocks(
   account: string,
 ): Promise<LockMaps> {
   await dbService.updateConversationChatLockOnSS(chatId, changes, account);
+  // Each lock allows one request to lift it, also when the last one ended while the chat was closed.
+  if (account in changes.chatLockedForObj) {
+    await dbService.resetSsUnblockRequestFor(chatId, account, account);
+  }
   const merged = await getStoredChatLockState(chatId, changes, account);
   if (account === currentUserNumber()) emitLocalEvent(chatLockChannel(chatId), merged);
   return merged;

@@ -1,4 +1,4 @@
-/** Changes to messages that are already stored. A person's word reaches only what he wrote. */
+/** Changes to messages that are already stored. Either member may erase; only the author may edit. */
 import * as z from "zod/mini";
 import { deliveredEventsChannel, EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
@@ -32,8 +32,8 @@ async function clearUpAfter(deleted: MessageRecord[], { chatId, account }: Chat)
   emitLocalEvent(EListners.updateChatsSorting);
 }
 
-export async function leaveTombstones(chat: Chat, author: string, ids: string[]): Promise<void> {
-  const reach = { author, deleter: author, account: chat.account };
+export async function leaveTombstones(chat: Chat, deleter: string, ids: string[]): Promise<void> {
+  const reach = { deleter, account: chat.account };
   const deleted = await dbService.getAnddeleteMessagesByArrayIdsForEveryOne(
     chat.chatId,
     ids,

@@ -2,18 +2,18 @@ import * as z from "zod/mini";
 import { messageEditedChannel } from "@/core/channels";
 import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
+import { createKeyedQueue } from "@/core/serial";
 import { dbService } from "@/db";
 import { unwrapJson } from "@/wire/json";
-import type { MessageDraft, ReactionMap } from "@/wire/records/message";
+import type { MessageDraft, MessageKey, MessageRecord, ReactionMap } from "@/wire/records/message";
+import { reactionKeyOf } from "@/wire/records/reactions";
 import { checked, idShape } from "@/wire/socket/shapes";
 import { setChatLastReactionMessage } from "./preview";
-
-const MAX_EMOJI_LENGTH = 64;
 
 const reactionShape = z.object({
   /** Of the message reacted to. */
   created: idShape,
-  emoji: z.optional(z.string().check(z.maxLength(MAX_EMOJI_LENGTH))),
+  emoji: z.optional(z.string().check(z.refine((key) => reactionKeyOf(key) !== undefined))),
   type: z.optional(z.unknown()),
   messageReactions: z.optional(z.unknown()),
   isChatNotification: z.optional(z.unknown()),
@@ -37,6 +37,24 @@ export function withReaction(map: ReactionMap, user: string, emoji?: string): Re
   return Object.fromEntries([...lists].filter(([, users]) => users.length > 0));
 }
 
+const inTurn = createKeyedQueue();
+
+/** Changes one person's entry in the stored map, and gives the message as it then is. */
+export function storeReaction(
+  key: MessageKey,
+  { user, emoji }: { user: string; emoji: string | undefined },
+  account?: string,
+): Promise<MessageRecord | null> {
+  // Mine and a friend's may come at once, and neither must undo the other.
+  return inTurn(key.conversationId, async () => {
+    const stored = await dbService.getMessagebyCreated(key, account);
+    if (!stored) return null;
+    const reactions = withReaction(stored.reactions, user, emoji);
+    await dbService.updateMessageReactionsByCreated(stored, reactions, account);
+    return { ...stored, reactions };
+  });
+}
+
 /**
  * Applies a reaction, in a group too, and says whether it is to an own message. Null when it can't be
  * read or names no message of its chat.
@@ -48,13 +66,10 @@ export async function updateMessageReaction(
   const reaction = reactionFrom(message.content);
   if (!reaction) return null;
   const key = { conversationId: message.conversationId, created: reaction.created };
-  const target = await dbService.getMessagebyCreated(key, account);
+  const target = await storeReaction(key, { user: message.user, emoji: reaction.emoji }, account);
   if (!target) return null;
 
-  const reactions = withReaction(target.reactions, message.user, reaction.emoji);
-  await dbService.updateMessageReactionsByCreated(target, reactions, account);
-  if (reaction.emoji)
-    emitLocalEvent(messageEditedChannel(target.created), { ...target, reactions });
+  if (reaction.emoji) emitLocalEvent(messageEditedChannel(target.created), target);
   if (reaction.isChatNotification) {
     await setChatLastReactionMessage(message, { target, emoji: reaction.emoji }).catch(
       (error: unknown) => logFailure("Showing a reaction in the chat list", error),

@@ -1,3 +1,6 @@
+import { isSpecialNumber } from "@/core/helpers/people";
+import { CopyUrlButton } from "../actions/CopyUrlButton";
+import { MediaMessageAction } from "../actions/MediaMessageAction";
 import type { BubbleProps } from "../list/bubbleProps";
 import { useChat } from "../session/context";
 import { emojiSizeOf } from "../text/spans";
@@ -11,6 +14,7 @@ export function TextMessage(props: BubbleProps) {
   const { message } = props;
   const searchText = useChat(({ search }) => search.text);
   const text = textOf(message);
+  const isOfficial = isSpecialNumber(message.user);
   const isEmoji = emojiSizeOf(text) !== undefined;
 
   return (
@@ -18,7 +22,8 @@ export function TextMessage(props: BubbleProps) {
       <div dir="auto" className={styles.words}>
         <TextInnerComponent message={message} content={text} searchText={searchText} />
         {message.translatedText && <p className={styles.translation}>{message.translatedText}</p>}
-        {/* The link and action buttons */}
+        <CopyUrlButton messageText={text} isMarketingMessage={isOfficial} />
+        {isOfficial && <MediaMessageAction message={message} />}
         <BubbleMeta message={message} isBackgroundApplied={isEmoji} />
       </div>
     </BubbleFrame>

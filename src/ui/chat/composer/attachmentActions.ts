@@ -4,6 +4,7 @@ import { globalState } from "@/core/globalState";
 import { type TextKey, translateText } from "@/core/texts";
 import type { AttachmentMethod } from "@/services/menus/attachments";
 import type { ChatSession } from "../session/types";
+import { pickContactFor } from "../share/cards/openPicker";
 
 type Action = (session: ChatSession) => void;
 
@@ -22,7 +23,7 @@ export const ATTACHMENT_ACTIONS: Record<AttachmentMethod, Action> = {
   openCamera: unlessInCall("CANT_OPEN_OPEN_CAMERA_DURING_CALL", notAvailable),
   browseImages: notAvailable,
   browseVideos: unlessInCall("CANT_SEND_VIDEO_DURING_CALL", notAvailable),
-  shareContact: notAvailable,
+  shareContact: pickContactFor,
   shareDocument: notAvailable,
   openStickers: notAvailable,
   voiceNote: notAvailable,

@@ -1,12 +1,13 @@
-import { showMessage } from "@/core/alerts";
 import { translateText } from "@/core/texts";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
-import { useChat } from "../session/context";
+import { deletemessage } from "../actions/erase";
+import { useChat, useChatSession } from "../session/context";
 import styles from "./footer.module.css";
 
 export function ChatDeleteFooter() {
+  const session = useChatSession();
   const count = useChat(({ selection }) => selection?.length ?? 0);
-  const erase = () => showMessage(translateText("NOT_AVAILABLE_YET"), "neutral");
+  const erase = () => deletemessage(session, session.get().selection ?? []);
   return (
     <div className={styles.selection} data-testid="chatDeleteFooter_View_1">
       <p role="status">

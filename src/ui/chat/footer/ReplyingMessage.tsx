@@ -1,16 +1,16 @@
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { RepliedMessageComponent } from "../bubbles/quote/RepliedMessageComponent";
 import { keepCaret } from "../composer/ChatsendIcon";
 import { editableText } from "../composer/editableText";
 import { useChat, useChatSession } from "../session/context";
-import { peerName } from "../session/state";
 import { bubbleColorsOf } from "./bubbleColors";
 import styles from "./footer.module.css";
 
 export function ReplyingMessage() {
   const session = useChatSession();
   const message = useChat(({ replyingTo }) => replyingTo);
-  const name = useChat(peerName);
+  const otherUser = useChat((state) => state.otherUser);
   if (!message) return null;
   return (
     <section
@@ -19,9 +19,8 @@ export function ReplyingMessage() {
       style={bubbleColorsOf(message)}
       data-testid="chatFooter_View_7"
     >
-      <div className={styles.quote}>
-        <b>{message.isMine ? translateText("YOU") : name}</b>
-        <p className={styles.excerpt}>{editableText(message)}</p>
+      <div className="grow">
+        <RepliedMessageComponent message={message} otherUser={otherUser} isReplyingonMessage />
       </div>
       <IconButton
         name="close"

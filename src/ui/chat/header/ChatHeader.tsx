@@ -13,6 +13,7 @@ import { Badge } from "@/ui/kit/marks/Badge";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import { useChat, useChatSession } from "../session/context";
 import type { ChatState } from "../session/state";
+import { ChatMenu } from "./ChatMenu";
 import styles from "./header.module.css";
 import { PartnerTitle } from "./PartnerTitle";
 import { SearchFace } from "./SearchFace";
@@ -47,7 +48,7 @@ function Title() {
   const isNoteToSelf = useChat((state) => state.isNoteToSelf);
   const isConnecting = useIsConnecting();
 
-  if (isEditing) return <span className={styles.name}>{translateText("EDIT_MESSAGE")}</span>;
+  if (isEditing) return <span className={styles.editing}>{translateText("EDIT_MESSAGE")}</span>;
   if (isConnecting) {
     return (
       <span role="status" className={styles.title}>
@@ -98,7 +99,14 @@ function Actions() {
   const isEditing = useChat(({ editing }) => editing !== null);
   const isSelecting = useChat(({ selection }) => selection !== null);
   if (isEditing) return null;
-  if (!isSelecting) return <CallButtons />;
+  if (!isSelecting) {
+    return (
+      <>
+        <CallButtons />
+        <ChatMenu />
+      </>
+    );
+  }
   return (
     <TextButton data-testid="chatHeader_View_5" onClick={() => session.endSelection()}>
       {translateText("CANCEL")}

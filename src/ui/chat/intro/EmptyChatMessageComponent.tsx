@@ -20,7 +20,7 @@ export function EmptyChatMessageComponent() {
   return (
     <div className={styles.guide}>
       <section className={styles.card}>
-        <Engraving icon="ChatPrivacy" className={styles.shield} />
+        <Engraving icon="PrivacyIcon" className={styles.shield} />
         <h2>{translateText("START_A_PRIVATE_CHAT")}</h2>
         <p>{translateText("SEND_SECURE_MESSAGES")}</p>
       </section>

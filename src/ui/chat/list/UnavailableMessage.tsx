@@ -1,13 +1,14 @@
 import { translateText } from "@/core/texts";
-import { classNames } from "@/ui/kit/classNames";
+import { BubbleFrame } from "../bubbles/frame/BubbleFrame";
+import { BubbleMeta } from "../bubbles/marks/BubbleMeta";
 import type { BubbleProps } from "./bubbleProps";
-import styles from "./list.module.css";
 
-/** Stands in for a kind of message that has no bubble yet. */
-export function UnavailableMessage({ message }: BubbleProps) {
+/** Stands in for a kind of message that has no bubble yet. Seeing it starts no countdown. */
+export function UnavailableMessage(props: BubbleProps) {
   return (
-    <p className={classNames(styles.unavailable, message.isMine && styles.own)}>
-      {translateText("MESSAGE_KIND_UNAVAILABLE")}
-    </p>
+    <BubbleFrame {...props}>
+      <em>{translateText("MESSAGE_KIND_UNAVAILABLE")}</em>
+      <BubbleMeta message={props.message} />
+    </BubbleFrame>
   );
 }

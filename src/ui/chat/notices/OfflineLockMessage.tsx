@@ -1,20 +1,12 @@
-import { EAllModals, emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { EMsgTypes } from "@/wire/enums";
 import type { BubbleProps } from "../list/bubbleProps";
+import { openOfflineLock } from "../locks/openOfflineLock";
 import { useChatSession } from "../session/context";
-import type { ChatSession } from "../session/types";
 import { EraseMessageCross, Notice } from "./Notice";
 import styles from "./notices.module.css";
 import { lockText } from "./noticeTexts";
 import { useViewer } from "./useViewer";
-
-function openOfflineLock(session: ChatSession): void {
-  emitModalData(EAllModals.OfflineLock, true, {
-    otherUser: session.get().otherUser,
-    callback: () => emitModalData(EAllModals.OfflineLock, false),
-  });
-}
 
 /** The offline lock, or the lock upon a screenshot, was switched on or off. */
 export function OfflineLockMessage({ message }: BubbleProps) {
@@ -27,7 +19,11 @@ export function OfflineLockMessage({ message }: BubbleProps) {
       {message.type === EMsgTypes.offlineLock && (
         <>
           {". "}
-          <button type="button" className={styles.link} onClick={() => openOfflineLock(session)}>
+          <button
+            type="button"
+            className={styles.link}
+            onClick={() => openOfflineLock(session.get().otherUser)}
+          >
             {translateText("LEARN_MORE")}
           </button>
         </>

@@ -37,7 +37,7 @@ export function captureHasTime(message: MessageRecord): boolean {
 
 export function captureText(message: MessageRecord, { me, name }: Viewer): string {
   const isRecording = message.type === EMsgTypes.screenRecording;
-  const isMine = message.user === me && captureHasTime(message);
+  const isMine = message.user === me && (isRecording || captureHasTime(message));
   if (isInGroup(message)) {
     const deed = translateText(isRecording ? "TURNED_ON_SCREEN_RECORDING" : "TOOK_SCREENSHOT");
     return `${isMine ? translateText("YOU") : shortened(name)} ${deed}`;

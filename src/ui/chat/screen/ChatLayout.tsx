@@ -1,16 +1,20 @@
 import { Screen } from "@/ui/kit/frame/Screen";
+import { CopyTextComponent } from "../actions/CopyTextComponent";
 import { MessageUpkeep } from "../bubbles/MessageUpkeep";
 import { TypingIndicator } from "../composer/TypingIndicator";
 import { ChatFooter } from "../footer/ChatFooter";
 import { ChatHeader } from "../header/ChatHeader";
 import { EmptyChatMessageComponent } from "../intro/EmptyChatMessageComponent";
 import { ChatList } from "../list/ChatList";
+import { ScreenshotLock } from "../locks/ScreenshotLock";
 import { ChatWallpaperBackground } from "../overlays/ChatWallpaperBackground";
 import { EditMessagePreview } from "../overlays/EditMessagePreview";
 import { OfflineLockedChatView } from "../overlays/OfflineLockedChatView";
 import { UnknownContactChatHeader } from "../overlays/UnknownContactChatHeader";
+import { SearchedMessageComponent } from "../search/SearchedMessageComponent";
 import { useChat } from "../session/context";
 import { isLockedForMe } from "../session/state";
+import { BubbleTimerSheet } from "../timer/BubbleTimerSheet";
 import styles from "./ChatLayout.module.css";
 
 /** Every part reads the chat by itself, so that a change draws only the parts it concerns. */
@@ -31,7 +35,7 @@ export function ChatLayout() {
             </ChatList>
             <TypingIndicator />
             <EditMessagePreview />
-            {/* Below the messages */}
+            <SearchedMessageComponent />
             {!isSearching && (
               <div className={styles.footer}>
                 <ChatFooter />
@@ -40,10 +44,12 @@ export function ChatLayout() {
           </>
         )}
         <OfflineLockedChatView />
-        {/* Over the messages and the footer */}
+        <ScreenshotLock />
       </div>
       {/* Layers and listeners */}
+      <CopyTextComponent />
       <MessageUpkeep />
+      <BubbleTimerSheet />
     </Screen>
   );
 }

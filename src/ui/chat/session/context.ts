@@ -7,6 +7,7 @@ import {
   useState,
   useSyncExternalStore,
 } from "react";
+import { subscribeToLayers, topLayerElement } from "@/ui/kit/layers/layerStack";
 import { type ChatState, isWatched } from "./state";
 import type { ChatSession } from "./types";
 
@@ -27,7 +28,8 @@ export function useChat<Value>(select: (state: ChatState) => Value): Value {
 
 /** Whether a person can see the element now. A row that is mounted may be far off screen. */
 export function useIsSeen(element: RefObject<Element | null>, isWanted = true): boolean {
-  const isLooking = useChat((state) => isWanted && isWatched(state));
+  const isClear = useSyncExternalStore(subscribeToLayers, () => isWanted && !topLayerElement());
+  const isLooking = useChat((state) => isClear && isWatched(state));
   const [isOnScreen, setOnScreen] = useState(false);
 
   useEffect(() => {

@@ -18,6 +18,7 @@ import {
 import { socketService } from "@/transport";
 import { EScoketEvents } from "@/wire/enums";
 import { messageFrom } from "@/wire/records/message";
+import { reportCaptures } from "../locks/screenshots";
 import { checkConversation } from "./check";
 import { allOf } from "./liveEvents";
 import { sendQuickReaction } from "./sending";
@@ -126,6 +127,7 @@ export function bringToFront(session: ChatSession): () => void {
     followLooks(session),
     followAudioOutput(),
     guardScreen(session),
+    reportCaptures(session),
   );
 }
 

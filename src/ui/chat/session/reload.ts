@@ -4,6 +4,7 @@ import { type ChatDetails, toChatDetails } from "@/wire/records/conversation";
 import { friendProfileFrom } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
 import { isStrangerToPartner, limitsOf } from "./limits";
+import { reconcile } from "./messageWindow";
 import type { ChatState } from "./state";
 import { type ChatStore, keepIfSame } from "./store";
 
@@ -38,24 +39,42 @@ async function readLimits(store: ChatStore): Promise<void> {
   store.set({ limits: keepIfSame(store.get().limits, limitsOf(store.get(), written)) });
 }
 
-/** Null when it was erased or has run out. */
-async function asStoredNow(message: MessageRecord, account: string) {
-  const stored = await dbService.getMessagebyCreated(message, account);
-  const isGone = !stored || stored.isMsgDeleted || stored.isDeleted || stored.isBubbleTimerFinished;
-  return isGone ? null : keepIfSame(message, stored);
-}
+const hasWords = (message?: MessageRecord): message is MessageRecord =>
+  message !== undefined &&
+  !(message.isMsgDeleted || message.isDeleted || message.isBubbleTimerFinished);
 
-/** The words of a message that has gone must not live on above the composer. */
-async function readQuote(store: ChatStore): Promise<void> {
-  const { replyingTo, me } = store.get();
-  if (!replyingTo) return;
-  const current = await asStoredNow(replyingTo, me);
-  if (store.get().replyingTo === replyingTo) store.set({ replyingTo: current });
+/** The words of a message that has gone must not live on in a quote, an edit or a search. */
+async function readSingledOut(store: ChatStore): Promise<void> {
+  const asked = store.get();
+  const { chatId, replyingTo, editing, selection, search } = asked;
+  const named = [replyingTo ?? [], editing ?? [], selection ?? [], search.hits].flat();
+  if (named.length === 0) return;
+  const createds = named.map(({ created }) => created);
+  const read = await dbService.getMessagesByCreated(chatId, createds, asked.me);
+  const stored = new Map(read.map((message) => [message.id, message]));
+  const current = (held: readonly MessageRecord[]) =>
+    held.flatMap(({ id }) => stored.get(id) ?? []);
+
+  const now = store.get();
+  if (replyingTo && now.replyingTo === replyingTo) {
+    const quoted = stored.get(replyingTo.id);
+    store.set({ replyingTo: hasWords(quoted) ? keepIfSame(replyingTo, quoted) : null });
+  }
+  if (editing && now.editing === editing && !hasWords(stored.get(editing.id))) {
+    store.set({ editing: null });
+  }
+  if (selection && now.selection === selection) {
+    store.set({ selection: reconcile(selection, current(selection)) });
+  }
+  if (now.search === search) {
+    const hits = search.hits.filter(({ id }) => hasWords(stored.get(id)));
+    if (hits.length < search.hits.length) store.set({ search: { ...search, hits } });
+  }
 }
 
 export async function reloadChat(store: ChatStore, renew: () => Promise<void>): Promise<void> {
   try {
-    await Promise.all([renew(), readDetails(store), readQuote(store)]);
+    await Promise.all([renew(), readDetails(store), readSingledOut(store)]);
     await readLimits(store);
   } catch (error) {
     logFailure("Reading an open chat again", error);

@@ -15,6 +15,7 @@ import { playOutGoingSound } from "@/services/device/sounds";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { formatNumber } from "@/wire/numbers";
 import { messageFrom } from "@/wire/records/message";
+import { contactCardOf, takeWaitingCard } from "../share/cards/card";
 import { type ChatState, isLockedForMe } from "./state";
 import type { ChatSession } from "./types";
 
@@ -108,21 +109,20 @@ export async function sendPendingContact(session: ChatSession): Promise<boolean>
   const { pendingContact } = session.get();
   if (!pendingContact) return false;
   session.set({ pendingContact: null });
-  const isStored = await session.send(JSON.stringify(pendingContact), EMsgTypes.shareContact);
+  const card = JSON.stringify(contactCardOf(pendingContact));
+  const isStored = await session.send(card, EMsgTypes.shareContact);
   if (!isStored) session.set({ pendingContact });
   return isStored;
 }
 
 /** A contact card or group link that another screen left for the chat it was opening. */
 export async function sendWaitingCard(session: ChatSession): Promise<void> {
-  const card = globalState.shareContactInfo;
-  globalState.shareContactInfo = { userNumber: null, friendName: "", userName: "" };
-  const isGroupLink = "isFromShareGroupLink" in card && Boolean(card.isFromShareGroupLink);
-  if (!card.userNumber && !isGroupLink) return;
+  const card = takeWaitingCard(session.get().chatId);
+  if (!card) return;
   await session.reload();
   await session.send(
     JSON.stringify(card),
-    isGroupLink ? EMsgTypes.groupLink : EMsgTypes.shareContact,
+    "isFromShareGroupLink" in card ? EMsgTypes.groupLink : EMsgTypes.shareContact,
   );
 }
 

@@ -91,6 +91,22 @@ describe("writing", () => {
     expect(adas.get().replyingTo?.content).toBe("First");
   });
 
+  test("an erased message leaves the quote, the selection and the hits", async () => {
+    const { ada, ben } = await twoPhones();
+    const adas = await openChatWith(ada, ben);
+    await adas.send("Secret");
+    await adas.reload();
+    const secret = newestOf(adas);
+    adas.reply(secret);
+    adas.toggleSelected(secret);
+    adas.set({ search: { isOpen: true, position: 0, text: "Sec", hits: [secret] } });
+
+    await ada.dbService.getAnddeleteMessagesByArrayIds(secret.conversationId, [secret.created]);
+    await adas.reload();
+
+    expect(JSON.stringify(adas.get())).not.toContain("Secret");
+  });
+
   test("an edit and a resend reach the partner, a double press once", async () => {
     const { ada, ben } = await twoPhones();
     const [adas, bens] = [await openChatWith(ada, ben), await openChatWith(ben, ada)];

@@ -14,6 +14,8 @@ export interface ChatSearchState {
   text: string;
   /** Newest first. */
   hits: readonly MessageRecord[];
+  /** Which of them was shown last. */
+  position: number;
 }
 
 /** Asks the list to bring a message into view. Every request is a new object. */
@@ -58,7 +60,7 @@ export interface ChatState extends MessageWindow {
   covers: number;
 }
 
-export const NO_SEARCH: ChatSearchState = { isOpen: false, text: "", hits: [] };
+export const NO_SEARCH: ChatSearchState = { isOpen: false, text: "", hits: [], position: 0 };
 
 export function initialState(params: ChatScreenParams): ChatState {
   const { chatId, chat, conv, searchedData } = params;
@@ -81,7 +83,7 @@ export function initialState(params: ChatScreenParams): ChatState {
     replyingTo: null,
     editing: null,
     selection: null,
-    search: { isOpen: false, text: searchedData?.searchText ?? "", hits },
+    search: { ...NO_SEARCH, text: searchedData?.searchText ?? "", hits },
     pendingContact: null,
     isTimerPickerOpen: false,
     scrollRequest: hits[0] ? { created: hits[0].created } : null,
@@ -91,8 +93,18 @@ export function initialState(params: ChatScreenParams): ChatState {
 }
 
 /** A screenshot has locked me out of the chat. */
-export function isLockedForMe({ chat, me }: ChatState): boolean {
+export function isLockedForMe({ chat, me }: Pick<ChatState, "chat" | "me">): boolean {
   return chat.chatLockedFor[me] === true;
+}
+
+/** A screenshot has locked the partner out. */
+export function isLockedForPartner({ chat, otherUser }: ChatState): boolean {
+  return chat.chatLockedFor[otherUser.userNumber] === true;
+}
+
+/** Something was written in it. Without a connection, only the stored row can tell. */
+export function hasBegun({ chat, isChatExist }: ChatState): boolean {
+  return isChatExist || chat.id > 0;
 }
 
 export function isBlocked({ otherUser }: ChatState): boolean {
@@ -100,8 +112,8 @@ export function isBlocked({ otherUser }: ChatState): boolean {
 }
 
 /** Whatever is on screen in the list can really be read. */
-export function isWatched({ isInFront, covers }: ChatState): boolean {
-  return isInFront && covers === 0;
+export function isWatched({ isInFront, covers, editing }: ChatState): boolean {
+  return isInFront && covers === 0 && !editing;
 }
 
 export function isSelected({ selection }: ChatState, { id }: MessageRecord): boolean {
@@ -109,6 +121,6 @@ export function isSelected({ selection }: ChatState, { id }: MessageRecord): boo
 }
 
 /** What notices call the partner. */
-export function peerName({ otherUser }: ChatState): string {
+export function peerName({ otherUser }: Pick<ChatState, "otherUser">): string {
   return otherUser.isInMyContacts ? otherUser.userName : otherUser.userAlias;
 }

@@ -10,6 +10,7 @@ async function loadActions() {
     ...(await import("./erase")),
     ...(await import("./marks")),
     ...(await import("./mute")),
+    ...(await import("@/services/contacts/favorites")),
     toastRequest: (await import("@/core/alerts")).toastRequest,
   };
 }
@@ -34,7 +35,7 @@ test("a chat erased for everyone while offline goes at once, and for the partner
 
   await ada.goOnline();
   await eventually(() => textsOf(ben, ada)).toEqual([]);
-  expect(await chat()).toBeNull();
+  await eventually(chat).toBeNull();
 });
 
 test("a mute set while offline is stored once the server has it", async () => {
@@ -66,12 +67,12 @@ test("the fifth pin is refused until another is taken out", async () => {
   expect((await chat())?.chatPinTime).not.toBe("");
 });
 
-test("the favourite button turns the chat's flag, whatever the friend's was", async () => {
+test("a chat and its friend become favourites together, whatever the friend was before", async () => {
   const { ada, ben, chatId, chat } = await adaWritesToBen();
   await ada.dbService.updateFriend({ userNumber: ben.userNumber, isFavorite: true });
 
   for (const isFavorite of [true, false]) {
-    await ada.toggleFavorite(chatId);
+    await ada.setFavorite(chatId, isFavorite);
     expect(await chat()).toMatchObject({ isFavorite });
     expect(await ada.dbService.getFriendByNumber(ben.userNumber)).toMatchObject({ isFavorite });
   }

@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { translateText } from "@/core/texts";
+import { refusesFirstMessage } from "@/services/chat/opening";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
 import { ListRow } from "@/ui/kit/rows/ListRow";
-import { ECALLSTATES } from "@/wire/enums";
 import { formatNumber } from "@/wire/numbers";
 import type { FriendProfile } from "@/wire/records/friend";
 import styles from "./rows.module.css";
@@ -11,14 +11,21 @@ interface ContactProps {
   item: FriendProfile;
   /** A card is being sent: whoever wouldn't get it can't be picked. */
   shareThisContact?: boolean;
+  /** Given only where the row is a choice. */
+  isSelected?: boolean;
   onPress: (item: FriendProfile) => void;
 }
 
-function refusesMe({ isBlockedByFriend, imHisFriend, allowMessages }: FriendProfile): boolean {
-  return isBlockedByFriend || (!imHisFriend && allowMessages === ECALLSTATES.FRIENDS);
+function refusesMe(friend: FriendProfile): boolean {
+  return friend.isBlockedByFriend || refusesFirstMessage(friend);
 }
 
-export function ContactComponent({ item, shareThisContact = false, onPress }: ContactProps) {
+export function ContactComponent({
+  item,
+  shareThisContact = false,
+  isSelected,
+  onPress,
+}: ContactProps) {
   const [isNotAccepting] = useState(() => shareThisContact && refusesMe(item));
   // Despite its name, the flag is on while the number may be shown.
   const showsNumber = item.isInMyContacts && item.hideQuon;
@@ -28,6 +35,7 @@ export function ContactComponent({ item, shareThisContact = false, onPress }: Co
       data-testid={`contactsComponent_${item.userNumber}`}
       className={styles.contact}
       disabled={isNotAccepting}
+      aria-pressed={isSelected}
       leading={<FirstCharComponent user={item} size={45} />}
       title={item.userName}
       subtitle={

@@ -1,13 +1,14 @@
 /** The two menus behind a chat's row. */
 import { isSpecialNumber } from "@/core/helpers/people";
 import { type TextKey, translateText } from "@/core/texts";
+import { setFavorite } from "@/services/contacts/favorites";
 import type { SwipeAction } from "@/ui/kit/rows/SwipeRow";
 import type { ChatDetails } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
 import { attempt } from "../actions/attempt";
 import { askToEraseChats } from "../actions/erase";
 import { askToEraseInGroup } from "../actions/eraseInGroup";
-import { toggleFavorite, togglePin } from "../actions/marks";
+import { togglePin } from "../actions/marks";
 import { toggleMute } from "../actions/mute";
 import { changeBlock, terminate } from "../actions/people";
 import { isNoteToSelf } from "./partner";
@@ -28,7 +29,7 @@ function markActions({ chatId, chatPinTime, isFavorite }: ChatDetails): RowActio
     {
       text: isFavorite ? "UN_FAVORITE" : "FAVORITE_1",
       icon: isFavorite ? "favoriteFilledIcon" : "favoriteUnFilledIcon",
-      run: () => toggleFavorite(chatId),
+      run: () => setFavorite(chatId, !isFavorite),
     },
   ];
 }

@@ -70,6 +70,7 @@ export const GLYPHS = {
   pinned: "push-pin-fill",
   reply: "arrow-bend-up-left",
   search: "magnifying-glass",
+  select: "check-circle",
   sync: "arrows-clockwise",
   timer: "timer",
   warning: "warning",

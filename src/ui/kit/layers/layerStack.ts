@@ -19,6 +19,7 @@ interface OpenLayer {
 /** Bottom first. */
 let layers: OpenLayer[] = [];
 let screens: HTMLElement | null = null;
+const listeners = new Set<() => void>();
 
 function setCovered(element: HTMLElement, isCovered: boolean): void {
   element.inert = isCovered;
@@ -34,6 +35,13 @@ function arrange(): void {
     setCovered(element, index < layers.length - 1);
   });
   if (screens) setCovered(screens, layers.length > 0);
+  for (const listener of listeners) listener();
+}
+
+/** Hears of every layer that comes or goes. */
+export function subscribeToLayers(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => listeners.delete(listener);
 }
 
 /** Names the element that holds the screens, which lies under every layer. */

@@ -11,8 +11,11 @@ export const modalViews: { [Name in SlotName]: LazyView<PropsOfModal<Name>> } = 
   ReqMsgPopup: lazyView(() => import("@/contacts/invite/ReqMsgPopup"), "ReqMsgPopup"),
   ChatImageModal: notAvailable,
   ChatVideoModal: notAvailable,
-  ShareContactModal: notAvailable,
-  SlideUpPanel: notAvailable,
+  ShareContactModal: lazyView(
+    () => import("@/ui/chat/share/cards/ShareContactModal"),
+    "ShareContactModal",
+  ),
+  SlideUpPanel: lazyView(() => import("@/account/switch/SlideUpPanel"), "SlideUpPanel"),
   AccountRecoveryMain: lazyView(
     () => import("@/account/widgets/AccountRecoveryMain"),
     "AccountRecoveryMain",
@@ -28,7 +31,7 @@ export const modalViews: { [Name in SlotName]: LazyView<PropsOfModal<Name>> } = 
     () => import("@/account/dialogs/ConfirmDeviceLogoutModel"),
     "ConfirmDeviceLogoutModel",
   ),
-  ChangePin: notAvailable,
+  ChangePin: lazyView(() => import("@/account/changePin/ChangePin"), "ChangePassword"),
   UserAgreementModal: lazyView(
     () => import("@/account/agreement/UserAgreementModal"),
     "UserAgreementModal",
@@ -38,17 +41,23 @@ export const modalViews: { [Name in SlotName]: LazyView<PropsOfModal<Name>> } = 
   numberCardModal: notAvailable,
   MaintenanceModal: notAvailable,
   groupLinkShareModal: notAvailable,
-  ReactionModal: notAvailable,
-  DecoyPinModal: notAvailable,
+  ReactionModal: lazyView(() => import("@/ui/chat/reactions/ReactionModal"), "ReactionModal"),
+  DecoyPinModal: lazyView(() => import("@/account/changePin/DecoyPinModal"), "DecoyPinModal"),
   groupResendListModal: lazyView(
     () => import("@/ui/chat/bubbles/resend/GroupResendList"),
     "GroupResendList",
   ),
-  messageDetailModal: notAvailable,
+  messageDetailModal: lazyView(
+    () => import("@/ui/chat/details/MessageDetailModal"),
+    "MessageDetailModal",
+  ),
   fileExpireModal: notAvailable,
   AddFriendModal: lazyView(() => import("@/contacts/add/AddFriendOptions"), "AddFriendModal"),
   NotificationSoundsModal: notAvailable,
-  ShareMediaModal: notAvailable,
+  ShareMediaModal: lazyView(
+    () => import("@/ui/chat/share/forward/ShareMediaModal"),
+    "ShareMediaModal",
+  ),
   vemmoAuthModal: notAvailable,
   ContactsListForCall: lazyView(
     () => import("@/contacts/picker/ContactListForFriends"),
@@ -62,7 +71,7 @@ export const modalViews: { [Name in SlotName]: LazyView<PropsOfModal<Name>> } = 
   ),
   VoiceFilterModal: notAvailable,
   StickersModal: notAvailable,
-  OfflineLock: notAvailable,
+  OfflineLock: lazyView(() => import("@/ui/chat/locks/OfflineLock"), "OfflineLock"),
   WallpaperSelectionModal: notAvailable,
   SaveMediaOptionsModal: notAvailable,
   ProfileOptionModal: lazyView(
@@ -93,7 +102,7 @@ export const modalViews: { [Name in SlotName]: LazyView<PropsOfModal<Name>> } = 
   ForgotPinModal: notAvailable,
   PrivatePhraseModal: notAvailable,
   SecurityQuestionModal: notAvailable,
-  ChangePinAlert: notAvailable,
+  ChangePinAlert: lazyView(() => import("@/account/changePin/ChangePinAlert"), "ChangePinAlert"),
   YarvoPopUpModal: lazyView(() => import("@/account/dialogs/YarvoPopUpModal"), "YarvoPopUpModal"),
   GroupMemberInfoModal: notAvailable,
   GroupDescriptionModal: notAvailable,

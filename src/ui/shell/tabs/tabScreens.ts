@@ -12,5 +12,5 @@ export const tabScreens: { [Name in TabName]: LazyView<TabProps<Name>> } = {
   friendsNRequests: lazyView(() => import("@/contacts/tab/FriendsNRequests"), "FriendsNRequests"),
   callLogs: notAvailable,
   messages: lazyView(() => import("@/ui/home/HomeScreen"), "Messages"),
-  Settings: notAvailable,
+  Settings: lazyView(() => import("@/settings/tab/Setting"), "Setting"),
 };

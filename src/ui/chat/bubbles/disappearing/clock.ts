@@ -2,12 +2,8 @@ import { currentUserNumber } from "@/core/account";
 import { getAccurateTime } from "@/core/clock";
 import { createSharedRuns } from "@/core/serial";
 import { dbService } from "@/db";
-import { clearExpiredBubbleMessagesForChat } from "@/messaging/control/chats/timers";
-import {
-  emitDeleteForMeMessageArray,
-  emitMessageBubbleMessageSeenTime,
-} from "@/messaging/send/notices";
-import { membersOfChat, partnerInChat } from "@/wire/chatId";
+import { emitMessageBubbleMessageSeenTime } from "@/messaging/send/notices";
+import { membersOfChat } from "@/wire/chatId";
 import type { MessageRecord } from "@/wire/records/message";
 import { waitsToBeSeen } from "./expiry";
 
@@ -24,15 +20,4 @@ export function startClock(message: MessageRecord): Promise<void> {
       emitMessageBubbleMessageSeenTime(stored.user, stored.created);
     }
   });
-}
-
-/** Deletes what has run out in a chat, here and on the partner's phone. */
-export async function removeExpired(chatId: string): Promise<void> {
-  const account = currentUserNumber();
-  const expired = await dbService.getExpiredGroupBubbleMessages(chatId);
-  if (expired.length === 0 || currentUserNumber() !== account) return;
-  const partner = partnerInChat(chatId, account);
-  const createds = expired.map(({ created }) => created);
-  if (partner) emitDeleteForMeMessageArray(partner, createds);
-  await clearExpiredBubbleMessagesForChat(chatId, expired);
 }

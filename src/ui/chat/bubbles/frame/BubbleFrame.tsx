@@ -4,6 +4,7 @@ import { translateText } from "@/core/texts";
 import { classNames } from "@/ui/kit/classNames";
 import { Icon } from "@/ui/kit/icons/Icon";
 import type { BubbleProps } from "../../list/bubbleProps";
+import { ReactionOnMessage } from "../../reactions/ReactionOnMessage";
 import { useChat, useChatSession } from "../../session/context";
 import { Countdown } from "../disappearing/Countdown";
 import { hasExpired, isDisappearing } from "../disappearing/expiry";
@@ -83,7 +84,7 @@ export function BubbleFrame({ look, isReadable = false, children, ...place }: Fr
         >
           <span className="unseen">{author}: </span>
           {content}
-          {/* The reaction chip */}
+          {isReacted && <ReactionOnMessage message={message} />}
         </Bubble>
         {isLive && hasFailed(message) && !isNoteToSelf(message) ? (
           <ResendButton message={message} />

@@ -2,6 +2,7 @@ import type { KeyboardEvent, ReactNode } from "react";
 import { onMessageLongPress } from "@/services/menus/messageActions";
 import { useLongPress } from "@/ui/kit/gestures/useLongPress";
 import type { MessageRecord } from "@/wire/records/message";
+import { deletemessage } from "../../actions/erase";
 import { ChatContext, useChatSession } from "../../session/context";
 import { isErased, isUnreadable } from "../states";
 
@@ -18,8 +19,10 @@ export function useBubblePress(message: MessageRecord, drawCopy: () => ReactNode
     const { x, y, width, height } = bubble.getBoundingClientRect();
     onMessageLongPress(message, {
       dimensions: { x, y, width, height },
+      anchor: bubble,
       innerView: () => <ChatContext value={session}>{drawCopy()}</ChatContext>,
-      onLongPress: () => session.toggleSelected(message),
+      onLongPress: (erase) =>
+        erase ? void deletemessage(session, [message]) : session.toggleSelected(message),
     });
   }
 

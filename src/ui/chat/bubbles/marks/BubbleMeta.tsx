@@ -25,7 +25,11 @@ export function SentDeliverDots({ marks }: { marks: Marks }) {
 }
 
 export function MessageTime({ time, className }: { time: string; className?: string }) {
-  return <time className={className}>{returnTimeFormat(time, false, true)}</time>;
+  return (
+    <time dir="ltr" className={className}>
+      {returnTimeFormat(time, false, true)}
+    </time>
+  );
 }
 
 export function EditedTextComponent({ isEdited }: { isEdited: boolean }) {
@@ -41,7 +45,7 @@ interface MetaProps {
 /** Time and marks. After a text they share its last line when there is room. */
 export function BubbleMeta({ message, isBackgroundApplied }: MetaProps) {
   return (
-    <span dir="ltr" className={classNames(styles.meta, isBackgroundApplied && styles.plate)}>
+    <span className={classNames(styles.meta, isBackgroundApplied && styles.plate)}>
       <EditedTextComponent isEdited={message.edited} />
       <MessageTime time={message.time} />
       {message.isMine && <SentDeliverDots marks={marksOf(message)} />}

@@ -7,7 +7,7 @@ import type { Named } from "./names";
 export function sharedContactOf(content: string): Named {
   const card = recordFrom(content);
   const userNumber = textFrom(card.userNumber);
-  const userAlias = textFrom(card.userAlias);
+  const userAlias = typeof card.userAlias === "string" ? card.userAlias : "";
   return {
     userNumber: isUserNumber(userNumber) ? userNumber : "",
     userName: userAlias,

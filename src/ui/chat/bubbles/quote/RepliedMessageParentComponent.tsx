@@ -1,12 +1,16 @@
 import { useEffect, useReducer, useState } from "react";
 import { openViewOnceChannel } from "@/core/channels";
+import { getAccurateTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
+import { onMessageLongPress } from "@/services/menus/messageActions";
+import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 import { useChat, useChatSession } from "../../session/context";
+import { waitsToBeSeen } from "../disappearing/expiry";
 import styles from "./quote.module.css";
 import { quotedAtOnce, readQuoted } from "./quotedMessages";
-import { tapOn } from "./quoteRules";
+import { absenceOf, tapOn } from "./quoteRules";
 import { RepliedMessageComponent } from "./RepliedMessageComponent";
 
 function useQuoted(reply: MessageRecord): MessageRecord | null | undefined {
@@ -16,6 +20,13 @@ function useQuoted(reply: MessageRecord): MessageRecord | null | undefined {
     if (quoted === undefined) inBackground("Reading a quote", readQuoted(reply).then(redraw));
   }, [quoted, reply]);
   return quoted;
+}
+
+/** Only its own bubble draws a card, or starts the clock of a message that disappears. */
+function opensPreview(quoted: MessageRecord): boolean {
+  const isCard = quoted.type === EMsgTypes.shareContact || quoted.type === EMsgTypes.groupLink;
+  if (isCard || waitsToBeSeen(quoted) || absenceOf(quoted, getAccurateTime())) return false;
+  return tapOn(quoted) === "preview";
 }
 
 /** The quote at the top of a reply. */
@@ -29,6 +40,10 @@ export function RepliedMessageParentComponent({ message }: { message: MessageRec
 
   function follow(): void {
     if (!quoted) return;
+    if (opensPreview(quoted)) {
+      onMessageLongPress(quoted, { isRepliedMsgPreview: true, onLongPress() {} });
+      return;
+    }
     const request = { handled: false };
     if (tapOn(quoted) === "open") emitLocalEvent(openViewOnceChannel(quoted.created), request);
     if (!request.handled) inBackground("Jumping to a quote", session.jumpTo(quoted.created));

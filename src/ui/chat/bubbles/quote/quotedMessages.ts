@@ -42,8 +42,10 @@ export function readQuoted(reply: MessageRecord): Promise<MessageRecord | null> 
 /** So that a reply has its quote, and with it its height, before it scrolls into view. */
 export function readQuotesAhead(held: Held): void {
   for (const reply of held) {
-    if (replyingToOf(reply) && quotedAtOnce(reply, held) === undefined) {
-      inBackground("Reading a quoted message", readQuoted(reply));
-    }
+    if (!replyingToOf(reply)) continue;
+    const quoted = quotedAtOnce(reply, held);
+    // A held one is remembered too: it may slide out of the stretch while its reply is on screen.
+    if (quoted === undefined) inBackground("Reading a quoted message", readQuoted(reply));
+    else found.set(reply, quoted);
   }
 }

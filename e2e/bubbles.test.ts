@@ -1,0 +1,56 @@
+import { expect, test } from "vitest";
+import { openWorld } from "./harness";
+import type { Phone } from "./harness/phone";
+import { register } from "./steps/accounts";
+import { messageRow, messageRows, openChat, write } from "./steps/chats";
+import { addFriend } from "./steps/friends";
+
+const LINES_OF_A_SCREEN = 40;
+
+async function swipeRight(phone: Phone, text: string): Promise<void> {
+  const { mouse } = phone.page;
+  await messageRow(phone, text).getByText(text).hover();
+  const box = await messageRow(phone, text).getByText(text).boundingBox();
+  if (!box) throw new Error(`"${text}" isn't on screen`);
+  await mouse.down();
+  await mouse.move(box.x + box.width / 2 + 90, box.y + box.height / 2, { steps: 3 });
+  await mouse.up();
+}
+
+test("a disappearing message waits until it is seen, then leaves both phones and its quote", async () => {
+  const world = await openWorld({ probe: new URL("./bubbles.probe.ts", import.meta.url) });
+  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
+  const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
+  await addFriend(ada, { name: "Ben", number: bens });
+  await addFriend(ben, { name: "Ada", number: adas }, { askBack: false });
+  await Promise.all([openChat(ada, "Ben"), openChat(ben, "Ada")]);
+
+  // Ben reads the top of a long message, so what comes next is drawn but lies below his screen.
+  await write(
+    ada,
+    Array.from({ length: LINES_OF_A_SCREEN }, (_, line) => `Line ${line}`).join("\n"),
+  );
+  await messageRow(ben, "Line 0")
+    .getByRole("group", { name: /^Ada: Line 0/ })
+    .waitFor();
+  const list = ben.page.getByRole("log");
+  await list.hover();
+  await ben.page.mouse.wheel(0, -2000);
+  await expect.poll(() => list.evaluate((element) => element.scrollTop)).toBe(0);
+  await ada.probe<typeof import("./bubbles.probe")>().sendDisappearing(bens, "Code 4071", 10);
+  await messageRow(ben, "Code 4071").waitFor();
+  await messageRow(ada, "Code 4071").getByRole("img", { name: "Delivered" }).waitFor();
+  await swipeRight(ada, "Code 4071");
+  await write(ada, "Side door");
+  await messageRow(ada, "Side door").getByRole("img", { name: "Delivered" }).waitFor();
+  expect(await messageRow(ada, "Side door").textContent()).toContain("Code 4071");
+  expect(await ada.page.getByRole("timer").count()).toBe(0);
+
+  await ben.page.mouse.wheel(0, 2000);
+  await ada.page.getByRole("timer").first().waitFor();
+
+  for (const phone of [ada, ben]) {
+    await expect.poll(() => messageRows(phone).filter({ hasText: "4071" }).count()).toBe(0);
+    await messageRow(phone, "Side door").waitFor();
+  }
+});

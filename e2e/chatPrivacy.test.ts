@@ -1,0 +1,142 @@
+import { expect, test } from "vitest";
+import { openWorld } from "./harness";
+import type { Phone } from "./harness/phone";
+import { frontScreen, register, unlock } from "./steps/accounts";
+import { leaveChat, messageField, messageRow, openChat, write } from "./steps/chats";
+import { addFriend } from "./steps/friends";
+
+const inside = (phone: Phone) => phone.probe<typeof import("./chatPrivacy.probe")>();
+
+async function twoOpenChats() {
+  const world = await openWorld({ probe: new URL("./chatPrivacy.probe.ts", import.meta.url) });
+  const [ada, ben] = await Promise.all([
+    world.phone("phone-a", { theme: "dark", size: "large" }),
+    world.phone("phone-b", { theme: "light", size: "small" }),
+  ]);
+  const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
+  await addFriend(ada, { name: "Ben", number: bens });
+  await addFriend(ben, { name: "Ada", number: adas }, { askBack: false });
+  await Promise.all([openChat(ada, "Ben"), openChat(ben, "Ada")]);
+  return { ada, ben, adas, bens };
+}
+
+async function choose(phone: Phone, option: string): Promise<void> {
+  await phone.tap("Chat options");
+  await phone.page.getByRole("menuitem", { name: option }).click();
+}
+
+async function switchOfflineLock(phone: Phone): Promise<void> {
+  await choose(phone, "Offline lock");
+  await phone.page.getByRole("switch", { name: "Offline lock" }).click();
+  await phone.screenshot("p-lockpage"); //SHOT
+  await phone.tap("Save");
+}
+
+function isInView(phone: Phone, text: string): Promise<boolean> {
+  return messageRow(phone, text).evaluate((row) => {
+    const { x, y, width, height } = row.getBoundingClientRect();
+    return row.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+  });
+}
+
+test("a chat is searched, locked while offline, and locked by a screenshot", async () => {
+  const { ada, ben, bens } = await twoOpenChats();
+  const filler = Array.from({ length: 120 }, (_, line) => `Line ${line}`);
+  await inside(ada).sendDisappearing(bens, ["The Key is under the mat", ...filler], 0);
+  await write(ada, "Got the keys?");
+  await write(ben, "Which key");
+
+  await choose(ben, "Search");
+  await ben.page.getByRole("searchbox").fill("KEY");
+  await ben.sees("1 of 3 matches");
+  await ben.screenshot("p-search"); //SHOT
+  await ben.tap("Older match");
+  await ben.page.getByRole("searchbox").press("Enter");
+  await ben.sees("3 of 3 matches");
+  await expect.poll(() => isInView(ben, "under the mat")).toBe(true);
+  await ben.tap("Newer match");
+  await expect.poll(() => isInView(ben, "Got the keys?")).toBe(true);
+  await ben.tap("Cancel");
+  await messageField(ben).waitFor();
+
+  // Ben is away when Ada sets the lock, and can't lift it once he knows of it.
+  await ben.cutNetwork();
+  await switchOfflineLock(ada);
+  await ada.sees("You turned on the offline lock");
+  await ada.tap("Chat options"); await ada.screenshot("p-menu"); await ada.page.keyboard.press("Escape"); //SHOT
+  await ben.restoreNetwork();
+  await ben.tap("Learn more");
+  await ben.sees("Ada has enabled offline lock.");
+  await ben.screenshot("p-lockpage"); //SHOT
+  expect(await ben.page.getByRole("switch").count()).toBe(0);
+  await ben.page.getByTestId("modal_OfflineLock").getByRole("button", { name: "Back" }).click();
+  await ben.cutNetwork();
+  await ben.sees("Offline lock is on");
+  expect(await isInView(ben, "Which key")).toBe(false);
+  await ben.restoreNetwork();
+  await ben.noLongerSees("Offline lock is on");
+  await switchOfflineLock(ada);
+  await ben.sees("Ada turned off the offline lock");
+
+  await inside(ada).blockUponScreenshot(bens);
+  await inside(ben).takeScreenshot();
+  await ada.sees("Chat locked");
+  await ben.screenshot("p-blocked"); //SHOT
+  await ben.tap("Ask to unblock");
+  await ada.sees("Ben asked you to unblock it");
+  await ada.screenshot("p-blocked"); //SHOT
+  expect(await ben.page.getByTestId("messageRow").count()).toBe(0);
+  await ada.tap("Unblock chat");
+  await write(ben, "Sorry");
+  await messageRow(ada, "Sorry").waitFor();
+  await ben.screenshot("p-after"); //SHOT
+});
+
+test("a clock starts only when its message is seen, and runs on while the app is closed", async () => {
+  const { ada, ben, adas, bens } = await twoOpenChats();
+  const onBens = () => inside(ben).disappearing(adas);
+  await ada.tap("Fade mode");
+  await ada.page.getByRole("option", { name: "5 minutes" }).click();
+  await ada.screenshot("p-timer"); //SHOT
+  await ada.tap("Set");
+  await ben.sees(/Ada set messages to disappear/);
+
+  // Under a sheet, and then behind the PIN, nothing counts as seen.
+  await ben.tap("Fade mode");
+  await ben.page.getByRole("button", { name: "Turn off" }).waitFor();
+  await ben.screenshot("p-timer"); //SHOT
+  await write(ada, "Side door");
+  await messageRow(ada, "Side door").getByRole("img", { name: "Delivered" }).waitFor();
+  await ben.hide();
+  await ben.bringBack();
+  await ben.sees("Enter your PIN");
+  await write(ada, "At nine");
+  await expect.poll(onBens).toEqual({ held: 2, running: [] });
+  await unlock(ben);
+  expect(await onBens()).toEqual({ held: 2, running: [] });
+  await ben.tap("Close");
+  await expect.poll(() => ada.page.getByRole("timer").count()).toBe(2);
+
+  // Of more than a screenful, only what is in view starts.
+  await leaveChat(ben);
+  const codes = Array.from({ length: 30 }, (_, index) => `Code ${index}`);
+  await inside(ada).sendDisappearing(bens, codes, 8);
+  await expect.poll(onBens).toMatchObject({ held: 32 });
+  await openChat(ben, "Ada");
+  await messageRow(ada, "Code 29").getByRole("timer").waitFor();
+  const { running } = await onBens();
+  expect(running).not.toContain("Code 0");
+  await ben.stop();
+
+  await leaveChat(ada);
+  const left = async (phone: Phone, partner: string) =>
+    (await inside(phone).disappearing(partner)).running.toSorted();
+  await expect.poll(() => left(ada, bens)).toEqual(["At nine", "Side door"]);
+  await ben.cutNetwork();
+  await ben.start();
+  await ben.sees("Enter your PIN");
+  await expect.poll(() => left(ben, adas)).toEqual(["At nine", "Side door"]);
+  await unlock(ben);
+  await frontScreen(ben, "messages").getByRole("searchbox").fill("Code 29");
+  await ben.sees("Nothing found");
+});

@@ -1,0 +1,95 @@
+import { expect, test } from "vitest";
+import type * as probe from "./composer.probe";
+import { openWorld, type Phone } from "./harness";
+import { frontScreen, register, unlock } from "./steps/accounts";
+import { enterChat, messageField, messageRow, write } from "./steps/chats";
+
+const PATIENT = { timeout: 30_000, interval: 250 };
+
+const openComposerWorld = () =>
+  openWorld({ probe: new URL("./composer.probe.ts", import.meta.url) });
+
+async function openChatWith(phone: Phone, number: string, title: string): Promise<void> {
+  // Asked again until it shows: a second opening within a second counts as a slip of the finger.
+  await expect
+    .poll(async () => {
+      await phone.probe<typeof probe>().openChatWith(number);
+      const heading = frontScreen(phone, "chat").getByRole("heading", { level: 1 });
+      return heading.filter({ hasText: title }).or(frontScreen(phone, "QuonCaution")).count();
+    }, PATIENT)
+    .toBe(1);
+  await enterChat(phone);
+}
+
+const fieldOf = (phone: Phone) => expect.poll(() => messageField(phone).inputValue(), PATIENT);
+
+test("a stranger writes up to the limit, is answered, and is seen typing and leaving", async () => {
+  const world = await openComposerWorld();
+  const [ada, ben] = await Promise.all([
+    world.phone("phone-a", { size: "desktop" }),
+    world.phone("phone-b"),
+  ]);
+  const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
+  await openChatWith(ada, bens, "Ben");
+  await ada.sees("This Quon isn’t in your contacts");
+  await write(ada, "Hello");
+  await write(ada, "It’s Ada");
+  await ada.sees(/You can send 1 more message /);
+  await write(ada, "From the studio");
+  await ada.sees(/You can write again once/);
+
+  await openChatWith(ben, adas, "Ada");
+  await write(ben, "Hello Ada");
+  await ben.sees("Online");
+
+  const { keyboard } = ada.page;
+  await messageField(ada).pressSequentially("Two");
+  await ben.page.getByTestId("typingIndicator").waitFor();
+  await keyboard.press("Shift+Enter");
+  await keyboard.type("lines ");
+  // The Enter that picks a word of an input method belongs to that method.
+  const input = await ada.page.context().newCDPSession(ada.page);
+  await input.send("Input.imeSetComposition", { text: "にほ", selectionStart: 2, selectionEnd: 2 });
+  await input.send("Input.dispatchKeyEvent", { type: "rawKeyDown", key: "Enter", code: "Enter" });
+  await input.send("Input.insertText", { text: "日本" });
+  await fieldOf(ada).toBe("Two\nlines 日本");
+
+  await keyboard.press("Enter");
+  await keyboard.type("and on");
+  await messageRow(ben, "lines 日本").waitFor();
+  await fieldOf(ada).toBe("and on");
+
+  await ada.stop();
+  await ben.page.getByTestId("typingIndicator").waitFor({ state: "detached" });
+  await expect
+    .poll(() => ben.page.getByTestId("presence").textContent(), PATIENT)
+    .toMatch(/^Last seen .*\d:\d\d [AP]M$/);
+});
+
+test("drafts stay with their chats, through hiding and a restart", async () => {
+  const world = await openComposerWorld();
+  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
+  const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
+  await ben.stop();
+
+  await openChatWith(ada, bens, "Ben");
+  await messageField(ada).pressSequentially("For Ben");
+  await openChatWith(ada, adas, "Note to self");
+  await fieldOf(ada).toBe("");
+
+  await ada.tap("Attach");
+  await ada.page.getByRole("menuitem", { name: "Document" }).click();
+  await ada.sees("This isn’t available yet.");
+
+  await messageField(ada).pressSequentially("Buy milk and ");
+  await ada.hide();
+  await ada.probe<typeof probe>().settingsStored();
+  await ada.restart();
+  await unlock(ada);
+  await frontScreen(ada, "messages").waitFor();
+
+  await openChatWith(ada, adas, "Note to self");
+  await fieldOf(ada).toBe("Buy milk and ");
+  await openChatWith(ada, bens, "Ben");
+  await fieldOf(ada).toBe("For Ben");
+});

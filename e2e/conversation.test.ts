@@ -1,0 +1,95 @@
+import { expect, test } from "vitest";
+import { openWorld, type Phone } from "./harness";
+import { register, unlock } from "./steps/accounts";
+import { messageField, messageRow, openChat, shownTexts, write } from "./steps/chats";
+import { addFriend } from "./steps/friends";
+
+const PATIENCE = { timeout: 30_000 };
+
+function seesMark(phone: Phone, text: string, mark: string): Promise<void> {
+  return messageRow(phone, text).getByRole("img", { name: mark, exact: true }).waitFor();
+}
+
+async function showsOnceInOrder(phones: Phone[], texts: string[]): Promise<void> {
+  for (const phone of phones) {
+    await expect.poll(() => shownTexts(phone, texts), PATIENCE).toEqual(texts);
+  }
+}
+
+test("two people write to each other, through a lost connection and a restart", async () => {
+  const world = await openWorld();
+  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
+  const [, bensNumber] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
+
+  await addFriend(ada, { name: "Ben", number: bensNumber });
+  await openChat(ada, "Ben");
+  await openChat(ben, "Ada");
+  await ada.sees("Online");
+
+  await messageField(ben).pressSequentially("Hel");
+  await ada.page.getByTestId("typingIndicator").waitFor();
+  await write(ben, "Hello Ada");
+  await seesMark(ben, "Hello Ada", "Delivered");
+  await messageRow(ada, "Hello Ada").waitFor();
+
+  await ben.cutNetwork();
+  await ada.sees(/^Last seen/);
+  await write(ada, "Are you on the train?");
+  await seesMark(ada, "Are you on the train?", "Sent");
+  await write(ada, "Call me later");
+  await write(ben, "In a tunnel");
+  await write(ben, "Back in a minute");
+  await seesMark(ben, "Back in a minute", "Sending");
+
+  await ben.restoreNetwork();
+  await seesMark(ada, "Call me later", "Delivered");
+  await seesMark(ben, "Back in a minute", "Delivered");
+  const story = [
+    "Hello Ada",
+    "Are you on the train?",
+    "Call me later",
+    "In a tunnel",
+    "Back in a minute",
+  ];
+  await showsOnceInOrder([ada, ben], story);
+
+  for (const [phone, friend] of [
+    [ada, "Ben"],
+    [ben, "Ada"],
+  ] as const) {
+    await phone.restart();
+    await unlock(phone);
+    await openChat(phone, friend);
+  }
+  await write(ben, "Here again");
+  await showsOnceInOrder([ada, ben], [...story, "Here again"]);
+});
+
+test("years of messages scroll without a jump, and a new one doesn't move the reader", async () => {
+  const probe = new URL("../bench/groups/chat.probe.ts", import.meta.url);
+  const world = await openWorld({ probe });
+  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
+  const [adasNumber, bensNumber] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
+  const inside = (phone: Phone) => phone.probe<typeof import("../bench/groups/chat.probe")>();
+  await inside(ben).addContact(adasNumber, "Ada");
+  await inside(ada).addContact(bensNumber, "Ben");
+  await inside(ada).seed(bensNumber, { chats: 1, messages: 5000 });
+  await inside(ada).openChatWith(bensNumber);
+  await inside(ben).openChatWith(adasNumber);
+  await write(ben, "Look at our first messages");
+  await messageRow(ada, "Look at our first messages").waitFor();
+
+  const { jumps, mostRows, anchor } = await inside(ada).scrollBack(400);
+  expect(jumps).toBe(0);
+  expect(mostRows).toBeLessThanOrEqual(80);
+
+  const reading = ada.page.locator(`[data-created="${anchor}"]`);
+  const place = await reading.boundingBox();
+  await write(ben, "Found them?");
+  await ada.page.getByRole("button", { name: "Go to new messages" }).waitFor();
+  expect((await reading.boundingBox())?.y).toBeCloseTo(place?.y ?? Number.NaN, -1);
+
+  await ada.tap("Go to new messages");
+  await messageRow(ada, "Found them?").waitFor();
+  await ada.page.getByRole("button", { name: /^Go to/ }).waitFor({ state: "hidden" });
+});

@@ -1,0 +1,10 @@
+/** The presses in the settings that lead to signing out and to another remembered account. */
+import { openSignOutModal } from "@/account/dialogs/signOut";
+import { openAccount } from "@/account/quickLogin/openAccount";
+import { dbService } from "@/db";
+
+export { openSignOutModal };
+
+export async function switchTo(userNumber: string): Promise<void> {
+  openAccount({ ...(await dbService.getRememberAccount(userNumber)) });
+}

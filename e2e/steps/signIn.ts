@@ -1,0 +1,38 @@
+import type { Phone } from "../harness/phone";
+import { enterPin, frontScreen, PIN } from "./accounts";
+
+export const loginScreen = (phone: Phone) => frontScreen(phone, "loginNumberScreen");
+
+export const deviceQuestion = (phone: Phone) =>
+  phone.page.getByTestId("modal_ConfirmDeviceLogoutModel");
+
+/** From the start page, or the list of accounts, to the answer about the Quon. */
+export async function enterQuon(phone: Phone, number: string): Promise<void> {
+  await phone.tap("Log in");
+  await loginScreen(phone).getByRole("textbox", { name: "Quon" }).fill(number);
+  await phone.tap("Continue");
+}
+
+/** From the start page to the chat list, taking the account over if another phone holds it. */
+export async function signIn(phone: Phone, number: string, pin = PIN): Promise<void> {
+  await enterQuon(phone, number);
+  await enterPin(phone, pin);
+  const home = frontScreen(phone, "messages");
+  await home.or(deviceQuestion(phone)).waitFor();
+  if (!(await home.isVisible())) await phone.tap("Confirm");
+  await home.waitFor();
+}
+
+/** Answers the question that follows any press on "Sign out". */
+export async function confirmSignOut(phone: Phone): Promise<void> {
+  await phone.page.getByRole("alertdialog").getByRole("button", { name: "Sign out" }).click();
+  await frontScreen(phone, "initSelectionPage").waitFor();
+}
+
+/** By way of the lock, so the PIN mustn't be set to be skipped. Ends on the start page. */
+export async function signOut(phone: Phone): Promise<void> {
+  await phone.hide();
+  await phone.bringBack();
+  await phone.page.getByTestId("pinComponent_View_1").getByText("Sign out").click();
+  await confirmSignOut(phone);
+}

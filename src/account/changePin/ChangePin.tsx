@@ -1,0 +1,143 @@
+import { useState } from "react";
+import { failureText } from "@/api/refusalText";
+import { alertService } from "@/core/alerts";
+import { isConcealing } from "@/core/appLock";
+import { type Corvel, corvelService } from "@/core/corvel";
+import { logFailure } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { translateText } from "@/core/texts";
+import { withMainSpinner } from "@/services/device/spinner";
+import { Screen } from "@/ui/kit/frame/Screen";
+import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
+import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { createHash } from "@/wire/digest";
+import { PinStep } from "./PinStep";
+import { newPinProblem } from "./pinRules";
+import { type Recovery, resetPin, savePin, switchOnReversePin } from "./savePin";
+
+type ChangePinProps = {
+  /** Gets the new PIN, or nothing when the person leaves. Without it the screen closes itself. */
+  callBack?: (newPin?: string) => void;
+  /** The reverse PIN is switched on with the new PIN. */
+  isFromReversePin?: boolean;
+  /** Either says that the account was proven in another way, so the current PIN isn't asked for. */
+  isFromStart?: boolean;
+  isNewPinSetup?: boolean;
+} & (
+  | { isforgotPinFromLogin?: false }
+  | (Recovery & { isforgotPinFromLogin: true; isReversePinEnabled?: boolean })
+);
+
+declare module "@/core/modals" {
+  interface ModalProps {
+    ChangePin: ChangePinProps;
+  }
+}
+
+declare module "@/core/navigation" {
+  interface RouteParams {
+    changePinParentNavigator: { isFromReversePin?: boolean } | undefined;
+  }
+}
+
+type Page = "current" | "new" | "confirmation";
+
+function firstPage(props: ChangePinProps): Page {
+  const isProven = props.isFromStart || props.isNewPinSetup || props.isforgotPinFromLogin;
+  return isProven || !corvelService.get().pin ? "new" : "current";
+}
+
+/** The account as it will stand with the new PIN. One that is being signed in isn't the stored one. */
+function accountFor(props: ChangePinProps): Corvel {
+  if (props.isforgotPinFromLogin) return { isReversePinEnabled: props.isReversePinEnabled };
+  return { ...corvelService.get(), ...(props.isFromReversePin && { isReversePinEnabled: true }) };
+}
+
+/** Resolves with what to announce. */
+async function store(pin: string, props: ChangePinProps): Promise<string> {
+  if (props.isforgotPinFromLogin) {
+    await resetPin(pin, props);
+    return translateText("ALERT39");
+  }
+  const { isStored } = await savePin(pin);
+  if (!isStored) return translateText("PIN_CHANGED_BUT_NOT_SAVED");
+  try {
+    if (props.isFromReversePin) await switchOnReversePin();
+    return translateText("ALERT39");
+  } catch (error) {
+    logFailure("Switching the reverse PIN on", error);
+    return translateText("PIN_CHANGED_WITHOUT_REVERSE");
+  }
+}
+
+export function ChangePassword(props: ChangePinProps) {
+  const leave = useLeave();
+  const [first] = useState(() => firstPage(props));
+  const [page, setPage] = useState(first);
+  const [length, setLength] = useState(globalState.digitPin);
+  const [newPin, setNewPin] = useState("");
+
+  const finish = (pin?: string) => (props.callBack ? props.callBack(pin) : leave?.());
+
+  function goBack(): true {
+    if (page === "new") setLength(globalState.digitPin);
+    if (page === first) finish();
+    else setPage(page === "confirmation" ? "new" : "current");
+    return true;
+  }
+  useBackHandler(goBack);
+
+  async function checkCurrent(pin: string) {
+    // Whoever came in by the decoy PIN could otherwise try out the real one here.
+    if (isConcealing()) return translateText("REQUEST_FAILED");
+    if ((await createHash(pin)) !== corvelService.get().pin) return translateText("ALERT19");
+    setPage("new");
+  }
+
+  async function choose(pin: string) {
+    const problem = await newPinProblem(pin, accountFor(props));
+    if (problem) return translateText(problem, globalState.digitPin);
+    setNewPin(pin);
+    setPage("confirmation");
+  }
+
+  async function confirm(pin: string) {
+    if (pin !== newPin) return translateText("ALERT29");
+    try {
+      alertService.show(await withMainSpinner(() => store(pin, props)));
+    } catch (error) {
+      logFailure("Changing the PIN", error);
+      return translateText("PIN_NOT_CHANGED", failureText(error));
+    }
+    finish(pin);
+  }
+
+  return (
+    <Screen>
+      <SettingHeaderComponent title={translateText("CHANGE_PIN")} onBack={goBack} />
+      {page === "current" && <PinStep title="ENTER_CURRENT_PIN" onEntry={checkCurrent} />}
+      {page === "new" && (
+        <PinStep
+          title="SELECT_A_NEW_PIN"
+          explanation="FOR_YOUR_SECURITY_YOU_WILL_BE_ASKED_TO_ENTER_THIS_PIN_EVERYTIME_YOU_OPEN_YARVO"
+          pinLength={length}
+          onLengthChange={setLength}
+          onEntry={choose}
+        />
+      )}
+      {page === "confirmation" && (
+        <PinStep
+          title="CONFIRM_YOUR_PIN"
+          explanation="PLEASE_REENTER_THE_PIN_YOUVE_SELECTED"
+          pinLength={length}
+          onEntry={confirm}
+        />
+      )}
+    </Screen>
+  );
+}
+
+export function ChangePinScreen({ params }: ScreenProps<"changePinParentNavigator">) {
+  return <ChangePassword isFromReversePin={params?.isFromReversePin} />;
+}

@@ -1,0 +1,76 @@
+import { useState } from "react";
+import { apiService } from "@/api";
+import { failureText } from "@/api/refusalText";
+import { currentUserNumber } from "@/core/account";
+import { alertService } from "@/core/alerts";
+import type { PropsOfModal } from "@/core/modals";
+import { translateText } from "@/core/texts";
+import { device } from "@/device";
+import { Screen } from "@/ui/kit/frame/Screen";
+import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { Engraving } from "@/ui/kit/marks/Engraving";
+import { useBackHandler } from "@/ui/shell/navigation/place";
+import { passwordDigest } from "@/wire/digest";
+import styles from "../login/login.module.css";
+import { useFocusedField } from "../login/pages/AccountPages";
+import { EntryPage } from "../login/pages/EntryPage";
+import { PasswordTextInput } from "../widgets/PasswordTextInput";
+
+declare module "@/core/modals" {
+  interface ModalProps {
+    ChangePinAlert: {
+      /** With "ok" comes the password's digest, the proof for a new PIN. */
+      callBack(result: "ok" | "close", digest?: string): void;
+      /** The signed-in account, unless given. */
+      userNumber?: string;
+    };
+  }
+}
+
+/** Has the server check the account's password, before a forgotten PIN is replaced. */
+export function ChangePinAlert({ callBack, ...props }: PropsOfModal<"ChangePinAlert">) {
+  const [password, setPassword] = useState("");
+  const [isBusy, setBusy] = useState(false);
+  useBackHandler(() => {
+    callBack("close");
+    return true;
+  });
+
+  async function verify(): Promise<void> {
+    if (!password.trim()) return alertService.show(translateText("ALERT6"));
+    setBusy(true);
+    try {
+      const userNumber = (props.userNumber ?? currentUserNumber()).trim();
+      const Password = await passwordDigest(userNumber, password);
+      const udid = device.info.uniqueId;
+      const reply = await apiService.verifyPasswordForForgotPin({ userNumber, Password, udid });
+      if (reply.status === "ok") callBack("ok", Password);
+      else alertService.show(translateText("ALERT31"));
+    } catch (error) {
+      alertService.show(failureText(error));
+    } finally {
+      setBusy(false);
+    }
+  }
+
+  return (
+    <Screen>
+      <SettingHeaderComponent hideBorder onBack={() => callBack("close")} />
+      <EntryPage isComplete isBusy={isBusy} onContinue={() => void verify()}>
+        <Engraving icon="RequirePassword" className={styles.picture} />
+        <h1>{translateText("ENTER_YOUR_PASSWORD")}</h1>
+        <p className={styles.explanation}>
+          {translateText("TO_CHANGE_YOUR_PIN_ENTER_YOUR_PASSWORD_FIRST")}
+        </p>
+        <div ref={useFocusedField()} className={styles.entry}>
+          <PasswordTextInput
+            placeHolder="CURRENT_PASSWORD"
+            value={password}
+            readOnly={isBusy}
+            callback={setPassword}
+          />
+        </div>
+      </EntryPage>
+    </Screen>
+  );
+}

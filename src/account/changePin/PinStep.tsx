@@ -1,0 +1,45 @@
+import { useRef } from "react";
+import { alertService } from "@/core/alerts";
+import { type TextKey, translateText } from "@/core/texts";
+import { type PinLength, PinPanel, type PinPanelHandle } from "../lock/PinPanel";
+import styles from "../register/register.module.css";
+
+interface PinStepProps {
+  title: TextKey;
+  explanation?: TextKey;
+  pinLength?: PinLength;
+  /** Offers the other length. */
+  onLengthChange?: (length: PinLength) => void;
+  /** Resolves with the reason when the entry is refused, which is shown over emptied boxes. */
+  onEntry: (pin: string) => Promise<string | undefined>;
+}
+
+/** One page of choosing a PIN. */
+export function PinStep({ title, explanation, pinLength, onLengthChange, onEntry }: PinStepProps) {
+  const panel = useRef<PinPanelHandle>(null);
+
+  async function submit(pin: string): Promise<void> {
+    const refusal = await onEntry(pin);
+    if (!refusal) return;
+    panel.current?._clearPin();
+    alertService.show(refusal);
+  }
+
+  return (
+    <PinPanel
+      ref={panel}
+      hideLogo
+      hideForgotPin
+      hideDontAsk
+      pinLength={pinLength}
+      showPinOptions={onLengthChange !== undefined}
+      handlePinLengthChange={onLengthChange}
+      pinCallback={submit}
+    >
+      <div className={styles.prompt}>
+        <h1>{translateText(title)}</h1>
+        {explanation && <p>{translateText(explanation)}</p>}
+      </div>
+    </PinPanel>
+  );
+}

@@ -1,0 +1,88 @@
+import {
+  DECOY_PIN,
+  enter,
+  load,
+  openGuardedWith,
+  openServer,
+  PIN,
+  switchOnDecoyPin,
+} from "@testing/security";
+import { expect, test } from "vitest";
+import { createHash, passwordDigest } from "@/wire/digest";
+import { decoyPinProblem, newPinProblem } from "./pinRules";
+
+async function signedIn() {
+  const server = await openServer();
+  const ada = await openGuardedWith(server, async () => ({
+    ...(await load()),
+    ...(await import("./savePin")),
+    ...(await import("./decoyPin")),
+  }));
+  return { server, ada, profile: () => server.store.accounts.get(ada.userNumber).profile };
+}
+
+test.each([
+  ["1234", { isDecoyPinEnabled: true }, "YARVO_PIN_CANNOT_BE_DECOY_PIN"],
+  ["4321", { isDecoyPinEnabled: true }, "YARVO_PIN_CANNOT_BE_DECOY_PIN_REVERSE"],
+  ["1234", { isDecoyPinEnabled: false }, undefined],
+  ["1221", { isReversePinEnabled: true }, "ALERT30"],
+  ["1221", {}, undefined],
+])("%s as the new PIN with %o and the decoy 1234: %s", async (pin, settings, problem) => {
+  const decoyPin = await createHash("1234");
+  expect(await newPinProblem(pin, { decoyPin, ...settings })).toBe(problem);
+});
+
+test.each([
+  ["1234", "DECOY_PIN_CANNOT_BE_YARVO_PIN"],
+  ["4321", "DECOY_PIN_CANNOT_BE_YARVO_PIN_REVERSE"],
+  ["1221", undefined],
+])("%s as the decoy of 1234: %s", async (decoy, problem) => {
+  expect(await decoyPinProblem(decoy, { pin: await createHash("1234") })).toBe(problem);
+});
+
+test("a new PIN renews the password made from it, and another length ends the decoy", async () => {
+  const { ada, profile } = await signedIn();
+  await ada.saveDecoyPin(DECOY_PIN);
+  await ada.savePin("1357");
+  expect(profile().isEnticeKey).toBe(true);
+
+  await ada.savePin("135790");
+
+  const remembered = await ada.dbService.getRememberAccount(ada.userNumber);
+  expect(remembered?.password).toBe(await passwordDigest(ada.userNumber, "135790"));
+  expect(await ada.apiService.nodeAuth(ada.corvelService.get())).toMatchObject({ status: "ok" });
+  expect(await enter(ada, "135790")).toBe(true);
+  expect([profile().isEnticeKey, ada.corvelService.get().decoyPin]).toEqual([false, ""]);
+});
+
+test("a PIN that the server refuses isn't taken over", async () => {
+  const { ada } = await signedIn();
+  // The server then misses the password that it makes from the PIN.
+  await ada.corvelService.set({ isPsdChange: true });
+
+  await expect(ada.savePin("135790")).rejects.toMatchObject({ reason: "refused" });
+  expect(await enter(ada, PIN)).toBe(true);
+});
+
+test("whoever came in by the decoy PIN can open no way into the account", async () => {
+  const { ada, profile } = await signedIn();
+  await switchOnDecoyPin(ada);
+  await enter(ada, DECOY_PIN);
+  const { apiService } = ada;
+  const digest = await createHash("chosen");
+
+  for (const attempt of [
+    () => ada.savePin("1357"),
+    () => ada.saveDecoyPin("1357"),
+    () => apiService.changePassword({ Password: digest }),
+    () => apiService.setRecoveryPhrase({ phrase: digest, PhraseHint: "" }),
+    () => apiService.setSecurityQuestions({ Questions: "[]" }),
+    () => apiService.sendRecoveryEmailCode({ Email: "eve@example.org" }),
+    () => apiService.sendCodeToEmailV2({ email: "eve@example.org" }),
+    () => apiService.disableTwoFactor(ada.userNumber),
+  ]) {
+    await expect(attempt()).rejects.toMatchObject({ reason: "network" });
+  }
+  expect(profile().isPsdChange).toBe(false);
+  expect(await enter(ada, PIN)).toBe(true);
+});

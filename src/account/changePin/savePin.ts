@@ -1,0 +1,98 @@
+/** A new PIN counts on this phone only once the server has it. */
+import { apiService } from "@/api";
+import type { PinReset } from "@/api/endpoints/recovery";
+import { RefusalError } from "@/api/errors";
+import { createPinPair } from "@/api/pinPair";
+import { accountKey, requireCurrentUser } from "@/core/account";
+import { corvelService } from "@/core/corvel";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { watchAccount } from "@/core/lateReplies";
+import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
+import { prefService } from "@/core/prefs";
+import { device } from "@/device";
+import { emitChangePinSync } from "@/messaging/control/ownDevices/emit";
+import { pinFields } from "@/services/security/ownPin";
+import { securityPorts } from "@/services/security/ports";
+import { tolerate } from "@/services/session/tolerate";
+import { passwordDigest } from "@/wire/digest";
+import { PINLENGTH } from "@/wire/enums";
+
+const statusOf = (pin: string) => (pin.length === 6 ? PINLENGTH.SIX : PINLENGTH.FOUR);
+
+/** Left on at the server, a decoy that can no longer be typed would be back at the next sign-in. */
+async function retireDecoyPin(): Promise<void> {
+  prefService.setSetting(accountKey(EYarvoHelperSettingsForUser.DECOY_PIN_DISABLED_POPUP), true);
+  await tolerate("Retiring the decoy PIN", apiService.updateUser({ IsEnticeKey: false }));
+}
+
+/** Else the next start would take the server's date of the change for news from another device. */
+async function noteChangeAsOwn(): Promise<void> {
+  const isSameAccount = watchAccount();
+  const { changedPinDT, changedPinBy } = (await apiService.getUserDetail()).data;
+  const seconds = String(Math.floor(Date.parse(changedPinDT) / 1000));
+  if (isSameAccount()) await corvelService.set({ changedPinDT: seconds, changedPinBy });
+}
+
+/**
+ * Changes the signed-in account's PIN. When it rejects, this phone still has the old one.
+ * `isStored` is false when the new one holds at the server and for this run, but not on disk.
+ */
+export async function savePin(pin: string): Promise<{ isStored: boolean }> {
+  const userNumber = requireCurrentUser();
+  const isSameAccount = watchAccount();
+  const { isPsdChange, isDecoyPinEnabled } = corvelService.get();
+  const endsDecoy = Boolean(isDecoyPinEnabled) && pin.length !== globalState.digitPin;
+  const pinStatus = statusOf(pin);
+  const password = isPsdChange ? undefined : await passwordDigest(userNumber, pin);
+  const fields = {
+    ...(await pinFields([...pin])),
+    ...(password && { password, isPsdChange: false }),
+    ...(endsDecoy && { isDecoyPinEnabled: false, decoyPin: "" }),
+  };
+
+  await apiService.changepin({ pin: await createPinPair(pin), password, pinStatus });
+  if (!isSameAccount()) return { isStored: false };
+
+  globalState.digitPin = pin.length === 6 ? 6 : 4;
+  let isStored = true;
+  await corvelService.set(fields).catch((error: unknown) => {
+    logFailure("Saving the new PIN", error);
+    isStored = false;
+  });
+  inBackground("Telling the other devices", emitChangePinSync({ pinStatus }));
+  securityPorts.backup?.onPinChanged();
+  if (isStored) await tolerate("Noting the change", noteChangeAsOwn());
+  if (endsDecoy) await retireDecoyPin();
+  return { isStored };
+}
+
+export async function switchOnReversePin(): Promise<void> {
+  const isSameAccount = watchAccount();
+  await apiService.reversePinToggle({ Reversepin: true });
+  if (isSameAccount()) await corvelService.set({ isReversePinEnabled: true });
+}
+
+export interface Recovery {
+  userNumber: string;
+  /** The proof that the server has accepted. */
+  recoveryMeta: { type: PinReset["RecoveryType"]; meta: string; code: "" };
+  /** False when the account has no password of its own. */
+  isPassword?: boolean;
+}
+
+/** For an account that isn't signed in. Nothing is stored here. */
+export async function resetPin(pin: string, recovery: Recovery): Promise<void> {
+  const { userNumber, recoveryMeta, isPassword } = recovery;
+  const reply = await apiService.resetPinFromLogin({
+    PIN: await createPinPair(pin),
+    userNumber,
+    RecoveryType: recoveryMeta.type,
+    RecoveryMeta: recoveryMeta.meta,
+    Secret: recoveryMeta.code,
+    DeviceUdid: device.info.uniqueId,
+    password: isPassword === false ? await passwordDigest(userNumber, pin) : null,
+    pinStatus: statusOf(pin),
+  });
+  if (reply.status === "error") throw new RefusalError(reply.data);
+}

@@ -1,0 +1,29 @@
+import { type ReactNode, useState, useSyncExternalStore } from "react";
+import { type CoverFlag, subscribeToLock } from "@/core/appLock";
+import { globalState } from "@/core/globalState";
+import { Cover } from "@/ui/kit/layers/Cover";
+import type { LayerPlace } from "@/ui/kit/layers/Layer";
+
+/** From the bottom: password, the PIN lock and what it opens, no network, biometrics. */
+const PLACES: Record<CoverFlag, LayerPlace> = {
+  isPassCodeSecurityVisible: { rank: "lock", priority: 1 },
+  showedPinModal: { rank: "lock" },
+  showedStealthCover: { rank: "overLock", priority: Number.MAX_SAFE_INTEGER - 1 },
+  showedFaceID: { rank: "overLock", priority: Number.MAX_SAFE_INTEGER },
+};
+
+interface LockCoverProps {
+  flag: CoverFlag;
+  label: string;
+  "data-testid": string;
+  children: ReactNode;
+}
+
+/** Covers the app at once while its flag is set, and fades when that is cleared. */
+export function LockCover({ flag, ...cover }: LockCoverProps) {
+  const isShown = useSyncExternalStore(subscribeToLock, () => Boolean(globalState[flag]));
+  // A lock that comes back while the last one is still fading starts empty.
+  const [turn, setTurn] = useState({ isShown, count: 0 });
+  if (turn.isShown !== isShown) setTurn({ isShown, count: turn.count + Number(isShown) });
+  return <Cover key={turn.count} open={isShown} animation="none" {...PLACES[flag]} {...cover} />;
+}

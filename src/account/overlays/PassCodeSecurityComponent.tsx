@@ -1,0 +1,58 @@
+import { type FormEvent, useState, useTransition } from "react";
+import { currentUserNumber } from "@/core/account";
+import { translateText } from "@/core/texts";
+import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { Screen } from "@/ui/kit/frame/Screen";
+import { Logo } from "@/ui/kit/marks/Brand";
+import { formatNumber } from "@/wire/numbers";
+import { PasswordTextInput } from "../widgets/PasswordTextInput";
+import { LockCover } from "./LockCover";
+import styles from "./overlays.module.css";
+import { verifyPassCode } from "./passwordLock";
+
+function PasswordView() {
+  const [quon] = useState(currentUserNumber);
+  const [password, setPassword] = useState("");
+  const [isBusy, startCheck] = useTransition();
+  const isComplete = password.trim() !== "";
+
+  function submit(event: FormEvent): void {
+    event.preventDefault();
+    if (isComplete && !isBusy) startCheck(() => verifyPassCode(password));
+  }
+
+  return (
+    <Screen background="lock" className={styles.page}>
+      <Logo size={54} className={styles.logo} />
+      <form className={styles.middle} data-testid="registerNumber_View_3" onSubmit={submit}>
+        <div>
+          <h1>{translateText("ENTER_YOUR_PASSWORD")}</h1>
+          <p className="quon">Quon: {formatNumber(quon)}</p>
+        </div>
+        <PasswordTextInput
+          showPasswordIcon
+          placeHolder="ENTER_YOUR_PASSWORD"
+          value={password}
+          enterKeyHint="go"
+          className={styles.field}
+          callback={setPassword}
+        />
+        <AppButton type="submit" disabled={!isComplete} showLoader={isBusy}>
+          {translateText("CONTINUE")}
+        </AppButton>
+      </form>
+    </Screen>
+  );
+}
+
+export function PassCodeSecurityComponent() {
+  return (
+    <LockCover
+      flag="isPassCodeSecurityVisible"
+      label={translateText("ENTER_YOUR_PASSWORD")}
+      data-testid="passwordLock"
+    >
+      <PasswordView />
+    </LockCover>
+  );
+}

@@ -1,0 +1,73 @@
+import { eventually } from "@testing/chatting";
+import { enter, load, openGuardedWith, openServer, PIN } from "@testing/security";
+import { expect, test, vi } from "vitest";
+import { passwordDigest } from "@/wire/digest";
+
+const PASSWORD = " open sesame";
+
+async function guarded() {
+  const server = await openServer();
+  const ada = await openGuardedWith(server, async () => ({
+    ...(await load()),
+    ...(await import("@/core/channels")),
+    ...(await import("@/core/prefs")),
+    ...(await import("./biometricGate")),
+    ...(await import("./passwordLock")),
+  }));
+  const start = () => ada.emitLocalEvent(ada.EListners.passCodeSecurityListner, true);
+  return { ada, start };
+}
+
+async function askingForPassword() {
+  const { ada, start } = await guarded();
+  const password = await passwordDigest(ada.userNumber, PASSWORD);
+  await ada.corvelService.set({ isPassCodeEnabled: true, password });
+  start();
+  await enter(ada, PIN);
+  return ada;
+}
+
+test("the password lock outlasts the PIN, and opens for the password exactly as it was set", async () => {
+  const ada = await askingForPassword();
+  await ada.verifyPassCode(PASSWORD.trim());
+  expect(ada.isAppLocked()).toBe(true);
+
+  await ada.verifyPassCode(PASSWORD);
+  expect(ada.isAppLocked()).toBe(false);
+  expect(await ada.dbService.getLockedAccount(ada.userNumber)).toBeNull();
+});
+
+test("the right PIN buys no further tries: after three wrong passwords the next signs out", async () => {
+  const ada = await askingForPassword();
+  await ada.verifyPassCode("one");
+  await ada.verifyPassCode("two");
+  expect(await enter(ada, PIN)).toBe(true);
+  await ada.verifyPassCode("three");
+
+  await ada.verifyPassCode(PASSWORD);
+  expect(ada.globalState.currentUser).toBeFalsy();
+  await eventually(() => ada.alerts().join()).toContain("Too many wrong tries");
+});
+
+test("the biometric gate covers at once, asks once for each return, and stays when refused", async () => {
+  const { ada, start } = await guarded();
+  const { biometrics } = ada.device;
+  vi.spyOn(biometrics, "isSupported").mockResolvedValue({ available: true });
+  const prompt = vi.spyOn(biometrics, "authenticateBiometric");
+  prompt.mockResolvedValue({ status: "ok" });
+  ada.prefService.setSetting("isBiometricEnabledForUnlock", true);
+  start();
+  expect(ada.isAppLocked()).toBe(true);
+  await eventually(ada.isAppLocked).toBe(false);
+
+  prompt.mockResolvedValueOnce({ status: "error" });
+  ada.emitLocalEvent(ada.EListners.appStateListner, "background");
+  expect(ada.isAppLocked()).toBe(true);
+  ada.emitLocalEvent(ada.EListners.appStateListner, "active");
+  ada.emitLocalEvent(ada.EListners.appStateListner, "active");
+  await eventually(() => prompt.mock.settledResults.length).toBe(2);
+  expect(ada.isAppLocked()).toBe(true);
+
+  await ada.onTouchIdPress();
+  expect([ada.isAppLocked(), prompt.mock.calls.length]).toEqual([false, 3]);
+});

@@ -1,0 +1,57 @@
+/** The password that an account can ask for after the PIN, at every start. */
+import { currentUserNumber } from "@/core/account";
+import { alertService } from "@/core/alerts";
+import { setCoverShown } from "@/core/appLock";
+import { EListners } from "@/core/channels";
+import { corvelService } from "@/core/corvel";
+import { logFailure } from "@/core/debugLog";
+import { subscribeTo } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { resumeAfterUnlock } from "@/services/security/afterUnlock";
+import { countGuess } from "@/services/security/guesses";
+import { lockoutNotice } from "@/services/security/lockouts";
+import { checkPassword } from "@/services/security/ownPin";
+import { signoutProcess } from "@/services/session/signOut";
+import { tolerate } from "@/services/session/tolerate";
+
+/** One ahead of the PIN's, so that the third wrong password starts a lockout. */
+const FIRST_COUNT = 2;
+
+async function signOutLockedOut(notice: string): Promise<void> {
+  globalState.isSwitchingAccount = false;
+  globalState.isSwitchingFrom = "";
+  await signoutProcess();
+  alertService.show(notice);
+}
+
+async function takeGuess(account: string, password: string): Promise<void> {
+  const notice = lockoutNotice(await dbService.getLockedAccount(account));
+  if (notice) return signOutLockedOut(notice);
+
+  await countGuess(account, FIRST_COUNT);
+  const isRight = await checkPassword(password);
+  if (currentUserNumber() !== account) return;
+  if (!isRight) return alertService.show(translateText("INVALID_PASSWORD"));
+
+  await tolerate("Forgiving the wrong attempts", dbService.deleteLockedAccount(account));
+  setCoverShown("isPassCodeSecurityVisible", false);
+  if (!globalState.showedPinModal) resumeAfterUnlock("passCodeSecurityComponent2");
+}
+
+/** Takes the password exactly as typed. Never rejects. */
+export function verifyPassCode(password: string): Promise<void> {
+  return takeGuess(currentUserNumber(), password).catch((error: unknown) => {
+    logFailure("Taking the password", error);
+    alertService.show(translateText("PASSWORD_NOT_CHECKED"));
+  });
+}
+
+/** Once, before the start-up can ask for it. */
+export function listenForPasswordLock(): void {
+  subscribeTo(EListners.passCodeSecurityListner, (isAsked) => {
+    const isWanted = isAsked && Boolean(corvelService.get().isPassCodeEnabled);
+    setCoverShown("isPassCodeSecurityVisible", isWanted);
+  });
+}

@@ -1,0 +1,37 @@
+/** An account that can be wiped from afar shows nothing while the order could not reach it. */
+import { apiService } from "@/api";
+import { setCoverShown } from "@/core/appLock";
+import { EListners } from "@/core/channels";
+import { corvelService } from "@/core/corvel";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { subscribeTo } from "@/core/events";
+import { initAppMetaData } from "@/services/server/settings";
+
+let lastCheck = 0;
+
+async function isServerReached(): Promise<boolean> {
+  try {
+    await apiService.checkHeartBeat();
+    return true;
+  } catch (error) {
+    logFailure("Reaching the server", error);
+    return false;
+  }
+}
+
+/** Resolves with whether the app may show. Only the latest check decides. */
+export async function validateStealthWipeout(): Promise<boolean> {
+  const check = ++lastCheck;
+  const mayShow = !corvelService.get().stealthWipeout || (await isServerReached());
+  if (check === lastCheck) setCoverShown("showedStealthCover", !mayShow);
+  return mayShow;
+}
+
+export async function onTryAgain(): Promise<void> {
+  if (await validateStealthWipeout()) inBackground("Loading the settings", initAppMetaData());
+}
+
+/** Once, before the first connection. */
+export function listenForStealthChecks(): void {
+  subscribeTo(EListners.stealthWipeout, () => void validateStealthWipeout());
+}

@@ -1,0 +1,48 @@
+import { useEffect, useState } from "react";
+import type { PropsOfModal } from "@/core/modals";
+import { translateText } from "@/core/texts";
+import { Icon } from "@/ui/kit/icons/Icon";
+import { type ListedAccount, listAccounts, signedInAccount } from "./accounts";
+import { SwitchedAccountItem } from "./SwitchedAccountItem";
+import styles from "./switch.module.css";
+
+declare module "@/core/modals" {
+  interface ModalProps {
+    SlideUpPanel: {
+      onAccSelect(account: ListedAccount): void;
+      addNewAccount(): void;
+      onClose(how: "CLOSE"): void;
+    };
+  }
+}
+
+export function SlideUpPanel({ onAccSelect, addNewAccount }: PropsOfModal<"SlideUpPanel">) {
+  const [accounts, setAccounts] = useState(() => [signedInAccount()]);
+  useEffect(() => void listAccounts().then(setAccounts), []);
+
+  return (
+    <div className={styles.panel}>
+      <h2>{translateText("SWITCH_YARVO_NUMBERS")}</h2>
+      <ul className={styles.list}>
+        {accounts.map((item) => (
+          <li key={item.userNumber}>
+            <SwitchedAccountItem
+              item={item}
+              onAccSelect={onAccSelect}
+              onRemoved={() => setAccounts((listed) => listed.filter((other) => other !== item))}
+            />
+          </li>
+        ))}
+      </ul>
+      <div className={styles.list}>
+        <button type="button" className={styles.row} onClick={() => addNewAccount()}>
+          <span className={styles.disc}>
+            <Icon name="plus" />
+          </span>
+          <span className="grow">{translateText("ADD_ANOTHER_YARVO_NUMBER")}</span>
+          <Icon name="caret-right" size={16} />
+        </button>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,82 @@
+/** The accounts that this phone remembers, and the ways from the signed-in one to another. */
+import { currentUserNumber } from "@/core/account";
+import { alertService } from "@/core/alerts";
+import { isConcealing } from "@/core/appLock";
+import { corvelService } from "@/core/corvel";
+import { inBackground } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { emitModalData } from "@/core/modals";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { appStore, removeAllToast, updateCallLogsCount } from "@/core/store";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import type { RememberedAccountRecord } from "@/db/accounts/rememberedRow";
+import { openAccount } from "../quickLogin/openAccount";
+
+export type ListedAccount = Partial<RememberedAccountRecord> &
+  Pick<RememberedAccountRecord, "userNumber" | "userName">;
+
+export function signedInAccount(): ListedAccount {
+  const { userName, imageUrl, thumbLocalUrl } = corvelService.get();
+  return {
+    userNumber: currentUserNumber(),
+    userName: userName ?? "",
+    imageUrl: imageUrl ?? "",
+    thumbLocalUrl: thumbLocalUrl ?? "",
+  };
+}
+
+/** The signed-in account first, then the others by name. Never rejects. */
+export async function listAccounts(): Promise<ListedAccount[]> {
+  const remembered = isConcealing() ? [] : await dbService.getRememberdAccounts();
+  const own = signedInAccount();
+  return [own, ...remembered.filter(({ userNumber }) => userNumber !== own.userNumber)];
+}
+
+/** Unread messages of the remembered accounts that nobody has been shown yet. */
+export async function countUnseen(): Promise<number> {
+  const accounts = isConcealing() ? [] : await dbService.getLastFiveRememberdAccount();
+  return accounts.reduce((sum, row) => sum + (row.isCountSeen ? 0 : row.unreadCount), 0);
+}
+
+function closePanels(): void {
+  emitModalData("SlideUpPanel", false);
+  emitModalData("SwitchModal", false);
+}
+
+function isHeldByCall(): boolean {
+  if (globalState.answerdCall) alertService.show(translateText("CANNOT_SWITCH_ACCOUNT"));
+  return globalState.answerdCall;
+}
+
+function beginSwitch(): void {
+  globalState.isSwitchingAccount = true;
+  appStore.dispatch(removeAllToast());
+  appStore.dispatch(updateCallLogsCount({ count: 0 }));
+}
+
+/** The present account stays signed in until the server has accepted the other. */
+export function switchTo(account: ListedAccount): void {
+  if (isHeldByCall()) return;
+  closePanels();
+  const leaving = currentUserNumber();
+  if (account.userNumber === leaving) return;
+  inBackground("Marking the account as seen", dbService.updateRememberAccountCount(leaving));
+  beginSwitch();
+  globalState.isSwitchingFrom = leaving;
+  openAccount(account);
+}
+
+export function addAccount(): void {
+  if (isHeldByCall()) return;
+  closePanels();
+  beginSwitch();
+  navigationEmit({ type: "navigate", routeName: Screens.initSelectionPage });
+}
+
+export function openSwitchPanel(): void {
+  if (isConcealing()) return;
+  inBackground("Marking the counts as seen", dbService.updateRememberAccountCountSeen());
+  const props = { onAccSelect: switchTo, addNewAccount: addAccount, onClose: closePanels };
+  emitModalData("SlideUpPanel", true, props);
+}

@@ -1,0 +1,27 @@
+export const share = {
+  FORWARD_TO: "Forward to",
+  SELECT_CONTACTS: "Send to",
+  SEARCH_CONTACTS: "Search contacts",
+  SEND_SEPARATELY: "Send separately",
+  SHARE: "Share",
+  SHARE_CONTACT: "Share contact",
+
+  RECENTS_CHATS: "Recent",
+  RECENT_CHATS: "Recent chats",
+  ALL_CONTACTS: "Contacts",
+  OTHER_CONTACTS: "Other contacts",
+  SHARE_NOBODY_HERE: "Nobody to choose here yet",
+  SHARE_LOAD_FAILED: "Couldn’t load your chats.",
+  SHARE_TOO_MANY_TARGETS: "You can only select up to {0} items",
+
+  SHARE_NOT_ALL_SENT: "Not everything was sent",
+  SHARE_NOT_STORED: "Couldn’t save the message to {0}. Free some space and try again.",
+  SHARE_FILE_FAILED: "Couldn’t send the file. Try again.",
+  SHARE_REFUSED_BLOCKED: "You’ve blocked {0}. Unblock them to send messages.",
+  SHARE_REFUSED_UNTIL_REPLY: "You can write to {0} again once they reply or add you.",
+  SHARE_REFUSED_CONTACTS_ONLY: "{0} only takes messages from their contacts.",
+  SHARE_REFUSED_LOCKED: "Your chat with {0} is locked after a screenshot.",
+  SHARE_REFUSED_GROUPS: "Sending to groups isn’t available yet.",
+  ONLY_ADMINS_CAN_SEND_MESSAGE: "Only admins can send messages in this group.",
+  VIEW_ONCE_NOT_SUPPORTED_FOR_OLD_USERS: "{0} must update Yarvo to receive view-once media.",
+} as const;

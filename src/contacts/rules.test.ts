@@ -1,0 +1,31 @@
+import { expect, test } from "vitest";
+import { ECALLSTATES } from "@/wire/enums";
+import { matching } from "./list/search";
+import { reachOf } from "./lookup/reach";
+
+const ENTRIES = [
+  { userName: "Mary Ann", userNumber: "123456789" },
+  { userName: "Room 1 2345", userNumber: "987654321" },
+  { groupName: "Annual trip" },
+];
+
+test.for([
+  ["123 45", [0, 1]],
+  ["MARYANN", [0]],
+  ["an n", [0, 2]],
+  ["ann123", []],
+] as const)("a search for %s", ([text, places]) => {
+  expect(matching(ENTRIES, text)).toEqual(places.map((place) => ENTRIES[place]));
+});
+
+test.for([
+  [ECALLSTATES.ALLOW_EVERYONE, false, null, "direct"],
+  [ECALLSTATES.FRIENDS, false, null, "refused"],
+  [ECALLSTATES.FRIENDS, true, null, "direct"],
+  [ECALLSTATES.FRIENDS, false, { isSpam: false }, "direct"],
+  [ECALLSTATES.ALLOW_CONTACT_REQ, false, null, "asRequest"],
+  [ECALLSTATES.ALLOW_CONTACT_REQ, false, { isSpam: true }, "asRequest"],
+  [ECALLSTATES.ALLOW_CONTACT_REQ, false, { isSpam: false }, "direct"],
+] as const)("%s, has added me: %s, chat %o: %s", ([allowMessages, imHisFriend, chat, reach]) => {
+  expect(reachOf({ allowMessages, imHisFriend }, chat)).toBe(reach);
+});

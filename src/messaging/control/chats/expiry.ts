@@ -1,0 +1,61 @@
+/** Ends the disappearing messages of one-to-one chats, open or not, for every account on the phone. */
+import { currentUserNumber } from "@/core/account";
+import { EListners } from "@/core/channels";
+import { getAccurateTime } from "@/core/clock";
+import { inBackground } from "@/core/debugLog";
+import { subscribeTo } from "@/core/events";
+import { createKeyedQueue } from "@/core/serial";
+import { dbService } from "@/db";
+import { partnerInChat } from "@/wire/chatId";
+import { emitDeleteForMeMessageArray } from "../../send/notices";
+import { clearExpiredBubbleMessagesForChat } from "./timers";
+
+/** Timers stand still while a phone sleeps, so a long wait is taken in steps, by the clock. */
+const LONGEST_WAIT_MS = 1000;
+const RETRY_AFTER_MS = 30_000;
+
+async function removeExpired(now: number): Promise<void> {
+  for (const { account, chatId, messages } of await dbService.getExpiredPairMessages(now)) {
+    // The partner has a clock of his own, so an account that isn't signed in needn't tell him.
+    const partner = account === currentUserNumber() && partnerInChat(chatId, account);
+    const createds = messages.map(({ created }) => created);
+    if (partner) emitDeleteForMeMessageArray(partner, createds);
+    await clearExpiredBubbleMessagesForChat(chatId, messages, account);
+  }
+}
+
+/** Removes what ran out while the app was closed, then each message when it is due. */
+export function watchExpiry(): () => void {
+  const inTurn = createKeyedQueue();
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let isStopped = false;
+
+  function waitUntilPast(deadline: number | null): void {
+    clearTimeout(timer);
+    if (isStopped || deadline === null) return;
+    const left = deadline - getAccurateTime();
+    const next = left < 0 ? sweep : () => waitUntilPast(deadline);
+    timer = setTimeout(next, Math.min(Math.max(left + 1, 0), LONGEST_WAIT_MS));
+  }
+
+  async function sweepOnce(): Promise<void> {
+    const now = getAccurateTime();
+    // It stands if the sweep fails, or leaves something behind.
+    waitUntilPast(now + RETRY_AFTER_MS);
+    await removeExpired(now);
+    const deadline = await dbService.getNextPairDeadline();
+    if (deadline === null || deadline >= now) waitUntilPast(deadline);
+  }
+
+  function sweep(): void {
+    inBackground("Removing expired messages", inTurn("sweep", sweepOnce));
+  }
+
+  const unsubscribe = subscribeTo(EListners.bubbleClockStarted, sweep);
+  sweep();
+  return () => {
+    isStopped = true;
+    clearTimeout(timer);
+    unsubscribe();
+  };
+}

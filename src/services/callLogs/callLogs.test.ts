@@ -1,0 +1,64 @@
+import { chatOf } from "@testing/chatting";
+import { befriend } from "@testing/messenger";
+import { adaOnServer, openServices } from "@testing/services";
+import { expect, test } from "vitest";
+
+async function adaAndBen() {
+  const { server, ada } = await adaOnServer();
+  const ben = await openServices(server, "Ben");
+  await befriend(ada, ben);
+  const incoming = { from: ben.userNumber, to: ada.userNumber, isOutgoing: false };
+  const outgoing = { from: ada.userNumber, to: ben.userNumber, isOutgoing: true };
+  const note = (calls: object[]) =>
+    ada.prefService.setSetting("callLogData", JSON.stringify(calls));
+  const noted = () => ada.prefService.getSetting("callLogData");
+  return { ada, ben, incoming, outgoing, note, noted };
+}
+
+test("ended calls become logs and notices, and all others stay noted", async () => {
+  const { ada, ben, incoming, outgoing, note, noted } = await adaAndBen();
+  const waiting = [
+    { id: 3, status: "pending", ...incoming },
+    { id: 4, status: "missed", ...incoming, to: "111222333" },
+    { id: 5, status: "missed", ...incoming, from: "987654321" },
+  ];
+  note([
+    {
+      id: 1,
+      status: "completed",
+      ...outgoing,
+      isAudioCall: true,
+      startTime: 1000,
+      duration: { mins: 2 },
+    },
+    { id: "2", status: "missed", ...incoming, startTime: 2000 },
+    ...waiting,
+  ]);
+  await ada.commonService.processStoredCallLogs();
+
+  expect(JSON.parse(noted())).toEqual(waiting);
+  expect(await ada.dbService.getAllCallLogs()).toMatchObject([
+    { id: "2", caller: ben.userNumber, callerName: "Ben", status: "missed" },
+    { id: "1", caller: ada.userNumber, callerName: "Ada", status: "completed" },
+  ]);
+  const notices = await ada.dbService.getAllCallMessages();
+  expect(notices.map(({ content }) => JSON.parse(content))).toMatchObject([
+    { callType: "Audio Call", missed: false, callDuration: { hours: 0, mins: 2, secs: 0 } },
+    { callType: "Missed Video Call", missed: true },
+  ]);
+  expect(await ada.dbService.getConversationsCountbyId(chatOf(ada, ben))).toBe(1);
+  expect(ada.appStore.getState().callLogsCount).toBe(1);
+});
+
+test("a call that is reported twice gets one notice, and goes with a terminated contact", async () => {
+  const { ada, ben, incoming, note, noted } = await adaAndBen();
+  const { processStoredCallLogs, deleteCallLogsOnTerminate } = ada.commonService;
+  note([1000, 1500].map((startTime) => ({ id: 7, status: "missed", ...incoming, startTime })));
+  await Promise.all([processStoredCallLogs(), processStoredCallLogs()]);
+  expect(noted()).toBe("");
+  expect(await ada.dbService.getAllCallMessages()).toHaveLength(1);
+
+  await deleteCallLogsOnTerminate(ben.userNumber);
+  expect(await ada.dbService.getAllCallLogs()).toEqual([]);
+  expect(ada.appStore.getState().callLogsCount).toBe(0);
+});

@@ -1,0 +1,212 @@
+import { caughtUp, chatOf, eventually, load, say, textsOf } from "@testing/chatting";
+import { befriend, openMessenger } from "@testing/messenger";
+import { watchOutputs } from "@testing/outputs";
+import { startTestServer } from "@testing/server";
+import { expect, onTestFinished, test } from "vitest";
+import { ECALLSTATES } from "@/wire/enums";
+import { formatNumber } from "@/wire/numbers";
+
+const PLEASE_ADD_ME = "Please add me to your contacts.";
+const UNREACHABLE = /^Couldn.t reach the server/;
+const NOBODY = "987654321";
+
+async function loadContacts() {
+  const { setConcealing } = await import("@/core/appLock");
+  return {
+    ...(await load()),
+    ...(await watchOutputs()),
+    ...(await import("./index")),
+    ...(await import("./addByNumber")),
+    ...(await import("./saveContact")),
+    ...(await import("./blocking")),
+    ...(await import("./favorites")),
+    ...(await import("./offlineLock")),
+    setConcealing,
+  };
+}
+
+async function strangers() {
+  const server = await startTestServer();
+  onTestFinished(() => server.stop());
+  const open = (name: string) => openMessenger(server, name, { load: loadContacts });
+  return { server, open, ada: await open("Ada"), ben: await open("Ben") };
+}
+
+type Phone = Awaited<ReturnType<typeof strangers>>["ada"];
+
+async function friendsWithChat() {
+  const world = await strangers();
+  const { ada, ben } = world;
+  await befriend(ada, ben);
+  await say(ada, ben, "Hello");
+  await eventually(() => textsOf(ben, ada)).toEqual(["Hello"]);
+  return world;
+}
+
+const knows = (phone: Phone, other: Phone) => phone.dbService.getFriendByNumber(other.userNumber);
+const add = (phone: Phone, userNumber: string, sendRequest = true) =>
+  phone.addByNumber({ userNumber, name: "Benny", sendRequest });
+
+async function confirm<Result>(phone: Phone, button: string, asking: Promise<Result>) {
+  await eventually(() => phone.press(button)).toBeUndefined();
+  return asking;
+}
+
+test("somebody who was away learns at the next start that they were added", async () => {
+  const { ada, ben } = await strangers();
+  await ben.goOffline();
+  expect(await add(ada, ben.userNumber)).toMatchObject({ status: "OK" });
+  await eventually(() => textsOf(ada, ben)).toEqual([PLEASE_ADD_ME]);
+
+  const back = await ben.restart();
+  await back.goOnline();
+  await eventually(() => textsOf(back, ada)).toEqual([PLEASE_ADD_ME]);
+  await eventually(() => knows(back, ada)).toMatchObject({ imHisFriend: true });
+  expect(await knows(await ada.restart(), ben)).toMatchObject({
+    isInMyContacts: true,
+    userName: "Benny",
+  });
+});
+
+test("a request waits among the requests, and adding its sender frees both sides", async () => {
+  const { server, ada, ben } = await strangers();
+  server.store.accounts.update(ben.userNumber, { allowMessages: ECALLSTATES.ALLOW_CONTACT_REQ });
+  const chatOn = (phone: Phone) => phone.dbService.getConversationsbyId(chatOf(ada, ben));
+
+  await add(ada, ben.userNumber);
+  await eventually(() => textsOf(ben, ada)).toEqual([PLEASE_ADD_ME]);
+  expect(await chatOn(ben)).toMatchObject({ isSpam: true });
+  expect(await chatOn(ada)).toMatchObject({ isSpam: false, isInFriendsSpam: true });
+
+  await add(ben, ada.userNumber);
+  expect(await chatOn(ben)).toMatchObject({ isSpam: false });
+  await eventually(() => chatOn(ada)).toMatchObject({ isInFriendsSpam: false });
+  for (const text of ["one", "two", "three"]) await say(ada, ben, text);
+  await eventually(() => textsOf(ben, ada)).toEqual([PLEASE_ADD_ME, "one", "two", "three"]);
+});
+
+test.for([
+  ["the box is unticked", ECALLSTATES.ALLOW_EVERYONE, false],
+  ["the person takes messages from friends only", ECALLSTATES.FRIENDS, true],
+] as const)("adding starts no chat when %s", async ([, allowMessages, sendRequest]) => {
+  const { server, ada, ben } = await strangers();
+  server.store.accounts.update(ben.userNumber, { allowMessages });
+  expect(await add(ada, ben.userNumber, sendRequest)).toMatchObject({ status: "OK" });
+  expect(await ada.dbService.getConversationsbyId(chatOf(ada, ben))).toBeNull();
+});
+
+test("every number that can't be added has its own answer, and behind the decoy PIN the same", async () => {
+  const { open, ada, ben } = await strangers();
+  const [cat, dan] = [await open("Cat"), await open("Dan")];
+  await add(ada, ben.userNumber);
+  await ada.apiService.blockFriend({ friendNumber: cat.userNumber });
+  const answerTo = async (number: string) => (await add(ada, number)).data;
+
+  expect(await answerTo(ada.userNumber)).toMatch(/your own Quon/);
+  expect(await answerTo(NOBODY)).toMatch(/Nobody has this Quon/);
+  expect(await answerTo(ben.userNumber)).toMatch(/already in your contacts/);
+  expect(await answerTo(cat.userNumber)).toMatch(/You have blocked/);
+
+  ada.setConcealing(true);
+  for (const number of [NOBODY, ben.userNumber, cat.userNumber, dan.userNumber]) {
+    expect(await answerTo(number)).toMatch(/Something went wrong/);
+  }
+  ada.setConcealing(false);
+
+  for (let miss = 0; miss < 5; miss++) await answerTo(NOBODY);
+  expect(await answerTo(dan.userNumber)).toMatch(/Too many unknown Quons/);
+});
+
+test("without the server nothing changes, and each failure is told", async () => {
+  const { ada, ben } = await friendsWithChat();
+  const before = { ...(await knows(ada, ben)) };
+  const { removeFriend, removeAllContacts } = ada.friendsService;
+  await ada.goOffline();
+
+  expect((await add(ada, NOBODY)).data).toMatch(UNREACHABLE);
+  expect((await ada.renameContact(ben.userNumber, "Benny")).data).toMatch(UNREACHABLE);
+  expect(await confirm(ada, "Block", ada.toggleBlock(ben))).toBeNull();
+  expect(await confirm(ada, "Yes", removeAllContacts())).toEqual({ status: "error" });
+  for (const isDelete of [true, false]) {
+    expect(await removeFriend(ben, { isDelete, skipConfirm: true })).toEqual({ status: "error" });
+  }
+
+  await eventually(ada.alerts).toEqual(Array(4).fill(expect.stringMatching(UNREACHABLE)));
+  expect(await knows(ada, ben)).toEqual(before);
+  expect(await textsOf(ada, ben)).toEqual(["Hello"]);
+});
+
+test("a new name reaches the contact and leaves a key that was renewed meanwhile", async () => {
+  const { ada, ben } = await friendsWithChat();
+  const renaming = ada.renameContact(ben.userNumber, "Benny");
+  await ada.dbService.updateFriend({ userNumber: ben.userNumber, secretKey: "renewed" });
+  await renaming;
+
+  expect(await knows(ada, ben)).toMatchObject({ userName: "Benny", secretKey: "renewed" });
+  await eventually(() => knows(ben, ada)).toMatchObject({ whatsMyName: "Benny" });
+});
+
+test("deleting asks first, keeps the chat, and shows the person by number", async () => {
+  const { ada, ben } = await friendsWithChat();
+  const remove = () => ada.friendsService.removeFriend(ben, { isDelete: true });
+  await ada.setFavorite(chatOf(ada, ben), true);
+
+  expect(await confirm(ada, "Cancel", remove())).toEqual({ status: "error" });
+  expect(await knows(ada, ben)).toMatchObject({ isInMyContacts: true, isFavorite: true });
+
+  await confirm(ada, "Delete", remove());
+  await eventually(() => knows(ben, ada)).toMatchObject({ imHisFriend: false });
+  const restarted = await ada.restart();
+  await restarted.messagesService.getFriendFromServer(ben.userNumber);
+  expect(await knows(restarted, ben)).toMatchObject({
+    userName: formatNumber(ben.userNumber),
+    isInMyContacts: false,
+    isFavorite: false,
+    isBlockedByMe: false,
+  });
+  expect(await textsOf(restarted, ben)).toEqual(["Hello"]);
+});
+
+test.for(["there", "away"])("terminating cuts all ties with somebody who is %s", async (where) => {
+  const { server, ada, ben } = await friendsWithChat();
+  if (where === "away") await ben.goOffline();
+  const removal = await confirm(ada, "Terminate", ada.friendsService.removeFriend(ben));
+  expect(removal).toMatchObject({ data: { isInMyContacts: false, isBlockedByMe: true } });
+
+  if (where === "away") await ben.goOnline();
+  await eventually(() => textsOf(ben, ada)).toEqual([]);
+  await eventually(() => knows(ben, ada)).toMatchObject({
+    isInMyContacts: false,
+    imHisFriend: false,
+    isBlockedByFriend: true,
+  });
+  await caughtUp(server, ada);
+  expect(await ada.dbService.getConversationsbyId(chatOf(ada, ben))).toBeNull();
+  expect(await ada.friendsService.getBlockedFriends()).toEqual([
+    { userNumber: ben.userNumber, userAlias: "Ben" },
+  ]);
+});
+
+test("removing all contacts empties the address book and tells each of them", async () => {
+  const { open, ada, ben } = await friendsWithChat();
+  const cat = await open("Cat");
+  await befriend(ada, cat);
+  await confirm(ada, "Yes", ada.friendsService.removeAllContacts());
+
+  expect(ada.appStore.getState().contactsList).toEqual([]);
+  expect(await textsOf(ada, ben)).toEqual(["Hello"]);
+  for (const other of [ben, cat]) {
+    await eventually(() => knows(other, ada)).toMatchObject({ imHisFriend: false });
+  }
+});
+
+test("the offline lock holds on both phones", async () => {
+  const { ada, ben } = await friendsWithChat();
+  await ada.setOfflineLock(ben.userNumber, true);
+  for (const phone of [ada, ben]) {
+    await eventually(() => phone.dbService.getChatOfflineData(chatOf(ada, ben))).toEqual({
+      offlineLocked: true,
+      offlineLockedBy: ada.userNumber,
+    });
+  }
+});

@@ -1,0 +1,64 @@
+import { switchOffDecoyPin } from "@/account/changePin/decoyPin";
+import { failureText } from "@/api/refusalText";
+import { alertService } from "@/core/alerts";
+import { isConcealing } from "@/core/appLock";
+import { emitModalData } from "@/core/modals";
+import { translateText } from "@/core/texts";
+import { withMainSpinner } from "@/services/device/spinner";
+import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
+import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { Engraving } from "@/ui/kit/marks/Engraving";
+import { Block, SettingListItem, SettingSwitch } from "@/ui/kit/rows/SettingListItem";
+import { useLeave } from "@/ui/shell/navigation/place";
+import { useOwnRecord } from "../useOwnRecord";
+import styles from "./DecoyPin.module.css";
+
+export function DecoyPin() {
+  const [user, refresh] = useOwnRecord();
+  // A link in a message leads here also under the decoy PIN, which must not give itself away.
+  const isOn = Boolean(user.isDecoyPinEnabled) && !isConcealing();
+  const title = translateText("DECOY_PIN");
+
+  function choose(): void {
+    if (isConcealing()) {
+      alertService.show(translateText("REQUEST_FAILED"));
+      return;
+    }
+    const close = () => {
+      emitModalData("DecoyPinModal", false);
+      refresh();
+    };
+    emitModalData("DecoyPinModal", true, { user, closeCallback: close, decoyPinCallback: close });
+  }
+
+  async function switchOff(): Promise<void> {
+    const message = translateText("DISABLE_DECOY_PIN_ALERT");
+    const confirmText = translateText("TURN_DECOY_PIN_OFF");
+    if (!(await alertService.ask({ title, message, confirmText, style: "destructive" }))) return;
+    await withMainSpinner(switchOffDecoyPin).catch((error: unknown) =>
+      alertService.show(failureText(error)),
+    );
+    refresh();
+  }
+
+  return (
+    <Screen>
+      <SettingHeaderComponent title={title} onBack={useLeave()} />
+      <ScrollArea>
+        <div className={styles.intro}>
+          <Engraving icon="decoyPinG" />
+          <p>{translateText("DECOY_PIN_EXPLAINED")}</p>
+        </div>
+        <Block note={translateText("DECOY_PIN_LIMITS")}>
+          <SettingSwitch
+            text={title}
+            controlled
+            defaultValue={isOn}
+            callback={() => (isOn ? void switchOff() : choose())}
+          />
+          {isOn && <SettingListItem text={translateText("CHANGE_DECOY_PIN")} onClick={choose} />}
+        </Block>
+      </ScrollArea>
+    </Screen>
+  );
+}

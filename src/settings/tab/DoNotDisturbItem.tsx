@@ -1,0 +1,47 @@
+import { useOptimistic, useTransition } from "react";
+import { accountKey } from "@/core/account";
+import type { Corvel } from "@/core/corvel";
+import { emitModalData } from "@/core/modals";
+import { EYarvoHelperSettingsForUser as keys } from "@/core/prefKeys";
+import { prefService } from "@/core/prefs";
+import { translateText } from "@/core/texts";
+import { SettingSwitch } from "@/ui/kit/rows/SettingListItem";
+import { setDoNotDisturb } from "./actions";
+
+/** The switch moves at once, and falls back to the record when the server has answered. */
+export function DoNotDisturbItem({ user }: { user: Corvel }) {
+  const [isOn, showAs] = useOptimistic(!(user.enableMessageNotification ?? true));
+  const [, startRequest] = useTransition();
+
+  function send(wanted: boolean): void {
+    startRequest(async () => {
+      showAs(wanted);
+      await setDoNotDisturb(wanted);
+    });
+  }
+
+  function askFirst(): void {
+    emitModalData("DoNotDisturbModal", true, {
+      callback(isConfirmed) {
+        emitModalData("DoNotDisturbModal", false);
+        if (isConfirmed) send(true);
+      },
+    });
+  }
+
+  function toggle(wanted: boolean): void {
+    const hideQuestion = accountKey(keys.HIDE_DO_NOT_DISTURB_CONFIRMATION_MODAL);
+    if (wanted && !prefService.getSetting(hideQuestion)) askFirst();
+    else send(wanted);
+  }
+
+  return (
+    <SettingSwitch
+      iconName="DND"
+      text={translateText("DO_NOT_DISTURB")}
+      controlled
+      defaultValue={isOn}
+      callback={toggle}
+    />
+  );
+}

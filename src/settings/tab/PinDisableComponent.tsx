@@ -1,0 +1,70 @@
+import { useState } from "react";
+import { isConcealing } from "@/core/appLock";
+import type { Corvel } from "@/core/corvel";
+import { inBackground } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { prefService } from "@/core/prefs";
+import { storedInteger } from "@/core/state/stored";
+import { translateText } from "@/core/texts";
+import { closeSkipWindow, openSkipWindow, setDontAskChoice } from "@/services/security/skipWindow";
+import { SettingSwitch } from "@/ui/kit/rows/SettingListItem";
+import styles from "./settings.module.css";
+
+const DURATION_KEY = "disablePinDuration";
+
+function Durations() {
+  const [hours, setHours] = useState(() => storedInteger(DURATION_KEY, 12));
+
+  function choose(chosen: number): void {
+    prefService.setSetting(DURATION_KEY, chosen);
+    setHours(chosen);
+  }
+
+  return (
+    <div role="radiogroup" aria-label={translateText("DONT_ASK_PIN")} className={styles.durations}>
+      {globalState.pinDisabledDuration.map(({ durationText, durationHours }) => (
+        <label key={durationHours}>
+          {durationText}
+          <input
+            type="radio"
+            name={DURATION_KEY}
+            checked={durationHours === hours}
+            onChange={() => choose(durationHours)}
+          />
+        </label>
+      ))}
+      {hours * 60 !== globalState.disablePinDuration && (
+        <p role="status">{translateText("APPLIES_FROM_NEXT_START")}</p>
+      )}
+    </div>
+  );
+}
+
+interface PinDisableProps {
+  user: Corvel;
+  pinDisabledCallback: () => void;
+}
+
+export function PinDisableComponent({ user, pinDisabledCallback }: PinDisableProps) {
+  if (isConcealing()) return null;
+  const isOn = Boolean(user.pinDisabled);
+
+  function toggle(wanted: boolean): void {
+    setDontAskChoice(wanted);
+    inBackground("Saving the skip window", wanted ? openSkipWindow() : closeSkipWindow());
+    pinDisabledCallback();
+  }
+
+  return (
+    <>
+      <SettingSwitch
+        iconName="DontAskPIN"
+        text={translateText("DONT_ASK_PIN")}
+        controlled
+        defaultValue={isOn}
+        callback={toggle}
+      />
+      {isOn && <Durations />}
+    </>
+  );
+}

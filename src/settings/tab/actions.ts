@@ -1,0 +1,74 @@
+/** The rows that do more than open a screen. */
+import { apiService } from "@/api";
+import { failureText } from "@/api/refusalText";
+import { alertService, showMessage } from "@/core/alerts";
+import { isConcealing } from "@/core/appLock";
+import { EListners } from "@/core/channels";
+import { corvelService } from "@/core/corvel";
+import { logFailure } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { watchAccount } from "@/core/lateReplies";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { translateText } from "@/core/texts";
+import { openQuickChat } from "@/messaging/chats/opening";
+import { getFreindFromServerAndUpdateToDB } from "@/messaging/friends/lookup";
+import { handleThemCallback } from "@/services/device/restart";
+import { withMainSpinner } from "@/services/device/spinner";
+import { addresses } from "@/services/links/addresses";
+import { openLinkIfNamed } from "@/services/links/openLink";
+import { friendProfileFrom } from "@/wire/records/friend";
+
+const BLOCKED_PAGE = { pagenumber: 1, pagesize: 100 };
+
+export function openSitePage(path: string): void {
+  openLinkIfNamed(addresses.site && addresses.site + path);
+}
+
+export async function openBlockedList(): Promise<void> {
+  const routeName = Screens.blockedPersons;
+  if (isConcealing()) return navigationEmit({ type: "navigate", routeName });
+  const reply = await withMainSpinner(() => apiService.getBlockedUser(BLOCKED_PAGE)).catch(
+    (error: unknown) => logFailure("Listing the blocked", error),
+  );
+  // The decoy PIN may have been entered while the answer was on its way.
+  if (isConcealing()) return;
+  if (reply?.status !== "ok") return alertService.show(translateText("NO_DETAILS_FOUND"));
+  navigationEmit({ type: "navigate", routeName, params: { blockedContacts: reply.data } });
+}
+
+export async function contactSupport(): Promise<void> {
+  const number = globalState.currentRegion.toLowerCase() === "cn" ? "888000000" : "123456789";
+  try {
+    const support = await withMainSpinner(() => getFreindFromServerAndUpdateToDB(number));
+    await openQuickChat(friendProfileFrom(support));
+  } catch (error) {
+    logFailure("Opening the support chat", error);
+    alertService.show(failureText(error));
+  }
+}
+
+export function onThemeChosen(choice: string): void {
+  const isRefused = globalState.answerdCall || globalState.isRequestingCall;
+  if (choice !== "close" && !isRefused) {
+    showMessage(translateText("THEME_CHANGE_SUCCESSFULLY"), "success");
+  }
+  handleThemCallback(choice);
+}
+
+/** Says why when it doesn't work. Never rejects. */
+export async function setDoNotDisturb(isOn: boolean): Promise<void> {
+  const isSameAccount = watchAccount();
+  try {
+    const { status } = await apiService.udpateDnd(!isOn);
+    if (!isSameAccount()) return;
+    if (status !== "ok") return alertService.show(translateText("SOMETHING_WENT_WRONG"));
+    await corvelService.set({ enableMessageNotification: !isOn });
+  } catch (error) {
+    logFailure("Setting do not disturb", error);
+    alertService.show(translateText("TOO_MANY_REQUEST_ALERT_DESCRIPTION"), {
+      title: translateText("TOO_MANY_REQUEST_ALERT"),
+    });
+  }
+  emitLocalEvent(EListners.userSettings, corvelService.get());
+}

@@ -1,0 +1,216 @@
+/** The plain rows of the settings tab, section by section. */
+import { isConcealing } from "@/core/appLock";
+import type { Corvel } from "@/core/corvel";
+import { checkFeatureAccess } from "@/core/featureAccess";
+import { globalState } from "@/core/globalState";
+import { isSpecialNumber } from "@/core/helpers/people";
+import { RINGTONES } from "@/core/helpers/ringtones";
+import { type NavigationRequest, navigationEmit } from "@/core/navigation";
+import type { TextKey } from "@/core/texts";
+import { navigateToOfflineLockedConversations } from "@/services/chat/offlineLocked";
+import { checkIfSpecificYarvoUser } from "@/services/checks/access";
+import { handleAccessIDCallback } from "@/services/menus/marketingActions";
+import { openFaq } from "@/ui/home/actions/entries";
+import type { IconName } from "@/ui/kit/icons/Icon";
+import { contactSupport, onThemeChosen, openBlockedList, openSitePage } from "./actions";
+
+type Destination = NavigationRequest extends infer Request
+  ? Request extends { routeName: string }
+    ? Omit<Request, "type">
+    : never
+  : never;
+
+export interface Row {
+  text: TextKey;
+  icon: IconName | "logo";
+  /** A screen to open, or work to do. */
+  press: Destination | (() => void | Promise<void>);
+  detail?: TextKey;
+  isTicked?: boolean;
+  /** Carries a red dot until the ways of recovery are set up. */
+  nudges?: true;
+  /** Left out under the decoy and the reverse PIN. */
+  ownerOnly?: true;
+  /** Shown only where this holds. */
+  when?: boolean;
+}
+
+export async function pressRow({ press }: Row): Promise<void> {
+  if (typeof press === "function") await press();
+  else navigationEmit({ type: "navigate", ...press });
+}
+
+const FAQ: Row = { text: "F_A_Q", icon: "FAQ", press: openFaq };
+
+const quickLinks = (): Row[] => [
+  {
+    text: "LINK_DEVICE",
+    icon: "LinkDevice",
+    press: { routeName: "ScanDevicesList" },
+    ownerOnly: true,
+    when: checkFeatureAccess("linkDevice"),
+  },
+  { text: "MISSION_STATEMENT", icon: "logo", press: { routeName: "MissionStatement" } },
+  FAQ,
+  { text: "TUTORIALS", icon: "TutorialsLogoThemeIcon", press: { routeName: "Tutorials" } },
+];
+
+const security = (user: Corvel): Row[] => [
+  {
+    text: "CHANGE_PIN",
+    icon: "ChangePIN",
+    press: { routeName: "changePinParentNavigator" },
+    ownerOnly: true,
+  },
+  {
+    text: user.userLoginID ? "LOGIN_ID" : "SET_UP_LOGIN_ID",
+    icon: "LoginID",
+    press: {
+      routeName: "RecoverLoginIDScreen",
+      params: { isFromHome: true, callback: handleAccessIDCallback },
+    },
+    ownerOnly: true,
+  },
+  {
+    text: "DECOY_PIN",
+    icon: "decoyPinG",
+    press: { routeName: "DecoyPin" },
+    isTicked: Boolean(user.isDecoyPinEnabled),
+    ownerOnly: true,
+  },
+  {
+    text: user.isPsdChange ? "CHANGE_PASSWORD" : "ADD_PASSWORD",
+    icon: "ChangePassword",
+    press: { routeName: "changePassword", params: { showForgotOption: true } },
+  },
+  {
+    text: "REQUIRE_PASSWORD_TITLE",
+    icon: "RequirePassword",
+    press: { routeName: "RequirePassword" },
+    when: Boolean(user.isPsdChange),
+  },
+  {
+    text: "TWO_STEP_VERIFICATION",
+    icon: "TwoStepVerification",
+    press: user.isEnabledTwoFactor
+      ? { routeName: "settings2Factor" }
+      : { routeName: "twoFactorVerification" },
+    isTicked: Boolean(user.isEnabledTwoFactor),
+  },
+  {
+    text: "REVERSE_PIN_SECURITY",
+    icon: "totalWipoutG",
+    press: { routeName: "reversePin" },
+    isTicked: Boolean(user.isReversePinEnabled),
+    ownerOnly: true,
+  },
+  {
+    text: "STEALTH_WIPEOUT",
+    icon: "remoteWipeoutG",
+    press: { routeName: "StealthWipeout" },
+    isTicked: Boolean(user.stealthWipeout),
+  },
+  {
+    text: "OFFLINE_LOCKED_QUONS",
+    icon: "offlineLockG",
+    press: navigateToOfflineLockedConversations,
+  },
+];
+
+const screenshotRow = () =>
+  ({
+    detail: "BROWSER_CANNOT_SEE_SCREENSHOTS",
+    ownerOnly: true,
+    when: checkFeatureAccess("screenShotBlock"),
+  }) as const;
+
+const privacy = (user: Corvel): Row[] => [
+  {
+    text: "ACCOUNT_RECOVERY",
+    icon: "AccountRecovery",
+    press: { routeName: "accountRecovery", params: { isFromSettings: true } },
+    nudges: true,
+  },
+  { text: "MANAGE_ACCESS", icon: "WhoCanContactYou", press: { routeName: "allowCallsModal" } },
+  {
+    ...screenshotRow(),
+    text: "BLOCK_ON_SCREENSHOT",
+    icon: "ScreenShotProtection",
+    press: { routeName: "blockOnScreenShot" },
+  },
+  {
+    ...screenshotRow(),
+    text: "BLOCK_UPON_SCREENSHOT",
+    icon: "ScreenShotBlock",
+    press: { routeName: "blockUponScreenShot" },
+  },
+  { text: "BLOCKED_NUMBERS", icon: "BlockedQuon", press: openBlockedList },
+  { text: "CHAT_PRIVACY", icon: "ChatPrivacy", press: { routeName: "HideMyQuon" } },
+  { text: "SELF_DESTRUCT", icon: "SelfDestruct", press: { routeName: "SelfDestructScreen" } },
+  { text: "PURGE_MESSAGE", icon: "Purge", press: { routeName: "PurgeSettings" } },
+  {
+    text: "BACKUP",
+    icon: "Upload",
+    press: { routeName: "BackupSettingsScreen" },
+    ownerOnly: true,
+    when: checkFeatureAccess("yarvobackup"),
+  },
+  {
+    text: "VIDEO_CALL_QUALITY",
+    icon: "VideoCall",
+    press: { routeName: "VideoCallQuality" },
+    when:
+      checkIfSpecificYarvoUser(globalState.specificNumbersAccess) ||
+      isSpecialNumber(user.userNumber, true),
+  },
+];
+
+const app = (user: Corvel): Row[] => [
+  {
+    text: "NOTIFICATION",
+    icon: "Notification",
+    press: { routeName: "NotificationSetting", params: { user } },
+  },
+  {
+    text: "INCOMING_RINGTONE",
+    icon: "Ringtone",
+    press: { routeName: "IncomingCallRingtone", params: { soundsList: RINGTONES } },
+  },
+  {
+    text: "CHANGE_THEMES",
+    icon: "ChangeThemeCircle",
+    press: { routeName: "SelectWallpaper", params: { callBack: onThemeChosen } },
+  },
+  { text: "CHANGE_LANGUAGE", icon: "ChangeLanguage", press: { routeName: "changeLanguage" } },
+];
+
+const ABOUT: Row[] = [
+  FAQ,
+  {
+    text: "END_USER_LICENSE_AGREEMENT",
+    icon: "EndUserLicsenseAgreement",
+    press: { routeName: "userAgreementModalParentNavigator" },
+  },
+  { text: "PRIVACY_POLICY", icon: "PrivacyPolicy", press: () => openSitePage("/privacy-policy") },
+  { text: "TERMS_AND_CONDITIONS", icon: "TermsConditions", press: () => openSitePage("/terms") },
+];
+
+const SUPPORT: Row[] = [
+  { text: "CONTACT_US", icon: "Support", press: contactSupport, ownerOnly: true },
+  { text: "DEBUG_LOGS", icon: "Advanced", press: { routeName: "DebugLogs" } },
+];
+
+function shown(rows: Row[]): Row[] {
+  return rows.filter(({ when = true, ownerOnly }) => when && !(ownerOnly && isConcealing()));
+}
+
+export function rowsFor(user: Corvel) {
+  return {
+    quickLinks: shown(quickLinks()),
+    security: shown(security(user)),
+    privacy: shown(privacy(user)),
+    app: shown(app(user)),
+    about: shown(ABOUT),
+    support: shown(SUPPORT),
+  };
+}

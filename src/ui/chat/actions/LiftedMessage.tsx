@@ -1,0 +1,55 @@
+import { type ReactNode, use, useLayoutEffect, useRef } from "react";
+import type { LongPressedBubble } from "@/core/channels/messageMenus";
+import { classNames, px } from "@/ui/kit/classNames";
+import { ColumnContext } from "@/ui/kit/layers/AppWindow";
+import styles from "./overlay.module.css";
+
+interface LiftedProps {
+  bubble: LongPressedBubble;
+  isMine: boolean;
+  isClosing: boolean;
+  above: ReactNode;
+  below: ReactNode;
+}
+
+/**
+ * A copy of the bubble in the bubble's place. The style sheet moves it only as far as what stands
+ * above and below needs to stay on screen; this tells it from where to glide, and back to where.
+ */
+export function LiftedMessage({ bubble, isMine, isClosing, above, below }: LiftedProps) {
+  const { anchor, innerView, dimensions = { x: 0, y: 0, width: 0, height: 0 } } = bubble;
+  const column = use(ColumnContext)?.getBoundingClientRect() ?? new DOMRect();
+  const stack = useRef<HTMLDivElement>(null);
+  const copy = useRef<HTMLDivElement>(null);
+
+  useLayoutEffect(() => {
+    if (!stack.current || !copy.current) return;
+    // By the time it closes, a keyboard that left or a new message may have moved the bubble.
+    const home = isClosing && anchor?.isConnected ? anchor.getBoundingClientRect().y : dimensions.y;
+    stack.current.style.setProperty("--home", `${home - column.y - copy.current.offsetTop}px`);
+  }, [anchor, isClosing, dimensions.y, column.y]);
+
+  useLayoutEffect(() => {
+    anchor?.style.setProperty("opacity", "0");
+    return () => void anchor?.style.removeProperty("opacity");
+  }, [anchor]);
+
+  return (
+    <div
+      ref={stack}
+      className={classNames(styles.stack, isMine && styles.own)}
+      style={{
+        "--x": px(dimensions.x - column.x),
+        "--y": px(dimensions.y - column.y),
+        "--width": px(dimensions.width),
+        "--height": px(dimensions.height),
+      }}
+    >
+      {above}
+      <div ref={copy} className={styles.lifted} data-testid="liftedMessage">
+        <div className={styles.window}>{innerView?.()}</div>
+      </div>
+      {below}
+    </div>
+  );
+}

@@ -1,0 +1,52 @@
+import { inBackground } from "@/core/debugLog";
+import { isMediaMessage } from "@/core/helpers/content";
+import { translateText } from "@/core/texts";
+import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { classNames } from "@/ui/kit/classNames";
+import { EMsgTypes } from "@/wire/enums";
+import type { MessageRecord } from "@/wire/records/message";
+import { nameOf } from "../bubbles/people/names";
+import { MessagePreview } from "../details/MessagePreview";
+import { useChat, useChatSession } from "../session/context";
+import styles from "./overlay.module.css";
+import { openDocumentViewer, openMediaViewer } from "./viewers";
+
+interface QuotedProps {
+  message: MessageRecord;
+  onLeave(): void;
+}
+
+/** A quoted message in full, in the middle of the overlay. */
+export function QuotedPreview({ message, onLeave }: QuotedProps) {
+  const session = useChatSession();
+  const otherUser = useChat((state) => state.otherUser);
+  const preview = <MessagePreview message={message} />;
+
+  function view(): void {
+    if (message.type === EMsgTypes.file) openDocumentViewer(message);
+    else inBackground("Opening a quoted picture", openMediaViewer(message, otherUser));
+  }
+
+  function jump(): void {
+    onLeave();
+    inBackground("Jumping to a quoted message", session.jumpTo(message.created));
+  }
+
+  return (
+    <div className={classNames(styles.card, styles.quoted)}>
+      <b>{message.isMine ? translateText("YOU") : nameOf(otherUser)}</b>
+      <div className={styles.window}>
+        {isMediaMessage(message.type) ? (
+          <button type="button" onClick={view}>
+            {preview}
+          </button>
+        ) : (
+          preview
+        )}
+      </div>
+      <AppButton autoFocus variant="soft" className={styles.jump} onClick={jump}>
+        {translateText("GO_TO_MESSAGE")}
+      </AppButton>
+    </div>
+  );
+}

@@ -1,0 +1,116 @@
+import { caughtUp, chatOf, eventually, rowsOf, rowWith, say, textsOf } from "@testing/chatting";
+import { befriend, openMessenger } from "@testing/messenger";
+import { chatServer } from "@testing/openChats";
+import { describe, expect, test } from "vitest";
+import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
+import { friendFrom } from "@/wire/records/friend";
+import { type MessageRecord, messageFrom } from "@/wire/records/message";
+import { mayEraseForEveryone } from "./erase";
+import { offeredActions } from "./offered";
+
+async function load() {
+  const chatting = await import("@testing/chatting");
+  return {
+    ...(await chatting.load()),
+    ...(await import("./erase")),
+    ...(await import("../reactions/react")),
+  };
+}
+
+async function twoPhones() {
+  const server = await chatServer();
+  const ada = await openMessenger(server, "Ada", { load });
+  const ben = await openMessenger(server, "Ben", { load });
+  await befriend(ada, ben);
+  const otherUser = friendFrom({ userNumber: ben.userNumber });
+  const adasChat = { chatId: chatOf(ada, ben), me: ada.userNumber, otherUser };
+  await say(ben, ada, "from Ben");
+  await eventually(() => textsOf(ada, ben)).toEqual(["from Ben"]);
+  await say(ada, ben, "from Ada");
+  await eventually(() => textsOf(ben, ada)).toEqual(["from Ben", "from Ada"]);
+  return { server, ada, ben, adasChat };
+}
+
+test("a reaction changes my entry alone, however old the copy that was pressed", async () => {
+  const { server, ada, ben, adasChat } = await twoPhones();
+  const [[stale], [bens]] = await Promise.all([rowsOf(ada, ben), rowsOf(ben, ada)]);
+  if (!stale || !bens) throw new Error("The chat is empty");
+  async function bothHold(reactions: object): Promise<void> {
+    await eventually(async () => (await rowWith(ada, ben, "from Ben"))?.reactions).toEqual(
+      reactions,
+    );
+    await eventually(async () => (await rowWith(ben, ada, "from Ben"))?.reactions).toEqual(
+      reactions,
+    );
+  }
+
+  await Promise.all([
+    ben.onReaction(bens, "like", friendFrom({ userNumber: ada.userNumber })),
+    ada.onReaction(stale, "sad", adasChat.otherUser),
+    ada.onReaction(stale, "heart", adasChat.otherUser),
+  ]);
+  await bothHold({ like: [ben.userNumber], heart: [ada.userNumber] });
+  await ada.removeReaction(stale, adasChat.otherUser);
+  await bothHold({ like: [ben.userNumber] });
+
+  await ada.onReaction(stale, "laugh", { ...adasChat.otherUser, isBlockedByMe: true });
+  await say(ada, ben, "after it");
+  await caughtUp(server, ben);
+  expect((await rowWith(ada, ben, "from Ben"))?.reactions).toHaveProperty("laugh");
+  expect((await rowWith(ben, ada, "from Ben"))?.reactions).not.toHaveProperty("laugh");
+});
+
+describe("erasing", () => {
+  test("for everyone reaches either author's messages, and forgets no stopped upload", async () => {
+    const { ada, ben, adasChat } = await twoPhones();
+    const rows = await rowsOf(ada, ben);
+    const ids = rows.map(({ created }) => created);
+    ada.globalState.activelySendingMedia = ids;
+    for (const row of rows) await ada.deleteMessagesForEveryone(adasChat, [row]);
+
+    const marker = { content: "", isMsgDeleted: true, metaData: { deletedBy: ada.userNumber } };
+    expect(await rowsOf(ada, ben)).toMatchObject([marker, marker]);
+    await eventually(() => rowsOf(ben, ada)).toMatchObject([marker, marker]);
+    expect(ada.globalState.deletedMediaMessagesArrays).toEqual(ids);
+  });
+
+  test("for me leaves the friend his copies, and a call in the call list", async () => {
+    const { server, ada, ben, adasChat } = await twoPhones();
+    const created = String(Date.now());
+    const call = { conversationId: adasChat.chatId, created, time: created, content: "{}" };
+    await ada.dbService.addMessage({ ...call, type: EMsgTypes.missedCall, user: ben.userNumber });
+    await ada.deleteMessageForMe(adasChat, await rowsOf(ada, ben));
+
+    expect(await textsOf(ada, ben)).toEqual([]);
+    expect(await ada.dbService.getMessagebyCreated(call)).toMatchObject({ showLogInChat: true });
+    await say(ada, ben, "after it");
+    await caughtUp(server, ben);
+    expect(await textsOf(ben, ada)).toEqual(["from Ben", "from Ada", "after it"]);
+  });
+
+  test.each([
+    ["a friend's chat", "731046592", false, EMsgTypes.text, true],
+    ["a call", "731046592", false, EMsgTypes.acceptedCall, false],
+    ["the note to self", "731046592", true, EMsgTypes.text, false],
+    ["the official account", "000000123", false, EMsgTypes.text, false],
+  ])("for everyone is offered or not: %s", (_, userNumber, isNoteToSelf, type, isOffered) => {
+    const chat = { isNoteToSelf, otherUser: friendFrom({ userNumber }) };
+    expect(mayEraseForEveryone(chat, [messageFrom({ type })])).toBe(isOffered);
+  });
+});
+
+test.each<[string, Partial<MessageRecord>, boolean, string]>([
+  ["my text", { isMine: true }, false, "copy edit forward reply info erase select"],
+  [
+    "a disappearing text",
+    { messageType: EMsgSendTypes.bubble },
+    false,
+    "copy reply erase select report",
+  ],
+  ["my text in a blocked chat", { isMine: true }, true, "copy forward info erase select"],
+  ["a contact card", { type: EMsgTypes.shareContact }, false, "reply erase select report"],
+])("the menu of %s", (_, fields, isBlockedByMe, expected) => {
+  const message = messageFrom({ type: EMsgTypes.text, created: String(Date.now()), ...fields });
+  const rows = offeredActions(message, friendFrom({ isBlockedByMe })).flat();
+  expect(rows.map(({ actionKey }) => actionKey).join(" ")).toBe(expected);
+});

@@ -1,0 +1,24 @@
+import { getContextMenuActions, type MenuItem } from "@/services/menus/contextMenu";
+import { EMsgTypes } from "@/wire/enums";
+import type { FriendProfile } from "@/wire/records/friend";
+import type { MessageRecord } from "@/wire/records/message";
+import { isDisappearing } from "../bubbles/disappearing/expiry";
+import { canBeAnswered } from "../bubbles/states";
+
+/** The rows of a message's menu, in their groups. What would lead nowhere is left out. */
+export function offeredActions(message: MessageRecord, partner: FriendProfile): MenuItem[][] {
+  const isBlocked = partner.isBlockedByMe || partner.isBlockedByFriend;
+  const isText = message.type === EMsgTypes.text;
+  // Nobody grants the download of a text: it may be passed on unless it is meant to disappear.
+  const metaData = isText ? { allowDownload: !isDisappearing(message) } : message.metaData;
+  const entries = getContextMenuActions(isText ? "text" : "others", { ...message, metaData });
+
+  function leadsSomewhere({ actionKey }: MenuItem): boolean {
+    if (actionKey === "reply") return !isBlocked && canBeAnswered(message);
+    return actionKey !== "edit" || !isBlocked;
+  }
+  return [
+    entries.filter((entry) => "actionKey" in entry).filter(leadsSomewhere),
+    entries.flatMap((entry) => ("menuItems" in entry ? entry.menuItems : [])),
+  ];
+}

@@ -1,0 +1,68 @@
+import { caughtUp, chatOf, eventually, load, rowWith, say, textsOf } from "@testing/chatting";
+import { befriend, openMessenger } from "@testing/messenger";
+import { chatServer } from "@testing/openChats";
+import { expect, test } from "vitest";
+
+async function loadBubbles() {
+  return {
+    ...(await load()),
+    ...(await import("./disappearing/clock")),
+    ...(await import("./quote/quotedMessages")),
+    ...(await import("./resend/failedMessage")),
+  };
+}
+
+async function twoPhones() {
+  const server = await chatServer();
+  const ada = await openMessenger(server, "Ada", { load: loadBubbles });
+  const ben = await openMessenger(server, "Ben", { load: loadBubbles });
+  await befriend(ada, ben);
+  return { server, ada, ben };
+}
+
+test("a clock starts once, undoes nothing that arrived meanwhile, and the sender's follows", async () => {
+  const { ada, ben } = await twoPhones();
+  await ada.sendText({ to: ben.userNumber, text: "4071", disappearsAfter: 300 });
+  await eventually(() => textsOf(ben, ada)).toEqual(["4071"]);
+  const shown = await rowWith(ben, ada, "4071");
+  if (!shown) throw new Error("The message is missing");
+  await ben.dbService.updateMessageContentByCreated(shown, "4072");
+
+  await Promise.all([ben.startClock(shown), ben.startClock(shown)]);
+  const started = await rowWith(ben, ada, "4072");
+  expect(started?.bubbleMessageAddedTime).toMatch(/^\d+$/);
+  await eventually(() => rowWith(ada, ben, "4071")).toMatchObject({ isBubbleMsgSeen: true });
+
+  await ben.startClock(shown);
+  expect(await rowWith(ben, ada, "4072")).toEqual(started);
+});
+
+test("a reply can't quote a message of another chat", async () => {
+  const { server, ada, ben } = await twoPhones();
+  const cleo = await openMessenger(server, "Cleo", { load });
+  await befriend(ada, cleo);
+  const secret = await say(ada, cleo, "Don't tell Ben");
+  await ben.sendText({
+    to: ada.userNumber,
+    text: "Well?",
+    metaData: { replyingTo: secret.created },
+  });
+
+  await eventually(() => textsOf(ada, ben)).toEqual(["Well?"]);
+  const [reply] = await ada.dbService.getMessagebyChatId(chatOf(ada, ben));
+  expect(reply && (await ada.readQuoted(reply))).toBeNull();
+});
+
+test("a discarded message leaves the account's other device too, and the partner hears nothing", async () => {
+  const { server, ada, ben } = await twoPhones();
+  const tablet = await ada.openSecondDevice();
+  const message = await say(ada, ben, "Lost");
+  await eventually(() => textsOf(tablet, ben)).toEqual(["Lost"]);
+
+  await ada.discardMessage(message);
+
+  expect(await textsOf(ada, ben)).toEqual([]);
+  await eventually(() => textsOf(tablet, ben)).toEqual([]);
+  await caughtUp(server, ben);
+  expect(await textsOf(ben, ada)).toEqual(["Lost"]);
+});

@@ -1,0 +1,61 @@
+import type { ReactNode } from "react";
+import { isMediaMissingFromBackup } from "@/core/helpers/content";
+import { pathFinder } from "@/core/mediaPaths";
+import { translateText } from "@/core/texts";
+import { CachedImageComponent } from "@/ui/kit/avatar/CachedImageComponent";
+import { Icon } from "@/ui/kit/icons/Icon";
+import { EMsgTypes } from "@/wire/enums";
+import { type MessageRecord, visualContentOf } from "@/wire/records/message";
+import { Bubble } from "../bubbles/frame/Bubble";
+import { MediaNotRestoredComponent } from "../bubbles/resend/MessageDeliveryFailedComponent";
+import { TextInnerComponent } from "../text/TextInnerComponent";
+import { textOf } from "../text/textOf";
+import styles from "./details.module.css";
+
+const SELF_DRAWN = new Set<string>([
+  EMsgTypes.shareContact,
+  EMsgTypes.groupLink,
+  EMsgTypes.sticker,
+]);
+
+interface PreviewProps {
+  message: MessageRecord;
+  maxNoOfLines?: number;
+  /** Draws a card or a sticker as the chat does. */
+  innerView?: () => ReactNode;
+}
+
+function contentOf({ message, maxNoOfLines }: PreviewProps): ReactNode {
+  const { type, isMine, metaData } = message;
+  if (isMediaMissingFromBackup(message)) return <MediaNotRestoredComponent message={message} />;
+  if (type === EMsgTypes.text) {
+    const content = textOf(message);
+    return <TextInnerComponent message={message} content={content} maxNoOfLines={maxNoOfLines} />;
+  }
+  if (!message.isMediaAvailable) return <em>{translateText("MESSAGE_DETAIL_MODAL_ONE")}</em>;
+  if (type === EMsgTypes.file) {
+    return (
+      <span className={styles.file} data-testid="imageMessage_LinearGradient_2">
+        <Icon name="Document-01" />
+        <span className="one-line">{message.imageMetaData.fileName}</span>
+      </span>
+    );
+  }
+  // A picture that may be seen once is never shown to its reader here.
+  if (type === EMsgTypes.image && (isMine || !metaData.viewOnce)) {
+    const url = pathFinder(visualContentOf(message.content).path, { asDocumentUrl: true });
+    return <CachedImageComponent url={url} alt={translateText("PHOTO")} className={styles.photo} />;
+  }
+  return <em>{translateText("MESSAGE_KIND_UNAVAILABLE")}</em>;
+}
+
+/** A message by itself, away from its chat. */
+export function MessagePreview(props: PreviewProps) {
+  const { message, innerView } = props;
+  if (innerView && SELF_DRAWN.has(message.type)) return innerView();
+  return (
+    <Bubble message={message} isFirstInRun showArrow data-testid="appButton_LinearGradient_1">
+      <div dir="auto">{contentOf(props)}</div>
+    </Bubble>
+  );
+}

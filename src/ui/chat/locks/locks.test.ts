@@ -1,0 +1,97 @@
+import { caughtUp, chatOf, eventually } from "@testing/chatting";
+import { befriend, openMessenger } from "@testing/messenger";
+import { chatServer, loadChats, openChatWith } from "@testing/openChats";
+import { expect, test } from "vitest";
+import { EMsgTypes } from "@/wire/enums";
+import type { ChatState } from "../session/state";
+
+async function load() {
+  return { ...(await loadChats()), ...(await import("./unblocking")) };
+}
+
+/** Two open chats, in which Ada has written. */
+async function chatting({ adaBlocks }: { adaBlocks: boolean }) {
+  const server = await chatServer();
+  const ada = await openMessenger(server, "Ada", { load });
+  const ben = await openMessenger(server, "Ben", { load });
+  await befriend(ada, ben);
+  if (adaBlocks) await ada.dbService.saveBlockUponSsNumbers([ben.userNumber]);
+  const [adas, bens] = [await openChatWith(ada, ben), await openChatWith(ben, ada)];
+  await adas.send("Between us");
+  await eventually(bens.texts).toContain("Between us");
+  if (adaBlocks) await eventually(() => bens.get().chat.blockUponSsFor[ada.userNumber]).toBe(true);
+
+  const lockOf = (chat: { get(): ChatState }) => () => ({
+    isLocked: chat.get().chat.chatLockedFor[ben.userNumber] ?? false,
+    requests: chat.get().chat.ssUnblockRequestFor[ben.userNumber] ?? 0,
+  });
+  return { server, ada, ben, adas, bens, lockOf };
+}
+
+const screenshotsIn = (chat: { get(): ChatState }) => () =>
+  chat.get().messages.filter(({ type }) => type === EMsgTypes.screenShot);
+
+test("a screenshot locks its taker out until the partner lifts the lock", async () => {
+  const { server, ada, ben, adas, bens, lockOf } = await chatting({ adaBlocks: true });
+
+  ben.device.takeScreenshot();
+  await eventually(lockOf(adas)).toEqual({ isLocked: true, requests: 0 });
+  await ada.socketService.askServer("checkUserStatus", { userId: ben.userNumber });
+  await caughtUp(server, ben);
+  await eventually(lockOf(bens)).toEqual({ isLocked: true, requests: 0 });
+  expect(await bens.send("Let me in")).toBe(false);
+
+  await Promise.all([ben.handleRequestUnblock(bens), ben.handleRequestUnblock(bens)]);
+  await eventually(lockOf(adas)).toEqual({ isLocked: true, requests: 1 });
+  expect(lockOf(bens)()).toEqual({ isLocked: true, requests: 1 });
+
+  await ada.goOffline();
+  await ada.handleUnlockConversation(adas);
+  expect(lockOf(adas)().isLocked).toBe(true);
+  await ada.goOnline();
+
+  // Ben is away and his chat is closed, yet the next lock must allow him a request again.
+  const shown = bens.texts();
+  bens.close();
+  await ben.goOffline();
+  await ada.handleUnlockConversation(adas);
+  expect(lockOf(adas)()).toEqual({ isLocked: false, requests: 0 });
+  await ben.goOnline();
+  const reopened = await openChatWith(ben, ada);
+  await eventually(lockOf(reopened)).toEqual({ isLocked: false, requests: 0 });
+  expect(reopened.texts()).toEqual(shown);
+});
+
+test("going offline first hides nothing: the lock is at once, the notice follows", async () => {
+  const { ada, ben, adas, bens, lockOf } = await chatting({ adaBlocks: true });
+  bens.close();
+  await ben.goOffline();
+  const offline = await openChatWith(ben, ada);
+
+  ben.device.takeScreenshot();
+  await eventually(lockOf(offline)).toMatchObject({ isLocked: true });
+  await eventually(screenshotsIn(offline)).toHaveLength(1);
+  await ben.goOnline();
+
+  await eventually(screenshotsIn(adas)).toMatchObject([{ metaData: { type: "chat" } }]);
+  await eventually(lockOf(adas)).toMatchObject({ isLocked: true });
+});
+
+test("without the partner's wish there is a notice that stays, and no lock", async () => {
+  const { ada, ben, adas, bens, lockOf } = await chatting({ adaBlocks: false });
+  bens.setBubbleDuration(30);
+
+  ben.prefService.setSetting("SCREEN_SHOT_MESSAGE_DISABLED", ben.userNumber);
+  ben.device.takeScreenshot();
+  ben.prefService.setSetting("SCREEN_SHOT_MESSAGE_DISABLED", "");
+  bens.blur();
+  ben.device.takeScreenshot();
+  bens.focus();
+  ben.device.takeScreenshot();
+
+  await eventually(screenshotsIn(adas)).toMatchObject([{ duration: 30 }]);
+  const stored = await ben.dbService.getMessagebyChatId(chatOf(ada, ben));
+  expect(stored.filter(({ type }) => type === EMsgTypes.screenShot)).toHaveLength(1);
+  expect(await ben.dbService.getNextPairDeadline()).toBeNull();
+  expect([lockOf(adas)().isLocked, lockOf(bens)().isLocked]).toEqual([false, false]);
+});

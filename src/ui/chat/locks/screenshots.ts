@@ -1,0 +1,97 @@
+/** What follows when the person captures the screen with a chat in front. */
+import { EListners } from "@/core/channels";
+import { getUniqueMessageTime } from "@/core/clock";
+import { inBackground } from "@/core/debugLog";
+import { emitLocalEvent, subscribeTo } from "@/core/events";
+import { checkIfScreenShotMessageDisabled } from "@/core/featureAccess";
+import { globalState } from "@/core/globalState";
+import { isSpecialNumber } from "@/core/helpers/people";
+import { dbService } from "@/db";
+import { emitLocalChatUpdate } from "@/messaging/chats/updates";
+import { mergeChatLocks, NO_LOCKS } from "@/messaging/control/locks/chatLocks";
+import { ensureLocalConversation } from "@/messaging/send/establish";
+import { addMessage } from "@/messaging/send/send";
+import { CaptureProtection, isCaptureExempt } from "@/services/security/screenCapture";
+import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
+import { messageFrom } from "@/wire/records/message";
+import { type ChatState, hasBegun, isLockedForMe } from "../session/state";
+import type { ChatSession } from "../session/types";
+
+const RECORDING_CHECK_MS = 2000;
+
+type Capture = typeof EMsgTypes.screenShot | typeof EMsgTypes.screenRecording;
+
+async function sendNotice({ chatId, me, otherUser, bubbleDuration }: ChatState, type: Capture) {
+  const created = String(getUniqueMessageTime());
+  const notice = messageFrom({
+    conversationId: chatId,
+    created,
+    time: created,
+    content: created,
+    bubbleMessageAddedTime: created,
+    type,
+    messageType: bubbleDuration > 0 ? EMsgSendTypes.bubble : EMsgSendTypes.normal,
+    duration: bubbleDuration,
+    metaData: { type: globalState.activeProfile ? "profile" : "chat" },
+    user: me,
+    isMine: true,
+    renderTime: true,
+  });
+  await ensureLocalConversation(otherUser.userNumber, me);
+  await dbService.addMessage(notice, { account: me });
+  emitLocalChatUpdate(chatId);
+  emitLocalEvent(EListners.updateChatsSorting);
+  await Promise.all([
+    dbService.setMyLastMessageLocal({ created, type, user: me }, chatId),
+    addMessage(notice, { to: otherUser.userNumber }),
+  ]);
+}
+
+/** On this phone alone and at once: the partner's does the same when the notice gets there. */
+async function applyLocalChatLockOnScreenShot({ chatId, me, otherUser }: ChatState) {
+  const chat = await dbService.getConversationsbyId(chatId, me);
+  if (!chat?.blockUponSsFor[otherUser.userNumber] || chat.chatLockedFor[me]) return;
+  await mergeChatLocks(chatId, { ...NO_LOCKS, chatLockedForObj: { [me]: true } }, me);
+}
+
+function goesUnreported({ me, otherUser, isNoteToSelf }: ChatState): boolean {
+  const isExempt = isCaptureExempt() || checkIfScreenShotMessageDisabled(me);
+  return isExempt || isNoteToSelf || isSpecialNumber(otherUser.userNumber);
+}
+
+function sendSSmsg(state: ChatState, type: Capture): void {
+  if (!state.isInFront || goesUnreported(state)) return;
+  inBackground("Reporting a screen capture", sendNotice(state, type));
+  inBackground("Locking a captured chat", applyLocalChatLockOnScreenShot(state));
+}
+
+/** A recording that got the person locked out may still run when they are let back in. */
+function checkRecordingAfterUnblock(session: ChatSession): () => void {
+  let wasLocked = isLockedForMe(session.get());
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  function check(): void {
+    if (CaptureProtection.isScreenRecording()) sendSSmsg(session.get(), EMsgTypes.screenRecording);
+  }
+  const unsubscribe = session.subscribe(() => {
+    if (isLockedForMe(session.get()) === wasLocked) return;
+    wasLocked = !wasLocked;
+    clearTimeout(timer);
+    if (!wasLocked) timer = setTimeout(check, RECORDING_CHECK_MS);
+  });
+  return () => {
+    clearTimeout(timer);
+    unsubscribe();
+  };
+}
+
+/** For the chat in front. Returns the function that ends it. */
+export function reportCaptures(session: ChatSession): () => void {
+  const stopChecking = checkRecordingAfterUnblock(session);
+  const stopListening = subscribeTo(EListners.ScreenshotTaken, () => {
+    if (hasBegun(session.get())) sendSSmsg(session.get(), EMsgTypes.screenShot);
+  });
+  return () => {
+    stopChecking();
+    stopListening();
+  };
+}

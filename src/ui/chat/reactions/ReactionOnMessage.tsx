@@ -1,0 +1,33 @@
+import { translateText } from "@/core/texts";
+import { showMessageReactionModal } from "@/services/menus/reactions";
+import type { MessageRecord } from "@/wire/records/message";
+import { useChatSession } from "../session/context";
+import { ReactionPicture, reactionName } from "./ReactionPicture";
+import { countByReaction, reactorsInMap } from "./reactionRows";
+import styles from "./reactions.module.css";
+
+/** The chip on a bubble's lower edge. It opens the list of who reacted. */
+export function ReactionOnMessage({ message }: { message: MessageRecord }) {
+  const session = useChatSession();
+  const { reactions } = message;
+  const reactors = reactorsInMap(reactions);
+  const counts = countByReaction(reactors);
+  const spoken = counts.map(([emoji, count]) => `${reactionName(emoji)} ${count}`).join(", ");
+
+  return (
+    <button
+      type="button"
+      aria-label={`${translateText("REACTIONS")}: ${spoken}`}
+      data-testid="reactionOnMessage"
+      className={styles.chip}
+      onClick={() =>
+        showMessageReactionModal(true, { reactions, message, otherUser: session.get().otherUser })
+      }
+    >
+      {counts.map(([emoji]) => (
+        <ReactionPicture key={emoji} emoji={emoji} size={19} />
+      ))}
+      {reactors.length > 1 && <b>{reactors.length}</b>}
+    </button>
+  );
+}

@@ -1,0 +1,59 @@
+import { currentUserNumber } from "@/core/account";
+import { checkFeatureAccess } from "@/core/featureAccess";
+import { translateText } from "@/core/texts";
+import { classNames } from "@/ui/kit/classNames";
+import { moveFocusByArrows } from "@/ui/kit/gestures/arrowKeys";
+import type { FriendProfile } from "@/wire/records/friend";
+import type { MessageRecord } from "@/wire/records/message";
+import { REACTION_KEYS, type ReactionKey } from "@/wire/records/reactions";
+import { ReactionPicture, reactionName } from "./ReactionPicture";
+import { onReaction } from "./react";
+import { reactionOf } from "./reactionRows";
+import styles from "./reactions.module.css";
+
+const ENTRY_ORDER: ReactionKey[] = [
+  "like",
+  "heart",
+  "smile",
+  "laugh",
+  "sad",
+  "dislike",
+  "question",
+];
+
+interface MenuProps {
+  message: MessageRecord;
+  otherUser?: FriendProfile;
+  closeContextMenu(): void;
+  className?: string;
+}
+
+export function ReactionsMenu({ message, otherUser, closeContextMenu, className }: MenuProps) {
+  if (!checkFeatureAccess("Reaction")) return null;
+  const chosen = reactionOf(message.reactions, currentUserNumber());
+
+  return (
+    <div
+      role="toolbar"
+      aria-label={translateText("REACTIONS")}
+      className={classNames(styles.menu, className)}
+      onKeyDown={(event) => moveFocusByArrows(event, "x")}
+    >
+      {REACTION_KEYS.map((key) => (
+        <button
+          key={key}
+          type="button"
+          title={reactionName(key)}
+          aria-pressed={key === chosen}
+          style={{ "--turn": ENTRY_ORDER.indexOf(key) }}
+          onClick={() => {
+            closeContextMenu();
+            void onReaction(message, key, otherUser);
+          }}
+        >
+          <ReactionPicture emoji={key} size={key === "question" ? 22 : 30} />
+        </button>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,38 @@
+import { translateText } from "@/core/texts";
+import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { useChat, useChatSession } from "../session/context";
+import { positionIn, showNewerMatch, showOlderMatch } from "./search";
+import styles from "./search.module.css";
+
+/** Steps through the matches of a search, whether it was made here or on the chat list. */
+export function SearchedMessageComponent() {
+  const session = useChatSession();
+  const search = useChat((state) => state.search);
+  const isCovered = useChat(({ covers }) => covers > 0);
+  const count = search.hits.length;
+  const position = positionIn(search);
+  if (isCovered || count === 0) return null;
+
+  // Not `disabled`: an arrow that reaches its end would drop the keyboard's focus.
+  return (
+    <div className={styles.navigator} data-alone={search.isOpen || undefined}>
+      <IconButton
+        name="caret-up"
+        variant="accent"
+        label={translateText("OLDER_MATCH")}
+        aria-disabled={position > 0 && position === count - 1}
+        onClick={() => void showOlderMatch(session)}
+      />
+      <IconButton
+        name="caret-down"
+        variant="accent"
+        label={translateText("NEWER_MATCH")}
+        aria-disabled={position === 0}
+        onClick={() => void showNewerMatch(session)}
+      />
+      <p role="status" className={styles.count}>
+        {position + 1} {translateText("OF")} {count} {translateText("MATCHES")}
+      </p>
+    </div>
+  );
+}

@@ -1,0 +1,42 @@
+import { dbService } from "@/db";
+import { type ChatSearchState, NO_SEARCH } from "../session/state";
+import type { ChatSession } from "../session/types";
+
+const SHORTEST_TEXT = 3;
+
+/** Matches can go, by erasure or expiry, while the person steps through them. */
+export function positionIn({ hits, position }: ChatSearchState): number {
+  return Math.max(0, Math.min(position, hits.length - 1));
+}
+
+async function showMatch(session: ChatSession, position: number): Promise<void> {
+  const { search } = session.get();
+  const hit = search.hits[position];
+  if (!hit) return;
+  session.set({ search: { ...search, position } });
+  await session.jumpTo(hit.created);
+}
+
+/** On the oldest match it shows that one again: the person may have scrolled away from it. */
+export function showOlderMatch(session: ChatSession): Promise<void> {
+  const { search } = session.get();
+  return showMatch(session, Math.min(positionIn(search) + 1, search.hits.length - 1));
+}
+
+export function showNewerMatch(session: ChatSession): Promise<void> {
+  return showMatch(session, positionIn(session.get().search) - 1);
+}
+
+/** Searches the whole chat, and shows the newest match. */
+export async function searchChat(session: ChatSession, typed: string): Promise<void> {
+  const { chatId, search: before } = session.get();
+  if (!before.isOpen) return;
+  if (typed.length < SHORTEST_TEXT) return session.set({ search: { ...NO_SEARCH, isOpen: true } });
+
+  session.set({ search: { ...before, text: typed } });
+  const hits = await dbService.findTextMatches(chatId, typed);
+  const { search } = session.get();
+  if (search.text !== typed) return;
+  session.set({ search: { ...search, hits, position: 0 } });
+  await showMatch(session, 0);
+}

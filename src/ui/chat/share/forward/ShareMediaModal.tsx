@@ -1,0 +1,107 @@
+import { useState } from "react";
+import { useIsConcealing } from "@/contacts/list/useContacts";
+import { alertService } from "@/core/alerts";
+import { inBackground } from "@/core/debugLog";
+import type { PropsOfModal } from "@/core/modals";
+import { translateText } from "@/core/texts";
+import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { Screen } from "@/ui/kit/frame/Screen";
+import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { Icon } from "@/ui/kit/icons/Icon";
+import { dismissKeyboard } from "@/ui/shell/keyboard";
+import styles from "../share.module.css";
+import { offerForForwarding } from "../targets/offers";
+import { ShareMediaComponent, TargetAvatar } from "../targets/ShareMediaComponent";
+import { TargetBrowser } from "../targets/TargetBrowser";
+import { isAmong, nameOfTarget, type Target } from "../targets/target";
+import { onSendCallBack } from "./dispatch";
+
+const MOST_TARGETS = 5;
+
+type Props = PropsOfModal<"ShareMediaModal">;
+
+function Chip({ target, onRemove }: { target: Target; onRemove(): void }) {
+  const name = nameOfTarget(target);
+  return (
+    <button
+      type="button"
+      className={styles.chip}
+      aria-label={translateText("REMOVE_NAMED", name)}
+      onClick={onRemove}
+    >
+      <TargetAvatar target={target} size={24} />
+      <span className="one-line">{name}</span>
+      <Icon name="Cross-01" size={14} />
+    </button>
+  );
+}
+
+function Picker({ data, callBack }: Props) {
+  const [selected, setSelected] = useState<readonly Target[]>([]);
+  const [isSending, setSending] = useState(false);
+
+  function toggleItemSelection(target: Target): void {
+    dismissKeyboard();
+    if (isAmong(selected, target)) {
+      setSelected(selected.filter(({ chatId }) => chatId !== target.chatId));
+    } else if (selected.length < MOST_TARGETS) {
+      setSelected([...selected, target]);
+    } else {
+      alertService.show(translateText("SHARE_TOO_MANY_TARGETS", MOST_TARGETS));
+    }
+  }
+
+  function send(): void {
+    setSending(true);
+    const sending = onSendCallBack(data, selected, callBack).finally(() => setSending(false));
+    inBackground("Sending to the chosen chats", sending);
+  }
+
+  return (
+    <>
+      <TargetBrowser
+        offerOf={offerForForwarding}
+        placeholder="SEARCH_CONTACTS"
+        renderTarget={(target) => (
+          <ShareMediaComponent
+            target={target}
+            isItemSelected={isAmong(selected, target)}
+            onPress={toggleItemSelection}
+          />
+        )}
+      />
+      {selected.length > 0 && (
+        <footer className={styles.bar}>
+          <div className={styles.chips}>
+            {selected.map((target) => (
+              <Chip
+                key={target.chatId}
+                target={target}
+                onRemove={() => toggleItemSelection(target)}
+              />
+            ))}
+          </div>
+          <AppButton showLoader={isSending} onClick={send}>
+            {translateText(selected.length > 1 ? "SEND_SEPARATELY" : "SEND")}
+          </AppButton>
+        </footer>
+      )}
+    </>
+  );
+}
+
+/** Asks into which chats a forwarded or shared thing should go, and sends it there. */
+export function ShareMediaModal(props: Props) {
+  const isConcealing = useIsConcealing();
+  return (
+    <Screen>
+      <SettingHeaderComponent
+        title={translateText(props.forwarding ? "FORWARD_TO" : "SELECT_CONTACTS")}
+        showText
+        onBack={() => props.callBack()}
+      />
+      {/* Another PIN starts afresh: nothing read or chosen under the real one may stay. */}
+      <Picker key={String(isConcealing)} {...props} />
+    </Screen>
+  );
+}

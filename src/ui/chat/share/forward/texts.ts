@@ -1,0 +1,84 @@
+import { requireCurrentUser } from "@/core/account";
+import { EListners } from "@/core/channels";
+import { getUniqueMessageTime } from "@/core/clock";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { watchAccount } from "@/core/lateReplies";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { messagesService } from "@/messaging";
+import { emitLocalChatUpdate } from "@/messaging/chats/updates";
+import { messagingPorts } from "@/messaging/ports";
+import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
+import { type MessageRecord, messageFrom } from "@/wire/records/message";
+import { refusalOf } from "../targets/refusal";
+import { nameOfTarget, type Target } from "../targets/target";
+
+/** Seconds that a message lives in this chat. What is shared with a group stays. */
+export async function timerOf({ kind, chatId }: Target): Promise<number> {
+  if (kind === "group") return 0;
+  return (await dbService.getConversationsbyId(chatId))?.bubbleMessageTimer ?? 0;
+}
+
+async function sendGroupTextMessage(chatId: string, content: string): Promise<MessageRecord> {
+  const { groups } = messagingPorts;
+  if (!groups) throw new Error("Groups are not available yet");
+  const account = requireCurrentUser();
+  const created = String(getUniqueMessageTime());
+  const message = messageFrom({
+    conversationId: chatId,
+    created,
+    time: created,
+    type: EMsgTypes.text,
+    messageType: EMsgSendTypes.normal,
+    content,
+    user: account,
+    metaData: { sender: account, allowDownload: false },
+    isMine: true,
+    renderTime: true,
+  });
+  await dbService.addMessage(message, { account });
+  await dbService.clearConversationCount(chatId, account);
+  emitLocalChatUpdate(chatId);
+  emitLocalEvent(EListners.updateChatsSorting);
+  const sending = groups.processSendingMessage(message, { isPendingMessage: false });
+  inBackground("Sending to a group", sending);
+  return message;
+}
+
+async function sendSingleTextMessage(target: Target, text: string): Promise<MessageRecord> {
+  if (target.kind === "group") return sendGroupTextMessage(target.chatId, text);
+  const userNumber = target.kind === "person" ? target.friend.userNumber : requireCurrentUser();
+  return (await messagesService.sendMessage({ userNumber }, text, await timerOf(target))).message;
+}
+
+/** Stops at the first text that can't go, and says why. */
+async function sendTexts(target: Target, texts: readonly string[]): Promise<string | null> {
+  const isSameAccount = watchAccount();
+  try {
+    for (const text of texts) {
+      // Asked anew each time: every text counts against what a stranger may be sent.
+      const refusal = await refusalOf(target);
+      if (refusal || !isSameAccount()) return refusal;
+      const { created, type, user } = await sendSingleTextMessage(target, text);
+      // Without its words: they would outlive the message.
+      await dbService.setMyLastMessageLocal({ created, type, user }, target.chatId);
+    }
+    return null;
+  } catch (error) {
+    logFailure("Forwarding a text", error);
+    return translateText("SHARE_NOT_STORED", nameOfTarget(target));
+  }
+}
+
+/**
+ * Each text becomes a message of its own in each chat. Resolves once all are stored, with or
+ * without a connection, and gives a sentence for every chat that didn't get them all.
+ */
+export async function sendTextToMultipleUsers(
+  targets: readonly Target[],
+  texts: readonly string[],
+): Promise<string[]> {
+  const refusals = await Promise.all(targets.map((target) => sendTexts(target, texts)));
+  return refusals.filter((refusal) => refusal !== null);
+}

@@ -1,0 +1,209 @@
+import { ok } from "@testing/accounts";
+import { chatOf, eventually, load as loadChatter, rowsOf, textsOf } from "@testing/chatting";
+import { befriend, type Messenger, openMessenger, storeFriend } from "@testing/messenger";
+import { chatServer } from "@testing/openChats";
+import { describe, expect, test, vi } from "vitest";
+import { ECALLSTATES, EMsgTypes } from "@/wire/enums";
+import { friendProfileFrom } from "@/wire/records/friend";
+import type { Target } from "./targets/target";
+
+async function load() {
+  const { EListners } = await import("@/core/channels");
+  const { subscribeTo } = await import("@/core/events");
+  const { createChatSession } = await import("../session/createSession");
+  const { sendWaitingCard } = await import("../session/sending");
+  const opened: ReturnType<typeof createChatSession>[] = [];
+  // Stands in for the navigator and the chat screen.
+  subscribeTo(EListners.navigationListner, (request) => {
+    if (request.type !== "push" || request.routeName !== "chat" || !request.params) return;
+    const session = createChatSession(request.params);
+    opened.push(session);
+    void sendWaitingCard(session);
+  });
+  return {
+    opened,
+    ...(await loadChatter()),
+    ...(await import("@/core/alerts")),
+    ...(await import("@/core/appLock")),
+    ...(await import("@/messaging/ports")),
+    ...(await import("@/services/chat/opening")),
+    ...(await import("./cards/card")),
+    ...(await import("./cards/shareContact")),
+    ...(await import("./forward/dispatch")),
+    ...(await import("./targets/directory")),
+    ...(await import("./targets/target")),
+  };
+}
+
+type Phone = Messenger<Awaited<ReturnType<typeof load>>>;
+
+/** Ben and Cleo are Ada's contacts, and strangers to each other. */
+async function threePhones() {
+  const server = await chatServer();
+  const open = (name: string) => openMessenger(server, name, { load });
+  const [ada, ben, cleo] = [await open("Ada"), await open("Ben"), await open("Cleo")];
+  await befriend(ada, ben);
+  await befriend(ada, cleo);
+  return { open, ada, ben, cleo };
+}
+
+async function targetOn(phone: Phone, { userNumber }: Phone): Promise<Target> {
+  const friend = await phone.dbService.getFriendByNumber(userNumber);
+  return phone.personTarget(friendProfileFrom({ ...friend }));
+}
+
+async function forward(from: Phone, to: Phone[], texts: string[]): Promise<void> {
+  const targets = to.map((other) =>
+    other === from ? from.noteToSelfTarget() : targetOn(from, other),
+  );
+  const items = texts.map((value) => ({ type: "text" as const, value }));
+  await from.onSendCallBack(items, await Promise.all(targets), () => {});
+}
+
+const alertsOn = (phone: Phone) =>
+  eventually(() => phone.alertRequests.get().map(({ message }) => message));
+
+describe("forwarding", () => {
+  test("texts reach each chat in order, under its own timer, also a friend who is away", async () => {
+    const { ada, ben, cleo } = await threePhones();
+    await (await ada.sendText({ to: ben.userNumber, text: "Hello" })).sent;
+    await ada.dbService.updateConversationsbyId(chatOf(ada, ben), { bubbleMessageTimer: 60 });
+    await cleo.goOffline();
+
+    await forward(ada, [ben, cleo, ada], [" Platform 4\n", " ", "At noon"]);
+
+    const texts = ["Platform 4", "At noon"];
+    await eventually(() => textsOf(ben, ada)).toEqual(["Hello", ...texts]);
+    await cleo.goOnline();
+    await eventually(() => textsOf(cleo, ada)).toEqual(texts);
+    expect(await textsOf(ada, ada)).toEqual(texts);
+    expect((await rowsOf(ben, ada)).at(-1)).toMatchObject({ messageType: "bubble", duration: 60 });
+    expect((await rowsOf(cleo, ada)).at(-1)).toMatchObject({ messageType: "normal", duration: 0 });
+    expect(ada.opened).toEqual([]);
+  });
+
+  test("without a connection the text waits, and its one chat opens", async () => {
+    const { ada, ben } = await threePhones();
+    await ada.goOffline();
+    await forward(ada, [ben], ["Platform 4"]);
+
+    await eventually(() => ada.opened.map((chat) => chat.get().chatId)).toEqual([chatOf(ada, ben)]);
+    expect(await rowsOf(ada, ben)).toMatchObject([{ isMsgSent: false }]);
+    await ada.goOnline();
+    await eventually(() => textsOf(ben, ada)).toEqual(["Platform 4"]);
+  });
+
+  test("a message that never went doesn't count as sent because a forwarded one did", async () => {
+    const { ada, ben } = await threePhones();
+    await (await ada.sendText({ to: ben.userNumber, text: "Hello" })).sent;
+    const created = String(ada.getUniqueMessageTime());
+    const photo = { type: EMsgTypes.image, content: "/photo.jpg", user: ada.userNumber };
+    await ada.dbService.addMessage({
+      conversationId: chatOf(ada, ben),
+      created,
+      time: created,
+      ...photo,
+    });
+
+    await forward(ada, [ben], ["Platform 4"]);
+
+    const sent = async () => (await rowsOf(ada, ben)).map(({ isMsgSent }) => isMsgSent);
+    await eventually(sent).toEqual([true, false, true]);
+  });
+
+  test("whoever can't be written to is named, and the others still get theirs", async () => {
+    const { open, ada, ben, cleo } = await threePhones();
+    const [dan, eve] = [await open("Dan"), await open("Eve")];
+    await ok(dan.apiService.updateUser({ allowMessages: ECALLSTATES.ALLOW_EVERYONE }));
+    await ok(eve.apiService.updateUser({ allowMessages: ECALLSTATES.FRIENDS }));
+    await Promise.all([storeFriend(ada, dan), storeFriend(ada, eve)]);
+    const bens = await ada.dbService.getFriendByNumber(ben.userNumber);
+    await ada.dbService.addFriend({ ...bens, userNumber: ben.userNumber, isBlockedByMe: true });
+
+    const texts = ["One", "Two", "Three", "Four"];
+    await forward(ada, [ben, dan, eve, cleo], texts);
+
+    await alertsOn(ada).toEqual([expect.stringMatching(/blocked Ben.*\n.*Dan again.*\nEve only/)]);
+    await eventually(() => textsOf(cleo, ada)).toEqual(texts);
+    expect(await textsOf(ada, dan)).toEqual(["One", "Two", "Three"]);
+    expect([...(await rowsOf(ada, ben)), ...(await rowsOf(ada, eve))]).toEqual([]);
+  });
+
+  test("a picture goes to the media transfer only once its preview says so", async () => {
+    const { ada, ben } = await threePhones();
+    const [send, close] = [vi.fn(async () => {}), vi.fn()];
+    ada.provideMessagingPorts({ ...ada.messagingPorts, sendMediaMessageToMultipleUsers: send });
+    const previews: Record<string, unknown>[] = [];
+    ada.subscribeTo(
+      ada.EListners.modalUpdates,
+      ({ props }) => props && previews.push({ ...props }),
+    );
+
+    const file = { filePath: "/a.jpg", fileName: "", fileType: "image" } as const;
+    await ada.onSendCallBack([file], [await targetOn(ada, ben)], close);
+    const answer = previews[0]?.callback;
+    if (typeof answer !== "function") throw new Error("No preview opened");
+    const image = [{ path: "/a.jpg", text: "Look" }];
+    answer({ status: "closed", image });
+    expect(close).not.toHaveBeenCalled();
+    answer({ status: "send_now", image });
+
+    await eventually(() => send.mock.calls).toEqual([
+      [[chatOf(ada, ben)], { type: "image", files: image }],
+    ]);
+    expect(close).toHaveBeenCalledOnce();
+  });
+
+  test("behind the reverse PIN nobody is offered", async () => {
+    const { ada } = await threePhones();
+    expect((await ada.fetchDetails()).contacts).toHaveLength(2);
+    ada.setConcealing(true);
+    expect(Object.values(await ada.fetchDetails()).flat()).toEqual([]);
+  });
+});
+
+describe("contact cards", () => {
+  const cardsOf = async (phone: Phone, partner: Phone) =>
+    (await rowsOf(phone, partner))
+      .filter(({ type }) => type === EMsgTypes.shareContact)
+      .map(({ content }) => JSON.parse(content));
+
+  async function savedAs(phone: Phone, { userNumber }: Phone, userName: string) {
+    return friendProfileFrom({
+      ...(await phone.dbService.getFriendByNumber(userNumber)),
+      userName,
+    });
+  }
+
+  test("a card holds the number and the person's own name, from either picker", async () => {
+    const { ada, ben, cleo } = await threePhones();
+    const contact = await savedAs(ada, cleo, "My dentist");
+    await ben.goOffline();
+
+    await ada.shareContact(ada.contactCardOf(contact), await targetOn(ada, ben), () => {});
+    ada.opened[0]?.set({ pendingContact: contact });
+    await ada.opened[0]?.sendPendingContact();
+
+    await ben.goOnline();
+    const card = { userNumber: cleo.userNumber, userAlias: "Cleo" };
+    await eventually(() => cardsOf(ben, ada)).toEqual([card, card]);
+  });
+
+  test("a card goes to no other chat, nor later to one that didn't open", async () => {
+    const { ada, ben, cleo } = await threePhones();
+    const card = ada.contactCardOf(await savedAs(ada, cleo, "Cleo"));
+    const openChatWith = (other: Phone) =>
+      ada.openChat(chatOf(ada, other), { userNumber: other.userNumber });
+
+    ada.leaveCardFor(chatOf(ada, ben), card);
+    await openChatWith(cleo);
+    ada.globalState.currentRoute = "QuonCaution";
+    await ada.shareContact(card, await targetOn(ada, ben), () => {});
+    await openChatWith(ben);
+
+    // Behind anything that the openings could have sent.
+    for (const chat of ada.opened) await chat.reload().then(() => chat.send("Hello"));
+    await eventually(() => textsOf(ben, ada)).toEqual(["Hello"]);
+    expect([...(await cardsOf(ada, ben)), ...(await cardsOf(ada, cleo))]).toEqual([]);
+  });
+});

@@ -1,0 +1,74 @@
+import type { ReactNode } from "react";
+import { alertService } from "@/core/alerts";
+import { ifTechSupport } from "@/core/helpers/people";
+import { translateText } from "@/core/texts";
+import { displayName } from "@/ui/home/rows/partner";
+import { FirstCharComponent, GroupAvatar, NoteToSelfAvatar } from "@/ui/kit/avatar/Avatar";
+import { AnimatedRadioButton } from "@/ui/kit/fields/AnimatedRadioButton";
+import { ListRow } from "@/ui/kit/rows/ListRow";
+import { formatNumber } from "@/wire/numbers";
+import type { FriendProfile } from "@/wire/records/friend";
+import styles from "../share.module.css";
+import { mayPostIn } from "./refusal";
+import { nameOfTarget, type Target } from "./target";
+
+const AVATAR_SIZE = 45;
+
+export function TargetAvatar({ target, size }: { target: Target; size: number }) {
+  if (target.kind === "person") return <FirstCharComponent user={target.friend} size={size} />;
+  if (target.kind === "group") return <GroupAvatar group={target.group} size={size} />;
+  return <NoteToSelfAvatar size={size} />;
+}
+
+/** Lays the selection mark over the end of a row. */
+export function Marked({ isSelected, children }: { isSelected: boolean; children: ReactNode }) {
+  return (
+    <div className={styles.marked}>
+      {children}
+      <AnimatedRadioButton isSelected={isSelected} className={styles.mark} />
+    </div>
+  );
+}
+
+/** The second line tells two people of one name apart. */
+function linesOf(friend: FriendProfile): { title: ReactNode; subtitle?: ReactNode } {
+  const { userNumber, userAlias, isInMyContacts, hideQuon: showsNumber } = friend;
+  const name = displayName(friend, userNumber);
+  if (ifTechSupport(userNumber)) return { title: userAlias };
+  if (!isInMyContacts && !showsNumber) {
+    return { title: <i>{userAlias}</i>, subtitle: translateText("NOT_IN_YOUR_CONTACTS") };
+  }
+  const ownName = userAlias !== name && userAlias;
+  const title = (
+    <>
+      {name} {!isInMyContacts && ownName && <i>({ownName})</i>}
+    </>
+  );
+  const number = <span className="quon">{formatNumber(userNumber)}</span>;
+  return { title, subtitle: showsNumber ? number : ownName };
+}
+
+interface RowProps {
+  target: Target;
+  isItemSelected: boolean;
+  onPress(target: Target): void;
+}
+
+export function ShareMediaComponent({ target, isItemSelected, onPress }: RowProps) {
+  function press(): void {
+    if (target.kind !== "group" || mayPostIn(target.group)) onPress(target);
+    else alertService.show(translateText("ONLY_ADMINS_CAN_SEND_MESSAGE"));
+  }
+
+  return (
+    <Marked isSelected={isItemSelected}>
+      <ListRow
+        {...(target.kind === "person" ? linesOf(target.friend) : { title: nameOfTarget(target) })}
+        leading={<TargetAvatar target={target} size={AVATAR_SIZE} />}
+        aria-pressed={isItemSelected}
+        data-testid={`shareMediaComponent_${target.chatId}`}
+        onClick={press}
+      />
+    </Marked>
+  );
+}

@@ -1,0 +1,69 @@
+import { requireCurrentUser } from "@/core/account";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { messagingPorts } from "@/messaging/ports";
+import { refusesFirstMessage } from "@/services/chat/opening";
+import { WHOCANPOSTINGROUP } from "@/wire/enums";
+import { type ChatDetails, toChatDetails } from "@/wire/records/conversation";
+import { friendProfileFrom } from "@/wire/records/friend";
+import { writingFactsOf } from "../../footer/writingFacts";
+import { type WritingArea, writingAreaOf } from "../../footer/writingRules";
+import { isStrangerToPartner, limitsOf } from "../../session/limits";
+import { isLockedForMe } from "../../session/state";
+import { nameOfTarget, type PersonTarget, type Target } from "./target";
+
+const REFUSALS = {
+  blockedByMe: "SHARE_REFUSED_BLOCKED",
+  blockedByFriend: "NOT_ACCEPTING_MESSAGES",
+  nothing: "NOT_ACCEPTING_MESSAGES",
+  requestLimit: "YOU_CAN_ONLY_SEND",
+  allowanceUsed: "SHARE_REFUSED_UNTIL_REPLY",
+  composer: null,
+  contactCard: null,
+  selection: null,
+} as const satisfies Record<WritingArea, string | null>;
+
+export function mayPostIn({ whoCanPost, admin }: ChatDetails): boolean {
+  return whoCanPost === WHOCANPOSTINGROUP.EVERYONE || admin.includes(requireCurrentUser());
+}
+
+/** Asks what the chat's footer would show if the chat were opened now. */
+async function refusalBy({ chatId, friend }: PersonTarget) {
+  const me = requireCurrentUser();
+  const [row, stored] = await Promise.all([
+    dbService.getConversationsbyId(chatId, me),
+    dbService.getFriendByNumber(friend.userNumber, me),
+  ]);
+  const otherUser = friendProfileFrom(stored ?? friend);
+  const chat = toChatDetails(row ?? { chatId, creator: me });
+  if (!row && refusesFirstMessage(otherUser)) return "SHARE_REFUSED_CONTACTS_ONLY";
+  if (isLockedForMe({ chat, me })) return "SHARE_REFUSED_LOCKED";
+
+  const { isInFriendsSpam } = chat;
+  const messages = isInFriendsSpam ? (await dbService.getConversationsFirstChunk(chatId)).data : [];
+  const standing = { me, otherUser, chat, isInFriendsSpam, messages };
+  const written = isStrangerToPartner(standing)
+    ? await dbService.getMessagesDataForUnknownQuon(chatId)
+    : null;
+  const facts = writingFactsOf({
+    ...standing,
+    limits: limitsOf(standing, written),
+    isNoteToSelf: false,
+    isSpamChat: chat.isSpam,
+    editing: null,
+    selection: null,
+    pendingContact: null,
+  });
+  return REFUSALS[writingAreaOf(facts)];
+}
+
+/** Why one more message can't go there, as a sentence; null when it can. */
+export async function refusalOf(target: Target): Promise<string | null> {
+  if (target.kind === "noteToSelf") return null;
+  if (target.kind === "group") {
+    if (!messagingPorts.groups) return translateText("SHARE_REFUSED_GROUPS");
+    return mayPostIn(target.group) ? null : translateText("ONLY_ADMINS_CAN_SEND_MESSAGE");
+  }
+  const refusal = await refusalBy(target);
+  return refusal && translateText(refusal, nameOfTarget(target));
+}

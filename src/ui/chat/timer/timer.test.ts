@@ -1,0 +1,135 @@
+import { caughtUp, chatOf, eventually } from "@testing/chatting";
+import { filesHolding } from "@testing/databasePages";
+import { befriend, type Messenger, openMessenger } from "@testing/messenger";
+import { chatServer, loadChats, openChatWith } from "@testing/openChats";
+import { describe, expect, onTestFinished, test } from "vitest";
+import { EMsgTypes } from "@/wire/enums";
+
+async function load() {
+  const { watchExpiry } = await import("@/messaging/control/chats/expiry");
+  return {
+    ...(await loadChats()),
+    ...(await import("./changeTimer")),
+    ...(await import("../bubbles/disappearing/clock")),
+    ...(await import("@/db/engine/password")),
+    ...(await import("@/db/engine/lifecycle")),
+    watchExpiry: () => onTestFinished(watchExpiry()),
+  };
+}
+
+type Phone = Messenger<Awaited<ReturnType<typeof load>>>;
+
+async function twoPhones() {
+  const server = await chatServer();
+  const ada = await openMessenger(server, "Ada", { load });
+  const ben = await openMessenger(server, "Ben", { load });
+  await befriend(ada, ben);
+  return { server, ada, ben, chatId: chatOf(ada, ben) };
+}
+
+describe("picking a timer", () => {
+  test("before the first message it sends nothing, and travels with that message", async () => {
+    const { ada, ben, chatId } = await twoPhones();
+    const adas = await openChatWith(ada, ben);
+    await ada.changeTimer(adas, 60);
+    await adas.send("Hello");
+
+    await eventually(() => ben.dbService.getMessagebyChatId(chatId)).toMatchObject([
+      { content: "Hello", duration: 60 },
+    ]);
+    expect(await ben.dbService.getConversationsbyId(chatId)).toMatchObject({
+      bubbleMessageTimer: 60,
+    });
+  });
+
+  test("one that is picked offline outlasts the next connection, and reaches the partner", async () => {
+    const { server, ada, ben, chatId } = await twoPhones();
+    const bens = await openChatWith(ben, ada);
+    await bens.send("Hello");
+    await eventually(() => ada.dbService.getMessagebyChatId(chatId)).toHaveLength(1);
+    await ada.goOffline();
+
+    const adas = await openChatWith(ada, ben);
+    await ada.changeTimer(adas, 300);
+    await ada.changeTimer(adas, 300);
+    adas.close();
+    await ada.goOnline();
+
+    await eventually(() => bens.get().bubbleDuration).toBe(300);
+    await eventually(() => bens.get().messages.map(({ type }) => type)).toEqual([
+      EMsgTypes.bubbleMessageSetting,
+      EMsgTypes.text,
+    ]);
+    await caughtUp(server, ada);
+    await ada.transport.conversationsMerged();
+    await eventually(() => ada.dbService.getConversationsbyId(chatId)).toMatchObject({
+      bubbleMessageTimer: 300,
+    });
+  });
+});
+
+describe("a message that runs out", () => {
+  const SECRET = "the code is 4071";
+
+  async function filesWith(phone: Phone, text: string): Promise<string[]> {
+    const key = await phone.device.ciphers.createHash(await phone.getAndUpdateDBPassword());
+    return filesHolding(phone.device, key, text);
+  }
+
+  async function tracesOn(phone: Phone, chatId: string) {
+    return {
+      files: await filesWith(phone, SECRET),
+      hits: await phone.dbService.countTextMatches(SECRET),
+      preview: phone.dbService.getLastMessageForChatInPreferences(chatId)?.messageType,
+    };
+  }
+  const NO_TRACES = { files: [], hits: [], preview: "normal" };
+
+  /** Ben has read it, both phones have copied their databases, and both chats are closed. */
+  async function seenMessage(seconds: number) {
+    const phones = await twoPhones();
+    const { ada, ben, chatId } = phones;
+    const [adas, bens] = [await openChatWith(ada, ben), await openChatWith(ben, ada)];
+    await adas.send("This one stays");
+    await ada.changeTimer(adas, seconds);
+    // Long enough for pages of its own, which are free afterwards.
+    await adas.send(`${SECRET} `.repeat(600));
+    await eventually(bens.texts).toHaveLength(3);
+    for (const phone of [ada, ben]) {
+      await phone.proceedDatabaseBackup();
+      expect((await tracesOn(phone, chatId)).files.length).toBeGreaterThan(1);
+    }
+    const [secret] = bens.get().messages;
+    if (!secret) throw new Error("The message is missing");
+    adas.close();
+    bens.close();
+    return { ...phones, see: () => ben.startClock(secret) };
+  }
+
+  test("leaves no trace in a closed chat, nor with an author who was away", async () => {
+    const { ada, ben, chatId, see } = await seenMessage(1);
+    await ada.goOffline();
+    ben.watchExpiry();
+    await see();
+    await eventually(() => tracesOn(ben, chatId)).toEqual(NO_TRACES);
+
+    await ada.goOnline();
+    await eventually(() => tracesOn(ada, chatId)).toEqual(NO_TRACES);
+    expect(await filesWith(ada, "This one stays")).not.toEqual([]);
+  });
+
+  test("goes at the next start, without a connection, when the app was closed meanwhile", async () => {
+    const { server, ada, ben, chatId, see } = await seenMessage(3600);
+    await see();
+    await eventually(() => ada.dbService.getNextPairDeadline()).not.toBeNull();
+    await caughtUp(server, ada);
+
+    for (const phone of [ada, ben]) {
+      await phone.goOffline();
+      const restarted = await phone.restart();
+      restarted.globalState.timeOffsetInMiliSeconds = 3_601_000;
+      restarted.watchExpiry();
+      await eventually(() => tracesOn(restarted, chatId)).toEqual(NO_TRACES);
+    }
+  });
+});

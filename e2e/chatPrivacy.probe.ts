@@ -1,7 +1,7 @@
 // Imported on demand: the app's floors need the device, which the app installs.
 
-/** Sooner than the picker's shortest timer. */
-export async function sendDisappearing(to: string, texts: string[], seconds: number) {
+/** Many at once, and with any timer: the picker's shortest is half a minute. */
+export async function sendTexts(to: string, texts: string[], seconds = 0) {
   const { sendText } = await import("@/messaging/send/text");
   for (const text of texts) await (await sendText({ to, text, disappearsAfter: seconds })).sent;
 }

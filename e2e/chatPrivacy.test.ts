@@ -28,7 +28,6 @@ async function choose(phone: Phone, option: string): Promise<void> {
 async function switchOfflineLock(phone: Phone): Promise<void> {
   await choose(phone, "Offline lock");
   await phone.page.getByRole("switch", { name: "Offline lock" }).click();
-  await phone.screenshot("p-lockpage"); //SHOT
   await phone.tap("Save");
 }
 
@@ -42,14 +41,13 @@ function isInView(phone: Phone, text: string): Promise<boolean> {
 test("a chat is searched, locked while offline, and locked by a screenshot", async () => {
   const { ada, ben, bens } = await twoOpenChats();
   const filler = Array.from({ length: 120 }, (_, line) => `Line ${line}`);
-  await inside(ada).sendDisappearing(bens, ["The Key is under the mat", ...filler], 0);
+  await inside(ada).sendTexts(bens, ["The Key is under the mat", ...filler]);
   await write(ada, "Got the keys?");
   await write(ben, "Which key");
 
   await choose(ben, "Search");
   await ben.page.getByRole("searchbox").fill("KEY");
   await ben.sees("1 of 3 matches");
-  await ben.screenshot("p-search"); //SHOT
   await ben.tap("Older match");
   await ben.page.getByRole("searchbox").press("Enter");
   await ben.sees("3 of 3 matches");
@@ -63,11 +61,9 @@ test("a chat is searched, locked while offline, and locked by a screenshot", asy
   await ben.cutNetwork();
   await switchOfflineLock(ada);
   await ada.sees("You turned on the offline lock");
-  await ada.tap("Chat options"); await ada.screenshot("p-menu"); await ada.page.keyboard.press("Escape"); //SHOT
   await ben.restoreNetwork();
   await ben.tap("Learn more");
   await ben.sees("Ada has enabled offline lock.");
-  await ben.screenshot("p-lockpage"); //SHOT
   expect(await ben.page.getByRole("switch").count()).toBe(0);
   await ben.page.getByTestId("modal_OfflineLock").getByRole("button", { name: "Back" }).click();
   await ben.cutNetwork();
@@ -81,15 +77,12 @@ test("a chat is searched, locked while offline, and locked by a screenshot", asy
   await inside(ada).blockUponScreenshot(bens);
   await inside(ben).takeScreenshot();
   await ada.sees("Chat locked");
-  await ben.screenshot("p-blocked"); //SHOT
   await ben.tap("Ask to unblock");
   await ada.sees("Ben asked you to unblock it");
-  await ada.screenshot("p-blocked"); //SHOT
   expect(await ben.page.getByTestId("messageRow").count()).toBe(0);
   await ada.tap("Unblock chat");
   await write(ben, "Sorry");
   await messageRow(ada, "Sorry").waitFor();
-  await ben.screenshot("p-after"); //SHOT
 });
 
 test("a clock starts only when its message is seen, and runs on while the app is closed", async () => {
@@ -97,14 +90,12 @@ test("a clock starts only when its message is seen, and runs on while the app is
   const onBens = () => inside(ben).disappearing(adas);
   await ada.tap("Fade mode");
   await ada.page.getByRole("option", { name: "5 minutes" }).click();
-  await ada.screenshot("p-timer"); //SHOT
   await ada.tap("Set");
   await ben.sees(/Ada set messages to disappear/);
 
   // Under a sheet, and then behind the PIN, nothing counts as seen.
   await ben.tap("Fade mode");
   await ben.page.getByRole("button", { name: "Turn off" }).waitFor();
-  await ben.screenshot("p-timer"); //SHOT
   await write(ada, "Side door");
   await messageRow(ada, "Side door").getByRole("img", { name: "Delivered" }).waitFor();
   await ben.hide();
@@ -120,7 +111,7 @@ test("a clock starts only when its message is seen, and runs on while the app is
   // Of more than a screenful, only what is in view starts.
   await leaveChat(ben);
   const codes = Array.from({ length: 30 }, (_, index) => `Code ${index}`);
-  await inside(ada).sendDisappearing(bens, codes, 8);
+  await inside(ada).sendTexts(bens, codes, 10);
   await expect.poll(onBens).toMatchObject({ held: 32 });
   await openChat(ben, "Ada");
   await messageRow(ada, "Code 29").getByRole("timer").waitFor();

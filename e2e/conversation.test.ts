@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { formatNumber } from "@/wire/numbers";
 import { openWorld, type Phone } from "./harness";
 import { register, unlock } from "./steps/accounts";
 import { messageField, messageRow, openChat, shownTexts, write } from "./steps/chats";
@@ -19,11 +20,13 @@ async function showsOnceInOrder(phones: Phone[], texts: string[]): Promise<void>
 test("two people write to each other, through a lost connection and a restart", async () => {
   const world = await openWorld();
   const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
-  const [, bensNumber] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
+  const [adasNumber, bensNumber] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
 
   await addFriend(ada, { name: "Ben", number: bensNumber });
   await openChat(ada, "Ben");
-  await openChat(ben, "Ada");
+  // Ben hasn't saved her, so her own choice of name doesn't head his list.
+  const stranger = formatNumber(adasNumber);
+  await openChat(ben, stranger);
   await ada.sees("Online");
 
   await messageField(ben).pressSequentially("Hel");
@@ -55,7 +58,7 @@ test("two people write to each other, through a lost connection and a restart", 
 
   for (const [phone, friend] of [
     [ada, "Ben"],
-    [ben, "Ada"],
+    [ben, stranger],
   ] as const) {
     await phone.restart();
     await unlock(phone);

@@ -35,7 +35,12 @@ async function liftsInPlace(phone: Phone): Promise<void> {
     return from && to ? Math.hypot(from.x - to.x, from.y - to.y, from.width - to.width) : Infinity;
   }
   await overlay(phone).evaluate((layer) =>
-    Promise.all(layer.querySelector("[role=menu]")?.parentElement?.getAnimations().map((lift) => lift.finished) ?? []),
+    Promise.all(
+      layer
+        .querySelector("[role=menu]")
+        ?.parentElement?.getAnimations()
+        .map((lift) => lift.finished) ?? [],
+    ),
   );
   await expect.poll(distance).toBeLessThan(1);
 }
@@ -84,7 +89,6 @@ test("two people copy, answer, react to, edit and erase their messages", async (
   await bubble(ben, QUESTION).evaluate((shape) => shape.scrollIntoView({ block: "center" }));
   await bubble(ben, QUESTION).press("Enter");
   await liftsInPlace(ben);
-  await ben.screenshot("act 2");
   for (const key of ["ArrowDown", "ArrowDown", "Enter"]) await ben.page.keyboard.press(key);
   await ben.page.locator("textarea:focus").waitFor();
   await write(ben, "Yes, gladly");

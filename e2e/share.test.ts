@@ -18,7 +18,7 @@ test("a text is forwarded to two contacts of one name, and one's card is added b
   const cleo = await openChatter(world.server, "Cleo");
   await addFriend(ada, { name: "Sam", number: cleo.userNumber }, { askBack: false });
   await addFriend(ada, { name: "Sam", number: bensNumber });
-  await openChat(ben, "Ada");
+  await openChat(ben, formatNumber(adasNumber));
   await write(ben, "Platform 4");
   await openChat(ada, "Sam");
   await ben.cutNetwork();

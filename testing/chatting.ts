@@ -10,8 +10,8 @@ export async function load() {
   const { messagesService, messageGroupSrv } = await import("@/messaging");
   const { sendText } = await import("@/messaging/send/text");
   const { getUniqueMessageTime } = await import("@/core/clock");
-  const { provideControlPorts } = await import("@/messaging/control/ports");
-  return { provideControlPorts, messagesService, messageGroupSrv, sendText, getUniqueMessageTime };
+  const { controlPorts } = await import("@/messaging/control/ports");
+  return { controlPorts, messagesService, messageGroupSrv, sendText, getUniqueMessageTime };
 }
 
 /** A phone that writes and reads messages. */

@@ -34,16 +34,27 @@ function find(selector: string): HTMLElement {
 }
 
 function isInView(row: Element | undefined): boolean {
-  if (!row?.checkVisibility({ visibilityProperty: true })) return false;
+  if (!row?.checkVisibility({ visibilityProperty: true, opacityProperty: true })) return false;
   const { top, bottom } = row.getBoundingClientRect();
   return top >= 0 && bottom <= innerHeight;
 }
 
-async function until(isSo: () => boolean): Promise<void> {
+/** A task that is posted from a frame's callback runs once that frame has been painted. */
+async function nextPaint(): Promise<void> {
+  await nextFrame();
+  await scheduler.postTask(() => {}, { priority: "user-blocking" });
+}
+
+async function untilPainted(isSo: () => boolean): Promise<void> {
+  await nextPaint();
+  await until(isSo, nextPaint);
+}
+
+async function until(isSo: () => boolean, wait: () => Promise<unknown> = nextFrame) {
   const deadline = now() + MINUTE / 2;
   while (!isSo()) {
     if (now() > deadline) throw new Error(`It never came to ${isSo}`);
-    await nextFrame();
+    await wait();
   }
 }
 
@@ -117,16 +128,19 @@ export function pressSend(): number {
   return pressed;
 }
 
-/** Resolves with the moment at which the text is in the page. */
-export function awaitText(text: string): Promise<number> {
-  return new Promise((resolve) => {
+/** Resolves with the moment at which a frame has been painted with the text in view. */
+export async function awaitText(text: string): Promise<number> {
+  const row = await new Promise<HTMLElement>((resolve) => {
     const observer = new MutationObserver(() => {
-      if (!rows().at(-1)?.textContent.includes(text)) return;
+      const newest = rows().at(-1);
+      if (!newest?.textContent.includes(text)) return;
       observer.disconnect();
-      resolve(now());
+      resolve(newest);
     });
     observer.observe(find(FRONT), { childList: true, subtree: true });
   });
+  await untilPainted(() => isInView(row));
+  return now();
 }
 
 export async function timeRoundTrip(userId: string): Promise<number> {

@@ -18,6 +18,8 @@ export interface PhoneOptions {
   scale?: number;
   /** For what only a browser with its own interface does, such as installing an app. */
   wholeBrowser?: boolean;
+  /** Lets the picture tour open. It covers the chat list by itself, seconds after the first visit. */
+  tour?: boolean;
 }
 
 const FLAGS = [
@@ -44,6 +46,15 @@ export function launchBrowser(profile: string, options: PhoneOptions): Promise<B
     locale: "en-GB",
     permissions: ["clipboard-read", "clipboard-write"],
   });
+}
+
+/** Runs in the page. Without its pictures the tour stays away, however the phone was signed in. */
+export function withholdTourPictures(): void {
+  const realFetch = fetch;
+  globalThis.fetch = (input, init) =>
+    String(input).includes("/tutorial/")
+      ? Promise.resolve(new Response(null, { status: 404 }))
+      : realFetch(input, init);
 }
 
 /** Finds the browser's processes now, so that the returned kill strikes without a round trip. */

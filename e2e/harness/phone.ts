@@ -1,6 +1,6 @@
 import { join } from "node:path";
 import type { BrowserContext, Locator, Page } from "playwright-core";
-import { launchBrowser, type PhoneOptions, prepareKill } from "./browser";
+import { launchBrowser, type PhoneOptions, prepareKill, withholdTourPictures } from "./browser";
 import type { Line } from "./line";
 import { PROBE_PATH } from "./site";
 
@@ -52,6 +52,7 @@ export class Phone {
   async start(path = "/"): Promise<void> {
     const context = await launchBrowser(this.profile, this.#options);
     context.setDefaultTimeout(PATIENCE_MS);
+    if (!this.#options.tour) await context.addInitScript(withholdTourPictures);
     context.on("weberror", (error) => this.#report(error.error().stack ?? error.error().message));
     context.on("console", (line) => {
       if (line.type() === "error") this.#report(`${line.text()} (${line.location().url})`);

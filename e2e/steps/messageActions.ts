@@ -2,6 +2,8 @@ import type { Locator } from "playwright-core";
 import type { Phone } from "../harness/phone";
 import { messageRows } from "./chats";
 
+const INSET = 16;
+
 /** The oldest bubble that holds the text: the message itself, not a quote of it. */
 export function bubble(phone: Phone, text: string): Locator {
   return messageRows(phone).getByRole("group").filter({ hasText: text }).first();
@@ -17,7 +19,10 @@ export async function holdMessage(phone: Phone, text: string): Promise<void> {
   const box = await bubble(phone, text).boundingBox();
   if (!box) throw new Error(`"${text}" isn't on the screen`);
   const finger = await phone.page.context().newCDPSession(phone.page);
-  const touchPoints = [{ x: box.x + box.width / 2, y: box.y + box.height - 20 }];
+  // A long bubble reaches under the header or the composer: touch it nearest the screen's middle.
+  const middle = await phone.page.evaluate(() => innerHeight / 2);
+  const y = Math.min(Math.max(middle, box.y + INSET), box.y + box.height - INSET);
+  const touchPoints = [{ x: box.x + box.width / 2, y }];
   await finger.send("Input.dispatchTouchEvent", { type: "touchStart", touchPoints });
   await overlay(phone).getByRole("menu").waitFor();
   await finger.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });

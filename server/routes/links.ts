@@ -65,8 +65,11 @@ export function linkRoutes({ app, main, store, publicUrl }: Workplace): void {
     ({ friendNumber }, { account }) => {
       const visited = links.visitedLately(account, friendNumber);
       const link = visited.find((candidate) => !obstacle(candidate, account)) ?? refuse("expired");
-      const befriend = (owner: string, other: string) =>
-        contacts.befriend(owner, other, contacts.between(owner, other).name || nameOf(other));
+      function befriend(owner: string, other: string): void {
+        // A former contact is still on record, under his bare number.
+        const { isFriend, name } = contacts.between(owner, other);
+        contacts.befriend(owner, other, isFriend ? name : nameOf(other));
+      }
       store.transaction(() => {
         befriend(account, friendNumber);
         befriend(friendNumber, account);

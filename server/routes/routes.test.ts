@@ -6,6 +6,7 @@ import { formWith, type RawPerson, refused, signUpRaw } from "@testing/rawApi";
 import { startTestServer, type TestServer } from "@testing/server";
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from "vitest";
 import { z } from "zod";
+import { formatNumber } from "@/wire/numbers";
 
 let server: TestServer;
 let ada: RawPerson;
@@ -34,6 +35,8 @@ test("a person's record depends on who asks", async () => {
     isBlockedByFriend: true,
   });
   expect((await bob.ask(referral(ada))).data).toMatchObject({
+    userName: formatNumber(ada.number),
+    userAlias: "Ada",
     whatsMyName: "Bobby",
     isInMyContacts: false,
     imHisFriend: true,

@@ -1,14 +1,11 @@
 import { z } from "zod";
 import { createChatID, EChatIdInitial } from "@/wire/chatId";
-import {
-  EMsgSendTypes,
-  type EMsgTypes,
-  EScoketEvents,
-  ESocketChatConfigEvents,
-} from "@/wire/enums";
+import { EMsgSendTypes, EMsgTypes, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
+import { recordFrom } from "@/wire/json";
 import * as field from "../http/fields";
 import { optional } from "../http/fields";
 import type { Claim } from "../security/guard";
+import { pictureUrlOf } from "../views/files";
 import type { Hub } from "./hub";
 import { type Envelope, type Notice, otherDevicesOf } from "./post";
 
@@ -40,8 +37,26 @@ interface Draft {
 /** Whatever the message says of author and chat is replaced by what the server knows. */
 export function envelopeOf(from: string, to: string, draft: Draft): Envelope {
   const conversationId = createChatID(from, to);
-  const message = { ...draft, conversationId, user: from, sender: from, receiver: to };
+  const stamps = { conversationId, user: from, sender: from, receiver: to };
+  // With that list the app would delete its copy by the time alone, in whichever chat.
+  const message = { ...draft, ...stamps, remainingDeliveredTo: undefined };
   return { type: ESocketChatConfigEvents.CREATE, from, to, conversationId, message };
+}
+
+/** Phones adopt the key in a privacy record and fetch its picture: neither is the sender's word. */
+export function vouchedPrivacy(hub: Hub, account: string, record: unknown) {
+  const { publicKey } = hub.store.accounts.get(account);
+  return { ...recordFrom(record), publicKey, imageUrl: pictureUrlOf(hub, account) };
+}
+
+/** A client's message as it may be passed on. */
+export function vouched<Message extends Draft & { content?: unknown }>(
+  hub: Hub,
+  account: string,
+  message: Message,
+): Message {
+  if (message.type !== EMsgTypes.userPrivacy) return message;
+  return { ...message, content: JSON.stringify(vouchedPrivacy(hub, account, message.content)) };
 }
 
 /** A message that the server writes itself. */

@@ -3,10 +3,9 @@ import { PassCodeSecurityComponent } from "@/account/overlays/PassCodeSecurityCo
 import { StealthWipeoutOverlay } from "@/account/overlays/StealthWipeoutOverlay";
 import { TouchIDSecurityComponent } from "@/account/overlays/TouchIDSecurityComponent";
 import { inBackground } from "@/core/debugLog";
-import { provideControlPorts } from "@/messaging/control/ports";
 import { provideServicePorts } from "@/services/ports";
 import { BannerHost } from "@/ui/shell/banner/BannerHost";
-import { hideBanner, showBanner } from "@/ui/shell/banner/banners";
+import { hideBanner } from "@/ui/shell/banner/banners";
 import { listenForInvitations } from "@/ui/shell/invite/inviteLinks";
 import { showSplash } from "./boot/splash";
 import { revealApp } from "./firstScreen";
@@ -26,7 +25,6 @@ export const overlays = (
 
 export function startEngines(): void {
   wireRooms();
-  provideControlPorts({ showBanner });
   provideServicePorts({ hideBanner, showSplash, hideSplash: revealApp });
   listenForInvitations();
   inBackground("Starting up", startUp());

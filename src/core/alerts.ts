@@ -173,11 +173,17 @@ export const alertService = { alert, ask, confirm, show, inputAlert, dismissAll,
 
 let closeToast: (() => void) | undefined;
 
-/** Shows a toast for three seconds, in place of the one on screen. */
+interface ToastOptions {
+  placement?: "top" | "bottom";
+  durationMs?: number;
+  onClose?: () => void;
+}
+
+/** Shows a toast, for three seconds unless told otherwise, in place of the one on screen. */
 export function showMessage(
   title: string,
   kind: ToastRequest["kind"] = "error",
-  { placement = "bottom", onClose }: { placement?: "top" | "bottom"; onClose?: () => void } = {},
+  { placement = "bottom", durationMs = TOAST_MS, onClose }: ToastOptions = {},
 ): void {
   const closePrevious = closeToast;
   const request = { id: ++lastId, title, kind, placement };
@@ -189,7 +195,7 @@ export function showMessage(
     }
     onClose?.();
   };
-  const timer = setTimeout(close, TOAST_MS);
+  const timer = setTimeout(close, durationMs);
   closeToast = close;
   toastRequest.set(request);
   closePrevious?.();

@@ -11,6 +11,8 @@ const TRIMMED_SIZE = 5 * MEGABYTE;
 const inTurn = createKeyedQueue();
 let lastWrite: Promise<void> = Promise.resolve();
 
+const logPrefix = (account: string) => `DEBUG_LOGS_${account}_`;
+
 function changeLogFile(name: string, change: (path: string) => Promise<void>): Promise<void> {
   // A log that can't be written has nowhere to say so, and must never fail the work it describes.
   lastWrite = inTurn("log", () => change(`${device.files.folders.documents}/${name}`)).catch(
@@ -24,7 +26,7 @@ export function writeLogToFile(text: string): void {
   if (!globalState.currentUserDebugLogsEnabled || !text) return;
   const now = getAccurateTime();
   const stamp = new Date(now).toUTCString();
-  const name = `DEBUG_LOGS_${currentUserNumber()}_${formatUTCYYYYMMDD(now)}.txt`;
+  const name = `${logPrefix(currentUserNumber())}${formatUTCYYYYMMDD(now)}.txt`;
   void changeLogFile(name, async (path) => {
     const heading = (await device.files.exists(path)) ? "" : `${stamp} ==> Log file created\n`;
     await device.files.append(path, `${heading}${stamp} ==> "${text}"\n`);
@@ -43,6 +45,14 @@ export function inBackground(what: string, work: Promise<unknown>): void {
 /** Resolves once every line logged so far is in its file. */
 export function flushLog(): Promise<void> {
   return lastWrite;
+}
+
+export function deleteLogsOf(account: string): Promise<void> {
+  return inTurn("log", async () => {
+    for (const { name, path } of await device.files.list(device.files.folders.documents)) {
+      if (name.startsWith(logPrefix(account))) await device.files.remove(path);
+    }
+  });
 }
 
 /** Drops lines from the front, in place, until the rest fit into `maxBytes` joined by line feeds. */

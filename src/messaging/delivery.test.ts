@@ -1,4 +1,5 @@
 import {
+  type Chatter,
   caughtUp,
   chatOf,
   eventually,
@@ -86,6 +87,62 @@ test("a server that dies between storing and acknowledging neither loses nor dou
   expect(await textsOf(ben, ada)).toEqual(["hello", "exactly once"]);
 });
 
+test("a message whose acknowledgement was lost doesn't come back after he has erased it", async () => {
+  const { server, ada, ben } = await twoFriends();
+  await say(ada, ben, "hello");
+  await caughtUp(server, ben);
+  await caughtUp(server, ada);
+  const { askServer } = ada.socketService;
+  vi.spyOn(ada.socketService, "askServer").mockImplementationOnce(async (...request) => {
+    await ben.goOffline();
+    await askServer(...request);
+    await ada.goOffline();
+    throw new Error("The line died before the answer");
+  });
+  const { message, sent } = await ada.sendText({ to: ben.userNumber, text: "read once" });
+  expect(await sent).toBe(false);
+
+  await ben.goOnline();
+  await caughtUp(server, ben);
+  await ben.dbService.deleteMessagebyCreated(message);
+  await ada.goOnline();
+  await eventually(() => rowWith(ada, ben, "read once")).toMatchObject(DELIVERED);
+  await say(ada, ben, "bye");
+  await eventually(() => textsOf(ben, ada)).toEqual(["hello", "bye"]);
+});
+
+test("a live message that can't be stored is fetched again, and nothing overtakes it", async () => {
+  const { server, ada, ben } = await twoFriends();
+  await say(ada, ben, "hello");
+  await caughtUp(server, ben);
+  const storing = vi.spyOn(ben.dbService, "addMessages");
+  storing.mockRejectedValueOnce(new Error("The disk is full"));
+  const { created } = await say(ada, ben, "Monday");
+  await ada.messagesService.addEditMessage(
+    { conversationId: chatOf(ada, ben), created, type: EMsgTypes.text, content: "Friday" },
+    ben.userNumber,
+  );
+  await say(ada, ben, "see you");
+
+  await eventually(() => textsOf(ben, ada)).toEqual(["hello", "Friday", "see you"]);
+  await caughtUp(server, ben);
+});
+
+test("what is written after erasing the chat twice has a chat to appear in", async () => {
+  const { server, ada, ben } = await twoFriends();
+  await ben.goOffline();
+  for (const text of ["first try", "second try"]) {
+    await say(ada, ben, text);
+    await ada.messagesService.deleteChatForEveryOne(ben);
+  }
+  await say(ada, ben, "third try");
+
+  await ben.goOnline();
+  await caughtUp(server, ben);
+  expect(await textsOf(ben, ada)).toEqual(["third try"]);
+  expect(await ben.dbService.getConversationsbyId(chatOf(ada, ben))).not.toBeNull();
+});
+
 test("what can't be stored stays on the server, and so does the edit behind it", async () => {
   const { server, ada, ben } = await twoFriends();
   await say(ada, ben, "hello");
@@ -106,6 +163,39 @@ test("what can't be stored stays on the server, and so does the edit behind it",
   await ben.goOnline();
   await caughtUp(server, ben);
   expect(await textsOf(ben, ada)).toEqual(["hello", "Friday"]);
+});
+
+test("a switch of account half way neither loses a message nor gives it to the other", async () => {
+  const { server, ada, ben } = await twoFriends();
+  await say(ada, ben, "hello");
+  await caughtUp(server, ben);
+  const other = "999999998";
+  const { encryptMessage } = ada.cryptoService;
+  vi.spyOn(ada.cryptoService, "encryptMessage").mockImplementationOnce((request) => {
+    ada.globalState.currentUser = other;
+    return encryptMessage(request);
+  });
+  const { decryptMessage } = ben.cryptoService;
+  vi.spyOn(ben.cryptoService, "decryptMessage").mockImplementationOnce((request) => {
+    ben.globalState.currentUser = other;
+    return decryptMessage(request);
+  });
+  async function switchBack(phone: Chatter) {
+    await eventually(() => phone.globalState.currentUser).toBe(other);
+    expect(await phone.dbService.getUserData("messages")).toEqual([]);
+    await phone.goOffline();
+    phone.globalState.currentUser = phone.userNumber;
+    await phone.goOnline();
+  }
+
+  const { sent } = await ada.sendText({ to: ben.userNumber, text: "half way" });
+  expect(await sent).toBe(false);
+  await switchBack(ada);
+  await switchBack(ben);
+
+  await eventually(() => rowWith(ada, ben, "half way")).toMatchObject(DELIVERED);
+  await caughtUp(server, ben);
+  expect(await textsOf(ben, ada)).toEqual(["hello", "half way"]);
 });
 
 test("each of two devices gets everything, the account's own messages included", async () => {
@@ -143,24 +233,32 @@ test("after the sender has changed her key, older and newer messages are both re
   await caughtUp(server, ben);
 });
 
-test("a message that no key opens is shown to its sender as not delivered", async () => {
-  const { server, ada, ben } = await twoFriends();
-  await ben.goOffline();
-  const { created } = await say(ada, ben, "lost in the post");
-  const garbled = await ada.cryptoService.encryptMessage({
-    message: "?",
-    secretKey: "ab".repeat(32),
-  });
-  await sendByHand(ada, ben, { type: EMsgTypes.text, created, content: garbled });
+test.each([EMsgTypes.text, EMsgTypes.groupLink])(
+  "a %s that no key opens shows as not delivered",
+  async (type) => {
+    const { server, ada, ben } = await twoFriends();
+    await ben.goOffline();
+    const { message, sent } = await ada.sendText({
+      to: ben.userNumber,
+      text: "lost in the post",
+      type,
+    });
+    await sent;
+    const garbled = await ada.cryptoService.encryptMessage({
+      message: "?",
+      secretKey: "ab".repeat(32),
+    });
+    await sendByHand(ada, ben, { type, created: message.created, content: garbled });
 
-  await ben.goOnline();
-  await eventually(() => rowWith(ada, ben, "lost in the post")).toMatchObject({
-    isMessageDelivered: false,
-  });
-  await say(ada, ben, "second try");
-  await eventually(() => textsOf(ben, ada)).toEqual(["second try"]);
-  await caughtUp(server, ben);
-});
+    await ben.goOnline();
+    await eventually(() => rowWith(ada, ben, "lost in the post")).toMatchObject({
+      isMessageDelivered: false,
+    });
+    await say(ada, ben, "second try");
+    await eventually(() => textsOf(ben, ada)).toEqual(["second try"]);
+    await caughtUp(server, ben);
+  },
+);
 
 test("a stranger's message is a request, and is counted as one", async () => {
   const { server, ben } = await twoFriends();

@@ -23,6 +23,8 @@ import {
 
 vi.setConfig({ testTimeout: 90_000 });
 
+const CALL_WITH_ADA = "call-1";
+
 /** Ada and Ben have a chat. Mallory is Ben's friend too, and knows every id in it. */
 async function setScene() {
   const { server, ada, ben } = await twoFriends();
@@ -41,6 +43,11 @@ async function setScene() {
   }
   await eventually(() => rowsOf(ben, mallory)).toHaveLength(2);
   await eventually(() => rowsOf(ben, ada)).toHaveLength(2);
+  await ben.dbService.addCallLog({
+    id: CALL_WITH_ADA,
+    from: ada.userNumber,
+    receiver: ben.userNumber,
+  });
   const ids = [fromAda.created, toAda.created, toMallory.created];
   return { ada, ben, mallory, ids, fromAda, toAda, toMallory, voice };
 }
@@ -127,6 +134,17 @@ async function forgeries(scene: Scene): Promise<Record<string, Forgery>> {
       type: Type.image,
       sealed: "Yarvo/private.jpg",
     }),
+    "an album that is the whole path of a file of his": await chat({
+      type: Type.multiImages,
+      sealed: `${ben.globalState.directoryUrl}/private.jpg`,
+    }),
+    "a missed call under the id of his call with Ada": await chat({
+      type: Type.missedCall,
+      sealed: { id: CALL_WITH_ADA, status: "missed" },
+    }),
+    "a picture of herself that he would fetch from her own server": onlyServer(
+      await chat({ type: Type.userPrivacy, content: { imageUrl: "https://tracker.example/me" } }),
+    ),
     "a file that climbs": await chat({ type: Type.file, sealed: "https://x.example/../../db" }),
     "a sticker that climbs": await chat({
       type: Type.sticker,
@@ -194,6 +212,8 @@ async function holdings({ ada, ben, mallory }: Scene) {
     withAda: await rowsOf(ben, ada),
     theirChat: await ben.dbService.getConversationsbyId(chatOf(ada, ben)),
     ada: await ben.dbService.getFriendByNumber(ada.userNumber),
+    calls: await ben.dbService.getUserData("callLogs"),
+    pictureOfMallory: (await ben.dbService.getFriendByNumber(mallory.userNumber))?.imageUrl,
     withMallory: (await rowsOf(ben, mallory)).filter(({ content }) => !isProbe(content)),
   });
 }

@@ -72,7 +72,7 @@ test("a blocked account is signed out quietly, keeps its chats and is told why",
   const { ada, ben } = await twoFriends();
   await say(ada, ben, "still here");
   const signoutProcess = vi.fn(async () => {});
-  ben.provideControlPorts({ signoutProcess });
+  Object.assign(ben.controlPorts, { signoutProcess });
   const requests: unknown[] = [];
   ben.subscribeTo(ben.EListners.navigationListner, (request) => requests.push(request));
   const notify = async (isBlocked: unknown) => {

@@ -1,7 +1,6 @@
 import type { Corvel } from "@/core/corvel";
 import { createPorts } from "@/core/ports";
 import type { ConversationInput } from "@/wire/records/conversation";
-import type { FriendProfile } from "@/wire/records/friend";
 import type { MessageDraft, MessageRecord } from "@/wire/records/message";
 import type { GroupEngine, MediaToShare, MediaTransfer } from "./engines";
 
@@ -16,11 +15,11 @@ export interface MessagingPorts {
   emitUserDetail(): unknown;
   emitUserPrivacyChanged(permissions: Corvel): unknown;
 
-  openQuickChat?(chatId: string, friend: FriendProfile): unknown;
+  /** Here and on the server. */
+  deleteCallLogsOnTerminate(friendNumber: string): Promise<unknown>;
+
   /** Fetches a sticker, or the file of an official account's message. */
   downloadMarketingMediaandUpdateMessage?(message: MessageDraft): Promise<unknown>;
-  /** Here and on the server. Without it, only this phone's entries go. */
-  deleteCallLogsOnTerminate?(friendNumber: string): Promise<unknown>;
   uploadPendingChangesNow?(account: string, reason: string): Promise<unknown>;
   /** Without it, group messages that came while the app was closed stay in their table. */
   processGroupMessages?(batch: { status: "ok"; data: unknown[] }): Promise<unknown>;

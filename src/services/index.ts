@@ -4,7 +4,7 @@ import { checkAndTrimLogFile, writeLogToFile } from "@/core/debugLog";
 import { checkFeatureAccess, checkIfNotChinese } from "@/core/featureAccess";
 import { getFileExtension } from "@/core/helpers/files";
 import { normalizeFont } from "@/core/helpers/metrics";
-import { convertStringToMax } from "@/core/helpers/text";
+import { convertStringToMax, isBase64 } from "@/core/helpers/text";
 import { deleteLocalFiles } from "@/core/mediaFiles";
 import { emitModalData } from "@/core/modals";
 import { generateRandomBackgroundColor, generateRandomColorRGB } from "@/core/theme/friendColors";
@@ -102,6 +102,7 @@ export const commonService = {
   generateRandomColorRGB,
   getFileExtension,
   getYarvoHelperSettingForUser,
+  isBase64,
   normalizeFont,
   writeLogToFile,
 

@@ -18,6 +18,7 @@ export { updateSocket } from "./connection/status";
 export { CipherError } from "./crypto/ciphers";
 export { conversationsMerged, processConversations } from "./incoming/conversations";
 export { getMessageCount, socketInitProcess } from "./incoming/heartbeat";
+export { storeMediaSession } from "./incoming/serverSettings";
 export { createBufferedSocketEmitter } from "./outgoing/bufferedDelete";
 
 export const cryptoService = {

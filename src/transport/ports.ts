@@ -24,40 +24,40 @@ export interface TransportPorts {
   /** `SYNC_USER_SETTINGS`. */
   processSyncUserSettings: Handler;
   /** `UPDATE_USER_REAL_TIMEINFO`. */
-  updateFriendUserConfig?: Handler;
+  updateFriendUserConfig: Handler;
   /** `UPDATE_USER_SETTING`. */
-  processUpdateUserSetting?: Handler;
+  processUpdateUserSetting: Handler;
   /** `DEVICE_CHANGED`. */
-  processDeviceChanged?: Handler;
+  processDeviceChanged: Handler;
 
   // After `INIT`. The two merges are waited for, one entry at a time.
   processChatInit: Handler<InitEntry>;
-  processGroupInit?: Handler<InitEntry>;
+  processGroupInit: Handler<InitEntry>;
   syncFriendOnSocketInit(): unknown;
   downloadPendingMarketingMessages?(): unknown;
   /** The reply to `GET_REMEMBERED_MESSGES_COUNT`. */
-  processRememberedAccountCount?: Handler;
+  processRememberedAccountCount: Handler;
 
   /** `REQUEST`, unless a call is in progress. */
-  processCall?: Handler;
+  processCall: Handler;
   /** `ONCONFIGCHANGE`. */
-  handleCallEvents?: Handler;
+  handleCallEvents: Handler;
   /** `GET_PENDING_CALL`, when it lists any. */
-  processCallInitialCallEvent?: Handler;
+  processCallInitialCallEvent: Handler;
 
   /** `GROUP_CONFIG`. */
   processGroupListener?: Handler;
   /** `GET_ALL_GROUP_MESSAGES`. */
   processGroupMessages?: Handler;
   /** "groupCategoriesLocalized", when its status is "ok". */
-  handleGroupCategoriesLocalized?: Handler;
+  handleGroupCategoriesLocalized: Handler;
 
   /** `LOGOUTUSER` for this device. */
-  signoutProcess?(deleteConversations: true): unknown;
+  signoutProcess(deleteConversations: true): unknown;
   /** `LOGOUTUSER` for another device. */
-  removeSpecificDevice?(deviceUdid: string): unknown;
-  applyAndroidScreenShotBlockAccess?(): unknown;
-  setAndroidScreenSecure?(isSecure: false, isOnRequest: true): unknown;
+  removeSpecificDevice(deviceUdid: string): unknown;
+  applyAndroidScreenShotBlockAccess(): unknown;
+  setAndroidScreenSecure(isSecure: false, isOnRequest: true): unknown;
 }
 
 export const [transportPorts, provideTransportPorts] = createPorts<TransportPorts>();

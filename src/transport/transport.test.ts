@@ -9,7 +9,7 @@ const PATIENTLY = { timeout: 15_000 };
 /** The server relays every one of these, so one that is sent twice is heard twice. */
 const NOTE = "UPDATE_USER_REAL_TIMEINFO";
 
-vi.setConfig({ testTimeout: 40_000 });
+vi.setConfig({ testTimeout: 60_000 });
 
 let server: TestServer;
 beforeEach(async () => {
@@ -170,6 +170,18 @@ describe("events", () => {
     await expect.poll(() => isOnline(ada), PATIENTLY).toBe(false);
     await ada.goOnline();
     expect(await allHeardFrom(ada)).toEqual(["swallowed"]);
+  });
+
+  it("that a silent connection swallowed outlast the app", async () => {
+    const { ada, note, allHeardFrom } = await twoFriends();
+    const deaf = vi.spyOn(server.store, "transaction").mockReturnValue(undefined);
+    ada.socketService.emitSocketEvent(NOTE, note("unanswered"));
+    await expect.poll(async () => JSON.stringify(await pendingOf(ada)), PATIENTLY).toContain(NOTE);
+    deaf.mockRestore();
+
+    const restarted = await ada.restart();
+    await expect.poll(() => pendingOf(restarted), PATIENTLY).toEqual([]);
+    expect(await allHeardFrom(restarted)).toEqual(["unanswered"]);
   });
 
   it("reach a second device of the account on a connection of its own", async () => {

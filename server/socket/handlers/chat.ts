@@ -8,7 +8,7 @@ import { conversationRecord } from "../../views/conversation";
 import { announceChat, chatIdOf, openChat, type Pair, pairOf } from "../chats";
 import type { Connection } from "../connections";
 import type { Hub } from "../hub";
-import { envelopeOf, messageOf } from "../messages";
+import { envelopeOf, messageOf, vouched } from "../messages";
 import { otherDevicesOf } from "../post";
 import { type Router, WHILE_LEAVING } from "../router";
 import {
@@ -95,7 +95,7 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
   }
   chatIdOf(account, to, conversationId, message.conversationId);
   if (isShownInChat(message.type) && caller.standing !== "full") refuse("not_allowed");
-  const envelope = { ...details, ...envelopeOf(account, to, message) };
+  const envelope = { ...details, ...envelopeOf(account, to, vouched(hub, account, message)) };
 
   // A refusal further down undoes this too.
   if (isCopiedToOwnDevices(message.type)) post.deliver(otherDevicesOf(caller), asOwnCopy(envelope));

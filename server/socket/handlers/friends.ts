@@ -25,6 +25,8 @@ import {
   messageOf,
   repeatOnOwnDevices,
   unread,
+  vouched,
+  vouchedPrivacy,
 } from "../messages";
 import { type Router, WHILE_LEAVING } from "../router";
 
@@ -96,9 +98,7 @@ function sharePrivacy(hub: Hub, record: z.infer<typeof privacyRecord>, caller: C
   const { account } = caller;
   const { isProfileRemoved, updatedBy, ...settings } = record;
   store.accounts.update(account, settings);
-  const { publicKey } = store.accounts.get(account);
-  const content = { ...record, publicKey, imageUrl: pictureUrlOf(hub, account) };
-  const message = controlMessage(hub, EMsgTypes.userPrivacy, content);
+  const message = controlMessage(hub, EMsgTypes.userPrivacy, vouchedPrivacy(hub, account, record));
   for (const friend of circleOf(store, account)) {
     if (store.contacts.isBlockedEitherWay(account, friend)) continue;
     post.deliver({ account: friend }, envelopeOf(account, friend, message));
@@ -153,7 +153,7 @@ function announcementHandlers(router: Router, hub: Hub): void {
         // No phone reads a user action, so it goes on as the event that says the same.
         if (!isPrivacy) sendFriendInfo(hub, account, { to, ...newsIn(message.content) });
         else if (!store.contacts.isBlockedEitherWay(account, to)) {
-          post.deliver({ account: to }, envelopeOf(account, to, message));
+          post.deliver({ account: to }, envelopeOf(account, to, vouched(hub, account, message)));
         }
       }
     },

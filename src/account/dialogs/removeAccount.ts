@@ -15,8 +15,8 @@ export async function removeAccount(userNumber: string): Promise<void> {
   resetFriendsSyncStateForUser(userNumber);
   await eraseChatsOf(userNumber);
   await dbService.deleteAllFriendsofRemovedAccount(userNumber);
-  await dbService.deleteQuonFromUsers(userNumber);
   await deleteKeyPairs(userNumber);
+  await dbService.deleteRemainsOfRemovedAccount(userNumber);
   await deleteRememberedAccount(userNumber);
 }
 

@@ -1,24 +1,19 @@
-import { useEffect, useState } from "react";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { Icon } from "@/ui/kit/icons/Icon";
-import { type ListedAccount, listAccounts, signedInAccount } from "./accounts";
+import type { SwitchPanelProps } from "./accounts";
 import { SwitchedAccountItem } from "./SwitchedAccountItem";
 import styles from "./switch.module.css";
+import { useAccounts } from "./useAccounts";
 
 declare module "@/core/modals" {
   interface ModalProps {
-    SlideUpPanel: {
-      onAccSelect(account: ListedAccount): void;
-      addNewAccount(): void;
-      onClose(how: "CLOSE"): void;
-    };
+    SlideUpPanel: SwitchPanelProps;
   }
 }
 
 export function SlideUpPanel({ onAccSelect, addNewAccount }: PropsOfModal<"SlideUpPanel">) {
-  const [accounts, setAccounts] = useState(() => [signedInAccount()]);
-  useEffect(() => void listAccounts().then(setAccounts), []);
+  const [accounts, setAccounts] = useAccounts();
 
   return (
     <div className={styles.panel}>

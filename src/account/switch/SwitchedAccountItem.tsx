@@ -7,10 +7,8 @@ import { Badge } from "@/ui/kit/marks/Badge";
 import { type SwipeAction, SwipeRow } from "@/ui/kit/rows/SwipeRow";
 import { formatNumber } from "@/wire/numbers";
 import { askToRemoveAccount } from "../dialogs/removeAccount";
-import type { ListedAccount } from "./accounts";
+import { type ListedAccount, shortCount } from "./accounts";
 import styles from "./switch.module.css";
-
-const LARGEST_COUNT = 9;
 
 interface AccountItemProps {
   item: ListedAccount;
@@ -43,7 +41,10 @@ export function SwitchedAccountItem(props: AccountItemProps) {
         className={classNames(styles.row, fromHomeScreen && styles.compact)}
         onClick={() => props.onAccSelect(item)}
       >
-        <FirstCharComponent user={{ ...item, userAlias: userName, imHisFriend: true }} size={fromHomeScreen ? 37 : 44} />
+        <FirstCharComponent
+          user={{ ...item, userAlias: userName, imHisFriend: true }}
+          size={fromHomeScreen ? 37 : 44}
+        />
         <span className="grow">
           <b className="one-line">{userName}</b>
           <small className="quon">
@@ -51,9 +52,7 @@ export function SwitchedAccountItem(props: AccountItemProps) {
             {formatNumber(userNumber)}
           </small>
         </span>
-        {unreadCount > 0 && (
-          <Badge count={unreadCount > LARGEST_COUNT ? `${LARGEST_COUNT}+` : unreadCount} />
-        )}
+        {unreadCount > 0 && <Badge count={shortCount(unreadCount)} />}
         {isSignedIn && <Icon name="checkmark-circle" size={24} className={styles.tick} />}
       </button>
     </SwipeRow>

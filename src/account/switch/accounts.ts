@@ -2,8 +2,10 @@
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
+import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { emitModalData } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
@@ -11,6 +13,7 @@ import { appStore, removeAllToast, updateCallLogsCount } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import type { RememberedAccountRecord } from "@/db/accounts/rememberedRow";
+import { showTab } from "@/ui/shell/navigation/navigator";
 import { openAccount } from "../quickLogin/openAccount";
 
 export type ListedAccount = Partial<RememberedAccountRecord> &
@@ -37,6 +40,12 @@ export async function listAccounts(): Promise<ListedAccount[]> {
 export async function countUnseen(): Promise<number> {
   const accounts = isConcealing() ? [] : await dbService.getLastFiveRememberdAccount();
   return accounts.reduce((sum, row) => sum + (row.isCountSeen ? 0 : row.unreadCount), 0);
+}
+
+const LARGEST_COUNT = 9;
+
+export function shortCount(count: number): string {
+  return count > LARGEST_COUNT ? `${LARGEST_COUNT}+` : String(count);
 }
 
 function closePanels(): void {
@@ -74,9 +83,28 @@ export function addAccount(): void {
   navigationEmit({ type: "navigate", routeName: Screens.initSelectionPage });
 }
 
-export function openSwitchPanel(): void {
+/** The sheet of the settings tab, or the card under the home header. */
+export type SwitchPanel = "SlideUpPanel" | "SwitchModal";
+
+export interface SwitchPanelProps {
+  onAccSelect(account: ListedAccount): void;
+  addNewAccount(): void;
+  onClose(how: "CLOSE"): void;
+  settingNavigation(): void;
+}
+
+async function markCountsSeen(): Promise<void> {
+  await dbService.updateRememberAccountCountSeen();
+  emitLocalEvent(EListners.rememberedAccountCountListner);
+}
+
+export function openSwitchPanel(panel: SwitchPanel): void {
   if (isConcealing()) return;
-  inBackground("Marking the counts as seen", dbService.updateRememberAccountCountSeen());
-  const props = { onAccSelect: switchTo, addNewAccount: addAccount, onClose: closePanels };
-  emitModalData("SlideUpPanel", true, props);
+  inBackground("Marking the counts as seen", markCountsSeen());
+  emitModalData(panel, true, {
+    onAccSelect: switchTo,
+    addNewAccount: addAccount,
+    onClose: closePanels,
+    settingNavigation: () => showTab("Settings"),
+  });
 }

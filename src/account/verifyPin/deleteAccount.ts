@@ -11,6 +11,7 @@ import { emitGroupReversePinTrigger } from "@/services/security/reversePin";
 import { deleteRememberedAccount } from "@/services/session/rememberedList";
 import { signoutProcess } from "@/services/session/signOut";
 import { tolerate } from "@/services/session/tolerate";
+import { removeAccount } from "../dialogs/removeAccount";
 
 /** Rejects, with nobody told and nothing erased, unless the server has closed the account. */
 export async function deleteAccount(): Promise<void> {
@@ -29,4 +30,6 @@ export async function deleteAccount(): Promise<void> {
     deleteRememberedAccount(account),
   ]);
   await signoutProcess({ isDeleteData: true, skipServerLogout: true });
+  // It is on no list any more, so nobody could remove its contacts and keys later.
+  await tolerate("Removing the account", removeAccount(account));
 }

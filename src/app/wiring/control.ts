@@ -13,8 +13,9 @@ import { getBiometricSupportData } from "@/services/security/biometrics";
 import { startAndroidScreenshotListener } from "@/services/security/screenCapture";
 import { checkIfSkipPinVerification } from "@/services/security/skipWindow";
 import { signoutProcess } from "@/services/session/signOut";
+import { showBanner } from "@/ui/shell/banner/banners";
 
-/** What incoming events need of the services. The banner is a screen, and provides itself. */
+/** What incoming events need of the services and of the shell. */
 export function wireControl(): void {
   provideControlPorts({
     signoutProcess: (isDeleteData, isSilent = false) => signoutProcess({ isDeleteData, isSilent }),
@@ -27,6 +28,7 @@ export function wireControl(): void {
     updateNotificationBadge,
     resetSearchBlockStatus,
     showMainSpinner,
+    showBanner,
     playIncomingInAppSound,
     playIncomingInAppReactionSound,
     playIncomingInAppScreenShotSound,

@@ -1,7 +1,6 @@
 import { messagesService } from "@/messaging";
 import { provideMessagingPorts } from "@/messaging/ports";
 import { deleteCallLogsOnTerminate } from "@/services/callLogs/logs";
-import { openQuickChat } from "@/services/chat/opening";
 
 export function wireMessaging(): void {
   provideMessagingPorts({
@@ -9,7 +8,6 @@ export function wireMessaging(): void {
     applyBlockUponSsToConversation: messagesService.applyBlockUponSsToConversation,
     clearExpiredBubbleMessagesForChat: messagesService.clearExpiredBubbleMessagesForChat,
     emitCallLogsHiddenInChatSync: messagesService.emitCallLogsHiddenInChatSync,
-    openQuickChat,
     deleteCallLogsOnTerminate,
     emitUserDetail: messagesService.emitUserDetail,
     emitUserPrivacyChanged: messagesService.emitUserPrivacyChanged,

@@ -24,7 +24,18 @@ export type TransferProgress =
   | { type: "videoCompression" }
   | { type: "videoCompressionFfmpeg"; messageTime?: string; compressionProgress?: number };
 
+export interface MediaRestoreProgress {
+  active: boolean;
+  /** Files done, those that were there already included. */
+  current: number;
+  total: number;
+  failed: number;
+  /** Whose restore it is; may be empty. */
+  quon: string;
+}
+
 export const appChannels = {
+  restoreMediaProgress: channel<MediaRestoreProgress>("restoreMediaProgress"),
   actionSheetShowHide: channel<ActionSheetRequest>("actionSheetShowHide"),
   appStateListner: channel<AppState>("appStateListner"),
   authenticateBiometric: channel<unknown>("authenticateBiometric"),

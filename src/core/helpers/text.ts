@@ -24,6 +24,10 @@ export function safeTrim(value: unknown): string {
   return typeof value === "string" ? trimWhile(value, ASCII_BLANK) : "";
 }
 
+export function isBase64(value: unknown): value is string {
+  return typeof value === "string" && value.length % 4 === 0 && /^[A-Za-z\d+/]+={0,2}$/.test(value);
+}
+
 /** Fills `{0}`, `{1}`, … from the values; a placeholder without a value stays. */
 export function format(text: string, ...values: readonly (string | number | undefined)[]): string {
   return text.replace(/\{(\d+)\}/g, (placeholder, position: string) =>

@@ -1,7 +1,7 @@
 import { FRIEND, ME, OTHER, phone, withFreshDatabase } from "@testing/database";
 import { expect, test } from "vitest";
 import { getAccurateTime } from "@/core/clock";
-import { getDraftKey } from "@/core/drafts";
+import { getDraftKey, getVoiceDraftKey } from "@/core/drafts";
 import { resolveMediaPath } from "@/core/mediaPaths";
 import { dbService } from "@/db";
 import { createChatID } from "@/wire/chatId";
@@ -30,8 +30,8 @@ function storeMessage(account: string, created: number, fields: Values<"messages
   return insertRow("messages", { isMessageFor: account, conversationId, created, ...fields });
 }
 
-/** Something of everything an account gathers. Resolves with the path of its media file. */
-async function furnish(account: string): Promise<string> {
+/** Something of everything an account gathers. Resolves with the paths of its files. */
+async function furnish(account: string): Promise<string[]> {
   const chatId = createChatID(account, FRIEND);
   const file = await storeFile(`${account}.m4a`);
   await storeMessage(account, 1, { type: "voice", content: file.relative });
@@ -44,8 +44,13 @@ async function furnish(account: string): Promise<string> {
   await dbService.addFriend({ userNumber: FRIEND, secretKey: "agreed" }, true, account);
   setChatCountInPreferences(chatId, 1, account);
   phone.settings.setSetting(getDraftKey(chatId, account), '{"value":"words"}');
-  return file.absolute;
+  const recording = await storeFile(`${account}-draft.m4a`);
+  const voiceDraft = JSON.stringify({ path: recording.absolute });
+  phone.settings.setSetting(getVoiceDraftKey(chatId, account), voiceDraft);
+  return [file.absolute, recording.absolute];
 }
+
+const existing = (paths: string[]) => Promise.all(paths.map((path) => phone.files.exists(path)));
 
 /** The tables and preference keys in which the account still appears. */
 async function tracesOf(account: string): Promise<string[]> {
@@ -71,17 +76,64 @@ test.each<[string, () => Promise<unknown>]>([
       ]),
   ],
 ])("%s leaves nothing of the account, and all of the other", async (_, erase) => {
-  const [myFile, otherFile] = [await furnish(ME), await furnish(OTHER)];
+  const [myFiles, otherFiles] = [await furnish(ME), await furnish(OTHER)];
   await copyDbFile(await getDB());
   const others = await tracesOf(OTHER);
 
   await erase();
   expect(await tracesOf(ME)).toEqual([]);
   expect(await dbService.getFriendByNumber(FRIEND)).toBeNull();
-  expect(await phone.files.exists(myFile)).toBe(false);
+  expect(await existing(myFiles)).toEqual([false, false]);
   expect(await phone.database.size(SINGLE_COPY)).toBeUndefined();
   expect(await tracesOf(OTHER)).toEqual(others);
-  expect(await phone.files.exists(otherFile)).toBe(true);
+  expect(await existing(otherFiles)).toEqual([true, true]);
+});
+
+test.each<[string, () => Promise<unknown>]>([
+  ["one chat", () => dbService.deleteConversationsbyId(createChatID(ME, FRIEND))],
+  ["all chats", () => dbService.deleteAllConversations()],
+])("erasing %s reaches drafts, counts, reactions and the copies", async (_, erase) => {
+  const files = await furnish(ME);
+  await copyDbFile(await getDB());
+
+  await erase();
+
+  const notOfTheChat = [`${FRIEND}_${ME}`, "callLogs", "friends", "groupNotes"];
+  expect((await tracesOf(ME)).sort()).toEqual(notOfTheChat);
+  expect(await existing(files)).toEqual([false, false]);
+  expect(await phone.database.size(SINGLE_COPY)).toBeUndefined();
+});
+
+test("an erased message takes along the copies that hold it, and no older one", async () => {
+  const chatId = createChatID(ME, FRIEND);
+  const [before, after] = [getAccurateTime() - HOUR_MS, getAccurateTime() + HOUR_MS];
+  await storeMessage(ME, before);
+  await copyDbFile(await getDB());
+  await storeMessage(ME, after);
+
+  await dbService.getAnddeleteMessagesByArrayIdsForEveryOne(chatId, [String(after)]);
+  expect(await phone.database.size(SINGLE_COPY)).toBeDefined();
+  await dbService.getAnddeleteMessagesByArrayIdsForEveryOne(chatId, [String(before)]);
+  expect(await phone.database.size(SINGLE_COPY)).toBeUndefined();
+});
+
+test("of a removed account only its lockout stays, and what others know of it", async () => {
+  const picture = await storeFile("portrait.jpg");
+  await dbService.addUser({ userNumber: ME, privateKey: "key", thumbLocalUrl: picture.relative });
+  await dbService.addLockedAccount({ userNumber: ME });
+  await dbService.addOrUpdateUserDevice({ deviceUdid: "tablet" });
+  await insertRow("pendingSocketEvents", { eventFor: ME, eventName: "chatConfig" });
+  await writeSetting(ME, "callLogs", ["a call"]);
+  await phone.credentials.setInternetCredentialsForServer(`Yarvo_${ME}_keypair_device`, "key");
+  phone.settings.setSetting(`PURGE_MESSAGE_ID_${ME}`, "60");
+  await dbService.addFriend({ userNumber: ME, secretKey: "agreed" }, true, OTHER);
+
+  await dbService.deleteRemainsOfRemovedAccount(ME);
+
+  expect(await tracesOf(ME)).toEqual(["lockedAccounts"]);
+  expect(JSON.stringify(phone.credentials.getMultipleInternetCredentials())).not.toContain(ME);
+  expect(await phone.files.exists(picture.absolute)).toBe(false);
+  expect(dbService.getFriendInPreferences(ME, OTHER)).not.toBeNull();
 });
 
 test("only an erase without a number forgets who is signed in", async () => {

@@ -4,6 +4,7 @@ import * as devices from "./devices";
 import * as erase from "./erase";
 import * as launchLinks from "./launchLinks";
 import * as lockouts from "./lockouts";
+import { deleteRemainsOfRemovedAccount } from "./remains";
 import * as remembered from "./remembered";
 import * as users from "./users";
 
@@ -16,4 +17,5 @@ export const accountOperations = {
   ...dailyLimits,
   ...launchLinks,
   ...erase,
+  deleteRemainsOfRemovedAccount,
 };

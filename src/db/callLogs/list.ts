@@ -1,7 +1,7 @@
 import { ECallType } from "@/wire/enums";
-import type { CallLogRecord } from "@/wire/records/callLog";
+import { type CallLogRecord, toCallLog } from "@/wire/records/callLog";
 import { currentAccount } from "../engine/account";
-import { readCount } from "../engine/execute";
+import { findRow, readCount } from "../engine/execute";
 import { getFriendInPreferences } from "../friends/preferenceCopy";
 import { CALL } from "../messages/filter";
 import { isMissedIncoming, readCalls } from "./callMessages";
@@ -18,6 +18,12 @@ function withSavedName(call: CallLogRecord, account: string): CallLogRecord {
 /** Newest first. */
 export async function getAllCallLogs(account = currentAccount()): Promise<CallLogRecord[]> {
   return (await readCalls(account, LIST_LIMIT)).map(({ call }) => withSavedName(call, account));
+}
+
+/** In whichever account: the ids of calls are unique on the phone. */
+export async function getCallLogById(id: string): Promise<CallLogRecord | null> {
+  const row = await findRow("callLogs", { id });
+  return row && toCallLog({ ...row, from: row.caller });
 }
 
 export async function getAllMissedCalls(): Promise<CallLogRecord[]> {

@@ -80,6 +80,6 @@ export async function updateGroupKeys(
   patchCachedConversation(chatId, keys, account);
 }
 
-export async function removeGroupKeys(groupId: string): Promise<void> {
-  await deleteRows("groupKeys", { isKeyFor: currentAccount(), groupId });
+export async function removeGroupKeys(groupId: string, account = currentAccount()): Promise<void> {
+  await deleteRows("groupKeys", { isKeyFor: account, groupId });
 }

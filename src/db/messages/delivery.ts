@@ -110,7 +110,15 @@ export async function updateLastDeliveredAfterAppRestart(
   await setColumns({ lastDelivered: until }, and(inChat(account, chatId), between, MINE, ACCEPTED));
 }
 
-const RESENDABLE = typeIn([...FILE_TYPES, EMsgTypes.text, EMsgTypes.sticker]);
+const RESENDABLE = typeIn([
+  ...FILE_TYPES,
+  EMsgTypes.multiImages,
+  EMsgTypes.vemmoMediaFile,
+  EMsgTypes.text,
+  EMsgTypes.sticker,
+  EMsgTypes.shareContact,
+  EMsgTypes.groupLink,
+]);
 
 /** `content` is one id, a list of ids, or the JSON text of a list. */
 export function updateMessageNotDelivered(

@@ -35,14 +35,22 @@ function countTimes({ sql, params }: Filter): Promise<number> {
   return readCount(`SELECT count(DISTINCT time) FROM ${BY_TIME} WHERE ${sql}`, params);
 }
 
-/** Of two messages with one time the first stored stands, so a later one can't push it out. */
+/**
+ * `limit` counts times, so two people who wrote in the same millisecond share a page. Of one author's
+ * two messages with one time the first stored stands, and a later one can't push it out.
+ */
 function newestFirst(
   { sql, params }: Filter,
   limit: number,
   cut: "DESC" | "ASC" = "DESC",
 ): Promise<MessageRecord[]> {
-  const ids = `SELECT min(id) FROM ${BY_TIME} WHERE ${sql} GROUP BY time ORDER BY time ${cut} LIMIT ?`;
-  return selectMessages(where(`id IN (${ids})`, ...params, limit), { rest: "ORDER BY time DESC" });
+  const times = `SELECT json_group_array(id) AS ids FROM ${BY_TIME} WHERE ${sql}
+    GROUP BY time ORDER BY time ${cut} LIMIT ?`;
+  const ids = `SELECT min(m.id) FROM (${times}) AS page CROSS JOIN json_each(page.ids) AS listed
+    CROSS JOIN messages AS m ON m.id = listed.value GROUP BY m.time, m.user`;
+  return selectMessages(where(`id IN (${ids})`, ...params, limit), {
+    rest: "ORDER BY time DESC, id DESC",
+  });
 }
 
 /** `entries` selects `created` and `counted`, the time of an entry that counts. */

@@ -45,17 +45,18 @@ describe("pages", () => {
     expect(moments(data)).toEqual([6, 4, 3, 2]);
   });
 
-  test("show the first of two messages with one time, and neither reactions nor hidden calls", async () => {
+  test("show each author's first message of a time, and neither reactions nor hidden calls", async () => {
     await store(own(1), received(1), received(2, { type: "reaction" }), call(3), received(4));
+    await store(received(5, { time: at(4) }));
     await dbService.hideCallLogsInChat(CHAT);
 
     const page = await dbService.getConversationsFirstChunk(CHAT);
     expect(page).toMatchObject({
       count: 3,
-      data: [{ created: at(4) }, { created: at(1), user: ME }],
+      data: [{ created: at(4) }, { created: at(1), isMine: false }, { created: at(1), user: ME }],
     });
     expect(moments((await dbService.getConversationsFirstChunk(CHAT, true)).data)).toEqual([
-      4, 2, 1,
+      4, 2, 1, 1,
     ]);
     const places = [4, 1, 2, 9].map((ms) => dbService.getRepliedMessageIndex(CHAT, at(ms)));
     expect(await Promise.all(places)).toEqual([0, 1, -1, -1]);

@@ -6,15 +6,15 @@ import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import type { FriendProfile } from "@/wire/records/friend";
+import { controlPorts } from "../control/ports";
 import { createChatID } from "../friends/lookup";
-import { messagingPorts } from "../ports";
 
 const CHAT_OPENS_WITHIN_MS = 1000;
 
 /** Never rejects. */
 export async function openQuickChat(friend: FriendProfile): Promise<void> {
   try {
-    await messagingPorts.openQuickChat?.(createChatID(friend.userNumber), friend);
+    await controlPorts.openQuickChat(createChatID(friend.userNumber), friend);
   } catch (error) {
     logFailure("Opening a chat", error);
   }

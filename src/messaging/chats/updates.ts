@@ -41,6 +41,13 @@ export async function refreshChatAfterDelete(chatId: string): Promise<void> {
   emitLocalEvent(EListners.updateChatsSorting);
 }
 
+/** The chat, or a group, was read on another device of the account. */
+export async function markReadElsewhere(chatId: string, account: string): Promise<void> {
+  await dbService.updateConversationCountToZero(chatId, account);
+  await dbService.refreshUnreadBadge(account);
+  emitLocalChatUpdate(chatId, EMsgTypes.messageSeen);
+}
+
 export function updateChatUnreadChatCount(): Promise<void> {
   return dbService.refreshUnreadBadge();
 }

@@ -195,7 +195,7 @@ test("forged events change nothing, even if the server lets them through", async
   await startChat(eve, bob);
   const signoutProcess = vi.fn();
   const clearDeletedAccountData = vi.fn();
-  bob.provideControlPorts({ signoutProcess, clearDeletedAccountData });
+  Object.assign(bob.controlPorts, { signoutProcess, clearDeletedAccountData });
   const passedOn = vi.fn();
   bob.subscribeTo(bob.convoConfigChannel, passedOn);
   await eventually(() => [...waitingFor(bob), ...waitingFor(ada)]).toEqual([]);
@@ -469,7 +469,7 @@ describe("what the screens are told", () => {
     const showBanner = vi.fn(async () => true);
     const openQuickChat = vi.fn();
     const inCall = vi.fn();
-    bob.provideControlPorts({ showBanner, openQuickChat });
+    Object.assign(bob.controlPorts, { showBanner, openQuickChat });
     bob.subscribeTo(bob.EListners.inCallMessageNotification, inCall);
     const message = { conversationId: chatId, created: "1", time: "1", type: "text", content: "" };
     const friend = await friendOn(bob, ada);
@@ -491,7 +491,7 @@ describe("what the screens are told", () => {
   test("a tapped notification opens its chat only once the lock is lifted", async () => {
     const { ada, bob, chatId } = await chattingPair();
     const openQuickChat = vi.fn();
-    bob.provideControlPorts({ openQuickChat });
+    Object.assign(bob.controlPorts, { openQuickChat });
     await bob.dbService.addConvoPushIdByConvoId(chatId, "CHAT_1");
     Object.assign(bob.globalState, { setPushId: "CHAT_1", showedPinModal: true });
     await bob.messagesService.checkPushClicked();

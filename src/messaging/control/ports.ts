@@ -1,6 +1,6 @@
 import { createPorts } from "@/core/ports";
 import type { ConversationRecord } from "@/wire/records/conversation";
-import type { FriendProfile, FriendRecord } from "@/wire/records/friend";
+import type { FriendProfile } from "@/wire/records/friend";
 import type { MessageDraft } from "@/wire/records/message";
 
 /** Whom a banner names. For a group the picture is the group's. */
@@ -25,25 +25,24 @@ interface BiometricSupport {
 
 export interface ControlPorts {
   // Account security
-  signoutProcess?(deleteConversations: boolean, isSilent?: boolean): Promise<unknown>;
-  /** Without it, the notice of a deleted account stays on the server. */
-  clearDeletedAccountData?(userNumber: string): Promise<unknown>;
-  checkIfSkipPinVerification?(): boolean | Promise<boolean>;
-  getBiometricSupportData?(): Promise<BiometricSupport>;
-  startAndroidScreenshotListener?(isBlocking: boolean): unknown;
+  signoutProcess(deleteConversations: boolean, isSilent?: boolean): Promise<unknown>;
+  clearDeletedAccountData(userNumber: string): Promise<unknown>;
+  checkIfSkipPinVerification(): boolean | Promise<boolean>;
+  getBiometricSupportData(): Promise<BiometricSupport>;
+  startAndroidScreenshotListener(isBlocking: boolean): unknown;
 
   // Common services
-  openQuickChat?(chatId: string, friend: FriendRecord): unknown;
-  openQuickGroupChat?(chatId: string): unknown;
-  updateNotificationBadge?(): unknown;
-  resetSearchBlockStatus?(): unknown;
-  showMainSpinner?(isShown: boolean): unknown;
-  playIncomingInAppSound?(): unknown;
-  playIncomingInAppReactionSound?(): unknown;
-  playIncomingInAppScreenShotSound?(): unknown;
+  openQuickChat(chatId: string, friend: FriendProfile): unknown;
+  openQuickGroupChat(chatId: string): unknown;
+  updateNotificationBadge(): unknown;
+  resetSearchBlockStatus(): unknown;
+  showMainSpinner(isShown: boolean): unknown;
+  playIncomingInAppSound(): unknown;
+  playIncomingInAppReactionSound(): unknown;
+  playIncomingInAppScreenShotSound(): unknown;
 
   /** Resolves once the banner has gone: true when it was tapped. */
-  showBanner?(request: BannerRequest): Promise<boolean>;
+  showBanner(request: BannerRequest): Promise<boolean>;
 
   // Groups and calls
   /** Fetches a changed picture, stores the group and tells its screen. */

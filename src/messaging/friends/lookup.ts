@@ -13,9 +13,13 @@ import { type FriendProfile, type FriendRecord, friendFrom } from "@/wire/record
 import { storeFriend } from "./store";
 
 /** Tells an open chat to read its friend again. */
-const FETCH_USER = "FETCH_USER_";
+export const FRIEND_CHANGED = "FETCH_USER_";
 
 const lookupsInFlight = createSharedRuns<FriendRecord>();
+
+export function announceFriendChange(userNumber: string, account: string): void {
+  emitLocalEvent(chatChannel(chatOf(account, userNumber)), FRIEND_CHANGED);
+}
 
 export function creator(): Corvel {
   return corvelService.get();
@@ -80,8 +84,7 @@ export async function getFreindFromServerAndUpdateToDB(
   const stored = forceRefresh ? null : await dbService.getFriendByNumber(number, account);
   if (stored) return stored;
 
-  const tellChat = () =>
-    emitLocalEvent(chatChannel(chatOf(account, padNumber(number))), FETCH_USER);
+  const tellChat = () => announceFriendChange(padNumber(number), account);
   try {
     const friend = await getFriendFromServer(number, account);
     tellChat();

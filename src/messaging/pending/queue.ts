@@ -37,10 +37,10 @@ async function sendToFriend(route: Route, rows: readonly MessageRecord[]): Promi
   // While these waited, the friend may have changed their key or lifted a block.
   await logged("Refreshing a friend", getFriendFromServer(to, account));
   const friend = await dbService.getFriendByNumber(to, account);
-  if (!friend?.secretKey || friend.isBlockedByMe || friend.isBlockedByFriend) return;
+  if (friend?.isBlockedByMe || friend?.isBlockedByFriend) return;
 
   await flushChat(route);
-  if (uploads.length === 0) return;
+  if (uploads.length === 0 || !friend?.secretKey) return;
   const conversation = await ensureConversation(to, account);
   const target = { friend, conversation, type: envelopeKind(friend, conversation) };
   assertSignedIn(account);

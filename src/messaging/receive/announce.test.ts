@@ -8,7 +8,7 @@ test("a live message is announced as its chat and the state of the app call for"
   const own = await say(ben, ada, "his own");
   await ben.corvelService.set({ enableMessageNotification: true });
   let signs: string[] = [];
-  ben.provideControlPorts({
+  Object.assign(ben.controlPorts, {
     showBanner: async () => signs.push("banner") < 0,
     playIncomingInAppSound: () => signs.push("sound"),
     playIncomingInAppReactionSound: () => signs.push("pop"),

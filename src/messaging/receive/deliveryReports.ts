@@ -1,18 +1,13 @@
 import { EMsgTypes } from "@/wire/enums";
 import type { WireMessage } from "@/wire/socket/chatConfig";
 import { emitControlMessage } from "../send/control";
+import { BANNER_TYPES } from "../send/envelope";
 
 /** Notices, which show no mark on their sender's phone. */
 const UNREPORTED: ReadonlySet<string> = new Set([
+  ...BANNER_TYPES,
   EMsgTypes.screenRecording,
   EMsgTypes.screenShot,
-  EMsgTypes.keyChanged,
-  EMsgTypes.missedCall,
-  EMsgTypes.acceptedCall,
-  EMsgTypes.addedByInviteLink,
-  EMsgTypes.sentYouInvitationLink,
-  EMsgTypes.addedByQRCode,
-  EMsgTypes.sentYouQRCode,
 ]);
 
 export function takesReport(type: string): boolean {

@@ -16,14 +16,13 @@ import { EMsgTypes, ESocketChatConfigEvents as Kinds } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 import { wireMessageShape } from "@/wire/socket/chatConfig";
 import { checked, idShape, textShape } from "@/wire/socket/shapes";
-import { emitLocalChatUpdate } from "../chats/updates";
+import { markReadElsewhere } from "../chats/updates";
 import { asErasure } from "../control/chats/erasures";
-import { getFreindFromServerAndUpdateToDB } from "../friends/lookup";
 import { admit, partnerFor } from "./arrival";
+import { takeInChat } from "./chatIntake";
 import { processAdminNotice } from "./effects/adminBlock";
 import { idsShape, leaveTombstones } from "./effects/changes";
 import type { Road } from "./incoming";
-import { takeIn } from "./intake";
 import { inChatOrder } from "./turns";
 
 const envelopeShape = z.looseObject({
@@ -49,7 +48,7 @@ function messageReader(road: Road, type?: string): Reader {
     const arrival = message && admit({ ...message, sender: from, conversationId: chatId }, account);
     if (!arrival) return writeLogToFile(`Dropped a malformed ${envelope.type} from ${from}`);
 
-    await takeIn([arrival], await getFreindFromServerAndUpdateToDB(arrival.partner), road);
+    await takeInChat({ chatId, partner: arrival.partner, account, arrivals: [arrival] }, road);
     const { created } = arrival.message;
     if (envelope.subType !== "delete_msgs") return;
     if (await dbService.getMessagebyCreated(arrival.message, account)) {
@@ -102,13 +101,6 @@ async function readInChat(event: ChatEvent): Promise<void> {
   await CHAT_READERS.get(envelope.type)?.(event);
 }
 
-/** The chat, or a group, was read on another device. */
-async function markRead({ chatId, account }: ChatEvent): Promise<void> {
-  await dbService.updateConversationCountToZero(chatId, account);
-  await dbService.refreshUnreadBadge(account);
-  emitLocalChatUpdate(chatId, EMsgTypes.messageSeen);
-}
-
 async function dispatch(event: ChatEvent): Promise<void> {
   const { envelope, from, chatId, account } = event;
   switch (envelope.type) {
@@ -117,7 +109,8 @@ async function dispatch(event: ChatEvent): Promise<void> {
     case Kinds.ADMIN_ACTION:
       return processAdminNotice(recordFrom(envelope.message).content, account, "live");
     case EMsgTypes.messageSeen:
-      if (from === account && chatId) await inChatOrder(chatId, () => markRead(event));
+      if (from === account && chatId)
+        await inChatOrder(chatId, () => markReadElsewhere(chatId, account));
       return;
     default:
       if (partnerFor(chatId, from, account)) await inChatOrder(chatId, () => readInChat(event));

@@ -8,6 +8,17 @@ import type { MessageRecord } from "@/wire/records/message";
 import type { ChatConfigEnvelope, WireMessage } from "@/wire/socket/chatConfig";
 import { getChatPushType, getPushObject, validateConversationToken } from "./push";
 
+/** Each side keeps a row of its own making, or none, and shows no sent mark. */
+export const BANNER_TYPES: ReadonlySet<string> = new Set([
+  EMsgTypes.keyChanged,
+  EMsgTypes.missedCall,
+  EMsgTypes.acceptedCall,
+  EMsgTypes.addedByInviteLink,
+  EMsgTypes.sentYouInvitationLink,
+  EMsgTypes.addedByQRCode,
+  EMsgTypes.sentYouQRCode,
+]);
+
 const SILENT_TYPES = new Set<string>([
   EMsgTypes.missedCall,
   EMsgTypes.keyChanged,

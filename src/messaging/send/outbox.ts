@@ -2,6 +2,7 @@
  * Unsent rows are the queue. Each chat has one sender at a time, which reads a row afresh just
  * before it goes: so a chat's messages leave in order, none twice, and none that was erased.
  */
+import { RefusalError } from "@/api/errors";
 import { logFailure } from "@/core/debugLog";
 import { createKeyedQueue } from "@/core/serial";
 import { dbService } from "@/db";
@@ -10,6 +11,7 @@ import type { MessageKey, MessageRecord } from "@/wire/records/message";
 import type { ChatConfigReply } from "@/wire/socket/replies";
 import { requireKeyedFriend } from "../friends/lookup";
 import { assertSignedIn } from "../friends/store";
+import { createRetries } from "../retries";
 import { controlEnvelope, type EnvelopeOptions, sealedEnvelope, wireMessageOf } from "./envelope";
 import { ensureConversation } from "./establish";
 import { MessageRefusedError, markSent, sendNow } from "./handOver";
@@ -45,6 +47,7 @@ export interface RowOptions extends EnvelopeOptions {
 }
 
 const inTurn = createKeyedQueue();
+const retries = createRetries("Sending what waits");
 
 export function needsUpload({ type }: Pick<MessageRecord, "type">): boolean {
   return UPLOADED_TYPES.has(type);
@@ -103,9 +106,23 @@ async function sendBacklog(route: Route, before = Number.POSITIVE_INFINITY): Pro
   }
 }
 
+/** The chat's one sender. Unless the server has said no, what it leaves unsent is tried again. */
+async function inChatTurn<Result>(route: Route, send: () => Promise<Result>): Promise<Result> {
+  const key = `${route.account}:${route.chatId}`;
+  try {
+    const result = await inTurn(key, send);
+    retries.reset(key);
+    return result;
+  } catch (error) {
+    const isRefused = error instanceof MessageRefusedError || error instanceof RefusalError;
+    if (!isRefused) retries.schedule(route.account, key, () => flushChat(route));
+    throw error;
+  }
+}
+
 /** Sends what waits in a chat, uploads aside. */
 export function flushChat(route: Route): Promise<void> {
-  return inTurn(`${route.account}:${route.chatId}`, () => sendBacklog(route));
+  return inChatTurn(route, () => sendBacklog(route));
 }
 
 /** Sends one stored row, after those of its chat that were written before it. */
@@ -114,7 +131,7 @@ export function sendInOrder(
   message: MessageKey & { type: string },
   options: RowOptions = {},
 ): Promise<ChatConfigReply> {
-  return inTurn(`${route.account}:${route.chatId}`, async () => {
+  return inChatTurn(route, async () => {
     await sendBacklog(route, Number(message.created));
     return sendRow(route, message, options);
   });

@@ -2,23 +2,17 @@ import { requireCurrentUser } from "@/core/account";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { createChatID } from "@/wire/chatId";
-import { EMsgTypes } from "@/wire/enums";
 import type { ChatConfigReply } from "@/wire/socket/replies";
 import { getFriendFromServer, requireKeyedFriend } from "../friends/lookup";
-import { controlEnvelope, type OutgoingMessage, sealedEnvelope, wireMessageOf } from "./envelope";
+import {
+  BANNER_TYPES,
+  controlEnvelope,
+  type OutgoingMessage,
+  sealedEnvelope,
+  wireMessageOf,
+} from "./envelope";
 import { confirmAcknowledgement, markSent, sendEventually } from "./handOver";
 import { type Route, type RowOptions, sendInOrder } from "./outbox";
-
-/** Banners: each side keeps a row of its own making, or none, and shows no sent mark. */
-const BANNER_TYPES = new Set<string>([
-  EMsgTypes.keyChanged,
-  EMsgTypes.missedCall,
-  EMsgTypes.acceptedCall,
-  EMsgTypes.addedByInviteLink,
-  EMsgTypes.sentYouInvitationLink,
-  EMsgTypes.addedByQRCode,
-  EMsgTypes.sentYouQRCode,
-]);
 
 export interface SendOptions extends RowOptions {
   to: string;
@@ -51,7 +45,7 @@ async function resend(route: Route, message: OutgoingMessage, options: RowOption
 
 /**
  * Encrypts and sends a message that the caller has stored, and resolves with the server's
- * acknowledgement. When it rejects the row stays unsent, and goes out after the next connection.
+ * acknowledgement. When it rejects the row stays unsent, and is tried again.
  */
 export async function addMessage(
   message: OutgoingMessage,

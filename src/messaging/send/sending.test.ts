@@ -108,22 +108,20 @@ describe("sending a text", () => {
     expect(await ben.dbService.getConversationsbyId(chatOf(ada, ben))).not.toBeNull();
   });
 
-  it("delivers once when the server took a message and its answer was lost", async () => {
+  it("tries again by itself, and delivers once, when the server's answer was lost", async () => {
     const [ada, ben] = await twoFriends();
     await (await write(ada, ben, "hello")).sent;
+    await ben.goOffline();
     const { askServer } = ada.socketService;
     vi.spyOn(ada.socketService, "askServer").mockImplementationOnce(async (...request) => {
       await askServer(...request);
-      throw new Error("The line died before the answer");
+      throw new Error("No answer came");
     });
 
     expect(await (await write(ada, ben, "once")).sent).toBe(false);
-    await toRead(ben, ada, ["hello", "once"]);
-    await toBeSent(ada, ben, [true, false]);
-
-    await server.restart();
     await toBeSent(ada, ben, [true, true]);
     await write(ada, ben, "last");
+    await ben.goOnline();
     await toRead(ben, ada, ["hello", "once", "last"]);
   });
 

@@ -1,5 +1,4 @@
 /** What the media senders share. */
-import * as z from "zod/mini";
 import { apiService } from "@/api";
 import type { UploadProgress } from "@/api/endpoints/media";
 import { getUniqueMessageTime } from "@/core/clock";
@@ -8,29 +7,19 @@ import { uuidv4 } from "@/core/helpers/random";
 import { deleteMessageFiles } from "@/core/mediaFiles";
 import { pathFinder } from "@/core/mediaPaths";
 import { prefService } from "@/core/prefs";
-import { setMediaSession, startBackgroundTask, stopBackgroundTask } from "@/core/transfers";
+import { startBackgroundTask, stopBackgroundTask } from "@/core/transfers";
 import { dbService } from "@/db";
 import { device } from "@/device";
-import { cryptoService, socketService } from "@/transport";
+import { cryptoService, socketService, storeMediaSession } from "@/transport";
 import { fromBase64 } from "@/wire/bytes";
 import { EScoketEvents } from "@/wire/enums";
 import { isRecord } from "@/wire/json";
-import { textShape } from "@/wire/socket/shapes";
 import { isVersionAtLeast } from "@/wire/version";
 import type { MediaTransfer, Uploader } from "../engines";
 import { messagingPorts } from "../ports";
 
 const SESSION_DEADLINE_MS = 10_000;
 const BYTE_UPLOADS_SINCE = "4.2.7";
-
-const mediaSessionShape = z.object({
-  secretAccessKey: textShape,
-  accessKeyId: textShape,
-  sessionToken: textShape,
-  bucketName: textShape,
-  folderName: textShape,
-  expiration: textShape,
-});
 
 export function requireMediaTransfer(): MediaTransfer {
   if (!messagingPorts.media) throw new Error("Sending media is not available yet");
@@ -76,7 +65,7 @@ export async function validateMediaSessionExpiry(): Promise<void> {
       { expiry: prefService.getSetting("bucketExpiry") || null },
       { deadlineMs: SESSION_DEADLINE_MS },
     );
-    await setMediaSession(mediaSessionShape.parse(session));
+    await storeMediaSession(session);
   } catch (error) {
     logFailure("Checking the media session", error);
   }

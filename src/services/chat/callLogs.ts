@@ -1,3 +1,5 @@
+import { isConcealing } from "@/core/appLock";
+import { watchAccount } from "@/core/lateReplies";
 import { appStore, ECallLogsType, setCallLogs, setLogsSelectedTabs } from "@/core/store";
 import { dbService } from "@/db";
 import type { CallLogInput, CallLogRecord } from "@/wire/records/callLog";
@@ -24,8 +26,10 @@ export function generateLocalCallLog(record: CallLogInput): CallLogInput {
 }
 
 async function loadSelectedCallLogs(): Promise<CallLogRecord[]> {
+  const isSameAccount = watchAccount();
   const isMissedTab = appStore.getState().callLogs.selectedTab === ECallLogsType.MISSED_CALLS;
   const logs = await (isMissedTab ? dbService.getAllMissedCalls() : dbService.getAllCallLogs());
+  if (!isSameAccount() || isConcealing()) return [];
   appStore.dispatch(setCallLogs(logs));
   return logs;
 }

@@ -8,32 +8,36 @@ import { createChatID, membersOfChat } from "@/wire/chatId";
 import { EScoketEvents } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 
-async function announceRemoval(chatId: string): Promise<void> {
-  await dbService.setLastMessageOnMessageDelete(chatId);
+async function announceRemoval(chatId: string, account: string): Promise<void> {
+  await dbService.setLastMessageOnMessageDelete(chatId, account);
   emitLocalChatUpdate(chatId, EScoketEvents.chatConfig);
 }
 
 export async function clearCallHistoryInChat(chatId: string): Promise<void> {
+  const account = currentUserNumber();
   await dbService.clearCallHistoryWithConversationId(chatId);
-  await announceRemoval(chatId);
+  await announceRemoval(chatId, account);
 }
 
 export async function clearClutterMessagesFromDB(chatId: string): Promise<void> {
+  const account = currentUserNumber();
   await dbService.clearClutterMessagesWithConversationId(chatId);
-  await announceRemoval(chatId);
+  await announceRemoval(chatId, account);
 }
 
 /** Erases a group's messages on this device only. */
 export async function deleteGroupMessageIfNotAdmin({ chatId }: { chatId: string }): Promise<void> {
+  const account = currentUserNumber();
   await dbService.getAndDeleteConversationData(chatId);
-  dbService.setChatCountInPreferences(chatId, 0);
-  await announceRemoval(chatId);
+  dbService.setChatCountInPreferences(chatId, 0, account);
+  await announceRemoval(chatId, account);
 }
 
 /** The keys of a group must not outlive it. */
 export async function deleteGroupIfDeletedLocally({ chatId }: { chatId: string }): Promise<void> {
+  const account = currentUserNumber();
   if (membersOfChat(chatId) || (await dbService.getConversationsbyId(chatId))) return;
-  await dbService.removeGroupKeys(chatId);
+  await dbService.removeGroupKeys(chatId, account);
   emitLocalEvent(EListners.updateChatsSorting);
 }
 

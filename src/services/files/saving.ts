@@ -33,6 +33,10 @@ export async function saveFileToVemmo(): Promise<boolean> {
   return false;
 }
 
+export async function saveMediaToVemmo(): Promise<void> {
+  await saveFileToVemmo();
+}
+
 /** Saves a picture, a video or a document outside the app; other messages have nothing to save. */
 export async function saveMediaToGallery(
   message: { type: string; imageMetaData?: { fileName?: string } },
@@ -41,7 +45,7 @@ export async function saveMediaToGallery(
 ): Promise<void> {
   const mimeType = GALLERY_TYPES.get(message.type);
   if (destination === "VEMMO") {
-    await saveFileToVemmo();
+    await saveMediaToVemmo();
   } else if (message.type === EMsgTypes.file) {
     await saveDocumentToDevice(path, message.imageMetaData?.fileName);
   } else if (mimeType) {

@@ -15,7 +15,8 @@ import { recordFrom } from "@/wire/json";
 import { openQuickGroupChat } from "../chat/opening";
 
 async function storeGroup(chatId: string, group: Record<string, unknown>): Promise<void> {
-  if (await dbService.getConversationsbyId(chatId)) return;
+  const isSameAccount = watchAccount();
+  if ((await dbService.getConversationsbyId(chatId)) || !isSameAccount()) return;
   await dbService.addConversation({
     chatId,
     isGroup: true,

@@ -1,5 +1,6 @@
 import { apiService } from "@/api";
 import { failureText } from "@/api/refusalText";
+import { currentUserNumber } from "@/core/account";
 import { alertService, showMessage } from "@/core/alerts";
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
@@ -44,8 +45,9 @@ export async function createShareUrl(): Promise<void> {
 
 async function inviteLinkOf(group: ChatDetails): Promise<string | undefined> {
   if (group.inviteLink) return group.inviteLink;
+  const account = currentUserNumber();
   const inviteLink = (await servicePorts.getGrouplink?.(group))?.data;
-  if (inviteLink) await dbService.updateConversationsbyId(group.chatId, { inviteLink });
+  if (inviteLink) await dbService.updateConversationsbyId(group.chatId, { inviteLink }, account);
   return inviteLink;
 }
 

@@ -2,7 +2,7 @@ import { apiService } from "@/api";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { getUniqueMessageTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
-import { deleteMessageFiles } from "@/core/mediaFiles";
+import { deleteMessageFilesWithoutAddingGarbage } from "@/core/mediaFiles";
 import { appStore, setCallLogs } from "@/core/store";
 import { dbService } from "@/db";
 import { addConversationDeleteMessage } from "@/messaging/control/chats/erased";
@@ -91,9 +91,9 @@ export async function clearDeletedAccountData(userNumber: string): Promise<void>
   const account = requireCurrentUser();
   await dbService.deleteFriendByNumber(userNumber, account);
   const messages = await dbService.deleteMessagesBySender(userNumber);
-  await deleteMessageFiles(messages);
+  await deleteMessageFilesWithoutAddingGarbage(messages);
   await dbService.deleteCalllogsByNumber(userNumber, account);
-  await forgetMessages(messages, account);
+  await forgetMessages(messages);
 
   const calls = await dbService.getAllCallLogs(account);
   if (currentUserNumber() === account) appStore.dispatch(setCallLogs(calls));

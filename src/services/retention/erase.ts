@@ -1,6 +1,5 @@
 import { inBackground } from "@/core/debugLog";
 import { dbService } from "@/db";
-import { discardCopies } from "@/db/engine/copies";
 import type { MessageRecord } from "@/wire/records/message";
 import { clearImageCacheAndroid } from "../files/cleanUp";
 
@@ -24,16 +23,14 @@ export async function eraseChatsOf(account: string): Promise<void> {
   await clearImageCacheAndroid();
 }
 
-/** After messages were deleted: previews and counts follow, and no copy of the database has them. */
-export async function forgetMessages(
-  deleted: readonly MessageRecord[],
-  account: string,
-): Promise<void> {
-  if (deleted.length === 0) return;
-  for (const chatId of new Set(deleted.map(({ conversationId }) => conversationId))) {
-    await dbService.setLastMessageOnMessageDelete(chatId, account);
-    await dbService.getConversationsCountbyId(chatId, account);
+/** After messages were deleted: the previews and counts of the accounts that had them follow. */
+export async function forgetMessages(deleted: readonly MessageRecord[]): Promise<void> {
+  for (const account of new Set(deleted.map(({ isMessageFor }) => isMessageFor))) {
+    const own = deleted.filter(({ isMessageFor }) => isMessageFor === account);
+    for (const chatId of new Set(own.map(({ conversationId }) => conversationId))) {
+      await dbService.setLastMessageOnMessageDelete(chatId, account);
+      await dbService.getConversationsCountbyId(chatId, account);
+    }
+    await dbService.refreshUnreadBadge(account);
   }
-  await dbService.refreshUnreadBadge(account);
-  await discardCopies();
 }

@@ -8,10 +8,7 @@ import { forgetMessages } from "./erase";
 /** Deletes the account's messages older than `age` seconds, notes to self excepted. Never rejects. */
 export function applyPurge(account: string, age: number | string): Promise<void> {
   const purged = dbService.purgeMessages(account, age);
-  return tolerate(
-    "Purging old messages",
-    purged.then((messages) => forgetMessages(messages, account)),
-  );
+  return tolerate("Purging old messages", purged.then(forgetMessages));
 }
 
 /** With the age that the account has chosen, if it has. */

@@ -79,6 +79,16 @@ test("the purge takes old messages and their preview, from the account that chos
 
 test("a friend who was away forgets an account that was deleted meanwhile", async () => {
   const { ada, ben } = await chatting();
+  const picture = `${ada.globalState.directoryUrl}/album.jpg`;
+  await ada.device.files.write(picture, "bytes");
+  await ada.dbService.addMessage({
+    ...(await say(ada, ben, "and the pictures?")),
+    user: ben.userNumber,
+    isMine: false,
+    created: "1",
+    type: "multiImages",
+    content: JSON.stringify(["Yarvo/album.jpg"]),
+  });
   await ada.goOffline();
 
   await ben.apiService.deactivate();
@@ -89,6 +99,7 @@ test("a friend who was away forgets an account that was deleted meanwhile", asyn
 
   await eventually(() => holdings(ada)).toEqual([0, 0]);
   expect(await textsOf(ada, ben)).toEqual([]);
+  await eventually(() => ada.device.files.exists(picture)).toBe(false);
 });
 
 test("call logs stay while the server can't be told, unless the account is closed", async () => {

@@ -68,6 +68,15 @@ describe("what an entry means", () => {
     expect(await textsOf(ada, ben)).toHaveLength(row.opens === "wiped" ? 0 : 1);
   });
 
+  test("a PIN that reads the same both ways never erases", async () => {
+    const { ada, ben } = await chatting();
+    await switchOnReversePin(ada);
+    await ada.corvelService.set({ pin: await createHash("1221"), digitPin: [..."1221"] });
+
+    expect(await enter(ada, "1221")).toBe(true);
+    expect(await textsOf(ada, ben)).toHaveLength(1);
+  });
+
   test("the decoy shows nothing, outlasts a wrong PIN, and ends with the real one", async () => {
     const { server, ada, ben } = await chatting();
     await switchOnDecoyPin(ada);
@@ -78,6 +87,10 @@ describe("what an entry means", () => {
     expect(shown()).toContain(ben.userNumber);
 
     await enter(ada, DECOY_PIN, true);
+    // As when a message or a friend's news arrives behind the decoy.
+    await ada.dbService.getAndDispatchContacts();
+    await ada.dbService.refreshUnreadBadge();
+    expect(ada.appStore.getState().unreadChatCount).toBe(0);
     expect(shown()).not.toContain(ben.userNumber);
     expect(ada.globalState.setPushId).toBeNull();
     await eventually(isDecoyOnServer).toBe(true);
@@ -90,6 +103,7 @@ describe("what an entry means", () => {
     expect(ada.isConcealing()).toBe(false);
     expect(ada.navigations.at(-1)).toMatchObject({ params: { chats: [{}] } });
     await eventually(shown).toContain(ben.userNumber);
+    await eventually(() => ada.appStore.getState().unreadChatCount).toBe(1);
     await eventually(isDecoyOnServer).toBe(false);
   });
 });

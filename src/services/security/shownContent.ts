@@ -1,15 +1,8 @@
 import { delay } from "@/core/deadline";
 import { inBackground } from "@/core/debugLog";
-import {
-  appStore,
-  removeAllToast,
-  setCallLogs,
-  setFilteredLogs,
-  updateCallLogsCount,
-  updateContacts,
-  updateSpamCount,
-  updateUnreadChatCount,
-} from "@/core/store";
+import { globalState } from "@/core/globalState";
+import { appStore, removeAllToast } from "@/core/store";
+import { EMPTY_ACCOUNT_CONTENT } from "@/core/store/concealment";
 import { device } from "@/device";
 
 /** As long as the slowest change of screens. */
@@ -17,16 +10,9 @@ const SCREEN_CHANGE_MS = 300;
 
 /** Empties the lists, counts and notices that tell of an account, on screen and around the app. */
 export function clearShownContent(): void {
-  const emptied = [
-    updateContacts([]),
-    setCallLogs([]),
-    setFilteredLogs([]),
-    updateCallLogsCount({ count: 0 }),
-    updateUnreadChatCount(0),
-    updateSpamCount(0),
-    removeAllToast(),
-  ];
-  for (const action of emptied) appStore.dispatch(action);
+  for (const action of [...EMPTY_ACCOUNT_CONTENT, removeAllToast()]) appStore.dispatch(action);
+  globalState.spamMessages = [];
+  globalState.totalChats = [];
   inBackground("Clearing the notifications", device.notifications.clearPendingNotifcations());
   inBackground("Clearing the app's badge", device.notifications.setBadgeCount(0));
 }

@@ -28,7 +28,8 @@ type PinMeaning = "reverse" | "decoy" | "real" | "wrong";
 /** The reverse PIN wins over the decoy PIN, and that over the real one. */
 async function meaningOf(entry: string, user: Corvel): Promise<PinMeaning> {
   const [digest, backwards] = await Promise.all([createHash(entry), createHash(reversed(entry))]);
-  if (user.isReversePinEnabled && backwards === user.pin) return "reverse";
+  // A PIN that reads the same both ways would otherwise erase everything at every unlock.
+  if (user.isReversePinEnabled && backwards === user.pin && digest !== user.pin) return "reverse";
   if (user.isDecoyPinEnabled && digest === user.decoyPin) return "decoy";
   return digest === user.pin ? "real" : "wrong";
 }
@@ -67,10 +68,18 @@ function targetFor({ isEnabledTwoFactor, is2FAVerified }: Corvel): UnlockTarget 
   return isEnabledTwoFactor && isUnverified ? Screens.twoFactorVerification : Screens.messages;
 }
 
+function reloadShownContent(): Promise<unknown> {
+  return Promise.all([
+    dbService.getAndDispatchContacts(),
+    dbService.refreshUnreadBadge(),
+    dbService.getSpamConversationsCount(),
+  ]);
+}
+
 async function openRealApp(user: Corvel, target: UnlockTarget): Promise<void> {
   const wasConcealing = isConcealing();
   setConcealing(false);
-  if (wasConcealing) inBackground("Loading the contacts", dbService.getAndDispatchContacts());
+  if (wasConcealing) inBackground("Loading what was concealed", reloadShownContent());
 
   if (wasConcealing || !globalState.isMovedForward) {
     const chats = target === Screens.messages ? await dbService.getConversations() : null;

@@ -3,10 +3,11 @@ import { deviceFields } from "@/api/deviceFields";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { getAccurateTime } from "@/core/clock";
 import { type Corvel, corvelService } from "@/core/corvel";
+import { withDeadline } from "@/core/deadline";
 import { prefService } from "@/core/prefs";
 import { dbService } from "@/db";
 import { device } from "@/device";
-import { cryptoService, socketService } from "@/transport";
+import { cryptoService, InitSocket, socketService } from "@/transport";
 import { recordFrom } from "@/wire/json";
 import { tolerate } from "./tolerate";
 
@@ -80,7 +81,10 @@ export function removeSpecificDevice(deviceUdid: string): Promise<void> {
 }
 
 async function askLinkedDevicesToLeave(account: string): Promise<void> {
-  if ((await dbService.getUserDeviceInfo(account)).length <= 1) return;
+  const devices = await dbService.getUserDeviceInfo(account);
+  if (devices.every(({ deviceUdid }) => deviceUdid === device.info.uniqueId)) return;
+  // The connection may be just coming back, as it is on the lock screen after a return.
+  await withDeadline(InitSocket(), LINKED_LOGOUT_WAIT_MS, "The connection");
   // Never queued: sent at a later sign-in, it would throw out the devices linked by then.
   await socketService.askServer(
     "logoutUser",

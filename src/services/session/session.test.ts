@@ -63,11 +63,21 @@ describe("signing out", () => {
     expect((await ada.restart()).globalState.currentUser).toBeNull();
   });
 
-  test("takes the linked devices along", async () => {
+  test("says so when the chats couldn't be erased", async () => {
+    const { ada, ben } = await guardedFriends();
+    await say(ada, ben, "see you");
+    ada.device.setDiskFull(true);
+
+    await ada.signoutProcess({ isDeleteData: true });
+
+    await eventually(ada.alerts).toEqual([expect.stringContaining("couldn’t be erased")]);
+  });
+
+  test("takes the linked devices along, also between two connections", async () => {
     const ada = await openGuarded(await openServer());
     const tablet = await ada.openSecondDevice();
-    await ada.addPrimaryDeviceIfNotExist();
     await ada.dbService.addOrUpdateUserDevice({ deviceUdid: tablet.device.info.uniqueId });
+    ada.transport.disconnectSocket();
 
     await ada.signoutProcess({ isSilent: true });
 

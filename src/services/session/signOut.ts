@@ -3,6 +3,7 @@ import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { setPinLockShown } from "@/core/appLock";
 import { EListners } from "@/core/channels";
+import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { emitModalData } from "@/core/modals";
@@ -62,6 +63,17 @@ async function showSignedOutScreens(account: string, options: SignOutOptions): P
   if (options.isDeviceChange) alertService.show(translateText("DEVICE_CHANGE_LOGOUT_ALERT"));
 }
 
+/** Whether the chats are gone. */
+async function erase(account: string): Promise<boolean> {
+  try {
+    await eraseChatsOf(account);
+    return true;
+  } catch (error) {
+    logFailure("Erasing the chats", error);
+    return false;
+  }
+}
+
 async function signOut(account: string, options: SignOutOptions): Promise<void> {
   // An earlier sign-out may have been the one to end the session; the order to erase still holds.
   const isSignedIn = currentUserNumber() === account;
@@ -75,8 +87,9 @@ async function signOut(account: string, options: SignOutOptions): Promise<void> 
     await leaveAccount({ tellServer: !options.isDeviceChange && !options.skipServerLogout });
     apiService.clearAPIInstance();
   }
-  if (options.isDeleteData) await tolerate("Erasing the chats", eraseChatsOf(account));
+  const hasFailed = options.isDeleteData && !(await erase(account));
   if (isSignedIn && !options.isSilent) await showSignedOutScreens(account, options);
+  if (hasFailed) alertService.show(translateText("CHATS_NOT_ERASED"));
 }
 
 /**

@@ -1,8 +1,7 @@
 /** The small rows that work out for themselves what they show. */
-import { useEffect, useRef, useState } from "react";
+import { useRef } from "react";
 import { useTouchID } from "@/account/lock/useTouchID";
-import { countUnseen, openSwitchPanel } from "@/account/switch/accounts";
-import { EListners } from "@/core/channels";
+import { useSwitchPanel } from "@/account/switch/useAccounts";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
@@ -10,7 +9,6 @@ import { storedInteger } from "@/core/state/stored";
 import { translateText } from "@/core/texts";
 import { redirectToStore } from "@/services/device/restart";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
-import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { useFocusEffect } from "@/ui/shell/navigation/place";
 import { APP_BUILD, APP_VERSION } from "@/wire/version";
 import styles from "./settings.module.css";
@@ -44,19 +42,14 @@ export function VersionUpdateSettingsButton() {
 }
 
 export function SwitchAccountItem() {
-  const [unseen, setUnseen] = useState(0);
-  useEffect(() => void countUnseen().then(setUnseen), []);
-  useLocalEvent(EListners.rememberedAccountCountListner, () => void countUnseen().then(setUnseen));
+  const { unseen, open } = useSwitchPanel("SlideUpPanel");
   return (
     <SettingListItem
       iconName="Switch"
       text={translateText("SWITCH_ACCOUNT")}
       showRedDot={unseen > 0}
       forceShowRedDot
-      onClick={() => {
-        setUnseen(0);
-        openSwitchPanel();
-      }}
+      onClick={open}
     />
   );
 }

@@ -25,7 +25,7 @@ async function mergeEntry(entry: InitEntry, account: string): Promise<void> {
   const isGroup = Boolean(entry.admins);
   if (!userNumbersFrom(isGroup ? entry.users : entry.chatContainIDs).includes(account)) return;
   try {
-    await (isGroup ? ports.processGroupInit?.(entry) : ports.processChatInit(entry));
+    await (isGroup ? ports.processGroupInit(entry) : ports.processChatInit(entry));
   } catch (error) {
     logFailure("Merging a conversation", error);
   }

@@ -62,7 +62,7 @@ const RULES: Record<FeatureFlagEvent, readonly Rule[]> = {
   specialAccessYarvoyarvobackup: stored("specialAccessYarvoyarvobackup"),
   specialAccessYarvoScreenShotBlock: [
     ...stored("specialAccessYarvoScreenShotBlock"),
-    () => ports.applyAndroidScreenShotBlockAccess?.(),
+    () => ports.applyAndroidScreenShotBlockAccess(),
   ],
   specialAccessYarvoGroupTimer: [
     ...stored("specialAccessYarvoGroupTimer"),
@@ -79,7 +79,7 @@ const RULES: Record<FeatureFlagEvent, readonly Rule[]> = {
     }),
   ],
 
-  specialAccessScreenShotDisabled: [ifListed(() => ports.setAndroidScreenSecure?.(false, true))],
+  specialAccessScreenShotDisabled: [ifListed(() => ports.setAndroidScreenSecure(false, true))],
   specialAccessYarvoMessagesRestoreFromBackup: [
     ifListed(() => dbService.recoverMessagesIfNeeded()),
   ],

@@ -16,7 +16,7 @@ export async function getMessageCount(): Promise<void> {
   const userNumbers = [...new Set(remembered)].filter((number) => number !== me);
   if (userNumbers.length === 0) return;
   const reply = await askServer(EScoketEvents.GET_REMEMBERED_MESSGES_COUNT, { userNumbers });
-  await ports.processRememberedAccountCount?.(reply);
+  await ports.processRememberedAccountCount(reply);
 }
 
 const refreshCounts = () => inBackground("Counting other accounts' messages", getMessageCount());

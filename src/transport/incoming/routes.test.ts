@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { checkFeatureAccess, checkIfScreenShotMessageDisabled } from "@/core/featureAccess";
 import { globalState } from "@/core/globalState";
 import { prefService } from "@/core/prefs";
-import { provideTransportPorts } from "../ports";
+import { transportPorts } from "../ports";
 import { processConversations } from "./conversations";
 import { routeServerEvent } from "./routes";
 import { listenSocketEvent } from "./subscriptions";
@@ -26,7 +26,7 @@ const ports = {
   removeSpecificDevice: vi.fn(),
   setAndroidScreenSecure: vi.fn(),
 };
-provideTransportPorts(ports);
+Object.assign(transportPorts, ports);
 beforeEach(() => void vi.resetAllMocks());
 
 const receive = (eventName: string, payload: unknown) => routeServerEvent(eventName, payload, link);

@@ -29,7 +29,7 @@ const aboutDevice = z.object({ deviceUdid: z.string() });
 const listIn = (payload: unknown) => listFrom(recordFrom(payload).data);
 
 function onCallRequest(payload: unknown, link: Origin): unknown {
-  if (!globalState.answerdCall) return ports.processCall?.(payload);
+  if (!globalState.answerdCall) return ports.processCall(payload);
   return link.sendBare(EScoketEvents.ONCONFIGCHANGE, {
     from: link.account,
     action: ECallConfigEventAction.userBusy,
@@ -49,10 +49,10 @@ function onFriends(payload: unknown): unknown {
 async function onLogout(payload: unknown): Promise<void> {
   const { deviceUdid } = aboutDevice.parse(payload);
   if (deviceUdid === device.info.uniqueId) {
-    await ports.signoutProcess?.(true);
+    await ports.signoutProcess(true);
     return;
   }
-  await ports.removeSpecificDevice?.(deviceUdid);
+  await ports.removeSpecificDevice(deviceUdid);
   emitLocalEvent(EListners.UPDATE_SYNCED_DEVICE, { deviceUdid });
 }
 
@@ -73,12 +73,12 @@ const ROUTES = new Map(
     stopTyping: announceOn(stopTypingChannel),
 
     [EScoketEvents.UPDATE_FRIENDS]: onFriends,
-    [EScoketEvents.UPDATE_USER_REAL_TIMEINFO]: (payload) => ports.updateFriendUserConfig?.(payload),
+    [EScoketEvents.UPDATE_USER_REAL_TIMEINFO]: (payload) => ports.updateFriendUserConfig(payload),
 
-    [EScoketEvents.UPDATE_USER_SETTING]: (payload) => ports.processUpdateUserSetting?.(payload),
+    [EScoketEvents.UPDATE_USER_SETTING]: (payload) => ports.processUpdateUserSetting(payload),
     [EScoketEvents.SYNC_USER_SETTINGS]: (payload) => ports.processSyncUserSettings(payload),
     [EScoketEvents.LOGOUTUSER]: onLogout,
-    [EScoketEvents.DEVICE_CHANGED]: (payload) => ports.processDeviceChanged?.(payload),
+    [EScoketEvents.DEVICE_CHANGED]: (payload) => ports.processDeviceChanged(payload),
     [EScoketEvents.DEVICE_CHANGED_EVENT]: (payload) =>
       emitLocalEvent(EListners.DEVICE_CHANGE_EVENT, {
         clearData: isOn(recordFrom(payload).clearData),
@@ -89,14 +89,14 @@ const ROUTES = new Map(
     [EScoketEvents.GET_TOKEN]: storeCallSettings,
     [EScoketEvents.REQUEST]: onCallRequest,
     [EScoketEvents.CALL]: (payload) => emitLocalEvent(EListners.call, payload),
-    [EScoketEvents.ONCONFIGCHANGE]: (payload) => ports.handleCallEvents?.(payload),
+    [EScoketEvents.ONCONFIGCHANGE]: (payload) => ports.handleCallEvents(payload),
     [EScoketEvents.GET_PENDING_CALL]: (payload) =>
-      listIn(payload).length > 0 && ports.processCallInitialCallEvent?.(payload),
+      listIn(payload).length > 0 && ports.processCallInitialCallEvent(payload),
 
     [EGroupEvents.GROUP_CONFIG]: (payload) => ports.processGroupListener?.(payload),
     [EGroupEvents.GET_ALL_GROUP_MESSAGES]: (payload) => ports.processGroupMessages?.(payload),
     groupCategoriesLocalized: (payload) =>
-      isAccepted(payload) && ports.handleGroupCategoriesLocalized?.(payload),
+      isAccepted(payload) && ports.handleGroupCategoriesLocalized(payload),
 
     languages: storeLinkTexts,
     bucketConstants: storeMediaSession,

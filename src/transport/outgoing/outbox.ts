@@ -7,6 +7,8 @@ import { type Link, type Receipt, SocketDownError } from "../connection/link";
 
 /** A stored event that is older than this is no longer worth sending. */
 const PENDING_LIFE_MS = 48 * 60 * 60 * 1000;
+/** A dead connection looks alive for most of a minute, and the app may be closed before then. */
+const OVERDUE_MS = 1000;
 const TYPING_EVENTS = ["typing", "stopTyping"];
 
 export interface OutgoingEvent extends Partial<Receipt> {
@@ -31,7 +33,8 @@ function openLinkOf(account: string): Link | undefined {
   return link?.account === account && link.isOpen() ? link : undefined;
 }
 
-async function store(event: OutgoingEvent): Promise<void> {
+/** Gives its row, or nothing when it couldn't be stored. */
+async function store(event: OutgoingEvent): Promise<number | undefined> {
   const { account, eventName, eventData, onReply, onLost } = event;
   try {
     const id = await dbService.addPendingsocketEvents({
@@ -42,10 +45,36 @@ async function store(event: OutgoingEvent): Promise<void> {
       dateAdded: getAccurateTime(),
     });
     if (onReply) waitingByRow.set(id, event);
+    return id;
   } catch (error) {
     logFailure(`Storing ${eventName}`, error);
     onLost?.(error);
+    return undefined;
   }
+}
+
+async function forget(id: number | undefined, account: string): Promise<void> {
+  if (id === undefined) return;
+  waitingByRow.delete(id);
+  await dbService.deletePendingSocketEvent(id, account);
+}
+
+function sendUntilAcknowledged(event: OutgoingEvent, over: Link): void {
+  const { account, eventName, eventData } = event;
+  let row: Promise<number | undefined> | undefined;
+  function keep(): void {
+    clearTimeout(overdue);
+    row ??= queue("outbox", () => store(event));
+  }
+  const overdue = setTimeout(keep, OVERDUE_MS);
+  over.send(eventName, parseJson(eventData), {
+    onReply(reply) {
+      clearTimeout(overdue);
+      if (row) inTurn(`Forgetting ${eventName}`, async () => forget(await row, account));
+      event.onReply?.(reply);
+    },
+    onLost: keep,
+  });
 }
 
 /** Sends the event, and stores it for the next connection unless the server acknowledges it. */
@@ -54,11 +83,7 @@ export function sendOrStore(event: OutgoingEvent): void {
   inTurn(`Sending ${eventName}`, async () => {
     const open = openLinkOf(account);
     if (isTypingNotice(eventName)) return open?.send(eventName, parseJson(eventData));
-    if (!open) return store(event);
-    open.send(eventName, parseJson(eventData), {
-      onReply: (reply) => event.onReply?.(reply),
-      onLost: () => inTurn(`Storing ${eventName}`, () => store(event)),
-    });
+    return open ? sendUntilAcknowledged(event, open) : store(event);
   });
 }
 
@@ -78,8 +103,7 @@ async function emitPendingSocketEvents(over: Link): Promise<void> {
   for (const { id, eventName, eventData, dateAdded } of rows) {
     const finish = () => {
       const waiting = waitingByRow.get(id);
-      waitingByRow.delete(id);
-      inTurn(`Forgetting ${eventName}`, () => dbService.deletePendingSocketEvent(id, over.account));
+      inTurn(`Forgetting ${eventName}`, () => forget(id, over.account));
       return waiting;
     };
     if (isTypingNotice(eventName) || dateAdded < oldest) {

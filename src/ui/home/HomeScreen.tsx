@@ -8,6 +8,7 @@ import { useTabBar } from "@/ui/shell/tabs/useTabBar";
 import { HomeHeader } from "./header/HomeHeader";
 import { ConversationList } from "./list/ConversationList";
 import { useHomeChats } from "./list/useHomeChats";
+import { HomeNotices } from "./notices/HomeNotices";
 import { OnBoardingComponent } from "./onboarding/OnBoardingComponent";
 import { useOnboarding } from "./onboarding/useOnboarding";
 import { startHome } from "./startup/onCreation";
@@ -37,7 +38,7 @@ export function Messages({ params }: ScreenProps<"messages">) {
   return (
     <Screen data-testid="home">
       <HomeHeader onErased={reload} />
-      {/* Banners, toasts and notices */}
+      <HomeNotices />
       {isOnboarding ? (
         <OnBoardingComponent hideHeader onDone={markDone} />
       ) : (

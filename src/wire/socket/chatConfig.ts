@@ -63,9 +63,6 @@ export const chatConfigEnvelopeShape = z.looseObject({
 });
 export type ChatConfigEnvelope = z.output<typeof chatConfigEnvelopeShape>;
 
-/** Any `chatConfig` event, far enough to tell its kind: not all of them carry a message. */
-export const chatConfigKindShape = z.looseObject({ type: z.string() });
-
 /** One entry of the list in `DELETE_MULTIPLE_MESSAGES`, which travels as JSON text. */
 export const serverDeleteItemShape = z.object({
   /** The item's `created`. */

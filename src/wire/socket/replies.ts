@@ -3,10 +3,6 @@ import { isRecord } from "../json";
 
 // Acknowledgements. The server answers every event that asks for one, once it has dealt with it.
 
-/** The answer to an event that has nothing more to say. */
-export type PlainReply =
-  { status: "ok" } | { status: "error"; data: { statusCode: string; message: string } };
-
 export function isAccepted(reply: unknown): boolean {
   return isRecord(reply) && reply.status === "ok";
 }
@@ -24,7 +20,6 @@ export const userStatusReplyShape = z.object({
   lastSeen: z.nullish(z.union([z.string(), z.number()])),
   hideLastSeen: z.boolean(),
 });
-export type UserStatusReply = z.output<typeof userStatusReplyShape>;
 
 /** To `reSyncFriends`. */
 export const friendsPageReplyShape = z.object({
@@ -33,17 +28,14 @@ export const friendsPageReplyShape = z.object({
   totalPages: z.number(),
   hasNextPage: z.boolean(),
 });
-export type FriendsPageReply = z.output<typeof friendsPageReplyShape>;
 
 /** To `GET_REMEMBERED_MESSGES_COUNT`. */
 export const rememberedCountsReplyShape = z.object({
   message: z.array(z.object({ userNumber: z.string(), count: z.number() })),
 });
-export type RememberedCountsReply = z.output<typeof rememberedCountsReplyShape>;
 
 /** To `checkConversationExists`. */
 export const conversationExistsReplyShape = z.object({
   status: z.literal("ok"),
   message: z.looseObject({ isExist: z.boolean() }),
 });
-export type ConversationExistsReply = z.output<typeof conversationExistsReplyShape>;

@@ -9,6 +9,7 @@ import { contacts } from "./contacts";
 import { control } from "./control";
 import { core } from "./core";
 import { home } from "./home";
+import { homeExtras } from "./homeExtras";
 import { kit } from "./kit";
 import { messaging } from "./messaging";
 import { privacy } from "./privacy";
@@ -33,6 +34,7 @@ export const en = {
   ...control,
   ...core,
   ...home,
+  ...homeExtras,
   ...kit,
   ...privacy,
   ...services,

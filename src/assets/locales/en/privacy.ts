@@ -6,7 +6,7 @@ export const privacy = {
   OLDER_MATCH: "Older match",
   NEWER_MATCH: "Newer match",
 
-  SET_DISAPPEARING_MSG_TIMER: "How long should new messages stay once they’re seen?",
+  SET_DISAPPEARING_MSG_TIMER: "How long should messages stay once seen?",
   TURN_OFF: "Turn off",
 
   OFFLINE_LOCK_FIVE: "It holds for both of you, and you both see a notice when it changes.",

@@ -12,6 +12,7 @@ export const security = {
   FORGOT_PIN: "Forgot PIN?",
   TO_RESET_PIN: "A PIN can only be reset with a recovery option, and this account has none.",
   ALERT19: "Wrong PIN. Try again.",
+  CHATS_NOT_ERASED: "The account is signed out, but its chats couldn’t be erased from this phone.",
   PIN_NOT_CHECKED: "Couldn’t check your PIN. Free some space and try again.",
   PASS_WRONG_ATTEMPT_ALERT: "{0} try left, then locked for {1}.",
   ACCOUNT_LOCKED_STATEMENT: "Too many wrong tries. Try again in {0}.",

@@ -1,28 +1,51 @@
-import { getDraftKey, getVoiceDraftKey } from "@/core/drafts";
 import { deleteMessageFilesWithoutAddingGarbage } from "@/core/mediaFiles";
-import { prefService } from "@/core/prefs";
 import type { SqlStatement } from "@/device";
 import { createChatID } from "@/wire/chatId";
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
-import { clearConversationState, forgetConversation } from "../../conversations/cache";
-import { removeChatEntries } from "../../conversations/entries";
+import { clearConversationState } from "../../conversations/cache";
+import { chatIdsOf, forgetChat } from "../../conversations/forget";
 import { scheduleUnreadBadgeRecount } from "../../conversations/unread";
 import { currentAccount } from "../../engine/account";
-import { findRows } from "../../engine/execute";
+import { findRows, readRow } from "../../engine/execute";
 import { deleteStatement } from "../../engine/statements";
+import { wipeTraces } from "../../engine/traces";
+import { MY_LAST_MESSAGE_PREFIX } from "../../settings/settings";
 import { and, FILE_TYPES, type Filter, inChat, ofAccount, typeIn } from "../filter";
+import { selectMessages } from "../rows";
 import { changeRows, removal } from "./remove";
 
 const WITH_FILES = typeIn([...FILE_TYPES, EMsgTypes.multiImages]);
 
 /** The rows go in one commit with the other `changes`; their files follow once that has held. */
 async function removeWithFiles(rows: Filter, ...changes: SqlStatement[]): Promise<void> {
-  const media = await changeRows(and(rows, WITH_FILES), [removal(rows), ...changes]);
+  const [oldest, media] = await Promise.all([
+    readRow<{ created: string | null }>(
+      `SELECT min(created) AS created FROM messages WHERE ${rows.sql}`,
+      rows.params,
+    ),
+    changeRows(and(rows, WITH_FILES), [removal(rows), ...changes]),
+  ]);
   await deleteMessageFilesWithoutAddingGarbage(media);
+  if (oldest?.created) await wipeTraces(Number(oldest.created) || 0);
+}
+
+/** Removes what is kept about the messages of one chat, or of all, outside their own rows. */
+function sideRemovals(account: string, chatId?: string): SqlStatement[] {
+  const isOne = chatId !== undefined;
+  return [
+    deleteStatement("reactions", {
+      reactionFor: account,
+      ...(isOne && { conversationId: chatId }),
+    }),
+    {
+      sql: `DELETE FROM settings WHERE settingFor = ? AND settingName ${isOne ? "=" : "GLOB"} ?`,
+      params: [account, MY_LAST_MESSAGE_PREFIX + (chatId ?? "*")],
+    },
+  ];
 }
 
 export function deleteMessagebyChatId(chatId: string, account = currentAccount()): Promise<void> {
-  return removeWithFiles(inChat(account, chatId));
+  return removeWithFiles(inChat(account, chatId), ...sideRemovals(account, chatId));
 }
 
 /** Empties a group but for the notice of its creation. */
@@ -31,23 +54,15 @@ export function getAndDeleteConversationData(chatId: string): Promise<void> {
   return removeWithFiles(and(inChat(currentAccount(), chatId), allButCreation));
 }
 
-export function deleteAllMessageofRemovedAccount(account: string): Promise<void> {
-  return removeWithFiles(ofAccount(account));
+/** The files go first here: after a kill, the rows still tell the next run which are left. */
+export async function deleteAllMessageofRemovedAccount(account: string): Promise<void> {
+  const media = await selectMessages(and(ofAccount(account), WITH_FILES));
+  await deleteMessageFilesWithoutAddingGarbage(media);
+  await removeWithFiles(ofAccount(account), ...sideRemovals(account));
 }
 
 export function deleteAllMessage(account?: string): Promise<void> {
   return removeWithFiles(ofAccount(account || currentAccount()));
-}
-
-function forgetChat(chatId: string, account: string): void {
-  forgetConversation(chatId, account);
-  removeChatEntries(chatId, account);
-  prefService.removeSettings([
-    getDraftKey(chatId, account),
-    getVoiceDraftKey(chatId, account),
-    `ALLOW_DOWNLOAD_${chatId}`,
-    `VOICE_SPEAKER_PLAYBACK_${chatId}`,
-  ]);
 }
 
 export async function deleteConversationsbyId(
@@ -55,15 +70,20 @@ export async function deleteConversationsbyId(
   account = currentAccount(),
 ): Promise<void> {
   const chatRow = deleteStatement("conversations", { isChatFor: account, chatId });
-  await removeWithFiles(inChat(account, chatId), chatRow);
-  forgetChat(chatId, account);
+  await removeWithFiles(inChat(account, chatId), chatRow, ...sideRemovals(account, chatId));
+  await forgetChat(chatId, account);
   scheduleUnreadBadgeRecount();
 }
 
 export async function deleteAllConversations(account?: string): Promise<void> {
   const owner = account || currentAccount();
-  await removeWithFiles(ofAccount(owner), deleteStatement("conversations", { isChatFor: owner }));
+  const chatRows = deleteStatement("conversations", { isChatFor: owner });
+  const [chatIds] = await Promise.all([
+    chatIdsOf(owner),
+    removeWithFiles(ofAccount(owner), chatRows, ...sideRemovals(owner)),
+  ]);
   clearConversationState(owner);
+  await Promise.all(chatIds.map((chatId) => forgetChat(chatId, owner)));
   scheduleUnreadBadgeRecount();
 }
 

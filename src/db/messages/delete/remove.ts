@@ -1,6 +1,5 @@
 import { generateRandomString } from "@/core/helpers/random";
 import type { SqlStatement } from "@/device";
-import { EMsgSendTypes } from "@/wire/enums";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import { writeAll } from "../../engine/execute";
 import { wipeTraces } from "../../engine/traces";
@@ -24,16 +23,23 @@ export async function changeRows(
 ): Promise<MessageRecord[]> {
   const read = { sql: `SELECT * FROM messages WHERE ${rows.sql}`, params: rows.params };
   const [before] = await writeAll([read, ...changes]);
-  const changed = before?.rows.map(messageFrom) ?? [];
-  const vanished = changed.filter(({ messageType }) => messageType === EMsgSendTypes.bubble);
-  if (vanished.length > 0) await wipeTraces(earliestOf(vanished));
-  return changed;
+  return before?.rows.map(messageFrom) ?? [];
+}
+
+/** The same for changes that take words away, which a restored copy must not bring back. */
+export async function eraseRows(
+  rows: Filter,
+  changes: readonly SqlStatement[],
+): Promise<MessageRecord[]> {
+  const erased = await changeRows(rows, changes);
+  if (erased.length > 0) await wipeTraces(earliestOf(erased));
+  return erased;
 }
 
 /** Overwrites and deletes in one commit, so that no kill leaves the garbage behind as a message. */
 export function shred(rows: Filter): Promise<MessageRecord[]> {
   const garbage = setStatement({ content: generateRandomString(GARBAGE_LENGTH) }, rows);
-  return changeRows(rows, [garbage, removal(rows)]);
+  return eraseRows(rows, [garbage, removal(rows)]);
 }
 
 export function createdsOf(messages: readonly MessageRecord[]): string[] {

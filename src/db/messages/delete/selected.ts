@@ -9,7 +9,7 @@ import { DISAPPEARING } from "../../schema/tables/messageIndexes";
 import { and, byAuthor, byKey, type Filter, inChat, ofAccount, oneOf, where } from "../filter";
 import { markRepliesToDeleted } from "../replies";
 import { BLANKED, listMessages, setStatement } from "../rows";
-import { changeRows, createdsOf, removal, shred } from "./remove";
+import { createdsOf, eraseRows, removal, shred } from "./remove";
 
 // These give the rows as they were; deleting the files that those name is the caller's step.
 
@@ -61,7 +61,7 @@ export function getAnddeleteMessagesByArrayIdsForMe(
     byAuthor(author),
     onlyDisappearing && DISAPPEARING,
   );
-  return thenMarkReplies(chat, changeRows(rows, [removal(rows)]));
+  return thenMarkReplies(chat, eraseRows(rows, [removal(rows)]));
 }
 
 interface ForEveryone extends Reach {
@@ -87,7 +87,7 @@ export async function getAnddeleteMessagesByArrayIdsForEveryOne(
     imageMetaData: "",
   };
   const ids = [...createds, ...removeIds];
-  const before = await changeRows(listed(ids), [
+  const before = await eraseRows(listed(ids), [
     setStatement(tombstone, listed(createds)),
     removal(listed(removeIds)),
   ]);

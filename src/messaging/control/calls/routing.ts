@@ -41,11 +41,9 @@ function incomingCall(
 /** The PIN screen is about to go by itself, without asking for a PIN or a fingerprint. */
 async function isUnlockWaived(): Promise<boolean> {
   if (!corvelService.get().pinDisabled) return false;
-  if (!(await controlPorts.checkIfSkipPinVerification?.())) return false;
-  const support = await controlPorts.getBiometricSupportData?.();
-  return Boolean(
-    support?.touchIdData.isNotEnrolled && !support.deviceBiometricSettings.isEnbaledForUnlock,
-  );
+  if (!(await controlPorts.checkIfSkipPinVerification())) return false;
+  const { touchIdData, deviceBiometricSettings } = await controlPorts.getBiometricSupportData();
+  return Boolean(touchIdData.isNotEnrolled && !deviceBiometricSettings.isEnbaledForUnlock);
 }
 
 /** Behind the lock the call only waits: the lock screen raises it once the PIN is entered. */

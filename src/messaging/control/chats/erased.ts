@@ -30,7 +30,7 @@ export async function removeChat(chatId: string): Promise<void> {
   globalState.spamMessages = globalState.spamMessages.filter((chat) => chat.chatId !== chatId);
   emitLocalEvent(chatDeletedChannel(chatId));
   emitLocalEvent(EListners.updateChatsSorting);
-  controlPorts.updateNotificationBadge?.();
+  controlPorts.updateNotificationBadge();
 }
 
 /** Deletes a chat, and leaves it if it is on screen. */

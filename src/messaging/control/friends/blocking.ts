@@ -7,10 +7,9 @@ import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { EFriendActionEventType, EUPDATEUSERINFO } from "@/wire/enums";
 import type { FriendRecord } from "@/wire/records/friend";
-import { checkIfFriends } from "../../friends/lookup";
+import { announceFriendChange, checkIfFriends } from "../../friends/lookup";
 import { assertSignedIn } from "../../friends/store";
 import { updateFriends } from "./actions";
-import { announceFriendChange } from "./changes";
 
 export interface BlockOutcome {
   /** "error" when the person thought better of it. */

@@ -1,6 +1,3 @@
-import { chatChannel } from "@/core/channels";
-import { emitLocalEvent } from "@/core/events";
-import { createChatID } from "@/wire/chatId";
 import { isMemberOf } from "@/wire/enumeration";
 import { ECALLSTATES } from "@/wire/enums";
 
@@ -32,9 +29,4 @@ export function filledIn(fields: Record<string, unknown>): Record<string, string
     if (typeof value === "string" && value) filled[name] = value;
   }
   return filled;
-}
-
-/** Has an open chat with the friend read the friend's record again. */
-export function announceFriendChange(userNumber: string, account: string): void {
-  emitLocalEvent(chatChannel(createChatID(account, userNumber)), "FETCH_USER_");
 }

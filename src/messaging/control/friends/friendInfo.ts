@@ -9,10 +9,10 @@ import { EFriendActionEventType, EUPDATEUSERINFO } from "@/wire/enums";
 import type { FriendFields } from "@/wire/records/friend";
 import { type FriendInfoUpdateEvent, friendInfoUpdateEventShape } from "@/wire/socket/friendInfo";
 import { checked } from "@/wire/socket/shapes";
-import { getFriendFromServer } from "../../friends/lookup";
+import { announceFriendChange, getFriendFromServer } from "../../friends/lookup";
 import { controlPorts } from "../ports";
 import { releaseServerCopy } from "../serverCopy";
-import { announceFriendChange, filledIn, permissionsIn } from "./changes";
+import { filledIn, permissionsIn } from "./changes";
 
 const inFriendOrder = createKeyedQueue();
 
@@ -47,13 +47,12 @@ async function refetch(userNumber: string, account: string): Promise<void> {
   }
 }
 
-/** False when the event has to wait on the server. */
-async function apply(event: FriendInfoUpdateEvent, account: string): Promise<boolean> {
+async function apply(event: FriendInfoUpdateEvent, account: string): Promise<void> {
   const { from: userNumber } = event;
   const meaning = meaningOf(event);
   if (meaning === "deleted") {
-    await controlPorts.clearDeletedAccountData?.(userNumber);
-    return controlPorts.clearDeletedAccountData !== undefined;
+    await controlPorts.clearDeletedAccountData(userNumber);
+    return;
   }
   if (meaning !== "refetch" && (await dbService.getFriendByNumber(userNumber, account))) {
     await dbService.updateFriend({ ...meaning, userNumber }, null, { account });
@@ -61,7 +60,6 @@ async function apply(event: FriendInfoUpdateEvent, account: string): Promise<boo
     await refetch(userNumber, account);
   }
   announceFriendChange(userNumber, account);
-  return true;
 }
 
 export async function updateFriendUserConfig(payload: unknown): Promise<void> {
@@ -71,7 +69,8 @@ export async function updateFriendUserConfig(payload: unknown): Promise<void> {
     return writeLogToFile("Dropped a friend's update");
   }
   await inFriendOrder(event.from, async () => {
-    if (account !== currentUserNumber() || !(await apply(event, account))) return;
+    if (account !== currentUserNumber()) return;
+    await apply(event, account);
     const conversationId = createChatID(account, event.from);
     releaseServerCopy({ created: event.data.created, conversationId }, account);
   });

@@ -11,11 +11,12 @@ import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { isOn, isRecord, unwrapJson } from "@/wire/json";
 import type { FriendRecord } from "@/wire/records/friend";
 import { APP_VERSION } from "@/wire/version";
+import { announceFriendChange } from "../../friends/lookup";
 import { generateKey } from "../../friends/store";
 import type { MessageHandler } from "../../receive/incoming";
 import { controlMessage } from "../../send/control";
 import { emitChatPrivacyUpdateSync } from "../ownDevices/emit";
-import { announceFriendChange, filledIn, type PermissionSource, permissionsIn } from "./changes";
+import { filledIn, type PermissionSource, permissionsIn } from "./changes";
 
 /** One event carries the permissions, the public key and the app's version to all friends. */
 export async function emitUserPrivacyChanged(flags: PermissionSource): Promise<void> {

@@ -1,4 +1,4 @@
-import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { currentUserNumber } from "@/core/account";
 import { corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
 import { filterSpecialNumbersFromFriends } from "@/core/helpers/people";
@@ -6,7 +6,6 @@ import { prefService } from "@/core/prefs";
 import { createKeyedQueue } from "@/core/serial";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
-import { partnerInChat } from "@/wire/chatId";
 import { EScoketEvents } from "@/wire/enums";
 import { numberFrom } from "@/wire/fields";
 import { isRecord, recordFrom } from "@/wire/json";
@@ -21,8 +20,6 @@ import {
   startSyncingFriends,
 } from "../../friends/sync";
 import { getFriendFromServerAndGenerateKey } from "./friendInfo";
-
-const LOOKUPS_AT_ONCE = 5;
 
 const oneRunAtATime = createKeyedQueue();
 
@@ -73,19 +70,6 @@ export async function friendsOnSocketSync(): Promise<void> {
   await oneRunAtATime(account, () => resync(account)).catch((error) =>
     logFailure("Fetching the friend list", error),
   );
-}
-
-/** Fetches the partners of these chats whom the phone doesn't know. A failed lookup is only logged. */
-export async function prefetchUnknownFriends(chatIds: Iterable<string>): Promise<void> {
-  const account = requireCurrentUser();
-  const unknown: string[] = [];
-  for (const chatId of new Set(chatIds)) {
-    const partner = partnerInChat(chatId, account);
-    if (partner && !(await dbService.getFriendByNumber(partner, account))) unknown.push(partner);
-  }
-  while (unknown.length > 0 && account === currentUserNumber()) {
-    await Promise.all(unknown.splice(0, LOOKUPS_AT_ONCE).map(getFriendFromServerAndGenerateKey));
-  }
 }
 
 /** The merged friend list. Everybody on it is fetched anew, without waiting for that. */

@@ -69,7 +69,7 @@ const applyScreenshotLocks: LockChange = async ({ message, chatId, friend, accou
   if (globalState.currentChat === chatId) {
     const chat = await dbService.getConversationsbyId(chatId, account);
     const isProtected = enableChatLockObj[friend.userNumber] === true;
-    controlPorts.startAndroidScreenshotListener?.(isProtected || Boolean(chat?.bubbleMessageTimer));
+    controlPorts.startAndroidScreenshotListener(isProtected || Boolean(chat?.bubbleMessageTimer));
   }
   return message.content;
 };

@@ -28,9 +28,9 @@ function pictureOf({ groupName, imHisFriend, thumbBase64, imageUrl }: BannerSend
 
 export function playSoundFor(type: string): void {
   if (globalState.answerdCall) return;
-  if (type === EMsgTypes.screenShot) controlPorts.playIncomingInAppScreenShotSound?.();
-  else if (type === EMsgTypes.reaction) controlPorts.playIncomingInAppReactionSound?.();
-  else controlPorts.playIncomingInAppSound?.();
+  if (type === EMsgTypes.screenShot) controlPorts.playIncomingInAppScreenShotSound();
+  else if (type === EMsgTypes.reaction) controlPorts.playIncomingInAppReactionSound();
+  else controlPorts.playIncomingInAppSound();
 }
 
 /** Resolves when the banner has gone. During a call, the call's screen shows the message instead. */
@@ -46,14 +46,14 @@ export async function showInAppNotification(
   const isSameAccount = watchAccount();
   const image = pictureOf(sender);
   const request = { sender, message, image, durationMs: SHOWN_MS, animationMs: SLIDE_IN_MS };
-  const tapped = controlPorts.showBanner?.(request);
+  const tapped = controlPorts.showBanner(request);
   playSoundFor(message.type);
-  return { pressed: (await tapped) === true && isSameAccount() };
+  return { pressed: (await tapped) && isSameAccount() };
 }
 
 async function announceInChat(chatId: string, friend: FriendRecord, message: MessageDraft) {
   const { pressed } = await showInAppNotification(message, friendProfileFrom(friend));
-  if (pressed) await controlPorts.openQuickChat?.(chatId, friend);
+  if (pressed) await controlPorts.openQuickChat(chatId, friend);
 }
 
 type GroupMessage = MessageDraft & { mentionUsers?: unknown };
@@ -72,7 +72,7 @@ async function announceInGroup(chatId: string, message: GroupMessage) {
     isMentioned: userNumbersFrom(message.mentionUsers).includes(currentUserNumber()),
   };
   const { pressed } = await showInAppNotification(message, sender);
-  if (pressed) await controlPorts.openQuickGroupChat?.(message.conversationId);
+  if (pressed) await controlPorts.openQuickGroupChat(message.conversationId);
 }
 
 export function showMessageBanner(banner: {

@@ -30,7 +30,7 @@ async function openPairChat(chatId: string, account: string): Promise<void> {
   globalState.setPushId = null;
   const isInTheWay =
     globalState.currentRoute === Screens.DoNotCloseModal || globalState.currentChat === chatId;
-  if (chat && !isInTheWay) await controlPorts.openQuickChat?.(chatId, friend);
+  if (chat && !isInTheWay) await controlPorts.openQuickChat(chatId, friend);
 }
 
 async function openGroup(chatId: string, target: Record<string, unknown>, account: string) {
@@ -40,7 +40,7 @@ async function openGroup(chatId: string, target: Record<string, unknown>, accoun
     if (target.isChatFor) return;
     await dbService.addConversation(groupFieldsFrom(target), false, account);
   }
-  if (account === currentUserNumber()) await controlPorts.openQuickGroupChat?.(chatId);
+  if (account === currentUserNumber()) await controlPorts.openQuickGroupChat(chatId);
 }
 
 /** Opens the chat of a tapped notification, given its stored record or the server's. */
@@ -84,7 +84,7 @@ export async function openGroupChat(chatId: string): Promise<void> {
   const { data, count } = await dbService.getConversationsFirstChunk(chatId);
   const isOnlyJoinRequest =
     data.length === 1 && data[0]?.type === EGroupTypes.REQUEST_TO_JOIN_GROUP;
-  controlPorts.updateNotificationBadge?.();
+  controlPorts.updateNotificationBadge();
   navigationEmit({
     type: "push",
     routeName: Screens.groupChat,

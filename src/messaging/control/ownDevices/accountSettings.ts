@@ -62,7 +62,7 @@ const wipeAfterReversePin: OwnChange = async (_change, account) => {
   );
   globalState.spamMessages = [];
   await refreshCallLogs();
-  controlPorts.updateNotificationBadge?.();
+  controlPorts.updateNotificationBadge();
   navigationEmit({
     type: "reset",
     routeName: Screens.messages,

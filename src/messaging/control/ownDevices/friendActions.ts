@@ -14,11 +14,11 @@ import { userNumberFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import { formatNumber, isUserNumber } from "@/wire/numbers";
 import type { FriendRecord } from "@/wire/records/friend";
-import { checkIfFriends } from "../../friends/lookup";
+import { announceFriendChange, checkIfFriends } from "../../friends/lookup";
 import { generateKey } from "../../friends/store";
 import { notASpam } from "../friends/actions";
 import { storeBlock } from "../friends/blocking";
-import { announceFriendChange, filledIn } from "../friends/changes";
+import { filledIn } from "../friends/changes";
 import { controlPorts } from "../ports";
 import type { OwnChange } from "./ownChange";
 
@@ -33,7 +33,7 @@ function objectionToAdding(friend: FriendRecord): TextKey | undefined {
 async function addContact(friend: FriendRecord, userName: unknown, account: string) {
   const { userNumber, publicKey } = friend;
   const chatId = createChatID(account, userNumber);
-  controlPorts.resetSearchBlockStatus?.();
+  controlPorts.resetSearchBlockStatus();
   const { secretKey } = await generateKey({ userNumber, publicKey });
   const contact = { userNumber, isInMyContacts: true, ...filledIn({ userName, secretKey }) };
   await dbService.updateFriend(contact, null, { account });
@@ -42,7 +42,7 @@ async function addContact(friend: FriendRecord, userName: unknown, account: stri
   else inBackground("Accepting a request on the server", apiService.updateSpam(chatId));
   announceFriendChange(userNumber, account);
   emitLocalEvent(EListners.updateChatsSorting);
-  controlPorts.showMainSpinner?.(false);
+  controlPorts.showMainSpinner(false);
 }
 
 async function removeContact(userNumber: string, account: string) {

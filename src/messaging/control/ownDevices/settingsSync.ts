@@ -6,12 +6,11 @@ import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { appStore, updateCallLogsCount } from "@/core/store";
 import { dbService } from "@/db";
-import { EMsgTypes } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
 import { isRecord, listFrom, recordFrom } from "@/wire/json";
 import type { ConversationInput } from "@/wire/records/conversation";
 import type { MessageRecord } from "@/wire/records/message";
-import { refreshChatAfterDelete } from "../../chats/updates";
+import { markReadElsewhere, refreshChatAfterDelete } from "../../chats/updates";
 import { permissionsIn } from "../friends/changes";
 import { controlPorts } from "../ports";
 import { releaseServerCopy } from "../serverCopy";
@@ -32,11 +31,9 @@ function inStoredChat(
 }
 
 const markRead = inStoredChat(async (chatId, _change, account) => {
-  await dbService.updateConversationCountToZero(chatId, account);
-  await dbService.refreshUnreadBadge(account);
-  emitLocalEvent(chatChannel(chatId), EMsgTypes.messageSeen);
+  await markReadElsewhere(chatId, account);
   emitLocalEvent(EListners.updateChatsSorting);
-  controlPorts.updateNotificationBadge?.();
+  controlPorts.updateNotificationBadge();
 });
 
 const favouriteChat = inStoredChat(async (chatId, { isFavorite }, account) => {

@@ -29,12 +29,11 @@ async function openTappedChat(): Promise<void> {
   if (!chatId) return;
   prefService.setSetting(TAPPED_CHAT, "");
   if (!chatId.startsWith(EChatIdInitial.singleChatPrefix)) {
-    await controlPorts.openQuickGroupChat?.(chatId);
+    await controlPorts.openQuickGroupChat(chatId);
     return;
   }
   const partner = partnerInChat(chatId, currentUserNumber());
-  if (partner)
-    await messagingPorts.openQuickChat?.(chatId, await getFriendFromNativeSettings(partner));
+  if (partner) await controlPorts.openQuickChat(chatId, await getFriendFromNativeSettings(partner));
 }
 
 /**

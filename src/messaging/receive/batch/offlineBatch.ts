@@ -1,8 +1,6 @@
 /** Everything that waited on the server while the phone was away. */
-import { RefusalError, refusalCode } from "@/api/errors";
 import { currentUserNumber } from "@/core/account";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
-import { dbService } from "@/db";
 import { conversationsMerged } from "@/transport";
 import { listFrom, recordFrom } from "@/wire/json";
 import type { FriendRecord } from "@/wire/records/friend";
@@ -10,25 +8,14 @@ import { type WireMessage, wireMessageShape } from "@/wire/socket/chatConfig";
 import { checked } from "@/wire/socket/shapes";
 import { processIncomingChatIds } from "../../chats/updates";
 import { releaseServerCopy } from "../../control/serverCopy";
-import { getFriendFromServer } from "../../friends/lookup";
 import { checkPendingInSentStateMessageAndStartSendingThem as resendPending } from "../../pending/queue";
 import { messagingPorts } from "../../ports";
-import { type Arrival, admit, isAdminNotice } from "../arrival";
+import { admit, isAdminNotice } from "../arrival";
+import { type ChatArrivals as Chat, forgetStalls, takeInChat } from "../chatIntake";
 import { processAdminNotice } from "../effects/adminBlock";
-import { releaseMessage, takeIn } from "../intake";
+import { releaseMessage } from "../intake";
 import { inChatOrder } from "../turns";
 import { closeBatchIfDone, countChat, openBatch } from "./progress";
-
-const GONE_FOR_GOOD: ReadonlySet<unknown> = new Set(["friend_deleted", "friend_not_exists"]);
-
-interface Chat {
-  chatId: string;
-  partner: string;
-  account: string;
-  arrivals: Arrival[];
-  /** When the caller has his record at hand. */
-  friend?: FriendRecord;
-}
 
 interface SortedBatch {
   chats: Chat[];
@@ -59,33 +46,16 @@ function sortBatch(batch: unknown, account: string): SortedBatch {
   return { chats: [...chats.values()], adminNotices, strays };
 }
 
-/** Null when his account is no more; rejects when the server couldn't say. */
-async function findPartner({ partner, account }: Chat): Promise<FriendRecord | null> {
-  try {
-    const known = await dbService.getFriendByNumber(partner, account);
-    return known ?? (await getFriendFromServer(partner, account));
-  } catch (error) {
-    if (error instanceof RefusalError && GONE_FOR_GOOD.has(refusalCode(error.data))) return null;
-    throw error;
-  }
-}
-
-async function takeInChat(chat: Chat): Promise<void> {
+async function catchUp(chat: Chat): Promise<void> {
   await conversationsMerged();
-  const friend = chat.friend ?? (await findPartner(chat));
-  if (currentUserNumber() !== chat.account) return;
-  if (!friend) {
-    for (const { message } of chat.arrivals) releaseMessage(message);
-    return;
-  }
-  await takeIn(chat.arrivals, friend, "batch");
+  await takeInChat(chat, "batch");
   const upload = messagingPorts.uploadPendingChangesNow?.(chat.account, "offline batch processed");
   if (upload) inBackground("Uploading the backup journal", upload);
 }
 
 /** However a chat ends, it is counted. Its own unsent messages go only after what it was sent. */
 async function processSingleChatAndFriend(chat: Chat): Promise<void> {
-  await inChatOrder(chat.chatId, () => takeInChat(chat)).catch((error: unknown) =>
+  await inChatOrder(chat.chatId, () => catchUp(chat)).catch((error: unknown) =>
     logFailure("Processing a chat's waiting messages", error),
   );
   countChat(chat.chatId);
@@ -99,6 +69,7 @@ export async function processAllMessages(batch: unknown): Promise<void> {
   if (!account) return;
   writeLogToFile("Start processing single chat messages");
   const { chats, adminNotices, strays } = sortBatch(batch, account);
+  forgetStalls();
 
   for (const notice of adminNotices) {
     releaseMessage(notice);

@@ -11,7 +11,7 @@ import { decryptContent } from "../decrypt";
 import { logCall } from "../effects/calls";
 import type { Incoming } from "../incoming";
 import { draftOf } from "./draft";
-import { climbs, isSafeSticker, namesOnlyRemoteFiles } from "./safety";
+import { isSafeSticker, namesOnlyRemoteFiles } from "./safety";
 
 export type Decoded =
   | MessageDraft
@@ -53,7 +53,6 @@ export const decodeMedia: Decoder = async (incoming) => {
 
   const opened = await decryptContent(incoming);
   if (!opened || !namesOnlyRemoteFiles(type, opened.text)) return "unreadable";
-  if (type === EMsgTypes.vemmoMediaFile && climbs(opened.text)) return "unreadable";
   const draft = draftOf(incoming, opened.text);
   const allowDownload = !incoming.isOwnCopy && draft.metaData?.allowDownload === true;
   return { ...draft, isMediaDownloaded: false, mediaHash: opened.key, allowDownload };
@@ -82,8 +81,7 @@ export const decodeContact = cardDecoder((content) => {
 
 export const decodeMissedCall: Decoder = async (incoming) => {
   const opened = await decryptContent(incoming);
-  if (!opened) return "unreadable";
-  await logCall(incoming, recordFrom(opened.text));
+  if (!opened || !(await logCall(incoming, recordFrom(opened.text)))) return "unreadable";
   return { ...draftOf(incoming, opened.text), created: incoming.message.time };
 };
 

@@ -1,7 +1,7 @@
 /** The sender chooses every path and address in a message, and this phone later follows them. */
 import { globalState } from "@/core/globalState";
 import { isMemberOf } from "@/wire/enumeration";
-import { EStickerExtension } from "@/wire/enums";
+import { EMsgTypes, EStickerExtension } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 import { type MediaMetaData, mediaMetaDataFrom, mediaPathsOf } from "@/wire/records/message";
 
@@ -11,7 +11,7 @@ const MEDIA_FOLDER = "Yarvo/";
 const PLAIN_FILE_NAME = /^[\w-]{1,100}$/;
 const LOOPBACK = /^(127\.0\.0\.1|(.+\.)?localhost)$/;
 
-export function climbs(path: string): boolean {
+function climbs(path: string): boolean {
   return path.split(/[/\\]/).includes("..");
 }
 
@@ -21,7 +21,10 @@ function isRemote(path: string): boolean {
 
 /** A local path would show another chat's file here, and erasing the message would delete it. */
 export function namesOnlyRemoteFiles(type: string, content: string): boolean {
-  return mediaPathsOf({ type, content }).every(isRemote);
+  if (type === EMsgTypes.vemmoMediaFile) return !climbs(content);
+  // Content that lists no address is stored as it is, and may then be taken for a path.
+  const paths = mediaPathsOf({ type, content });
+  return paths.length > 0 && paths.every(isRemote);
 }
 
 /** Without the paths that the file had on its sender's phone. */

@@ -15,18 +15,28 @@ function entryOf(call: Call): Call {
   return call.logData ? recordFrom(call.logData) : call;
 }
 
-/** Whatever the entry claims, it is this account's, and of a call between the two of this chat. */
-export async function logCall({ friend, account }: Incoming, call: Call): Promise<void> {
+/**
+ * Whatever the entry claims, it is this account's, and of a call between the two of this chat. False
+ * when it bears the id of a call with somebody else, whose entry it would replace.
+ */
+export async function logCall({ friend, account }: Incoming, call: Call): Promise<boolean> {
   const entry = entryOf(call);
-  if (Object.keys(entry).length === 0) return;
+  if (Object.keys(entry).length === 0) return true;
+  const parties = [account, friend.userNumber];
+  const stored = await dbService.getCallLogById(textFrom(entry.id));
+  if (stored && ![stored.caller, stored.receiver].every((party) => parties.includes(party))) {
+    return false;
+  }
+
   const isOutgoing = userNumberFrom(entry.from) === account;
   await dbService.addCallLog({
     ...entry,
     from: isOutgoing ? account : friend.userNumber,
     receiver: isOutgoing ? friend.userNumber : account,
-    callContainIDs: [account, friend.userNumber],
+    callContainIDs: parties,
     isLogFor: account,
   });
+  return true;
 }
 
 export const processAcceptedCall: MessageHandler = async (incoming) => {
@@ -39,8 +49,7 @@ export const processAcceptedCall: MessageHandler = async (incoming) => {
     return "done";
   }
 
-  await logCall(incoming, call);
-  if (call.callDuration) {
+  if ((await logCall(incoming, call)) && call.callDuration) {
     const options = { callNotMissed: !isOn(call.missed), account: incoming.account };
     await dbService.addMessage(draftOf(incoming, opened.text), options);
     signalNewMessages(incoming);

@@ -1,23 +1,20 @@
 /** What a friend has done to the chat or the friendship as a whole. */
 import { EListners } from "@/core/channels";
-import { corvelService } from "@/core/corvel";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
-import { navigationEmit, Screens } from "@/core/navigation";
 import { dbService } from "@/db";
 import { EFriendActionEventType } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 import { deleteCallLogByNumber } from "../../chats/callLogs";
+import { deleteChatFromMessage } from "../../chats/housekeeping";
 import { emitLocalChatUpdate } from "../../chats/updates";
 import { processConversationDeletedMessage, showChatErasedToast } from "../../control/chats/erased";
 import { deleteFriendOnEventReceived } from "../../control/friends/actions";
 import { controlPorts } from "../../control/ports";
-import { getFriendFromServer } from "../../friends/lookup";
+import { FRIEND_CHANGED, getFriendFromServer } from "../../friends/lookup";
 import { messagingPorts } from "../../ports";
 import type { Incoming, MessageHandler } from "../incoming";
-
-const FRIEND_CHANGED = "FETCH_USER_";
 
 export const processKeyChanged: MessageHandler = async ({ chatId }) => {
   emitLocalChatUpdate(chatId);
@@ -26,13 +23,7 @@ export const processKeyChanged: MessageHandler = async ({ chatId }) => {
 
 /** A chat that the server still listed when we connected has been taken up again since, and stays. */
 async function removeUnlessListed(chatId: string): Promise<void> {
-  const listed = globalState.chatIdsFromServer ?? [];
-  globalState.chatIdsFromServer = listed.filter((other) => other !== chatId);
-  if (listed.includes(chatId)) return;
-  await corvelService.deleteSingleChat({ chatId });
-  if (globalState.currentChat === chatId) {
-    navigationEmit({ type: "navigate", routeName: Screens.messages });
-  }
+  if (!globalState.chatIdsFromServer?.includes(chatId)) await deleteChatFromMessage(chatId);
 }
 
 export const processConversationDeleted: MessageHandler = async (incoming) => {
@@ -50,7 +41,7 @@ export const processReversePin: MessageHandler = async ({ chatId, friend, accoun
   await deleteCallLogByNumber(friend.userNumber);
   emitLocalChatUpdate(chatId);
   emitLocalEvent(EListners.updateChatsSorting);
-  controlPorts.updateNotificationBadge?.();
+  controlPorts.updateNotificationBadge();
   showChatErasedToast(friend);
   return "done";
 };
@@ -70,7 +61,7 @@ export const processFriendAction: MessageHandler = async (incoming) => {
   const { eventType, isTerminate } = recordFrom(message.content);
   if (eventType === EFriendActionEventType.removed && isTerminate) {
     writeLogToFile(`[terminate] received from ${friend.userNumber}`);
-    await (messagingPorts.deleteCallLogsOnTerminate ?? deleteCallLogByNumber)(friend.userNumber);
+    await messagingPorts.deleteCallLogsOnTerminate(friend.userNumber);
   }
   // While connected, the friend's new record comes as an event of its own.
   if (road !== "batch") return "done";

@@ -12,6 +12,7 @@ import { dbService } from "@/db";
 import { EDOTBADGETYPES } from "@/wire/enums";
 import type { MessageKey } from "@/wire/records/message";
 import { emitLocalChatUpdate } from "../../chats/updates";
+import { markSent } from "../../send/handOver";
 import { refetchFriend } from "../decrypt";
 import type { Incoming, MessageHandler } from "../incoming";
 
@@ -33,11 +34,16 @@ async function flagChat({ chatId, account }: Incoming): Promise<void> {
 
 export const processDeliveryReport: MessageHandler = async (incoming) => {
   const { message, chatId, friend, account } = incoming;
+  const key = reportedKey(incoming);
+  // Its acknowledgement was lost. Sent again, it would come back to a friend who has erased it.
+  if ((await dbService.getMessagebyCreated(key, account))?.isMsgSent === false) {
+    await markSent(key, account);
+  }
   // Despite its name, the flag is off for a friend who hides his delivery status.
   if (!friend.hideDS) return "done";
   await Promise.all([
     dbService.updateMessageLastDelivered(message, account),
-    dbService.updateMessageDeliveredTime(reportedKey(incoming), account),
+    dbService.updateMessageDeliveredTime(key, account),
   ]);
   emitLocalChatUpdate(chatId);
   return "done";

@@ -1,5 +1,5 @@
 import { type ReactNode, useMemo, useState } from "react";
-import { Virtualizer } from "virtua";
+import { type CustomItemComponentProps, Virtualizer } from "virtua";
 import { translateText } from "@/core/texts";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import { useChat } from "../session/context";
@@ -26,6 +26,15 @@ function useShift(rows: readonly Row[]): boolean {
   const shift = hasMovedAtStart(last.rows, rows);
   setLast({ rows, shift });
   return shift;
+}
+
+/** Until it is measured a row is transparent: `visibility` is inherited, and styles all of it twice. */
+function RowPlace({ ref, style: { visibility, ...place }, children }: CustomItemComponentProps) {
+  return (
+    <div ref={ref} className={styles.place} style={{ ...place, opacity: visibility && 0 }}>
+      {children}
+    </div>
+  );
 }
 
 /** The list itself is silent for a screen reader, since rows come and go as it scrolls. */
@@ -74,6 +83,7 @@ export function ChatList({ children }: { children?: ReactNode }) {
             ref={list}
             scrollRef={scroller}
             data={rows}
+            item={RowPlace}
             shift={shift}
             onScrollEnd={onScrollEnd}
             itemSize={USUAL_ROW_HEIGHT}

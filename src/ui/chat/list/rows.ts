@@ -23,15 +23,15 @@ export interface Row extends BubbleProps {
   showsSender: boolean;
 }
 
-const dayOf = ({ time }: MessageRecord) => new Date(Number(time)).toDateString();
-const onOneDay = (one: MessageRecord, other?: MessageRecord) =>
-  other !== undefined && dayOf(one) === dayOf(other);
+const dayOf = ({ time }: MessageRecord) => new Date(Number(time)).setHours(0, 0, 0, 0);
 
 /** Oldest first, as they are drawn. */
 export function rowsOf(newestFirst: readonly MessageRecord[], isGroup = false): Row[] {
-  return newestFirst.toReversed().map((message, index, messages) => {
-    const [older, newer] = [messages[index - 1], messages[index + 1]];
-    const above = onOneDay(message, older) ? older : undefined;
+  const messages = newestFirst.toReversed();
+  const days = messages.map(dayOf);
+  return messages.map((message, index) => {
+    const onSameDay = (other: number) => (days[other] === days[index] ? messages[other] : undefined);
+    const above = onSameDay(index - 1);
     const gap = getMessageSpacing(message, above);
     const continuesSender = above?.user === message.user && NAMED_TYPES.has(above.type);
     return {
@@ -40,7 +40,7 @@ export function rowsOf(newestFirst: readonly MessageRecord[], isGroup = false): 
       opensDay: !above && message.type !== EMsgTypes.marketing,
       showsSender: isGroup && !message.isMine && NAMED_TYPES.has(message.type) && !continuesSender,
       isFirstInRun: !above || isEventMessage(above) || isLastInStack(above, message),
-      showArrow: isLastInStack(message, onOneDay(message, newer) ? newer : undefined),
+      showArrow: isLastInStack(message, onSameDay(index + 1)),
     };
   });
 }

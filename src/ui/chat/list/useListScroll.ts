@@ -73,6 +73,8 @@ export function useListScroll(rows: readonly Row[]) {
   }, []);
 
   const carryOut = useEffectEvent((wanted: ScrollRequest | null) => {
+    // The end is held anyway, and a scroll would lay the page out in the middle of a send.
+    if (wanted && !wanted.created && isPinned.current) return;
     const index = rows.findIndex(({ message }) => message.created === wanted?.created);
     isPinned.current = index < 0;
     if (index >= 0) list.current?.scrollToIndex(index, { align: "center" });

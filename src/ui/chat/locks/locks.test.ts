@@ -3,10 +3,12 @@ import { befriend, openMessenger } from "@testing/messenger";
 import { chatServer, loadChats, openChatWith } from "@testing/openChats";
 import { expect, test } from "vitest";
 import { EMsgTypes } from "@/wire/enums";
+import { memberFlagsFrom } from "@/wire/records/conversation";
 import type { ChatState } from "../session/state";
 
 async function load() {
-  return { ...(await loadChats()), ...(await import("./unblocking")) };
+  const { chatLockChannel } = await import("@/core/channels");
+  return { chatLockChannel, ...(await loadChats()), ...(await import("./unblocking")) };
 }
 
 /** Two open chats, in which Ada has written. */
@@ -19,25 +21,33 @@ async function chatting({ adaBlocks }: { adaBlocks: boolean }) {
   const [adas, bens] = [await openChatWith(ada, ben), await openChatWith(ben, ada)];
   await adas.send("Between us");
   await eventually(bens.texts).toContain("Between us");
-  if (adaBlocks) await eventually(() => bens.get().chat.blockUponSsFor[ada.userNumber]).toBe(true);
+  if (adaBlocks) {
+    const types = () => bens.get().messages.map(({ type }) => type);
+    await eventually(types).toContain(EMsgTypes.screenShotProtection);
+    await caughtUp(server, ben);
+  }
 
   const lockOf = (chat: { get(): ChatState }) => () => ({
     isLocked: chat.get().chat.chatLockedFor[ben.userNumber] ?? false,
     requests: chat.get().chat.ssUnblockRequestFor[ben.userNumber] ?? 0,
   });
-  return { server, ada, ben, adas, bens, lockOf };
+  return { ada, ben, adas, bens, lockOf };
 }
 
 const screenshotsIn = (chat: { get(): ChatState }) => () =>
   chat.get().messages.filter(({ type }) => type === EMsgTypes.screenShot);
 
 test("a screenshot locks its taker out until the partner lifts the lock", async () => {
-  const { server, ada, ben, adas, bens, lockOf } = await chatting({ adaBlocks: true });
+  const { ada, ben, adas, bens, lockOf } = await chatting({ adaBlocks: true });
+  let lockings = 0;
+  ben.subscribeTo(ben.chatLockChannel(chatOf(ada, ben)), (locks) => {
+    if (memberFlagsFrom(locks.chatLockedForObj)[ben.userNumber]) lockings++;
+  });
 
   ben.device.takeScreenshot();
+  // By his own phone, and then by Ada's.
+  await eventually(() => lockings).toBe(2);
   await eventually(lockOf(adas)).toEqual({ isLocked: true, requests: 0 });
-  await ada.socketService.askServer("checkUserStatus", { userId: ben.userNumber });
-  await caughtUp(server, ben);
   await eventually(lockOf(bens)).toEqual({ isLocked: true, requests: 0 });
   expect(await bens.send("Let me in")).toBe(false);
 

@@ -7,6 +7,7 @@ import { ChatHeader } from "../header/ChatHeader";
 import { EmptyChatMessageComponent } from "../intro/EmptyChatMessageComponent";
 import { ChatList } from "../list/ChatList";
 import { ScreenshotLock } from "../locks/ScreenshotLock";
+import { ChatServerSlot } from "../overlays/ChatServerSlot";
 import { ChatWallpaperBackground } from "../overlays/ChatWallpaperBackground";
 import { EditMessagePreview } from "../overlays/EditMessagePreview";
 import { OfflineLockedChatView } from "../overlays/OfflineLockedChatView";
@@ -27,6 +28,7 @@ export function ChatLayout() {
       <ChatWallpaperBackground />
       <ChatHeader />
       <div className={styles.content}>
+        <ChatServerSlot />
         <UnknownContactChatHeader />
         {!isLockedOut && (
           <>

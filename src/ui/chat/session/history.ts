@@ -7,6 +7,14 @@ import { type ChatStore, keepIfSame } from "./store";
 
 type Stretch = Pick<MessageWindow, "messages" | "hasOlder" | "hasNewer">;
 
+const FEW_ARRIVALS = 10;
+
+/** The first page of these. It never parts two messages of one time, since pages are cut by time. */
+function pageOf(messages: Stretch["messages"]) {
+  const edge = messages[PAGE_SIZE - 1]?.time;
+  return messages.filter(({ time }, index) => index < PAGE_SIZE || time === edge);
+}
+
 /** Moves and renews the held messages, one step at a time: no late read undoes a newer one. */
 export function createHistory(store: ChatStore) {
   const { chatId, me } = store.get();
@@ -38,13 +46,15 @@ export function createHistory(store: ChatStore) {
   async function readBefore(time?: string) {
     const found = await read({ until: time, limit: PAGE_SIZE + 2 });
     const older = found.filter((message) => message.time !== time);
-    return { page: older.slice(0, PAGE_SIZE), hasOlder: older.length > PAGE_SIZE };
+    const page = pageOf(older);
+    return { page, hasOlder: older.length > page.length };
   }
 
   async function readAfter(time: string) {
     const found = await read({ from: time, limit: PAGE_SIZE + 2, keep: "oldest" });
     const newer = found.filter((message) => message.time !== time);
-    return { page: newer.slice(-PAGE_SIZE), hasNewer: newer.length > PAGE_SIZE };
+    const page = pageOf(newer.toReversed()).reverse();
+    return { page, hasNewer: newer.length > page.length };
   }
 
   async function readNewestPage(): Promise<Stretch> {
@@ -62,8 +72,19 @@ export function createHistory(store: ChatStore) {
     return messages.length > 0 ? { messages, hasOlder, hasNewer } : readNewestPage();
   }
 
+  /** What has just come shows after one short read, however much is held. */
+  async function addArrivals(): Promise<void> {
+    const { messages: held, hasNewer } = store.get();
+    if (hasNewer || !held[0]) return;
+    const { time } = held[0];
+    const found = await read({ from: time, limit: FEW_ARRIVALS, keep: "oldest" });
+    const arrived = found.filter((message) => message.time !== time);
+    if (arrived.length > 0) store.set({ messages: [...arrived, ...held] });
+  }
+
   async function renew(): Promise<void> {
-    const [stretch, [newest = null], logs] = await Promise.all([
+    const [, stretch, [newest = null], logs] = await Promise.all([
+      addArrivals(),
       readHeld(),
       read({ limit: 1 }),
       dbService.getCallLogSummary(chatId, me),
@@ -115,7 +136,7 @@ export function createHistory(store: ChatStore) {
       read({ from: time, until: time }),
       readBefore(time),
     ]);
-    if (shown[0]?.created !== created) return;
+    if (!shown.some((message) => message.created === created)) return;
     const messages = [...after.page, ...shown, ...before.page];
     hold({ messages, hasOlder: before.hasOlder, hasNewer: after.hasNewer });
   }

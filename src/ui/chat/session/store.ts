@@ -12,6 +12,8 @@ export function createChatStore(initial: ChatState): ChatStore {
   return {
     get: () => state,
     set(change) {
+      // Most reads find nothing new, and every mounted bubble listens.
+      if (Object.entries(change).every(([key, value]) => Reflect.get(state, key) === value)) return;
       state = { ...state, ...change };
       for (const listener of [...listeners]) listener();
     },

@@ -31,7 +31,9 @@ export function WheelPicker({ label, data, selectedValue, onValueChange, onSubmi
   const selected = data.findIndex(({ value }) => value === selectedValue);
   const [first] = useState(selected);
 
-  useLayoutEffect(() => wheel.current?.scrollTo({ top: first * ROW_HEIGHT }), [first]);
+  useLayoutEffect(() => {
+    wheel.current?.scrollTo({ top: first * ROW_HEIGHT });
+  }, [first]);
 
   function report(index: number): void {
     const row = data[index];

@@ -13,7 +13,7 @@ import { addBubbleSetting } from "@/messaging/send/send";
 import { tolerate } from "@/services/session/tolerate";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { messageFrom } from "@/wire/records/message";
-import { type ChatState, hasBegun } from "../session/state";
+import type { ChatState } from "../session/state";
 import type { ChatSession } from "../session/types";
 
 async function storeAndAnnounce(state: ChatState, seconds: number): Promise<void> {
@@ -51,9 +51,9 @@ export async function changeTimer(session: ChatSession, seconds: number): Promis
   const before = session.get();
   if (seconds === before.bubbleDuration) return;
   session.setBubbleDuration(seconds);
-  // The first message takes the timer along.
-  if (!hasBegun(before)) return;
   try {
+    // Without a chat there is nobody to tell yet: the first message takes the timer along.
+    if (!(await dbService.getConversationsbyId(before.chatId, before.me))) return;
     await storeAndAnnounce(before, seconds);
     await session.jumpToNewest();
   } catch (error) {

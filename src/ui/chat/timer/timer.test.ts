@@ -132,4 +132,16 @@ describe("a message that runs out", () => {
       await eventually(() => tracesOn(restarted, chatId)).toEqual(NO_TRACES);
     }
   });
+
+  test("goes too while its account isn't the one that is signed in", async () => {
+    const { ben, chatId, see } = await seenMessage(1);
+    await see();
+    await ben.goOffline();
+    ben.globalState.currentUser = null;
+
+    ben.watchExpiry();
+    await eventually(() => filesWith(ben, SECRET)).toEqual([]);
+    ben.globalState.currentUser = ben.userNumber;
+    await eventually(() => tracesOn(ben, chatId)).toEqual(NO_TRACES);
+  });
 });

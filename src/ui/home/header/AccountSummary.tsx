@@ -1,20 +1,39 @@
+import { shortCount } from "@/account/switch/accounts";
+import { useSwitchPanel } from "@/account/switch/useAccounts";
 import type { Corvel } from "@/core/corvel";
 import { translateText } from "@/core/texts";
 import { UserImageComponent } from "@/ui/kit/avatar/Avatar";
+import { Icon } from "@/ui/kit/icons/Icon";
+import { Badge } from "@/ui/kit/marks/Badge";
 import { formatNumber } from "@/wire/numbers";
+import { useIsConcealing } from "../useIsConcealing";
 import styles from "./header.module.css";
 
+/** Who is signed in, and the way to the other accounts. It looks the same for a decoy. */
 export function AccountSummary({ user }: { user: Corvel }) {
+  const { unseen, open } = useSwitchPanel("SwitchModal");
+  const showsCount = !useIsConcealing() && unseen > 0;
   return (
-    <div className={styles.account}>
+    <button
+      type="button"
+      aria-haspopup="dialog"
+      data-testid="accountSwitch"
+      className={styles.account}
+      onClick={open}
+    >
+      <span className="unseen">{translateText("SIGNED_IN_AS")}</span>
       <UserImageComponent user={user} size={40} />
-      <div className={styles.accountLines}>
+      <span className={styles.accountLines}>
         <b className="one-line">{user.userName}</b>
-        <span className="one-line">
-          {translateText("QUON_LABEL")}{" "}
-          <span className="quon">{formatNumber(user.userNumber ?? "")}</span>
+        <span>
+          <span className="one-line">
+            {translateText("QUON_LABEL")}{" "}
+            <span className="quon">{formatNumber(user.userNumber ?? "")}</span>
+          </span>
+          <Icon name="caret-down" size={12} />
         </span>
-      </div>
-    </div>
+      </span>
+      {showsCount && <Badge count={shortCount(unseen)} className={styles.unseenCount} />}
+    </button>
   );
 }

@@ -13,6 +13,7 @@ import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { useBackHandler, useFocusEffect, useIsFocused } from "@/ui/shell/navigation/place";
 import type { FriendProfile } from "@/wire/records/friend";
 import { SelectionBar } from "../header/SelectionBar";
+import { ServerSlot } from "../layouts/ServerSlot";
 import { EmptyHomeOverlay } from "../onboarding/EmptyHomeOverlay";
 import { ChatComponent, EChatComponentType } from "../rows/ChatComponent";
 import { ContactComponent } from "../rows/ContactComponent";
@@ -105,7 +106,7 @@ export function ConversationList({ list, reload }: { list: ChatList; reload: () 
       <div hidden={isSelecting}>
         <SearchBarComponent ref={field} data-testid="homeSearch" onChangeText={search} />
         {!text && <ChatFilters selected={tab} onChange={reload} />}
-        {/* The server's slot */}
+        {!text && <ServerSlot slot="conversation_list" />}
       </div>
       <VirtualList
         key={tab}

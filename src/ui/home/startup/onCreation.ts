@@ -21,6 +21,7 @@ import { PushNotificationService } from "@/services/push/pushNotificationService
 import { addScreenLogToServer, ESCREENACTIVITIES } from "@/services/server/activity";
 import { isOn, unwrapJson } from "@/wire/json";
 import { checked } from "@/wire/socket/shapes";
+import { offerPictureTour } from "../tours/pictureTour";
 
 const SWEEP_INTERVAL_MS = 30_000;
 const FROM_LOGIN_MS = 3300;
@@ -103,6 +104,7 @@ const CHORES: Record<string, (account: string) => Promise<unknown>> = {
   "Reporting the visit": () => addScreenLogToServer(ESCREENACTIVITIES.HOME_SCREEN),
   "Following a notification": followTappedNotification,
   "Refreshing the means of recovery": refreshRecoveryMeans,
+  "Offering the picture tour": offerPictureTour,
   "Registering for pushes": registerForPushes,
   "Counting missed calls": countMissedCalls,
   "Resetting friend colours": () => resetFriendColors(),

@@ -1,6 +1,6 @@
 import { Children, type ReactNode, useState } from "react";
 import { translateText } from "@/core/texts";
-import { classNames } from "../classNames";
+import { classNames, px } from "../classNames";
 import { useDrag } from "../gestures/useDrag";
 import styles from "./Pager.module.css";
 
@@ -51,7 +51,13 @@ export function Pager({ page, onPageChange, className, children }: PagerProps) {
   );
 }
 
-export function PageDots(props: Omit<PagerProps, "children"> & { count: number }) {
+interface PageDotsProps extends Omit<PagerProps, "children"> {
+  count: number;
+  /** For dots that are smaller than the others. */
+  sizeOf?: (page: number) => number | undefined;
+}
+
+export function PageDots(props: PageDotsProps) {
   const pages = Array.from({ length: props.count }, (_, index) => index);
   return (
     <div className={classNames(styles.dots, props.className)}>
@@ -62,6 +68,7 @@ export function PageDots(props: Omit<PagerProps, "children"> & { count: number }
           aria-label={translateText("PAGE_OF_PAGES", page + 1, props.count)}
           aria-current={page === props.page}
           className={styles.dot}
+          style={{ "--page-dot": px(props.sizeOf?.(page)) }}
           onClick={() => props.onPageChange(page)}
         />
       ))}

@@ -35,12 +35,15 @@ function place(menu: HTMLElement, anchor: DOMRect, column: DOMRect): void {
   menu.style.transformOrigin = fitsBelow ? "top right" : "bottom right";
 }
 
-function MenuCard({ anchor, label, items, onClose }: MenuProps) {
+/** The card alone, for a modal that brings its own layer. Without an anchor its class places it. */
+export function MenuCard(props: MenuProps & { className?: string }) {
+  const { anchor, label, items, onClose } = props;
   const ref = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const menu = ref.current;
-    if (!menu?.parentElement || !anchor) return;
-    place(menu, anchor.getBoundingClientRect(), menu.parentElement.getBoundingClientRect());
+    if (!menu?.parentElement) return;
+    const column = menu.parentElement.getBoundingClientRect();
+    if (anchor) place(menu, anchor.getBoundingClientRect(), column);
     menu.querySelector("button")?.focus({ preventScroll: true });
   }, [anchor]);
 
@@ -49,7 +52,7 @@ function MenuCard({ anchor, label, items, onClose }: MenuProps) {
       ref={ref}
       role="menu"
       aria-label={label}
-      className={styles.menu}
+      className={classNames(styles.menu, props.className)}
       onKeyDown={(event) => moveFocusByArrows(event, "y")}
     >
       {items.map((item) => (

@@ -70,8 +70,8 @@ export function BubbleFrame({ look, isReadable = false, children, ...place }: Fr
       className={classNames(styles.row, message.isMine && styles.own, isReacted && styles.reacted)}
     >
       {isSelecting && <SelectMark message={message} labelId={id} />}
-      {canReply && <Icon name="reply" className={styles.reply} />}
-      <div {...swipe} className={styles.slide}>
+      {swipe.isPulled && <Icon name="reply" className={styles.reply} />}
+      <div {...swipe.handlers} className={styles.slide}>
         <Bubble
           {...shape}
           {...press}

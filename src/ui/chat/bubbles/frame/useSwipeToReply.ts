@@ -1,20 +1,24 @@
-import { type RefObject, useRef } from "react";
+import { type RefObject, useRef, useState } from "react";
 import { device } from "@/device";
 import { useDrag } from "@/ui/kit/gestures/useDrag";
 
 const ARMED_BEYOND = 60;
 const FURTHEST = 100;
 
-/** Handlers for a row that is pulled to the right. It moves by `--swipe`, and nothing is drawn anew. */
+/** Handlers for a row that is pulled to the right. It moves by `--swipe`, with no drawing meanwhile. */
 export function useSwipeToReply(
   row: RefObject<HTMLElement | null>,
   onReply: (() => void) | undefined,
 ) {
   const isArmed = useRef(false);
+  const [isPulled, setPulled] = useState(false);
 
   const drag = useDrag({
     axis: "x",
-    onStart: () => row.current?.toggleAttribute("data-swiping", true),
+    onStart() {
+      row.current?.toggleAttribute("data-swiping", true);
+      setPulled(true);
+    },
     onMove(distance) {
       const offset = Math.min(Math.max(distance, 0), FURTHEST);
       row.current?.style.setProperty("--swipe", String(offset));
@@ -25,10 +29,11 @@ export function useSwipeToReply(
     onEnd(distance) {
       row.current?.removeAttribute("data-swiping");
       row.current?.style.removeProperty("--swipe");
+      setPulled(false);
       if (isArmed.current && distance !== 0) onReply?.();
       isArmed.current = false;
     },
   });
 
-  return onReply ? drag : undefined;
+  return { isPulled, handlers: onReply ? drag : undefined };
 }

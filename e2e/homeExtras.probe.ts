@@ -1,0 +1,38 @@
+export { seedChats, sendText, takeStrangersAsRequests } from "./home.probe";
+
+export async function receiveLayout(slot: string, id: string, root: object): Promise<void> {
+  const { applyServerLayouts } = await import("@/core/serverLayouts");
+  applyServerLayouts({ slot, id, version: 2, root });
+}
+
+export async function restoreMedia(current: number, total: number): Promise<void> {
+  const { announceMediaRestore } = await import("@/backup/mediaRestoreProgress");
+  announceMediaRestore({ active: current < total, current, total, failed: 0, quon: "" });
+}
+
+export async function showToast(toastMessage: string): Promise<void> {
+  const { addToast, appStore } = await import("@/core/store");
+  appStore.dispatch(addToast({ toast: { toastId: "1", toastMessage, boldIndex: 0 } }));
+}
+
+export async function showWhatsNew(): Promise<void> {
+  const { handleMarketingActions } = await import("@/services/menus/marketingActions");
+  await handleMarketingActions("WHATS_NEW");
+}
+
+export async function moveToRegion(region: string): Promise<void> {
+  const { globalState } = await import("@/core/globalState");
+  globalState.currentRegion = region;
+}
+
+/** Another account on this phone, for which messages wait. */
+export async function rememberAccount(userName: string, unreadCount: number): Promise<void> {
+  const { dbService } = await import("@/db");
+  const { EListners } = await import("@/core/channels");
+  const { emitLocalEvent } = await import("@/core/events");
+  const userNumber = String(600_000_000 + unreadCount);
+  await dbService.addRemeberAccount({ userNumber, userName });
+  await dbService.updateRememberdAccountCount({ userNumber, unreadCount, isCountSeen: false });
+  emitLocalEvent(EListners.rememberedAccountCountListner);
+}
+export async function box() { const {createRoot}=await import("react-dom/client"); const {createElement:h}=await import("react"); const {DetailPageBox}=await import("@/ui/home/rows/DetailPageBox"); const {friendProfileFrom:f}=await import("@/wire/records/friend"); const d=document.createElement("div"); d.id="tmpbox"; d.style.cssText="position:fixed;inset:0;background:var(--ground);z-index:99999;padding-top:40px"; document.body.append(d); const {PaginationComponent:P}=await import("@/ui/home/tours/PaginationComponent"); createRoot(d).render([...[{userNumber:"123456780",userName:"Benedict Cumberland-Smythe the third",userAlias:"Ben",isInMyContacts:true},{userNumber:"723456780",userAlias:"Stranger"},{userNumber:"123456789",userAlias:"Support"}].map(u=>h(DetailPageBox,{otherUser:f(u),iconActionCallback(){}})),...[0,10,15].map(index=>h(P,{index,total:20,scrollTo(){}}))]); } //S

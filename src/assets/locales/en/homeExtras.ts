@@ -1,0 +1,32 @@
+/** The home screen's panels, notices and tours. */
+export const homeExtras = {
+  SIGNED_IN_AS: "Signed in as",
+  NEW_CALL: "New call",
+  CREATE_NEW_GROUP: "Create a group",
+
+  RESTORING_MEDIA_FROM_BACKUP: "Restoring media from your backup",
+  SLOW_NOTIFICATION: "Slow notifications",
+  SLOW_NOTIFICATION_TEXT1: "Notifications may come late in your region",
+  SLOW_NOTIFICATION_TEXT2: "For help, open the notification settings and choose",
+  SLOW_NOTIFICATION_TEXT3: "Your messages wait for you until you open Yarvo.",
+  SLOW_NOTIFICATION_TEXT4: "Open settings",
+
+  WHATS_NEW_YARVO: "What’s new in Yarvo",
+  DISCOVER_NEW_FEATURES: "Four things worth a look",
+  NEW_THEME: "A new look",
+  YARVO_APP_VIBRANT_THEME: "Midnight ink or white paper, finely engraved.",
+  MESSAGE_STATUS: "Message status",
+  SENDING_SENT_DELIVERED: "See whether a message is on its way, sent or delivered.",
+  CALLING_INTERFACE: "Calls",
+  ENHANCED_CALLING_EXPERIENCE: "Audio and video calls are on their way.",
+  ENHANCED_CHAT_PRIVACY: "Let messages disappear, or lock a chat until you’re ready.",
+  EXPLORE: "Explore",
+
+  TOUR_QUON: "Nine digits are enough",
+  TOUR_QUON_TEXT: "Give a friend your Quon, or add theirs. No phone number changes hands.",
+  TOUR_MESSAGES: "Say it, then let it go",
+  TOUR_MESSAGES_TEXT:
+    "Messages are end-to-end encrypted. Edit them, erase them or let them disappear.",
+  TOUR_PIN: "Behind your PIN",
+  TOUR_PIN_TEXT: "Your chats are stored encrypted on this device, and your PIN locks the app.",
+} as const;

@@ -1,0 +1,30 @@
+import { currentUserNumber } from "@/core/account";
+import { inBackground } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+
+const FIRST_PAUSE_MS = 3000;
+const LONGEST_PAUSE_MS = 300_000;
+
+/**
+ * For work that every new connection does anyway, and that failed although the connection stands.
+ * Each failure of a key doubles its pause, until `reset`.
+ */
+export function createRetries(what: string) {
+  const pauses = new Map<string, number>();
+  const scheduled = new Set<string>();
+  return {
+    schedule(account: string, key: string, work: () => Promise<unknown>): void {
+      if (scheduled.has(key) || !globalState.isSocketConnected) return;
+      const pause = pauses.get(key) ?? FIRST_PAUSE_MS;
+      pauses.set(key, Math.min(2 * pause, LONGEST_PAUSE_MS));
+      scheduled.add(key);
+      setTimeout(() => {
+        scheduled.delete(key);
+        if (currentUserNumber() === account && globalState.isSocketConnected) {
+          inBackground(what, work());
+        }
+      }, pause);
+    },
+    reset: (key: string): void => void pauses.delete(key),
+  };
+}

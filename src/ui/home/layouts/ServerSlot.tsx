@@ -1,0 +1,76 @@
+import { Component, type ReactNode, useEffect, useMemo } from "react";
+import { currentUserNumber } from "@/core/account";
+import { inBackground } from "@/core/debugLog";
+import {
+  dismissLayout,
+  type LayoutSlot,
+  type ServerLayout,
+  useServerLayout,
+} from "@/core/serverLayouts";
+import { useIsConcealing } from "../useIsConcealing";
+import { pressAction, type SlotActionCallbacks } from "./actions";
+import type { SlotContext } from "./bindings";
+import styles from "./layouts.module.css";
+import { NodeRenderer } from "./NodeRenderer";
+import { trackBannerEvent } from "./reports";
+import { buildTheme } from "./theme";
+import { resolveTree } from "./tree";
+
+interface HostProps {
+  /** What bindings can read besides `user` and `theme`. */
+  context?: SlotContext;
+  onEvent?: SlotActionCallbacks["emit"];
+}
+
+class SlotErrorBoundary extends Component<{ children: ReactNode }, { hasFailed: boolean }> {
+  override state = { hasFailed: false };
+
+  static getDerivedStateFromError() {
+    return { hasFailed: true };
+  }
+
+  override render(): ReactNode {
+    return this.state.hasFailed ? null : this.props.children;
+  }
+}
+
+function Layout({ layout, context, onEvent }: HostProps & { layout: ServerLayout }) {
+  const { id } = layout;
+  const tree = useMemo(() => {
+    const theme = buildTheme(layout.tokens);
+    const { name, isDark } = theme;
+    const offered = { user: { number: currentUserNumber() }, ...context, theme: { name, isDark } };
+    return resolveTree(layout.root, offered, theme);
+  }, [layout, context]);
+  if (!tree) return null;
+
+  const callbacks: SlotActionCallbacks = {
+    emit: onEvent,
+    track: (event, action) => trackBannerEvent(id, event, action),
+    dismiss(days) {
+      trackBannerEvent(id, "dismiss");
+      dismissLayout(id, days);
+    },
+  };
+  const run = (action: unknown) =>
+    inBackground("A layout's action", pressAction(action, callbacks));
+  return (
+    <div className={styles.slot} data-testid={`slot_${layout.slot}`}>
+      <NodeRenderer node={tree} run={run} />
+    </div>
+  );
+}
+
+/** Draws what the server has placed here. Its actions act for the real account, so not for a decoy. */
+export function ServerSlot({ slot, ...host }: HostProps & { slot: LayoutSlot }) {
+  const placed = useServerLayout(slot);
+  const layout = useIsConcealing() ? null : placed;
+  const id = layout?.id ?? "";
+  useEffect(() => trackBannerEvent(id, "shown"), [id]);
+  if (!layout) return null;
+  return (
+    <SlotErrorBoundary key={id}>
+      <Layout layout={layout} {...host} />
+    </SlotErrorBoundary>
+  );
+}

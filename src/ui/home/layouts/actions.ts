@@ -1,0 +1,88 @@
+/** All that a press in a server's layout can do. What isn't allowed does nothing. */
+import { apiService } from "@/api";
+import { showMessage } from "@/core/alerts";
+import { logFailure } from "@/core/debugLog";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { isKeyOf } from "@/core/theme/isKeyOf";
+import { device } from "@/device";
+import { isRecord } from "@/wire/json";
+import { textOf } from "./bindings";
+import type { BannerEvent } from "./reports";
+
+export interface SlotActionCallbacks {
+  emit?(event: string, payload: unknown): void;
+  dismiss?(days?: number): void;
+  track?(event: BannerEvent, action?: string): void;
+}
+
+type ServerAction = Record<string, unknown>;
+type Runner = (action: ServerAction, callbacks: SlotActionCallbacks) => unknown;
+
+const TOAST_MS = 2000;
+
+const ALLOWED_ROUTES = [
+  Screens.chatViewDetails,
+  Screens.groupDetailModal,
+  Screens.newFeatures,
+  Screens.Tutorials,
+  Screens.NotificationSettingPage,
+  Screens.themeModal,
+] as const;
+
+const numberIn = (value: unknown) => (typeof value === "number" ? value : undefined);
+
+/**
+ * Asks the URL parser, which also finds a host behind a backslash, a blank or a tab. An address
+ * that names a host can't stay under two different ones.
+ */
+function isRelative(url: unknown): url is string {
+  const staysUnder = (origin: string) =>
+    typeof url === "string" && URL.canParse(url, origin) && new URL(url, origin).origin === origin;
+  return staysUnder("https://one.invalid") && staysUnder("http://other.invalid");
+}
+
+async function callApi(action: ServerAction, callbacks: SlotActionCallbacks): Promise<void> {
+  const { url, method, body } = action;
+  if (!isRelative(url)) return;
+  try {
+    await (method === "POST" ? apiService.post(url, body ?? {}) : apiService.get(url));
+    await runAction(action.onSuccess, callbacks);
+  } catch (error) {
+    logFailure("A layout's request", error);
+    await runAction(action.onError, callbacks);
+  }
+}
+
+const RUNNERS = {
+  navigate({ screen, params }) {
+    const routeName = ALLOWED_ROUTES.find((route) => route === screen);
+    if (!routeName) return;
+    navigationEmit({ type: "navigate", routeName, params: isRecord(params) ? params : undefined });
+  },
+  openUrl({ url }) {
+    if (typeof url === "string" && url.startsWith("https://")) device.links.openURL(url);
+  },
+  toast: ({ message, duration }) =>
+    showMessage(textOf(message), "neutral", { durationMs: numberIn(duration) ?? TOAST_MS }),
+  dismiss: ({ days }, { dismiss }) => dismiss?.(numberIn(days)),
+  api: callApi,
+  emit: ({ event, payload }, { emit }) => emit?.(textOf(event), payload),
+  async sequence({ actions }, callbacks) {
+    for (const step of Array.isArray(actions) ? actions : []) await runAction(step, callbacks);
+  },
+} satisfies Record<string, Runner>;
+
+export async function runAction(
+  action: unknown,
+  callbacks: SlotActionCallbacks = {},
+): Promise<void> {
+  if (!isRecord(action) || !isKeyOf(RUNNERS, action.type)) return;
+  const run: Runner = RUNNERS[action.type];
+  await run(action, callbacks);
+}
+
+/** A dismissal is reported as such, not as a tap. */
+export function pressAction(action: unknown, callbacks: SlotActionCallbacks): Promise<void> {
+  if (isRecord(action) && action.type !== "dismiss") callbacks.track?.("tap", textOf(action.type));
+  return runAction(action, callbacks);
+}

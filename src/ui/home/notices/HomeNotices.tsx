@@ -1,0 +1,16 @@
+import { useIsConcealing } from "../useIsConcealing";
+import { CustomYarvoToast } from "./CustomYarvoToast";
+import { RestoreMediaProgress } from "./RestoreMediaProgress";
+import { SlowNotificationModal } from "./SlowNotificationModal";
+
+/** They name friends and count files, so they wait for the real PIN. */
+export function HomeNotices() {
+  if (useIsConcealing()) return null;
+  return (
+    <>
+      <RestoreMediaProgress />
+      <CustomYarvoToast />
+      <SlowNotificationModal />
+    </>
+  );
+}

@@ -1,0 +1,31 @@
+import { useState } from "react";
+import { getMediaRestoreProgress, shouldShowMediaRestore } from "@/backup/mediaRestoreProgress";
+import { currentUserNumber } from "@/core/account";
+import { EListners } from "@/core/channels";
+import { translateText } from "@/core/texts";
+import { Icon } from "@/ui/kit/icons/Icon";
+import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+import styles from "./notices.module.css";
+
+/** Stays mounted, so that it can fold away when the restore ends. */
+export function RestoreMediaProgress() {
+  const [progress, setProgress] = useState(getMediaRestoreProgress);
+  useLocalEvent(EListners.restoreMediaProgress, setProgress);
+  const { total } = progress;
+  const done = Math.min(progress.current, total);
+  const title = translateText("RESTORING_MEDIA_FROM_BACKUP");
+  return (
+    <div className={styles.fold} inert={!shouldShowMediaRestore(progress, currentUserNumber())}>
+      <div>
+        <div className={styles.restore}>
+          <Icon name="Download" size={17} />
+          <span className="one-line">{title}</span>
+          <span className="quon secondary">
+            {done}/{total}
+          </span>
+          <progress aria-label={title} value={done} max={total} />
+        </div>
+      </div>
+    </div>
+  );
+}

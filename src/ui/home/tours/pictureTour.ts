@@ -1,0 +1,27 @@
+import { currentUserNumber } from "@/core/account";
+import { mayShowChats } from "@/core/appLock";
+import { delay } from "@/core/deadline";
+import { globalState } from "@/core/globalState";
+import { EAllModals, emitModalData } from "@/core/modals";
+import { prefService } from "@/core/prefs";
+import { downloadAllTutorialImages } from "@/core/tutorialImages";
+import { rootStack } from "@/ui/shell/navigation/navigator";
+
+const SHOWN_KEY = "WHAT_NEW_22_MODAL";
+/** The chat list is seen first. */
+const PAUSE_MS = 2000;
+
+/** Once on a device. Without its pictures, or when it would interrupt, it waits for the next start. */
+export async function offerPictureTour(account: string): Promise<void> {
+  if (prefService.getSetting(SHOWN_KEY)) return;
+  const language = prefService.getDefaultLanguage() || "en";
+  const download = downloadAllTutorialImages(language, globalState.theme);
+  const [paths] = await Promise.all([download, delay(PAUSE_MS)]);
+  const isAtHome = rootStack.current().at(-1)?.name === "messages";
+  if (!isAtHome || !mayShowChats() || account !== currentUserNumber()) return;
+  if (!paths.every((path) => path !== null)) return;
+
+  globalState.imagesPath = paths;
+  prefService.setSetting(SHOWN_KEY, "true");
+  emitModalData(EAllModals.WhatsNew2Modal, true, {});
+}

@@ -1,0 +1,6 @@
+import { useSyncExternalStore } from "react";
+import { isConcealing, subscribeToLock } from "@/core/appLock";
+
+export function useIsConcealing(): boolean {
+  return useSyncExternalStore(subscribeToLock, isConcealing);
+}

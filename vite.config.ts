@@ -1,6 +1,6 @@
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vite";
-import { offlineRelease } from "./scripts/build/offline";
+import { offlineRelease } from "./scripts/build/offline.ts";
 
 export default defineConfig({
   plugins: [react(), offlineRelease()],

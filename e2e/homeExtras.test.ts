@@ -2,14 +2,11 @@ import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { openWorld, type Phone } from "./harness";
 import type * as Probe from "./homeExtras.probe";
-import { frontScreen, register, unlock } from "./steps/accounts";
-import { enterPin } from "./steps/accounts"; //S
+import { frontScreen, register } from "./steps/accounts";
 import { leaveChat, openChat } from "./steps/chats";
 import { addFriend, saveNumber } from "./steps/friends";
 
 const probe = new URL("./homeExtras.probe.ts", import.meta.url);
-const OPT = (process.env.HX ? { theme: "light", size: "small" } : {}) as object; //S
-const shot = async (p: Phone, n: string) => { await p.page.waitForTimeout(350); await p.screenshot(`hx${process.env.HX ?? ""}-${n}`); }; //S
 
 const inPage = (phone: Phone) => phone.probe<typeof Probe>();
 const home = (phone: Phone) => phone.page.getByTestId("home");
@@ -38,17 +35,30 @@ async function swipeLeft({ page }: Phone, target: Locator): Promise<void> {
 
 const BANNER = {
   type: "row",
-  style: { margin: 10, padding: 12, gap: 10, borderRadius: 14, alignItems: "center", backgroundColor: "$colors.iconBackgroundColor" },
-  action: { type: "toast", message: "Pressed" },
+  style: {
+    margin: 10,
+    padding: 12,
+    gap: 10,
+    borderRadius: 14,
+    alignItems: "center",
+    backgroundColor: "$colors.iconBackgroundColor",
+  },
+  action: { type: "toast", message: "Pressed", duration: 30_000 },
   children: [
     { type: "badge", props: { text: "NEW" } },
     { type: "text", style: { flex: 1 }, props: { text: "Hello {{chat.name}}", lines: 2 } },
-    { type: "richText", props: {spans: [{text: "A "}, {text:"link", style:{color:"$colors.primaryReverse"}, action:{type:"emit"}}]} }, { type: "button", style: {backgroundColor: "$colors.black"}, props: {title: "Go"} }, //S
     { type: "iconButton", props: { icon: "close", size: 16 }, action: { type: "dismiss" } },
   ],
 };
 
-const COVERING = { top: -500, left: 0, width: 5000, height: 5000, zIndex: 99999, backgroundColor: "red" };
+const COVERING = {
+  top: -500,
+  left: 0,
+  width: 5000,
+  height: 5000,
+  zIndex: 99999,
+  backgroundColor: "red",
+};
 const HOSTILE_LAYOUTS = [
   { type: "column", style: { ...COVERING, position: "fixed" }, action: { type: "emit" } },
   { type: "button", style: { ...COVERING, position: "absolute" } },
@@ -56,112 +66,100 @@ const HOSTILE_LAYOUTS = [
   { type: "iconButton", props: { icon: "__proto__", size: 1e9, color: {} } },
 ];
 
-test("a new phone gets the tour once, and the header's panels lead on", async () => {
+test("a new phone gets the tour, and the header's panels lead on", async () => {
   const world = await openWorld({ probe });
-  const phone = await world.phone("phone-a", { tour: true, ...OPT });
+  const phone = await world.phone("phone-a", { tour: true });
   const { page } = phone;
-  await phone.sees("Create account");
-  await inPage(phone).moveToRegion("CN");
   await register(phone, "Mara");
 
-  await phone.sees("Notifications may come late");
-  await shot(phone, "01"); //S
-  await page.keyboard.press("Escape");
   const tour = page.getByTestId("modal_WhatsNew2Modal");
   await tour.getByRole("heading", { name: "Nine digits are enough" }).waitFor();
-  await shot(phone, "02"); //S
   await swipeLeft(phone, tour.locator("img").first());
   await tour.getByRole("heading", { name: "Say it, then let it go" }).waitFor();
-  await shot(phone, "03"); //S
   await phone.tap("Next");
   await tour.getByRole("heading", { name: "Behind your PIN" }).waitFor();
-  await shot(phone, "04"); //S
   await phone.tap("Skip");
   await tour.waitFor({ state: "detached" });
 
   await showHome(phone);
   await inPage(phone).showWhatsNew();
   await phone.sees("What’s new in Yarvo");
-  await shot(phone, "05"); //S
   await phone.tap("Skip");
 
   await phone.tap("Menu");
   await page.getByRole("menuitem", { name: "New call" }).waitFor();
-  await shot(phone, "06"); //S
   await page.evaluate(() => history.back());
   await phone.noLongerSees("New call");
   await phone.tap("Menu");
   await page.getByRole("menuitem", { name: "New call" }).click();
-  await frontScreen(phone, "friendsNRequests").waitFor();
-  await shot(phone, "07"); //S
-  await page.keyboard.press("Escape");
+  await page.getByRole("heading", { name: "Contacts" }).waitFor();
+  await showHome(phone);
 
   await inPage(phone).rememberAccount("Work", 3);
   await inPage(phone).rememberAccount("Club", 8);
   const account = page.getByTestId("accountSwitch");
   await account.getByText("9+").waitFor();
-  await shot(phone, "08"); //S
   await account.click();
   const listed = page.getByTestId(/^account_/).locator("b");
   await expect.poll(() => listed.allInnerTexts()).toEqual(["Mara", "Club", "Work"]);
   await phone.noLongerSees("9+");
-  await shot(phone, "09"); //S
   await page.getByTestId("modal_SwitchModal").getByRole("button", { name: "Settings" }).click();
   await phone.sees("Switch account");
-  await inPage(phone).box(); await shot(phone, "10"); //S
 });
 
 test("the server's layouts and the notices leave the list usable", async () => {
   const world = await openWorld({ probe });
-  const phone = await world.phone("phone-a", OPT);
+  const phone = await world.phone("phone-a", { size: "small" });
+  await phone.sees("Create account");
+  await inPage(phone).moveToRegion("CN");
   await register(phone, "Mara");
+  await phone.sees("Notifications may come late");
+  await phone.tap("Close");
   await showHome(phone);
-  await inPage(phone).seedChats([{ name: "Inês" }, { name: "Theo" }, { name: "Noor" }]);
+  await inPage(phone).seedChats([{ name: "Inês" }]);
 
   for (const [index, root] of HOSTILE_LAYOUTS.entries()) {
     await inPage(phone).receiveLayout("conversation_list", `hostile ${index}`, root);
     await home(phone).getByRole("button", { name: "Menu" }).click({ trial: true });
     await row(phone, "Inês").click({ trial: true });
-    if (index === 0) await shot(phone, "11"); //S
   }
 
   await inPage(phone).receiveLayout("conversation_list", "hello", BANNER);
   await inPage(phone).receiveLayout("chat_header", "hello", BANNER);
   await inPage(phone).restoreMedia(12, 40);
   await inPage(phone).showToast("Theo erased your chat");
-  await inPage(phone).showToast("Noor erased your chat, and this one is long enough to need two lines"); //S
   await phone.sees("12/40");
-  await shot(phone, "12"); //S
-  await phone.page.getByTestId("yarvoToast").last().getByRole("button").click(); //S
   await phone.page.getByTestId("yarvoToast").getByRole("button").click();
   await inPage(phone).restoreMedia(40, 40);
   await phone.noLongerSees(/erased your chat|Restoring media/);
 
   await openChat(phone, "Inês");
-  await frontScreen(phone, "chat").getByRole("button", { name: /Hello Inês/ }).click({ position: { x: 5, y: 20 } });
+  await frontScreen(phone, "chat")
+    .getByRole("button", { name: /Hello Inês/ })
+    .click();
   await phone.sees("Pressed");
-  await shot(phone, "13"); //S
-  await phone.page.getByTestId("slot_chat_header").getByRole("button", { name: "Close", exact: true }).click();
+  await phone.page
+    .getByTestId("slot_chat_header")
+    .getByRole("button", { name: "Close", exact: true })
+    .click();
   await leaveChat(phone);
   expect(await phone.page.getByTestId(/^slot_/).count()).toBe(0);
 });
 
 test("a request is declined, and a friend is blocked and terminated from his row by touch", async () => {
   const world = await openWorld({ probe });
-  const [ada, ben] = await Promise.all([world.phone("phone-a", OPT), world.phone("phone-b", OPT)]);
+  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
   const [adaNumber, number] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
   await showHome(ada);
   await inPage(ada).takeStrangersAsRequests();
 
   await ben.tap("Enter a Quon");
   await saveNumber(frontScreen(ben, "searchByYarvoNumber"), { name: "Ada", number: adaNumber });
-  await ben.page.waitForTimeout(1500); await shot(ben, "20"); //S
   await ben.sees("Your Quon is active");
   await ben.tap("Done");
   await showHome(ben);
 
   await home(ada).getByRole("tab", { name: "Requests" }).click();
-  await ada.sees("Decline"); await shot(ada, "21"); //S
   await ada.tap("Decline");
   await ada.sees("No message requests");
   await home(ada).getByRole("tab", { name: "All messages" }).click();
@@ -170,14 +168,8 @@ test("a request is declined, and a friend is blocked and terminated from his row
   await inPage(ben).sendText(adaNumber, "It’s Ben");
   await row(ada, "It’s Ben").waitFor();
 
-  await inPage(ada).showToast("Ben erased your chat"); await inPage(ada).receiveLayout("conversation_list", "hello", BANNER); await inPage(ada).rememberAccount("Work", 3); //S
-  await ada.page.getByTestId("tab_Settings").click(); await ada.tap(/^Decoy PIN/); await ada.page.getByRole("switch", { name: "Decoy PIN" }).click(); await ada.sees("Choose a decoy PIN"); await enterPin(ada, "1112"); await ada.sees("Confirm your decoy PIN"); await enterPin(ada, "1112"); await ada.sees("Change decoy PIN"); await ada.noLongerSees("Confirm your decoy PIN"); //S
-  await ada.hide(); await ada.bringBack(); await unlock(ada, "1112"); await showHome(ada); await ada.page.getByTestId("accountSwitch").click(); await inPage(ben).sendText(adaNumber, "Secret"); await ada.page.waitForTimeout(1000); await shot(ada, "23"); console.log("DECOY", await home(ada).textContent()); //S
-  await ada.hide(); await ada.bringBack(); await unlock(ada); await showHome(ada); await row(ada, "Secret").waitFor(); await shot(ada, "25"); //S
-
   async function choose(action: string): Promise<void> {
     await swipeLeft(ada, row(ada, "Ben"));
-    await shot(ada, `26${action}`); //S
     await home(ada).getByRole("button", { name: action, exact: true }).tap();
   }
   await choose("Block");
@@ -188,7 +180,6 @@ test("a request is declined, and a friend is blocked and terminated from his row
   await choose("Terminate");
   await answer(ada, "Terminate");
   await row(ada, "Ben").waitFor({ state: "detached" });
-  await shot(ada, "27"); await shot(ben, "28"); //S
   await row(ben, "It’s Ben").waitFor({ state: "detached" });
   await ben.page.getByTestId("yarvoToast").waitFor();
 });

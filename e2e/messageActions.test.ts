@@ -93,8 +93,6 @@ test("two people copy, answer, react to, edit and erase their messages", async (
   await ben.page.locator("textarea:focus").waitFor();
   await write(ben, "Yes, gladly");
   await messageRow(ada, "Yes, gladly").getByRole("button", { name: QUESTION }).click();
-  await overlay(ada).getByText(QUESTION).waitFor();
-  await ada.tap("Go to message");
   await expect.poll(async () => (await bubble(ada, QUESTION).boundingBox())?.y).toBeGreaterThan(0);
 
   await chooseAction(ada, QUESTION, "Message info");

@@ -9,7 +9,7 @@ import type { Workplace } from "./family";
 const REPORTS_PER_MINUTE = 30;
 
 /** All that is kept of a message named in a log entry: its record also holds content and keys. */
-const LOGGED_FIELDS = ["created", "type", "groupId", "conversationId", "sender"];
+const LOGGED_FIELDS = ["created", "type", "groupId", "conversationId", "user", "sender"];
 
 /** A report that is too long is still worth its beginning. */
 const clipped = (longest: number) => optional(z.string().transform((t) => t.slice(0, longest)));

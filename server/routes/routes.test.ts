@@ -54,12 +54,15 @@ test("the date of a key moves with the key, and only with it", async () => {
 });
 
 test("a share link makes one pair of friends", async () => {
+  await bob.read("POST userFriend", { friendNumber: ada.number, friendName: "Once" });
+  await bob.read("POST userFriend/unfreind", { friendNumber: ada.number });
   const link = await ada.read("GET users/sharelink");
   expect(await ada.ask(info(link))).toMatchObject(refused("not_possible"));
   expect(await bob.read(info(link), undefined, "userName")).toBe("Ada");
   await bob.read("POST userFriend/link", { friendNumber: ada.number });
 
   expect((await ada.ask("GET userFriend/getall")).data).toEqual([{ userNumber: bob.number }]);
+  expect(await bob.read(referral(ada), undefined, "userName")).toBe("Ada");
   expect((await bob.ask(info(link))).data).toMatchObject({
     statusCode: "already_friends",
     userNumber: ada.number,

@@ -38,6 +38,9 @@ export interface TransportPorts {
   /** The reply to `GET_REMEMBERED_MESSGES_COUNT`. */
   processRememberedAccountCount: Handler;
 
+  /** The server has accepted an event that had waited for a connection. */
+  processReplayedEvent(eventName: string, data: unknown): Promise<void>;
+
   /** `REQUEST`, unless a call is in progress. */
   processCall: Handler;
   /** `ONCONFIGCHANGE`. */

@@ -44,6 +44,11 @@ async function twoFriends() {
 }
 
 describe("the connection", () => {
+  it("leaves a right clock alone, however long the server's time was under way", async () => {
+    const ada = await openMessenger(server, "Ada");
+    expect(ada.globalState.timeOffsetInMiliSeconds).toBe(0);
+  });
+
   it("is made once for requests that come together, and answers each", async () => {
     const ada = await openMessenger(server, "Ada", { connect: false });
     const onConnect = vi.fn();

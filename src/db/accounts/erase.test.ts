@@ -1,4 +1,5 @@
 import { FRIEND, ME, OTHER, phone, withFreshDatabase } from "@testing/database";
+import { filesHolding } from "@testing/databasePages";
 import { expect, test } from "vitest";
 import { getAccurateTime } from "@/core/clock";
 import { getDraftKey, getVoiceDraftKey } from "@/core/drafts";
@@ -10,6 +11,7 @@ import { getDB } from "../engine/connection";
 import { copyDbFile } from "../engine/copies";
 import { findRows, insertRow, readCount, write } from "../engine/execute";
 import { SINGLE_COPY } from "../engine/files";
+import { getAndUpdateDBPassword } from "../engine/password";
 import type { Values } from "../engine/statements";
 import { tableNames, tableOf } from "../schema/catalogue";
 import { writeSetting } from "../settings/settings";
@@ -102,6 +104,23 @@ test.each<[string, () => Promise<unknown>]>([
   expect((await tracesOf(ME)).sort()).toEqual(notOfTheChat);
   expect(await existing(files)).toEqual([false, false]);
   expect(await phone.database.size(SINGLE_COPY)).toBeUndefined();
+});
+
+test.each<[string, () => Promise<unknown>]>([
+  ["self-destruct", () => dbService.deleteDataForSelfDestruct()],
+  ["the reverse PIN", () => dbService.deleteAllConversationsofRemovedAccounts(ME)],
+  ["a purge", () => dbService.purgeMessages(ME, 60)],
+  ["erasing the chat", () => dbService.deleteConversationsbyId(createChatID(ME, FRIEND))],
+])("after %s the words are in no page, log or copy", async (_, erase) => {
+  const words = "the code is 4071";
+  await storeMessage(ME, getAccurateTime() - HOUR_MS, { type: "text", content: words });
+  await copyDbFile(await getDB());
+  const key = await phone.ciphers.createHash(await getAndUpdateDBPassword());
+  expect(filesHolding(phone, key, words)).not.toEqual([]);
+
+  await erase();
+
+  expect(filesHolding(phone, key, words)).toEqual([]);
 });
 
 test("an erased message takes along the copies that hold it, and no older one", async () => {

@@ -134,6 +134,12 @@ export function updateMessageNotDelivered(
   );
 }
 
+/** The server wouldn't take it. Only what its author can send again is marked. */
+export function updateMessageRefused(key: MessageKey, account: string): Promise<void> {
+  const refused = and(own(key, account), RESENDABLE);
+  return setColumns({ isMessageDelivered: false, dotBadge: true }, refused);
+}
+
 export function updateMessageNotDeliveredBadge({
   conversationId,
   content,

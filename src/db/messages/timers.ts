@@ -5,6 +5,7 @@ import { EMsgTypes } from "@/wire/enums";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { orElse, readRow } from "../engine/execute";
+import { wipeTraces } from "../engine/traces";
 import { DISAPPEARING } from "../schema/tables/messageIndexes";
 import { ALIVE, and, byKey, IN_GROUP, inChat, MINE, ofAccount, typeIn, where } from "./filter";
 import { markReplies } from "./replies";
@@ -93,9 +94,10 @@ export function getExpiredGroupBubbleMessages(chatId?: string): Promise<MessageR
 }
 
 /** Blanks a disappearing message that has run out. */
-export function updateMessageIsSeenBit(key: MessageKey): Promise<void> {
+export async function updateMessageIsSeenBit(key: MessageKey): Promise<void> {
   const finished = { ...BLANKED, isMsgSent: true, isBubbleTimerFinished: true };
-  return setColumnsQuietly(finished, byKey(currentAccount(), key));
+  await setColumnsQuietly(finished, byKey(currentAccount(), key));
+  await wipeTraces(Number(key.created) || 0);
 }
 
 async function markOpened(key: MessageKey, account: string): Promise<MessageRecord | null> {

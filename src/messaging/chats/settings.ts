@@ -1,12 +1,16 @@
 import { requireCurrentUser } from "@/core/account";
 import { getAccurateTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
-import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { conversationsMerged, socketService } from "@/transport";
 import { EConvoType, EScoketEvents } from "@/wire/enums";
-import { numberFrom } from "@/wire/fields";
-import type { ChatDetails, ConversationInput } from "@/wire/records/conversation";
+import { numberFrom, textFrom } from "@/wire/fields";
+import { recordFrom } from "@/wire/json";
+import {
+  type ChatDetails,
+  type ConversationInput,
+  conversationChanges,
+} from "@/wire/records/conversation";
 import { isAccepted } from "@/wire/socket/replies";
 import { emitLocalChatUpdate } from "./updates";
 
@@ -15,22 +19,28 @@ const MINUTE_MS = 60_000;
 type Chat<Field extends keyof ChatDetails> = Pick<ChatDetails, "chatId" | Field>;
 type Setting = Chat<never> & Partial<ChatDetails>;
 
-async function storeAgain({ chatId, ...setting }: Setting, account: string): Promise<void> {
-  await conversationsMerged();
-  await dbService.updateConversationsbyId(chatId, setting, account);
-  emitLocalChatUpdate(chatId);
-}
+const SETTING_EVENTS = new Set<unknown>([
+  EConvoType.UPDATE_BUBBLE_TIMER,
+  EConvoType.OFFLINELOCK,
+  EConvoType.OFFLINEUNLOCK,
+]);
 
 /** Only the changed setting travels: a stored chat also holds drafts, themes and mutes. */
 function emitSetting(type: EConvoType, to: string, conversation: Setting): void {
-  const from = requireCurrentUser();
-  const event = { type, conversation, from, to };
-  // The next connection begins with the server's list of chats, which doesn't know of it yet.
-  const isAhead = !globalState.isSocketConnected;
-  socketService.emitSocketEvent(EScoketEvents.convoConfig, event, (reply) => {
-    if (!isAhead || !isAccepted(reply)) return;
-    inBackground("Keeping a chat's setting", storeAgain(conversation, from));
-  });
+  const event = { type, conversation, from: requireCurrentUser(), to };
+  socketService.emitSocketEvent(EScoketEvents.convoConfig, event);
+}
+
+/** A connection begins with the server's list of chats, which undoes what was set while offline. */
+export async function processReplayedEvent(eventName: string, data: unknown): Promise<void> {
+  const { type, conversation, from } = recordFrom(data);
+  if (eventName !== EScoketEvents.convoConfig || !SETTING_EVENTS.has(type)) return;
+  const { chatId = "", ...setting } = conversationChanges(recordFrom(conversation));
+  const account = textFrom(from);
+  await conversationsMerged();
+  if (!(await dbService.getConversationsbyId(chatId, account))) return;
+  await dbService.updateConversationsbyId(chatId, setting, account);
+  emitLocalChatUpdate(chatId);
 }
 
 export function emitBubbleMessageTimerEvent(

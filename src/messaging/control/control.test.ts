@@ -407,9 +407,16 @@ describe("a second device", () => {
     const tablet = await linkDevice(ada);
     const call = { conversationId: chatId, created: "17", time: "17", type: EMsgTypes.missedCall };
     await tablet.dbService.addMessage({ ...call, content: "{}", user: bob.userNumber });
+    const resent = { ...call, created: "18", time: "18", type: EMsgTypes.text, content: "Again" };
+    await tablet.dbService.addMessage({ ...resent, user: ada.userNumber, isMsgSent: true });
     await tablet.goOffline();
 
     const service = ada.messagesService;
+    await service.emitSyncUserSettings({
+      type: "removePrevResendMessage",
+      chatId,
+      messageId: "18",
+    });
     const otherUser = bob.userNumber;
     const pin = { type: "pinConversation", chatId, isPinned: "true" };
     await service.emitSyncUserSettings({ ...pin, chatPinTime: "1" });
@@ -438,6 +445,7 @@ describe("a second device", () => {
       { chatId, chatPinTime: "2", isFavorite: true, isMuted: true, mutedDuration: 480 },
     ]);
     expect(await rowsOn(tablet, chatId, call.type)).toEqual([]);
+    expect(await tablet.dbService.getMessagebyCreated(resent)).toBeNull();
     expect(tablet.corvelService.get()).toMatchObject({
       qrLink: "link",
       allowVoiceNotes: ECALLSTATES.DISABLED,

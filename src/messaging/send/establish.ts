@@ -128,6 +128,15 @@ export async function ensureConversation(
   });
 }
 
+/** The chat, if the server is known to hold it. It creates nothing, and asks nobody. */
+export async function getEstablishedConversation(
+  chatId: string,
+  account: string,
+): Promise<ConversationRecord | null> {
+  const chat = await dbService.getConversationsbyId(chatId, account);
+  return chat && established.has(chat) ? chat : null;
+}
+
 /** The friend may have deleted the chat: the next send asks the server again. */
 export async function recheckConversation(chatId: string): Promise<void> {
   const chat = await dbService.getConversationsbyId(chatId);

@@ -50,6 +50,11 @@ export function confirmAcknowledgement({ created }: MessageKey): void {
   socketService.emitSocketEvent(EScoketEvents.DELIVERY_ACKNOWLEDGEMENT, { created });
 }
 
+export async function markRefused(key: MessageKey, account: string): Promise<void> {
+  await dbService.updateMessageRefused(key, account);
+  emitLocalChatUpdate(key.conversationId);
+}
+
 export async function markSent(key: MessageKey, account: string): Promise<void> {
   const { created, conversationId } = key;
   await Promise.all([

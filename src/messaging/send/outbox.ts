@@ -7,14 +7,16 @@ import { logFailure } from "@/core/debugLog";
 import { createKeyedQueue } from "@/core/serial";
 import { dbService } from "@/db";
 import { EMsgTypes } from "@/wire/enums";
+import type { ConversationRecord } from "@/wire/records/conversation";
+import type { FriendRecord } from "@/wire/records/friend";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
 import type { ChatConfigReply } from "@/wire/socket/replies";
 import { requireKeyedFriend } from "../friends/lookup";
 import { assertSignedIn } from "../friends/store";
 import { createRetries } from "../retries";
 import { controlEnvelope, type EnvelopeOptions, sealedEnvelope, wireMessageOf } from "./envelope";
-import { ensureConversation } from "./establish";
-import { MessageRefusedError, markSent, sendNow } from "./handOver";
+import { ensureConversation, getEstablishedConversation } from "./establish";
+import { MessageRefusedError, markRefused, markSent, sendNow } from "./handOver";
 
 /** They carry settings that the server knows anyway, and travel unencrypted. */
 const PLAIN_TYPES = new Set<string>([
@@ -46,6 +48,11 @@ export interface RowOptions extends EnvelopeOptions {
   isResend?: boolean;
 }
 
+interface Recipient {
+  friend: FriendRecord;
+  conversation: ConversationRecord | null;
+}
+
 const inTurn = createKeyedQueue();
 const retries = createRetries("Sending what waits");
 
@@ -64,6 +71,25 @@ async function readUnsent(
   return row.isMsgSent && !isResend ? null : row;
 }
 
+const isBlocked = (friend: FriendRecord) => friend.isBlockedByMe || friend.isBlockedByFriend;
+
+/** `row` has just been read. */
+async function transmit(
+  row: MessageRecord,
+  recipient: Recipient,
+  options: RowOptions,
+): Promise<ChatConfigReply> {
+  const { conversationId, created, user: account } = row;
+  assertSignedIn(account);
+  const reply = await sendNow(
+    PLAIN_TYPES.has(row.type)
+      ? controlEnvelope(recipient.friend.userNumber, wireMessageOf(row, account))
+      : await sealedEnvelope(row, recipient, options),
+  );
+  await markSent({ conversationId, created, user: account }, account);
+  return reply;
+}
+
 async function sendRow(
   { account, chatId, to }: Route,
   { created, type }: MessageKey & { type: string },
@@ -73,30 +99,30 @@ async function sendRow(
   // Before the chat is looked for too: a message that went with its chat must not bring it back.
   if (!(await readUnsent(key, options))) return SENT_EARLIER;
 
-  const isPlain = PLAIN_TYPES.has(type);
-  const conversation = isPlain ? null : await ensureConversation(to, account);
+  const conversation = PLAIN_TYPES.has(type) ? null : await ensureConversation(to, account);
   const friend = await requireKeyedFriend(to, account);
-  if (friend.isBlockedByMe || friend.isBlockedByFriend) {
-    throw new MessageRefusedError("One of the two has blocked the other");
-  }
+  if (isBlocked(friend)) throw new MessageRefusedError("One of the two has blocked the other");
 
   const row = await readUnsent(key, options);
-  if (!row) return SENT_EARLIER;
-  const reply = await sendNow(
-    isPlain
-      ? controlEnvelope(to, wireMessageOf(row, account))
-      : await sealedEnvelope(row, { friend, conversation }, options),
-  );
-  await markSent(key, account);
-  return reply;
+  return row ? transmit(row, { friend, conversation }, options) : SENT_EARLIER;
+}
+
+/** Null when something must be asked or refused before a message can go. */
+async function readyRecipient({ account, chatId, to }: Route): Promise<Recipient | null> {
+  const conversation = await getEstablishedConversation(chatId, account);
+  const friend = await dbService.getFriendByNumber(to, account);
+  return conversation && friend?.secretKey && !isBlocked(friend) ? { friend, conversation } : null;
+}
+
+async function readBacklog({ account, chatId }: Route): Promise<MessageRecord[]> {
+  assertSignedIn(account);
+  return (await dbService.getPendingMessagesByGroupId(chatId)) ?? [];
 }
 
 /** Stops at the first failure that would let a later message overtake an earlier one. */
-async function sendBacklog(route: Route, before = Number.POSITIVE_INFINITY): Promise<void> {
-  assertSignedIn(route.account);
-  const unsent = (await dbService.getPendingMessagesByGroupId(route.chatId)) ?? [];
+async function sendBacklog(route: Route, unsent: readonly MessageRecord[]): Promise<void> {
   for (const row of unsent) {
-    if (needsUpload(row) || Number(row.created) >= before) continue;
+    if (needsUpload(row)) continue;
     try {
       await sendRow(route, row, { isPendingMessage: true });
     } catch (error) {
@@ -122,7 +148,7 @@ async function inChatTurn<Result>(route: Route, send: () => Promise<Result>): Pr
 
 /** Sends what waits in a chat, uploads aside. */
 export function flushChat(route: Route): Promise<void> {
-  return inChatTurn(route, () => sendBacklog(route));
+  return inChatTurn(route, async () => sendBacklog(route, await readBacklog(route)));
 }
 
 /** Sends one stored row, after those of its chat that were written before it. */
@@ -132,7 +158,14 @@ export function sendInOrder(
   options: RowOptions = {},
 ): Promise<ChatConfigReply> {
   return inChatTurn(route, async () => {
-    await sendBacklog(route, Number(message.created));
+    const recipient = await readyRecipient(route);
+    const unsent = await readBacklog(route);
+    const [next] = unsent;
+    // The usual case, and one read is enough: nothing has to happen between it and the sending.
+    if (recipient && next?.created === message.created) return transmit(next, recipient, options);
+
+    const earlier = unsent.filter(({ created }) => Number(created) < Number(message.created));
+    await sendBacklog(route, earlier);
     return sendRow(route, message, options);
   });
 }

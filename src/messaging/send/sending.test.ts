@@ -125,13 +125,14 @@ describe("sending a text", () => {
     await toRead(ben, ada, ["hello", "once", "last"]);
   });
 
-  it("starts a request with a stranger, and leaves unsent what the server refuses", async () => {
+  it("starts a request with a stranger, and shows as failed what the server refuses", async () => {
     const [ada, ben] = await twoStrangers();
     await ben.apiService.updateUser({ allowMessages: ECALLSTATES.ALLOW_CONTACT_REQ });
 
     for (const text of ["one", "two", "too many"]) await (await write(ada, ben, text)).sent;
 
     await toBeSent(ada, ben, [true, true, false]);
+    expect((await texts(ada, ben)).map((it) => it.isMessageDelivered)).toEqual([true, true, false]);
     await toRead(ben, ada, ["one", "two"]);
     const chatId = chatOf(ada, ben);
     expect((await ada.dbService.getConversationsbyId(chatId))?.isInFriendsSpam).toBe(true);

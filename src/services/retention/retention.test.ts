@@ -60,6 +60,20 @@ test("an account that isn't signed in destructs quietly", async () => {
   expect(ada.globalState.currentUser).toBe(cleo.userNumber);
 });
 
+test("an erasure that a kill cut short is finished by the next start, and only by that", async () => {
+  const { ada, ben } = await chatting();
+  await ada.goOffline();
+  await ada.noteErasureOwed(ada.userNumber);
+
+  const restarted = await ada.restart();
+  await restarted.executeSelfDestructProcedure();
+  expect(await textsOf(restarted, ben)).toEqual([]);
+
+  await restarted.sendText({ to: ben.userNumber, text: "a new start" });
+  await restarted.executeSelfDestructProcedure();
+  expect(await textsOf(restarted, ben)).toEqual(["a new start"]);
+});
+
 test("the purge takes old messages and their preview, from the account that chose it", async () => {
   const { ada, ben, choose } = await chatting();
   await ada.sendText({ to: ada.userNumber, text: "a note" });

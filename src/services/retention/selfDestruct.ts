@@ -11,7 +11,7 @@ import { formatNumber } from "@/wire/numbers";
 import { clearImageCacheAndroid } from "../files/cleanUp";
 import { signoutProcess } from "../session/signOut";
 import { tolerate } from "../session/tolerate";
-import { purgeBackupsOf } from "./erase";
+import { finishOwedErasures, purgeBackupsOf } from "./erase";
 import { purgeMessage } from "./purge";
 
 const { SELF_DESTRUCTION_ID, SELF_DESTRUCTION_TIME, SELF_DESTRUCTION_EXECUTED } =
@@ -48,6 +48,7 @@ async function selfDestructIfOverdue(account: string): Promise<void> {
 
 /** At every start, before anything is shown: both rules, for every account here. Never rejects. */
 export async function executeSelfDestructProcedure(): Promise<void> {
+  await finishOwedErasures();
   const remembered = (await dbService.getRememberAccountNumbers(true)) ?? [];
   const accounts = new Set([
     ...remembered.map(({ userNumber }) => userNumber),

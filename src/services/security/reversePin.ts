@@ -10,7 +10,7 @@ import { dbService } from "@/db";
 import { socketService } from "@/transport";
 import { EGroupEvents, EGroupTypes, EMsgSendTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { Refusal } from "@/wire/records/account";
-import { eraseChatsOf, purgeBackupsOf } from "../retention/erase";
+import { eraseChatsOf, noteErasureOwed, purgeBackupsOf } from "../retention/erase";
 import { tolerate } from "../session/tolerate";
 import { openEmptyApp, reportPin, setReversePinApplied, type UnlockTarget } from "./concealment";
 
@@ -102,7 +102,7 @@ export async function applyRversePin({
   const account = requireCurrentUser();
   purgeBackupsOf(account, "reverse pin");
   emitGroupReversePinTrigger();
-  await setReversePinApplied();
+  await Promise.all([setReversePinApplied(), noteErasureOwed(account)]);
   inBackground("Clearing the missed calls", apiService.clearMissedCount());
   inBackground("Deleting the server's call records", apiService.deleteMyCallLogs());
   // What a failure leaves behind is still concealed.

@@ -12,7 +12,7 @@ import { createKeyedQueue } from "@/core/serial";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { ECallConfigEventAction } from "@/wire/enums";
-import { eraseChatsOf } from "../retention/erase";
+import { eraseChatsOf, noteErasureOwed } from "../retention/erase";
 import { screensReplaced } from "../security/shownContent";
 import { closeSkipWindow } from "../security/skipWindow";
 import { fetchAndEmitUDIDs } from "./devices";
@@ -77,6 +77,7 @@ async function erase(account: string): Promise<boolean> {
 async function signOut(account: string, options: SignOutOptions): Promise<void> {
   // An earlier sign-out may have been the one to end the session; the order to erase still holds.
   const isSignedIn = currentUserNumber() === account;
+  if (options.isDeleteData) await noteErasureOwed(account);
   if (isSignedIn) {
     emitLocalEvent(EListners.callListners, { action: ECallConfigEventAction.signOutDuringACall });
     emitLocalEvent(EListners.callListners, { type: "endCallV2" });

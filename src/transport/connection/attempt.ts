@@ -28,6 +28,7 @@ export interface Attempt {
 /** `onFailure` is called at most once, and never after `end`. By then the attempt has ended. */
 export function startAttempt(account: string, onFailure: (failure: Failure) => void): Attempt {
   let link: Link | undefined;
+  let openedAt = 0;
   let hasEnded = false;
   let initDeadline: ReturnType<typeof setTimeout> | undefined;
   let settle: { resolve(hasConversations: boolean): void; reject(error: Error): void };
@@ -61,7 +62,7 @@ export function startAttempt(account: string, onFailure: (failure: Failure) => v
     clearTimeout(initDeadline);
     // Only now has the server acted on it: a connection with a refused token doesn't count.
     globalState.isFirstTimeLogin = false;
-    settle.resolve(startOnlineState(init));
+    settle.resolve(startOnlineState(init, openedAt));
   }
 
   function onEvent(from: Link, eventName: string, payload: unknown): void {
@@ -78,6 +79,7 @@ export function startAttempt(account: string, onFailure: (failure: Failure) => v
     if (hasEnded) return;
     link = created;
     writeLogToFile("Client init process");
+    openedAt = Date.now();
     created.open(buildSocketAuth(account), {
       onConnect() {
         initDeadline = setTimeout(() => fail("dropped", "no INIT came"), INIT_DEADLINE_MS);

@@ -11,12 +11,22 @@ import { start } from "./start";
 /** With more chats than this, a sign-in shows how far their sync is. */
 const FEW_CHATS = 5;
 
-/** Starts all that follows a connection, and says whether the account has more than a few chats. */
-export function startOnlineState({ data }: InitPayload): boolean {
-  writeLogToFile("Data received from server");
-  const offset = Math.trunc(data.timestamp - Date.now());
+/**
+ * The server read its clock some time between `openedAt` and now. An offset that fits is kept:
+ * one measured anew is short by the whole delay, which sorts an answer before its question.
+ */
+function setClock(serverTime: number, openedAt: number): void {
+  const standing = globalState.timeOffsetInMiliSeconds;
+  const measured = Math.trunc(serverTime - Date.now());
+  const offset = standing >= measured && standing <= serverTime - openedAt ? standing : measured;
   globalState.timeOffsetInMiliSeconds = offset;
   prefService.setSetting("timeOffsetInMiliSeconds", offset);
+}
+
+/** Starts all that follows a connection, and says whether the account has more than a few chats. */
+export function startOnlineState({ data }: InitPayload, openedAt: number): boolean {
+  writeLogToFile("Data received from server");
+  setClock(data.timestamp, openedAt);
 
   const chats = [...(data.conversations ?? []), ...(data.groups ?? [])];
   socketInitProcess();

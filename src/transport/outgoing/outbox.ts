@@ -3,7 +3,9 @@ import { inBackground, logFailure } from "@/core/debugLog";
 import { createKeyedQueue } from "@/core/serial";
 import { dbService } from "@/db";
 import { parseJson } from "@/wire/json";
+import { isAccepted } from "@/wire/socket/replies";
 import { type Link, type Receipt, SocketDownError } from "../connection/link";
+import { transportPorts as ports } from "../ports";
 
 /** A stored event that is older than this is no longer worth sending. */
 const PENDING_LIFE_MS = 48 * 60 * 60 * 1000;
@@ -110,8 +112,13 @@ async function emitPendingSocketEvents(over: Link): Promise<void> {
       finish()?.onLost?.(new SocketDownError("The event waited too long for a connection"));
       continue;
     }
-    over.send(eventName, parseJson(eventData), {
-      onReply: (reply) => finish()?.onReply?.(reply),
+    const data = parseJson(eventData);
+    over.send(eventName, data, {
+      onReply(reply) {
+        finish()?.onReply?.(reply);
+        if (!isAccepted(reply)) return;
+        inBackground(`Following ${eventName}`, ports.processReplayedEvent(eventName, data));
+      },
       onLost: (error) => logFailure(`Replaying ${eventName}`, error),
     });
   }

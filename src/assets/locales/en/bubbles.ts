@@ -25,6 +25,7 @@ export const bubbles = {
   THIS_MESSAGE_WAS_DELETED_BY: "Erased by {0}",
 
   NOT_DELIVERED_ACTION: "Not delivered. Resend or discard",
+  MESSAGE_REFUSED: "This message couldn’t be sent.",
   MESSAGE_DELIVERY_EXPIRED: "This message didn’t arrive in time",
   RESEND: "Resend",
   MORE_INFO: "More info",

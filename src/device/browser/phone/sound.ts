@@ -39,9 +39,16 @@ function startPlayback(url: string, volume: number): Playback {
 
 export function createSound(files: Files): Sound {
   let sample: HTMLAudioElement | undefined;
+  // A new element would fetch its file and set up a decoder for every message.
+  const shortSounds = new Map<string, HTMLAudioElement>();
   return {
     start: startPlayback,
-    play: (url, volume = SHORT_SOUND_VOLUME) => start(Object.assign(new Audio(url), { volume })),
+    play(url, volume = SHORT_SOUND_VOLUME) {
+      const kept = shortSounds.get(url);
+      const audio = kept?.ended ? kept : new Audio(url);
+      shortSounds.set(url, audio);
+      return start(Object.assign(audio, { volume }));
+    },
     playSample(url) {
       sample?.pause();
       sample = new Audio(url);

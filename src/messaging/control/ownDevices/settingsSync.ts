@@ -54,6 +54,12 @@ const setGroupTimer = inStoredChat(async (chatId, { bubbleDuration }, account) =
   await dbService.updateConversationBubbleSetting(chatId, seconds, account);
 });
 
+/** A message that is sent again comes under a new id, and would stand here twice. */
+const dropResent = inStoredChat(async (chatId, { messageId }) => {
+  await dbService.getAnddeleteMessagesByArrayIds(chatId, [textFrom(messageId)]);
+  await refreshChatAfterDelete(chatId);
+});
+
 const favouriteFriend: OwnChange = async ({ otherUser, isFavorite }, account) => {
   const userNumber = textFrom(otherUser);
   if (!userNumber || !(await dbService.getFriendByNumber(userNumber, account))) return;
@@ -115,6 +121,7 @@ const CHANGES = new Map<unknown, OwnChange>([
   ["favoriteFriend", favouriteFriend],
   ["pinConversation", pinChat],
   ["groupBubbleSettings", setGroupTimer],
+  ["removePrevResendMessage", dropResent],
   ["syncQRCode", takeOverQrLink],
   ["chatPrivacyUpdate", takeOverChatPrivacy],
   ["hideCallLogsInChat", hideCalls],

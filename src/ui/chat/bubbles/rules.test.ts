@@ -85,7 +85,8 @@ describe("quotes", () => {
 
   const PICTURE = { type: EMsgTypes.image, isMediaDownloaded: true };
   test.each<[Fields, string]>([
-    [{}, "preview"],
+    [{}, "jump"],
+    [PICTURE, "preview"],
     [{ ...PICTURE, isMediaDownloaded: false }, "jump"],
     [{ ...PICTURE, metaData: { viewOnce: true } }, "open"],
     [{ ...PICTURE, type: EMsgTypes.voice, metaData: { viewOnce: true } }, "jump"],

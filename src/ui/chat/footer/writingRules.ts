@@ -30,7 +30,7 @@ export type WritingArea =
 
 const isBlocked = (facts: WritingFacts) => facts.isBlockedByMe || facts.isBlockedByFriend;
 
-function mayWrite(facts: WritingFacts): boolean {
+function isOpen(facts: WritingFacts): boolean {
   if (facts.isNoteToSelf) return true;
   if (isBlocked(facts)) return false;
   // An edit adds no message, so no limit holds it back.
@@ -59,7 +59,7 @@ const WHILE_CLOSED: Rules = [
 ];
 
 export function writingAreaOf(facts: WritingFacts): WritingArea {
-  const rules = mayWrite(facts) ? WHILE_OPEN : WHILE_CLOSED;
+  const rules = isOpen(facts) ? WHILE_OPEN : WHILE_CLOSED;
   return rules.find(([applies]) => applies(facts))?.[1] ?? "nothing";
 }
 

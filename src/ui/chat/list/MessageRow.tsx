@@ -26,6 +26,10 @@ function useFlash(created: string) {
     if (!request || flashed.has(request)) return;
     flashed.add(request);
     element.current?.animate([FLASH, FLASH, { backgroundColor: "transparent" }], FLASH_MS);
+    // From a quote the keyboard and a screen reader go along; a search field keeps its caret.
+    if (document.activeElement?.closest("[role=log]")) {
+      element.current?.querySelector<HTMLElement>("[role=group]")?.focus({ preventScroll: true });
+    }
   }, [request]);
   return element;
 }

@@ -30,7 +30,8 @@ export function rowsOf(newestFirst: readonly MessageRecord[], isGroup = false): 
   const messages = newestFirst.toReversed();
   const days = messages.map(dayOf);
   return messages.map((message, index) => {
-    const onSameDay = (other: number) => (days[other] === days[index] ? messages[other] : undefined);
+    const onSameDay = (other: number) =>
+      days[other] === days[index] ? messages[other] : undefined;
     const above = onSameDay(index - 1);
     const gap = getMessageSpacing(message, above);
     const continuesSender = above?.user === message.user && NAMED_TYPES.has(above.type);

@@ -11,6 +11,9 @@ const AT_END = 2;
 /** Far enough ahead that the next page is there before the finger. */
 const PAGING_MARGIN = 1200;
 
+/** Past the last row's foot, so that neither a tall message nor the padding stops it short. */
+const VERY_END = { align: "end", offset: 1000 } as const;
+
 /** Only between a frame's scroll events and its paint does the list know where it stands. */
 const nextFrame = () => new Promise(requestAnimationFrame);
 
@@ -78,7 +81,7 @@ export function useListScroll(rows: readonly Row[]) {
     const index = rows.findIndex(({ message }) => message.created === wanted?.created);
     isPinned.current = index < 0;
     if (index >= 0) list.current?.scrollToIndex(index, { align: "center" });
-    else if (rows.length > 0) list.current?.scrollToIndex(rows.length - 1);
+    else if (rows.length > 0) list.current?.scrollToIndex(rows.length - 1, VERY_END);
   });
   useLayoutEffect(() => carryOut(request), [request]);
 

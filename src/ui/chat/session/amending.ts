@@ -14,7 +14,6 @@ import { needsUpload } from "@/messaging/send/outbox";
 import { addMessage } from "@/messaging/send/send";
 import { playOutGoingSound } from "@/services/device/sounds";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
-import { NO_LIMITS } from "./limits";
 import { mayWrite } from "./sending";
 import type { ChatSession } from "./types";
 
@@ -33,7 +32,7 @@ async function storeEdit(stored: MessageRecord, text: string, account: string): 
 export async function submitEdit(session: ChatSession, written: string): Promise<boolean> {
   const state = session.get();
   const { editing, me, otherUser } = state;
-  if (!editing || !mayWrite({ ...state, limits: NO_LIMITS })) return false;
+  if (!editing || !mayWrite(state, { isAmending: true })) return false;
   if (!written.trim() && !isImageOrVideo(editing.type)) return false;
 
   const text = safeTrim(written);
@@ -57,7 +56,7 @@ export async function resend(session: ChatSession, failed: MessageRecord): Promi
   const state = session.get();
   const { chatId, me, otherUser } = state;
   const running = globalState.activeResendMessages;
-  if (running[failed.created] || !mayWrite({ ...state, limits: NO_LIMITS })) return;
+  if (running[failed.created] || !mayWrite(state, { isAmending: true })) return;
   if (needsUpload(failed)) return alertService.show(translateText("NOT_AVAILABLE_YET"));
 
   const created = String(getUniqueMessageTime());

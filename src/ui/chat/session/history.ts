@@ -83,8 +83,8 @@ export function createHistory(store: ChatStore) {
   }
 
   async function renew(): Promise<void> {
-    const [, stretch, [newest = null], logs] = await Promise.all([
-      addArrivals(),
+    await addArrivals();
+    const [stretch, [newest = null], logs] = await Promise.all([
       readHeld(),
       read({ limit: 1 }),
       dbService.getCallLogSummary(chatId, me),

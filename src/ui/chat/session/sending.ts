@@ -15,6 +15,8 @@ import { playOutGoingSound } from "@/services/device/sounds";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { formatNumber } from "@/wire/numbers";
 import { messageFrom } from "@/wire/records/message";
+import { writingFactsOf } from "../footer/writingFacts";
+import { writingAreaOf } from "../footer/writingRules";
 import { contactCardOf, takeWaitingCard } from "../share/cards/card";
 import { type ChatState, isLockedForMe } from "./state";
 import type { ChatSession } from "./types";
@@ -32,19 +34,17 @@ const QUICK_REACTIONS = new Map([
   ["question", "❓"],
 ]);
 
-/** Says why not, unless the screen shows it already. */
-export function mayWrite(state: ChatState): boolean {
-  const { otherUser, limits } = state;
+/** By the footer's rule. Says why not, unless the screen shows it already. */
+export function mayWrite(state: ChatState, { isAmending = false } = {}): boolean {
   if (state.me !== currentUserNumber() || isLockedForMe(state)) return false;
-  if (otherUser.isBlockedByFriend) {
-    alertService.show(translateText("NOT_ACCEPTING_MESSAGES", formatNumber(otherUser.userNumber)));
-    return false;
+  const { userNumber, userName } = state.otherUser;
+  const facts = writingFactsOf({ ...state, selection: null, pendingContact: null });
+  const area = writingAreaOf({ ...facts, isEditing: isAmending });
+  if (area === "blockedByFriend") {
+    alertService.show(translateText("NOT_ACCEPTING_MESSAGES", formatNumber(userNumber)));
   }
-  if (limits.isMsgLimitExceeded) {
-    alertService.show(translateText("YOU_CAN_ONLY_SEND", otherUser.userName));
-    return false;
-  }
-  return !otherUser.isBlockedByMe;
+  if (area === "requestLimit") alertService.show(translateText("YOU_CAN_ONLY_SEND", userName));
+  return area === "composer";
 }
 
 /** What was set before the chat had a row goes into it, and from there to the server. */

@@ -3,7 +3,7 @@ import { filesHolding } from "@testing/databasePages";
 import { befriend, type Messenger, openMessenger } from "@testing/messenger";
 import { chatServer, loadChats, openChatWith } from "@testing/openChats";
 import { describe, expect, onTestFinished, test } from "vitest";
-import { EMsgTypes } from "@/wire/enums";
+import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 
 async function load() {
   const { watchExpiry } = await import("@/messaging/control/chats/expiry");
@@ -42,7 +42,7 @@ describe("picking a timer", () => {
     });
   });
 
-  test("one that is picked offline outlasts the next connection, and reaches the partner", async () => {
+  test("one that is picked offline outlasts a restart, and reaches the partner", async () => {
     const { server, ada, ben, chatId } = await twoPhones();
     const bens = await openChatWith(ben, ada);
     await bens.send("Hello");
@@ -53,16 +53,20 @@ describe("picking a timer", () => {
     await ada.changeTimer(adas, 300);
     await ada.changeTimer(adas, 300);
     adas.close();
-    await ada.goOnline();
+    await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toContainEqual(
+      expect.objectContaining({ eventName: EScoketEvents.convoConfig }),
+    );
+    const restarted = await ada.restart();
+    await restarted.goOnline();
 
     await eventually(() => bens.get().bubbleDuration).toBe(300);
     await eventually(() => bens.get().messages.map(({ type }) => type)).toEqual([
       EMsgTypes.bubbleMessageSetting,
       EMsgTypes.text,
     ]);
-    await caughtUp(server, ada);
-    await ada.transport.conversationsMerged();
-    await eventually(() => ada.dbService.getConversationsbyId(chatId)).toMatchObject({
+    await caughtUp(server, restarted);
+    await restarted.transport.conversationsMerged();
+    await eventually(() => restarted.dbService.getConversationsbyId(chatId)).toMatchObject({
       bubbleMessageTimer: 300,
     });
   });

@@ -101,7 +101,9 @@ test("each event of a layout is reported once, and a dismissal is no tap", async
   const track = trackBannerEvent.bind(null, "spring");
   for (const type of ["dismiss", "emit", "sequence"]) await pressAction({ type }, { track });
   trackBannerEvent("", "shown");
-  expect(sent).toMatchObject([{ payload: { data: { id: "spring", event: "tap", action: "emit" } } }]);
+  expect(sent).toMatchObject([
+    { payload: { data: { id: "spring", event: "tap", action: "emit" } } },
+  ]);
 });
 
 test("a request goes to our own server and to the path that the layout names, or nowhere", async () => {

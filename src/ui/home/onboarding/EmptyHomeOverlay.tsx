@@ -21,9 +21,9 @@ function EmptyHomeScreen() {
 export function EmptyHomeOverlay() {
   if (useKeyboardOpen()) return null;
   return (
-    <>
+    <div className={styles.underList}>
       <EmptyHomeScreen />
       <EmptyHomeOptions />
-    </>
+    </div>
   );
 }

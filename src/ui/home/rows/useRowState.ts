@@ -1,12 +1,16 @@
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { chatChannel } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
 import { createReplyGuard } from "@/core/lateReplies";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+import { useIsFocused } from "@/ui/shell/navigation/place";
 import type { ChatDetails } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
 import { cachedPartner } from "./partner";
 import { cachedRowState, loadPartner, loadRowState, type RowState } from "./rowState";
+
+/** Under an open chat a row waits for a pause: each message raises several events. */
+const COVERED_PAUSE_MS = 500;
 
 /** The cached partner, else the one that the database or the server knows. */
 export function usePartner(chatId: string): FriendProfile | null {
@@ -22,7 +26,14 @@ export function useRowState(chat: ChatDetails): RowState {
   const [state, setState] = useState(() => cachedRowState(chat));
   const [events, setEvents] = useState(0);
   const [guard] = useState(createReplyGuard);
-  useLocalEvent(chatChannel(chat.chatId), () => setEvents((count) => count + 1));
+  const isFocused = useIsFocused();
+  const pause = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useLocalEvent(chatChannel(chat.chatId), () => {
+    const follow = () => setEvents((count) => count + 1);
+    clearTimeout(pause.current);
+    if (isFocused) follow();
+    else pause.current = setTimeout(follow, COVERED_PAUSE_MS);
+  });
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: every event of the chat is a reason to read again
   useEffect(() => {

@@ -18,6 +18,20 @@ interface Press {
   distance?: number;
 }
 
+/** Else the browser goes on with an unseen fling after a quick drag, and the next tap only stops it. */
+function keepTouchFromBrowser(element: Element): void {
+  const untilLetGo = new AbortController();
+  const options = { passive: false, signal: untilLetGo.signal };
+  element.addEventListener(
+    "touchmove",
+    (move) => move.cancelable && move.preventDefault(),
+    options,
+  );
+  for (const end of ["pointerup", "pointercancel"]) {
+    element.addEventListener(end, () => untilLetGo.abort(), options);
+  }
+}
+
 /**
  * Handlers for an element that is dragged along one axis, by finger or mouse. A move along the other
  * axis is left to scrolling; give the element the matching `touch-action`.
@@ -54,6 +68,7 @@ export function useDrag({ axis, onStart, onMove, onEnd }: DragOptions) {
           return;
         }
         event.currentTarget.setPointerCapture(event.pointerId);
+        keepTouchFromBrowser(event.currentTarget);
         onStart?.();
       }
       current.distance = along;

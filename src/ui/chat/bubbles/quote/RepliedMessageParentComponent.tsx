@@ -4,7 +4,6 @@ import { getAccurateTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { onMessageLongPress } from "@/services/menus/messageActions";
-import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 import { useChat, useChatSession } from "../../session/context";
 import { waitsToBeSeen } from "../disappearing/expiry";
@@ -22,10 +21,9 @@ function useQuoted(reply: MessageRecord): MessageRecord | null | undefined {
   return quoted;
 }
 
-/** Only its own bubble draws a card, or starts the clock of a message that disappears. */
+/** Only its own bubble starts the clock of a message that disappears. */
 function opensPreview(quoted: MessageRecord): boolean {
-  const isCard = quoted.type === EMsgTypes.shareContact || quoted.type === EMsgTypes.groupLink;
-  if (isCard || waitsToBeSeen(quoted) || absenceOf(quoted, getAccurateTime())) return false;
+  if (waitsToBeSeen(quoted) || absenceOf(quoted, getAccurateTime())) return false;
   return tapOn(quoted) === "preview";
 }
 

@@ -24,7 +24,7 @@ export function isReceivedViewOnce({ isMine, metaData }: MessageRecord): boolean
   return !isMine && metaData.viewOnce === true;
 }
 
-/** What a tap on the quote does. */
+/** What a tap on the quote does. Only a file is worth a look without leaving the reply. */
 export function tapOn(quoted: MessageRecord): "open" | "jump" | "preview" {
   if (isReceivedViewOnce(quoted) && !quoted.metaData.viewOnceViewed) {
     const isReady =
@@ -32,5 +32,5 @@ export function tapOn(quoted: MessageRecord): "open" | "jump" | "preview" {
     return isImageOrVideo(quoted.type) && isReady ? "open" : "jump";
   }
   const isOnPhone = quoted.isMine ? quoted.isMediaUploaded : quoted.isMediaDownloaded;
-  return WITHOUT_FILE.has(quoted.type) || isOnPhone ? "preview" : "jump";
+  return !WITHOUT_FILE.has(quoted.type) && isOnPhone ? "preview" : "jump";
 }

@@ -1,7 +1,7 @@
 import { actionSheetshow } from "@/core/commands";
 import { deleteMessageFiles } from "@/core/mediaFiles";
 import { EAllModals, emitModalData } from "@/core/modals";
-import { translateText } from "@/core/texts";
+import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { refreshChatAfterDelete } from "@/messaging/chats/updates";
 import { showKeyChangeAlert } from "@/messaging/keys/prompt";
@@ -16,25 +16,31 @@ declare module "@/core/modals" {
   }
 }
 
-const OPTIONS = ["RESEND", "DISCARD", "MORE_INFO", "CLOSE"] as const;
 const ANSWERS: Readonly<Record<string, ResendAnswer>> = {
   RESEND: "resend",
   TRY_AGAIN: "resend",
   DISCARD: "discard",
 };
 
-function showExpiredSheet(): Promise<string> {
+function showSheet(title: TextKey, choices: readonly TextKey[]): Promise<string> {
   return new Promise((resolve) => {
     actionSheetshow({
       isOpen: true,
-      titleText: translateText("MESSAGE_DELIVERY_EXPIRED"),
-      options: OPTIONS.map((key) => ({ text: translateText(key) })),
-      cancelButtonIndex: OPTIONS.indexOf("CLOSE"),
-      destructiveButtonIndex: OPTIONS.indexOf("DISCARD"),
-      buttonIndex: (index) => resolve(OPTIONS[index] ?? "CLOSE"),
+      titleText: translateText(title),
+      options: [...choices, "CLOSE" as const].map((key) => ({ text: translateText(key) })),
+      cancelButtonIndex: choices.length,
+      destructiveButtonIndex: choices.indexOf("DISCARD"),
+      buttonIndex: (index) => resolve(choices[index] ?? "CLOSE"),
       onActionSheetClose: () => resolve("CLOSE"),
     });
   });
+}
+
+function showChoices({ isMediaDeliveryFailed, isMsgSent }: MessageRecord): Promise<string> {
+  if (isMediaDeliveryFailed) {
+    return showSheet("MESSAGE_DELIVERY_EXPIRED", ["RESEND", "DISCARD", "MORE_INFO"]);
+  }
+  return isMsgSent ? showKeyChangeAlert() : showSheet("MESSAGE_REFUSED", ["TRY_AGAIN", "DISCARD"]);
 }
 
 /** Asks what is to become of an own message that didn't arrive. Going back answers nothing. */
@@ -42,7 +48,7 @@ export async function askAboutFailed(
   message: MessageRecord,
   onAnswer: (answer: ResendAnswer) => void,
 ): Promise<void> {
-  const choice = await (message.isMediaDeliveryFailed ? showExpiredSheet() : showKeyChangeAlert());
+  const choice = await showChoices(message);
   if (choice !== "MORE_INFO") return onAnswer(ANSWERS[choice] ?? "goBack");
   emitModalData(EAllModals.groupResendListModal, true, {
     message,

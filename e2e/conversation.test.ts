@@ -4,6 +4,7 @@ import { openWorld, type Phone } from "./harness";
 import { register, unlock } from "./steps/accounts";
 import { messageField, messageRow, openChat, shownTexts, write } from "./steps/chats";
 import { addFriend } from "./steps/friends";
+import { chooseAction } from "./steps/messageActions";
 
 const PATIENCE = { timeout: 30_000 };
 
@@ -66,6 +67,32 @@ test("two people write to each other, through a lost connection and a restart", 
   }
   await write(ben, "Here again");
   await showsOnceInOrder([ada, ben], [...story, "Here again"]);
+});
+
+test("a message that the server refuses shows it, and goes once when it is sent again", async () => {
+  const world = await openWorld();
+  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
+  const [adasNumber, bensNumber] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
+  await addFriend(ada, { name: "Ben", number: bensNumber });
+  await openChat(ada, "Ben");
+  await openChat(ben, formatNumber(adasNumber));
+
+  // A stranger takes three messages. Her phone forgets the one she erases; the server doesn't.
+  for (const text of ["Second", "Third"]) await write(ada, text);
+  await seesMark(ada, "Third", "Delivered");
+  await chooseAction(ada, "Third", "Erase");
+  await ada.tap("Erase for me");
+  await write(ada, "Too many");
+  await seesMark(ada, "Too many", "Not delivered");
+
+  await write(ben, "Go on");
+  await messageRow(ada, "Go on").waitFor();
+  await write(ada, "Thanks");
+  await seesMark(ada, "Thanks", "Delivered");
+  await ada.tap(/^Not delivered/);
+  await ada.tap("Try again");
+  await seesMark(ada, "Too many", "Delivered");
+  await showsOnceInOrder([ada, ben], ["Second", "Go on", "Thanks", "Too many"]);
 });
 
 test("years of messages scroll without a jump, and a new one doesn't move the reader", async () => {

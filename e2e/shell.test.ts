@@ -52,7 +52,8 @@ test("two phones reach the server and keep their data over a restart of phone an
 
 test("back closes a sheet, a screen and a tab in turn, and at last offers to close the app", async () => {
   const phone = await signedInPhone(await openShell(), "phone-a", "Ada");
-  const tab = (name: string) => phone.page.getByRole("tab", { name, selected: true });
+  const tab = (name: string) =>
+    phone.page.getByRole("tab", { name: new RegExp(`^${name}`), selected: true });
   const sheet = phone.page.getByRole("dialog", { name: "Offline lock" });
 
   await phone.page.getByRole("tab", { name: "Settings" }).click();
@@ -69,6 +70,8 @@ test("back closes a sheet, a screen and a tab in turn, and at last offers to clo
   await tab("Settings").waitFor();
   await pressBack(phone);
   await tab("Messages").waitFor();
+  // Had Escape raised the question, the back key would now only take it away.
+  await phone.page.keyboard.press("Escape");
   await pressBack(phone);
   await phone.tap("Yes");
   await phone.sees("Yarvo is closed");

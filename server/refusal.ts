@@ -22,7 +22,6 @@ const REASONS = {
   friend_deleted: "This account has been deleted.",
   already_friends: "You're already friends.",
   already_in_spam: "This person has already sent you a request.",
-  multi_clicked_error: "This link has already been used.",
 
   file_too_large: "The file is too large.",
   not_a_picture: "Choose a JPEG, PNG, WebP or GIF picture.",

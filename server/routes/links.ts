@@ -19,9 +19,7 @@ export function linkRoutes({ app, main, store, publicUrl }: Workplace): void {
     if (accounts.get(link.owner).state !== "active") return "not_found";
     if (contacts.isBlockedEitherWay(link.owner, visitor)) return "not_possible";
     const isSpent = link.kind === "share" && link.isUsed;
-    return isSpent && !contacts.between(visitor, link.owner).isFriend
-      ? "multi_clicked_error"
-      : null;
+    return isSpent && !contacts.between(visitor, link.owner).isFriend ? "expired" : null;
   }
 
   main.user("GET users/sharelink", field.nothing, (_, { account }) =>

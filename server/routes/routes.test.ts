@@ -68,7 +68,7 @@ test("a share link makes one pair of friends", async () => {
     userNumber: ada.number,
   });
   const eve = await signUpRaw(server, "Eve");
-  expect(await eve.ask(info(link))).toMatchObject(refused("multi_clicked_error"));
+  expect(await eve.ask(info(link))).toMatchObject(refused("expired"));
 });
 
 test("a replaced QR link is dead, also for whoever has just scanned it", async () => {

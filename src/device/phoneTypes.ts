@@ -90,9 +90,12 @@ export interface Links {
   onSharedIn(listener: () => void): Unsubscribe;
 }
 
+/** A keyboard's Escape stands in for the phone's back key. */
+export type BackSource = "back" | "escape";
+
 export interface BackKey {
   /** The newest handler is asked first and answers `true` when it dealt with the press. */
-  addHandler(handler: () => boolean): Unsubscribe;
+  addHandler(handler: (source: BackSource) => boolean): Unsubscribe;
 }
 
 /** The phone's own check of its owner. The phone decides whether its screen lock may stand in. */

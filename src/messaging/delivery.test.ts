@@ -207,6 +207,7 @@ test("each of two devices gets everything, the account's own messages included",
   ]);
 
   await tablet.goOffline();
+  await eventually(() => textsOf(ben, ada)).toEqual(["Coming?"]);
   await say(ben, ada, "On my way");
   await eventually(() => textsOf(ada, ben)).toEqual(["Coming?", "On my way"]);
   await sendByHand(ada, ben, { type: EMsgTypes.deleteMessageForMe, content: [question.created] });

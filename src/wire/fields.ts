@@ -13,7 +13,8 @@ export function readFields<Readers extends FieldReaders>(
   readers: Readers,
   source: { readonly [Name in keyof Readers]?: unknown },
 ): RecordOf<Readers> {
-  const record: Record<string, unknown> = {};
+  // A copy has its shape from the start; grown key by key, a record becomes a slow dictionary.
+  const record: Record<string, unknown> = { ...readers };
   for (const name in readers) record[name] = readers[name]?.(source[name]);
   return record as RecordOf<Readers>;
 }

@@ -24,7 +24,7 @@ declare module "@/core/navigation" {
 
 const ROWS = {
   camera: { icon: "Cam", title: "CAMERA", text: "CAMERA_PERMISSIONS_TEXT" },
-  microphone: { icon: "Call-01", title: "MICROPHONE", text: "MICROPHONE_PERMISSIONS_TEXT" },
+  microphone: { icon: "Mic", title: "MICROPHONE", text: "MICROPHONE_PERMISSIONS_TEXT" },
   storage: { icon: "Image-01", title: "FILES_MEDIA", text: "FILES_MEDIA_PERMISSIONS_TEXT" },
   notifications: {
     icon: "Notification",

@@ -3,7 +3,7 @@ import { translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { TextField } from "@/ui/kit/fields/TextField";
 import { ScrollArea } from "@/ui/kit/frame/Screen";
-import { Engraving } from "@/ui/kit/marks/Engraving";
+import { QuestionPicture } from "../widgets/QuestionPicture";
 import { MAX_NAME_LENGTH } from "./nameRules";
 import styles from "./register.module.css";
 
@@ -21,7 +21,7 @@ export function NamePage({ name, isBusy, onChange, onNext }: NamePageProps) {
 
   return (
     <ScrollArea className={styles.question} data-testid="registerNumber_ScrollView_1">
-      <Engraving picture="yourName" className={styles.picture} />
+      <QuestionPicture picture="yourName" />
       <h1>{translateText("WHAT_SHOULD_WE_CALL_YOU")}</h1>
       <TextField
         ref={field}

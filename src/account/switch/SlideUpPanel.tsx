@@ -1,6 +1,6 @@
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
-import { Icon } from "@/ui/kit/icons/Icon";
+import { AddAccountRow } from "./AddAccountRow";
 import type { SwitchPanelProps } from "./accounts";
 import { SwitchedAccountItem } from "./SwitchedAccountItem";
 import styles from "./switch.module.css";
@@ -30,13 +30,7 @@ export function SlideUpPanel({ onAccSelect, addNewAccount }: PropsOfModal<"Slide
         ))}
       </ul>
       <div className={styles.list}>
-        <button type="button" className={styles.row} onClick={() => addNewAccount()}>
-          <span className={styles.disc}>
-            <Icon name="plus" />
-          </span>
-          <span className="grow">{translateText("ADD_ANOTHER_YARVO_NUMBER")}</span>
-          <Icon name="caret-right" size={16} />
-        </button>
+        <AddAccountRow onPress={addNewAccount} />
       </div>
     </div>
   );

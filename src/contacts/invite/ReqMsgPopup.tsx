@@ -2,6 +2,7 @@ import { EListners } from "@/core/channels";
 import { emitLocalEvent } from "@/core/events";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { classNames } from "@/ui/kit/classNames";
@@ -17,9 +18,11 @@ function Person({
   otherUser,
   size,
 }: PopupProps["params"] & { size: number }) {
+  // The stored record has the colour that the lists show.
+  const user = { ...otherUser, ...dbService.getFriendInPreferences(userNumber), userName };
   return (
     <div className={styles.person}>
-      <FirstCharComponent user={{ ...otherUser, userName }} size={size} />
+      <FirstCharComponent user={user} size={size} />
       <p className={classNames(styles.name, "one-line")}>{userName}</p>
       <p className="quon secondary">{translateText("QUON_OF", formatNumber(userNumber))}</p>
     </div>

@@ -2,7 +2,6 @@ import { translateText } from "@/core/texts";
 import { showAddFriendOptions } from "@/ui/home/actions/entries";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
-import { Engraving } from "@/ui/kit/marks/Engraving";
 import { AddContactsGradientButtons } from "../add/AddContactsGradientButtons";
 import styles from "./list.module.css";
 
@@ -18,20 +17,19 @@ export function EmptyFriends({ searchStatus, isForCallsPage }: EmptyFriendsProps
       <EmptyState icon="search" text={translateText("THIS_QUON_DOES_NOT_EXIST_IN_CONTACTS")} />
     );
   }
+  const purpose = isForCallsPage ? "TO_START_CALLS" : "TO_START_TEXTING";
+  const advice = [purpose, "FIRST_YOU_NEED", "AFTER_THEY_INSTALL"] as const;
   return (
-    <div className={styles.empty}>
-      <Engraving icon={isForCallsPage ? "Call" : "Contacts"} className={styles.faint} />
-      <div>
-        <h2 className={styles.emptyTitle}>{translateText("CURRENTLY_YOU_DO_NOT")}</h2>
-        <p className="secondary">
-          {translateText(isForCallsPage ? "TO_START_CALLS" : "TO_START_TEXTING")}{" "}
-          {translateText("FIRST_YOU_NEED")} {translateText("AFTER_THEY_INSTALL")}
-        </p>
-      </div>
+    <EmptyState
+      icon={isForCallsPage ? "Call" : "Contacts"}
+      title={translateText("CURRENTLY_YOU_DO_NOT")}
+      text={advice.map((key) => translateText(key)).join(" ")}
+      className={styles.empty}
+    >
       <AddContactsGradientButtons disableFullScreen />
       <AppButton iconName="Plus-01" onClick={showAddFriendOptions}>
         {translateText("ADD_CONTACTS")}
       </AppButton>
-    </div>
+    </EmptyState>
   );
 }

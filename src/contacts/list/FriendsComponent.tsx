@@ -1,7 +1,6 @@
 import { useState } from "react";
 import { requireSocketConnection } from "@/core/connection";
 import { isSpecialNumber } from "@/core/helpers/people";
-import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { createChatID } from "@/messaging/friends/lookup";
 import { openQuickChat } from "@/services/chat/opening";
@@ -22,8 +21,6 @@ import styles from "./list.module.css";
 
 interface FriendsComponentProps {
   user: FriendProfile;
-  /** A tap opens the contact's profile, and not the chat. */
-  isContactsPage?: boolean;
   hideMessageOption?: boolean;
   hideCallOptions?: boolean;
   /** For choosing somebody: the row has no actions behind it. */
@@ -96,12 +93,6 @@ export function FriendsComponent({ user, ...props }: FriendsComponentProps) {
   if (!user.isInMyContacts) return null;
 
   const openChat = () => openQuickChat(createChatID(userNumber), user);
-  const openProfile = () =>
-    navigationEmit({
-      type: "navigate",
-      routeName: Screens.chatViewDetails,
-      params: { otherUser: user, otherUserNumber: userNumber },
-    });
   const shortcuts = (
     <>
       {!props.hideMessageOption && (
@@ -151,7 +142,7 @@ export function FriendsComponent({ user, ...props }: FriendsComponentProps) {
           user.hideQuon && <span className="quon one-line">{formatNumber(userNumber)}</span>
         }
         actions={isBusy ? <ActivityIndicator className={styles.busy} /> : shortcuts}
-        onClick={props.isContactsPage ? openProfile : openChat}
+        onClick={openChat}
       />
     </SwipeRow>
   );

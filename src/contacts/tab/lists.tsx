@@ -25,7 +25,7 @@ export function ContactsList({ contacts, search, endSearch }: ListProps) {
   return (
     <TabList
       items={contacts && matching(contacts, search)}
-      renderItem={(user) => <FriendsComponent user={user} isContactsPage onRemoved={endSearch} />}
+      renderItem={(user) => <FriendsComponent user={user} onRemoved={endSearch} />}
       empty={<EmptyFriends searchStatus={search !== ""} />}
     />
   );
@@ -39,7 +39,7 @@ export function FavoritesList({ contacts = [], search, endSearch }: ListProps) {
       items={favorites && matching(favorites, search)}
       renderItem={(entry) =>
         "userNumber" in entry ? (
-          <FriendsComponent user={entry} isContactsPage onRemoved={endSearch} />
+          <FriendsComponent user={entry} onRemoved={endSearch} />
         ) : (
           <ChatComponent chat={entry} />
         )

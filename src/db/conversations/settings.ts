@@ -1,6 +1,7 @@
 import type { ChatDetails, ConversationRecord } from "@/wire/records/conversation";
 import { currentAccount } from "../engine/account";
 import { orElse, readRow } from "../engine/execute";
+import { cachedConversation } from "./cache";
 import { changeConversation } from "./change";
 import { getConversationsbyId, selectConversations } from "./read";
 
@@ -69,6 +70,8 @@ export async function addConvoPushIdByConvoId(
 
 /** All members of a chat share its push id, so any account on this device that has it will do. */
 export async function getConvoPushIdByConvoId(chatId: string): Promise<string> {
+  const cached = cachedConversation(chatId)?.pushId;
+  if (cached) return cached;
   const sql = "SELECT pushId FROM conversations WHERE chatId = ? AND pushId != '' ORDER BY id";
   return (await orElse(readRow<{ pushId: string }>(sql, [chatId]), null))?.pushId ?? "";
 }

@@ -1,3 +1,4 @@
+import { isChatInSight } from "@/core/chatInSight";
 import { getUniqueMessageTime } from "@/core/clock";
 import { globalState } from "@/core/globalState";
 import { createKeyedQueue } from "@/core/serial";
@@ -75,7 +76,7 @@ function prepare(
     ...message,
     ...arrivalFlags(message, {
       account,
-      isChatOpen: globalState.currentUser === account && globalState.currentChat === conversationId,
+      isChatOpen: globalState.currentUser === account && isChatInSight(conversationId),
       callNotMissed: options.callNotMissed ?? false,
     }),
     isMessageFor: account,

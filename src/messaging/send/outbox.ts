@@ -81,13 +81,18 @@ async function transmit(
 ): Promise<ChatConfigReply> {
   const { conversationId, created, user: account } = row;
   assertSignedIn(account);
-  const reply = await sendNow(
-    PLAIN_TYPES.has(row.type)
-      ? controlEnvelope(recipient.friend.userNumber, wireMessageOf(row, account))
-      : await sealedEnvelope(row, recipient, options),
-  );
-  await markSent({ conversationId, created, user: account }, account);
-  return reply;
+  const envelope = PLAIN_TYPES.has(row.type)
+    ? controlEnvelope(recipient.friend.userNumber, wireMessageOf(row, account))
+    : await sealedEnvelope(row, recipient, options);
+  const key = { conversationId, created, user: account };
+  try {
+    const reply = await sendNow(envelope);
+    await markSent(key, account);
+    return reply;
+  } catch (error) {
+    if (error instanceof MessageRefusedError) await markRefused(key, account);
+    throw error;
+  }
 }
 
 async function sendRow(
@@ -122,7 +127,8 @@ async function readBacklog({ account, chatId }: Route): Promise<MessageRecord[]>
 /** Stops at the first failure that would let a later message overtake an earlier one. */
 async function sendBacklog(route: Route, unsent: readonly MessageRecord[]): Promise<void> {
   for (const row of unsent) {
-    if (needsUpload(row)) continue;
+    // One that shows as failed waits for its author, who may have said it otherwise since.
+    if (needsUpload(row) || !row.isMessageDelivered) continue;
     try {
       await sendRow(route, row, { isPendingMessage: true });
     } catch (error) {

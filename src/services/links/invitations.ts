@@ -1,5 +1,6 @@
 import { apiService } from "@/api";
 import { alertService } from "@/core/alerts";
+import { mayShowChats } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
@@ -71,5 +72,6 @@ export async function getURLData(link: string, fromQrScanner = false): Promise<v
   } catch (error) {
     logFailure("Resolving an invitation", error);
     if (fromQrScanner) resumeScannerSoon();
+    else if (isSameAccount() && mayShowChats()) alertService.show(translateText("ALERT16"));
   }
 }

@@ -25,7 +25,7 @@ async function share(text: string, link: string): Promise<void> {
   globalState.isBrowsingGallery = true;
   try {
     const outcome = await device.links.share({ text: `${text}\n\n${link}` });
-    if (outcome === "copied") showMessage(translateText("LINK_COPIED"), "success");
+    if (outcome === "copied") showMessage(translateText("LINK_COPIED"), "neutral");
   } finally {
     globalState.isTakingPermissions = false;
     globalState.isBrowsingGallery = false;

@@ -1,5 +1,5 @@
 import { EMsgTypes } from "../enums";
-import { numberFrom, textFrom } from "../fields";
+import { numberFrom, readFields, textFrom } from "../fields";
 import { isOn, isRecord, listFrom, parseJson, recordFrom } from "../json";
 
 /** What travels beside a message's content. Unknown keys are kept as they came. */
@@ -158,14 +158,11 @@ function isOnUnlessOff(flag: unknown): boolean {
   return flag === null || flag === undefined || isOn(flag);
 }
 
-function pick<Name extends string, Value>(
-  source: Record<string, unknown>,
+function readersFor<Name extends string, Value>(
   names: readonly Name[],
   read: (value: unknown) => Value,
-): Record<Name, Value> {
-  const picked = {} as Record<Name, Value>;
-  for (const name of names) picked[name] = read(source[name]);
-  return picked;
+) {
+  return Object.fromEntries(names.map((name) => [name, read])) as Record<Name, typeof read>;
 }
 
 type Kinds = Readonly<Record<string, "string" | "number" | "boolean">>;
@@ -213,20 +210,21 @@ export function reactionsFrom(value: unknown): ReactionMap {
   return Object.fromEntries(entries.map(([key, users]) => [key, textsFrom(users)]));
 }
 
+const FIELDS = {
+  ...readersFor(TEXTS, textFrom),
+  ...readersFor(NUMBERS, numberFrom),
+  ...readersFor(FLAGS, isOn),
+  ...readersFor(MOMENTS, (moment) => numberFrom(moment) || null),
+  isMessageDelivered: isOnUnlessOff,
+  isMediaAvailable: isOnUnlessOff,
+  metaData: metaDataFrom,
+  imageMetaData: mediaMetaDataFrom,
+  reactions: reactionsFrom,
+};
+
 /** Decodes a stored row, a cached entry or a draft, however its flags and JSON are encoded. */
 export function messageFrom(value: unknown): MessageRecord {
-  const source = isRecord(value) ? value : {};
-  return {
-    ...pick(source, TEXTS, textFrom),
-    ...pick(source, NUMBERS, numberFrom),
-    ...pick(source, FLAGS, isOn),
-    ...pick(source, MOMENTS, (moment) => numberFrom(moment) || null),
-    isMessageDelivered: isOnUnlessOff(source.isMessageDelivered),
-    isMediaAvailable: isOnUnlessOff(source.isMediaAvailable),
-    metaData: metaDataFrom(source.metaData),
-    imageMetaData: mediaMetaDataFrom(source.imageMetaData),
-    reactions: reactionsFrom(source.reactions),
-  };
+  return readFields(FIELDS, isRecord(value) ? value : {});
 }
 
 const VISUAL_TEXTS = ["text", "imageunclickable", "button", "buttonText", "action"] as const;

@@ -5,11 +5,11 @@ import { translateText } from "@/core/texts";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { TextField } from "@/ui/kit/fields/TextField";
 import { Logo, Wordmark } from "@/ui/kit/marks/Brand";
-import { Engraving } from "@/ui/kit/marks/Engraving";
 import { isUserNumber } from "@/wire/numbers";
 import { QuonPlate } from "../../dialogs/QuonPlate";
 import { type BiometricChoice, chooseByBiometrics } from "../../quickLogin/chooseByBiometrics";
 import { TouchIDLogin } from "../../switch/TouchIDLogin";
+import { QuestionPicture } from "../../widgets/QuestionPicture";
 import styles from "../login.module.css";
 import { type ContinueProps, EntryPage } from "./EntryPage";
 
@@ -42,7 +42,7 @@ export function ForgotQuonComponent(choice: BiometricChoice) {
 export function NumberPage({ value, onChange, ...next }: FieldPageProps) {
   return (
     <EntryPage {...next} isComplete={isUserNumber(value)}>
-      <Engraving icon="Keypad" className={styles.picture} />
+      <QuestionPicture icon="Keypad" />
       <h1>{translateText("LOGIN_WITH_QUON")}</h1>
       <p className={styles.explanation}>{translateText("ENTER_YOUR_9_DIGIT_QUON")}</p>
       <div ref={useFocusedField()} className={styles.entry}>
@@ -57,7 +57,7 @@ export function NumberPage({ value, onChange, ...next }: FieldPageProps) {
 export function LoginIdPage({ value, onChange, ...next }: FieldPageProps) {
   return (
     <EntryPage {...next} isComplete={value.trim() !== ""}>
-      <Engraving icon="LoginID" className={styles.picture} />
+      <QuestionPicture icon="LoginID" />
       <h1>{translateText("LOGIN_WITH_LOGINID")}</h1>
       <div ref={useFocusedField()} className={styles.entry}>
         <TextField

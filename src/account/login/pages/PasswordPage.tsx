@@ -1,9 +1,9 @@
 import { translateText } from "@/core/texts";
 import type { WrongAttemptInfo } from "@/services/security/lockouts";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
-import { Engraving } from "@/ui/kit/marks/Engraving";
 import { PinWrongAttemptText } from "../../lock/PinWrongAttemptText";
 import { PasswordTextInput } from "../../widgets/PasswordTextInput";
+import { QuestionPicture } from "../../widgets/QuestionPicture";
 import styles from "../login.module.css";
 import { type FieldPageProps, useFocusedField } from "./AccountPages";
 import { EntryPage } from "./EntryPage";
@@ -16,7 +16,7 @@ interface PasswordPageProps extends FieldPageProps {
 export function PasswordPage({ value, onChange, warning, onForgot, ...next }: PasswordPageProps) {
   return (
     <EntryPage {...next} isComplete={value.trim() !== ""}>
-      <Engraving icon="RequirePassword" className={styles.picture} />
+      <QuestionPicture icon="RequirePassword" />
       <h1>{translateText("ENTER_YOUR_PASSWORD")}</h1>
       <p className={styles.explanation}>{translateText("ACCOUNT_HAS_A_PASSWORD")}</p>
       <div ref={useFocusedField()} className={styles.entry} data-testid="enterPassword_View_1">

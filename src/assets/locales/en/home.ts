@@ -67,7 +67,8 @@ export const home = {
   GROUP_MESSAGES_DELETED: "messages erased",
 
   BUILD_YOUR_PRIVATE_NETWORK: "Build your private network",
-  ADD_ANOTHER_CONTACT: "Add another contact",
+  // Also shown under the decoy PIN, where "another" would give the hidden contacts away.
+  ADD_ANOTHER_CONTACT: "Add a contact",
   SECURE_ENCRYPTED_GLOBAL: "Secure · Encrypted · Global",
   ADD_CONTACT: "Add contact",
   ADD_CONTACTS: "Add contacts",

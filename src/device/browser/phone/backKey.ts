@@ -23,7 +23,7 @@ export function createBackKey(): BackKey {
     if (event.key !== "Escape" || event.repeat || event.isComposing) return;
     // An open dialog closes by itself, and the screen under it must stay.
     if (event.defaultPrevented || document.querySelector("dialog:modal")) return;
-    if (press()) event.preventDefault();
+    if (press("escape")) event.preventDefault();
   });
 
   return {

@@ -1,8 +1,8 @@
 import { currentUserNumber } from "@/core/account";
 import { chatChannel } from "@/core/channels";
+import { isChatInSight } from "@/core/chatInSight";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
-import { globalState } from "@/core/globalState";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { dbService } from "@/db";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
@@ -55,7 +55,7 @@ async function followUp({ incoming, draft }: Stored): Promise<void> {
   const download = messagingPorts.downloadMarketingMediaandUpdateMessage;
   if (download && downloadsByItself(draft)) inBackground("Downloading a medium", download(draft));
   if (road !== "live") return;
-  if (globalState.currentChat === chatId) emitSeenMessageEvent(chatId, draft.created);
+  if (isChatInSight(chatId)) emitSeenMessageEvent(chatId, draft.created);
   announceMessage(incoming, draft);
 }
 

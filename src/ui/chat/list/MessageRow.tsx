@@ -19,6 +19,13 @@ const FLASH = { backgroundColor: "color-mix(in srgb, var(--accent) 30%, transpar
 /** A row that scrolls out and in again doesn't flash a second time. */
 const flashed = new WeakSet<object>();
 
+/** From a quote, which may be gone by now, the focus goes along. A search keeps it. */
+function bringFocusTo(row: HTMLElement | null): void {
+  const focused = document.activeElement;
+  if (focused !== document.body && !focused?.closest("[role=log]")) return;
+  row?.querySelector<HTMLElement>("[role=group]")?.focus({ preventScroll: true });
+}
+
 function useFlash(created: string) {
   const element = useRef<HTMLDivElement>(null);
   const request = useChat(({ scrollRequest: to }) => (to?.created === created ? to : null));
@@ -26,10 +33,7 @@ function useFlash(created: string) {
     if (!request || flashed.has(request)) return;
     flashed.add(request);
     element.current?.animate([FLASH, FLASH, { backgroundColor: "transparent" }], FLASH_MS);
-    // From a quote the keyboard and a screen reader go along; a search field keeps its caret.
-    if (document.activeElement?.closest("[role=log]")) {
-      element.current?.querySelector<HTMLElement>("[role=group]")?.focus({ preventScroll: true });
-    }
+    requestAnimationFrame(() => bringFocusTo(element.current));
   }, [request]);
   return element;
 }

@@ -69,6 +69,7 @@ export async function resend(session: ChatSession, failed: MessageRecord): Promi
     inBackground("Telling my devices of a resend", emitSyncUserSettings(removal));
     if (!globalState.answerdCall) playOutGoingSound();
     emitLocalChatUpdate(chatId);
+    inBackground("Following a resent message", session.jumpToNewest());
     await addMessage(message, { to: otherUser.userNumber, isResend: true });
   } catch (error) {
     logFailure("Sending a message again", error);

@@ -78,8 +78,13 @@ export function createHistory(store: ChatStore) {
     if (hasNewer || !held[0]) return;
     const { time } = held[0];
     const found = await read({ from: time, limit: FEW_ARRIVALS, keep: "oldest" });
-    const arrived = found.filter((message) => message.time !== time);
-    if (arrived.length > 0) store.set({ messages: [...arrived, ...held] });
+    // A message that was sent again has a new time, and is held already.
+    const heldIds = new Set(held.map(({ id }) => id));
+    const arrived = found.filter((message) => message.time !== time && !heldIds.has(message.id));
+    if (arrived.length === 0) return;
+    // A message that is sent again moves to the end, and must not be held twice.
+    const stayed = held.filter(({ id }) => !arrived.some((message) => message.id === id));
+    store.set({ messages: [...arrived, ...stayed] });
   }
 
   async function renew(): Promise<void> {

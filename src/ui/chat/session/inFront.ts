@@ -101,7 +101,7 @@ function obeyReplyState(session: ChatSession, { state, replyingTo, reaction }: R
   else inBackground("Reacting", sendQuickReaction(session.get(), reaction, message.created));
 }
 
-/** What arrived while another chat lay on top counted as unread. */
+/** What arrived while another chat or a lock lay on top counted as unread. */
 async function markRead({ chatId, me }: ChatState): Promise<void> {
   if ((await dbService.getConversationsCountbyId(chatId, me)) > 0) {
     await dbService.updateConversationCountToZero(chatId, me);
@@ -115,7 +115,6 @@ export function bringToFront(session: ChatSession): () => void {
   const check = () => inBackground("Checking a chat", checkConversation(session));
   globalState.currentChat = session.get().chatId;
   globalState.setPushId = null;
-  inBackground("Marking a chat read", markRead(session.get()));
   void session.reload();
   check();
   socketService.listenSocketEvent(EScoketEvents.CHAT_RECREATE_CONFIG, check);
@@ -124,6 +123,11 @@ export function bringToFront(session: ChatSession): () => void {
     () => socketService.removeSocketEvent(EScoketEvents.CHAT_RECREATE_CONFIG),
     subscribeTo(EListners.replyingStateListener, (event) => obeyReplyState(session, event)),
     followVisibility(session),
+    watch(
+      session,
+      ({ isInFront }) => isInFront,
+      (isInFront) => isInFront && inBackground("Marking a chat read", markRead(session.get())),
+    ),
     followLooks(session),
     followAudioOutput(),
     guardScreen(session),

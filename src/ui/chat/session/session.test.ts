@@ -118,11 +118,15 @@ describe("writing", () => {
 
     const failed = { ...newestOf(adas), created: "1000", time: "1000", content: "Lost" };
     await ada.dbService.addMessage({ ...failed, isMessageDelivered: false });
+    await adas.reload();
+    const lostRows = new Set<number>();
+    adas.subscribe(() => lostRows.add(adas.texts().filter((text) => text === "Lost").length));
     await Promise.all([adas.resend(failed), adas.resend(failed)]);
     await adas.send("Done");
 
     await eventually(bens.texts).toEqual(["At seven", "Lost", "Done"]);
     await eventually(adas.texts).toEqual(["At seven", "Lost", "Done"]);
+    expect(lostRows).toEqual(new Set([1]));
     expect(ada.globalState.activeResendMessages).toEqual({});
   });
 });

@@ -1,9 +1,9 @@
+import { AddAccountRow } from "@/account/switch/AddAccountRow";
 import type { SwitchPanelProps } from "@/account/switch/accounts";
 import { SwitchedAccountItem } from "@/account/switch/SwitchedAccountItem";
 import { useAccounts } from "@/account/switch/useAccounts";
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
-import { Icon } from "@/ui/kit/icons/Icon";
 import { Scrim } from "@/ui/kit/layers/Layer";
 import { useLeave } from "@/ui/shell/navigation/place";
 import styles from "./panels.module.css";
@@ -38,13 +38,9 @@ export function SwitchModal(props: SwitchPanelProps) {
             </li>
           ))}
         </ul>
-        <button type="button" className={styles.add} onClick={() => props.addNewAccount()}>
-          <span className={styles.disc}>
-            <Icon name="plus" size={20} />
-          </span>
-          <span className="grow">{translateText("ADD_ANOTHER_YARVO_NUMBER")}</span>
-          <Icon name="caret-right" size={16} />
-        </button>
+        <div className={styles.add}>
+          <AddAccountRow compact onPress={props.addNewAccount} />
+        </div>
       </div>
     </>
   );

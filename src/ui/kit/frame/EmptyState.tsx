@@ -4,14 +4,16 @@ import { Engraving, type Illustration } from "../marks/Engraving";
 import styles from "./EmptyState.module.css";
 
 type EmptyStateProps = Illustration & {
+  title?: string;
   text: string;
   className?: string;
   "data-testid"?: string;
-  /** At most one button. */
+  /** The way on: as a rule, one button. */
   children?: ReactNode;
 };
 
 export function EmptyState({
+  title,
   text,
   className,
   children,
@@ -21,7 +23,10 @@ export function EmptyState({
   return (
     <div className={classNames(styles.empty, className)} data-testid={testId}>
       <Engraving {...illustration} className={styles.faint} />
-      <p className={styles.text}>{text}</p>
+      <div className={styles.text}>
+        {title && <h2 className={styles.title}>{title}</h2>}
+        <p>{text}</p>
+      </div>
       {children}
     </div>
   );

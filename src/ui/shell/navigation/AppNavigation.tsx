@@ -4,12 +4,12 @@ import { EListners } from "@/core/channels";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { navigationEmit } from "@/core/navigation";
-import { device } from "@/device";
+import { type BackSource, device } from "@/device";
 import { createBackHandlers } from "@/device/shared/backHandlers";
 import { dismissTopLayer } from "@/ui/kit/layers/layerStack";
 import { routes } from "../routes";
 import { handleRequest, rootStack } from "./navigator";
-import type { Route, Stack } from "./navState";
+import { goBack, type Route, type Stack } from "./navState";
 import type { BackHandlers } from "./place";
 import { StackScreen } from "./StackScreen";
 import styles from "./stack.module.css";
@@ -17,10 +17,13 @@ import styles from "./stack.module.css";
 /** `--time-layout` of the tokens. */
 const SLIDE_MS = 300;
 
-function pressBack(screenHandlers: BackHandlers): boolean {
+function pressBack(screenHandlers: BackHandlers, source: BackSource): boolean {
   if (dismissTopLayer() || isAppLocked() || screenHandlers.press()) return true;
   // A call that fills the window answers for itself.
   if (globalState.answerdCall && !globalState.isBackButtonClicked) return false;
+  // One Escape too many is no wish to close the app.
+  const stack = rootStack.current();
+  if (source === "escape" && goBack(stack) === stack) return false;
   navigationEmit({ type: "goBackFromHardwareBackButton" });
   return true;
 }
@@ -57,7 +60,10 @@ export function AppNavigation() {
       ),
     [],
   );
-  useEffect(() => device.backKey.addHandler(() => pressBack(backHandlers)), [backHandlers]);
+  useEffect(
+    () => device.backKey.addHandler((source) => pressBack(backHandlers, source)),
+    [backHandlers],
+  );
   useEffect(() => {
     globalState.defaultInsets = device.display.getInsets();
   });

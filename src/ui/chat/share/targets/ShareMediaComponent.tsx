@@ -35,17 +35,19 @@ function linesOf(friend: FriendProfile): { title: ReactNode; subtitle?: ReactNod
   const { userNumber, userAlias, isInMyContacts, hideQuon: showsNumber } = friend;
   const name = displayName(friend, userNumber);
   if (ifTechSupport(userNumber)) return { title: userAlias };
-  if (!isInMyContacts && !showsNumber) {
-    return { title: <i>{userAlias}</i>, subtitle: translateText("NOT_IN_YOUR_CONTACTS") };
-  }
   const ownName = userAlias !== name && userAlias;
+  if (isInMyContacts) {
+    const number = <span className="quon">{formatNumber(userNumber)}</span>;
+    return { title: name, subtitle: showsNumber ? number : ownName };
+  }
+  const subtitle = translateText("NOT_IN_YOUR_CONTACTS");
+  if (!showsNumber) return { title: <i>{userAlias}</i>, subtitle };
   const title = (
     <>
-      {name} {!isInMyContacts && ownName && <i>({ownName})</i>}
+      {name} {ownName && <i>({ownName})</i>}
     </>
   );
-  const number = <span className="quon">{formatNumber(userNumber)}</span>;
-  return { title, subtitle: showsNumber ? number : ownName };
+  return { title, subtitle };
 }
 
 interface RowProps {

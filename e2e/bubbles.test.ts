@@ -18,7 +18,7 @@ async function swipeRight(phone: Phone, text: string): Promise<void> {
 }
 
 test("a disappearing message waits until it is seen, then leaves both phones and its quote", async () => {
-  const world = await openWorld({ probe: new URL("./bubbles.probe.ts", import.meta.url) });
+  const world = await openWorld({ probe: new URL("./probes/bubbles.probe.ts", import.meta.url) });
   const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
   const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
   await addFriend(ada, { name: "Ben", number: bens });
@@ -37,7 +37,9 @@ test("a disappearing message waits until it is seen, then leaves both phones and
   await list.hover();
   await ben.page.mouse.wheel(0, -2000);
   await expect.poll(() => list.evaluate((element) => element.scrollTop)).toBe(0);
-  await ada.probe<typeof import("./bubbles.probe")>().sendDisappearing(bens, "Code 4071", 10);
+  await ada
+    .probe<typeof import("./probes/bubbles.probe")>()
+    .sendDisappearing(bens, "Code 4071", 10);
   await messageRow(ben, "Code 4071").waitFor();
   await messageRow(ada, "Code 4071").getByRole("img", { name: "Delivered" }).waitFor();
   await swipeRight(ada, "Code 4071");

@@ -5,10 +5,12 @@ import { frontScreen, register, unlock } from "./steps/accounts";
 import { leaveChat, messageField, messageRow, openChat, write } from "./steps/chats";
 import { addFriend } from "./steps/friends";
 
-const inside = (phone: Phone) => phone.probe<typeof import("./chatPrivacy.probe")>();
+const inside = (phone: Phone) => phone.probe<typeof import("./probes/chatPrivacy.probe")>();
 
 async function twoOpenChats() {
-  const world = await openWorld({ probe: new URL("./chatPrivacy.probe.ts", import.meta.url) });
+  const world = await openWorld({
+    probe: new URL("./probes/chatPrivacy.probe.ts", import.meta.url),
+  });
   const [ada, ben] = await Promise.all([
     world.phone("phone-a", { theme: "dark", size: "large" }),
     world.phone("phone-b", { theme: "light", size: "small" }),

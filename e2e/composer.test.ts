@@ -1,13 +1,13 @@
 import { expect, test } from "vitest";
-import type * as probe from "./composer.probe";
 import { openWorld, type Phone } from "./harness";
+import type * as probe from "./probes/composer.probe";
 import { frontScreen, register, unlock } from "./steps/accounts";
 import { enterChat, messageField, messageRow, write } from "./steps/chats";
 
 const PATIENT = { timeout: 30_000, interval: 250 };
 
 const openComposerWorld = () =>
-  openWorld({ probe: new URL("./composer.probe.ts", import.meta.url) });
+  openWorld({ probe: new URL("./probes/composer.probe.ts", import.meta.url) });
 
 async function openChatWith(phone: Phone, number: string, title: string): Promise<void> {
   // Asked again until it shows: a second opening within a second counts as a slip of the finger.

@@ -1,11 +1,11 @@
 import { expect, test } from "vitest";
-import type * as DeviceProbe from "./device.probe";
 import { BLANK_PATH, openWorld } from "./harness";
+import type * as DeviceProbe from "./probes/device.probe";
 
 async function startPhone() {
   const world = await openWorld({
     app: false,
-    probe: new URL("./device.probe.ts", import.meta.url),
+    probe: new URL("./probes/device.probe.ts", import.meta.url),
   });
   const phone = await world.phone("phone-a", { path: BLANK_PATH });
   await phone.open();

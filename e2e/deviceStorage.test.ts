@@ -1,9 +1,9 @@
 import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, test } from "vitest";
-import type * as DeviceProbe from "./device.probe";
 import { openWorld, type Phone } from "./harness";
 import { PROBE_PATH } from "./harness/site";
+import type * as DeviceProbe from "./probes/device.probe";
 
 const KEY = "5a".repeat(32);
 const SECRET = "meet-me-at-the-old-mill";
@@ -12,7 +12,7 @@ const KILLS = 12;
 async function startPhone() {
   const world = await openWorld({
     app: false,
-    probe: new URL("./device.probe.ts", import.meta.url),
+    probe: new URL("./probes/device.probe.ts", import.meta.url),
   });
   const phone = await world.phone("phone-a");
   const device = phone.probe<typeof DeviceProbe>();

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import { openWorld, type Phone } from "./harness";
-import type * as Probe from "./home.probe";
+import type * as Probe from "./probes/home.probe";
 import { register } from "./steps/accounts";
 import { enterChat, leaveChat } from "./steps/chats";
 
-const probe = new URL("./home.probe.ts", import.meta.url);
+const probe = new URL("./probes/home.probe.ts", import.meta.url);
 
 const home = (phone: Phone) => phone.page.getByTestId("home");
 const rows = (phone: Phone) => home(phone).getByTestId(/^chatRow_/);

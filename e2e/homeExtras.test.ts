@@ -1,12 +1,12 @@
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { openWorld, type Phone } from "./harness";
-import type * as Probe from "./homeExtras.probe";
+import type * as Probe from "./probes/homeExtras.probe";
 import { frontScreen, register } from "./steps/accounts";
 import { leaveChat, openChat } from "./steps/chats";
 import { addFriend, saveNumber } from "./steps/friends";
 
-const probe = new URL("./homeExtras.probe.ts", import.meta.url);
+const probe = new URL("./probes/homeExtras.probe.ts", import.meta.url);
 
 const inPage = (phone: Phone) => phone.probe<typeof Probe>();
 const home = (phone: Phone) => phone.page.getByTestId("home");

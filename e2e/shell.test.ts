@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import { openWorld, type Phone, type World } from "./harness";
-import type * as Probe from "./shell.probe";
+import type * as Probe from "./probes/shell.probe";
 import { frontScreen, unlock } from "./steps/accounts";
 
-const openShell = () => openWorld({ probe: new URL("./shell.probe.ts", import.meta.url) });
+const openShell = () => openWorld({ probe: new URL("./probes/shell.probe.ts", import.meta.url) });
 const probe = (phone: Phone) => phone.probe<typeof Probe>();
 const pressBack = (phone: Phone) => phone.page.evaluate(() => history.back());
 

@@ -5,8 +5,8 @@ import { leaveChat, messageRow, openChat, write } from "./steps/chats";
 import { addFriend } from "./steps/friends";
 import { confirmSignOut, deviceQuestion, enterQuon, signIn, signOut } from "./steps/signIn";
 
-const probe = new URL("./signin.probe.ts", import.meta.url);
-const settings = (phone: Phone) => phone.probe<typeof import("./signin.probe")>();
+const probe = new URL("./probes/signin.probe.ts", import.meta.url);
+const settings = (phone: Phone) => phone.probe<typeof import("./probes/signin.probe")>();
 const home = (phone: Phone) => frontScreen(phone, "messages").waitFor();
 
 async function lockAndUnlock(phone: Phone, pin?: string): Promise<void> {

@@ -4,8 +4,8 @@ import { openWorld } from "./harness";
 import type { Phone } from "./harness/phone";
 import { chooseName, enterPin, frontScreen, register, unlock } from "./steps/accounts";
 
-const probe = new URL("./signup.probe.ts", import.meta.url);
-const inPage = (phone: Phone) => phone.probe<typeof import("./signup.probe")>();
+const probe = new URL("./probes/signup.probe.ts", import.meta.url);
+const inPage = (phone: Phone) => phone.probe<typeof import("./probes/signup.probe")>();
 
 const FIRST_AVATAR = "src/assets/avatars/AVATAR-10.png";
 const PHOTO = "src/assets/avatars/AVATAR-53.png";

@@ -2,7 +2,7 @@ import { randomBytes } from "node:crypto";
 import { envelopeOf } from "@server/socket/messages";
 import { signUpRaw } from "@testing/rawApi";
 import type { TestServer } from "@testing/server";
-import { delay } from "@/core/deadline";
+import { delay } from "@/core/async/deadline";
 import { createCiphers } from "@/device/shared/ciphers";
 import { createWorld } from "../../e2e/harness/world";
 import { type Figure, type Measure, median, repeat } from "../figure";

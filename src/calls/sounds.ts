@@ -2,7 +2,7 @@ import busyTone from "@/assets/sounds/busy.mp3?no-inline";
 import endTone from "@/assets/sounds/end.mp3?no-inline";
 import callEndSound from "@/assets/sounds/end_call.mp3?no-inline";
 import ringtone from "@/assets/sounds/incallmanager_ringtone.mp3?no-inline";
-import { delay } from "@/core/deadline";
+import { delay } from "@/core/async/deadline";
 import { globalState } from "@/core/globalState";
 import { device, type Playback } from "@/device";
 

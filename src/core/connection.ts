@@ -1,6 +1,6 @@
 import { alertService } from "./alerts";
+import { delay, withDeadline } from "./async/deadline";
 import { corePorts, type PendingEvent } from "./corePorts";
-import { delay, withDeadline } from "./deadline";
 import { inBackground } from "./debugLog";
 import { globalState } from "./globalState";
 import { translateText } from "./texts";

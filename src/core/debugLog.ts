@@ -1,9 +1,9 @@
 import { device } from "@/device";
 import { utf8ToBytes } from "@/wire/bytes";
 import { currentUserNumber } from "./account";
+import { createKeyedQueue } from "./async/serial";
 import { formatUTCYYYYMMDD, getAccurateTime } from "./clock";
 import { globalState } from "./globalState";
-import { createKeyedQueue } from "./serial";
 
 const MEGABYTE = 1024 * 1024;
 const TRIMMED_SIZE = 5 * MEGABYTE;

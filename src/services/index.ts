@@ -1,11 +1,11 @@
 import * as callSounds from "@/calls/sounds";
-import { getYarvoHelperSettingForUser } from "@/core/accountSettings";
+import { getYarvoHelperSettingForUser } from "@/core/corvel/accountSettings";
+import { checkFeatureAccess, checkIfNotChinese } from "@/core/corvel/featureAccess";
 import { checkAndTrimLogFile, writeLogToFile } from "@/core/debugLog";
-import { checkFeatureAccess, checkIfNotChinese } from "@/core/featureAccess";
 import { getFileExtension } from "@/core/helpers/files";
 import { normalizeFont } from "@/core/helpers/metrics";
 import { convertStringToMax, isBase64 } from "@/core/helpers/text";
-import { deleteLocalFiles } from "@/core/mediaFiles";
+import { deleteLocalFiles } from "@/core/media/mediaFiles";
 import { emitModalData } from "@/core/modals";
 import { generateRandomBackgroundColor, generateRandomColorRGB } from "@/core/theme/friendColors";
 import { colors } from "@/core/theme/gradients";

@@ -1,8 +1,8 @@
 import { apiService } from "@/api";
 import { RefusalError } from "@/api/errors";
+import { watchAccount } from "@/core/async/lateReplies";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
-import { watchAccount } from "@/core/lateReplies";
 import { emitDecoyModeSync } from "@/messaging/control/ownDevices/emit";
 import { createHash } from "@/wire/digest";
 

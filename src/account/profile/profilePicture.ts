@@ -1,9 +1,9 @@
 import { apiService } from "@/api";
 import { ApiError } from "@/api/errors";
+import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
-import { watchAccount } from "@/core/lateReplies";
-import { pathFinder } from "@/core/mediaPaths";
+import { pathFinder } from "@/core/media/mediaPaths";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { emitUserDetail } from "@/messaging/control/friends/privacy";

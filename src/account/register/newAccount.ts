@@ -1,8 +1,8 @@
 import { deviceFields } from "@/api/deviceFields";
 import type { RegistrationRequest } from "@/api/endpoints/entry";
 import { createPinPair } from "@/api/pinPair";
-import { callingMedium } from "@/core/callingMedium";
 import type { Corvel } from "@/core/corvel";
+import { callingMedium } from "@/core/corvel/callingMedium";
 import { globalState } from "@/core/globalState";
 import type { KeyPair } from "@/device";
 import { pinFields } from "@/services/security/ownPin";

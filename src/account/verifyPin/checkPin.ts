@@ -2,10 +2,10 @@
 import { apiService } from "@/api";
 import { requireCurrentUser } from "@/core/account";
 import { setPinOwed } from "@/core/appLock";
+import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { watchAccount } from "@/core/lateReplies";
 import { Screens } from "@/core/navigation";
 import { prefService } from "@/core/prefs";
 import { translateText } from "@/core/texts";

@@ -1,5 +1,5 @@
-import { delay } from "@/core/deadline";
-import { createKeyedQueue } from "@/core/serial";
+import { delay } from "@/core/async/deadline";
+import { createKeyedQueue } from "@/core/async/serial";
 import { accountInRecord, assertStillCurrent } from "./clients";
 
 /**

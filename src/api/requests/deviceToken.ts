@@ -1,4 +1,4 @@
-import { delay } from "@/core/deadline";
+import { delay } from "@/core/async/deadline";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefService } from "@/core/prefs";

@@ -1,8 +1,8 @@
+import { delay } from "@/core/async/deadline";
+import { createSharedRuns } from "@/core/async/serial";
 import { getAccurateTime } from "@/core/clock";
 import { corvelService } from "@/core/corvel";
-import { delay } from "@/core/deadline";
 import { logFailure } from "@/core/debugLog";
-import { createSharedRuns } from "@/core/serial";
 import { device } from "@/device";
 import type { OkReply, RefusedReply } from "@/wire/records/account";
 import { ApiError, RefusalError } from "../errors";

@@ -1,6 +1,6 @@
 import { postCrashReport } from "@/api/endpoints/crashes";
+import { createKeyedQueue } from "@/core/async/serial";
 import { inBackground, logFailure } from "@/core/debugLog";
-import { createKeyedQueue } from "@/core/serial";
 import { device } from "@/device";
 import { textFrom } from "@/wire/fields";
 import { isRecord, listFrom, recordFrom } from "@/wire/json";

@@ -2,7 +2,7 @@ import { downloadProgressChannel, EListners, mediaProgressChannel } from "@/core
 import type { TransferProgress } from "@/core/channels/app";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
-import { isUploadStalled } from "@/core/transfers";
+import { isUploadStalled } from "@/core/media/transfers";
 import { dbService } from "@/db";
 
 const COMPLETE = 100;

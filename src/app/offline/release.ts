@@ -1,4 +1,4 @@
-import { withDeadline } from "@/core/deadline";
+import { withDeadline } from "@/core/async/deadline";
 
 const WORKER_URL = "/service-worker.js";
 const TAKE_OVER_MS = 3000;

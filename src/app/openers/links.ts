@@ -1,7 +1,7 @@
 import { mayShowChats } from "@/core/appLock";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { resolveInside } from "@/core/mediaPaths";
+import { resolveInside } from "@/core/media/mediaPaths";
 import { device } from "@/device";
 import { signInFor } from "@/services/links/companion";
 import { checkIfAnyIntentReceived } from "@/services/links/intents";

@@ -1,8 +1,8 @@
 import { requireCurrentUser } from "@/core/account";
+import { watchAccount } from "../async/lateReplies";
 import { corePorts } from "../corePorts";
 import { inBackground } from "../debugLog";
 import { clearDraftInPreference, clearVoiceDraftInPreference } from "../drafts";
-import { watchAccount } from "../lateReplies";
 import { appStore, updateCallLogsCount } from "../store";
 
 const RECOUNT_DELAY_MS = 1000;

@@ -3,7 +3,7 @@ import { filesHolding } from "@testing/databasePages";
 import { expect, test } from "vitest";
 import { getAccurateTime } from "@/core/clock";
 import { getDraftKey, getVoiceDraftKey } from "@/core/drafts";
-import { resolveMediaPath } from "@/core/mediaPaths";
+import { resolveMediaPath } from "@/core/media/mediaPaths";
 import { dbService } from "@/db";
 import { createChatID } from "@/wire/chatId";
 import { setChatCountInPreferences } from "../conversations/entries";

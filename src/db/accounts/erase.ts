@@ -1,5 +1,5 @@
 import { getAccurateTime } from "@/core/clock";
-import { deleteMessageFilesWithoutAddingGarbage } from "@/core/mediaFiles";
+import { deleteMessageFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
 import { createChatID } from "@/wire/chatId";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import { chatIdsOf, forgetChat } from "../conversations/forget";

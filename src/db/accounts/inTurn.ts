@@ -1,4 +1,4 @@
-import { createKeyedQueue } from "@/core/serial";
+import { createKeyedQueue } from "@/core/async/serial";
 
 /**
  * An account's records lie partly in rows and partly in the credential store, so an operation takes

@@ -2,7 +2,7 @@ import { deleteLogsOf } from "@/core/debugLog";
 import {
   deleteLocalFilesWithoutAddingGarbage,
   deleteWallpaperFromDirectorybyName,
-} from "@/core/mediaFiles";
+} from "@/core/media/mediaFiles";
 import { prefService } from "@/core/prefs";
 import { device } from "@/device";
 import { FRIEND_KEY, KEY_PAIR } from "../cleanup/keyPlan";

@@ -1,7 +1,7 @@
 import { killApp, ME, phone, restartDatabase, withFreshDatabase } from "@testing/database";
 import { afterEach, expect, test, vi } from "vitest";
+import { delay } from "@/core/async/deadline";
 import { EListners } from "@/core/channels";
-import { delay } from "@/core/deadline";
 import { subscribeTo } from "@/core/events";
 import { prefService } from "@/core/prefs";
 import { DatabaseOpenError } from "@/device/errors";
@@ -12,8 +12,8 @@ import { ALL_COPIES, DATABASE_FILE, getBackupSlotPath, SINGLE_COPY } from "./fil
 import { backupDatabase, deleteDatabase, initDb, setDbJournalMode } from "./lifecycle";
 import { DB_PASSWORD_NAME } from "./password";
 
-vi.mock("@/core/deadline", async (original) => ({
-  ...(await original<typeof import("@/core/deadline")>()),
+vi.mock("@/core/async/deadline", async (original) => ({
+  ...(await original<typeof import("@/core/async/deadline")>()),
   delay: vi.fn(async () => {}),
 }));
 

@@ -1,9 +1,9 @@
+import { createKeyedQueue } from "@/core/async/serial";
 import { getAccurateTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
 import { prefService } from "@/core/prefs";
-import { createKeyedQueue } from "@/core/serial";
 import { type DatabaseConnection, device } from "@/device";
 import { DatabaseOpenError } from "@/device/errors";
 import {

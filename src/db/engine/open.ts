@@ -1,4 +1,4 @@
-import { delay } from "@/core/deadline";
+import { delay } from "@/core/async/deadline";
 import { writeLogToFile } from "@/core/debugLog";
 import { type DatabaseConnection, device } from "@/device";
 import { DatabaseOpenError } from "@/device/errors";

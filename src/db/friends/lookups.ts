@@ -1,4 +1,4 @@
-import { createSharedRuns } from "@/core/serial";
+import { createSharedRuns } from "@/core/async/serial";
 import { padNumber } from "@/wire/numbers";
 import { type FriendRecord, friendFrom } from "@/wire/records/friend";
 import { currentAccount } from "../engine/account";

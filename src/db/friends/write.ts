@@ -1,6 +1,6 @@
 import { inBackground } from "@/core/debugLog";
-import { getFriendColor } from "@/core/friendColors";
 import { globalState } from "@/core/globalState";
+import { getFriendColor } from "@/core/helpers/nextFriendColor";
 import { filterSpecialNumbersFromFriends } from "@/core/helpers/people";
 import { prefService } from "@/core/prefs";
 import type { SqlResult, SqlStatement } from "@/device";

@@ -1,7 +1,7 @@
+import { createKeyedQueue } from "@/core/async/serial";
 import { isChatInSight } from "@/core/chatInSight";
 import { getUniqueMessageTime } from "@/core/clock";
 import { globalState } from "@/core/globalState";
-import { createKeyedQueue } from "@/core/serial";
 import type { SqlStatement } from "@/device";
 import { EMsgTypes } from "@/wire/enums";
 import { normaliseNumber } from "@/wire/numbers";

@@ -1,4 +1,4 @@
-import { delay } from "@/core/deadline";
+import { delay } from "@/core/async/deadline";
 import { prefService } from "@/core/prefs";
 import { reactionsFrom } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";

@@ -1,5 +1,5 @@
 /** Puts the policy into effect: a flag on each friend, and the account's entry in their chat. */
-import { createKeyedQueue } from "@/core/serial";
+import { createKeyedQueue } from "@/core/async/serial";
 import type { SqlStatement } from "@/device";
 import { createChatID } from "@/wire/chatId";
 import { padNumber } from "@/wire/numbers";

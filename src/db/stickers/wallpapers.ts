@@ -1,5 +1,5 @@
 import { globalState } from "@/core/globalState";
-import { resolveInside } from "@/core/mediaPaths";
+import { resolveInside } from "@/core/media/mediaPaths";
 import { EStickerType } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 import {

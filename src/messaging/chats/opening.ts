@@ -1,6 +1,6 @@
+import { delay } from "@/core/async/deadline";
 import { EListners } from "@/core/channels";
 import type { CallFollowUp } from "@/core/channels/calls";
-import { delay } from "@/core/deadline";
 import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";

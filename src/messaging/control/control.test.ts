@@ -17,7 +17,7 @@ const load = async () => ({
   ...(await import("@/messaging")),
   ...(await import("@/core/alerts")),
   ...(await import("@/core/channels")),
-  ...(await import("@/core/mediaPaths")),
+  ...(await import("@/core/media/mediaPaths")),
   ...(await import("@/core/clock")),
   ...(await import("../send/control")),
   ...(await import("../send/text")),

@@ -1,11 +1,11 @@
 import { apiService } from "@/api";
 import { RefusalError } from "@/api/errors";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { createSharedRuns } from "@/core/async/serial";
 import { chatChannel } from "@/core/channels";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
-import { createSharedRuns } from "@/core/serial";
 import { dbService } from "@/db";
 import { createChatID as chatOf } from "@/wire/chatId";
 import { formatNumber, padNumber } from "@/wire/numbers";

@@ -1,10 +1,10 @@
 import { apiService } from "@/api";
 import { accountKey, requireCurrentUser } from "@/core/account";
+import { createSharedRuns } from "@/core/async/serial";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
 import { prefService } from "@/core/prefs";
-import { createSharedRuns } from "@/core/serial";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import type { KeyPair } from "@/device/types";

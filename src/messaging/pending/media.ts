@@ -3,7 +3,7 @@ import { mediaProgressChannel } from "@/core/channels";
 import { getAccurateTime } from "@/core/clock";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
-import { pathFinder, replaceUrlYarvo } from "@/core/mediaPaths";
+import { pathFinder, replaceUrlYarvo } from "@/core/media/mediaPaths";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { toBase64 } from "@/wire/bytes";

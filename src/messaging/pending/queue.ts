@@ -1,10 +1,10 @@
 /** Sends again what the server never acknowledged. Runs may overlap: each row has one sender. */
 import { currentUserNumber } from "@/core/account";
+import { createSharedRuns } from "@/core/async/serial";
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { isImageOrVideo } from "@/core/helpers/content";
-import { createSharedRuns } from "@/core/serial";
-import { startBackgroundTask, stopBackgroundTask } from "@/core/transfers";
+import { startBackgroundTask, stopBackgroundTask } from "@/core/media/transfers";
 import { dbService } from "@/db";
 import { membersOfChat, partnerInChat } from "@/wire/chatId";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";

@@ -1,6 +1,6 @@
 import { mediaProgressChannel } from "@/core/channels";
 import { emitLocalEvent } from "@/core/events";
-import { pathFinder } from "@/core/mediaPaths";
+import { pathFinder } from "@/core/media/mediaPaths";
 import { dbService } from "@/db";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
 import type { CompressionPlan, MediaMessage, MetaCompression } from "../engines";

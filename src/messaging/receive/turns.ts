@@ -1,4 +1,4 @@
-import { createKeyedQueue } from "@/core/serial";
+import { createKeyedQueue } from "@/core/async/serial";
 
 /**
  * What arrives for one chat takes effect in the order it arrived, so that an edit finds its text

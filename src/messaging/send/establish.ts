@@ -1,11 +1,11 @@
 /** A chat begins as a row on this phone. The server and the friend learn of it at the first send. */
 import { apiService } from "@/api";
 import { requireCurrentUser } from "@/core/account";
+import { createSharedRuns } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { isSpecialNumber } from "@/core/helpers/people";
-import { createSharedRuns } from "@/core/serial";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
 import { createChatID } from "@/wire/chatId";

@@ -1,5 +1,5 @@
 /** The two ways an envelope gets to the server, and what follows its acknowledgement. */
-import { withDeadline } from "@/core/deadline";
+import { withDeadline } from "@/core/async/deadline";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
 import { EScoketEvents } from "@/wire/enums";

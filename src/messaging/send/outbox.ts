@@ -3,8 +3,8 @@
  * before it goes: so a chat's messages leave in order, none twice, and none that was erased.
  */
 import { RefusalError } from "@/api/errors";
+import { createKeyedQueue } from "@/core/async/serial";
 import { logFailure } from "@/core/debugLog";
-import { createKeyedQueue } from "@/core/serial";
 import { dbService } from "@/db";
 import { EMsgTypes } from "@/wire/enums";
 import type { ConversationRecord } from "@/wire/records/conversation";

@@ -1,9 +1,9 @@
 import { requireCurrentUser } from "@/core/account";
+import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
 import { getUniqueMessageTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
-import { createKeyedQueue } from "@/core/serial";
 import { dbService } from "@/db";
 import { cryptoService } from "@/transport";
 import { createChatID } from "@/wire/chatId";

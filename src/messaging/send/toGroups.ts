@@ -1,8 +1,8 @@
 import { requireCurrentUser } from "@/core/account";
 import { reloadChatChannel } from "@/core/channels";
 import { getUniqueMessageTime } from "@/core/clock";
+import { isAwsRestricted } from "@/core/corvel/featureAccess";
 import { emitLocalEvent } from "@/core/events";
-import { isAwsRestricted } from "@/core/featureAccess";
 import { globalState } from "@/core/globalState";
 import { uuidv4 } from "@/core/helpers/random";
 import { dbService } from "@/db";

@@ -1,4 +1,4 @@
-import { withDeadline } from "@/core/deadline";
+import { withDeadline } from "@/core/async/deadline";
 import { logFailure } from "@/core/debugLog";
 import { getOtherUserNumberFromChatId } from "@/core/helpers/people";
 import { dbService } from "@/db";

@@ -1,10 +1,10 @@
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
 import { getUniqueMessageTime } from "@/core/clock";
 import { corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
-import { createKeyedQueue } from "@/core/serial";
 import { dbService } from "@/db";
 import { readCalls } from "@/db/callLogs/callMessages";
 import { emitLocalChatUpdate } from "@/messaging/chats/updates";

@@ -1,5 +1,5 @@
 import { isConcealing } from "@/core/appLock";
-import { watchAccount } from "@/core/lateReplies";
+import { watchAccount } from "@/core/async/lateReplies";
 import { appStore, ECallLogsType, setCallLogs, setLogsSelectedTabs } from "@/core/store";
 import { dbService } from "@/db";
 import type { CallLogInput, CallLogRecord } from "@/wire/records/callLog";

@@ -1,6 +1,6 @@
 import { requireCurrentUser } from "@/core/account";
+import { watchAccount } from "@/core/async/lateReplies";
 import { logFailure } from "@/core/debugLog";
-import { watchAccount } from "@/core/lateReplies";
 import { prefService } from "@/core/prefs";
 import { dbService } from "@/db";
 import { device } from "@/device";

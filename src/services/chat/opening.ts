@@ -1,10 +1,10 @@
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
+import { watchAccount } from "@/core/async/lateReplies";
 import { getAccurateTime } from "@/core/clock";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { watchAccount } from "@/core/lateReplies";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";

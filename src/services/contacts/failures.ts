@@ -1,7 +1,7 @@
 import { ApiError } from "@/api/errors";
 import { failureText } from "@/api/refusalText";
 import { alertService } from "@/core/alerts";
-import { DeadlineError } from "@/core/deadline";
+import { DeadlineError } from "@/core/async/deadline";
 import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 

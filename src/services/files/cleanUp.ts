@@ -1,6 +1,6 @@
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { resolveMediaPath } from "@/core/mediaPaths";
+import { resolveMediaPath } from "@/core/media/mediaPaths";
 import { device, type FileEntry } from "@/device";
 
 // Nothing here rejects: what won't go is logged, and the rest still goes.

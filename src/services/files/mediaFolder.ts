@@ -1,8 +1,8 @@
 import { getUniqueMessageTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { deleteLocalFiles, type MediaOwner } from "@/core/mediaFiles";
-import { pathFinder, resolveInside } from "@/core/mediaPaths";
+import { deleteLocalFiles, type MediaOwner } from "@/core/media/mediaFiles";
+import { pathFinder, resolveInside } from "@/core/media/mediaPaths";
 import { device } from "@/device";
 import { base64fromLocalFilePath } from "@/messaging/pending/media";
 import { mediaPathsOf } from "@/wire/records/message";

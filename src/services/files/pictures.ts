@@ -1,9 +1,9 @@
+import { watchAccount } from "@/core/async/lateReplies";
 import { getUniqueMessageTime } from "@/core/clock";
 import { corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { watchAccount } from "@/core/lateReplies";
-import { pathFinder } from "@/core/mediaPaths";
+import { pathFinder } from "@/core/media/mediaPaths";
 import { dbService } from "@/db";
 import { device, type Picture } from "@/device";
 import { downloadDirectImage } from "@/messaging/chats/groups";

@@ -1,10 +1,10 @@
 import { failureText } from "@/api/refusalText";
 import { alertService } from "@/core/alerts";
+import { watchAccount } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
 import { getAccurateTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
-import { watchAccount } from "@/core/lateReplies";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { InitSocket, socketService } from "@/transport";

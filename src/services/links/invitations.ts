@@ -1,11 +1,11 @@
 import { apiService } from "@/api";
 import { alertService } from "@/core/alerts";
 import { mayShowChats } from "@/core/appLock";
+import { watchAccount } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
 import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
-import { watchAccount } from "@/core/lateReplies";
 import { type TextKey, translateText } from "@/core/texts";
 import { checkIfFriends, createChatID } from "@/messaging/friends/lookup";
 import type { ApiReply } from "@/wire/records/account";

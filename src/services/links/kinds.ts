@@ -1,6 +1,6 @@
 import * as z from "zod/mini";
 import { globalState } from "@/core/globalState";
-import { resolveInside } from "@/core/mediaPaths";
+import { resolveInside } from "@/core/media/mediaPaths";
 import { device, type SharedFile } from "@/device";
 import { parseJson } from "@/wire/json";
 import { checked, textShape, userNumberShape } from "@/wire/socket/shapes";

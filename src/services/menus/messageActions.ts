@@ -4,7 +4,7 @@ import type { BubblePreview, LongPressedBubble, ReplyState } from "@/core/channe
 import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { isImageOrVideo, smartParse } from "@/core/helpers/content";
-import { pathFinder } from "@/core/mediaPaths";
+import { pathFinder } from "@/core/media/mediaPaths";
 import { EAllModals, emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";

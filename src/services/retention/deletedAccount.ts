@@ -2,7 +2,7 @@ import { apiService } from "@/api";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { getUniqueMessageTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
-import { deleteMessageFilesWithoutAddingGarbage } from "@/core/mediaFiles";
+import { deleteMessageFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
 import { appStore, setCallLogs } from "@/core/store";
 import { dbService } from "@/db";
 import { addConversationDeleteMessage } from "@/messaging/control/chats/erased";

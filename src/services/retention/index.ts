@@ -1,4 +1,4 @@
-import { turnOffSelfDestruction } from "@/core/accountSettings";
+import { turnOffSelfDestruction } from "@/core/corvel/accountSettings";
 import { deleteAllLogs } from "./callLogs";
 import * as deletedAccount from "./deletedAccount";
 import { noteErasureOwed, setBackupPurger } from "./erase";

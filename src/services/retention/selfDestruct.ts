@@ -1,7 +1,7 @@
 import { accountKey, currentUserNumber } from "@/core/account";
-import { setSelfDestructionTime } from "@/core/accountSettings";
 import { alertService } from "@/core/alerts";
 import { getAccurateTime } from "@/core/clock";
+import { setSelfDestructionTime } from "@/core/corvel/accountSettings";
 import { globalState } from "@/core/globalState";
 import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
 import { prefService } from "@/core/prefs";

@@ -2,12 +2,12 @@
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { isConcealing, setPinLockShown } from "@/core/appLock";
+import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
-import { createKeyedQueue } from "@/core/serial";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { device } from "@/device";

@@ -4,8 +4,8 @@
  */
 import { currentUserNumber } from "@/core/account";
 import { EListners } from "@/core/channels";
+import { checkFeatureAccess } from "@/core/corvel/featureAccess";
 import { emitLocalEvent } from "@/core/events";
-import { checkFeatureAccess } from "@/core/featureAccess";
 import { globalState } from "@/core/globalState";
 import { isListed } from "@/core/helpers/lists";
 import { isSpecialNumber } from "@/core/helpers/people";

@@ -1,4 +1,4 @@
-import { delay } from "@/core/deadline";
+import { delay } from "@/core/async/deadline";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { appStore, removeAllToast } from "@/core/store";

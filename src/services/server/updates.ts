@@ -1,6 +1,6 @@
 import { requireCurrentUser } from "@/core/account";
-import { getYarvoHelperSettingForUser } from "@/core/accountSettings";
 import { EListners } from "@/core/channels";
+import { getYarvoHelperSettingForUser } from "@/core/corvel/accountSettings";
 import { writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { navigateToUpdateYarvoPage } from "@/core/flows";

@@ -1,6 +1,6 @@
 import { currentUserNumber } from "@/core/account";
+import { withDeadline } from "@/core/async/deadline";
 import type { Corvel } from "@/core/corvel";
-import { withDeadline } from "@/core/deadline";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { appStore } from "@/core/store";

@@ -1,7 +1,7 @@
 import { apiService } from "@/api";
 import { refusalCode } from "@/api/errors";
+import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
-import { watchAccount } from "@/core/lateReplies";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { initAppMetaData } from "../server/settings";
 import { tolerate } from "./tolerate";

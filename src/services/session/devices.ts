@@ -1,9 +1,9 @@
 import { apiService } from "@/api";
 import { deviceFields } from "@/api/deviceFields";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { withDeadline } from "@/core/async/deadline";
 import { getAccurateTime } from "@/core/clock";
 import { type Corvel, corvelService } from "@/core/corvel";
-import { withDeadline } from "@/core/deadline";
 import { prefService } from "@/core/prefs";
 import { dbService } from "@/db";
 import { device } from "@/device";

@@ -1,6 +1,6 @@
 import { apiService } from "@/api";
+import { withDeadline } from "@/core/async/deadline";
 import { corvelService } from "@/core/corvel";
-import { withDeadline } from "@/core/deadline";
 import { globalState } from "@/core/globalState";
 import { prefService, setItemsInSharedKeyChain } from "@/core/prefs";
 import { dbStorage } from "@/db";

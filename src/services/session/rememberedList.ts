@@ -1,6 +1,6 @@
+import { createKeyedQueue } from "@/core/async/serial";
 import type { Corvel } from "@/core/corvel";
 import { prefService } from "@/core/prefs";
-import { createKeyedQueue } from "@/core/serial";
 import { dbService } from "@/db";
 import { REMEMBERED_ACCOUNTS } from "@/db/cleanup/singleAccount";
 import { isRecord, listFrom, recordFrom } from "@/wire/json";

@@ -1,7 +1,7 @@
 /** The plain rows of the settings tab, section by section. */
 import { isConcealing } from "@/core/appLock";
 import type { Corvel } from "@/core/corvel";
-import { checkFeatureAccess } from "@/core/featureAccess";
+import { checkFeatureAccess } from "@/core/corvel/featureAccess";
 import { globalState } from "@/core/globalState";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { RINGTONES } from "@/core/helpers/ringtones";

@@ -1,6 +1,6 @@
+import { createKeyedQueue } from "@/core/async/serial";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { createKeyedQueue } from "@/core/serial";
 import { SOCKET_PATH, type SocketAuth } from "@/wire/socket/auth";
 import { isPresenceEvent } from "@/wire/socket/presence";
 import { createTransportCodec } from "./transportCodec";

@@ -1,9 +1,9 @@
 import { currentUserNumber } from "@/core/account";
+import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
 import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
-import { createKeyedQueue } from "@/core/serial";
 import { syncLoadingState } from "@/core/store";
 import { userNumbersFrom } from "@/wire/fields";
 import { isRecord } from "@/wire/json";

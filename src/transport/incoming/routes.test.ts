@@ -1,6 +1,6 @@
 import { FRIEND, ME, OTHER, phone, signInAs, withFreshDatabase } from "@testing/database";
 import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
-import { checkFeatureAccess, checkIfScreenShotMessageDisabled } from "@/core/featureAccess";
+import { checkFeatureAccess, checkIfScreenShotMessageDisabled } from "@/core/corvel/featureAccess";
 import { globalState } from "@/core/globalState";
 import { prefService } from "@/core/prefs";
 import { transportPorts } from "../ports";

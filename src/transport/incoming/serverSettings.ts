@@ -2,8 +2,8 @@ import * as z from "zod/mini";
 import { EListners } from "@/core/channels";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
+import { setMediaSession } from "@/core/media/transfers";
 import { prefService } from "@/core/prefs";
-import { setMediaSession } from "@/core/transfers";
 
 const text = z.optional(z.string());
 const amount = z.coerce.number();

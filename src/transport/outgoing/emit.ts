@@ -1,6 +1,6 @@
 import { currentUserNumber } from "@/core/account";
+import { withDeadline } from "@/core/async/deadline";
 import { socketEmitter } from "@/core/commands";
-import { withDeadline } from "@/core/deadline";
 import { globalState } from "@/core/globalState";
 import { type Receipt, SocketDownError } from "../connection/link";
 import { type OutgoingEvent, sendOnce, sendOrStore } from "./outbox";

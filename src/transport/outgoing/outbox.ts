@@ -1,6 +1,6 @@
+import { createKeyedQueue } from "@/core/async/serial";
 import { getAccurateTime } from "@/core/clock";
 import { inBackground, logFailure } from "@/core/debugLog";
-import { createKeyedQueue } from "@/core/serial";
 import { dbService } from "@/db";
 import { parseJson } from "@/wire/json";
 import { isAccepted } from "@/wire/socket/replies";

@@ -1,4 +1,4 @@
-import { deleteMessageFilesWithoutAddingGarbage } from "@/core/mediaFiles";
+import { deleteMessageFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
 import type { SqlStatement } from "@/device";
 import { createChatID } from "@/wire/chatId";
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";

@@ -1,4 +1,4 @@
-import { resolveMediaPath } from "@/core/mediaPaths";
+import { resolveMediaPath } from "@/core/media/mediaPaths";
 import { device } from "@/device";
 import { EMsgTypes } from "@/wire/enums";
 import { type MessageRecord, mediaPathsOf, visualContentOf } from "@/wire/records/message";

@@ -1,10 +1,10 @@
 /** Ends the disappearing messages of one-to-one chats, open or not, for every account on the phone. */
 import { currentUserNumber } from "@/core/account";
+import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
 import { getAccurateTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
-import { createKeyedQueue } from "@/core/serial";
 import { dbService } from "@/db";
 import { partnerInChat } from "@/wire/chatId";
 import { emitDeleteForMeMessageArray } from "../../send/notices";

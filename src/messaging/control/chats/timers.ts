@@ -2,7 +2,7 @@ import { currentUserNumber } from "@/core/account";
 import { bubbleTimerChannel } from "@/core/channels";
 import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
-import { deleteLocalFiles } from "@/core/mediaFiles";
+import { deleteLocalFiles } from "@/core/media/mediaFiles";
 import { dbService } from "@/db";
 import { EMsgSendTypes } from "@/wire/enums";
 import { type MessageRecord, mediaPathsOf, metaDataFrom } from "@/wire/records/message";

@@ -1,8 +1,8 @@
 /** What friends report about themselves while connected. */
 import { RefusalError } from "@/api/errors";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { createKeyedQueue } from "@/core/async/serial";
 import { logFailure, writeLogToFile } from "@/core/debugLog";
-import { createKeyedQueue } from "@/core/serial";
 import { dbService } from "@/db";
 import { createChatID } from "@/wire/chatId";
 import { EFriendActionEventType, EUPDATEUSERINFO } from "@/wire/enums";

@@ -1,9 +1,9 @@
 /** Permissions, profile and public key: the account's on their way out, a friend's on their way in. */
 
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { callingMedium } from "@/core/callingMedium";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
+import { callingMedium } from "@/core/corvel/callingMedium";
 import { emitLocalEvent } from "@/core/events";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";

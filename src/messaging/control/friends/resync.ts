@@ -1,9 +1,9 @@
 import { currentUserNumber } from "@/core/account";
+import { createKeyedQueue } from "@/core/async/serial";
 import { corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
 import { filterSpecialNumbersFromFriends } from "@/core/helpers/people";
 import { prefService } from "@/core/prefs";
-import { createKeyedQueue } from "@/core/serial";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
 import { EScoketEvents } from "@/wire/enums";

@@ -1,12 +1,12 @@
 /** The banner for a message in a chat that isn't open. Whether one is due is the caller's decision. */
 import { currentUserNumber } from "@/core/account";
 import { mayShowChats } from "@/core/appLock";
+import { watchAccount } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
-import { watchAccount } from "@/core/lateReplies";
-import { pathFinder } from "@/core/mediaPaths";
+import { pathFinder } from "@/core/media/mediaPaths";
 import { defaultImage } from "@/core/theme/pictures";
 import { dbService } from "@/db";
 import { EChatIdInitial } from "@/wire/chatId";

@@ -1,10 +1,10 @@
 /** `UPDATE_USER_SETTING`: what the server passes on from another device of the account. */
 import { accountKey, currentUserNumber, requireCurrentUser } from "@/core/account";
-import { turnOffSelfDestruction, turnOnSelfDestruction } from "@/core/accountSettings";
 import { isConcealing, setConcealing } from "@/core/appLock";
 import { chatChannel, EListners } from "@/core/channels";
 import { getAccurateTime } from "@/core/clock";
 import { corvelService } from "@/core/corvel";
+import { turnOffSelfDestruction, turnOnSelfDestruction } from "@/core/corvel/accountSettings";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { uuidv4 } from "@/core/helpers/random";

@@ -1,8 +1,8 @@
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { emitLocalEvent } from "@/core/events";
-import { createKeyedQueue } from "@/core/serial";
 import { conversationsMerged } from "@/transport";
 import { textFrom } from "@/wire/fields";
 import { isOn } from "@/wire/json";

@@ -1,7 +1,7 @@
 import { currentUserNumber } from "@/core/account";
+import { delay } from "@/core/async/deadline";
 import { EListners } from "@/core/channels";
 import { socketEventEmiiter } from "@/core/commands";
-import { delay } from "@/core/deadline";
 import { writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { navigationEmit, Screens } from "@/core/navigation";

@@ -4,7 +4,7 @@ import { deliveredEventsChannel, EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { isImageOrVideo } from "@/core/helpers/content";
-import { deleteLocalFiles } from "@/core/mediaFiles";
+import { deleteLocalFiles } from "@/core/media/mediaFiles";
 import { dbService } from "@/db";
 import { EMsgTypes } from "@/wire/enums";
 import { unwrapJson } from "@/wire/json";

@@ -1,8 +1,8 @@
 import * as z from "zod/mini";
+import { createKeyedQueue } from "@/core/async/serial";
 import { messageEditedChannel } from "@/core/channels";
 import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
-import { createKeyedQueue } from "@/core/serial";
 import { dbService } from "@/db";
 import { unwrapJson } from "@/wire/json";
 import type { MessageDraft, MessageKey, MessageRecord, ReactionMap } from "@/wire/records/message";

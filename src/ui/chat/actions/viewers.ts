@@ -3,7 +3,7 @@ import { EListners } from "@/core/channels";
 import { triggerRepliedMsgBubbleTimerChannel } from "@/core/channels/messageMenus";
 import { emitLocalEvent } from "@/core/events";
 import { getFileExtension } from "@/core/helpers/files";
-import { pathFinder } from "@/core/mediaPaths";
+import { pathFinder } from "@/core/media/mediaPaths";
 import { EAllModals, emitModalData } from "@/core/modals";
 import { loadAllImages } from "@/services/chat/contents";
 import type { FriendProfile } from "@/wire/records/friend";

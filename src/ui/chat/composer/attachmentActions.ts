@@ -1,5 +1,5 @@
 import { showMessage } from "@/core/alerts";
-import { checkFeatureAccess } from "@/core/featureAccess";
+import { checkFeatureAccess } from "@/core/corvel/featureAccess";
 import { globalState } from "@/core/globalState";
 import { type TextKey, translateText } from "@/core/texts";
 import type { AttachmentMethod } from "@/services/menus/attachments";

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { isMediaMissingFromBackup } from "@/core/helpers/content";
-import { pathFinder } from "@/core/mediaPaths";
+import { pathFinder } from "@/core/media/mediaPaths";
 import { translateText } from "@/core/texts";
 import { CachedImageComponent } from "@/ui/kit/avatar/CachedImageComponent";
 import { Icon } from "@/ui/kit/icons/Icon";

@@ -1,9 +1,9 @@
 /** What follows when the person captures the screen with a chat in front. */
 import { EListners } from "@/core/channels";
 import { getUniqueMessageTime } from "@/core/clock";
+import { checkIfScreenShotMessageDisabled } from "@/core/corvel/featureAccess";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent, subscribeTo } from "@/core/events";
-import { checkIfScreenShotMessageDisabled } from "@/core/featureAccess";
 import { globalState } from "@/core/globalState";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { dbService } from "@/db";

@@ -1,8 +1,8 @@
 /** The way out of a screenshot lock: one member asks, the other lifts it. */
 import { alertService } from "@/core/alerts";
+import { createKeyedQueue } from "@/core/async/serial";
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { createKeyedQueue } from "@/core/serial";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import {

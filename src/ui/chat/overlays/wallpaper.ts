@@ -1,7 +1,7 @@
 import * as z from "zod/mini";
 import { globalState } from "@/core/globalState";
 import { isSpecialNumber } from "@/core/helpers/people";
-import { resolveInside } from "@/core/mediaPaths";
+import { resolveInside } from "@/core/media/mediaPaths";
 import type { Wallpaper } from "@/services/chat/looks";
 import { enumeration } from "@/wire/enumeration";
 import type { ChatState } from "../session/state";

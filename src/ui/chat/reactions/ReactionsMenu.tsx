@@ -1,5 +1,5 @@
 import { currentUserNumber } from "@/core/account";
-import { checkFeatureAccess } from "@/core/featureAccess";
+import { checkFeatureAccess } from "@/core/corvel/featureAccess";
 import { translateText } from "@/core/texts";
 import { classNames } from "@/ui/kit/classNames";
 import { moveFocusByArrows } from "@/ui/kit/gestures/arrowKeys";

@@ -1,5 +1,5 @@
+import { createKeyedQueue, createSharedRuns } from "@/core/async/serial";
 import { logFailure } from "@/core/debugLog";
-import { createKeyedQueue, createSharedRuns } from "@/core/serial";
 import { dbService } from "@/db";
 import type { MessageStretch } from "@/db/messages/pages";
 import { KEPT_WHEN_PAGING, type MessageWindow, PAGE_SIZE, reconcile } from "./messageWindow";

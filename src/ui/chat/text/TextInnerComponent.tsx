@@ -1,5 +1,5 @@
+import { checkFeatureAccess } from "@/core/corvel/featureAccess";
 import { inBackground } from "@/core/debugLog";
-import { checkFeatureAccess } from "@/core/featureAccess";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { isEmojiAnimated } from "@/services/texts/emoji";
 import { classNames } from "@/ui/kit/classNames";

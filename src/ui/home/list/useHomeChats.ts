@@ -1,11 +1,11 @@
 import { useCallback, useState } from "react";
 import { isConcealing } from "@/core/appLock";
+import { createReplyGuard } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
 import { socketEmitter } from "@/core/commands";
 import { inBackground } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
-import { createReplyGuard } from "@/core/lateReplies";
 import type { EChatFilterTabs } from "@/core/state/chats";
 import {
   appStore,

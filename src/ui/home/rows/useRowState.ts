@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
+import { createReplyGuard } from "@/core/async/lateReplies";
 import { chatChannel } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
-import { createReplyGuard } from "@/core/lateReplies";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { useIsFocused } from "@/ui/shell/navigation/place";
 import type { ChatDetails } from "@/wire/records/conversation";

@@ -2,9 +2,9 @@
 import * as z from "zod/mini";
 import { apiService } from "@/api";
 import { accountKey, currentUserNumber } from "@/core/account";
-import { setSelfDestructionTime } from "@/core/accountSettings";
 import { isConcealing } from "@/core/appLock";
 import { corvelService } from "@/core/corvel";
+import { setSelfDestructionTime } from "@/core/corvel/accountSettings";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";

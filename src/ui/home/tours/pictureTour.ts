@@ -1,10 +1,10 @@
 import { currentUserNumber } from "@/core/account";
 import { mayShowChats } from "@/core/appLock";
-import { delay } from "@/core/deadline";
+import { delay } from "@/core/async/deadline";
 import { globalState } from "@/core/globalState";
+import { downloadAllTutorialImages } from "@/core/media/tutorialImages";
 import { EAllModals, emitModalData } from "@/core/modals";
 import { prefService } from "@/core/prefs";
-import { downloadAllTutorialImages } from "@/core/tutorialImages";
 import { rootStack } from "@/ui/shell/navigation/navigator";
 
 const SHOWN_KEY = "WHAT_NEW_22_MODAL";

@@ -1,6 +1,6 @@
 import { currentUserNumber } from "@/core/account";
 import { ifTechSupport, isSpecialNumber } from "@/core/helpers/people";
-import { pathFinder } from "@/core/mediaPaths";
+import { pathFinder } from "@/core/media/mediaPaths";
 import { isOn } from "@/wire/json";
 import { isRemote } from "./imageCache";
 

@@ -1,5 +1,5 @@
+import { createSharedRuns } from "@/core/async/serial";
 import { globalState } from "@/core/globalState";
-import { createSharedRuns } from "@/core/serial";
 import { device } from "@/device";
 
 const DOWNLOAD_DEADLINE_MS = 30_000;

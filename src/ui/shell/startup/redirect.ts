@@ -1,12 +1,12 @@
 import { currentUserNumber } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
-import { callingMedium } from "@/core/callingMedium";
+import { watchAccount } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
 import { type Corvel, corvelService } from "@/core/corvel";
+import { callingMedium } from "@/core/corvel/callingMedium";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
-import { watchAccount } from "@/core/lateReplies";
 import { navigationEmit } from "@/core/navigation";
 import { prefService } from "@/core/prefs";
 import { getChatsForActiveTab } from "@/messaging/chats/tabs";

@@ -1,10 +1,10 @@
 import dayjs from "dayjs";
 import { apiService } from "@/api";
 import { DEVICE_CHANNEL } from "@/api/deviceFields";
-import { callingMedium } from "@/core/callingMedium";
 import { EListners } from "@/core/channels";
 import { getAccurateTime } from "@/core/clock";
 import { type Corvel, corvelService } from "@/core/corvel";
+import { callingMedium } from "@/core/corvel/callingMedium";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";

@@ -1,8 +1,8 @@
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
+import { watchAccount } from "@/core/async/lateReplies";
 import type { Corvel } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
-import { watchAccount } from "@/core/lateReplies";
 import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
 import { prefService } from "@/core/prefs";
 import { appStore, updateCallLogsCount } from "@/core/store";

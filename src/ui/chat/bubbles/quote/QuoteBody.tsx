@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { pathFinder } from "@/core/mediaPaths";
+import { pathFinder } from "@/core/media/mediaPaths";
 import { translateText } from "@/core/texts";
 import { FirstCharComponent, GroupAvatar } from "@/ui/kit/avatar/Avatar";
 import { CachedImageComponent } from "@/ui/kit/avatar/CachedImageComponent";

@@ -1,5 +1,5 @@
 import { actionSheetshow } from "@/core/commands";
-import { deleteMessageFiles } from "@/core/mediaFiles";
+import { deleteMessageFiles } from "@/core/media/mediaFiles";
 import { EAllModals, emitModalData } from "@/core/modals";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";

@@ -1,9 +1,9 @@
 import { requireCurrentUser } from "@/core/account";
+import { watchAccount } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
 import { getUniqueMessageTime } from "@/core/clock";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
-import { watchAccount } from "@/core/lateReplies";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { messagesService } from "@/messaging";

@@ -1,6 +1,6 @@
-import { globalState } from "./globalState";
-import { EHelperSettings } from "./prefKeys";
-import { prefService } from "./prefs";
+import { globalState } from "../globalState";
+import { EHelperSettings } from "../prefKeys";
+import { prefService } from "../prefs";
 
 /** Hands out the next index into `globalState.friendColor`, round and round. */
 export function getFriendColor(): number {

@@ -1,6 +1,6 @@
 import { device } from "@/device";
-import { logFailure } from "./debugLog";
-import { globalState } from "./globalState";
+import { logFailure } from "../debugLog";
+import { globalState } from "../globalState";
 
 const DOWNLOAD_DEADLINE_MS = 20_000;
 

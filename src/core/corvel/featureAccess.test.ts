@@ -1,9 +1,9 @@
 import { FRIEND, ME, withFreshDatabase } from "@testing/database";
 import { expect, test } from "vitest";
-import { corvelService } from "./corvel";
+import { globalState } from "../globalState";
+import type { FeatureAccessList } from "../state/featureLists";
+import { corvelService } from ".";
 import { checkFeatureAccess, isAwsRestricted } from "./featureAccess";
-import { globalState } from "./globalState";
-import type { FeatureAccessList } from "./state/featureLists";
 
 withFreshDatabase();
 

@@ -1,8 +1,8 @@
 import { device } from "@/device";
-import { mediaProgressChannel } from "./channels";
-import { emitLocalEvent } from "./events";
-import { globalState } from "./globalState";
-import { prefService } from "./prefs";
+import { mediaProgressChannel } from "../channels";
+import { emitLocalEvent } from "../events";
+import { globalState } from "../globalState";
+import { prefService } from "../prefs";
 
 const TICK_MS = 100;
 const TIMER_LINGERS_MS = 3000;

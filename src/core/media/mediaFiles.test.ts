@@ -3,7 +3,7 @@ import { expect, test, vi } from "vitest";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { EMsgTypes } from "@/wire/enums";
-import { globalState } from "./globalState";
+import { globalState } from "../globalState";
 import {
   deleteLocalFiles,
   deleteMessageFiles,

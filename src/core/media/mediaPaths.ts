@@ -1,4 +1,4 @@
-import { globalState } from "./globalState";
+import { globalState } from "../globalState";
 
 const FILE_SCHEME = "file://";
 

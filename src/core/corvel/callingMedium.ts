@@ -1,4 +1,4 @@
-import { globalState } from "./globalState";
+import { globalState } from "../globalState";
 
 /** The generation of calls that this account announces to its friends. */
 export function callingMedium(): "old" | "new" {

@@ -1,4 +1,4 @@
-import { globalState } from "./globalState";
+import { globalState } from "../globalState";
 
 /** Call it before waiting. The result tells whether the same account is still signed in. */
 export function watchAccount(): () => boolean {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { globalState } from "./globalState";
+import { globalState } from "../globalState";
 import { pathFinder } from "./mediaPaths";
 
 const media = globalState.directoryUrl;

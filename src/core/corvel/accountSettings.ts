@@ -1,7 +1,7 @@
-import { accountKey } from "./account";
-import { getAccurateTime } from "./clock";
-import { EYarvoHelperSettingsForUser } from "./prefKeys";
-import { prefService } from "./prefs";
+import { accountKey } from "../account";
+import { getAccurateTime } from "../clock";
+import { EYarvoHelperSettingsForUser } from "../prefKeys";
+import { prefService } from "../prefs";
 
 export function getYarvoHelperSettingForUser(key: EYarvoHelperSettingsForUser): boolean {
   return prefService.getSetting(accountKey(key)) === "true";

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
-import { globalState } from "./globalState";
+import { globalState } from "../globalState";
 import { createReplyGuard } from "./lateReplies";
 import { withUndo } from "./undo";
 

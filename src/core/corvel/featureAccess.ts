@@ -1,10 +1,10 @@
 import { ESpecialAccessTypes } from "@/wire/enums";
-import { currentUserNumber } from "./account";
-import { corvelService } from "./corvel";
-import { globalState } from "./globalState";
-import { isListed } from "./helpers/lists";
-import { prefService } from "./prefs";
-import { FEATURE_FIELDS, type FeatureAccessList } from "./state/featureLists";
+import { currentUserNumber } from "../account";
+import { globalState } from "../globalState";
+import { isListed } from "../helpers/lists";
+import { prefService } from "../prefs";
+import { FEATURE_FIELDS, type FeatureAccessList } from "../state/featureLists";
+import { corvelService } from ".";
 
 type Feature = keyof typeof FEATURE_FIELDS;
 

@@ -1,9 +1,9 @@
 import { device } from "@/device";
 import { EMsgTypes } from "@/wire/enums";
 import { mediaPathsOf } from "@/wire/records/message";
-import { corePorts } from "./corePorts";
-import { logFailure, writeLogToFile } from "./debugLog";
-import { globalState } from "./globalState";
+import { corePorts } from "../corePorts";
+import { logFailure, writeLogToFile } from "../debugLog";
+import { globalState } from "../globalState";
 import { resolveInside, resolveMediaPath } from "./mediaPaths";
 
 // Nothing here rejects: a file that won't go is logged, and the ones after it still go.

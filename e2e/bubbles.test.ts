@@ -4,16 +4,17 @@ import type { Phone } from "./harness/phone";
 import { register } from "./steps/accounts";
 import { messageRow, messageRows, openChat, write } from "./steps/chats";
 import { addFriend } from "./steps/friends";
+import { restingBox } from "./steps/gestures";
 
 const LINES_OF_A_SCREEN = 40;
 
 async function swipeRight(phone: Phone, text: string): Promise<void> {
   const { mouse } = phone.page;
-  await messageRow(phone, text).getByText(text).hover();
-  const box = await messageRow(phone, text).getByText(text).boundingBox();
-  if (!box) throw new Error(`"${text}" isn't on screen`);
+  const box = await restingBox(messageRow(phone, text).getByText(text));
+  const [x, y] = [box.x + box.width / 2, box.y + box.height / 2];
+  await mouse.move(x, y);
   await mouse.down();
-  await mouse.move(box.x + box.width / 2 + 90, box.y + box.height / 2, { steps: 3 });
+  await mouse.move(x + 90, y, { steps: 3 });
   await mouse.up();
 }
 
@@ -43,6 +44,7 @@ test("a disappearing message waits until it is seen, then leaves both phones and
   await messageRow(ben, "Code 4071").waitFor();
   await messageRow(ada, "Code 4071").getByRole("img", { name: "Delivered" }).waitFor();
   await swipeRight(ada, "Code 4071");
+  await ada.page.getByTestId("chatFooter_View_7").getByText("Code 4071").waitFor();
   await write(ada, "Side door");
   await messageRow(ada, "Side door").getByRole("img", { name: "Delivered" }).waitFor();
   expect(await messageRow(ada, "Side door").textContent()).toContain("Code 4071");

@@ -113,5 +113,5 @@ test("a first message waits in the requests of somebody who was away, until he a
 
   await leaveChat(b);
   await openContacts(b, "CONTACTS");
-  expect(await contactRow(b, ada).textContent()).toContain("Ada");
+  await expect.poll(() => contactRow(b, ada).textContent()).toContain("Ada");
 });

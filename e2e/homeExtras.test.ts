@@ -5,6 +5,7 @@ import type * as Probe from "./probes/homeExtras.probe";
 import { frontScreen, register } from "./steps/accounts";
 import { leaveChat, openChat } from "./steps/chats";
 import { addFriend, saveNumber } from "./steps/friends";
+import { restingBox } from "./steps/gestures";
 
 const probe = new URL("./probes/homeExtras.probe.ts", import.meta.url);
 
@@ -20,9 +21,7 @@ const answer = (phone: Phone, name: string) =>
 
 /** With a finger, which the browser may claim for scrolling as it never does a mouse. */
 async function swipeLeft({ page }: Phone, target: Locator): Promise<void> {
-  await target.hover();
-  const box = await target.boundingBox();
-  if (!box) throw new Error("Nothing to swipe");
+  const box = await restingBox(target);
   const touch = await page.context().newCDPSession(page);
   for (let step = 0; step <= 8; step++) {
     await touch.send("Input.dispatchTouchEvent", {

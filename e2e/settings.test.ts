@@ -128,7 +128,7 @@ test("settings come back at a sign-in, and the further locks stand until they ar
   await signOut(phone);
   await signIn(phone, number);
   await openSettings(phone);
-  expect(await quiet().isChecked()).toBe(true);
+  await expect.poll(() => quiet().isChecked()).toBe(true);
 
   await phone.restart();
   await unlock(phone);

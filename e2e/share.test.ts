@@ -28,10 +28,10 @@ test("a text is forwarded to two contacts of one name, and one's card is added b
   const rowOf = (number: string) =>
     picker.getByTestId(`shareMediaComponent_${createChatID(adasNumber, number)}`).last();
   await rowOf(cleo.userNumber).click();
-  expect(await rowOf(cleo.userNumber).getAttribute("aria-pressed")).toBe("true");
-  expect(await rowOf(bensNumber).getAttribute("aria-pressed")).toBe("false");
+  await expect.poll(() => rowOf(cleo.userNumber).getAttribute("aria-pressed")).toBe("true");
+  await expect.poll(() => rowOf(bensNumber).getAttribute("aria-pressed")).toBe("false");
   await rowOf(bensNumber).click();
-  expect(await picker.getByRole("button", { name: "Remove Sam" }).count()).toBe(2);
+  await expect.poll(() => picker.getByRole("button", { name: "Remove Sam" }).count()).toBe(2);
   await ada.tap("Send separately");
   await picker.waitFor({ state: "detached" });
 

@@ -107,5 +107,5 @@ test("Ada moves to a new phone and goes on chatting with Ben", async () => {
   await openChat(old, "Ben");
   await write(old, "Back on the old one");
   await messageRow(ben, "Back on the old one").waitFor();
-  expect(await messageRow(old, "Before the move").count()).toBe(1);
+  await expect.poll(() => messageRow(old, "Before the move").count()).toBe(1);
 });

@@ -72,7 +72,7 @@ test("an own photo becomes the profile picture once the server has it, and can b
   await phone.page.route(/uploadprofile/, (route) => route.fulfill(withoutAddress), { times: 1 });
   await phone.tap("Set");
   await phone.tap("OK");
-  expect(await ownPictureAddress()).toBe("");
+  await expect.poll(() => ownPictureAddress()).toBe("");
 
   await phone.tap("Set");
   await chooser.waitFor({ state: "detached" });
@@ -82,6 +82,6 @@ test("an own photo becomes the profile picture once the server has it, and can b
   await openPictureChooser();
   await phone.tap("Remove picture");
   await chooser.waitFor({ state: "detached" });
-  expect(await ownPictureAddress()).toBe("");
+  await expect.poll(() => ownPictureAddress()).toBe("");
   expect((await fetch(address)).status).toBe(404);
 });

@@ -1,6 +1,7 @@
 import type { Locator } from "playwright-core";
 import type { Phone } from "../harness/phone";
 import { messageRows } from "./chats";
+import { restingBox } from "./gestures";
 
 const INSET = 16;
 
@@ -15,9 +16,7 @@ export function overlay(phone: Phone): Locator {
 
 /** Holds a finger on the bubble until its menu is there. */
 export async function holdMessage(phone: Phone, text: string): Promise<void> {
-  await bubble(phone, text).tap({ trial: true });
-  const box = await bubble(phone, text).boundingBox();
-  if (!box) throw new Error(`"${text}" isn't on the screen`);
+  const box = await restingBox(bubble(phone, text));
   const finger = await phone.page.context().newCDPSession(phone.page);
   // A long bubble reaches under the header or the composer: touch it nearest the screen's middle.
   const middle = await phone.page.evaluate(() => innerHeight / 2);

@@ -1,0 +1,20 @@
+import type { Locator } from "playwright-core";
+
+/** A list takes no presses while it scrolls, and knows only a moment later that it has stopped. */
+const AT_REST_MS = 300;
+
+/** Where the element lies once it has come to rest: for a press or a swipe made by coordinates. */
+export async function restingBox(target: Locator) {
+  await target.hover();
+  return target.evaluate(async (element, restMs) => {
+    let place = "";
+    let since = 0;
+    for (;;) {
+      const now = await new Promise(requestAnimationFrame);
+      const { x, y, width, height } = element.getBoundingClientRect();
+      const takesPresses = getComputedStyle(element).pointerEvents !== "none";
+      if (!takesPresses || place !== `${x} ${y}`) [place, since] = [`${x} ${y}`, now];
+      else if (now - since >= restMs) return { x, y, width, height };
+    }
+  }, AT_REST_MS);
+}

@@ -1,7 +1,9 @@
+import { setImmediate } from "node:timers/promises";
 import {
   type Chatter,
   caughtUp,
   chatOf,
+  envelopeFor,
   eventually,
   openChatter,
   rowsOf,
@@ -13,7 +15,7 @@ import {
   waitingOn,
 } from "@testing/chatting";
 import { expect, test, vi } from "vitest";
-import { ECALLSTATES, EMsgTypes } from "@/wire/enums";
+import { ECALLSTATES, EMsgTypes, EScoketEvents } from "@/wire/enums";
 
 vi.setConfig({ testTimeout: 60_000 });
 
@@ -128,20 +130,40 @@ test("a live message that can't be stored is fetched again, and nothing overtake
   await caughtUp(server, ben);
 });
 
-test("what is written after erasing the chat twice has a chat to appear in", async () => {
-  const { server, ada, ben } = await twoFriends();
-  await ben.goOffline();
-  for (const text of ["first try", "second try"]) {
-    await say(ada, ben, text);
-    await ada.messagesService.deleteChatForEveryOne(ben);
-  }
-  await say(ada, ben, "third try");
+const erasures = {
+  "for everyone": (ada: Chatter, ben: Chatter) => ada.messagesService.deleteChatForEveryOne(ben),
+  async "by the reverse PIN"(ada: Chatter, ben: Chatter) {
+    const { message } = await envelopeFor(ada, ben, { type: EMsgTypes.reversePinTriggered });
+    const wipe = { friends: [ben.userNumber], message };
+    await ada.socketService.askServer(EScoketEvents.REVERSE_PIN_TRIGGERED, wipe);
+  },
+};
 
-  await ben.goOnline();
-  await caughtUp(server, ben);
-  expect(await textsOf(ben, ada)).toEqual(["third try"]);
-  expect(await ben.dbService.getConversationsbyId(chatOf(ada, ben))).not.toBeNull();
-});
+test.each(Object.entries(erasures))(
+  "a text after a second erasure, %s, has a chat to appear in",
+  async (_, eraseAgain) => {
+    const { server, ada, ben } = await twoFriends();
+    await ben.goOffline();
+    await say(ada, ben, "first try");
+    await erasures["for everyone"](ada, ben);
+    await say(ada, ben, "second try");
+    await eraseAgain(ada, ben);
+    await say(ada, ben, "last try");
+
+    // On a slow disk the first erasure outlasts the server's list of chats, and the second has to wait.
+    const listed = ben.goOnline();
+    const { deleteSingleChat } = ben.corvelService;
+    vi.spyOn(ben.corvelService, "deleteSingleChat").mockImplementation(async (chat) => {
+      await listed;
+      await setImmediate();
+      return deleteSingleChat(chat);
+    });
+    await listed;
+    await caughtUp(server, ben);
+    expect(await textsOf(ben, ada)).toEqual(["last try"]);
+    expect(await ben.dbService.getConversationsbyId(chatOf(ada, ben))).not.toBeNull();
+  },
+);
 
 test("what can't be stored stays on the server, and so does the edit behind it", async () => {
   const { server, ada, ben } = await twoFriends();

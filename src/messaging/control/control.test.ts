@@ -1,4 +1,4 @@
-import { chatOf, eventually, say, waitingOn } from "@testing/chatting";
+import { chatOf, eventually, say, sendByHand, waitingOn } from "@testing/chatting";
 import { befriend, type Messenger, openMessenger } from "@testing/messenger";
 import { startTestServer, type TestServer } from "@testing/server";
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
@@ -352,6 +352,17 @@ describe("locks", () => {
     });
     expect(await rowsOn(ada, chatId, EMsgTypes.chatLockOnSSMsg)).toEqual([]);
     expect(await rowsOn(ada, chatId, EMsgTypes.screenShotProtection)).toHaveLength(1);
+  });
+
+  test("a request to be let back in counts once, however often it arrives", async () => {
+    const { ada, bob, chatId } = await chattingPair();
+    const [first, second] = [bob.getUniqueMessageTime(), bob.getUniqueMessageTime()].map(String);
+    for (const created of [first, first, second, first]) {
+      await sendByHand(bob, ada, { type: EMsgTypes.ssUnblockRequest, created });
+    }
+    await say(bob, ada, "after");
+    await eventually(() => rowsOn(ada, chatId)).toContain("after");
+    expect((await chatOn(ada, chatId))?.ssUnblockRequestFor).toEqual({ [bob.userNumber]: 2 });
   });
 
   test("an offline lock is its sender's, and only its owner lifts it", async () => {

@@ -89,9 +89,14 @@ const CHAT_READERS = new Map<string, Reader>([
   [Kinds.ALLOW_COMMUNICATION, allowCommunication],
 ]);
 
+/** Only the list of chats that came before it is waited for: a replayed wipe must precede the next. */
+function readInOrder(event: ChatEvent): Promise<void> {
+  const merged = conversationsMerged();
+  return inChatOrder(event.chatId, () => merged.then(() => readInChat(event)));
+}
+
 async function readInChat(event: ChatEvent): Promise<void> {
   const { envelope, chatId, account } = event;
-  await conversationsMerged();
   if (currentUserNumber() !== account) return;
   const { pushToken, syncPushToken } = envelope;
   if (syncPushToken && pushToken && typeof pushToken === "string") {
@@ -113,7 +118,7 @@ async function dispatch(event: ChatEvent): Promise<void> {
         await inChatOrder(chatId, () => markReadElsewhere(chatId, account));
       return;
     default:
-      if (partnerFor(chatId, from, account)) await inChatOrder(chatId, () => readInChat(event));
+      if (partnerFor(chatId, from, account)) await readInOrder(event);
       else writeLogToFile(`Dropped ${envelope.type}: its sender isn't in that chat`);
   }
 }

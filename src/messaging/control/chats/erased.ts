@@ -22,9 +22,13 @@ import { controlPorts } from "../ports";
 import { asErasure } from "./erasures";
 
 /** Deletes a chat with its drafts, and has every screen and count follow. */
-export async function removeChat(chatId: string): Promise<void> {
+export function removeChat(chatId: string): Promise<void> {
+  return asErasure(deleteAndRecount(chatId));
+}
+
+async function deleteAndRecount(chatId: string): Promise<void> {
   const account = requireCurrentUser();
-  await asErasure(corvelService.deleteSingleChat({ chatId }));
+  await corvelService.deleteSingleChat({ chatId });
   await dbService.refreshUnreadBadge(account);
   await dbService.getSpamConversationsCount(account);
   globalState.spamMessages = globalState.spamMessages.filter((chat) => chat.chatId !== chatId);

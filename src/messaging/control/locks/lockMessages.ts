@@ -88,11 +88,19 @@ export const processIncomingOfflineLockMessage: MessageHandler = async (incoming
   return "done";
 };
 
-/** A friend who is locked out asks to be let back in. It is counted, and leaves no message. */
+/** By account and chat. A request leaves no row by which a second copy could be known. */
+const newestCountedRequest = new Map<string, number>();
+
+/** A friend who is locked out asks to be let back in. It is counted once, and leaves no message. */
 export const processUnblockRequest: MessageHandler = async (incoming) => {
-  const { chatId, friend, account, isOwnCopy } = incoming;
-  if (isOwnCopy) return "done";
+  const { message, chatId, friend, account, isOwnCopy } = incoming;
+  const key = `${account}:${chatId}`;
+  const created = Number(message.created);
+  if (isOwnCopy || created <= (newestCountedRequest.get(key) ?? 0)) return "done";
+
   const count = await dbService.incrementSsUnblockRequestFor(chatId, friend.userNumber, account);
+  if (count === undefined) return "keep";
+  newestCountedRequest.set(key, created);
   emitLocalEvent(unblockRequestChannel(chatId), { from: friend.userNumber });
-  return count === undefined ? "keep" : "done";
+  return "done";
 };

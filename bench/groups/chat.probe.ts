@@ -3,6 +3,7 @@ import { createChatID } from "@/wire/chatId";
 const FIRST_FRIEND = 200_000_000;
 const MINUTE = 60_000;
 const MESSAGES_IN_A_SMALL_CHAT = 60;
+const FRAMES_AT_REST = 45;
 const PIXELS_PER_FRAME = 100;
 const WORDS =
   "Are we still on for tomorrow? I can be there a little after seven, unless the train is late again. Bring the keys to the studio, and the drawings if they are dry.";
@@ -150,9 +151,24 @@ export async function timeRoundTrip(userId: string): Promise<number> {
   return now() - started;
 }
 
+/**
+ * While a new message is being measured the list holds on to its end. A finger's scroll event comes
+ * before that and lets go; a position set inside a frame, as below, would be taken back.
+ */
+async function untilAtRest(list: Element): Promise<void> {
+  let [shape, stillFrames] = ["", 0];
+  while (stillFrames < FRAMES_AT_REST) {
+    await nextFrame();
+    const now = `${list.scrollTop} ${list.scrollHeight} ${list.clientHeight}`;
+    stillFrames = now === shape ? stillFrames + 1 : 0;
+    shape = now;
+  }
+}
+
 /** A jump is a frame in which a message in view moved otherwise than the list was scrolled. */
 export async function scrollBack(messages: number) {
   const list = find(`${FRONT} [role=log]`);
+  await untilAtRest(list);
   const passed = new Set<string | undefined>();
   const frames: number[] = [];
   let [jumps, mostRows, last] = [0, 0, await nextFrame()];

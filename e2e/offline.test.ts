@@ -37,10 +37,10 @@ test("once loaded, the app opens without a network and takes a new release at it
   await expect.poll(() => workerState(phone)).toBe("another waits");
   expect(await releaseOf(phone)).toBe(first);
 
-  await phone.open();
+  await phone.restart();
   await expect.poll(() => releaseOf(phone)).toBe("The second release");
   await startPage(phone);
-  expect(await phone.page.evaluate(() => caches.keys())).toEqual(["release-2"]);
+  await expect.poll(() => phone.page.evaluate(() => caches.keys())).toEqual(["release-2"]);
 });
 
 test("the app can be installed and may load nothing from other hosts", async () => {

@@ -2,7 +2,6 @@
 import { device, installDevice } from "@/device";
 import { missingCapabilities, openBrowserDevice } from "@/device/browser";
 import { DatabaseOpenError } from "@/device/errors";
-import { switchToWaitingRelease } from "../offline/release";
 import { showStartNotice } from "./splash";
 
 async function boot(): Promise<void> {
@@ -17,7 +16,6 @@ async function boot(): Promise<void> {
   installDevice(await openBrowserDevice());
   // The region picks the servers, which are fixed as the first floor loads.
   device.settings.setSetting("localRegion", device.info.getLocalRegion());
-  if (await switchToWaitingRelease()) return;
   const { startApp } = await import("../start");
   await startApp();
 }

@@ -11,11 +11,7 @@ interface WorkerEvent {
 declare const self: {
   location: Location;
   clients: { claim(): Promise<void> };
-  skipWaiting(): Promise<void>;
-  addEventListener(
-    type: "install" | "activate" | "message",
-    run: (event: WorkerEvent) => void,
-  ): void;
+  addEventListener(type: "install" | "activate", run: (event: WorkerEvent) => void): void;
   addEventListener(
     type: "fetch",
     run: (event: { request: Request; respondWith(response: Promise<Response>): void }) => void,
@@ -51,8 +47,6 @@ async function answer(path: string, request: Request): Promise<Response> {
 
 self.addEventListener("install", (event) => event.waitUntil(storeRelease()));
 self.addEventListener("activate", (event) => event.waitUntil(dropOtherReleases()));
-// The only message is the starting app's word that nothing of the old release runs any more.
-self.addEventListener("message", (event) => event.waitUntil(self.skipWaiting()));
 
 self.addEventListener("fetch", (event) => {
   const path = storedPathFor(event.request);

@@ -1,0 +1,109 @@
+import {
+  ada,
+  bob,
+  connect,
+  eventsOf,
+  eventually,
+  heardBy,
+  link,
+  open,
+  server,
+  toAda,
+  toBob,
+  waitingFor,
+  withAdaAndBob,
+} from "@testing/adaAndBob";
+import { openRawDevice, refused } from "@testing/rawApi";
+import { describe, expect, test } from "vitest";
+import { FEATURE_FLAG_EVENTS } from "@/wire/socket/featureFlags";
+
+withAdaAndBob();
+
+describe("connecting", () => {
+  test("an empty account is sent every list that the app waits for", async () => {
+    const socket = await connect(ada, { isNewUserLoggedIn: true });
+    expect(eventsOf(socket)).toEqual(expect.arrayContaining([...FEATURE_FLAG_EVENTS]));
+    expect(socket.heard.slice(-5)).toMatchObject([
+      { event: "INIT", payload: { data: { conversations: [], groups: [] } } },
+      { event: "USER_SPAM_CONVERSATIONS", payload: [] },
+      { event: "GET_USER_ALL_MESSAGES", payload: [] },
+      { event: "GET_ALL_GROUP_MESSAGES", payload: { status: "ok", data: [] } },
+      { event: "GET_PENDING_CALL", payload: { data: [] } },
+    ]);
+  });
+
+  test.each([
+    ["an unknown token", () => ({ ...ada, token: "guess" })],
+    ["another account's token", () => ({ ...ada, token: bob.token, udid: bob.udid })],
+    ["another device's token", () => ({ ...link(ada), token: ada.token })],
+  ])("%s gets in, is told so, and is served nothing", async (_, credentials) => {
+    const intruder = await open(credentials());
+    intruder.tell("chatConfig", toBob("1"));
+    await eventually(() => eventsOf(intruder)).toEqual(["INVALID_TOKEN"]);
+    await (await connect(bob)).ask("chatConfig", toAda("2"));
+    expect(await waitingFor(bob)).toEqual([]);
+    expect(eventsOf(intruder)).toEqual(["INVALID_TOKEN"]);
+  });
+
+  test.each([
+    ["INVALID_TOKEN", () => server.expireTokens()],
+    ["chatConfig", () => server.store.accounts.setBlocked(ada.number, true)],
+  ])("a right that ends during a connection is answered with %s", async (event, end) => {
+    const socket = await connect(ada);
+    end();
+    socket.tell("chatConfig", toBob("1"));
+    await eventually(() => eventsOf(socket).at(-1)).toBe(event);
+    expect(server.store.inbox.countFor({ account: bob.number, udid: bob.udid })).toBe(0);
+  });
+
+  test("nothing is shown or sent until the mailed code has been entered", async () => {
+    const device = { account: bob.number, udid: bob.udid };
+    await (await connect(ada)).ask("chatConfig", toBob("1"));
+    server.store.devices.setSecondStepPending(bob.number, bob.udid, true);
+    const socket = await connect(bob);
+    expect(socket.heard.at(-1)).toMatchObject({
+      event: "INIT",
+      payload: { data: { conversations: [] } },
+    });
+    expect(await socket.ask("chatConfig", toAda("2"))).toMatchObject(
+      refused("second_step_required"),
+    );
+    expect(await socket.ask("reSyncFriends", { pageNumber: 1 })).toBeTypeOf("string");
+
+    server.store.devices.setSecondStepPending(bob.number, bob.udid, false);
+    server.events.emit("secondStepPassed", device);
+    expect(await heardBy(socket, "GET_USER_ALL_MESSAGES")).toMatchObject([[{ created: "1" }]]);
+  });
+
+  test("a device that lost the account hears of that and of no message", async () => {
+    const old = await connect(bob);
+    const next = await openRawDevice(server);
+    server.store.devices.makePrimary(bob.number, next.udid);
+    const move = { account: bob.number, udid: bob.udid, newUdid: next.udid, clearData: false };
+    server.events.emit("deviceMoved", move);
+    await (await connect(ada)).ask("chatConfig", toBob("1"));
+    expect(await heardBy(old, "DEVICE_CHANGED_EVENT")).toMatchObject([{ udid: next.udid }]);
+    expect(eventsOf(old).at(-1)).toBe("DEVICE_CHANGED_EVENT");
+    expect(eventsOf(await connect(bob))).toEqual(["DEVICE_CHANGED_EVENT"]);
+  });
+
+  test("linked devices are signed out by the primary one alone, at once or when they return", async () => {
+    const [here, away] = [link(ada), link(ada)];
+    const [primary, linked] = [await connect(ada), await connect(here)];
+    const coup = await linked.ask("logoutUser", { deviceUdid: ada.udid, isPrimary: true });
+    expect(coup).toMatchObject(refused("not_allowed"));
+
+    await primary.ask("logoutUser", { deviceUdid: ada.udid, isPrimary: true });
+    await eventually(() => linked.payloadsOf("LOGOUTUSER")).toContainEqual({
+      deviceUdid: here.udid,
+    });
+    const returned = await open(away);
+    await eventually(() => returned.heard).toEqual([
+      { event: "LOGOUTUSER", payload: { deviceUdid: away.udid } },
+    ]);
+    expect(await primary.askBare("getUserDevices", { userNumber: bob.number })).toMatchObject([
+      { deviceUdid: ada.udid },
+    ]);
+    expect(primary.payloadsOf("LOGOUTUSER")).not.toContainEqual({ deviceUdid: ada.udid });
+  });
+});

@@ -1,0 +1,99 @@
+import {
+  ada,
+  befriend,
+  bob,
+  chatId,
+  connect,
+  creation,
+  deletion,
+  server,
+  toBob,
+  withAdaAndBob,
+} from "@testing/adaAndBob";
+import { beforeEach, describe, expect, test } from "vitest";
+import { recordFrom } from "@/wire/json";
+
+withAdaAndBob();
+
+describe("conversations", () => {
+  beforeEach(befriend);
+
+  test("an offline lock is lifted by nobody but the one who set it", async () => {
+    const [a, b] = [await connect(ada), await connect(bob)];
+    await a.ask("convoConfig", creation({}));
+    const conversation = { chatId };
+    const lockedBy = (offlineLockedBy: string) => ({ message: { offlineLockedBy } });
+    const check = () => a.ask("checkConversationExists", { conversationId: chatId });
+
+    await b.ask("convoConfig", { type: "OFFLINELOCK", to: ada.number, conversation });
+    await a.ask("convoConfig", { type: "OFFLINELOCK", to: bob.number, conversation });
+    await a.ask("convoConfig", { type: "OFFLINEUNLOCK", to: bob.number, conversation });
+    expect(await check()).toMatchObject(lockedBy(bob.number));
+
+    await b.ask("convoConfig", { type: "OFFLINEUNLOCK", to: ada.number, conversation });
+    expect(await check()).toMatchObject(lockedBy(""));
+  });
+
+  test("a repeated creation brings a deleted chat back and keeps what it holds", async () => {
+    const [a, b] = [await connect(ada), await connect(bob)];
+    await a.ask("convoConfig", creation({ pushId: "CHAT_first" }));
+    const change = { to: ada.number, conversation: { chatId, bubbleMessageTimer: 30 } };
+    await b.ask("convoConfig", { ...change, type: "UPDATE_BUBBLE_TIMER" });
+    await b.ask("convoConfig", { ...change, type: "OFFLINELOCK" });
+    await b.ask("convoConfig", { type: "mute", chatId, muteFor: 480 });
+    await b.ask("convoConfig", { type: "DELETE_FOR_ME", conversation: { chatId } });
+    expect((await connect(bob)).payloadsOf("INIT")).toMatchObject([
+      { data: { conversations: [] } },
+    ]);
+
+    await a.ask("convoConfig", creation({ pushId: "CHAT_second", bubbleMessageTimer: 0 }));
+    const kept = { pushId: "CHAT_first", bubbleMessageTimer: 30, offlineLockedBy: bob.number };
+    const conversations = [{ ...kept, mutedDuration: 480 }];
+    expect((await connect(bob)).payloadsOf("INIT")).toMatchObject([{ data: { conversations } }]);
+    expect(await a.ask("checkConversationExists", { conversationId: chatId })).toMatchObject({
+      message: {
+        ...kept,
+        isExist: true,
+        mutedDuration: null,
+        isDeleted: expect.not.stringContaining("true"),
+      },
+    });
+  });
+
+  test("nobody lifts the screenshot lock that he is under", async () => {
+    const [a, b] = [await connect(ada), await connect(bob)];
+    await a.ask("convoConfig", creation());
+    const locks = (to: string, isOn: boolean) => ({
+      type: "UPDATE_CHAT_LOCK",
+      chatId,
+      to,
+      enableChatLock: JSON.stringify({ [ada.number]: isOn, [bob.number]: isOn }),
+      chatLockedFor: JSON.stringify({ [ada.number]: isOn }),
+    });
+    await b.ask("convoConfig", locks(ada.number, true));
+    await a.ask("convoConfig", locks(bob.number, false));
+    expect(server.store.conversations.find(ada.number, chatId)?.details).toMatchObject({
+      enableChatLock: { [ada.number]: false, [bob.number]: true },
+      chatLockedFor: { [ada.number]: true },
+    });
+  });
+
+  test("a missed erasure comes before what was written since, until it is deleted", async () => {
+    const sender = await connect(ada);
+    await sender.ask("chatConfig", toBob("1"));
+    await sender.ask("convoConfig", { type: "DELETEFOREVEYONE", conversation: { chatId } });
+    await sender.ask("chatConfig", toBob("2"));
+    const receiver = await connect(bob);
+    const erasure = receiver.heard.at(-6)?.payload;
+    expect(erasure).toMatchObject({ type: "DELETEFOREVEYONE", from: ada.number });
+    expect(receiver.payloadsOf("INIT")).toMatchObject([{ data: { conversations: [{ chatId }] } }]);
+    expect(receiver.payloadsOf("GET_USER_ALL_MESSAGES")).toMatchObject([[{ created: "2" }]]);
+
+    const { created, conversationId } = recordFrom(erasure);
+    await receiver.ask(
+      "DELETE_MULTIPLE_MESSAGES",
+      deletion(String(created), String(conversationId)),
+    );
+    expect((await connect(bob)).payloadsOf("convoConfig")).toEqual([]);
+  });
+});

@@ -1,0 +1,113 @@
+import {
+  ada,
+  befriend,
+  bob,
+  chatId,
+  connect,
+  eventsOf,
+  eventually,
+  link,
+  server,
+  toBob,
+  withAdaAndBob,
+} from "@testing/adaAndBob";
+import { refused, signUpRaw } from "@testing/rawApi";
+import type { Credentials } from "@testing/rawSocket";
+import { beforeEach, describe, expect, test } from "vitest";
+
+withAdaAndBob();
+
+describe("friends", () => {
+  beforeEach(befriend);
+
+  test("a new privacy record reaches friends and own devices, with no picture of the sender's choosing", async () => {
+    const tablet = link(ada);
+    const sender = await connect(ada);
+    const imageUrl = "https://tracker.example/pixel";
+    await sender.ask("UPDATE_USER_PRIVACY", { allowCalls: "DISABLED", hideDS: 1, imageUrl });
+    const data = { imageUrl, created: "1" };
+    await sender.ask("UPDATE_USER_REAL_TIMEINFO", { type: "PROFILE_IMAGE", to: bob.number, data });
+
+    const receiver = await connect(bob, { isNewUserLoggedIn: true });
+    const content = expect.stringContaining('"allowCalls":"DISABLED"');
+    expect(receiver.heard.slice(-5)).toMatchObject([
+      { payload: [{ type: "userPrivacy", conversationId: chatId, content }] },
+      {},
+      {},
+      { event: "UPDATE_FRIENDS", payload: { data: [{ allowCalls: "DISABLED", hideDS: true }] } },
+      { event: "UPDATE_USER_REAL_TIMEINFO", payload: { from: ada.number } },
+    ]);
+    expect(JSON.stringify(receiver.heard)).not.toContain("tracker");
+    expect((await connect(tablet)).payloadsOf("UPDATE_USER_SETTING")).toMatchObject([
+      { message: { content } },
+    ]);
+  });
+
+  test("a closed account takes leave of its friends, and of no stranger", async () => {
+    const cleo = await signUpRaw(server, "Cleo");
+    const leaver = await connect(ada);
+    server.store.closeAccount(ada.number);
+    const message = {
+      type: "userAction",
+      created: "1",
+      content: '{"eventType":"ACCOUNT_DELETED"}',
+    };
+    await leaver.ask("USER_ACTION_CHANGED", { friends: [bob.number, cleo.number], message });
+    expect(await leaver.ask("chatConfig", toBob("2"))).toMatchObject(refused("not_allowed"));
+    const newsFor = async (it: Credentials) =>
+      (await connect(it)).payloadsOf("UPDATE_USER_REAL_TIMEINFO");
+    expect(await newsFor(bob)).toMatchObject([
+      { type: "ACCOUNT_DELETED", from: ada.number, data: { created: expect.any(String) } },
+    ]);
+    expect(await newsFor(cleo)).toEqual([]);
+  });
+
+  test("the friend list comes in pages, and a device that knows it all hears nothing back", async () => {
+    const numbers = Array.from({ length: 100 }, (_, index) => String(300_000_000 + index));
+    server.store.transaction(() => {
+      for (const number of numbers) {
+        server.store.accounts.create(number, "key", {});
+        server.store.contacts.befriend(ada.number, number, "Friend");
+      }
+    });
+    const socket = await connect(ada);
+    const page = (pageNumber: number) => socket.ask("reSyncFriends", { pageNumber });
+    expect(await page(1)).toMatchObject({ totalPages: 2, hasNextPage: true });
+    expect(await page(2)).toMatchObject({
+      items: [{ userNumber: numbers.at(-1) }],
+      hasNextPage: false,
+    });
+    await socket.ask("UPDATE_FRIENDS", { friends: numbers.join() });
+    await socket.ask("UPDATE_FRIENDS", { friends: [...numbers, bob.number].join() });
+    expect(socket.payloadsOf("UPDATE_FRIENDS")).toMatchObject([
+      { data: [{ userNumber: bob.number }] },
+    ]);
+  });
+
+  test("presence and typing are told to a friend, but not when hidden or blocked", async () => {
+    const watcher = await connect(ada);
+    const status = () => watcher.ask("checkUserStatus", { userId: bob.number });
+    expect(await status()).toMatchObject({ online: false, hideLastSeen: false });
+    const heardBefore = watcher.heard.length;
+    const first = await connect(bob);
+    await first.ask("typing", { to: ada.number });
+    first.close();
+    await eventually(() => watcher.heard.slice(heardBefore)).toEqual([
+      { event: `user_online_${bob.number}`, payload: undefined },
+      { event: "typing", payload: { from: bob.number } },
+      {
+        event: `user_offline_${bob.number}`,
+        payload: { id: bob.number, lastSeen: expect.any(String) },
+      },
+    ]);
+
+    const second = await connect(bob);
+    await second.ask("onHideLastSeen", { hideLastSeen: true });
+    expect(await status()).toEqual({ hideLastSeen: true });
+    server.store.contacts.block(bob.number, ada.number);
+    await second.ask("onHideLastSeen", { hideLastSeen: false });
+    await second.ask("typing", { to: ada.number });
+    expect(await status()).toEqual({ hideLastSeen: true });
+    expect(eventsOf(watcher).at(-1)).toBe(`hideOnlineStatusChanged_${bob.number}`);
+  });
+});

@@ -1,0 +1,113 @@
+import {
+  ada,
+  befriend,
+  bob,
+  connect,
+  deletion,
+  eventsOf,
+  heardBy,
+  link,
+  OK,
+  SAVED,
+  server,
+  toBob,
+  waitingFor,
+  withAdaAndBob,
+} from "@testing/adaAndBob";
+import { signUpRaw } from "@testing/rawApi";
+import { rawEnvelope } from "@testing/rawSocket";
+import { beforeEach, describe, expect, test, vi } from "vitest";
+
+withAdaAndBob();
+
+describe("the inbox", () => {
+  beforeEach(befriend);
+
+  test("each device keeps its copy until it deletes it itself", async () => {
+    const [adaTablet, bobTablet] = [link(ada), link(bob)];
+    const [sender, receiver] = [await connect(ada), await connect(bob)];
+    const reply = await sender.ask("chatConfig", { ...toBob("1"), pushData: { title: "Ada" } });
+    expect(reply).toEqual({ status: "ok", type: "other_user_online" });
+    const [live] = await heardBy(receiver, "chatConfig");
+    expect(live).toMatchObject({
+      type: "create",
+      message: { sender: ada.number, receiver: bob.number },
+    });
+    expect(live).not.toHaveProperty("pushData");
+    expect(eventsOf(receiver).slice(-2)).toEqual(["convoConfig", "chatConfig"]);
+
+    await sender.ask("DELETE_MULTIPLE_MESSAGES", deletion("1"));
+    expect(await waitingFor(bob)).toHaveLength(1);
+    await receiver.ask("DELETE_MULTIPLE_MESSAGES", deletion("1"));
+    expect(await waitingFor(bob)).toEqual([]);
+    expect(await waitingFor(bobTablet)).toMatchObject([{ created: "1" }]);
+    expect(await waitingFor(adaTablet)).toMatchObject([
+      { sender: ada.number, receiver: ada.number },
+    ]);
+    expect(await waitingFor(ada)).toEqual([]);
+  });
+
+  test("a repeat replaces in place, and a resend arrives as a new message would", async () => {
+    const sender = await connect(ada);
+    expect(await sender.ask("chatConfig", toBob("1"))).toEqual(SAVED);
+    await sender.ask("chatConfig", toBob("2"));
+    const receiver = await connect(bob);
+    await sender.ask("chatConfig", {
+      ...toBob("1", { content: "new key" }),
+      type: "RESEND_MESSAGE",
+    });
+    expect(await heardBy(receiver, "chatConfig")).toMatchObject([{ type: "create" }]);
+    expect(await waitingFor(bob)).toMatchObject([
+      { created: "1", content: "new key" },
+      { created: "2" },
+    ]);
+  });
+
+  test("a server that stops between store and acknowledgement neither loses nor doubles", async () => {
+    const sender = await connect(ada);
+    const { inbox } = server.store;
+    const put = inbox.put;
+    vi.spyOn(inbox, "put").mockImplementationOnce((...item) => {
+      put(...item);
+      void server.pause();
+    });
+    await expect(sender.ask("chatConfig", toBob("1"))).rejects.toThrow("disconnected");
+    await server.restart();
+    expect(await waitingFor(bob)).toHaveLength(1);
+    expect(await (await connect(ada)).ask("chatConfig", toBob("1"))).toMatchObject(OK);
+    expect(await waitingFor(bob)).toHaveLength(1);
+  });
+
+  test("what a full disk didn't take is neither acknowledged nor relayed", async () => {
+    const [sender, receiver] = [await connect(ada), await connect(bob)];
+    server.store.db.has("PRAGMA max_page_count = 1");
+    const large = toBob("1", { content: "x".repeat(500_000) });
+    await expect(sender.ask("chatConfig", large)).rejects.toThrow("disconnected");
+    expect(await heardBy(receiver, "chatConfig")).toEqual([]);
+    expect(receiver.payloadsOf("convoConfig")).toEqual([]);
+    expect(server.logged.splice(0)).toEqual([expect.stringContaining("disk is full")]);
+  });
+
+  test("a note to self goes to the other devices only, a report to oneself nowhere", async () => {
+    const tablet = link(ada);
+    const phone = await connect(ada);
+    await phone.ask("chatConfig", rawEnvelope(ada.number, ada.number, { created: "1" }));
+    await phone.ask(
+      "chatConfig",
+      rawEnvelope(ada.number, ada.number, { created: "2", type: "delivery" }),
+    );
+    expect(await waitingFor(tablet)).toMatchObject([{ created: "1" }]);
+    expect(await waitingFor(ada)).toEqual([]);
+  });
+
+  test("waiting messages are counted only for accounts of the asking device", async () => {
+    const cleo = await signUpRaw(server, "Cleo");
+    server.store.devices.setRole(bob.number, cleo.udid, "linked");
+    const sender = await connect(ada);
+    await sender.ask("chatConfig", toBob("1"));
+    await sender.ask("chatConfig", toBob("2", { type: "delivery" }));
+    const question = { userNumbers: [ada.number, bob.number] };
+    const reply = await (await connect(cleo)).ask("GET_REMEMBERED_MESSGES_COUNT", question);
+    expect(reply).toEqual({ message: [{ userNumber: bob.number, count: 1 }] });
+  });
+});

@@ -1,4 +1,5 @@
 import { ECALLSTATES, EMsgTypes } from "@/wire/enums";
+import { hasTrait, typesWith } from "@/wire/messageTypes";
 import type { Member } from "../store/conversations";
 import type { Profile } from "../store/profile";
 
@@ -6,66 +7,22 @@ const MESSAGES_INTO_A_REQUEST = 2;
 export const MESSAGES_TO_A_STRANGER = 3;
 
 /** What a person writes. It opens a chat, and counts towards the limits. */
-export const CONTENT = [
-  EMsgTypes.text,
-  EMsgTypes.image,
-  EMsgTypes.multiImages,
-  EMsgTypes.video,
-  EMsgTypes.voice,
-  EMsgTypes.file,
-  EMsgTypes.sticker,
-  EMsgTypes.shareContact,
-  EMsgTypes.groupLink,
-  EMsgTypes.vemmoMediaFile,
-];
-
-/** Lines that the app writes into a chat about something that happened. */
-const BANNERS = [
-  EMsgTypes.acceptedCall,
-  EMsgTypes.missedCall,
-  EMsgTypes.screenShot,
-  EMsgTypes.screenRecording,
-  EMsgTypes.addedByInviteLink,
-  EMsgTypes.sentYouInvitationLink,
-  EMsgTypes.addedByQRCode,
-  EMsgTypes.sentYouQRCode,
-];
-
-/** Changes to messages, which the author's other devices repeat. */
-const AMENDMENTS = [
-  EMsgTypes.reaction,
-  EMsgTypes.editMessage,
-  EMsgTypes.deleteMessages,
-  EMsgTypes.deleteMessageForMe,
-];
-
-const CONTROLS = [
-  EMsgTypes.delivery,
-  EMsgTypes.messageNotDelivered,
-  EMsgTypes.bubbleMessageSeen,
-  EMsgTypes.viewOnceOpened,
-  EMsgTypes.vemmoMeta,
-  EMsgTypes.bubbleMessageSetting,
-  EMsgTypes.offlineLock,
-  EMsgTypes.chatLockOnSSMsg,
-  EMsgTypes.screenShotProtection,
-  EMsgTypes.ssUnblockRequest,
-  EMsgTypes.userPrivacy,
-  EMsgTypes.friendAction,
-  EMsgTypes.conversationDeleted,
-  EMsgTypes.keyChanged,
-];
+export const CONTENT = typesWith("content");
 
 /** All that a client may send. Every other type is the server's own word. */
-export const CLIENT_TYPES = [...CONTENT, ...BANNERS, ...AMENDMENTS, ...CONTROLS];
+export const CLIENT_TYPES = typesWith("relayed");
+
+export const isContent = (type: EMsgTypes) => hasTrait(type, "content");
+export const isCopiedToOwnDevices = (type: EMsgTypes) => hasTrait(type, "content", "amendment");
+
+/** Content, and the lines that the app writes into a chat about something that happened. */
+export const isShownInChat = (type: EMsgTypes) =>
+  hasTrait(type, "content", "call", "capture", "invitation");
 
 /** What goes when its chat is erased. */
-export const CHAT_HISTORY = [...CONTENT, ...BANNERS, ...AMENDMENTS];
-
-const among = (types: readonly EMsgTypes[]) => (type: EMsgTypes) => types.includes(type);
-export const isContent = among(CONTENT);
-export const isShownInChat = among([...CONTENT, ...BANNERS]);
-export const isCopiedToOwnDevices = among([...CONTENT, ...AMENDMENTS]);
+export const CHAT_HISTORY = CLIENT_TYPES.filter(
+  (type) => isShownInChat(type) || hasTrait(type, "amendment"),
+);
 
 /** How a receiver stands towards a sender. */
 export interface Relation {

@@ -1,4 +1,4 @@
-import { EGroupTypes, EMsgTypes } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 
 type Bubble = Pick<MessageRecord, "type" | "user" | "created" | "isViewOnce">;
@@ -7,31 +7,9 @@ const WIDE_GAP = 16;
 const VIEW_ONCE_GAP = 2;
 const LONGEST_PAUSE_IN_A_RUN_MS = 60_000;
 
-const EVENT_TYPES: ReadonlySet<string> = new Set([
-  EMsgTypes.missedCall,
-  EMsgTypes.screenShot,
-  EMsgTypes.screenRecording,
-  EMsgTypes.addedByQRCode,
-  EMsgTypes.sentYouQRCode,
-  EMsgTypes.addedByInviteLink,
-  EMsgTypes.sentYouInvitationLink,
-  EMsgTypes.acceptedCall,
-  EMsgTypes.bubbleMessageSetting,
-  EMsgTypes.offlineLock,
-  EMsgTypes.chatLockOnSSMsg,
-  EMsgTypes.screenShotProtection,
-  EGroupTypes.CREATE_GROUP,
-  EGroupTypes.ADD_USER,
-  EGroupTypes.ADD_USER_AS_ADMIN,
-  EGroupTypes.REMOVE_USER_AS_ADMIN,
-  EGroupTypes.REMOVE_USER,
-  EGroupTypes.REJECT_INVITATION,
-  EGroupTypes.ERASED_GROUP_CONVERSATION,
-]);
-
 /** Something that happened in the chat rather than something a person sent. */
 export function isEventMessage({ type }: Pick<Bubble, "type">): boolean {
-  return EVENT_TYPES.has(type);
+  return hasTrait(type, "event");
 }
 
 /** The gap in points between a message and its older neighbour. */

@@ -1,5 +1,6 @@
 import { EMsgTypes } from "@/wire/enums";
 import { isRecord, parseJson } from "@/wire/json";
+import { hasTrait } from "@/wire/messageTypes";
 import { parseTwiceStringifiedData } from "./json";
 import { safeTrim } from "./text";
 
@@ -13,11 +14,11 @@ export interface TextContent {
 
 export const MEDIA_NOT_RESTORED_FLAG = "mediaNotRestored";
 
-export function isImageOrVideo(type: unknown): boolean {
-  return type === EMsgTypes.image || type === EMsgTypes.video;
+export function isImageOrVideo(type: string): boolean {
+  return hasTrait(type, "captioned");
 }
 
-export function isMediaMessage(type: unknown): boolean {
+export function isMediaMessage(type: string): boolean {
   return isImageOrVideo(type) || type === EMsgTypes.file;
 }
 

@@ -1,5 +1,6 @@
 import { device } from "@/device";
 import { EMsgTypes } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
 import { mediaPathsOf } from "@/wire/records/message";
 import { corePorts } from "../corePorts";
 import { logFailure, writeLogToFile } from "../debugLog";
@@ -14,14 +15,6 @@ export interface MediaOwner {
   type: string;
   content?: unknown;
 }
-
-const TYPES_WITH_FILES: readonly string[] = [
-  EMsgTypes.image,
-  EMsgTypes.video,
-  EMsgTypes.voice,
-  EMsgTypes.file,
-  EMsgTypes.multiImages,
-];
 
 /** The most that `getRandomValues` fills in one call. */
 const NOISE_BLOCK_BYTES = 65_536;
@@ -45,7 +38,7 @@ function confine(path: unknown): string[] {
 
 /** The record of a wipe holds its file's absolute path where a message holds its content. */
 function isWipeRecord({ type, content }: MediaOwner): boolean {
-  return TYPES_WITH_FILES.includes(type) && typeof content === "string" && content.startsWith("/");
+  return hasTrait(type, "ownsFiles") && typeof content === "string" && content.startsWith("/");
 }
 
 function filesOf(owner: MediaOwner): string[] {

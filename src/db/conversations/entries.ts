@@ -4,6 +4,7 @@ import { isMemberOf } from "@/wire/enumeration";
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { numberFrom } from "@/wire/fields";
 import { isRecord, parseJson } from "@/wire/json";
+import { hasTrait } from "@/wire/messageTypes";
 import {
   type ChatDetails,
   type ConversationInput,
@@ -21,27 +22,6 @@ export interface LastMessage extends MessageRecord {
   /** A group event put into words. */
   outerMessage?: string;
 }
-
-/** These change a setting of the chat and are never its preview. */
-const CONTROL_TYPES: ReadonlySet<string> = new Set([
-  EMsgTypes.bubbleMessageSetting,
-  EMsgTypes.offlineLock,
-  EMsgTypes.chatLockOnSSMsg,
-  EMsgTypes.screenShotProtection,
-]);
-
-const PREVIEWED_BY_CONTENT: ReadonlySet<string> = new Set([
-  EMsgTypes.acceptedCall,
-  EMsgTypes.missedCall,
-  EMsgTypes.reaction,
-]);
-
-/** Envelopes of what a member wrote, unlike the other group types, which are events. */
-const GROUP_ENVELOPES: ReadonlySet<string> = new Set([
-  EGroupTypes.CREATE_MESSAGE,
-  EGroupTypes.RESEND_MESSAGE,
-  EGroupTypes.SEND_TO_SPECIFIC_USERS,
-]);
 
 export function chatEntryKey(kind: ChatEntryKind, chatId: string, account: string): string {
   return `${kind}_${chatId}_${account}`;
@@ -82,8 +62,8 @@ export function removeChatDetailsInPrefrences(chatId: string, account = currentA
 function previewOf(message: Partial<LastMessage>): Partial<LastMessage> {
   const { mediaHash, nmk, vemmoMeta, translatedText, imageMetaData, ...preview } = message;
   const { type = "", content, metaData, ...bare } = preview;
-  const isGroupEvent = isMemberOf(EGroupTypes, type) && !GROUP_ENVELOPES.has(type);
-  if (isGroupEvent || PREVIEWED_BY_CONTENT.has(type)) return preview;
+  const isGroupEvent = isMemberOf(EGroupTypes, type) && !hasTrait(type, "groupEnvelope");
+  if (isGroupEvent || hasTrait(type, "call") || type === EMsgTypes.reaction) return preview;
 
   const { viewOnce = false, viewOnceViewed = false, deletedBy } = metaData ?? {};
   return { ...bare, type, metaData: { viewOnce, viewOnceViewed, ...(deletedBy && { deletedBy }) } };
@@ -94,7 +74,7 @@ export function setLastMessageForChatInPreferences(
   message: Partial<LastMessage>,
   account = currentAccount(),
 ): void {
-  if (CONTROL_TYPES.has(message.type ?? "")) return;
+  if (hasTrait(message.type ?? "", "setting")) return;
   const key = chatEntryKey("lastMessage", chatId, account);
   prefService.setSetting(key, JSON.stringify(previewOf(message)));
 }

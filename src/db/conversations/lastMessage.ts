@@ -1,9 +1,7 @@
-import { EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { orElse, readRow } from "../engine/execute";
-import { placeholders } from "../engine/statements";
-import { shownInChatFilter } from "../messages/filter";
+import { shownInChatFilter, typeHas } from "../messages/filter";
 import { cachedConversation } from "./cache";
 import {
   removeLastMessageForChatInPreferences,
@@ -11,40 +9,13 @@ import {
 } from "./entries";
 import { updateConversationUpdated } from "./write";
 
-const DISPLAYABLE_TYPES = [
-  EMsgTypes.text,
-  EMsgTypes.image,
-  EMsgTypes.multiImages,
-  EMsgTypes.video,
-  EMsgTypes.voice,
-  EMsgTypes.file,
-  EMsgTypes.vemmoMediaFile,
-  EMsgTypes.shareContact,
-  EMsgTypes.groupLink,
-  EMsgTypes.screenShot,
-  EMsgTypes.screenRecording,
-  EMsgTypes.keyChanged,
-  EMsgTypes.addedByInviteLink,
-  EMsgTypes.sentYouInvitationLink,
-  EMsgTypes.addedByQRCode,
-  EMsgTypes.sentYouQRCode,
-  EMsgTypes.acceptedCall,
-  EMsgTypes.missedCall,
-  EGroupTypes.ADD_USER,
-  EGroupTypes.REMOVE_USER,
-  EGroupTypes.INVITE_USER_AS_ADMIN,
-  EGroupTypes.REJECT_INVITATION,
-  EGroupTypes.REQUEST_TO_JOIN_GROUP,
-  EGroupTypes.ERASED_GROUP_CONVERSATION,
-];
-
 async function readLastMessage(chatId: string, account: string): Promise<MessageRecord | null> {
   const row = await readRow(
     `SELECT * FROM messages
      WHERE isMessageFor = ? AND conversationId = ?
-       AND type IN (${placeholders(DISPLAYABLE_TYPES)}) AND ${shownInChatFilter}
+       AND ${typeHas("previewed")} AND ${shownInChatFilter}
      ORDER BY created DESC LIMIT 1`,
-    [account, chatId, ...DISPLAYABLE_TYPES],
+    [account, chatId],
   );
   return row && messageFrom(row);
 }

@@ -1,48 +1,14 @@
 import { createChatID } from "@/wire/chatId";
-import { EGroupTypes, EMsgTypes } from "@/wire/enums";
+import { EMsgTypes } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 
-const COUNTED_TYPES = new Set<string>([
-  EMsgTypes.text,
-  EMsgTypes.image,
-  EMsgTypes.multiImages,
-  EMsgTypes.video,
-  EMsgTypes.voice,
-  EMsgTypes.acceptedCall,
-  EMsgTypes.missedCall,
-  EMsgTypes.addedByInviteLink,
-  EMsgTypes.sentYouInvitationLink,
-  EMsgTypes.addedByQRCode,
-  EMsgTypes.sentYouQRCode,
-  EMsgTypes.shareContact,
-  EMsgTypes.groupLink,
-  EMsgTypes.screenShot,
-  EMsgTypes.screenRecording,
-  EMsgTypes.file,
-  EMsgTypes.vemmoMediaFile,
-  EMsgTypes.sticker,
-  EMsgTypes.marketing,
-  EGroupTypes.ADD_USER,
-  EGroupTypes.REQUEST_ADD_USER,
-  EGroupTypes.CREATE_GROUP,
-  EGroupTypes.REQUEST_TO_JOIN_GROUP,
-  EGroupTypes.INVITE_USER_AS_ADMIN,
-]);
-
-const STILL_TYPES = new Set<string>([
-  EMsgTypes.bubbleMessageSetting,
-  EMsgTypes.offlineLock,
-  EMsgTypes.chatLockOnSSMsg,
-  EMsgTypes.screenShotProtection,
-  EGroupTypes.REMOVE_USER,
-]);
-
 export function canBeUnread(type: string): boolean {
-  return COUNTED_TYPES.has(type);
+  return hasTrait(type, "countsAsUnread");
 }
 
 export function movesChatUp(type: string): boolean {
-  return !STILL_TYPES.has(type);
+  return !hasTrait(type, "still");
 }
 
 interface Circumstances {

@@ -1,5 +1,6 @@
 import { isSpecialNumber } from "@/core/helpers/people";
 import { EMsgTypes } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
 import {
   type MessageDraft,
   mediaPathsOf,
@@ -19,10 +20,6 @@ function cutPath(path: string, folder = MEDIA_FOLDER): string {
     throw new Error("A message may not name a file outside the media folder");
   }
   return cut;
-}
-
-export function isVisual(type: string): boolean {
-  return type === EMsgTypes.image || type === EMsgTypes.video;
 }
 
 interface VisualOptions {
@@ -47,7 +44,7 @@ export function storedVisual(
 
 /** The text of the `content` column. Throws for content that doesn't fit its type. */
 export function storedContent({ type, content, user }: Content, defaultAction?: string): string {
-  if (isVisual(type)) {
+  if (hasTrait(type, "captioned")) {
     // A tombstone and a message that ran out have no picture left to describe.
     if (content === "") return "";
     return storedVisual(content, { withButton: isSpecialNumber(user ?? ""), defaultAction });

@@ -1,22 +1,10 @@
 import { getAccurateTime } from "@/core/clock";
-import { EMsgTypes } from "@/wire/enums";
 import { unwrapJson } from "@/wire/json";
 import type { MessageKey } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { writeAll } from "../engine/execute";
 import { AWAITING_REPORT, UNSENT } from "../schema/tables/messageIndexes";
-import {
-  and,
-  byKey,
-  FILE_TYPES,
-  type Filter,
-  inChat,
-  MINE,
-  ofAccount,
-  oneOf,
-  typeIn,
-  where,
-} from "./filter";
+import { and, byKey, type Filter, inChat, MINE, ofAccount, oneOf, typeHas, where } from "./filter";
 import { getLastDeliveredMessage } from "./lookups";
 import { messagesBy, setColumns, setColumnsQuietly, setStatement } from "./rows";
 
@@ -110,15 +98,7 @@ export async function updateLastDeliveredAfterAppRestart(
   await setColumns({ lastDelivered: until }, and(inChat(account, chatId), between, MINE, ACCEPTED));
 }
 
-const RESENDABLE = typeIn([
-  ...FILE_TYPES,
-  EMsgTypes.multiImages,
-  EMsgTypes.vemmoMediaFile,
-  EMsgTypes.text,
-  EMsgTypes.sticker,
-  EMsgTypes.shareContact,
-  EMsgTypes.groupLink,
-]);
+const RESENDABLE = typeHas("content");
 
 /** `content` is one id, a list of ids, or the JSON text of a list. */
 export function updateMessageNotDelivered(

@@ -1,5 +1,5 @@
 import type { SqlParam } from "@/device";
-import { EMsgTypes } from "@/wire/enums";
+import { type Trait, typesWith } from "@/wire/messageTypes";
 import { normaliseNumber } from "@/wire/numbers";
 import type { MessageKey } from "@/wire/records/message";
 
@@ -57,29 +57,9 @@ export function typeIn(types: readonly string[]): string {
   return `type IN (${types.map((type) => `'${type}'`).join(", ")})`;
 }
 
-export const CALL = typeIn([EMsgTypes.acceptedCall, EMsgTypes.missedCall]);
+/** Rows whose type has any of the traits. */
+export function typeHas(...traits: [Trait, ...Trait[]]): string {
+  return typeIn(typesWith(...traits));
+}
 
-export const FILE_TYPES = [EMsgTypes.image, EMsgTypes.video, EMsgTypes.voice, EMsgTypes.file];
-
-/** What a chat says about itself: changed settings, screenshots, how two people met. */
-export const CLUTTER_TYPES = [
-  EMsgTypes.bubbleMessageSetting,
-  EMsgTypes.deleteMessages,
-  EMsgTypes.screenRecording,
-  EMsgTypes.screenShot,
-  EMsgTypes.offlineLock,
-  EMsgTypes.addedByInviteLink,
-  EMsgTypes.sentYouInvitationLink,
-  EMsgTypes.addedByQRCode,
-  EMsgTypes.sentYouQRCode,
-  EMsgTypes.chatLockOnSSMsg,
-  EMsgTypes.screenShotProtection,
-];
-
-/** The types whose tombstones count as clutter too. */
-export const TOMBSTONE_TYPES = [
-  ...FILE_TYPES,
-  EMsgTypes.text,
-  EMsgTypes.sticker,
-  EMsgTypes.groupLink,
-];
+export const CALL = typeHas("call");

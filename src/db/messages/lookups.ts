@@ -1,6 +1,7 @@
 import { globalState } from "@/core/globalState";
 import { createChatID } from "@/wire/chatId";
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
+import { typesWith } from "@/wire/messageTypes";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { orElse, readCount } from "../engine/execute";
@@ -8,13 +9,13 @@ import { UNSENT } from "../schema/tables/messageIndexes";
 import {
   and,
   byKey,
-  FILE_TYPES,
   type Filter,
   HAS_CONTENT,
   IN_GROUP,
   inChat,
   ofAccount,
   oneOf,
+  typeHas,
   typeIn,
   where,
 } from "./filter";
@@ -80,7 +81,7 @@ export async function getDeletedMessagebyCreated(
   chatId: string,
   createds: readonly string[],
 ): Promise<string[]> {
-  const types = typeIn([EMsgTypes.video, EMsgTypes.voice, EMsgTypes.image, EMsgTypes.multiImages]);
+  const types = typeIn([...typesWith("inGallery"), EMsgTypes.voice]);
   const unfinished = and(chat(chatId), oneOf("created", createds), types, "isMediaUploaded = 0");
   return (await listMessages(unfinished, { index: "byKey" })).map(({ created }) => created);
 }
@@ -89,7 +90,7 @@ export async function getDeletedMessagebyCreated(
 export function getMediaMsgs(chatId: string): Promise<MessageRecord[]> {
   const gallery = and(
     chat(chatId),
-    typeIn([EMsgTypes.image, EMsgTypes.multiImages, EMsgTypes.video]),
+    typeHas("inGallery"),
     HAS_CONTENT,
     "iif(isMine, isMediaUploaded, isMediaDownloaded) = 1 AND isMediaAvailable = 1",
     "messageType IS NOT 'bubble' AND isViewOnce IS NOT 1",
@@ -148,13 +149,7 @@ export function checkMessagePresentOrNot(chatId: string): Promise<number> {
 }
 
 const MESSAGES_TO_A_STRANGER = 3;
-const WRITTEN = typeIn([
-  ...FILE_TYPES,
-  EMsgTypes.text,
-  EMsgTypes.groupLink,
-  EMsgTypes.shareContact,
-  EMsgTypes.sticker,
-]);
+const WRITTEN = typeHas("named");
 
 /** Counts just far enough to tell whether one may write again to somebody who hasn't answered. */
 export async function getMessagesDataForUnknownQuon(

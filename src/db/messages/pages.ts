@@ -4,17 +4,7 @@ import type { MessagePage, MessageRecord } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { orElse, readCount, readRow, readRows } from "../engine/execute";
 import { TOMBSTONE } from "../schema/tables/messageIndexes";
-import {
-  and,
-  CALL,
-  CLUTTER_TYPES,
-  type Filter,
-  inChat,
-  shownInChatFilter,
-  TOMBSTONE_TYPES,
-  typeIn,
-  where,
-} from "./filter";
+import { and, CALL, type Filter, inChat, shownInChatFilter, typeHas, where } from "./filter";
 import { listMessages, messagesBy, selectMessages } from "./rows";
 
 const FIRST_CHUNK_SIZE = 50;
@@ -74,13 +64,13 @@ function callLogs(chat: Filter): Promise<Logs> {
   return summariseLogs(where(`${calls} WHERE ${chat.sql} AND ${CALL}`, ...chat.params));
 }
 
-const EVENT = typeIn([...CLUTTER_TYPES, EMsgTypes.acceptedCall, EMsgTypes.missedCall]);
+const EVENT = typeHas("clutter", "call");
 
 function eventLogs(chat: Filter): Promise<Logs> {
   const select = `SELECT created, iif(${shownInChatFilter}, time, NULL) AS counted FROM`;
   const events = `${select} ${messagesBy("byType")} WHERE ${chat.sql} AND ${EVENT}`;
   const tombstones = `${select} ${messagesBy("tombstones")}
-    WHERE ${chat.sql} AND ${TOMBSTONE} AND ${typeIn(TOMBSTONE_TYPES)}`;
+    WHERE ${chat.sql} AND ${TOMBSTONE} AND ${typeHas("clutterOnceErased")}`;
   return summariseLogs(where(`${events} UNION ALL ${tombstones}`, ...chat.params, ...chat.params));
 }
 

@@ -1,13 +1,12 @@
 import { EListners } from "@/core/channels";
 import { getAccurateTime } from "@/core/clock";
 import { emitLocalEvent } from "@/core/events";
-import { EMsgTypes } from "@/wire/enums";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { orElse, readRow } from "../engine/execute";
 import { wipeTraces } from "../engine/traces";
 import { DISAPPEARING } from "../schema/tables/messageIndexes";
-import { ALIVE, and, byKey, IN_GROUP, inChat, MINE, ofAccount, typeIn, where } from "./filter";
+import { ALIVE, and, byKey, IN_GROUP, inChat, MINE, ofAccount, typeHas, where } from "./filter";
 import { markReplies } from "./replies";
 import {
   BLANKED,
@@ -55,7 +54,7 @@ const RAN_OUT = `${RUNNING} AND ${DEADLINE} < ?`;
 
 /** A capture notice carries the chat's timer but stays, or it could go before the partner saw it. */
 const DUE_IN_PAIRS = `${DISAPPEARING} AND NOT ${IN_GROUP} AND isMsgDeleted IS NOT 1
-  AND NOT ${typeIn([EMsgTypes.screenShot, EMsgTypes.screenRecording])}`;
+  AND NOT ${typeHas("capture")}`;
 
 interface ExpiredInChat {
   account: string;

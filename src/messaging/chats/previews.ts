@@ -5,6 +5,7 @@ import { type TextKey, translateText } from "@/core/texts";
 import { EGroupTypes, EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { userNumberFrom } from "@/wire/fields";
 import { isOn, recordFrom } from "@/wire/json";
+import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { checkIfFriends } from "../friends/lookup";
 
@@ -100,7 +101,7 @@ function eventKey(type: string, sender: string, receiver: string): TextKey | und
 
 async function groupLine(message: MessageRecord): Promise<string | null> {
   const { type, isMine, metaData } = message;
-  const isCapture = type === EMsgTypes.screenShot || type === EMsgTypes.screenRecording;
+  const isCapture = hasTrait(type, "capture");
   const sender = isCapture ? message.user : userNumberFrom(metaData.sender);
   const receiver = userNumberFrom(metaData.receiver);
 

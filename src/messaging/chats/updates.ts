@@ -8,19 +8,9 @@ import { device } from "@/device";
 import { partnerInChat } from "@/wire/chatId";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { isOn } from "@/wire/json";
+import { hasTrait } from "@/wire/messageTypes";
 import type { MessageKey } from "@/wire/records/message";
 import { creator } from "../friends/lookup";
-
-const WRITTEN_TYPES = new Set<string>([
-  EMsgTypes.text,
-  EMsgTypes.image,
-  EMsgTypes.video,
-  EMsgTypes.voice,
-  EMsgTypes.file,
-  EMsgTypes.shareContact,
-  EMsgTypes.groupLink,
-  EMsgTypes.sticker,
-]);
 
 const windowFontScale = device.display.getFontScale();
 
@@ -64,7 +54,7 @@ export function processIncomingChatIds(
 ): void {
   const me = currentUserNumber();
   const chatIds = Object.entries(messagesByChat)
-    .filter(([, messages]) => messages.some((m) => m.user !== me && WRITTEN_TYPES.has(m.type)))
+    .filter(([, messages]) => messages.some((m) => m.user !== me && hasTrait(m.type, "named")))
     .map(([chatId]) => chatId);
   appStore.dispatch((isGroup ? updateSocketGroupProcessedIds : updateSocketProcessedIds)(chatIds));
 }

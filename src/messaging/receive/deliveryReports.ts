@@ -1,17 +1,11 @@
 import { EMsgTypes } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
 import type { WireMessage } from "@/wire/socket/chatConfig";
 import { emitControlMessage } from "../send/control";
-import { BANNER_TYPES } from "../send/envelope";
 
-/** Notices, which show no mark on their sender's phone. */
-const UNREPORTED: ReadonlySet<string> = new Set([
-  ...BANNER_TYPES,
-  EMsgTypes.screenRecording,
-  EMsgTypes.screenShot,
-]);
-
+/** Notices show no mark on their sender's phone. */
 export function takesReport(type: string): boolean {
-  return !UNREPORTED.has(type);
+  return !hasTrait(type, "unmarked", "capture");
 }
 
 export function emitMessageDeliveryReport(to: string, created: string, hasFailed: boolean): void {

@@ -1,4 +1,5 @@
 import { EMsgTypes } from "@/wire/enums";
+import type { TypeWith } from "@/wire/messageTypes";
 import { processBubbleMessageSettingMsg } from "../control/chats/timers";
 import { processUserPrivacyMessage } from "../control/friends/privacy";
 import {
@@ -25,6 +26,8 @@ export interface ControlRule {
 
 /** Content is decoded and stored; anything else is acted on. */
 export type Rule = { decode: decoders.Decoder } | ControlRule;
+
+type ServersWord = typeof EMsgTypes.mediaTimeExceeded | typeof EMsgTypes.reversePinTriggered;
 
 /** What each type of message does, whichever way it arrives. */
 const RULES: Readonly<Record<string, Rule>> = {
@@ -70,7 +73,7 @@ const RULES: Readonly<Record<string, Rule>> = {
   [EMsgTypes.friendAction]: { handle: notices.processFriendAction, changesFriend: true },
   [EMsgTypes.conversationDeleted]: { handle: notices.processConversationDeleted },
   [EMsgTypes.reversePinTriggered]: { handle: notices.processReversePin },
-};
+} satisfies Record<TypeWith<"relayed"> | ServersWord, Rule>;
 
 export function ruleFor(type: string): Rule | undefined {
   return Object.hasOwn(RULES, type) ? RULES[type] : undefined;

@@ -1,29 +1,13 @@
 import { requireCurrentUser } from "@/core/account";
 import { getUniqueMessageTime } from "@/core/clock";
 import { cryptoService } from "@/transport";
-import { ECALLSTATES, EMsgSendTypes, EMsgTypes, ESocketChatConfigEvents } from "@/wire/enums";
+import { ECALLSTATES, EMsgSendTypes, ESocketChatConfigEvents } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import type { FriendProfile, FriendRecord } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
 import type { ChatConfigEnvelope, WireMessage } from "@/wire/socket/chatConfig";
 import { getChatPushType, getPushObject, validateConversationToken } from "./push";
-
-/** Each side keeps a row of its own making, or none, and shows no sent mark. */
-export const BANNER_TYPES: ReadonlySet<string> = new Set([
-  EMsgTypes.keyChanged,
-  EMsgTypes.missedCall,
-  EMsgTypes.acceptedCall,
-  EMsgTypes.addedByInviteLink,
-  EMsgTypes.sentYouInvitationLink,
-  EMsgTypes.addedByQRCode,
-  EMsgTypes.sentYouQRCode,
-]);
-
-const SILENT_TYPES = new Set<string>([
-  EMsgTypes.missedCall,
-  EMsgTypes.keyChanged,
-  EMsgTypes.offlineLock,
-]);
 
 type RequestState = Pick<ConversationRecord, "isInFriendsSpam"> | null;
 
@@ -99,7 +83,7 @@ export async function sealedEnvelope(
     validateConversationToken(conversationId, from),
     cryptoService.encryptMessage({ message: message.content, secretKey: friend.secretKey }),
   ]);
-  const isSilent = SILENT_TYPES.has(message.type) || conversation?.isInFriendsSpam;
+  const isSilent = hasTrait(message.type, "unpushed") || conversation?.isInFriendsSpam;
   return {
     ...controlEnvelope(friend.userNumber, wireMessageOf({ ...message, content }, from)),
     type,

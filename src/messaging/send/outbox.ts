@@ -6,7 +6,7 @@ import { RefusalError } from "@/api/errors";
 import { createKeyedQueue } from "@/core/async/serial";
 import { logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
-import { EMsgTypes } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import type { FriendRecord } from "@/wire/records/friend";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
@@ -17,23 +17,6 @@ import { createRetries } from "../retries";
 import { controlEnvelope, type EnvelopeOptions, sealedEnvelope, wireMessageOf } from "./envelope";
 import { ensureConversation, getEstablishedConversation } from "./establish";
 import { MessageRefusedError, markRefused, markSent, sendNow } from "./handOver";
-
-/** They carry settings that the server knows anyway, and travel unencrypted. */
-const PLAIN_TYPES = new Set<string>([
-  EMsgTypes.offlineLock,
-  EMsgTypes.chatLockOnSSMsg,
-  EMsgTypes.screenShotProtection,
-  EMsgTypes.ssUnblockRequest,
-]);
-
-const UPLOADED_TYPES = new Set<string>([
-  EMsgTypes.image,
-  EMsgTypes.video,
-  EMsgTypes.voice,
-  EMsgTypes.file,
-  EMsgTypes.multiImages,
-  EMsgTypes.vemmoMediaFile,
-]);
 
 const SENT_EARLIER: ChatConfigReply = { status: "ok", type: "msg_saved" };
 
@@ -57,7 +40,7 @@ const inTurn = createKeyedQueue();
 const retries = createRetries("Sending what waits");
 
 export function needsUpload({ type }: Pick<MessageRecord, "type">): boolean {
-  return UPLOADED_TYPES.has(type);
+  return hasTrait(type, "uploaded");
 }
 
 /** Null when it has gone meanwhile. */
@@ -81,7 +64,7 @@ async function transmit(
 ): Promise<ChatConfigReply> {
   const { conversationId, created, user: account } = row;
   assertSignedIn(account);
-  const envelope = PLAIN_TYPES.has(row.type)
+  const envelope = hasTrait(row.type, "unencrypted")
     ? controlEnvelope(recipient.friend.userNumber, wireMessageOf(row, account))
     : await sealedEnvelope(row, recipient, options);
   const key = { conversationId, created, user: account };
@@ -104,7 +87,7 @@ async function sendRow(
   // Before the chat is looked for too: a message that went with its chat must not bring it back.
   if (!(await readUnsent(key, options))) return SENT_EARLIER;
 
-  const conversation = PLAIN_TYPES.has(type) ? null : await ensureConversation(to, account);
+  const conversation = hasTrait(type, "unencrypted") ? null : await ensureConversation(to, account);
   const friend = await requireKeyedFriend(to, account);
   if (isBlocked(friend)) throw new MessageRefusedError("One of the two has blocked the other");
 

@@ -2,15 +2,10 @@ import { requireCurrentUser } from "@/core/account";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { createChatID } from "@/wire/chatId";
+import { hasTrait } from "@/wire/messageTypes";
 import type { ChatConfigReply } from "@/wire/socket/replies";
 import { getFriendFromServer, requireKeyedFriend } from "../friends/lookup";
-import {
-  BANNER_TYPES,
-  controlEnvelope,
-  type OutgoingMessage,
-  sealedEnvelope,
-  wireMessageOf,
-} from "./envelope";
+import { controlEnvelope, type OutgoingMessage, sealedEnvelope, wireMessageOf } from "./envelope";
 import { confirmAcknowledgement, markSent, sendEventually } from "./handOver";
 import { type Route, type RowOptions, sendInOrder } from "./outbox";
 
@@ -28,7 +23,7 @@ function routeOf({ conversationId }: OutgoingMessage, to: string): Route {
 
 /** Whether the queue of unsent rows would offer this message again. */
 function waitsAsRow({ type, content, isMsgSent }: OutgoingMessage): boolean {
-  return !BANNER_TYPES.has(type) && content !== "" && !isMsgSent;
+  return !hasTrait(type, "unmarked") && content !== "" && !isMsgSent;
 }
 
 async function resend(route: Route, message: OutgoingMessage, options: RowOptions) {
@@ -59,7 +54,7 @@ export async function addMessage(
   const conversation = await dbService.getConversationsbyId(route.chatId, route.account);
   const envelope = await sealedEnvelope(message, { friend, conversation }, options);
   return sendEventually(envelope, async () =>
-    BANNER_TYPES.has(message.type)
+    hasTrait(message.type, "unmarked")
       ? confirmAcknowledgement(message)
       : markSent(message, route.account),
   );

@@ -5,6 +5,7 @@ import { isYarvoSupportTeam } from "@/core/helpers/people";
 import { type TextKey, translateText } from "@/core/texts";
 import type { ValueOf } from "@/wire/enumeration";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
 
 export const ECONTEXTACTIONS = {
@@ -56,11 +57,6 @@ const ORDER: Record<MenuKind, { main: ContextAction[]; more: ContextAction[] }> 
   deletedMessage: { main: ["forward", "erase"], more: ["select"] },
 };
 
-const { text, image, video, voice, file, multiImages, vemmoMediaFile, shareContact, sticker } =
-  EMsgTypes;
-const MEDIA: readonly string[] = [image, video, voice, file, multiImages, vemmoMediaFile];
-const REPORTABLE: readonly string[] = [text, image, video, voice, file, shareContact, sticker];
-
 const HOUR_MS = 3_600_000;
 const EDITABLE_HOURS = 24;
 
@@ -70,7 +66,7 @@ export function isTooOldToEdit({ created }: Pick<MessageRecord, "created">): boo
 }
 
 function hasEditableText({ type, content, isMediaUploaded }: MessageRecord): boolean {
-  if (type === text) return true;
+  if (type === EMsgTypes.text) return true;
   return isImageOrVideo(type) && isMediaUploaded && Boolean(visualContentOf(content).text);
 }
 
@@ -79,12 +75,12 @@ type Condition = (message: MessageRecord, kind: MenuKind) => boolean;
 /** An action without a condition is always offered. */
 const CONDITIONS: Partial<Record<ContextAction, Condition>> = {
   forward: ({ messageType, type, metaData, allowDownload }, kind) =>
-    !(messageType === EMsgSendTypes.bubble && MEDIA.includes(type)) &&
+    !(messageType === EMsgSendTypes.bubble && hasTrait(type, "uploaded")) &&
     (metaData.allowDownload === true || (allowDownload && kind === "others")),
   edit: (message) => message.isMine && !isTooOldToEdit(message) && hasEditableText(message),
   translate: () => isYarvoSupportTeam(currentUserNumber()),
   info: ({ isMine }) => isMine,
-  report: ({ isMine, type }) => !isMine && REPORTABLE.includes(type),
+  report: ({ isMine, type }) => !isMine && hasTrait(type, "reportable"),
 };
 
 function itemFor(actionKey: ContextAction): MenuItem {

@@ -1,5 +1,5 @@
 import { dbService } from "@/db";
-import { EGroupTypes, EMsgTypes } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 
 export interface MessageRow {
@@ -55,26 +55,10 @@ export function areMessageEqual(previous: MessageRow, next: MessageRow): boolean
   );
 }
 
-/** These aren't drawn as their author's bubbles. */
-const NOTICES: ReadonlySet<string> = new Set([
-  EMsgTypes.acceptedCall,
-  EMsgTypes.missedCall,
-  EMsgTypes.addedByInviteLink,
-  EMsgTypes.adminAction,
-  EMsgTypes.screenRecording,
-  EMsgTypes.screenShot,
-  EMsgTypes.sentYouQRCode,
-  EMsgTypes.addedByQRCode,
-  EGroupTypes.REQUEST_TO_JOIN_GROUP,
-  EGroupTypes.ADD_USER,
-  EGroupTypes.LEAVE_GROUP,
-  EGroupTypes.REJECT_GROUP,
-]);
-
 /** Whether a new message continues its author's run, and so needs no name above it. */
 export function isSameUserMessageAbove(
   message: Pick<MessageRecord, "conversationId" | "user">,
 ): boolean {
   const above = dbService.getLastMessageForChatInPreferences(message.conversationId);
-  return above !== null && above.user === message.user && !NOTICES.has(above.type);
+  return above !== null && above.user === message.user && !hasTrait(above.type, "endsRun");
 }

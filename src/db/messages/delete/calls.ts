@@ -10,14 +10,12 @@ import {
   and,
   byKey,
   CALL,
-  CLUTTER_TYPES,
   type Filter,
   inChat,
   ofAccount,
   oneOf,
   shownInChatFilter,
-  TOMBSTONE_TYPES,
-  typeIn,
+  typeHas,
 } from "../filter";
 import { setStatement } from "../rows";
 import { changeRows, createdsOf, shred } from "./remove";
@@ -71,7 +69,7 @@ export async function clearClutterMessagesWithConversationId(chatId: string): Pr
   const chat = inChat(currentAccount(), chatId);
   await orElse(hideCalls(chat), []);
   await shred(
-    and(chat, `(${typeIn(CLUTTER_TYPES)} OR (${typeIn(TOMBSTONE_TYPES)} AND ${TOMBSTONE}))`),
+    and(chat, `(${typeHas("clutter")} OR (${typeHas("clutterOnceErased")} AND ${TOMBSTONE}))`),
   );
 }
 

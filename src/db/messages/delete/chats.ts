@@ -1,7 +1,7 @@
 import { deleteMessageFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
 import type { SqlStatement } from "@/device";
 import { createChatID } from "@/wire/chatId";
-import { EGroupTypes, EMsgTypes } from "@/wire/enums";
+import { EGroupTypes } from "@/wire/enums";
 import { clearConversationState } from "../../conversations/cache";
 import { chatIdsOf, forgetChat } from "../../conversations/forget";
 import { scheduleUnreadBadgeRecount } from "../../conversations/unread";
@@ -10,11 +10,11 @@ import { findRows, readRow } from "../../engine/execute";
 import { deleteStatement } from "../../engine/statements";
 import { wipeTraces } from "../../engine/traces";
 import { MY_LAST_MESSAGE_PREFIX } from "../../settings/settings";
-import { and, FILE_TYPES, type Filter, inChat, ofAccount, typeIn } from "../filter";
+import { and, type Filter, inChat, ofAccount, typeHas } from "../filter";
 import { selectMessages } from "../rows";
 import { changeRows, removal } from "./remove";
 
-const WITH_FILES = typeIn([...FILE_TYPES, EMsgTypes.multiImages]);
+const WITH_FILES = typeHas("ownsFiles");
 
 /** The rows go in one commit with the other `changes`; their files follow once that has held. */
 async function removeWithFiles(rows: Filter, ...changes: SqlStatement[]): Promise<void> {

@@ -1,18 +1,19 @@
 import { chatChannel } from "@/core/channels";
 import { emitLocalEvent } from "@/core/events";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
+import { hasTrait, typesWith } from "@/wire/messageTypes";
 import type { MessageDraft, MessageKey, MessageRecord } from "@/wire/records/message";
 import { currentAccount } from "../../engine/account";
 import { DOWNLOAD_INTERRUPTED } from "../../schema/tables/messageIndexes";
-import { isVisual, storedContent, storedVisual } from "../content";
+import { storedContent, storedVisual } from "../content";
 import {
   ALIVE,
   and,
   byKey,
-  FILE_TYPES,
   HAS_CONTENT,
   ofAccount,
   oneOf,
+  typeHas,
   typeIn,
   where,
 } from "../filter";
@@ -34,8 +35,9 @@ export function updateMessagebyTime(
 /** Stores the outcome of a download, with the button of an announcement if it has one. */
 export async function updateMarketingMessageContent(download: Download): Promise<void> {
   const { type, content, isMediaDownloaded = false, mediaProgress = 0 } = download;
-  if (isVisual(type) && content === "") throw new Error(`The content of a ${type} needs a path`);
-  const stored = isVisual(type)
+  if (hasTrait(type, "captioned") && content === "")
+    throw new Error(`The content of a ${type} needs a path`);
+  const stored = hasTrait(type, "captioned")
     ? storedVisual(content, { withButton: true })
     : storedContent(download);
   await setColumns(
@@ -83,7 +85,7 @@ export function getNotDownloadedMediaMessages(): Promise<void> {
 
 /** At start nothing is downloading, whichever account it was that left the flag behind. */
 export function resetMediaDownloadingStatus(): Promise<void> {
-  const running = and("isMediaDownloading = 1", typeIn(FILE_TYPES));
+  const running = and("isMediaDownloading = 1", typeHas("oneFile"));
   return setColumnsQuietly({ isMediaDownloading: false, mediaProgress: 0 }, running, "downloading");
 }
 
@@ -94,7 +96,7 @@ export async function getNotDownloadedMediaMessagesForSpecialNumbers(
   const listed = oneOf("user", senders);
   const waiting = and(
     ofAccount(currentAccount()),
-    typeIn([EMsgTypes.image, EMsgTypes.video, EMsgTypes.voice, EMsgTypes.sticker]),
+    typeIn([...typesWith("captioned"), EMsgTypes.voice, EMsgTypes.sticker]),
     "isMine = 0 AND isMediaDownloaded IS NOT 1 AND isDeleted IS NOT 1",
     HAS_CONTENT,
     where(`(type = '${EMsgTypes.sticker}' OR ${listed.sql})`, ...listed.params),

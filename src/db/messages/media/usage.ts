@@ -1,16 +1,15 @@
 import { resolveMediaPath } from "@/core/media/mediaPaths";
 import { device } from "@/device";
-import { EMsgTypes } from "@/wire/enums";
 import { type MessageRecord, mediaPathsOf, visualContentOf } from "@/wire/records/message";
 import { orElse, readCount, readRows } from "../../engine/execute";
-import { and, FILE_TYPES, type Filter, ofAccount, typeIn } from "../filter";
+import { and, type Filter, ofAccount, typeHas } from "../filter";
 import { selectMessages } from "../rows";
 
 const FIXED_FILES = ["Yarvo/thumbnail-Yarvo.png", "Yarvo/YARVO_GARBAGE.txt"];
 
 function mediaOnPhone(account: string): Filter {
   const here = "(isMine = 1 OR (isMediaDownloaded = 1 AND isMediaDecrypted = 1))";
-  return and(ofAccount(account), typeIn(FILE_TYPES), here);
+  return and(ofAccount(account), typeHas("oneFile"), here);
 }
 
 export function getMediaCounts(account: string): Promise<number> {
@@ -34,7 +33,7 @@ async function sizeOf(path: string): Promise<number> {
 
 /** The bytes that an account's pictures and videos take. */
 export async function getTotalMediaSize(account: string): Promise<number> {
-  const visuals = and(ofAccount(account), typeIn([EMsgTypes.image, EMsgTypes.video]));
+  const visuals = and(ofAccount(account), typeHas("captioned"));
   const sizes = await Promise.all((await orElse(pathsIn(visuals), [])).map(sizeOf));
   return sizes.reduce((total, size) => total + size, 0);
 }
@@ -42,7 +41,7 @@ export async function getTotalMediaSize(account: string): Promise<number> {
 /** Every file that any account still needs. What isn't listed may be swept away. */
 export async function getAppMedia(): Promise<string[]> {
   const [media, portraits] = await Promise.all([
-    pathsIn(and(typeIn([...FILE_TYPES, EMsgTypes.multiImages]))),
+    pathsIn(and(typeHas("ownsFiles"))),
     readRows<{ thumbLocalUrl: string }>(
       `SELECT thumbLocalUrl FROM conversations WHERE isGroup = 1 AND thumbLocalUrl <> ''
        UNION ALL SELECT thumbLocalUrl FROM user WHERE thumbLocalUrl <> ''`,

@@ -1,9 +1,9 @@
 /** Each kind of content, from the form in which it travels to the row that is stored. */
 import { inBackground, logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
-import { EMsgTypes } from "@/wire/enums";
 import { userNumberFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
+import { hasTrait } from "@/wire/messageTypes";
 import { isUserNumber } from "@/wire/numbers";
 import type { MessageDraft } from "@/wire/records/message";
 import { getFreindFromServerAndUpdateToDB, getFriendFromServer } from "../../friends/lookup";
@@ -26,13 +26,6 @@ export type Decoder = (incoming: Incoming) => Promise<Decoded>;
 /** The one text that travels in the clear. */
 const ADDED = "added";
 
-const SINGLE_MEDIA: ReadonlySet<string> = new Set([
-  EMsgTypes.image,
-  EMsgTypes.video,
-  EMsgTypes.voice,
-  EMsgTypes.file,
-]);
-
 function findStored({ message, account }: Incoming) {
   return dbService.getMessagebyCreated(message, account);
 }
@@ -47,7 +40,7 @@ export const decodeMedia: Decoder = async (incoming) => {
   const { type } = incoming.message;
   // A single medium that is sent again may bring a new address, so it always goes on.
   const stored = await findStored(incoming);
-  if (stored && !SINGLE_MEDIA.has(stored.type)) {
+  if (stored && !hasTrait(stored.type, "oneFile")) {
     return stored.isMediaDownloaded || stored.isMsgDeleted ? "alreadyStored" : "awaitingDownload";
   }
 

@@ -7,6 +7,7 @@ import { isSpecialNumber } from "@/core/helpers/people";
 import { dbService } from "@/db";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { isOn } from "@/wire/json";
+import { hasTrait } from "@/wire/messageTypes";
 import { type MessageDraft, mediaPathsOf } from "@/wire/records/message";
 import { lockChatUponScreenshot } from "../../control/locks/chatLocks";
 import { messagingPorts } from "../../ports";
@@ -47,7 +48,7 @@ async function followUp({ incoming, draft }: Stored): Promise<void> {
   if (isOwnCopy) {
     await dbService.updateOnlyOneMessageByCreated(draft, account);
     emitLocalEvent(chatChannel(chatId), EScoketEvents.chatConfig);
-  } else if (draft.type === EMsgTypes.screenShot || draft.type === EMsgTypes.screenRecording) {
+  } else if (hasTrait(draft.type, "capture")) {
     await lockChatUponScreenshot(incoming);
   }
   if (account !== currentUserNumber()) return;

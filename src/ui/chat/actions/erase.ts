@@ -13,7 +13,7 @@ import {
 } from "@/messaging/send/notices";
 import { deleteFilesForMessages } from "@/services/files/mediaFolder";
 import { deleteChatOptionsActionSheet, ECHATDELETEOPTS } from "@/services/menus/erasing";
-import { EMsgTypes } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import type { ChatState } from "../session/state";
 import type { ChatSession } from "../session/types";
@@ -22,7 +22,7 @@ type Chat = Pick<ChatState, "chatId" | "me" | "otherUser">;
 type Messages = readonly MessageRecord[];
 
 function isCallBanner({ type }: MessageRecord): boolean {
-  return type === EMsgTypes.missedCall || type === EMsgTypes.acceptedCall;
+  return hasTrait(type, "call");
 }
 
 const idsOf = (messages: Messages) => [...new Set(messages.map(({ created }) => created))];

@@ -5,18 +5,13 @@ import { translateText } from "@/core/texts";
 import { CachedImageComponent } from "@/ui/kit/avatar/CachedImageComponent";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { EMsgTypes } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
 import { Bubble } from "../bubbles/frame/Bubble";
 import { MediaNotRestoredComponent } from "../bubbles/resend/MessageDeliveryFailedComponent";
 import { TextInnerComponent } from "../text/TextInnerComponent";
 import { textOf } from "../text/textOf";
 import styles from "./details.module.css";
-
-const SELF_DRAWN = new Set<string>([
-  EMsgTypes.shareContact,
-  EMsgTypes.groupLink,
-  EMsgTypes.sticker,
-]);
 
 interface PreviewProps {
   message: MessageRecord;
@@ -52,7 +47,8 @@ function contentOf({ message, maxNoOfLines }: PreviewProps): ReactNode {
 /** A message by itself, away from its chat. */
 export function MessagePreview(props: PreviewProps) {
   const { message, innerView } = props;
-  if (innerView && SELF_DRAWN.has(message.type)) return innerView();
+  const drawsItself = hasTrait(message.type, "card") || message.type === EMsgTypes.sticker;
+  if (innerView && drawsItself) return innerView();
   return (
     <Bubble message={message} isFirstInRun showArrow data-testid="appButton_LinearGradient_1">
       <div dir="auto">{contentOf(props)}</div>

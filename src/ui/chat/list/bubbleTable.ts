@@ -1,5 +1,6 @@
 import type { ComponentType } from "react";
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
+import { hasTrait, type TypeWith } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { ContactMessage } from "../bubbles/ContactMessage";
 import { DeletedMessageComponent } from "../bubbles/DeletedMessageComponent";
@@ -35,41 +36,42 @@ const notice = (Bubble: BubbleKind["Bubble"]): BubbleKind => ({
 
 const ERASED = bubble(DeletedMessageComponent);
 
-const BUBBLES = new Map<string, BubbleKind>([
-  [EMsgTypes.text, bubble(TextMessage)],
-  [EMsgTypes.image, bubble(UnavailableMessage)],
-  [EMsgTypes.multiImages, { ...bubble(UnavailableMessage), isFlush: true }],
-  [EMsgTypes.video, bubble(UnavailableMessage)],
-  [EMsgTypes.voice, bubble(UnavailableMessage)],
-  [EMsgTypes.file, bubble(UnavailableMessage)],
-  [EMsgTypes.vemmoMediaFile, bubble(UnavailableMessage)],
-  [EMsgTypes.sticker, bubble(UnavailableMessage)],
-  [EMsgTypes.shareContact, bubble(ContactMessage)],
-  [EMsgTypes.groupLink, bubble(UnavailableMessage)],
-  [EMsgTypes.missedCall, centred(MissedCall)],
-  [EMsgTypes.acceptedCall, notice(AcceptedCall)],
-  [EMsgTypes.screenShot, notice(ScreenShotComponent)],
-  [EMsgTypes.screenRecording, notice(ScreenShotComponent)],
-  [EMsgTypes.addedByQRCode, notice(InviteMessage)],
-  [EMsgTypes.sentYouQRCode, notice(InviteMessage)],
-  [EMsgTypes.addedByInviteLink, notice(InviteMessage)],
-  [EMsgTypes.sentYouInvitationLink, notice(InviteMessage)],
-  [EMsgTypes.bubbleMessageSetting, notice(BubbleSettingMessage)],
-  [EMsgTypes.offlineLock, notice(OfflineLockMessage)],
-  [EMsgTypes.chatLockOnSSMsg, notice(OfflineLockMessage)],
-  [EMsgTypes.screenShotProtection, notice(OfflineLockMessage)],
-  [EMsgTypes.keyChanged, { ...centred(KeyChanged), isFlush: true }],
-  [EMsgTypes.marketing, { ...bubble(MarketingMessage), isFlush: true }],
-  [EGroupTypes.CREATE_GROUP, centred(UnavailableMessage)],
-  [EGroupTypes.ADD_USER, centred(UnavailableMessage)],
-  [EGroupTypes.ADD_USER_AS_ADMIN, centred(UnavailableMessage)],
-  [EGroupTypes.REMOVE_USER_AS_ADMIN, centred(UnavailableMessage)],
-  [EGroupTypes.REMOVE_USER, centred(UnavailableMessage)],
-  [EGroupTypes.REJECT_INVITATION, centred(UnavailableMessage)],
-  [EGroupTypes.ERASED_GROUP_CONVERSATION, centred(UnavailableMessage)],
-]);
+const BUBBLES: Record<TypeWith<"shown">, BubbleKind> = {
+  [EMsgTypes.text]: bubble(TextMessage),
+  [EMsgTypes.image]: bubble(UnavailableMessage),
+  [EMsgTypes.multiImages]: { ...bubble(UnavailableMessage), isFlush: true },
+  [EMsgTypes.video]: bubble(UnavailableMessage),
+  [EMsgTypes.voice]: bubble(UnavailableMessage),
+  [EMsgTypes.file]: bubble(UnavailableMessage),
+  [EMsgTypes.vemmoMediaFile]: bubble(UnavailableMessage),
+  [EMsgTypes.sticker]: bubble(UnavailableMessage),
+  [EMsgTypes.shareContact]: bubble(ContactMessage),
+  [EMsgTypes.groupLink]: bubble(UnavailableMessage),
+  [EMsgTypes.missedCall]: centred(MissedCall),
+  [EMsgTypes.acceptedCall]: notice(AcceptedCall),
+  [EMsgTypes.screenShot]: notice(ScreenShotComponent),
+  [EMsgTypes.screenRecording]: notice(ScreenShotComponent),
+  [EMsgTypes.addedByQRCode]: notice(InviteMessage),
+  [EMsgTypes.sentYouQRCode]: notice(InviteMessage),
+  [EMsgTypes.addedByInviteLink]: notice(InviteMessage),
+  [EMsgTypes.sentYouInvitationLink]: notice(InviteMessage),
+  [EMsgTypes.bubbleMessageSetting]: notice(BubbleSettingMessage),
+  [EMsgTypes.offlineLock]: notice(OfflineLockMessage),
+  [EMsgTypes.chatLockOnSSMsg]: notice(OfflineLockMessage),
+  [EMsgTypes.screenShotProtection]: notice(OfflineLockMessage),
+  [EMsgTypes.keyChanged]: { ...centred(KeyChanged), isFlush: true },
+  [EMsgTypes.marketing]: { ...bubble(MarketingMessage), isFlush: true },
+  [EGroupTypes.CREATE_GROUP]: centred(UnavailableMessage),
+  [EGroupTypes.ADD_USER]: centred(UnavailableMessage),
+  [EGroupTypes.ADD_USER_AS_ADMIN]: centred(UnavailableMessage),
+  [EGroupTypes.REMOVE_USER_AS_ADMIN]: centred(UnavailableMessage),
+  [EGroupTypes.REMOVE_USER]: centred(UnavailableMessage),
+  [EGroupTypes.REJECT_INVITATION]: centred(UnavailableMessage),
+  [EGroupTypes.ERASED_GROUP_CONVERSATION]: centred(UnavailableMessage),
+};
 
 /** Undefined for a type that shows nothing. */
 export function bubbleKindOf(message: MessageRecord): BubbleKind | undefined {
-  return isErased(message) ? ERASED : BUBBLES.get(message.type);
+  if (isErased(message)) return ERASED;
+  return hasTrait(message.type, "shown") ? BUBBLES[message.type] : undefined;
 }

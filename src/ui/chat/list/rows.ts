@@ -1,20 +1,10 @@
 import { getMessageSpacing, isEventMessage, isLastInStack } from "@/core/helpers/bubbles";
 import { EMsgTypes } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import type { BubbleProps } from "./bubbleProps";
 
 const GAP_SHARE_IN_GROUPS = 0.3;
-
-const NAMED_TYPES = new Set<string>([
-  EMsgTypes.text,
-  EMsgTypes.image,
-  EMsgTypes.video,
-  EMsgTypes.voice,
-  EMsgTypes.file,
-  EMsgTypes.groupLink,
-  EMsgTypes.shareContact,
-  EMsgTypes.sticker,
-]);
 
 /** A message, and all that its neighbours decide about it. */
 export interface Row extends BubbleProps {
@@ -34,12 +24,13 @@ export function rowsOf(newestFirst: readonly MessageRecord[], isGroup = false): 
       days[other] === days[index] ? messages[other] : undefined;
     const above = onSameDay(index - 1);
     const gap = getMessageSpacing(message, above);
-    const continuesSender = above?.user === message.user && NAMED_TYPES.has(above.type);
+    const continuesSender = above?.user === message.user && hasTrait(above.type, "named");
     return {
       message,
       gap: isGroup ? Math.round(gap * GAP_SHARE_IN_GROUPS) : gap,
       opensDay: !above && message.type !== EMsgTypes.marketing,
-      showsSender: isGroup && !message.isMine && NAMED_TYPES.has(message.type) && !continuesSender,
+      showsSender:
+        isGroup && !message.isMine && hasTrait(message.type, "named") && !continuesSender,
       isFirstInRun: !above || isEventMessage(above) || isLastInStack(above, message),
       showArrow: isLastInStack(message, onSameDay(index + 1)),
     };

@@ -13,13 +13,14 @@ import { ensureLocalConversation } from "@/messaging/send/establish";
 import { addMessage } from "@/messaging/send/send";
 import { CaptureProtection, isCaptureExempt } from "@/services/security/screenCapture";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
+import type { TypeWith } from "@/wire/messageTypes";
 import { messageFrom } from "@/wire/records/message";
 import { type ChatState, hasBegun, isLockedForMe } from "../session/state";
 import type { ChatSession } from "../session/types";
 
 const RECORDING_CHECK_MS = 2000;
 
-type Capture = typeof EMsgTypes.screenShot | typeof EMsgTypes.screenRecording;
+type Capture = TypeWith<"capture">;
 
 async function sendNotice({ chatId, me, otherUser, bubbleDuration }: ChatState, type: Capture) {
   const created = String(getUniqueMessageTime());

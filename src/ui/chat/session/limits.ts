@@ -2,6 +2,7 @@
 import { globalState } from "@/core/globalState";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { ECALLSTATES, EMsgTypes } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
 import type { FriendProfile } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
 
@@ -26,11 +27,9 @@ export const NO_LIMITS: ChatLimits = {
   isUnknownLimitReached: false,
 };
 
-const UNCOUNTED = new Set<string>([
-  EMsgTypes.acceptedCall,
-  EMsgTypes.screenRecording,
-  EMsgTypes.screenShot,
-]);
+function countsIntoRequest({ type }: Pick<MessageRecord, "type">): boolean {
+  return type !== EMsgTypes.acceptedCall && !hasTrait(type, "capture");
+}
 
 interface Standing {
   me: string;
@@ -55,7 +54,7 @@ export function isStrangerToPartner({ me, otherUser }: Standing): boolean {
 export function limitsOf(standing: Standing, written: WrittenCounts | null): ChatLimits {
   const { me, otherUser, chat, messages } = standing;
   const isRequest = standing.isInFriendsSpam && otherUser.userNumber !== me;
-  const sentSpamCount = isRequest ? messages.filter(({ type }) => !UNCOUNTED.has(type)).length : 0;
+  const sentSpamCount = isRequest ? messages.filter(countsIntoRequest).length : 0;
   const isUnknown = written?.otherMessagesCount === 0;
   const sentUnknownCount = isUnknown ? written.myMessagesCount : 0;
   return {

@@ -17,18 +17,10 @@ import { inBackground } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { playIncomingSound } from "@/services/device/sounds";
-import { EMsgTypes } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
 import { toChatDetails } from "@/wire/records/conversation";
 import { checkConversation } from "./check";
 import type { ChatSession } from "./types";
-
-const SILENT_TYPES = new Set<string>([
-  EMsgTypes.acceptedCall,
-  EMsgTypes.bubbleMessageSetting,
-  EMsgTypes.offlineLock,
-  EMsgTypes.chatLockOnSSMsg,
-  EMsgTypes.screenShotProtection,
-]);
 
 export function allOf(...stops: (() => void)[]): () => void {
   return () => {
@@ -44,7 +36,7 @@ function soundOnArrival(session: ChatSession): () => void {
     lastId = newest.id;
     const isHeard =
       globalState.currentChat === chatId && mayShowChats() && !globalState.answerdCall;
-    if (isHeard && !newest.isMine && !SILENT_TYPES.has(newest.type)) playIncomingSound();
+    if (isHeard && !newest.isMine && !hasTrait(newest.type, "soundless")) playIncomingSound();
   });
 }
 

@@ -13,6 +13,7 @@ import { addMessage } from "@/messaging/send/send";
 import { type StoredText, sendText } from "@/messaging/send/text";
 import { playOutGoingSound } from "@/services/device/sounds";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
 import { formatNumber } from "@/wire/numbers";
 import { messageFrom } from "@/wire/records/message";
 import { writingFactsOf } from "../footer/writingFacts";
@@ -20,9 +21,6 @@ import { writingAreaOf } from "../footer/writingRules";
 import { contactCardOf, takeWaitingCard } from "../share/cards/card";
 import { type ChatState, isLockedForMe } from "./state";
 import type { ChatSession } from "./types";
-
-/** Cards stay, whatever the chat's timer. */
-const LASTING_TYPES = new Set<string>([EMsgTypes.shareContact, EMsgTypes.groupLink]);
 
 const QUICK_REACTIONS = new Map([
   ["like", "👍"],
@@ -93,7 +91,7 @@ export async function send(
       text: safeTrim(written),
       type,
       metaData: replyingTo ? { replyingTo: replyingTo.created } : {},
-      disappearsAfter: LASTING_TYPES.has(type) ? 0 : state.bubbleDuration,
+      disappearsAfter: hasTrait(type, "card") ? 0 : state.bubbleDuration,
     });
     confirmStored(session, stored);
     return true;

@@ -4,6 +4,7 @@ import { getMediaType } from "@/messaging/chats/previews";
 import type { IconName } from "@/ui/kit/icons/Icon";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { isOn, recordFrom } from "@/wire/json";
+import { hasTrait, type TypeWith } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { isNoteToSelf } from "./partner";
 
@@ -21,17 +22,18 @@ export interface PreviewSource {
   isLocked: boolean;
 }
 
-const ICONS = new Map<string, IconName>([
-  [EMsgTypes.image, "Image-01"],
-  [EMsgTypes.multiImages, "Multiple-Images-01"],
-  [EMsgTypes.video, "Video-01"],
-  [EMsgTypes.voice, "Mic"],
-  [EMsgTypes.file, "Document-01"],
-  [EMsgTypes.vemmoMediaFile, "Document-01"],
-  [EMsgTypes.sticker, "emoji"],
-  [EMsgTypes.shareContact, "Contact"],
-  [EMsgTypes.groupLink, "Link"],
-]);
+const ICONS: Record<TypeWith<"content">, IconName | undefined> = {
+  [EMsgTypes.text]: undefined,
+  [EMsgTypes.image]: "Image-01",
+  [EMsgTypes.multiImages]: "Multiple-Images-01",
+  [EMsgTypes.video]: "Video-01",
+  [EMsgTypes.voice]: "Mic",
+  [EMsgTypes.file]: "Document-01",
+  [EMsgTypes.vemmoMediaFile]: "Document-01",
+  [EMsgTypes.sticker]: "emoji",
+  [EMsgTypes.shareContact]: "Contact",
+  [EMsgTypes.groupLink]: "Link",
+};
 
 /** More than any row has room for. */
 const LONGEST_TEXT = 200;
@@ -64,7 +66,10 @@ function messagePreview(message: MessageRecord, name: string): Preview {
       isMine && !isNoteToSelf(message.conversationId) ? `${translateText("YOU")}: ` : "";
     return { text: author + content.slice(0, LONGEST_TEXT) };
   }
-  return { icon: ICONS.get(type), text: getMediaType(message, "", name) };
+  return {
+    icon: hasTrait(type, "content") ? ICONS[type] : undefined,
+    text: getMediaType(message, "", name),
+  };
 }
 
 export function previewOf({ message, name, hasDraft, isLocked }: PreviewSource): Preview {

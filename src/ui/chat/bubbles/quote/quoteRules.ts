@@ -1,16 +1,9 @@
 import { isImageOrVideo } from "@/core/helpers/content";
 import type { TextKey } from "@/core/texts";
-import { EMsgTypes } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { hasExpired } from "../disappearing/expiry";
 import { isErased } from "../states";
-
-const WITHOUT_FILE: ReadonlySet<string> = new Set([
-  EMsgTypes.text,
-  EMsgTypes.shareContact,
-  EMsgTypes.groupLink,
-  EMsgTypes.sticker,
-]);
 
 /** What a quote says in place of a message that it may not or cannot show. */
 export function absenceOf(quoted: MessageRecord, now: number): TextKey | undefined {
@@ -32,5 +25,5 @@ export function tapOn(quoted: MessageRecord): "open" | "jump" | "preview" {
     return isImageOrVideo(quoted.type) && isReady ? "open" : "jump";
   }
   const isOnPhone = quoted.isMine ? quoted.isMediaUploaded : quoted.isMediaDownloaded;
-  return !WITHOUT_FILE.has(quoted.type) && isOnPhone ? "preview" : "jump";
+  return hasTrait(quoted.type, "uploaded") && isOnPhone ? "preview" : "jump";
 }

@@ -1,0 +1,100 @@
+import { chatOf, eventually, say } from "@testing/chatting";
+import {
+  chatOn,
+  chattingPair,
+  open,
+  rowsOn,
+  server,
+  waitingFor,
+  withServer,
+} from "@testing/controlling";
+import { describe, expect, test } from "vitest";
+import { ECALLSTATES } from "@/wire/enums";
+
+withServer();
+
+describe("the lists of a new connection", () => {
+  test("bring what changed while the phone was away, and spare what is the phone's own", async () => {
+    const { ada, bob, chatId } = await chattingPair();
+    const own = { isFavorite: true, chatPinTime: "5", updated: String(Date.now() + 60_000) };
+    await bob.dbService.updateConversationsbyId(chatId, own);
+    await bob.goOffline();
+    await bob.dbService.updateConversationChatLockOnSS(chatId, {
+      chatLockedForObj: { [ada.userNumber]: true },
+    });
+
+    const to = bob.userNumber;
+    ada.messagesService.emitBubbleMessageTimerEvent({ chatId, bubbleMessageTimer: 30 }, bob);
+    ada.messagesService.emitOfflineLockEvent({ chatId }, to, true);
+    const locks = { chatId, to, chatLockedForObj: { [to]: true } };
+    await new Promise((stored) => ada.messagesService.emitChatLockDataToServer(locks, stored));
+    await bob.goOnline();
+    await bob.transport.conversationsMerged();
+
+    expect(await chatOn(bob, chatId)).toMatchObject({
+      ...own,
+      bubbleMessageTimer: 30,
+      offlineLocked: true,
+      offlineLockedBy: ada.userNumber,
+      chatLockedFor: { [ada.userNumber]: true, [to]: true },
+    });
+  });
+
+  test("keep a request that was accepted elsewhere, and drop one that is gone", async () => {
+    const bob = await open("Bob");
+    server.store.accounts.update(bob.userNumber, { allowMessages: ECALLSTATES.ALLOW_CONTACT_REQ });
+    const ada = await open("Ada");
+    const eve = await open("Eve");
+    for (const stranger of [ada, eve]) {
+      await say(stranger, bob, "may I?");
+      await eventually(() => rowsOn(bob, chatOf(stranger, bob))).toEqual(["may I?"]);
+      expect(await chatOn(bob, chatOf(stranger, bob))).toMatchObject({ isSpam: true });
+    }
+
+    await bob.goOffline();
+    const { conversations } = server.store;
+    conversations.updateMember(chatOf(ada, bob), bob.userNumber, { isSpam: false });
+    conversations.updateMember(chatOf(eve, bob), bob.userNumber, { isDeleted: true });
+    await bob.goOnline();
+
+    await eventually(() => chatOn(bob, chatOf(eve, bob))).toBeNull();
+    expect(await chatOn(bob, chatOf(ada, bob))).toMatchObject({ isSpam: false });
+    expect(await rowsOn(bob, chatOf(ada, bob))).toEqual(["may I?"]);
+  });
+
+  test("an erasure that was missed spares what was written after it", async () => {
+    const { ada, bob, chatId } = await chattingPair();
+    await bob.goOffline();
+    await ada.messagesService.deleteChatForEveryOne(bob);
+    await say(ada, bob, "let's start again");
+    await bob.goOnline();
+
+    await eventually(() => rowsOn(bob, chatId)).toEqual(["let's start again"]);
+    await eventually(() => waitingFor(bob)).toEqual([]);
+    expect(await chatOn(bob, chatId)).not.toBeNull();
+  });
+});
+
+test("a listed group is stored once, and follows the server's changes", async () => {
+  const ada = await open("Ada");
+  const members = JSON.stringify([ada.userNumber, "222222222"]);
+  const entry = {
+    groupId: "group-1",
+    groupName: "Walkers",
+    admins: '["222222222","222222222"]',
+    groupParticipants: members,
+    users: members,
+    lastUpdate: 1000,
+  };
+  const { processGroupInit } = ada.messagesService;
+  await processGroupInit(entry);
+  await processGroupInit({ ...entry, lastUpdate: 2000 });
+  await processGroupInit({ ...entry, groupName: "Broken", users: "[" });
+  const stored = { isGroup: true, admin: ["222222222"], groupName: "Walkers", updated: "1000" };
+  expect(await ada.dbService.getAllGroups()).toMatchObject([stored]);
+
+  await processGroupInit({ ...entry, groupName: "Runners", lastUpdate: 3000 });
+  expect(await ada.dbService.getAllGroups()).toMatchObject([
+    { ...stored, groupName: "Runners", updated: "3000" },
+  ]);
+});

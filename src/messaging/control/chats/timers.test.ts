@@ -1,0 +1,35 @@
+import { eventually } from "@testing/chatting";
+import { chatOn, chattingPair, rowsOn, waitingFor, withServer } from "@testing/controlling";
+import { expect, test } from "vitest";
+import { EMsgTypes, EScoketEvents } from "@/wire/enums";
+
+withServer();
+
+test("the partner's timer is taken over, and expired messages go with their files", async () => {
+  const { ada, bob, chatId } = await chattingPair();
+  for (const bubbleDuration of [3600, "never"]) {
+    const setting = ada.controlMessage({ type: EMsgTypes.bubbleMessageSetting, chatId });
+    await ada.socketService.emitAndWait(EScoketEvents.chatConfig, {
+      type: "create",
+      from: ada.userNumber,
+      to: bob.userNumber,
+      conversationId: chatId,
+      message: { ...setting, metaData: JSON.stringify(JSON.stringify({ bubbleDuration })) },
+    });
+  }
+  await eventually(() => waitingFor(bob)).toEqual([]);
+  expect(await chatOn(bob, chatId)).toMatchObject({ bubbleMessageTimer: 3600 });
+  expect(await rowsOn(bob, chatId, EMsgTypes.bubbleMessageSetting)).toHaveLength(1);
+
+  const created = String(Date.now() + 1000);
+  const album = { conversationId: chatId, created, time: created, type: EMsgTypes.multiImages };
+  const names = ["one.jpg", "two.jpg"];
+  for (const name of names) await bob.device.files.write(bob.pathFinder(name), "picture");
+  await bob.dbService.addMessage({ ...album, content: names, user: ada.userNumber });
+  await bob.messagesService.clearExpiredBubbleMessagesForChat(chatId, [album, album]);
+
+  expect(await rowsOn(bob, chatId, album.type)).toEqual([]);
+  for (const name of names) expect(await bob.device.files.exists(bob.pathFinder(name))).toBe(false);
+  expect(await rowsOn(bob, chatId)).toEqual(["hello"]);
+  expect(bob.dbService.getLastMessageForChatInPreferences(chatId)?.type).not.toBe(album.type);
+});

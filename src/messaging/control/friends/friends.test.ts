@@ -1,0 +1,117 @@
+import { eventually, say } from "@testing/chatting";
+import {
+  chattingPair,
+  friendOn,
+  load,
+  type Phone,
+  rowsOn,
+  server,
+  waitingFor,
+  withServer,
+} from "@testing/controlling";
+import { openMessenger } from "@testing/messenger";
+import { expect, test, vi } from "vitest";
+import { ECALLSTATES, EMsgTypes, EScoketEvents } from "@/wire/enums";
+
+withServer();
+
+async function toggleBlock(phone: Phone, friend: Phone, button: string) {
+  const outcome = phone.messagesService.blockUser(friend);
+  const question = () => phone.alertRequests.get().find(({ buttons }) => buttons.length === 2);
+  const request = await vi.waitUntil(question, 15_000);
+  phone.answerAlert(
+    request,
+    request.buttons.find(({ text }) => text === button),
+  );
+  return outcome;
+}
+
+test("a block counts once the server has accepted it, and reaches the other phone", async () => {
+  const { ada, bob } = await chattingPair();
+  expect(await toggleBlock(ada, bob, "Cancel")).toMatchObject({ status: "error" });
+  await ada.goOffline();
+  await expect(toggleBlock(ada, bob, "Block")).rejects.toThrow();
+  expect(await friendOn(ada, bob)).toMatchObject({ isBlockedByMe: false });
+
+  await ada.goOnline();
+  expect(await toggleBlock(ada, bob, "Block")).toMatchObject({ status: "ok", data: true });
+  expect(await friendOn(ada, bob)).toMatchObject({ isBlockedByMe: true });
+  await eventually(() => friendOn(bob, ada)).toMatchObject({ isBlockedByFriend: true });
+
+  await bob.goOffline();
+  expect(await toggleBlock(ada, bob, "Yes")).toMatchObject({ status: "ok", data: false });
+  await bob.goOnline();
+  await eventually(() => friendOn(bob, ada)).toMatchObject({ isBlockedByFriend: false });
+  await eventually(() => waitingFor(bob)).toEqual([]);
+});
+
+test("a new name and permissions arrive, and an unusable key leaves the working one", async () => {
+  const { ada, bob, chatId } = await chattingPair();
+  const content = JSON.stringify({ publicKey: "no key", appVersion: "9.9.9" });
+  ada.emitControlMessage({ to: bob.userNumber, type: EMsgTypes.userPrivacy, content });
+  await eventually(() => friendOn(bob, ada)).toMatchObject({
+    appVersion: "9.9.9",
+    publicKey: ada.publicKey,
+  });
+
+  const allowCalls = ECALLSTATES.DISABLED;
+  await ada.corvelService.set({ userName: "Countess", allowCalls, hideQuon: true });
+  await ada.messagesService.emitUserDetail({ updatedBy: "chatPrivacyChanged" });
+  await eventually(() => friendOn(bob, ada)).toMatchObject({
+    userAlias: "Countess",
+    userName: "Ada",
+    allowCalls,
+    hideQuon: true,
+  });
+  await say(ada, bob, "still me");
+  await eventually(() => rowsOn(bob, chatId)).toContain("still me");
+});
+
+test("an update stays on the server until the friend has been fetched", async () => {
+  const { ada, bob, chatId } = await chattingPair();
+  await eventually(() => waitingFor(bob)).toEqual([]);
+  const lookUp = vi.spyOn(bob.apiService, "getUserReferral");
+  lookUp.mockRejectedValueOnce(new Error("No connection"));
+  server.store.contacts.befriend(ada.userNumber, bob.userNumber, "Bobby");
+  ada.messagesService.friendUpdatedSocketEmit(chatId, bob.userNumber);
+  await vi.waitUntil(() => lookUp.mock.calls.length > 0, 15_000);
+  // Deletes go out together, so once this message's copy has gone the update's would have too.
+  await say(ada, bob, "after");
+  await eventually(() => waitingFor(bob).map(({ kind }) => kind)).toEqual([
+    expect.stringContaining(EScoketEvents.UPDATE_USER_REAL_TIMEINFO),
+  ]);
+
+  const restarted = await bob.restart();
+  await eventually(() => friendOn(restarted, ada)).toMatchObject({ whatsMyName: "Bobby" });
+  await eventually(() => waitingFor(bob)).toEqual([]);
+});
+
+test("a friend list that is cut off midway is complete after the restart", async () => {
+  const ada = await openMessenger(server, "Ada", { load, connect: false });
+  const numbers = Array.from({ length: 130 }, (_, index) => String(700_000_000 + index));
+  for (const number of numbers) {
+    server.store.accounts.create(number, ada.publicKey, { userName: "Friend" });
+    server.store.contacts.befriend(ada.userNumber, number, "Friend");
+  }
+
+  // The app dies while it stores the second page.
+  const { addFriend } = ada.dbService;
+  const died = new Promise<void>((die) => {
+    let stored = 0;
+    vi.spyOn(ada.dbService, "addFriend").mockImplementation((...friend) =>
+      ++stored <= 110 ? addFriend(...friend) : new Promise(() => die()),
+    );
+  });
+  // Only the pages may bring friends here, not the server's answer to a fresh sign-in.
+  vi.spyOn(ada.dbService, "updateFriendsOnSocket").mockResolvedValue();
+  await ada.transport.InitSocket();
+  await died;
+  expect(ada.corvelService.get().syncFriends).toBeFalsy();
+
+  const restarted = await ada.restart();
+  await eventually(() => restarted.corvelService.get().syncFriends).toBe(true);
+  const friends = await restarted.dbService.getMyAllFriends();
+  expect(friends.filter((friend) => friend.secretKey).map((one) => one.userNumber)).toEqual(
+    expect.arrayContaining(numbers),
+  );
+});

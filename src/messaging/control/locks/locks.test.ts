@@ -1,0 +1,69 @@
+import { eventually, say, sendByHand } from "@testing/chatting";
+import { chatOn, chattingPair, rowsOn, waitingFor, withServer } from "@testing/controlling";
+import { expect, test } from "vitest";
+import { EMsgTypes } from "@/wire/enums";
+
+withServer();
+
+test("a screenshot locks its taker out, who can't lift that or the other's protection", async () => {
+  const { ada, bob, chatId } = await chattingPair();
+  const [a, b] = [ada.userNumber, bob.userNumber];
+  await ada.messagesService.friendsOnSocketSync();
+  await ada.dbService.saveBlockUponSsNumbers([b]);
+  await ada.messagesService.applyBlockUponSsToConversation(chatId, b);
+  await ada.messagesService.applyBlockUponSsToConversation(chatId, b);
+  await eventually(() => rowsOn(bob, chatId, EMsgTypes.screenShotProtection)).toHaveLength(1);
+
+  const shot = { to: a, text: "-", type: EMsgTypes.screenShot };
+  await bob.messagesService.sendText(shot);
+  const locked = {
+    enableChatLock: { [a]: true },
+    blockUponSsFor: { [a]: true },
+    chatLockedFor: { [b]: true },
+  };
+  await eventually(() => chatOn(bob, chatId)).toMatchObject(locked);
+
+  const content = JSON.stringify({
+    enableChatLockObj: { [a]: false, [b]: true },
+    blockUponSsForObj: { [a]: false },
+    chatLockedForObj: { [b]: false },
+    messageNotAdded: true,
+  });
+  bob.emitControlMessage({ to: a, type: EMsgTypes.chatLockOnSSMsg, content });
+  bob.emitControlMessage({ to: a, type: EMsgTypes.ssUnblockRequest });
+  await eventually(() => chatOn(ada, chatId)).toMatchObject({
+    ...locked,
+    enableChatLock: { [a]: true, [b]: true },
+    ssUnblockRequestFor: { [b]: 1 },
+  });
+  expect(await rowsOn(ada, chatId, EMsgTypes.chatLockOnSSMsg)).toEqual([]);
+  expect(await rowsOn(ada, chatId, EMsgTypes.screenShotProtection)).toHaveLength(1);
+});
+
+test("a request to be let back in counts once, however often it arrives", async () => {
+  const { ada, bob, chatId } = await chattingPair();
+  const [first, second] = [bob.getUniqueMessageTime(), bob.getUniqueMessageTime()].map(String);
+  for (const created of [first, first, second, first]) {
+    await sendByHand(bob, ada, { type: EMsgTypes.ssUnblockRequest, created });
+  }
+  await say(bob, ada, "after");
+  await eventually(() => rowsOn(ada, chatId)).toContain("after");
+  expect((await chatOn(ada, chatId))?.ssUnblockRequestFor).toEqual({ [bob.userNumber]: 2 });
+});
+
+test("an offline lock is its sender's, and only its owner lifts it", async () => {
+  const { ada, bob, chatId } = await chattingPair();
+  const [a, b] = [ada.userNumber, bob.userNumber];
+  const type = EMsgTypes.offlineLock;
+  await ada.dbService.updateConversationOfflineLock(chatId, true, a);
+  ada.emitControlMessage({ to: b, type, content: "{broken" });
+  ada.emitControlMessage({ to: b, type, content: JSON.stringify({ isLocked: true, user: b }) });
+  await eventually(() => rowsOn(bob, chatId, type)).toHaveLength(1);
+  expect(await chatOn(bob, chatId)).toMatchObject({ offlineLocked: true, offlineLockedBy: a });
+
+  bob.emitControlMessage({ to: a, type, content: JSON.stringify({ isLocked: false, user: a }) });
+  await say(bob, ada, "after");
+  await eventually(() => rowsOn(ada, chatId)).toContain("after");
+  expect(await chatOn(ada, chatId)).toMatchObject({ offlineLocked: true, offlineLockedBy: a });
+  await eventually(() => waitingFor(bob)).toEqual([]);
+});

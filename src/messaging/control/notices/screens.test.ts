@@ -1,0 +1,66 @@
+import { eventually } from "@testing/chatting";
+import { chattingPair, friendOn, open, withServer } from "@testing/controlling";
+import { expect, test, vi } from "vitest";
+
+withServer();
+
+test("a banner opens its chat when tapped, and never shows during a call or behind the lock", async () => {
+  const { ada, bob, chatId } = await chattingPair();
+  const showBanner = vi.fn(async () => true);
+  const openQuickChat = vi.fn();
+  const inCall = vi.fn();
+  Object.assign(bob.controlPorts, { showBanner, openQuickChat });
+  bob.subscribeTo(bob.EListners.inCallMessageNotification, inCall);
+  const message = { conversationId: chatId, created: "1", time: "1", type: "text", content: "" };
+  const friend = await friendOn(bob, ada);
+  const announce = () => bob.messagesService.initInAppNotification(message, friend, { chatId });
+
+  for (const state of ["showedPinModal", "reversPinEnabled", "answerdCall"] as const) {
+    bob.globalState[state] = true;
+    announce();
+    bob.globalState[state] = false;
+  }
+  expect(showBanner).not.toHaveBeenCalled();
+  expect(inCall).toHaveBeenCalledOnce();
+
+  announce();
+  await eventually(() => openQuickChat).toHaveBeenCalledExactlyOnceWith(chatId, friend);
+  expect(JSON.stringify(showBanner.mock.calls)).not.toContain(friend?.secretKey);
+});
+
+test("a tapped notification opens its chat only once the lock is lifted", async () => {
+  const { ada, bob, chatId } = await chattingPair();
+  const openQuickChat = vi.fn();
+  Object.assign(bob.controlPorts, { openQuickChat });
+  await bob.dbService.addConvoPushIdByConvoId(chatId, "CHAT_1");
+  Object.assign(bob.globalState, { setPushId: "CHAT_1", showedPinModal: true });
+  await bob.messagesService.checkPushClicked();
+  expect(openQuickChat).not.toHaveBeenCalled();
+
+  bob.globalState.showedPinModal = false;
+  await bob.messagesService.checkPushClicked();
+  expect(openQuickChat).toHaveBeenCalledExactlyOnceWith(chatId, await friendOn(bob, ada));
+  expect(bob.globalState.setPushId).toBeNull();
+});
+
+test("a call waits behind the lock until its caller hangs up", async () => {
+  const bob = await open("Bob");
+  const { processCall, handleCallEvents } = bob.messagesService;
+  const rings = vi.fn();
+  bob.subscribeTo(bob.incomingCallChannel, rings);
+  const from = "111111111";
+  const request = { from, data: { caller: { name: "Ada" }, isAudioCall: true, id: 7 } };
+
+  bob.globalState.showedPinModal = true;
+  await processCall(request);
+  handleCallEvents({ action: "callFinished", from: "222222222" });
+  expect(bob.globalState.isIncomingCallData).toMatchObject({ friendId: from, id: "7" });
+  handleCallEvents({ action: "callFinished", from });
+  expect(bob.globalState.isIncomingCallData).toBeNull();
+
+  bob.globalState.showedPinModal = false;
+  await processCall({ from, data: {} });
+  expect(rings).not.toHaveBeenCalled();
+  await processCall(request);
+  expect(rings).toHaveBeenCalledExactlyOnceWith(bob.globalState.isIncomingCallData);
+});

@@ -1,0 +1,98 @@
+import { eventually } from "@testing/chatting";
+import {
+  chatOn,
+  chattingPair,
+  friendOn,
+  linkDevice,
+  open,
+  rowsOn,
+  waitingFor,
+  withServer,
+} from "@testing/controlling";
+import { describe, expect, test } from "vitest";
+import { ECALLSTATES, EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
+
+withServer();
+
+describe("a second device", () => {
+  test("repeats the settings that it missed, in order, and the server forgets them", async () => {
+    const { ada, bob, chatId } = await chattingPair();
+    const tablet = await linkDevice(ada);
+    const call = { conversationId: chatId, created: "17", time: "17", type: EMsgTypes.missedCall };
+    await tablet.dbService.addMessage({ ...call, content: "{}", user: bob.userNumber });
+    const resent = { ...call, created: "18", time: "18", type: EMsgTypes.text, content: "Again" };
+    await tablet.dbService.addMessage({ ...resent, user: ada.userNumber, isMsgSent: true });
+    await tablet.goOffline();
+
+    const service = ada.messagesService;
+    await service.emitSyncUserSettings({
+      type: "removePrevResendMessage",
+      chatId,
+      messageId: "18",
+    });
+    const otherUser = bob.userNumber;
+    const pin = { type: "pinConversation", chatId, isPinned: "true" };
+    await service.emitSyncUserSettings({ ...pin, chatPinTime: "1" });
+    await service.emitSyncUserSettings({ ...pin, chatPinTime: "2" });
+    await service.emitSyncUserSettings({ ...pin, chatId: "unknown", chatPinTime: "3" });
+    await service.emitSyncUserSettings({ type: "syncQRCode", qrLink: "link", created: "9" });
+    for (const type of ["favoriteConversation", "favoriteFriend"] as const) {
+      await service.emitFavoriteChatSync({ chatId, otherUser, isFavorite: 1, type });
+    }
+    await service.emitCallLogsDeletedSync([0, "", 17]);
+    await service.emitPurgeMessageSync("2592000");
+    await service.emitSelfDestructSync("604800");
+    await ada.corvelService.set({ allowVoiceNotes: ECALLSTATES.DISABLED, hideDS: false });
+    await service.emitUserDetail();
+    await service.justBlockUser(bob);
+    const mute = { type: EConvoType.MUTE, chatId, muteFor: 480 };
+    await ada.socketService.emitAndWait(EScoketEvents.convoConfig, mute);
+    await tablet.goOnline();
+
+    await eventually(() => waitingFor(tablet)).toEqual([]);
+    await eventually(() => friendOn(tablet, bob)).toMatchObject({
+      isFavorite: true,
+      isBlockedByMe: true,
+    });
+    expect(await tablet.dbService.getAllConversations()).toMatchObject([
+      { chatId, chatPinTime: "2", isFavorite: true, isMuted: true, mutedDuration: 480 },
+    ]);
+    expect(await rowsOn(tablet, chatId, call.type)).toEqual([]);
+    expect(await tablet.dbService.getMessagebyCreated(resent)).toBeNull();
+    expect(tablet.corvelService.get()).toMatchObject({
+      qrLink: "link",
+      allowVoiceNotes: ECALLSTATES.DISABLED,
+      hideDS: false,
+    });
+    const setting = (name: string) => tablet.prefService.getSetting(`${name}_${ada.userNumber}`);
+    expect(setting("PURGE_MESSAGE_ID")).toBe("2592000");
+    expect(Number(setting("SELF_DESTRUCTION_TIME"))).toBeGreaterThan(Date.now() + 600_000_000);
+  });
+
+  test("is wiped when the reverse PIN is entered on the first", async () => {
+    const { ada, chatId } = await chattingPair();
+    const tablet = await linkDevice(ada);
+    expect(await chatOn(tablet, chatId)).not.toBeNull();
+
+    const message = ada.controlMessage({ type: EMsgTypes.reversePinTriggered });
+    ada.socketService.emitSocketEvent(EScoketEvents.REVERSE_PIN_TRIGGERED, {
+      friends: [],
+      message,
+    });
+    await eventually(() => tablet.dbService.getAllConversations()).toEqual([]);
+    expect(tablet.globalState.reversPinEnabled).toBe(true);
+  });
+});
+
+test("another account's badge counts what is unread here and on the server, and never falls", async () => {
+  const ada = await open("Ada");
+  const userNumber = "222222222";
+  await ada.dbService.addRemeberAccount({ userNumber, userName: "Work" });
+  const unread = { conversationId: "chat", created: "1", time: "1", type: "text", content: "hi" };
+  await ada.dbService.addMessage(unread, { account: userNumber });
+
+  for (const count of [4, 2]) {
+    await ada.messagesService.processRememberedAccountCount({ message: [{ userNumber, count }] });
+    expect(await ada.dbService.getRememberAccount(userNumber)).toMatchObject({ unreadCount: 5 });
+  }
+});

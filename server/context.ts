@@ -1,4 +1,7 @@
 import type { EventEmitter } from "node:events";
+import type { IncomingMessage } from "node:http";
+import type { Limiter } from "./security/limiter";
+import type { Lookups } from "./security/lookups";
 import type { Settings } from "./settings";
 import type { Store } from "./store";
 
@@ -17,6 +20,11 @@ export interface Context {
   settings: Settings;
   store: Store;
   events: EventEmitter<ServerEvents>;
+  /** One for HTTP and sockets together, so that a share can't be spent twice. */
+  limiter: Limiter;
+  lookups: Lookups;
+  /** Who a request or a socket's handshake comes from, as limits count it. */
+  addressOf(request: IncomingMessage): string;
   /** The origin of links and file addresses. Known once the server listens. */
   publicUrl(): string;
 }

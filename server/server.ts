@@ -6,6 +6,9 @@ import cors from "@fastify/cors";
 import Fastify, { type FastifyInstance } from "fastify";
 import type { Context } from "./context";
 import { addRoutes } from "./routes";
+import { createAddressReader } from "./security/address";
+import { createLimiter } from "./security/limiter";
+import { createLookups } from "./security/lookups";
 import { addOfficialAccounts } from "./seed/officialAccounts";
 import { type Settings, StartError } from "./settings";
 import { serveSite } from "./site";
@@ -30,10 +33,14 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
   const app = createApp(settings);
   const store = openData(settings.dataFolder);
   const scheme = settings.tls ? "https" : "http";
+  const limiter = createLimiter(settings);
   const context: Context = {
     settings,
     store,
     events: new EventEmitter(),
+    limiter,
+    lookups: createLookups(store, limiter),
+    addressOf: createAddressReader(settings.trustedProxies),
     publicUrl: () => settings.publicUrl ?? `${scheme}://localhost:${portOf(app)}`,
   };
   const closeSockets = serveSockets(app.server, context);

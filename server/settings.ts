@@ -1,11 +1,33 @@
 import { resolve } from "node:path";
 import { z } from "zod";
+import { LIMITS, type LimitName, variableOf } from "./limits";
+import { createAddressReader } from "./security/address";
 
 /** The server can't start, and the message tells its operator what to do about it. */
 export class StartError extends Error {}
 
 const whole = (least: number, most: number) => z.coerce.number().int().min(least).max(most);
 const webAddress = z.url({ protocol: /^https?$/ });
+
+const proxyList = z.string().transform((text, context) => {
+  const proxies = text.split(",").map((entry) => entry.trim());
+  try {
+    createAddressReader(proxies);
+  } catch {
+    context.addIssue('expected addresses, ranges or "loopback", joined by commas');
+  }
+  return proxies;
+});
+
+/** Strict, so that a misspelt limit isn't believed to be in force. */
+const limitVariables = z.strictObject(
+  Object.fromEntries(
+    Object.keys(LIMITS).map((name) => [
+      variableOf(name),
+      whole(0, Number.MAX_SAFE_INTEGER).optional(),
+    ]),
+  ),
+);
 
 const variables = z
   .object({
@@ -19,6 +41,8 @@ const variables = z
     YARVO_HASH_COST: whole(4, 20).default(15),
     YARVO_UPLOAD_MB: whole(1, 10_000).default(200),
     YARVO_LINKED_DEVICES: whole(0, 100).default(4),
+    YARVO_TRUSTED_PROXIES: proxyList.default([]),
+    YARVO_LIMITS_OFF: z.enum(["address", "all"]).optional(),
     YARVO_MAIL_URL: webAddress.optional(),
     YARVO_TRANSLATE_URL: webAddress.optional(),
     YARVO_MAINTENANCE_AT: z.iso.datetime({ offset: true }).optional(),
@@ -43,21 +67,37 @@ export interface Settings {
   hashCost: number;
   uploadLimitBytes: number;
   linkedDeviceLimit: number;
+  /** Only these are believed when they say whom they forward. */
+  trustedProxies: string[];
+  /** The limits that differ from their defaults. They hold whatever `limitsOff` says. */
+  limits: Partial<Record<LimitName, number>>;
+  /** For tests and benchmarks, where a crowd comes from one address. */
+  limitsOff: "address" | "all" | null;
   mailUrl: string | null;
   translateUrl: string | null;
   maintenance: { startsAt: number; minutes: number } | null;
   log(line: string): void;
 }
 
+function parse<Values>(shape: z.ZodType<Values>, given: [string, unknown][]): Values {
+  const parsed = shape.safeParse(Object.fromEntries(given));
+  if (parsed.success) return parsed.data;
+  const faults = parsed.error.issues.map(({ path, message }) => [...path, message].join(": "));
+  throw new StartError(`A setting can't be used. ${faults.join("; ")}`);
+}
+
+function readLimits(given: [string, unknown][]): Settings["limits"] {
+  const values = parse(
+    limitVariables,
+    given.filter(([name]) => name.startsWith(variableOf(""))),
+  );
+  return Object.fromEntries(Object.keys(LIMITS).map((name) => [name, values[variableOf(name)]]));
+}
+
 /** An empty variable counts as not set. `YARVO_SITE=none` serves no app. */
 export function readSettings(environment: Record<string, string | undefined>): Settings {
-  const given = Object.fromEntries(Object.entries(environment).filter(([, value]) => value));
-  const parsed = variables.safeParse(given);
-  if (!parsed.success) {
-    const faults = parsed.error.issues.map(({ path, message }) => `${path.join(".")}: ${message}`);
-    throw new StartError(`A setting can't be used. ${faults.join("; ")}`);
-  }
-  const env = parsed.data;
+  const given = Object.entries(environment).filter(([, value]) => value);
+  const env = parse(variables, given);
   return {
     port: env.YARVO_PORT,
     host: env.YARVO_HOST,
@@ -71,6 +111,9 @@ export function readSettings(environment: Record<string, string | undefined>): S
     hashCost: env.YARVO_HASH_COST,
     uploadLimitBytes: env.YARVO_UPLOAD_MB * 1024 * 1024,
     linkedDeviceLimit: env.YARVO_LINKED_DEVICES,
+    trustedProxies: env.YARVO_TRUSTED_PROXIES,
+    limits: readLimits(given),
+    limitsOff: env.YARVO_LIMITS_OFF ?? null,
     mailUrl: env.YARVO_MAIL_URL ?? null,
     translateUrl: env.YARVO_TRANSLATE_URL ?? null,
     maintenance: env.YARVO_MAINTENANCE_AT

@@ -35,7 +35,13 @@ export async function pinPair(digits: string): Promise<string> {
   return JSON.stringify({ PIN: await createHash(digits), RPIN: await createHash(reversed) });
 }
 
-export async function openRawDevice({ url }: { url: string }): Promise<RawDevice> {
+/** A server, and the network address from which it is to be called. */
+interface Line {
+  url: string;
+  address?: string;
+}
+
+export async function openRawDevice({ url, address }: Line): Promise<RawDevice> {
   const device: RawDevice = {
     udid: randomUUID(),
     token: "",
@@ -48,6 +54,7 @@ export async function openRawDevice({ url }: { url: string }): Promise<RawDevice
         headers: {
           Connection: "close",
           Authorization: `Bearer ${device.token}`,
+          ...(address && { "X-Forwarded-For": address }),
           ...(isJson && { "Content-Type": "application/json" }),
         },
         body: body instanceof FormData ? body : JSON.stringify(body),
@@ -65,7 +72,7 @@ export async function openRawDevice({ url }: { url: string }): Promise<RawDevice
   return device;
 }
 
-export async function signUpRaw(server: { url: string }, userName = "Ada"): Promise<RawPerson> {
+export async function signUpRaw(server: Line, userName = "Ada"): Promise<RawPerson> {
   const device = await openRawDevice(server);
   const number = await device.read("POST numbers/allocate", {}, "userNumber");
   const password = await passwordDigest(number, RAW_PIN);

@@ -21,13 +21,18 @@ export interface TestServer extends RunningServer {
   stop(): Promise<void>;
 }
 
-/** The real server on a free port, with a folder of its own, cheap hashes and no app to serve. */
+/**
+ * The real server on a free port, with a folder of its own, cheap hashes and no app to serve.
+ * Limits by address are off unless `limits` names them, and a caller may claim any address.
+ */
 export async function startTestServer(overrides: Partial<Settings> = {}): Promise<TestServer> {
   const dataFolder = await mkdtemp(join(tmpdir(), "yarvo-server-"));
   const logged: string[] = [];
   const settings: Settings = {
     ...readSettings({ YARVO_PORT: "0", YARVO_SITE: "none", YARVO_HASH_COST: "4" }),
     dataFolder,
+    limitsOff: "address",
+    trustedProxies: ["loopback"],
     log: (line) => logged.push(line),
     ...overrides,
   };

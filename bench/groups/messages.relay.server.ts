@@ -16,7 +16,7 @@ async function startYarvo(folder: string): Promise<string> {
   const { startServer } = await import("@server/server");
   const { readSettings } = await import("@server/settings");
   const settings = readSettings({ YARVO_PORT: "0", YARVO_SITE: "none", YARVO_DATA: folder });
-  return (await startServer(settings)).url;
+  return (await startServer({ ...settings, limitsOff: "all" })).url;
 }
 
 /** Commits, forwards and acknowledges, and neither checks nor decrypts anything. */

@@ -1,9 +1,9 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
 import type { z } from "zod";
 import { isRecord } from "@/wire/json";
+import type { Context } from "../context";
 import { Refusal, refuse } from "../refusal";
 import { findSession, type Session, type Standing } from "../security/sessions";
-import type { Store } from "../store";
 
 type Method = "GET" | "POST" | "PUT";
 type Endpoint = `${Method} ${string}`;
@@ -45,7 +45,9 @@ export type DeviceCaller = { udid: string } & Asker;
 /** The app answers HTTP 401 by fetching a new token, so nothing else may be called that. */
 const unauthorised = () => Object.assign(new Error("Unauthorised"), { statusCode: 401 });
 
-export function createRouter(app: FastifyInstance, store: Store, base: string): Router {
+export function createRouter(app: FastifyInstance, context: Context, base: string): Router {
+  const { store, addressOf } = context;
+
   function routesFor<Caller>(
     identify: (token: string, options: RouteOptions) => Caller,
   ): Declare<Caller> {
@@ -59,7 +61,8 @@ export function createRouter(app: FastifyInstance, store: Store, base: string): 
         handler: (request, reply) =>
           answer(reply, options, () => {
             const caller = identify(tokenOf(request), options);
-            return handle(readInput(request, shape), { ...caller, request, address: request.ip });
+            const address = addressOf(request.raw);
+            return handle(readInput(request, shape), { ...caller, request, address });
           }),
       });
     };

@@ -2,12 +2,10 @@ import type { FastifyInstance } from "fastify";
 import type { Context } from "../context";
 import type { Router } from "../http/router";
 import type { Guard } from "../security/guard";
-import type { Lookups } from "../security/lookups";
 
 /** What each family of routes is handed. */
 export interface Workplace extends Context {
   guard: Guard;
-  lookups: Lookups;
   /** Under /v9/api: accounts, friends, links and uploads. */
   main: Router;
   /** Under /api: chats, calls, screenshot settings, backups and diagnostics. */

@@ -2,6 +2,7 @@ import { z } from "zod";
 import * as field from "../http/fields";
 import { optional } from "../http/fields";
 import { refuse } from "../refusal";
+import type { Asker } from "../security/lookups";
 import { referralRecord } from "../views/referral";
 import type { Workplace } from "./family";
 
@@ -11,25 +12,25 @@ export function friendRoutes(workplace: Workplace): void {
   const { main, shared, store, lookups } = workplace;
   const { contacts } = store;
 
-  function somebodyElse(account: string, number: string) {
-    if (number === account) refuse("not_possible", { message: "That's your own number." });
-    return lookups.person(account, number);
+  function somebodyElse(asker: Asker, number: string) {
+    if (number === asker.account) refuse("not_possible", { message: "That's your own number." });
+    return lookups.person(asker, number);
   }
 
   /** Those of `numbers` whose accounts still exist. */
   const people = (numbers: string[]) =>
     numbers.flatMap((number) => store.accounts.findOpen(number) ?? []);
 
-  main.user("GET userFriend/getuserreferral", oneFriend, ({ friendNumber }, { account }) =>
-    referralRecord(workplace, account, lookups.person(account, friendNumber)),
+  main.user("GET userFriend/getuserreferral", oneFriend, ({ friendNumber }, caller) =>
+    referralRecord(workplace, caller.account, lookups.person(caller, friendNumber)),
   );
 
   main.user(
     "POST userFriend",
     oneFriend.extend({ friendName: optional(field.personName) }),
-    ({ friendNumber, friendName }, { account }) => {
-      const { profile } = somebodyElse(account, friendNumber);
-      contacts.befriend(account, friendNumber, friendName || profile.userName);
+    ({ friendNumber, friendName }, caller) => {
+      const { profile } = somebodyElse(caller, friendNumber);
+      contacts.befriend(caller.account, friendNumber, friendName || profile.userName);
     },
     { refusesInWords: true },
   );
@@ -64,8 +65,8 @@ export function friendRoutes(workplace: Workplace): void {
     })),
   );
 
-  main.user("POST userFriend/block", oneFriend, ({ friendNumber }, { account }) =>
-    contacts.block(account, somebodyElse(account, friendNumber).number),
+  main.user("POST userFriend/block", oneFriend, ({ friendNumber }, caller) =>
+    contacts.block(caller.account, somebodyElse(caller, friendNumber).number),
   );
 
   main.user("POST userFriend/unblock", oneFriend, ({ friendNumber }, { account }) =>

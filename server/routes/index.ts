@@ -4,7 +4,6 @@ import type { Context } from "../context";
 import { handleFailures } from "../http/failures";
 import { createRouter } from "../http/router";
 import { createGuard } from "../security/guard";
-import { createLookups } from "../security/lookups";
 import { accountRoutes } from "./account/account";
 import { deviceRoutes } from "./account/devices";
 import { loginIdRoutes } from "./account/loginId";
@@ -45,18 +44,17 @@ const FAMILIES: Family[] = [
 ];
 
 export async function addRoutes(app: FastifyInstance, context: Context): Promise<void> {
-  const { store, settings } = context;
+  const { store, settings, limiter } = context;
   handleFailures(app, settings.log);
   await app.register(multipart);
   const workplace: Workplace = {
     ...context,
     app,
-    guard: createGuard(store),
-    lookups: createLookups(store),
-    main: createRouter(app, store, "/v9/api"),
-    shared: createRouter(app, store, "/api"),
-    stickers: createRouter(app, store, "/sticker/api"),
-    root: createRouter(app, store, ""),
+    guard: createGuard(store, limiter),
+    main: createRouter(app, context, "/v9/api"),
+    shared: createRouter(app, context, "/api"),
+    stickers: createRouter(app, context, "/sticker/api"),
+    root: createRouter(app, context, ""),
   };
   for (const family of FAMILIES) family(workplace);
 }

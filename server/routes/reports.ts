@@ -2,11 +2,7 @@ import { z } from "zod";
 import { recordFrom } from "@/wire/json";
 import * as field from "../http/fields";
 import { optional } from "../http/fields";
-import { createLimiter } from "../security/limiter";
-import { MINUTE } from "../time";
 import type { Workplace } from "./family";
-
-const REPORTS_PER_MINUTE = 30;
 
 /** All that is kept of a message named in a log entry: its record also holds content and keys. */
 const LOGGED_FIELDS = ["created", "type", "groupId", "conversationId", "user", "sender"];
@@ -31,11 +27,9 @@ const crashReport = z.object({
   fatal: optional(field.flag),
 });
 
-export function reportRoutes({ main, shared, store: { reports } }: Workplace): void {
-  const limiter = createLimiter(REPORTS_PER_MINUTE, MINUTE);
-
+export function reportRoutes({ main, shared, limiter, store: { reports } }: Workplace): void {
   main.user("POST users/reportcontent", abuseReport, (report, { account }) => {
-    limiter.spend(`abuse ${account}`);
+    limiter.spend("reports", `abuse ${account}`);
     reports.add("abuse", account, report);
   });
 
@@ -43,7 +37,7 @@ export function reportRoutes({ main, shared, store: { reports } }: Workplace): v
     "POST addLog",
     logEntry,
     ({ metaData, ...entry }, { account }) => {
-      limiter.spend(`log ${account}`);
+      limiter.spend("reports", `log ${account}`);
       const known = Object.entries(recordFrom(metaData))
         .filter(([name]) => LOGGED_FIELDS.includes(name))
         .map(([name, value]) => [name, String(value).slice(0, 100)]);
@@ -54,7 +48,7 @@ export function reportRoutes({ main, shared, store: { reports } }: Workplace): v
 
   for (const source of ["jcrash", "ncrash"]) {
     shared.open(`POST crash/${source}`, crashReport, (report, { address }) => {
-      limiter.spend(`crash ${address}`);
+      limiter.spend("reportsByAddress", `crash ${address}`);
       reports.add("crash", null, { ...report, source });
     });
   }
@@ -63,7 +57,7 @@ export function reportRoutes({ main, shared, store: { reports } }: Workplace): v
     "POST settings/usercrash",
     z.object({ udid: field.deviceId }),
     (report, { address }) => {
-      limiter.spend(`crash ${address}`);
+      limiter.spend("reportsByAddress", `crash ${address}`);
       reports.add("databaseCrash", null, report);
     },
   );
@@ -71,8 +65,8 @@ export function reportRoutes({ main, shared, store: { reports } }: Workplace): v
   main.device(
     "POST users/activity",
     z.object({ Activity: field.textOrNumber(100) }),
-    ({ Activity }, { udid }) => {
-      limiter.spend(`activity ${udid}`);
+    ({ Activity }, { address }) => {
+      limiter.spend("reportsByAddress", `activity ${address}`);
       reports.countActivity(Activity);
     },
   );

@@ -12,7 +12,7 @@ let server: TestServer;
 let ada: RawPerson;
 let bob: RawPerson;
 beforeAll(async () => {
-  server = await startTestServer({ uploadLimitBytes: 1000 });
+  server = await startTestServer({ uploadLimitBytes: 1000, limits: { reportsByAddress: 30 } });
 });
 beforeEach(async () => {
   [ada, bob] = [await signUpRaw(server, "Ada"), await signUpRaw(server, "Bob")];

@@ -4,13 +4,12 @@ import type { Store } from "../store";
 import type { AttemptKind, CodePurpose, SecretKind } from "../store/secrets";
 import { DAY, dateText, HOUR, MINUTE } from "../time";
 import { matchesHash } from "./hashing";
-import { createLimiter } from "./limiter";
+import type { Limiter } from "./limiter";
 
 /** The app locks itself at the fourth wrong attempt; these start at the fifth. */
 const FREE_ATTEMPTS = 4;
 const LOCKS = [MINUTE, 5 * MINUTE, 15 * MINUTE, HOUR, 6 * HOUR];
 const LONGEST_LOCK = DAY;
-const WRONG_PER_DEVICE_AND_HOUR = 20;
 
 /** Whose secret is being tried, and from which device. */
 export interface Claim {
@@ -28,10 +27,9 @@ interface Attempt<Result> {
 }
 
 /** The one way to test a secret, so that wrong attempts add up whichever door they come through. */
-export function createGuard(store: Store) {
+export function createGuard(store: Store, limiter: Limiter) {
   // One at a time per account: guesses sent together would all pass before the first was counted.
   const inTurn = createKeyedQueue();
-  const devices = createLimiter(WRONG_PER_DEVICE_AND_HOUR, HOUR);
   const lastRefusedRenewal = new Map<string, string>();
 
   function refuseWhileLocked(account: string): void {
@@ -44,7 +42,7 @@ export function createGuard(store: Store) {
   function attempt<Result>({ account, udid }: Claim, trial: Attempt<Result>): Promise<Result> {
     return inTurn(account, async () => {
       refuseWhileLocked(account);
-      devices.check(udid);
+      limiter.check("wrongSecretsByDevice", udid);
       const result = await trial.test();
       if (result !== false) {
         store.secrets.forgiveAttempts(account, trial.kind);
@@ -52,7 +50,7 @@ export function createGuard(store: Store) {
       }
       if (!trial.isRepeat?.()) {
         store.secrets.addWrongAttempt(account, trial.kind);
-        devices.count(udid);
+        limiter.count("wrongSecretsByDevice", udid);
       }
       return refuse(trial.refusal);
     });

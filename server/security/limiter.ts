@@ -1,38 +1,68 @@
+import { LRUCache } from "lru-cache";
+import { LIMITS, type Limit, type LimitName, type RateName } from "../limits";
 import { refuse } from "../refusal";
+import type { Settings } from "../settings";
 
-export interface Limiter {
-  /** Refuses when `key` has used up its share. */
-  check(key: string): void;
-  count(key: string): void;
-  /** Both in one. */
-  spend(key: string): void;
+/** For each rate. Past this, whoever was seen longest ago is forgotten. */
+const KEYS_KEPT = 50_000;
+
+interface Window {
+  endsAt: number;
+  used: number;
 }
 
-/** At most `most` per key, within `period` of the key's first. Forgotten at a restart. */
-export function createLimiter(most: number, period: number): Limiter {
-  const windows = new Map<string, { endsAt: number; used: number }>();
+/** Synchronous, since a socket's event is served within one turn. Rates are forgotten at a restart. */
+export function createLimiter(settings: Pick<Settings, "limits" | "limitsOff">) {
+  const rates = new Map<RateName, LRUCache<string, Window>>();
 
-  function check(key: string): void {
-    // Windows are equally long, so the map holds them in the order in which they end.
-    for (const [oldest, { endsAt }] of windows) {
-      if (endsAt > Date.now()) break;
-      windows.delete(oldest);
-    }
-    if ((windows.get(key)?.used ?? 0) >= most) refuse("too_many_requests");
+  function most(name: LimitName): number {
+    const limit: Limit = LIMITS[name];
+    const isOff = settings.limitsOff === "all" || settings.limitsOff === limit.per;
+    return settings.limits[name] ?? (isOff ? Number.POSITIVE_INFINITY : limit.most);
   }
 
-  function count(key: string): void {
-    const window = windows.get(key) ?? { endsAt: Date.now() + period, used: 0 };
-    window.used += 1;
+  function used(name: RateName, key: string): number {
+    const window = rates.get(name)?.get(key);
+    return window && window.endsAt > Date.now() ? window.used : 0;
+  }
+
+  function hold(name: LimitName, total: number): void {
+    const limit: Limit = LIMITS[name];
+    if (total > most(name)) refuse(limit.refusal ?? "too_many_requests");
+  }
+
+  const check = (name: RateName, key: string, amount = 1) => hold(name, used(name, key) + amount);
+
+  function count(name: RateName, key: string, amount = 1): () => void {
+    const windows =
+      rates.get(name) ?? new LRUCache({ maxSize: KEYS_KEPT, sizeCalculation: () => 1 });
+    rates.set(name, windows);
+    const now = Date.now();
+    const last = windows.get(key);
+    const window =
+      last && last.endsAt > now ? last : { endsAt: now + LIMITS[name].within, used: 0 };
+    window.used += amount;
     windows.set(key, window);
+    return () => {
+      window.used -= amount;
+    };
   }
 
   return {
+    /** The limit as it is set; infinite where it is off. */
+    most,
+    /** Refuses when `total` is more than the limit lets anybody hold. */
+    hold,
+    /** Refuses when `key` hasn't `amount` left of its share. */
     check,
+    /** Never refuses. What it returns gives the amount back. */
     count,
-    spend(key) {
-      check(key);
-      count(key);
+    /** Checks and counts. What it returns gives the amount back. */
+    spend(name: RateName, key: string, amount = 1): () => void {
+      check(name, key, amount);
+      return count(name, key, amount);
     },
   };
 }
+
+export type Limiter = ReturnType<typeof createLimiter>;

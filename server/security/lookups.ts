@@ -2,17 +2,16 @@ import { createChatID } from "@/wire/chatId";
 import { refuse } from "../refusal";
 import type { Store } from "../store";
 import type { Account } from "../store/accounts";
-import { HOUR } from "../time";
-import { createLimiter } from "./limiter";
+import type { Limiter } from "./limiter";
 
-const MISSES_PER_ACCOUNT_AND_HOUR = 30;
-const MISSES_PER_ADDRESS_AND_HOUR = 100;
+/** A signed-in caller, over HTTP or on a socket. */
+export interface Asker {
+  account: string;
+  address: string;
+}
 
 /** Numbers have only nine digits: whoever keeps asking for ones that don't exist is stopped. */
-export function createLookups(store: Store) {
-  const byAccount = createLimiter(MISSES_PER_ACCOUNT_AND_HOUR, HOUR);
-  const byAddress = createLimiter(MISSES_PER_ADDRESS_AND_HOUR, HOUR);
-
+export function createLookups(store: Store, limiter: Limiter) {
   const areAcquainted = (asker: string, number: string) =>
     asker === number ||
     store.contacts.between(asker, number).isFriend ||
@@ -20,20 +19,24 @@ export function createLookups(store: Store) {
     store.conversations.member(createChatID(asker, number), asker) !== null;
 
   function beforeSignIn(address: string, account: Account | null): Account {
-    byAddress.check(address);
+    limiter.check("missedLookupsByAddress", address);
     if (account) return account;
-    byAddress.count(address);
+    limiter.count("missedLookupsByAddress", address);
     return refuse("user_not_found");
   }
 
   return {
     /** Somebody else's account, for one who is signed in. Acquaintances are always found. */
-    person(asker: string, number: string): Account {
-      if (!areAcquainted(asker, number)) byAccount.check(asker);
+    person({ account: asker, address }: Asker, number: string): Account {
+      if (!areAcquainted(asker, number)) {
+        limiter.check("missedLookups", asker);
+        limiter.check("missedLookupsByAddress", address);
+      }
       const account = store.accounts.find(number);
       if (account?.state === "closed") refuse("friend_deleted");
       if (account) return account;
-      byAccount.count(asker);
+      limiter.count("missedLookups", asker);
+      limiter.count("missedLookupsByAddress", address);
       return refuse("friend_not_exists");
     },
 

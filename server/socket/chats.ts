@@ -2,6 +2,7 @@ import { createChatID } from "@/wire/chatId";
 import { ECALLSTATES, EConvoType, EScoketEvents } from "@/wire/enums";
 import { refuse } from "../refusal";
 import type { Claim } from "../security/guard";
+import type { Asker } from "../security/lookups";
 import type { Conversation, Member } from "../store/conversations";
 import { conversationRecord } from "../views/conversation";
 import type { Hub } from "./hub";
@@ -30,10 +31,10 @@ export function chatIdOf(from: string, to: string, ...claimed: (string | undefin
 }
 
 /** Refuses when `to` has no account, or none any more. */
-export function pairOf({ store, lookups }: Hub, from: Claim, to: string): Pair {
+export function pairOf({ store, lookups }: Hub, from: Claim & Asker, to: string): Pair {
   const chatId = createChatID(from.account, to);
   const chat = store.conversations.find(from.account, chatId);
-  const person = (chat && store.accounts.findOpen(to)) ?? lookups.person(from.account, to);
+  const person = (chat && store.accounts.findOpen(to)) ?? lookups.person(from, to);
   const { isFriend, isBlocked } = store.contacts.between(to, from.account);
   return {
     from,

@@ -10,6 +10,7 @@ export interface Connection extends Claim {
   /** It has been in full standing, so its leaving is the device's "last seen". */
   wasServed: boolean;
   token: string;
+  address: string;
   /** The device has just signed in, and knows no friends yet. */
   isFreshSignIn: boolean;
   socket: Socket;

@@ -1,5 +1,4 @@
 import type { Context } from "../context";
-import { createLookups, type Lookups } from "../security/lookups";
 import { type Connections, createConnections } from "./connections";
 import { createPost, type Post } from "./post";
 import { createTurns, type Turns } from "./turns";
@@ -9,7 +8,6 @@ export interface Hub extends Context {
   connections: Connections;
   turns: Turns;
   post: Post;
-  lookups: Lookups;
   /** A `created` for what the server writes itself: the time, but never the same twice. */
   nextCreated(): string;
   logFailure(what: string, error: unknown): void;
@@ -27,7 +25,6 @@ export function createHub(context: Context): Hub {
     connections,
     turns,
     post: createPost(store, connections, turns),
-    lookups: createLookups(store),
     logFailure,
     nextCreated() {
       lastCreated = Math.max(lastCreated + 1, Date.now());

@@ -33,13 +33,14 @@ const handshake = z.object({
   isNewUserLoggedIn: z.unknown().optional().transform(isOn),
 });
 
-async function connectionOn(socket: Socket): Promise<Connection> {
+async function connectionOn(hub: Hub, socket: Socket): Promise<Connection> {
   const { token, userNumber, deviceUdid, isNewUserLoggedIn } = handshake.parse(
     socket.handshake.auth,
   );
   return {
     socket,
     token,
+    address: hub.addressOf(socket.request),
     account: userNumber,
     udid: deviceUdid,
     standing: null,
@@ -135,7 +136,7 @@ export function serveSockets(server: HttpServer, context: Context): () => void {
 
   // Everybody gets in: turned away here, the app would knock with the same token for ever.
   io.use((socket, next) => {
-    connectionOn(socket).then((connection) => {
+    connectionOn(hub, socket).then((connection) => {
       socket.data = connection;
       next();
     }, next);

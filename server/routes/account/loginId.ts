@@ -1,12 +1,7 @@
 import { z } from "zod";
 import * as field from "../../http/fields";
 import { refuse } from "../../refusal";
-import { createLimiter } from "../../security/limiter";
-import { MINUTE } from "../../time";
 import type { Workplace } from "../family";
-
-/** The app asks while one types. */
-const CHECKS_PER_MINUTE = 120;
 
 const loginId = field
   .text(32)
@@ -16,12 +11,10 @@ const loginId = field
 
 const candidate = z.object({ loginID: loginId });
 
-export function loginIdRoutes({ main, store }: Workplace): void {
-  const checks = createLimiter(CHECKS_PER_MINUTE, MINUTE);
-
+export function loginIdRoutes({ main, store, limiter }: Workplace): void {
   /** Empty when the ID is free. */
   function check({ loginID }: z.infer<typeof candidate>, { address }: { address: string }) {
-    checks.spend(address);
+    limiter.spend("loginIdChecks", address);
     return store.accounts.findByLoginId(loginID) ? "login_id_taken" : "";
   }
 

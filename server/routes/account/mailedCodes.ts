@@ -5,13 +5,9 @@ import * as field from "../../http/fields";
 import { sendMail } from "../../outside/mail";
 import { refuse } from "../../refusal";
 import { hashSecret } from "../../security/hashing";
-import { createLimiter } from "../../security/limiter";
 import type { CodePurpose } from "../../store/secrets";
-import { HOUR } from "../../time";
 import type { Workplace } from "../family";
 import { WHILE_SIGNING_IN } from "./account";
-
-const MAILS_PER_HOUR = 10;
 
 const SUBJECTS: Record<CodePurpose, string> = {
   recoveryEmail: "Confirm your recovery email",
@@ -22,11 +18,10 @@ const SUBJECTS: Record<CodePurpose, string> = {
 
 /** Recovery by email and two-step verification. */
 export function mailedCodeRoutes(workplace: Workplace): void {
-  const { main, store, guard, lookups, settings, events } = workplace;
-  const mails = createLimiter(MAILS_PER_HOUR, HOUR);
+  const { main, store, guard, lookups, limiter, settings, events } = workplace;
 
   async function mailCode(account: string, purpose: CodePurpose, email: string) {
-    mails.spend(`${account} ${purpose}`);
+    limiter.spend("mails", `${account} ${purpose}`);
     const code = String(randomInt(100_000, 1_000_000));
     const hash = await hashSecret(await createHash(code), settings.hashCost);
     store.secrets.saveCode(account, purpose, { email, hash });
@@ -62,7 +57,7 @@ export function mailedCodeRoutes(workplace: Workplace): void {
       const { recoveryEmail } = lookups.byNumber(address, userNumber).profile;
       if (email === recoveryEmail) return mailCode(userNumber, "recovery", email);
       // Wrong addresses use up the same share, or the right one could be found by trying.
-      mails.spend(`${userNumber} recovery`);
+      limiter.spend("mails", `${userNumber} recovery`);
       return refuse("not_matched");
     },
   );

@@ -34,7 +34,7 @@ const registration = z.object({
 });
 
 export function registrationRoutes(workplace: Workplace): void {
-  const { main, store, guard } = workplace;
+  const { main, store, guard, limiter } = workplace;
 
   main.open("POST auth/device", z.object({ udid: field.deviceId }), ({ udid }) => {
     if (store.devices.isBlocked(udid)) refuse("device_blocked");
@@ -58,12 +58,14 @@ export function registrationRoutes(workplace: Workplace): void {
   main.device(
     "POST users/register",
     registration,
-    async (input, { udid }) => {
+    async (input, { udid, address }) => {
       const account = input.userNumber;
       // The device already has the account when the answer to its first try was lost.
       if (holdsAccount(store.devices.find(account, udid))) {
         await guard.password({ account, udid }, input.password);
       } else {
+        if (!store.numbers.isReserved(account, udid)) refuse("number_not_reserved");
+        limiter.spend("accountsByAddress", address);
         await register(input, udid);
       }
       return { authToken: startSession(store, { account, udid }) };

@@ -12,7 +12,7 @@ export function presenceHandlers(router: Router, hub: Hub): void {
 
   /** Whether the watcher may be told is decided at each coming and going. */
   function watch(caller: Connection, number: string): void {
-    connections.watch(caller, lookups.person(caller.account, number).number);
+    connections.watch(caller, lookups.person(caller, number).number);
   }
 
   router.on(

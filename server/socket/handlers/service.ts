@@ -1,18 +1,13 @@
 import { z } from "zod";
 import { EScoketEvents } from "@/wire/enums";
 import * as field from "../../http/fields";
-import { createLimiter } from "../../security/limiter";
-import { MINUTE } from "../../time";
 import { mediaSession } from "../greeting";
 import type { Hub } from "../hub";
 import { type Router, WHILE_LEAVING } from "../router";
 
-const REPORTS_PER_MINUTE = 30;
 const LONGEST_LOG_LINE = 1000;
 
-export function serviceHandlers(router: Router, { store }: Hub): void {
-  const limiter = createLimiter(REPORTS_PER_MINUTE, MINUTE);
-
+export function serviceHandlers(router: Router, { store, limiter }: Hub): void {
   router.on(EScoketEvents.CHECK_SESSION_TOKEN_EXPIRY, z.unknown(), mediaSession);
 
   router.on(
@@ -23,7 +18,7 @@ export function serviceHandlers(router: Router, { store }: Hub): void {
   );
 
   router.on("addLogs", z.string(), (text, { account }) => {
-    limiter.spend(`log ${account}`);
+    limiter.spend("reports", `log ${account}`);
     store.reports.add("clientLog", account, { message: text.slice(0, LONGEST_LOG_LINE) });
   });
 
@@ -31,7 +26,7 @@ export function serviceHandlers(router: Router, { store }: Hub): void {
     EScoketEvents.UI_LAYOUT_EVENT,
     z.object({ id: field.textOrNumber(50), event: field.text(50) }),
     ({ id, event }, { account }) => {
-      limiter.spend(`layout ${account}`);
+      limiter.spend("reports", `layout ${account}`);
       store.reports.countActivity(`layout ${id} ${event}`);
     },
   );

@@ -1,0 +1,35 @@
+import type { Reason } from "./refusal";
+import { DAY, HOUR, MINUTE } from "./time";
+
+export interface Limit {
+  /** The default. The variable `YARVO_LIMIT_<NAME_IN_CAPITALS>` sets another. */
+  most: number;
+  /** Whose share it is. */
+  per: "address" | "account" | "device" | "pair" | "socket" | "server";
+  /** A rate starts afresh this long after its first use. Without it, the limit is on what is held. */
+  within?: number;
+  /** What the caller is told; "too_many_requests" unless it says otherwise. */
+  refusal?: Reason;
+}
+
+/** All that a caller can use up. A household behind one address stays well below each default. */
+// biome-ignore format: one limit a line
+export const LIMITS = {
+  missedLookups: { most: 30, per: "account", within: HOUR },
+  missedLookupsByAddress: { most: 100, per: "address", within: HOUR },
+  wrongSecretsByDevice: { most: 20, per: "device", within: HOUR },
+  accountsByAddress: { most: 20, per: "address", within: DAY, refusal: "too_many_accounts" },
+  loginIdChecks: { most: 120, per: "address", within: MINUTE },
+  mails: { most: 10, per: "account", within: HOUR },
+  reports: { most: 30, per: "account", within: MINUTE },
+  reportsByAddress: { most: 30, per: "address", within: MINUTE },
+} as const satisfies Record<string, Limit>;
+
+export type LimitName = keyof typeof LIMITS;
+
+export type RateName = {
+  [Name in LimitName]: (typeof LIMITS)[Name] extends { within: number } ? Name : never;
+}[LimitName];
+
+export const variableOf = (name: string) =>
+  `YARVO_LIMIT_${name.replace(/[A-Z]/g, "_$&").toUpperCase()}`;

@@ -21,9 +21,10 @@ async function loadWiredRooms() {
   const { subscribeTo } = await import("@/core/events");
   const { EListners } = await import("@/core/channels");
   const { appStore } = await import("@/core/store");
+  const { socketState } = await import("@/core/state/socket");
   wireRooms();
   const { socketService, cryptoService } = transport;
-  return { transport, socketService, cryptoService, subscribeTo, EListners, appStore };
+  return { transport, socketService, cryptoService, subscribeTo, EListners, appStore, socketState };
 }
 
 type Rooms = Awaited<ReturnType<typeof loadWiredRooms>>;

@@ -1,3 +1,4 @@
+import { createStore } from "./createStore";
 import { translateText } from "./texts";
 
 const APP_TITLE = "Yarvo";
@@ -37,26 +38,9 @@ export interface ToastRequest {
   placement: "top" | "bottom";
 }
 
-/** A value that a host draws, in the shape `useSyncExternalStore` reads. */
-function createRequests<Value>(initial: Value) {
-  let value = initial;
-  const listeners = new Set<() => void>();
-  return {
-    get: () => value,
-    set(next: Value): void {
-      value = next;
-      for (const listener of [...listeners]) listener();
-    },
-    subscribe(listener: () => void): () => void {
-      listeners.add(listener);
-      return () => void listeners.delete(listener);
-    },
-  };
-}
-
 /** Oldest first; the newest is drawn on top. */
-export const alertRequests = createRequests<readonly AlertRequest[]>([]);
-export const toastRequest = createRequests<ToastRequest | undefined>(undefined);
+export const alertRequests = createStore<readonly AlertRequest[]>([]);
+export const toastRequest = createStore<ToastRequest | undefined>(undefined);
 
 let lastId = 0;
 

@@ -1,3 +1,4 @@
+import { useSyncExternalStore } from "react";
 import { EListners } from "./channels";
 import { emitLocalEvent, subscribeTo } from "./events";
 import { globalState } from "./globalState";
@@ -28,6 +29,10 @@ export function mayShowChats(): boolean {
 /** Hears of every change to the three answers above, in the shape `useSyncExternalStore` reads. */
 export function subscribeToLock(listener: () => void): () => void {
   return subscribeTo(EListners.lockChanged, listener);
+}
+
+export function useIsConcealing(): boolean {
+  return useSyncExternalStore(subscribeToLock, isConcealing);
 }
 
 /** For the lock that the flag belongs to. */

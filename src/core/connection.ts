@@ -2,7 +2,7 @@ import { alertService } from "./alerts";
 import { delay, withDeadline } from "./async/deadline";
 import { corePorts, type PendingEvent } from "./corePorts";
 import { inBackground } from "./debugLog";
-import { globalState } from "./globalState";
+import { isSocketConnected } from "./state/socket";
 import { translateText } from "./texts";
 
 const REPLAY_PAUSE_MS = 10;
@@ -10,7 +10,7 @@ const ACKNOWLEDGEMENT_DEADLINE_MS = 10_000;
 
 /** For actions that can't be queued: says so to the person while there is no connection. */
 export function requireSocketConnection(): boolean {
-  if (globalState.isSocketConnected) return true;
+  if (isSocketConnected()) return true;
   alertService.show(translateText("REQUIRES_INTERNET_CONNECTION"));
   return false;
 }

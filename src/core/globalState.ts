@@ -8,6 +8,7 @@ import { options } from "./state/options";
 import { paths } from "./state/paths";
 import { processingState } from "./state/processing";
 import { sessionState } from "./state/session";
+import { isSocketConnected } from "./state/socket";
 
 /**
  * The one mutable record that every room shares, made once for the run. Nothing observes it and
@@ -25,4 +26,12 @@ export const globalState = {
   ...chatState,
   ...processingState,
   ...featureLists,
+
+  // Views of `socketState`.
+  get isSocketConnected(): boolean {
+    return isSocketConnected();
+  },
+  get isSocketNotConnected(): boolean {
+    return !isSocketConnected();
+  },
 };

@@ -1,5 +1,5 @@
-import { useSyncExternalStore } from "react";
 import { isRecord, parseJson, recordFrom } from "@/wire/json";
+import { createStore, useStore } from "./createStore";
 import { prefService } from "./prefs";
 
 export const SDUI_SUPPORTED_VERSION = 2;
@@ -22,7 +22,8 @@ const DAY_MS = 86_400_000;
 
 const layoutKey = (slot: LayoutSlot) => `sdui_layout_${slot}`;
 
-const listeners = new Set<() => void>();
+/** Counts the changes; the layouts themselves are kept in the preferences. */
+const revision = createStore(0);
 /** A screen redraws when it is handed another object, so each stored text is decoded once. */
 const decoded = new Map<LayoutSlot, { text: string; layout: ServerLayout | null }>();
 
@@ -40,7 +41,7 @@ function isLayoutFor(slot: LayoutSlot, value: unknown): value is ServerLayout {
 
 function store(key: string, text: string): void {
   prefService.setSetting(key, text);
-  for (const listener of listeners) listener();
+  revision.set(revision.get() + 1);
 }
 
 function applyToSlot(slot: LayoutSlot, value: unknown): void {
@@ -87,11 +88,6 @@ export function getServerLayout(slot: LayoutSlot): ServerLayout | null {
   return isDismissed ? null : layout;
 }
 
-function subscribe(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
-
 export function useServerLayout(slot: LayoutSlot): ServerLayout | null {
-  return useSyncExternalStore(subscribe, () => getServerLayout(slot));
+  return useStore(revision, () => getServerLayout(slot));
 }

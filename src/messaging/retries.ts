@@ -1,6 +1,6 @@
 import { currentUserNumber } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
-import { globalState } from "@/core/globalState";
+import { isSocketConnected } from "@/core/state/socket";
 
 const FIRST_PAUSE_MS = 3000;
 const LONGEST_PAUSE_MS = 300_000;
@@ -14,13 +14,13 @@ export function createRetries(what: string) {
   const scheduled = new Set<string>();
   return {
     schedule(account: string, key: string, work: () => Promise<unknown>): void {
-      if (scheduled.has(key) || !globalState.isSocketConnected) return;
+      if (scheduled.has(key) || !isSocketConnected()) return;
       const pause = pauses.get(key) ?? FIRST_PAUSE_MS;
       pauses.set(key, Math.min(2 * pause, LONGEST_PAUSE_MS));
       scheduled.add(key);
       setTimeout(() => {
         scheduled.delete(key);
-        if (currentUserNumber() === account && globalState.isSocketConnected) {
+        if (currentUserNumber() === account && isSocketConnected()) {
           inBackground(what, work());
         }
       }, pause);

@@ -68,8 +68,7 @@ describe("the connection", () => {
     const { ada, ben, note, allHeardFrom } = await twoFriends();
     await server.pause();
     await expect.poll(() => isOnline(ada) || isOnline(ben), PATIENTLY).toBe(false);
-    // Despite its name, this is what makes the screens say "no connection".
-    expect(ben.appStore.getState().isSocketConnected).toBe(true);
+    expect(ben.socketState.get()).toBe("connecting");
     await expect(ada.transport.InitSocket()).rejects.toThrow(ada.transport.SocketDownError);
     await server.resume();
 

@@ -1,4 +1,5 @@
 /** The PIN check that the server makes, and what follows from it in each of its three uses. */
+
 import { apiService } from "@/api";
 import { requireCurrentUser } from "@/core/account";
 import { setPinOwed } from "@/core/appLock";
@@ -8,6 +9,7 @@ import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { Screens } from "@/core/navigation";
 import { prefService } from "@/core/prefs";
+import { isSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { type WrongAttemptInfo, wrongAttemptInfo } from "@/services/security/lockouts";
@@ -83,7 +85,7 @@ async function check(entry: string, purpose: PinPurpose): Promise<PinVerdict> {
   await setWrongCount(0);
   if (purpose === "signIn") await enterAccount(account, entry, rpin);
   else if (rpin) return invalid;
-  else if (globalState.isSocketConnected) await deleteAccount();
+  else if (isSocketConnected()) await deleteAccount();
   else return { kind: "failed", text: translateText("REQUIRES_INTERNET_CONNECTION") };
   return { kind: "accepted" };
 }

@@ -1,7 +1,6 @@
-import { isAppLocked, subscribeToLock } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
-import { emitLocalEvent, subscribeTo } from "@/core/events";
+import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { prefService } from "@/core/prefs";
 import { dbService } from "@/db";
@@ -26,7 +25,6 @@ function listen(): void {
   subscribeTo(EListners.DEVICE_CHANGE_EVENT, (change) =>
     inBackground("Following a device change", handleDeviceChange(change)),
   );
-  subscribeToLock(() => isAppLocked() || emitLocalEvent(EListners.updateUserOnSettingScreen));
   lifecyclePorts.calls?.initCallDurationWatch();
   lifecyclePorts.calls?.listenCallNativeEvents();
 }

@@ -1,15 +1,11 @@
-import { useEffect, useState, useSyncExternalStore } from "react";
-import { isConcealing, subscribeToLock } from "@/core/appLock";
+import { useEffect, useState } from "react";
+import { useIsConcealing } from "@/core/appLock";
 import { inBackground } from "@/core/debugLog";
 import { useAppSelector } from "@/core/store";
 import { dbService } from "@/db";
 import type { FriendProfile } from "@/wire/records/friend";
 
 const NOBODY: readonly FriendProfile[] = [];
-
-export function useIsConcealing(): boolean {
-  return useSyncExternalStore(subscribeToLock, isConcealing);
-}
 
 /** The address book by name, kept up to date. Behind the decoy or the reverse PIN it is empty. */
 export function useContacts() {

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { useIsConcealing } from "@/core/appLock";
 import { inBackground } from "@/core/debugLog";
 import { ifTechSupport, isSpecialNumber } from "@/core/helpers/people";
 import { translateText } from "@/core/texts";
@@ -9,7 +10,6 @@ import { ListRow } from "@/ui/kit/rows/ListRow";
 import { formatNumber } from "@/wire/numbers";
 import type { FriendProfile } from "@/wire/records/friend";
 import { openAddByNumber } from "../add/ways";
-import { useIsConcealing } from "../list/useContacts";
 import { callFromCard, writeTo } from "./cardActions";
 import styles from "./lookup.module.css";
 

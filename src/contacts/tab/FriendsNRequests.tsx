@@ -1,4 +1,5 @@
 import { type ComponentType, useEffect, useRef, useState } from "react";
+import { useIsConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { globalState } from "@/core/globalState";
 import { useAppSelector } from "@/core/store";
@@ -15,7 +16,7 @@ import type { IconName } from "@/ui/kit/icons/Icon";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { useFocusEffect, useLeave } from "@/ui/shell/navigation/place";
 import { openNumberPad } from "../add/ways";
-import { useContacts, useIsConcealing } from "../list/useContacts";
+import { useContacts } from "../list/useContacts";
 import { BlockedList, ContactsList, FavoritesList, GroupsList, type ListProps } from "./lists";
 import { readRequests, SpamRequests } from "./SpamRequests";
 import styles from "./tab.module.css";

@@ -1,10 +1,10 @@
 import { useEffect, useEffectEvent, useState } from "react";
+import { useIsConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { appStore } from "@/core/store";
 import { useIsFocused } from "@/ui/shell/navigation/place";
-import { useIsConcealing } from "../list/useContacts";
 
 /** Chats announce their changes on the bus; contacts and requests change the store. */
 function subscribeToChanges(onChange: () => void): () => void {

@@ -48,7 +48,6 @@ export const appChannels = {
   resumePreview: channel<{ isModalOpen: boolean }>("resumePreview"),
   /** The voice note that plays now; every other one pauses. */
   audio_message_listner: channel<string>("audio_message_listner"),
-  updateUserOnSettingScreen: channel("updateUserOnSettingScreen"),
   FETCH_FRIENDS: channel("FETCH_FRIENDS"),
   mediaProgress: channel<TransferProgress>("mediaProgress"),
   modalUpdates: channel<ModalUpdateEvent>("modalUpdates"),

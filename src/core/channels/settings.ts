@@ -1,10 +1,8 @@
 import type { ECALLSTATES } from "@/wire/enums";
-import type { Corvel } from "../corvel/record";
 import { channel } from "../events";
 
 /** Settings that changed while their screen may be open. */
 export const settingsChannels = {
-  userSettings: channel<Corvel>("userSettings"),
   chatPrivacySynced: channel<Partial<Record<string, ECALLSTATES>>>("chatPrivacySynced"),
   qrLinkSynced: channel<{ qrLink: string; qrLinkCreationTime?: string }>("qrLinkSynced"),
   purgeMessageEvent: channel<string>("purgeMessageEvent"),

@@ -1,11 +1,11 @@
 import { FRIEND, ME, restartDatabase, signInAs, withFreshDatabase } from "@testing/database";
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { device, installDevice } from "@/device";
 import { createMemoryDevice } from "@/device/memory";
 import { createChatID } from "@/wire/chatId";
 import { getChatDraftValue, getDraftKey, getVoiceDraftKey } from "../drafts";
 import { prefService } from "../prefs";
-import { corvelService, normaliseYarvoBackupFields, stripYarvoBackupFields } from ".";
+import { corvelService, normaliseYarvoBackupFields, ownRecord, stripYarvoBackupFields } from ".";
 
 withFreshDatabase();
 beforeEach(() => corvelService.clear());
@@ -24,6 +24,18 @@ test("a merge is seen at once by whoever holds the record, and survives a restar
   signInAs(null);
   prefService.setSetting("currentUser", ME);
   expect(await corvelService.init()).toMatchObject({ userName: "Ada", x_access_token: "t1" });
+});
+
+test("readers are told of a change before it is saved, of a load and of a sign-out", async () => {
+  const names: unknown[] = [];
+  onTestFinished(ownRecord.subscribe(() => names.push(ownRecord.get().userName)));
+
+  const saved = corvelService.set({ userNumber: ME, userName: "Ada" });
+  expect(names).toEqual(["Ada"]);
+  await saved;
+  corvelService.clear();
+  await corvelService.init();
+  expect(names).toEqual(["Ada", undefined, "Ada"]);
 });
 
 test("loading loses no merge that was made just before or during it", async () => {

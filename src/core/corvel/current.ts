@@ -1,5 +1,6 @@
 import { device } from "@/device";
 import { corePorts } from "../corePorts";
+import { createStore, type Readable, useStore } from "../createStore";
 import { inBackground } from "../debugLog";
 import { globalState } from "../globalState";
 import { prefService, setEncryptedToken } from "../prefs";
@@ -12,14 +13,30 @@ let current: Corvel = {};
 const loads = new Set<Corvel>();
 let lastSave: Promise<unknown> = Promise.resolve();
 
+const copies = createStore<Readonly<Corvel>>({});
+const publish = () => copies.set({ ...current });
+
+/** A fresh copy of the record after every change, a sign-out and a switch included. */
+export const ownRecord: Readable<Readonly<Corvel>> = copies;
+
+export function useOwnRecord(): Readonly<Corvel> {
+  return useStore(ownRecord);
+}
+
 /** The record itself: a holder sees later merges, until `init` or `clear` replaces it. */
-export function get(): Corvel {
+export function get(): Readonly<Corvel> {
   return current;
+}
+
+/** For fields that are stored already, or may wait for the next save. */
+export function merge(fields: Corvel): void {
+  for (const record of [current, ...loads]) Object.assign(record, fields);
+  publish();
 }
 
 /** Merges at once. Resolves when the record and its tokens are saved, and rejects if they aren't. */
 export async function set(fields: Corvel): Promise<"ok"> {
-  for (const record of [current, ...loads]) Object.assign(record, fields);
+  merge(fields);
   const mirrors = MIRRORED_TOKENS.map((name) => {
     const token = fields[name];
     return token ? setEncryptedToken(name, token) : undefined;
@@ -49,6 +66,7 @@ export async function init(): Promise<Corvel> {
     // A sign-out or a switch during the read must not bring the old account back.
     if (!loads.has(mergedMeanwhile) || globalState.currentUser !== userNumber) return current;
     current = { ...row, ...mergedMeanwhile };
+    publish();
     inBackground("Repairing the token mirrors", repairTokenMirrors(current));
     return current;
   } finally {
@@ -60,4 +78,5 @@ export function clear(): void {
   corePorts.db.clearVariables();
   loads.clear();
   current = {};
+  publish();
 }

@@ -1,8 +1,9 @@
 import { clearConversations, deleteSingleChat } from "./chatDeletion";
-import { clear, get, init, set } from "./current";
+import { clear, get, init, merge, set } from "./current";
 
 export * from "./backupFields";
+export { ownRecord, useOwnRecord } from "./current";
 export type { Corvel } from "./record";
 
 /** The signed-in account's own record: read at once, changed through `set`. */
-export const corvelService = { get, set, init, clear, clearConversations, deleteSingleChat };
+export const corvelService = { get, set, merge, init, clear, clearConversations, deleteSingleChat };

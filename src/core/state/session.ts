@@ -61,8 +61,6 @@ interface LockState {
 }
 
 interface ConnectionState {
-  isSocketNotConnected: boolean;
-  isSocketConnected?: boolean;
   /** The server refused the token, so reconnecting is pointless. */
   isInvalidToken?: boolean;
   heartBeatInterval: ReturnType<typeof setInterval> | null;
@@ -101,6 +99,5 @@ export const sessionState: SignInState & OpenerState & LockState & ConnectionSta
   isTakingPermissions: false,
   isBrowsingGallery: false,
 
-  isSocketNotConnected: true,
   heartBeatInterval: null,
 };

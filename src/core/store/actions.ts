@@ -7,8 +7,6 @@ import type { CallLogsState, ConversationSelection, ToastRecord, Tutorial } from
 
 // Connection
 export const updateConnectivity = createAction<{ status: boolean }>("UPDATE_NETWORK_CONNECTIVITY");
-/** Takes true while the socket is NOT connected. */
-export const socketConnectivity = createAction<boolean>("UPDATE_SOCKET_CONNECTIVITY");
 export const updateSocketProcessedState = createAction<boolean>("UPDATE_SOCKET_PROCESSED_STATE");
 export const updateSocketProcessedIds = createAction<readonly string[]>(
   "UPDATE_SOCKET_PROCESSED_IDS",

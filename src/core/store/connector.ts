@@ -3,7 +3,6 @@ import * as actions from "./actions";
 import type { AppStoreState } from "./reducers";
 
 const {
-  socketConnectivity: updateSocketConnectivity,
   updateGroupParticipants: setGroupParticipants,
   setLogsSelectedTabs,
   setFilteredLogs,
@@ -23,6 +22,5 @@ function valuesOf({ setSpeakerToggle, connectedAudioDevice, ...slices }: AppStor
  */
 export const connector = connect(valuesOf, {
   ...creators,
-  updateSocketConnectivity,
   setGroupParticipants,
 });

@@ -87,8 +87,6 @@ export const rootReducer = combineReducers({
   isNetworkConnected: slice<boolean>(true, [
     on(actions.updateConnectivity, (_, { status }) => status),
   ]),
-  /** True while the socket is NOT connected, whatever the name says. */
-  isSocketConnected: valueSlice(actions.socketConnectivity, false),
   contactsList: slice<readonly FriendProfile[]>(
     [],
     [on(actions.updateContacts, (_, contacts) => [...contacts])],

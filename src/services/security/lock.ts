@@ -53,7 +53,7 @@ async function refuseWrongPin(account: string, wrongCount: number): Promise<Entr
   const row = await dbService.updateWrongPinCount(account);
   if (currentUserNumber() !== account) return REFUSED;
   // The record's next save writes its own counters over the row's.
-  Object.assign(corvelService.get(), {
+  corvelService.merge({
     wrongCount: row?.wrongCount,
     onScreenCount: row?.onScreenCount,
   });
@@ -65,7 +65,7 @@ async function refuseWrongPin(account: string, wrongCount: number): Promise<Entr
 }
 
 async function forgiveWrongAttempts(account: string): Promise<void> {
-  Object.assign(corvelService.get(), { wrongCount: 0, onScreenCount: 0 });
+  corvelService.merge({ wrongCount: 0, onScreenCount: 0 });
   await dbService.resetWrongPinCount();
   // The same row counts wrong passwords, which a right PIN doesn't make up for.
   if (!globalState.isPassCodeSecurityVisible) await dbService.deleteLockedAccount(account);

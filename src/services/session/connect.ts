@@ -1,9 +1,9 @@
 import { currentUserNumber } from "@/core/account";
 import { withDeadline } from "@/core/async/deadline";
 import type { Corvel } from "@/core/corvel";
+import { ownRecord } from "@/core/corvel";
 import { inBackground, logFailure } from "@/core/debugLog";
-import { globalState } from "@/core/globalState";
-import { appStore } from "@/core/store";
+import { isSocketConnected, socketState } from "@/core/state/socket";
 import { dbService } from "@/db";
 import { emitUserDetail } from "@/messaging/control/friends/privacy";
 import { InitSocket } from "@/transport";
@@ -19,11 +19,12 @@ type SignedIn = Pick<Corvel, "userNumber">;
 /** The socket goes on trying by itself. Also ends when the account is left. */
 function laterConnection(account: string): Promise<false> {
   return new Promise((resolve) => {
-    const unsubscribe = appStore.subscribe(() => {
-      if (globalState.isSocketNotConnected && currentUserNumber() === account) return;
-      unsubscribe();
+    function check(): void {
+      if (!isSocketConnected() && currentUserNumber() === account) return;
+      for (const stop of subscriptions) stop();
       resolve(false);
-    });
+    }
+    const subscriptions = [socketState.subscribe(check), ownRecord.subscribe(check)];
   });
 }
 

@@ -1,7 +1,8 @@
 import { switchOffDecoyPin } from "@/account/changePin/decoyPin";
 import { failureText } from "@/api/refusalText";
 import { alertService } from "@/core/alerts";
-import { isConcealing } from "@/core/appLock";
+import { useIsConcealing } from "@/core/appLock";
+import { useOwnRecord } from "@/core/corvel";
 import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { withMainSpinner } from "@/services/device/spinner";
@@ -10,24 +11,21 @@ import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Engraving } from "@/ui/kit/marks/Engraving";
 import { Block, SettingListItem, SettingSwitch } from "@/ui/kit/rows/SettingListItem";
 import { useLeave } from "@/ui/shell/navigation/place";
-import { useOwnRecord } from "../useOwnRecord";
 import styles from "./DecoyPin.module.css";
 
 export function DecoyPin() {
-  const [user, refresh] = useOwnRecord();
+  const user = useOwnRecord();
+  const isConcealed = useIsConcealing();
   // A link in a message leads here also under the decoy PIN, which must not give itself away.
-  const isOn = Boolean(user.isDecoyPinEnabled) && !isConcealing();
+  const isOn = Boolean(user.isDecoyPinEnabled) && !isConcealed;
   const title = translateText("DECOY_PIN");
 
   function choose(): void {
-    if (isConcealing()) {
+    if (isConcealed) {
       alertService.show(translateText("REQUEST_FAILED"));
       return;
     }
-    const close = () => {
-      emitModalData("DecoyPinModal", false);
-      refresh();
-    };
+    const close = () => emitModalData("DecoyPinModal", false);
     emitModalData("DecoyPinModal", true, { user, closeCallback: close, decoyPinCallback: close });
   }
 
@@ -38,7 +36,6 @@ export function DecoyPin() {
     await withMainSpinner(switchOffDecoyPin).catch((error: unknown) =>
       alertService.show(failureText(error)),
     );
-    refresh();
   }
 
   return (

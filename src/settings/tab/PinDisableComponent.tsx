@@ -40,19 +40,13 @@ function Durations() {
   );
 }
 
-interface PinDisableProps {
-  user: Corvel;
-  pinDisabledCallback: () => void;
-}
-
-export function PinDisableComponent({ user, pinDisabledCallback }: PinDisableProps) {
+export function PinDisableComponent({ user }: { user: Corvel }) {
   if (isConcealing()) return null;
   const isOn = Boolean(user.pinDisabled);
 
   function toggle(wanted: boolean): void {
     setDontAskChoice(wanted);
     inBackground("Saving the skip window", wanted ? openSkipWindow() : closeSkipWindow());
-    pinDisabledCallback();
   }
 
   return (

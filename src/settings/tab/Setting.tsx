@@ -1,9 +1,10 @@
 import { use, useRef } from "react";
 import { openSignOutModal } from "@/account/dialogs/signOut";
 import { endAccountSwitch } from "@/account/login/flow/finishLogin";
-import { isConcealing } from "@/core/appLock";
+import { useIsConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import type { Corvel } from "@/core/corvel";
+import { useOwnRecord } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
@@ -15,7 +16,6 @@ import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { PlaceContext, useFocusEffect } from "@/ui/shell/navigation/place";
 import { formatNumber } from "@/wire/numbers";
-import { useOwnRecord } from "../useOwnRecord";
 import { DoNotDisturbItem } from "./DoNotDisturbItem";
 import {
   SwitchAccountItem,
@@ -64,7 +64,8 @@ function drawRow(row: Row) {
 }
 
 export function Setting() {
-  const [user, refresh] = useOwnRecord();
+  const user = useOwnRecord();
+  const isConcealed = useIsConcealing();
   const { leave, isFocused } = use(PlaceContext);
   const list = useRef<HTMLDivElement>(null);
   // Whoever is back here has given up adding an account.
@@ -89,14 +90,14 @@ export function Setting() {
         <Block title={translateText("SECURITY")}>
           {rows.security.map(drawRow)}
           <TouchIdSettingItem />
-          <PinDisableComponent user={user} pinDisabledCallback={refresh} />
+          <PinDisableComponent user={user} />
         </Block>
         <Block title={translateText("PRIVACY")}>{rows.privacy.map(drawRow)}</Block>
         <Block title={translateText("APP_SETTINGS")}>{rows.app.map(drawRow)}</Block>
         <Block title={translateText("ABOUT")}>{rows.about.map(drawRow)}</Block>
         <Block title={translateText("SUPPORT")}>{rows.support.map(drawRow)}</Block>
         <Block title={translateText("LOGIN_SECTION")}>
-          {!isConcealing() && <SwitchAccountItem />}
+          {!isConcealed && <SwitchAccountItem />}
           <SettingListItem
             destructive
             DontShowArrow

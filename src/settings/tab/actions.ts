@@ -4,10 +4,8 @@ import { failureText } from "@/api/refusalText";
 import { alertService, showMessage } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
-import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
@@ -70,5 +68,4 @@ export async function setDoNotDisturb(isOn: boolean): Promise<void> {
       title: translateText("TOO_MANY_REQUEST_ALERT"),
     });
   }
-  emitLocalEvent(EListners.userSettings, corvelService.get());
 }

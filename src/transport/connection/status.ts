@@ -3,38 +3,33 @@ import { currentUserNumber } from "@/core/account";
 import { EListners } from "@/core/channels";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
-import { globalState } from "@/core/globalState";
-import { appStore, socketConnectivity } from "@/core/store";
+import { isSocketConnected, socketState } from "@/core/state/socket";
 import { EClienLogTypes } from "@/wire/enums";
 
 const WATCHDOG_MS = 15_000;
 
 let watchdog: ReturnType<typeof setTimeout> | undefined;
 
-/** The store's `isSocketConnected` holds the opposite of its name: true while the socket is down. */
+/** While there is no connection: whether the screens say so, or look as if there were one. */
 export function updateSocket(isConnected = false): void {
-  appStore.dispatch(socketConnectivity(!isConnected && globalState.isSocketNotConnected));
+  if (!isSocketConnected()) socketState.set(isConnected ? "idle" : "connecting");
 }
 
 export function markConnected(): void {
   writeLogToFile("Client connected");
   stopWatchdog();
-  globalState.isSocketConnected = true;
-  globalState.isSocketNotConnected = false;
-  updateSocket(true);
+  socketState.set("connected");
   emitLocalEvent(EListners.socketConnectionSuccessListner);
 }
 
 export function markDown(): void {
-  globalState.isSocketConnected = false;
-  globalState.isSocketNotConnected = true;
-  updateSocket();
+  socketState.set("connecting");
 }
 
 /** Tells the server's log when a connection that somebody is waiting for doesn't come. */
 export function startWatchdog(): void {
   stopWatchdog();
-  if (globalState.isSocketConnected) return;
+  if (isSocketConnected()) return;
   watchdog = setTimeout(() => {
     const report = apiService.addClientLog(
       {},

@@ -1,7 +1,7 @@
 import { currentUserNumber } from "@/core/account";
 import { withDeadline } from "@/core/async/deadline";
 import { socketEmitter } from "@/core/commands";
-import { globalState } from "@/core/globalState";
+import { isSocketConnected } from "@/core/state/socket";
 import { type Receipt, SocketDownError } from "../connection/link";
 import { type OutgoingEvent, sendOnce, sendOrStore } from "./outbox";
 
@@ -13,7 +13,7 @@ export interface WaitOptions {
 
 /** Asks for a connection where there is none, since somebody has something to say. */
 function prepare(eventName: string, data: unknown, account = currentUserNumber()): OutgoingEvent {
-  if (account && account === currentUserNumber() && globalState.isSocketNotConnected) {
+  if (account && account === currentUserNumber() && !isSocketConnected()) {
     socketEmitter({ type: "initSocket", payload: { initSocket: true } });
   }
   return { account, eventName, eventData: JSON.stringify(data) ?? "" };

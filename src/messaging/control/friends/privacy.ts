@@ -1,10 +1,8 @@
 /** Permissions, profile and public key: the account's on their way out, a friend's on their way in. */
 
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { callingMedium } from "@/core/corvel/callingMedium";
-import { emitLocalEvent } from "@/core/events";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
@@ -85,6 +83,5 @@ export const processUserPrivacyMessage: MessageHandler = async (incoming) => {
   };
   await dbService.updateFriend(changes, friend, { account });
   announceFriendChange(friend.userNumber, account);
-  emitLocalEvent(EListners.userSettings, corvelService.get());
   return "done";
 };

@@ -1,8 +1,6 @@
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
-import { EListners } from "@/core/channels";
 import { type Corvel, corvelService } from "@/core/corvel";
-import { emitLocalEvent } from "@/core/events";
 import { conversationsMerged } from "@/transport";
 import { textFrom } from "@/wire/fields";
 import { isOn } from "@/wire/json";
@@ -39,5 +37,4 @@ export async function takeOverPrivacy(given: Record<string, unknown>): Promise<v
     }
   }
   await corvelService.set(changes);
-  emitLocalEvent(EListners.userSettings, corvelService.get());
 }

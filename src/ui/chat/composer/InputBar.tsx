@@ -1,5 +1,6 @@
-import { useEffect, useRef, useState, useSyncExternalStore } from "react";
+import { useEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
+import { useStore } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
@@ -56,7 +57,7 @@ function useFieldFocus() {
 /** Nothing outside this bar is drawn again for a key press. */
 export function InputBar({ composer }: { composer: Composer }) {
   const session = useChatSession();
-  const written = useSyncExternalStore(composer.subscribe, composer.get);
+  const written = useStore(composer);
   const isEditing = useChat(({ editing }) => editing !== null);
   const isGroup = useChat(isInGroup);
   const bubbleDuration = useChat((state) => state.bubbleDuration);

@@ -1,3 +1,4 @@
+import { createStore } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
 import { isImageOrVideo } from "@/core/helpers/content";
 import type { MessageRecord } from "@/wire/records/message";
@@ -30,12 +31,12 @@ export type Composer = ReturnType<typeof createComposer>;
 /** The text of one chat's field. An edit lies over the draft, which is there again when it ends. */
 export function createComposer(owner: ComposerOwner) {
   const drafts = createDraftKeeper(owner.chatId, owner.me);
-  const listeners = new Set<() => void>();
   let draft = drafts.read();
   let edit: Edit | null = null;
+  const field = createStore(draft);
 
   function notify(): void {
-    for (const listener of listeners) listener();
+    field.set(edit?.written ?? draft);
   }
 
   function setDraft(written: Composition): void {
@@ -85,11 +86,8 @@ export function createComposer(owner: ComposerOwner) {
   }
 
   return {
-    get: (): Composition => edit?.written ?? draft,
-    subscribe(listener: () => void): () => void {
-      listeners.add(listener);
-      return () => listeners.delete(listener);
-    },
+    get: field.get,
+    subscribe: field.subscribe,
     write(written: Composition): void {
       if (edit) setEdited(edit, written);
       else setDraft(written);

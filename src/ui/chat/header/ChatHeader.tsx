@@ -2,6 +2,7 @@ import { useEffect } from "react";
 import { showMessage } from "@/core/alerts";
 import { inBackground } from "@/core/debugLog";
 import { isSpecialNumber } from "@/core/helpers/people";
+import { useIsConnecting } from "@/core/state/socket";
 import { useAppSelector } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { updateChatUnreadChatCount } from "@/messaging/chats/updates";
@@ -19,9 +20,6 @@ import { PartnerTitle } from "./PartnerTitle";
 import { SearchFace } from "./SearchFace";
 
 const LARGEST_BADGE = 9;
-
-/** The slice is true while the socket is down. */
-const useIsConnecting = () => useAppSelector((state) => state.isSocketConnected);
 
 function BackControl({ showsUnread }: { showsUnread: boolean }) {
   const session = useChatSession();

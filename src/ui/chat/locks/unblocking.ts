@@ -1,8 +1,9 @@
 /** The way out of a screenshot lock: one member asks, the other lifts it. */
+
 import { alertService } from "@/core/alerts";
 import { createKeyedQueue } from "@/core/async/serial";
 import { logFailure } from "@/core/debugLog";
-import { globalState } from "@/core/globalState";
+import { isSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import {
@@ -58,6 +59,6 @@ export function handleRequestUnblock(session: ChatSession): Promise<void> {
 }
 
 export async function handleUnlockConversation(session: ChatSession): Promise<void> {
-  if (globalState.isSocketConnected) await press(session, lift);
+  if (isSocketConnected()) await press(session, lift);
   else alertService.show(translateText("NO_NETWORK_CONNECTION"));
 }

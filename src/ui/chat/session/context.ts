@@ -7,6 +7,7 @@ import {
   useState,
   useSyncExternalStore,
 } from "react";
+import { useStore } from "@/core/createStore";
 import { subscribeToLayers, topLayerElement } from "@/ui/kit/layers/layerStack";
 import { type ChatState, isWatched } from "./state";
 import type { ChatSession } from "./types";
@@ -22,8 +23,7 @@ export function useChatSession(): ChatSession {
 
 /** Draws again when the selected value changes. Select a field or a plain value, no new object. */
 export function useChat<Value>(select: (state: ChatState) => Value): Value {
-  const session = useChatSession();
-  return useSyncExternalStore(session.subscribe, () => select(session.get()));
+  return useStore(useChatSession(), select);
 }
 
 /** Whether a person can see the element now. A row that is mounted may be far off screen. */

@@ -1,3 +1,4 @@
+import { createRecordStore } from "@/core/createStore";
 import { globalState } from "@/core/globalState";
 import { navigationEmit } from "@/core/navigation";
 import type { ChatScreenParams } from "@/services/chat/routes";
@@ -8,12 +9,11 @@ import { createHistory } from "./history";
 import { reloadChat } from "./reload";
 import { send, sendPendingContact } from "./sending";
 import { initialState, isBlocked, isSelected, NO_SEARCH } from "./state";
-import { createChatStore } from "./store";
 import type { ChatSession } from "./types";
 
 export function createChatSession(params: ChatScreenParams): ChatSession {
   const { isFromSpam } = params;
-  const store = createChatStore(initialState(params));
+  const store = createRecordStore(initialState(params));
   const { get, set } = store;
   const { renew, ...paging } = createHistory(store);
 

@@ -3,7 +3,7 @@ import { showMessage } from "@/core/alerts";
 import { chatChannel } from "@/core/channels";
 import { getAccurateTime } from "@/core/clock";
 import { emitLocalEvent } from "@/core/events";
-import { globalState } from "@/core/globalState";
+import { isSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
@@ -46,7 +46,7 @@ export function muteFor(chatId: string, minutes: number): void {
       await storeMute(chatId, minutes, account);
     }),
   );
-  if (!globalState.isSocketConnected) showMessage(translateText("CHANGES_WHEN_ONLINE"), "neutral");
+  if (!isSocketConnected()) showMessage(translateText("CHANGES_WHEN_ONLINE"), "neutral");
 }
 
 /** Unmutes a muted chat; for any other it asks how long. */

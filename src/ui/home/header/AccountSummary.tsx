@@ -1,12 +1,12 @@
 import { shortCount } from "@/account/switch/accounts";
 import { useSwitchPanel } from "@/account/switch/useAccounts";
+import { useIsConcealing } from "@/core/appLock";
 import type { Corvel } from "@/core/corvel";
 import { translateText } from "@/core/texts";
 import { UserImageComponent } from "@/ui/kit/avatar/Avatar";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { Badge } from "@/ui/kit/marks/Badge";
 import { formatNumber } from "@/wire/numbers";
-import { useIsConcealing } from "../useIsConcealing";
 import styles from "./header.module.css";
 
 /** Who is signed in, and the way to the other accounts. It looks the same for a decoy. */

@@ -1,8 +1,7 @@
-import { useState } from "react";
-import { isConcealing } from "@/core/appLock";
-import { EListners } from "@/core/channels";
-import { corvelService } from "@/core/corvel";
+import { useIsConcealing } from "@/core/appLock";
+import { useOwnRecord } from "@/core/corvel";
 import { EAllModals, emitModalData } from "@/core/modals";
+import { useIsConnecting } from "@/core/state/socket";
 import {
   type AppStoreState,
   appStore,
@@ -14,9 +13,8 @@ import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { ActivityIndicator, CustomBarLoader } from "@/ui/kit/marks/Progress";
-import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { showTab } from "@/ui/shell/navigation/navigator";
-import { useBackHandler, useFocusEffect } from "@/ui/shell/navigation/place";
+import { useBackHandler } from "@/ui/shell/navigation/place";
 import { isOn } from "@/wire/json";
 import { attempt } from "../actions/attempt";
 import { showAddFriendOptions, showCreateGroup } from "../actions/entries";
@@ -24,12 +22,16 @@ import { askToEraseChats } from "../actions/erase";
 import { AccountSummary } from "./AccountSummary";
 import styles from "./header.module.css";
 
-function waitingFor(state: AppStoreState): "CONNECTING" | "DECRYPTING" | undefined {
-  if (isConcealing()) return undefined;
-  if (state.isSocketConnected) return "CONNECTING";
-  const isCaughtUp =
-    state.isSocketProcessed.isProcessed && state.isSocketGroupProcessed.isProcessed;
-  return isCaughtUp ? undefined : "DECRYPTING";
+function isCaughtUp(state: AppStoreState): boolean {
+  return state.isSocketProcessed.isProcessed && state.isSocketGroupProcessed.isProcessed;
+}
+
+function useWait(): "CONNECTING" | "DECRYPTING" | undefined {
+  const isConnecting = useIsConnecting();
+  const isDecrypting = !useAppSelector(isCaughtUp);
+  if (useIsConcealing()) return undefined;
+  if (isConnecting) return "CONNECTING";
+  return isDecrypting ? "DECRYPTING" : undefined;
 }
 
 function endSelection(): void {
@@ -64,16 +66,9 @@ function SelectionControls({ onErased }: { onErased: () => void }) {
   );
 }
 
-function useOwnRecord() {
-  const [user, setUser] = useState(() => ({ ...corvelService.get() }));
-  useLocalEvent(EListners.userSettings, (changed) => setUser({ ...changed }));
-  useFocusEffect(() => setUser({ ...corvelService.get() }));
-  return user;
-}
-
 export function HomeHeader({ onErased }: { onErased: () => void }) {
   const user = useOwnRecord();
-  const wait = useAppSelector(waitingFor);
+  const wait = useWait();
   const isSelecting = useAppSelector((state) => state.conversationSelection.isSelection);
   const isSilenced = !isOn(user.enableMessageNotification ?? true);
 

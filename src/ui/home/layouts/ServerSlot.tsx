@@ -1,5 +1,6 @@
 import { Component, type ReactNode, useEffect, useMemo } from "react";
 import { currentUserNumber } from "@/core/account";
+import { useIsConcealing } from "@/core/appLock";
 import { inBackground } from "@/core/debugLog";
 import {
   dismissLayout,
@@ -7,7 +8,6 @@ import {
   type ServerLayout,
   useServerLayout,
 } from "@/core/serverLayouts";
-import { useIsConcealing } from "../useIsConcealing";
 import { pressAction, type SlotActionCallbacks } from "./actions";
 import type { SlotContext } from "./bindings";
 import styles from "./layouts.module.css";

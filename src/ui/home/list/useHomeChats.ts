@@ -9,7 +9,6 @@ import { globalState } from "@/core/globalState";
 import type { EChatFilterTabs } from "@/core/state/chats";
 import {
   appStore,
-  socketConnectivity,
   updateSocketGroupProcessedState,
   updateSocketProcessedState,
 } from "@/core/store";
@@ -32,7 +31,7 @@ function playEmpty(): [] {
   socketEmitter({ type: "disconnectSocket" });
   appStore.dispatch(updateSocketProcessedState(true));
   appStore.dispatch(updateSocketGroupProcessedState(true));
-  appStore.dispatch(socketConnectivity(false));
+  socketEmitter({ type: "updateSocket", payload: { isConnected: true } });
   return [];
 }
 

@@ -1,4 +1,4 @@
-import { useIsConcealing } from "../useIsConcealing";
+import { useIsConcealing } from "@/core/appLock";
 import { CustomYarvoToast } from "./CustomYarvoToast";
 import { RestoreMediaProgress } from "./RestoreMediaProgress";
 import { SlowNotificationModal } from "./SlowNotificationModal";

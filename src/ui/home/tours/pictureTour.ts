@@ -17,7 +17,7 @@ export async function offerPictureTour(account: string): Promise<void> {
   const language = prefService.getDefaultLanguage() || "en";
   const download = downloadAllTutorialImages(language, globalState.theme);
   const [paths] = await Promise.all([download, delay(PAUSE_MS)]);
-  const isAtHome = rootStack.current().at(-1)?.name === "messages";
+  const isAtHome = rootStack.get().at(-1)?.name === "messages";
   if (!isAtHome || !mayShowChats() || account !== currentUserNumber()) return;
   if (!paths.every((path) => path !== null)) return;
 

@@ -1,4 +1,4 @@
-import { useState, useSyncExternalStore } from "react";
+import { useState } from "react";
 import {
   type AlertButton,
   type AlertRequest,
@@ -6,6 +6,7 @@ import {
   answerAlert,
   cancelButtonOf,
 } from "@/core/alerts";
+import { useStore } from "@/core/createStore";
 import { AppButton } from "../buttons/AppButton";
 import { TextField } from "../fields/TextField";
 import { Dialog } from "../layers/Dialog";
@@ -62,6 +63,6 @@ function Alert({ request }: { request: AlertRequest }) {
 
 /** Each alert is a layer of its own, so one that the lock has covered can't hold up the lock's. */
 export function AlertHost() {
-  const requests = useSyncExternalStore(alertRequests.subscribe, alertRequests.get);
+  const requests = useStore(alertRequests);
   return requests.map((request) => <Alert key={request.id} request={request} />);
 }

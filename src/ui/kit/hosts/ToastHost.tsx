@@ -2,6 +2,7 @@ import { use, useSyncExternalStore } from "react";
 import { createPortal } from "react-dom";
 import { toastRequest } from "@/core/alerts";
 import { isAppLocked, subscribeToLock } from "@/core/appLock";
+import { useStore } from "@/core/createStore";
 import { classNames } from "../classNames";
 import { Icon } from "../icons/Icon";
 import { ColumnContext } from "../layers/AppWindow";
@@ -10,7 +11,7 @@ import styles from "./hosts.module.css";
 const ICONS = { success: "checkmark-circle", error: "alert", neutral: "info" } as const;
 
 export function ToastHost() {
-  const request = useSyncExternalStore(toastRequest.subscribe, toastRequest.get);
+  const request = useStore(toastRequest);
   // Toasts lie over every layer, the lock too, and may name a friend.
   const toast = useSyncExternalStore(subscribeToLock, isAppLocked) ? undefined : request;
   const column = use(ColumnContext);

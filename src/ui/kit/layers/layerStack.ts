@@ -1,3 +1,5 @@
+import { createStore } from "@/core/createStore";
+
 /**
  * - `modal`: sheets and full modals, ordered among themselves by priority.
  * - `front`: alerts, menus, action sheets and the spinner. Above all that is open when they come, yet
@@ -17,9 +19,8 @@ interface OpenLayer {
 }
 
 /** Bottom first. */
-let layers: OpenLayer[] = [];
+const openLayers = createStore<readonly OpenLayer[]>([]);
 let screens: HTMLElement | null = null;
-const listeners = new Set<() => void>();
 
 function setCovered(element: HTMLElement, isCovered: boolean): void {
   element.inert = isCovered;
@@ -28,49 +29,45 @@ function setCovered(element: HTMLElement, isCovered: boolean): void {
 }
 
 /** Only the top layer can be reached by finger, keyboard or screen reader. */
-function arrange(): void {
+function arrange(layers: readonly OpenLayer[]): void {
   layers.forEach(({ element }, index) => {
     // The place in the list, since priorities exceed what z-index can hold.
     element.style.zIndex = String(index + 1);
     setCovered(element, index < layers.length - 1);
   });
   if (screens) setCovered(screens, layers.length > 0);
-  for (const listener of listeners) listener();
+  openLayers.set(layers);
 }
 
 /** Hears of every layer that comes or goes. */
-export function subscribeToLayers(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => listeners.delete(listener);
-}
+export const subscribeToLayers = openLayers.subscribe;
 
 /** Names the element that holds the screens, which lies under every layer. */
 export function setScreensElement(element: HTMLElement | null): void {
   screens = element;
-  arrange();
+  arrange(openLayers.get());
 }
 
 /** Returns the function that takes the layer out again. */
 export function addLayer(layer: Omit<OpenLayer, "level"> & { rank: LayerRank }): () => void {
+  const layers = openLayers.get();
   const isLocked = layers.some(({ level }) => level === LEVELS.lock || level === LEVELS.overLock);
   const level = LEVELS[layer.rank === "front" && isLocked ? "frontOverLock" : layer.rank];
   const added = { ...layer, level };
-  layers = [...layers, added].sort((a, b) => a.level - b.level || a.priority - b.priority);
-  arrange();
+  arrange([...layers, added].sort((a, b) => a.level - b.level || a.priority - b.priority));
   return () => {
-    layers = layers.filter((other) => other !== added);
     setCovered(added.element, true);
-    arrange();
+    arrange(openLayers.get().filter((other) => other !== added));
   };
 }
 
 export function topLayerElement(): HTMLElement | undefined {
-  return layers.at(-1)?.element;
+  return openLayers.get().at(-1)?.element;
 }
 
 /** For Escape and the back key. False when no layer is open, so that the key is the screen's. */
 export function dismissTopLayer(): boolean {
-  const top = layers.at(-1);
+  const top = openLayers.get().at(-1);
   top?.dismiss();
   return top !== undefined;
 }

@@ -1,7 +1,8 @@
-import { use, useSyncExternalStore } from "react";
+import { use } from "react";
 import { createPortal } from "react-dom";
 import { mayShowChats } from "@/core/appLock";
 import { EListners } from "@/core/channels";
+import { useStore } from "@/core/createStore";
 import { useDrag } from "@/ui/kit/gestures/useDrag";
 import { ColumnContext } from "@/ui/kit/layers/AppWindow";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
@@ -13,7 +14,7 @@ const SWIPE_AWAY_PIXELS = 16;
 
 export function BannerHost() {
   const column = use(ColumnContext);
-  const banner = useSyncExternalStore(shownBanner.onChange, shownBanner.current);
+  const banner = useStore(shownBanner);
   useLocalEvent(EListners.closeAllModals, hideBanner);
   useLocalEvent(EListners.lockChanged, () => mayShowChats() || hideBanner());
   const swipe = useDrag({

@@ -1,5 +1,5 @@
+import { createStore } from "@/core/createStore";
 import { channel } from "@/core/events";
-import { createWatched } from "@/device/shared/listeners";
 import type { BannerRequest } from "@/messaging/control/ports";
 
 export interface ShownBanner extends BannerRequest {
@@ -14,12 +14,12 @@ export const hideBannerChannel = (created: string) =>
 export const expandBannerChannel = (created: string) =>
   channel<boolean>(`topNotification_${created}`);
 
-export const shownBanner = createWatched<ShownBanner | undefined>(undefined);
+export const shownBanner = createStore<ShownBanner | undefined>(undefined);
 
 let lastId = 0;
 
 export function hideBanner(): void {
-  shownBanner.current()?.end(false);
+  shownBanner.get()?.end(false);
 }
 
 /** In place of the one on screen. Resolves once it has gone: true when it was tapped. */
@@ -32,7 +32,7 @@ export function showBanner(request: BannerRequest): Promise<boolean> {
       id: ++lastId,
       end(wasTapped) {
         clearTimeout(timer);
-        if (shownBanner.current() === banner) shownBanner.set(undefined);
+        if (shownBanner.get() === banner) shownBanner.set(undefined);
         resolve(wasTapped);
       },
     };

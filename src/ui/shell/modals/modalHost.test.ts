@@ -10,7 +10,7 @@ function send(modalName: ModalName, showHide: boolean, props?: Record<string, un
   handleModalEvent({ modalName, showHide, props } as ModalUpdateEvent);
 }
 
-const open = () => modalSlots.current().filter((slot) => slot.isOpen);
+const open = () => modalSlots.get().filter((slot) => slot.isOpen);
 
 beforeEach(() => modalSlots.set([]));
 

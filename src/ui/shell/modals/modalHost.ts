@@ -1,14 +1,14 @@
+import { createStore } from "@/core/createStore";
 import { logFailure } from "@/core/debugLog";
 import type { ModalUpdateEvent } from "@/core/modals";
-import { createWatched } from "@/device/shared/listeners";
 import { dismissKeyboard } from "../keyboard";
 import { containers, hasSlot, type SlotName } from "./containers";
 import { actionFor, forget, hide, propsOf, type Slot, type Slots, show } from "./modalState";
 
-export const modalSlots = createWatched<Slots>([]);
+export const modalSlots = createStore<Slots>([]);
 
 function update(change: (slots: Slots) => Slots): void {
-  modalSlots.set(change(modalSlots.current()));
+  modalSlots.set(change(modalSlots.get()));
 }
 
 /** An owner that throws must not keep a modal open, least of all under a lock that is coming. */
@@ -22,7 +22,7 @@ function tellOwner(slot: Slot, property: string | undefined, ...values: unknown[
 }
 
 export function closeAllModals(): void {
-  const open = modalSlots.current().filter((slot) => slot.isOpen);
+  const open = modalSlots.get().filter((slot) => slot.isOpen);
   update(hide);
   for (const slot of open) tellOwner(slot, containers[slot.name].cleanUp);
 }
@@ -40,7 +40,7 @@ export function forgetModal(name: SlotName): void {
 
 export function handleModalEvent(event: ModalUpdateEvent): void {
   const { modalName: name, props = {} } = event;
-  const action = actionFor(modalSlots.current(), event);
+  const action = actionFor(modalSlots.get(), event);
   if (action === "closeAll") closeAllModals();
   if (action === "hide") update((slots) => hide(slots, name));
   if (action === "show" || action === "dismissKeyboard") dismissKeyboard();

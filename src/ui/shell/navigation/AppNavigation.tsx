@@ -1,6 +1,7 @@
-import { useEffect, useLayoutEffect, useState, useSyncExternalStore } from "react";
+import { useEffect, useLayoutEffect, useState } from "react";
 import { isAppLocked } from "@/core/appLock";
 import { EListners } from "@/core/channels";
+import { useStore } from "@/core/createStore";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { navigationEmit } from "@/core/navigation";
@@ -22,7 +23,7 @@ function pressBack(screenHandlers: BackHandlers, source: BackSource): boolean {
   // A call that fills the window answers for itself.
   if (globalState.answerdCall && !globalState.isBackButtonClicked) return false;
   // One Escape too many is no wish to close the app.
-  const stack = rootStack.current();
+  const stack = rootStack.get();
   if (source === "escape" && goBack(stack) === stack) return false;
   navigationEmit({ type: "goBackFromHardwareBackButton" });
   return true;
@@ -48,7 +49,7 @@ function useLeavingRoute(stack: Stack): Route | undefined {
 
 /** The root stack. Screens below the front one stay mounted, hidden and inert. */
 export function AppNavigation() {
-  const stack = useSyncExternalStore(rootStack.onChange, rootStack.current);
+  const stack = useStore(rootStack);
   const leaving = useLeavingRoute(stack);
   const [backHandlers] = useState(createBackHandlers);
 

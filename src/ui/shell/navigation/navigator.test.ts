@@ -20,7 +20,7 @@ function send(...steps: string[]): void {
 
 const shown = () =>
   rootStack
-    .current()
+    .get()
     .map(({ name, key, tabs }) => [name, tabs?.selected ?? key].filter(Boolean).join(":"))
     .join(" ");
 
@@ -78,7 +78,7 @@ test.each([
 
 test("a chat that was swiped away doesn't take the screen below with it, nor does a second tap", () => {
   send("push QrCode", "push chat a");
-  const id = rootStack.current().at(-1)?.id ?? 0;
+  const id = rootStack.get().at(-1)?.id ?? 0;
   leaveRoute(id);
   leaveRoute(id);
   send("push chat b");
@@ -86,7 +86,7 @@ test("a chat that was swiped away doesn't take the screen below with it, nor doe
 });
 
 test("a reset starts a screen afresh, but never the key change that is under way", () => {
-  const frontId = () => rootStack.current().at(-1)?.id;
+  const frontId = () => rootStack.get().at(-1)?.id;
   const home = frontId();
   send("reset messages");
   expect(frontId()).not.toBe(home);

@@ -1,14 +1,14 @@
 import { accountKey } from "@/core/account";
+import { createStore } from "@/core/createStore";
 import { globalState } from "@/core/globalState";
 import type { NavigationRequest, RouteName } from "@/core/navigation";
 import { prefService } from "@/core/prefs";
-import { createWatched } from "@/device/shared/listeners";
 import { confirmExit } from "./exit";
 import { goBack, makeRoomFor, perform, type Stack, selectTab, type TabName } from "./navState";
 
 let lastId = 0;
 
-export const rootStack = createWatched<Stack>([
+export const rootStack = createStore<Stack>([
   { id: lastId, name: "intializing", params: undefined },
 ]);
 
@@ -29,7 +29,7 @@ export function handleRequest(
   globalState.currentRoute = routeName ?? "";
   if (routeName && !isRegistered(routeName)) return;
 
-  const before = rootStack.current();
+  const before = rootStack.get();
   if (request.type === "goBackFromHardwareBackButton" && goBack(before) === before) {
     confirmExit();
     return;
@@ -40,12 +40,12 @@ export function handleRequest(
 
 /** Does nothing unless the route is in front and has another below it. */
 export function leaveRoute(id: number): void {
-  const stack = rootStack.current();
+  const stack = rootStack.get();
   if (stack.length < 2 || stack.at(-1)?.id !== id) return;
   globalState.currentRoute = "";
   rootStack.set(stack.slice(0, -1));
 }
 
 export function showTab(tab: TabName): void {
-  rootStack.set(selectTab(rootStack.current(), tab));
+  rootStack.set(selectTab(rootStack.get(), tab));
 }

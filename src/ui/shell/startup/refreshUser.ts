@@ -96,7 +96,7 @@ export async function refreshUser(record: Corvel): Promise<void> {
   // After a sign-out or a switch, the reply would be saved into somebody else's record.
   const isStillCurrent = () =>
     corvelService.get() === record && globalState.currentUser === userNumber;
-  Object.assign(record, describeThisRun());
+  corvelService.merge(describeThisRun());
 
   await apiService.checkNodeDeviceChange({ userNumber, deviceUDID: device.info.uniqueId });
   const deviceToken = await PushNotificationService.getFireBaseToken();

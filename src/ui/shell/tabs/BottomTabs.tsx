@@ -1,13 +1,6 @@
-import {
-  memo,
-  type ReactNode,
-  use,
-  useEffect,
-  useMemo,
-  useState,
-  useSyncExternalStore,
-} from "react";
+import { memo, type ReactNode, use, useEffect, useMemo, useState } from "react";
 import { EListners } from "@/core/channels";
+import { useStore } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
 import { updateChatUnreadChatCount } from "@/messaging/chats/updates";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
@@ -40,7 +33,7 @@ function useSwitchToMessagesTab(): void {
 }
 
 const selectedTab = () =>
-  rootStack.current().findLast((route) => route.tabs)?.tabs?.selected ?? "messages";
+  rootStack.get().findLast((route) => route.tabs)?.tabs?.selected ?? "messages";
 
 const TabView = memo(({ tab, params }: ScreenProps<"messages"> & { tab: TabName }) =>
   tab === "messages" ? (
@@ -74,7 +67,7 @@ function TabPage(props: { tab: TabName; isSelected: boolean; children: ReactNode
 
 /** The home screen. A tab, once created, stays alive while another is selected. */
 export function BottomTabs({ params }: ScreenProps<"messages">) {
-  const selected = useSyncExternalStore(rootStack.onChange, selectedTab);
+  const selected = useStore(rootStack, selectedTab);
   const [wish, setWish] = useState<TabBarWish>({});
   const isKeyboardOpen = useKeyboardOpen();
   useSwitchToMessagesTab();

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { useIsConcealing } from "@/contacts/list/useContacts";
+import { useIsConcealing } from "@/core/appLock";
 import { inBackground } from "@/core/debugLog";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";

@@ -1,6 +1,6 @@
 import { useState } from "react";
-import { useIsConcealing } from "@/contacts/list/useContacts";
 import { alertService } from "@/core/alerts";
+import { useIsConcealing } from "@/core/appLock";
 import { inBackground } from "@/core/debugLog";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";

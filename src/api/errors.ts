@@ -1,3 +1,4 @@
+import { ExpectedError } from "@/wire/expected";
 import type { Refusal } from "@/wire/records/account";
 
 export type ApiFailure =
@@ -17,11 +18,12 @@ export type ApiFailure =
   | "account-changed";
 
 /** Every rejection of the API client. The message is for the log and holds no value that was sent. */
-export class ApiError extends Error {
+export class ApiError extends ExpectedError {
   override readonly name: string = "ApiError";
   readonly reason: ApiFailure;
   /** The HTTP status, 0 when there was none. */
   readonly status: number;
+  override readonly isExpected: boolean;
 
   constructor(
     reason: ApiFailure,
@@ -30,6 +32,8 @@ export class ApiError extends Error {
   ) {
     super(message, options);
     this.reason = reason;
+    // App and server disagree about a shape: one of the two is wrong.
+    this.isExpected = reason !== "malformed";
     this.status = options.status ?? 0;
   }
 }

@@ -1,3 +1,4 @@
+import { ExpectedError } from "@/wire/expected";
 import { globalState } from "./globalState";
 
 /** The empty text while nobody is signed in. */
@@ -6,7 +7,7 @@ export function currentUserNumber(): string {
 }
 
 export function requireCurrentUser(): string {
-  if (!globalState.currentUser) throw new Error("Nobody is signed in");
+  if (!globalState.currentUser) throw new ExpectedError("Nobody is signed in");
   return globalState.currentUser;
 }
 

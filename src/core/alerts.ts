@@ -1,3 +1,4 @@
+import { ExpectedError } from "@/wire/expected";
 import { createStore } from "./createStore";
 import { translateText } from "./texts";
 
@@ -94,7 +95,7 @@ function ask(question: Question): Promise<boolean> {
   });
 }
 
-export class AlertCancelled extends Error {
+export class AlertCancelled extends ExpectedError {
   override name = "AlertCancelled";
 }
 

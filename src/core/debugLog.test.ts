@@ -1,7 +1,10 @@
+import { takeFaults } from "@testing/faults";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { device, installDevice } from "@/device";
+import { SqlError, SqlErrorCode } from "@/device/errors";
 import { createMemoryDevice, type MemoryDevice } from "@/device/memory";
-import { checkAndTrimLogFile, flushLog, writeLogToFile } from "./debugLog";
+import { DeadlineError } from "./async/deadline";
+import { checkAndTrimLogFile, flushLog, logFailure, writeLogToFile } from "./debugLog";
 import { globalState } from "./globalState";
 
 const { documents } = device.files.folders;
@@ -59,4 +62,18 @@ test("a file over its limit keeps as many of its newest lines as fit into five m
   expect(await firstLetters()).toEqual(["a", "b", "c"]);
   await checkAndTrimLogFile(6);
   expect(await firstLetters()).toEqual(["b", "c"]);
+});
+
+test.each([
+  [new DeadlineError("No answer"), false],
+  [new DOMException("No room", "QuotaExceededError"), false],
+  [new SqlError(SqlErrorCode.quota, "No room"), false],
+  [new SqlError(SqlErrorCode.statement, "No such column"), true],
+  [new DOMException("Not plain data", "DataCloneError"), true],
+  [new TypeError("Not a function"), true],
+  ["A bare text", true],
+])("with the log switched off, is %s reported? %s", (error, isReported) => {
+  globalState.currentUserDebugLogsEnabled = false;
+  logFailure("Some work", error);
+  expect(takeFaults()).toMatchObject(isReported ? [{ cause: error }] : []);
 });

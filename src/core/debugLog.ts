@@ -1,5 +1,6 @@
 import { device } from "@/device";
 import { utf8ToBytes } from "@/wire/bytes";
+import { isExpected } from "@/wire/expected";
 import { currentUserNumber } from "./account";
 import { createKeyedQueue } from "./async/serial";
 import { formatUTCYYYYMMDD, getAccurateTime } from "./clock";
@@ -33,11 +34,20 @@ export function writeLogToFile(text: string): void {
   });
 }
 
+/**
+ * Where a caught error ends. What was to be expected only goes to the log; anything else is also
+ * raised as an uncaught error would be, so it makes a crash report and fails a test.
+ */
 export function logFailure(what: string, error: unknown): void {
-  writeLogToFile(`${what} failed: ${String(error)}`);
+  const line = `${what} failed: ${String(error)}`;
+  writeLogToFile(line);
+  if (isExpected(error)) return;
+  const fault = new Error(line, { cause: error });
+  if (error instanceof Error && error.stack) fault.stack = `${what} failed: ${error.stack}`;
+  reportError(fault);
 }
 
-/** For work that nobody waits for: its failure goes to the log. */
+/** For work that nobody waits for: its failure ends in `logFailure`. */
 export function inBackground(what: string, work: Promise<unknown>): void {
   work.catch((error: unknown) => logFailure(what, error));
 }

@@ -1,8 +1,7 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { takeFaults } from "@testing/faults";
+import { expect, test, vi } from "vitest";
 import { EListners } from "./channels";
 import { channel, emitLocalEvent, listenLocalEvent, removeLocalEvent } from "./events";
-
-afterEach(() => vi.unstubAllGlobals());
 
 test("a listener hears its own channel from when it joins until it leaves", () => {
   const numbers = channel<number>("numbers");
@@ -32,8 +31,6 @@ test("joining or leaving during an emission neither loops nor calls a closed scr
 });
 
 test("a listener that throws stops nobody, and its error still surfaces", () => {
-  const later: (() => void)[] = [];
-  vi.stubGlobal("queueMicrotask", (task: () => void) => later.push(task));
   const fragile = channel("fragile");
   const next = vi.fn();
   listenLocalEvent(fragile, () => {
@@ -42,7 +39,7 @@ test("a listener that throws stops nobody, and its error still surfaces", () => 
   listenLocalEvent(fragile, next);
   emitLocalEvent(fragile);
   expect(next).toHaveBeenCalledOnce();
-  expect(later[0]).toThrow("broken screen");
+  expect(takeFaults()).toEqual([new Error("broken screen")]);
 });
 
 test("no two named channels are the same channel", () => {

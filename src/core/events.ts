@@ -17,13 +17,6 @@ const listenersByChannel = new Map<string, Map<ListenerId, Listener>>();
 const channelByListener = new Map<ListenerId, string>();
 let lastListenerId = 0;
 
-// Thrown outside the emission, so that the crash reporter sees it and the emitter doesn't.
-function raiseLater(error: unknown): void {
-  queueMicrotask(() => {
-    throw error;
-  });
-}
-
 /**
  * Calls the channel's listeners in the order they joined, before it returns. One that joins during
  * an emission misses it, one that leaves is spared it, and one that throws stops nobody else.
@@ -38,7 +31,7 @@ export function emitLocalEvent<Payload>(
     try {
       if (listeners.has(id)) listener(payload as never);
     } catch (error) {
-      raiseLater(error);
+      reportError(error);
     }
   }
 }

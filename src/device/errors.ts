@@ -1,3 +1,5 @@
+import { ExpectedError } from "@/wire/expected";
+
 export const SqlErrorCode = { other: 0, quota: 4, statement: 5, constraint: 6 } as const;
 export type SqlErrorCode = (typeof SqlErrorCode)[keyof typeof SqlErrorCode];
 
@@ -5,17 +7,19 @@ export type SqlErrorCode = (typeof SqlErrorCode)[keyof typeof SqlErrorCode];
 export class SqlError extends Error {
   override readonly name = "SqlError";
   readonly code: SqlErrorCode;
+  readonly isExpected: boolean;
 
   constructor(code: SqlErrorCode, message: string) {
     super(message);
     this.code = code;
+    this.isExpected = code === SqlErrorCode.quota;
   }
 }
 
 /** With page encryption a wrong key and a damaged first page look the same: both are "unreadable". */
 export type OpenFailure = "malformed-key" | "unreadable" | "another-tab" | "storage";
 
-export class DatabaseOpenError extends Error {
+export class DatabaseOpenError extends ExpectedError {
   override readonly name = "DatabaseOpenError";
   readonly reason: OpenFailure;
 
@@ -25,7 +29,7 @@ export class DatabaseOpenError extends Error {
   }
 }
 
-export class FileTooLargeError extends Error {
+export class FileTooLargeError extends ExpectedError {
   override readonly name = "FileTooLargeError";
   readonly code = "FILE_TOO_LARGE";
   readonly userInfo: { limitMb: number };

@@ -16,6 +16,7 @@ import {
 } from "@testing/chatting";
 import { expect, test, vi } from "vitest";
 import { ECALLSTATES, EMsgTypes, EScoketEvents } from "@/wire/enums";
+import { ExpectedError } from "@/wire/expected";
 
 vi.setConfig({ testTimeout: 60_000 });
 
@@ -99,7 +100,7 @@ test("a message whose acknowledgement was lost doesn't come back after he has er
     await ben.goOffline();
     await askServer(...request);
     await ada.goOffline();
-    throw new Error("The line died before the answer");
+    throw new ExpectedError("The line died before the answer");
   });
   const { message, sent } = await ada.sendText({ to: ben.userNumber, text: "read once" });
   expect(await sent).toBe(false);
@@ -118,7 +119,7 @@ test("a live message that can't be stored is fetched again, and nothing overtake
   await say(ada, ben, "hello");
   await caughtUp(server, ben);
   const storing = vi.spyOn(ben.dbService, "addMessages");
-  storing.mockRejectedValueOnce(new Error("The disk is full"));
+  storing.mockRejectedValueOnce(new ExpectedError("The disk is full"));
   const { created } = await say(ada, ben, "Monday");
   await ada.messagesService.addEditMessage(
     { conversationId: chatOf(ada, ben), created, type: EMsgTypes.text, content: "Friday" },

@@ -2,6 +2,7 @@ import { apiService } from "@/api";
 import { ApiError } from "@/api/errors";
 import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
+import { fetchWhole } from "@/core/fetchWhole";
 import { globalState } from "@/core/globalState";
 import { pathFinder } from "@/core/media/mediaPaths";
 import { dbService } from "@/db";
@@ -11,6 +12,7 @@ import { deleteFileFromUrl, newFileIn, storedForm } from "@/services/files/media
 import { create60x60Image } from "@/services/files/pictures";
 import { tolerate } from "@/services/session/tolerate";
 import { toBase64 } from "@/wire/bytes";
+import { ExpectedError } from "@/wire/expected";
 
 const PHOTO = { width: 1500, height: 1500, quality: 80, fit: "cover" } as const;
 const WEB_ADDRESS = /^https?:\/\/\S+$/;
@@ -21,10 +23,12 @@ export interface PendingPicture {
   mime: "image/jpeg" | "image/png";
 }
 
+const AVATAR_DEADLINE_MS = 20_000;
+
 export async function loadAvatar(avatarPath: string): Promise<PendingPicture> {
-  const response = await fetch(avatarPath);
-  if (!response.ok) throw new Error(`The avatar was answered with ${response.status}`);
-  return { bytes: new Uint8Array(await response.arrayBuffer()), mime: "image/png" };
+  const response = await fetchWhole(avatarPath, AVATAR_DEADLINE_MS);
+  if (!response.ok) throw new ExpectedError(`The avatar was answered with ${response.status}`);
+  return { bytes: new Uint8Array(await response.body.arrayBuffer()), mime: "image/png" };
 }
 
 /** Leaving the app for the picker must not lock it. */
@@ -93,7 +97,7 @@ export async function saveProfilePicture(picture: PendingPicture): Promise<void>
   await device.files.write(copy, picture.bytes);
   try {
     const imageUrl = await upload(copy, picture.mime);
-    if (!isSameAccount()) throw new Error("The account changed during the upload");
+    if (!isSameAccount()) throw new ExpectedError("The account changed during the upload");
     await storePicture({ imageUrl, thumbLocalUrl: storedForm(copy) });
   } catch (error) {
     await deleteFileFromUrl(copy);
@@ -105,7 +109,7 @@ export async function saveProfilePicture(picture: PendingPicture): Promise<void>
 export async function removeProfilePicture(): Promise<void> {
   const isSameAccount = watchAccount();
   await apiService.removeProfilePicture();
-  if (!isSameAccount()) throw new Error("The account changed during the removal");
+  if (!isSameAccount()) throw new ExpectedError("The account changed during the removal");
   await storePicture({ imageUrl: "", thumbLocalUrl: "" });
   await announceProfile({ thumbBase64: "", isProfileRemoved: true });
 }

@@ -1,4 +1,5 @@
 import { eventually, say, textsOf } from "@testing/chatting";
+import { expectFaults } from "@testing/faults";
 import { befriend } from "@testing/messenger";
 import { adaSignedIn, dropRequests, openAccountPhone } from "@testing/signIn";
 import { expect, onTestFinished, test, vi } from "vitest";
@@ -25,6 +26,7 @@ test("the third wrong PIN signs out and forgets the password, across a restart t
 });
 
 test("a page that isn't the server's verdict neither opens nor counts", async () => {
+  expectFaults(/answer doesn't fit/);
   const { ada } = await adaSignedIn();
   const fetched = vi.spyOn(globalThis, "fetch").mockImplementation(async () => Response.json({}));
   onTestFinished(() => fetched.mockRestore());

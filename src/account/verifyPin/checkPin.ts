@@ -19,6 +19,7 @@ import { connectSwitchSocket } from "@/services/session/connect";
 import { signoutProcess } from "@/services/session/signOut";
 import { tolerate } from "@/services/session/tolerate";
 import { createHash } from "@/wire/digest";
+import { ExpectedError } from "@/wire/expected";
 import { endAccountSwitch, finishLogin, isSecondStepDue } from "../login/flow/finishLogin";
 import { serverLockoutText, signInFailureText } from "../login/flow/refusals";
 import { deleteAccount } from "./deleteAccount";
@@ -71,7 +72,7 @@ async function check(entry: string, purpose: PinPurpose): Promise<PinVerdict> {
   const isSameAccount = watchAccount();
   const invalid: PinVerdict = { kind: "refused", text: translateText("INVALID_PIN") };
   const reply = await apiService.verifyPin({ pin: await createHash(entry) });
-  if (!isSameAccount()) throw new Error("The account changed during the check");
+  if (!isSameAccount()) throw new ExpectedError("The account changed during the check");
 
   if (reply.status === "error") {
     const lockout = serverLockoutText(reply.data);

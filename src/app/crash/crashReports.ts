@@ -7,7 +7,7 @@ import { isRecord, listFrom, recordFrom } from "@/wire/json";
 import { crashFacts, escapeHtml, RUNTIME_TAG, reportText } from "./crashText";
 
 const PACKAGE_ID = "com.corvel.app";
-/** A fault in a loop must neither fill the disk nor flood the server. */
+/** A fault in a loop must neither fill the disk nor flood the server, nor drown the others. */
 const REPORTS_PER_RUN = 20;
 
 const inTurn = createKeyedQueue();
@@ -52,10 +52,11 @@ export function reportStoredCrashes(): Promise<void> {
 }
 
 export function watchForCrashes(): void {
-  let reported = 0;
+  const reported = new Set<unknown>();
   function report(error: unknown): void {
-    if (++reported > REPORTS_PER_RUN) return;
     const { message, stack } = error instanceof Error ? error : recordFrom({ message: error });
+    if (reported.has(message) || reported.size >= REPORTS_PER_RUN) return;
+    reported.add(message);
     const sent = reportJsError(
       textFrom(message) || "Unknown error",
       textFrom(stack) || "No stack",

@@ -1,4 +1,6 @@
-export class DeadlineError extends Error {
+import { ExpectedError } from "@/wire/expected";
+
+export class DeadlineError extends ExpectedError {
   override readonly name = "DeadlineError";
 }
 

@@ -1,3 +1,4 @@
+import { ExpectedError } from "@/wire/expected";
 import { watchAccount } from "./lateReplies";
 
 export interface UndoableChange<Reply> {
@@ -16,7 +17,7 @@ export interface UndoableChange<Reply> {
 export async function withUndo<Reply>(change: UndoableChange<Reply>): Promise<Reply> {
   const isSameAccount = watchAccount();
   await change.apply();
-  if (!isSameAccount()) throw new Error("The account changed before the request was sent");
+  if (!isSameAccount()) throw new ExpectedError("The account changed before the request was sent");
   let isAccepted = false;
   try {
     const reply = await change.request();

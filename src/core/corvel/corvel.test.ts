@@ -1,4 +1,5 @@
 import { FRIEND, ME, restartDatabase, signInAs, withFreshDatabase } from "@testing/database";
+import { expectFaults } from "@testing/faults";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { device, installDevice } from "@/device";
 import { createMemoryDevice } from "@/device/memory";
@@ -77,6 +78,7 @@ test("a save that fails is reported, and its token isn't shared", async () => {
 });
 
 test("deleting a chat takes its drafts and their recordings along", async () => {
+  expectFaults(/outside the app's folders/);
   const chatId = createChatID(ME, FRIEND);
   const recording = `${device.files.folders.cache}/note.mp3`;
   await device.files.write(recording, "sound");

@@ -3,6 +3,7 @@ import { expect, test, vi } from "vitest";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { EMsgTypes } from "@/wire/enums";
+import { ExpectedError } from "@/wire/expected";
 import { globalState } from "../globalState";
 import {
   deleteLocalFiles,
@@ -34,7 +35,7 @@ test("the wipe of an album that was cut short is finished from its records, ever
   await createMedia(...album);
   const deletion = vi
     .spyOn(device.files, "deleteLocalFiles")
-    .mockRejectedValue(new Error("killed"));
+    .mockRejectedValue(new ExpectedError("killed"));
   await Promise.all(
     album.map((name) => deleteLocalFiles(name, { created: "1", type: EMsgTypes.multiImages })),
   );

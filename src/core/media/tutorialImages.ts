@@ -1,14 +1,15 @@
 import { device } from "@/device";
 import { logFailure } from "../debugLog";
+import { fetchWhole } from "../fetchWhole";
 import { globalState } from "../globalState";
 
 const DOWNLOAD_DEADLINE_MS = 20_000;
 
 async function download(address: string, path: string): Promise<string | null> {
   try {
-    const response = await fetch(address, { signal: AbortSignal.timeout(DOWNLOAD_DEADLINE_MS) });
-    if (response.status !== 200) return null;
-    await device.files.write(path, await response.blob());
+    const { status, body } = await fetchWhole(address, DOWNLOAD_DEADLINE_MS);
+    if (status !== 200) return null;
+    await device.files.write(path, body);
     return path;
   } catch (error) {
     logFailure("Downloading a tutorial picture", error);

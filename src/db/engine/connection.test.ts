@@ -5,6 +5,7 @@ import { EListners } from "@/core/channels";
 import { subscribeTo } from "@/core/events";
 import { prefService } from "@/core/prefs";
 import { DatabaseOpenError } from "@/device/errors";
+import { ExpectedError } from "@/wire/expected";
 import { readSetting, writeSetting } from "../settings/settings";
 import { closeDB, getDB } from "./connection";
 import { discardCopies, writeRotatingCopy } from "./copies";
@@ -72,7 +73,7 @@ test("no file is made under a password that could not be stored", async () => {
   await deleteDatabase();
   await phone.credentials.deleteAllInternetCredentials();
   vi.spyOn(phone.credentials, "setInternetCredentialsForServer").mockRejectedValue(
-    new Error("full"),
+    new ExpectedError("full"),
   );
   await expect(initDb()).rejects.toThrow("full");
   expect(await phone.database.size(DATABASE_FILE)).toBeUndefined();
@@ -120,7 +121,7 @@ test("a restore that lacks room is tried again later, not replaced by an empty f
   await writeRotatingCopy(await getDB());
   await closeDB();
   await phone.database.remove(DATABASE_FILE);
-  const copy = vi.spyOn(phone.database, "copy").mockRejectedValue(new Error("full"));
+  const copy = vi.spyOn(phone.database, "copy").mockRejectedValue(new ExpectedError("full"));
   await expect(initDb()).rejects.toThrow("full");
   copy.mockRestore();
   expect(await saved()).toBe("kept");

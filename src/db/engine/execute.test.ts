@@ -1,4 +1,5 @@
 import { ME, withFreshDatabase } from "@testing/database";
+import { expectFaults } from "@testing/faults";
 import { afterEach, expect, test, vi } from "vitest";
 import { provideDbPorts } from "../ports";
 import { closeDB } from "./connection";
@@ -42,6 +43,7 @@ test("the keys of a record never become statement text", async () => {
 });
 
 test("the change journal hears of successes only, and its failure harms nobody", async () => {
+  expectFaults(/Journalling/);
   const savePendingChange = vi.fn().mockRejectedValue(new Error("journal"));
   provideDbPorts({ savePendingChange });
   await write("DELETE FROM messages WHERE isMessageFor = ?", [ME]);

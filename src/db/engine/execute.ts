@@ -1,4 +1,4 @@
-import { writeLogToFile } from "@/core/debugLog";
+import { logFailure } from "@/core/debugLog";
 import type { DatabaseConnection, SqlParam, SqlResult, SqlRow, SqlStatement } from "@/device";
 import { dbPorts } from "../ports";
 import type { Row, TableName } from "../schema/catalogue";
@@ -38,7 +38,7 @@ function enqueueQuery<T>(
 function journal(mode: StatementMode, sql: string, params: Params): void {
   dbPorts
     .savePendingChange?.(mode, sql, params)
-    .catch((error: unknown) => writeLogToFile(`Change journal failed: ${error}`));
+    .catch((error: unknown) => logFailure("Journalling a change", error));
 }
 
 /** Runs one statement in a commit of its own. Statements run in call order, awaited or not. */
@@ -128,7 +128,7 @@ export async function deleteRows<Name extends TableName>(
 /** For operations that promise never to fail: logs the failure and gives `fallback` instead. */
 export function orElse<T, Fallback>(work: Promise<T>, fallback: Fallback): Promise<T | Fallback> {
   return work.catch((error: unknown) => {
-    writeLogToFile(`DB operation failed: ${error}`);
+    logFailure("A database operation", error);
     return fallback;
   });
 }

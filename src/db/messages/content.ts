@@ -1,5 +1,6 @@
 import { isSpecialNumber } from "@/core/helpers/people";
 import { EMsgTypes } from "@/wire/enums";
+import { ExpectedError } from "@/wire/expected";
 import { hasTrait } from "@/wire/messageTypes";
 import {
   type MessageDraft,
@@ -17,7 +18,7 @@ export type Content = Pick<MessageDraft, "type" | "content" | "user">;
 function cutPath(path: string, folder = MEDIA_FOLDER): string {
   const cut = path.slice(Math.max(0, path.indexOf(folder)));
   if (cut.split(/[/\\]/).includes("..")) {
-    throw new Error("A message may not name a file outside the media folder");
+    throw new ExpectedError("A message may not name a file outside the media folder");
   }
   return cut;
 }

@@ -1,4 +1,5 @@
 import { FRIEND, ME, OTHER, signInAs, withFreshDatabase } from "@testing/database";
+import { expectFaults } from "@testing/faults";
 import { at, CHAT } from "@testing/messages";
 import { expect, test } from "vitest";
 import { dbService } from "@/db";
@@ -39,5 +40,6 @@ test("rows keep their account and their protection, and a second run adds nothin
 });
 
 test("a friend that can't be stored is passed over, and reported", async () => {
+  expectFaults(/NOT NULL/);
   expect(await dbService.addBackupFriend({ friendOf: ME, userNumber: FRIEND })).toBe(false);
 });

@@ -1,4 +1,5 @@
 import { killApp, ME, restartDatabase, withFreshDatabase } from "@testing/database";
+import { expectFaults } from "@testing/faults";
 import { expect, test } from "vitest";
 import { addUser } from "../accounts/users";
 import { getDB } from "../engine/connection";
@@ -42,6 +43,7 @@ test("writers that miss columns at the same time all get them by their exact nam
 });
 
 test("a failed migration step leaves no trace and is taken up again", async () => {
+  expectFaults(/no such table: nowhere/);
   const mark = (name: string) => ({ sql: "INSERT INTO currentUser VALUES (?)", params: [name] });
   const steps = (last: string): Migrations => ({
     version: 3,

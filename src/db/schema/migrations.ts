@@ -1,4 +1,4 @@
-import { writeLogToFile } from "@/core/debugLog";
+import { logFailure } from "@/core/debugLog";
 import type { DatabaseConnection, SqlStatement } from "@/device";
 
 export interface Migrations {
@@ -22,7 +22,7 @@ export async function upgradeFrom(
         { sql: "REPLACE INTO version (version) VALUES (?)", params: [next] },
       ]);
     } catch (error) {
-      writeLogToFile(`DB upgrade to version ${next} failed: ${error}`);
+      logFailure(`DB upgrade to version ${next}`, error);
       return false;
     }
   }

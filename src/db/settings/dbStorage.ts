@@ -1,6 +1,7 @@
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefService, setItemsInSharedKeyChain } from "@/core/prefs";
+import { ExpectedError } from "@/wire/expected";
 import { deleteCurrentUser, getCurrentUser, setCurrentUser } from "../accounts/currentUser";
 import { dbPorts } from "../ports";
 import {
@@ -23,7 +24,7 @@ function publish(userNumber: string | null): void {
 async function getCurrentUserNumber(): Promise<void> {
   const before = globalState.currentUser;
   const userNumber = await getCurrentUser();
-  if (!userNumber) throw new Error("Nobody is signed in");
+  if (!userNumber) throw new ExpectedError("Nobody is signed in");
   // A sign-out or a switch during the read is newer than what was read.
   if (globalState.currentUser === before) publish(userNumber);
 }
@@ -52,7 +53,7 @@ async function setDBStorage<Value>(name: string, value: Value): Promise<Value> {
 /** Rejects unless the value is there and truthy. `dbService.getSettingByName` gives null instead. */
 async function getDBStorage(name: string): Promise<unknown> {
   const value = await getSettingByName(name);
-  if (!value) throw new Error(`Nothing is stored under ${name}`);
+  if (!value) throw new ExpectedError(`Nothing is stored under ${name}`);
   return value;
 }
 

@@ -1,6 +1,6 @@
+import { ExpectedError } from "@/wire/expected";
 import { connectToEngine } from "../database/client";
 import type { SendToEngine } from "../database/protocol";
-import { SqlErrorCode } from "../errors";
 import { createCiphers } from "../shared/ciphers";
 import { createFiles } from "../shared/files";
 import { createKeyValues } from "../shared/keyValues";
@@ -60,8 +60,8 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
     database: connectToEngine(async (request) => {
       engine ??= import("./engine").then(({ startMemoryEngine }) => startMemoryEngine(disk));
       const send = await engine;
-      if (!killed) return send(request);
-      return { failure: { code: SqlErrorCode.other, message: "the device was restarted" } };
+      if (killed) throw new ExpectedError("the device was restarted");
+      return send(request);
     }),
     ciphers: createCiphers(),
     info: {

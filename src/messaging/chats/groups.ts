@@ -3,12 +3,14 @@ import { EListners } from "@/core/channels";
 import { getAccurateTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
+import { fetchWhole } from "@/core/fetchWhole";
 import { uuidv4 } from "@/core/helpers/random";
 import { deleteLocalFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
 import { pathFinder } from "@/core/media/mediaPaths";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { EGroupTypes } from "@/wire/enums";
+import { ExpectedError } from "@/wire/expected";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { type ConversationInput, toConversation, usersOf } from "@/wire/records/conversation";
 import type { MessageRecord } from "@/wire/records/message";
@@ -32,10 +34,11 @@ function timeOf(value: unknown): number {
 /** Resolves the name of the copy in the media folder. */
 export async function downloadDirectImage(url: string): Promise<string> {
   if (!/^https?:\/\//.test(url)) throw new Error("A picture's address must be a web address");
-  const response = await fetch(url, { signal: AbortSignal.timeout(PICTURE_DEADLINE_MS) });
-  if (!response.ok) throw new Error(`The picture was refused with status ${response.status}`);
+  const response = await fetchWhole(url, PICTURE_DEADLINE_MS);
+  if (!response.ok)
+    throw new ExpectedError(`The picture was refused with status ${response.status}`);
   const name = `${uuidv4()}.jpg`;
-  await device.files.write(pathFinder(name), await response.blob());
+  await device.files.write(pathFinder(name), response.body);
   return name;
 }
 

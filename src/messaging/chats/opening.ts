@@ -5,6 +5,7 @@ import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
+import { ExpectedError } from "@/wire/expected";
 import type { FriendProfile } from "@/wire/records/friend";
 import { controlPorts } from "../control/ports";
 import { createChatID } from "../friends/lookup";
@@ -30,7 +31,7 @@ export async function initSendMessage(
   if (globalState.currentChat !== chatId) await openQuickChat(friend);
   await delay(CHAT_OPENS_WITHIN_MS);
   // Whichever chat is open sends it, so it must be this one.
-  if (globalState.currentChat !== chatId) throw new Error("The friend's chat did not open");
+  if (globalState.currentChat !== chatId) throw new ExpectedError("The friend's chat did not open");
   emitLocalEvent(EListners.callNotAnswredListner, { type, voiceData });
 }
 

@@ -4,6 +4,7 @@ import { inBackground } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { conversationsMerged, socketService } from "@/transport";
 import { EConvoType, EScoketEvents } from "@/wire/enums";
+import { ExpectedError } from "@/wire/expected";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import {
@@ -69,7 +70,7 @@ export async function emitMuteDataToServer(
     chatId,
     muteFor,
   });
-  if (!isAccepted(reply)) throw new Error("The server refused to change the mute");
+  if (!isAccepted(reply)) throw new ExpectedError("The server refused to change the mute");
 }
 
 /** A copy with its mute settled. One that has run out is ended on the server too. */

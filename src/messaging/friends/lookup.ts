@@ -8,6 +8,7 @@ import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { dbService } from "@/db";
 import { createChatID as chatOf } from "@/wire/chatId";
+import { ExpectedError } from "@/wire/expected";
 import { formatNumber, padNumber } from "@/wire/numbers";
 import { type FriendProfile, type FriendRecord, friendFrom } from "@/wire/records/friend";
 import { storeFriend } from "./store";
@@ -106,6 +107,6 @@ export async function requireKeyedFriend(
 ): Promise<FriendRecord> {
   const stored = await dbService.getFriendByNumber(number, account);
   const friend = stored?.secretKey ? stored : await getFriendFromServer(number, account);
-  if (!friend.secretKey) throw new Error("No key is agreed with this person");
+  if (!friend.secretKey) throw new ExpectedError("No key is agreed with this person");
   return friend;
 }

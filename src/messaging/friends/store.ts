@@ -3,6 +3,7 @@ import { getAccurateTime } from "@/core/clock";
 import { corvelService } from "@/core/corvel";
 import { dbService } from "@/db";
 import { cryptoService } from "@/transport";
+import { ExpectedError } from "@/wire/expected";
 import { textFrom } from "@/wire/fields";
 import type { FriendInput, FriendRecord } from "@/wire/records/friend";
 
@@ -18,7 +19,8 @@ function millisecondsOf(serverDate: unknown): string {
 
 /** The private key at hand is the signed-in account's, and must agree no key for another. */
 export function assertSignedIn(account: string): void {
-  if (currentUserNumber() !== account) throw new Error("Another account has signed in meanwhile");
+  if (currentUserNumber() !== account)
+    throw new ExpectedError("Another account has signed in meanwhile");
 }
 
 /** A copy with the agreed key. It has none when none can be agreed, so storing it keeps the old. */

@@ -1,5 +1,6 @@
 import { dbService } from "@/db";
 import { cryptoService } from "@/transport";
+import { ExpectedError } from "@/wire/expected";
 
 const SHOWN_DIGITS = 60;
 
@@ -12,7 +13,7 @@ export interface SharedKeyDisplay {
 /** What two people compare is a digest: whoever sees or overhears it learns nothing of their key. */
 async function fingerprintOf(userNumber: string): Promise<string> {
   const secretKey = (await dbService.getFriendByNumber(userNumber))?.secretKey;
-  if (!secretKey) throw new Error("No key is agreed with this person");
+  if (!secretKey) throw new ExpectedError("No key is agreed with this person");
   return cryptoService.createHash(`verification_${secretKey}`);
 }
 
@@ -26,6 +27,6 @@ export async function getAndFormatSharedKeyByNumber(userNumber: string): Promise
 export async function verifyFriendsSharedKey(userNumber: string, scanned: string): Promise<void> {
   const fingerprint = cryptoService.bytesToHex(scanned);
   if (!fingerprint || fingerprint !== (await fingerprintOf(userNumber))) {
-    throw new Error("The scanned code doesn't match this chat's key");
+    throw new ExpectedError("The scanned code doesn't match this chat's key");
   }
 }

@@ -2,6 +2,7 @@ import { mediaProgressChannel } from "@/core/channels";
 import { emitLocalEvent } from "@/core/events";
 import { pathFinder } from "@/core/media/mediaPaths";
 import { dbService } from "@/db";
+import { ExpectedError } from "@/wire/expected";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
 import type { CompressionPlan, MediaMessage, MetaCompression } from "../engines";
 import { requireMediaTransfer } from "../send/uploads";
@@ -26,7 +27,7 @@ async function compress(path: string, plan: CompressionPlan, time: string) {
     );
     const facts = await media.getVideoMetaData(output);
     if (facts.size < SMALLEST_OUTPUT_BYTES || !facts.duration) {
-      throw new Error("The compressed video is unusable");
+      throw new ExpectedError("The compressed video is unusable");
     }
     return { facts, stored: await media.moveVideoToConatiner(output) };
   } finally {

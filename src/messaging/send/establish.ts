@@ -1,4 +1,5 @@
 /** A chat begins as a row on this phone. The server and the friend learn of it at the first send. */
+
 import { apiService } from "@/api";
 import { requireCurrentUser } from "@/core/account";
 import { createSharedRuns } from "@/core/async/serial";
@@ -10,6 +11,7 @@ import { dbService } from "@/db";
 import { socketService } from "@/transport";
 import { createChatID } from "@/wire/chatId";
 import { EConvoType, EScoketEvents } from "@/wire/enums";
+import { ExpectedError } from "@/wire/expected";
 import { type ConversationRecord, memberFlagsFrom } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
 import { conversationExistsReplyShape, isAccepted } from "@/wire/socket/replies";
@@ -80,7 +82,7 @@ async function announce(
   assertSignedIn(from);
   const creation = { ...event, type: EConvoType.CREATE };
   if (!isAccepted(await socketService.askServer(EScoketEvents.convoConfig, creation))) {
-    throw new Error("The server refused the conversation");
+    throw new ExpectedError("The server refused the conversation");
   }
   const enableChatLockObj = memberFlagsFrom(locks.enableChatLock);
   await dbService.updateConversationChatLockOnSS(chatId, { enableChatLockObj }, from);

@@ -1,8 +1,10 @@
 /** The two ways an envelope gets to the server, and what follows its acknowledgement. */
+
 import { withDeadline } from "@/core/async/deadline";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
 import { EScoketEvents } from "@/wire/enums";
+import { ExpectedError } from "@/wire/expected";
 import type { MessageKey } from "@/wire/records/message";
 import type { ChatConfigEnvelope } from "@/wire/socket/chatConfig";
 import { type ChatConfigReply, chatConfigReplyShape } from "@/wire/socket/replies";
@@ -13,7 +15,7 @@ import { assertSignedIn } from "../friends/store";
 const ACKNOWLEDGEMENT_DEADLINE_MS = 15_000;
 
 /** This one message was not taken. Unlike a dead connection, it says nothing about the next. */
-export class MessageRefusedError extends Error {
+export class MessageRefusedError extends ExpectedError {
   override readonly name = "MessageRefusedError";
 }
 

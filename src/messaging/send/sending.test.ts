@@ -1,8 +1,10 @@
+import { expectFaults } from "@testing/faults";
 import { befriend, type Messenger, openMessenger, storeFriend } from "@testing/messenger";
 import { startTestServer } from "@testing/server";
 import { afterAll, beforeAll, describe, expect, it, vi } from "vitest";
 import { createChatID } from "@/wire/chatId";
 import { ECALLSTATES, EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
+import { ExpectedError } from "@/wire/expected";
 import { isRecord } from "@/wire/json";
 
 vi.setConfig({ testTimeout: 60_000 });
@@ -115,7 +117,7 @@ describe("sending a text", () => {
     const { askServer } = ada.socketService;
     vi.spyOn(ada.socketService, "askServer").mockImplementationOnce(async (...request) => {
       await askServer(...request);
-      throw new Error("No answer came");
+      throw new ExpectedError("No answer came");
     });
 
     expect(await (await write(ada, ben, "once")).sent).toBe(false);
@@ -288,6 +290,7 @@ describe("friends", () => {
   });
 
   it("stores the rest of the sign-in list past a damaged record", async () => {
+    expectFaults(/Storing a friend/);
     const [ada, ben] = await twoStrangers();
     const done = vi.fn();
     ada.subscribeTo(ada.EListners.syncLoadingStep, done);

@@ -1,6 +1,8 @@
 import { phone, withFreshDatabase } from "@testing/database";
+import { expectFaults } from "@testing/faults";
 import { watchOutputs } from "@testing/outputs";
 import { expect, test } from "vitest";
+import { ExpectedError } from "@/wire/expected";
 import { moveNotToBeDeletedData } from "./cleanUp";
 import { deleteFilesForMessages, moveFilesToSpecificDirectory } from "./mediaFolder";
 import { create60x60Image } from "./pictures";
@@ -19,6 +21,7 @@ async function survivors(paths: string[], work: () => Promise<void>): Promise<st
 }
 
 test("copies made at once get names of their own, and no name leads out of the folder", async () => {
+  expectFaults(/leads out of its folder/);
   await phone.files.write("/cache/a.png", "a");
   const copy = (name?: string) => moveFilesToSpecificDirectory("file:///cache/a.png", name, ".png");
   const [first, second, escaping] = await Promise.all([copy(), copy(), copy("../out")]);
@@ -66,7 +69,7 @@ test("saving says how it went", async () => {
   expect(phone.acts).toEqual([["saveImageToGallery", `${MEDIA}/1.mp4`, "video/mp4"]]);
   expect(toast()).toBe("Saved to Downloads");
 
-  phone.links.saveImageToGallery = () => Promise.reject(new Error("The disk is full"));
+  phone.links.saveImageToGallery = () => Promise.reject(new ExpectedError("The disk is full"));
   await saveMediaToGallery({ type: "image" }, `${MEDIA}/1.jpg`, "GALLERY");
   expect(toast()).toMatch(/went wrong/);
 });

@@ -4,6 +4,7 @@ import { corvelService } from "@/core/corvel";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { prefService } from "@/core/prefs";
 import { device } from "@/device";
+import { ExpectedError } from "@/wire/expected";
 import { APP_VERSION } from "@/wire/version";
 
 export const NotificationPermissions = {
@@ -21,7 +22,7 @@ const isAuthorized = async () => (await hasPermissions()) === NotificationPermis
 
 async function getToken(): Promise<string> {
   const token = await device.notifications.getPushToken();
-  if (!token) throw new Error("This device has no push token");
+  if (!token) throw new ExpectedError("This device has no push token");
   return token;
 }
 

@@ -1,6 +1,7 @@
 import { logFailure } from "@/core/debugLog";
 import { prefService } from "@/core/prefs";
 import { device } from "@/device";
+import { ExpectedError } from "@/wire/expected";
 
 export interface BiometricSettings {
   isEnbaledForUnlock: boolean;
@@ -26,7 +27,7 @@ export const UNKNOWN_BIOMETRIC_SUPPORT: BiometricSupportData = {
   deviceBiometricSettings: { isEnbaledForUnlock: false, isEnabledForLogin: false },
 };
 
-export class BiometricError extends Error {
+export class BiometricError extends ExpectedError {
   override readonly name = "BiometricError";
 }
 
@@ -65,7 +66,7 @@ export async function getBiometricSupportData(): Promise<BiometricSupportData> {
     touchIdData.supportedType = await isSupported();
     touchIdData.isSupported = true;
   } catch (error) {
-    if (!(error instanceof BiometricError)) logFailure("Asking for biometrics", error);
+    logFailure("Asking for biometrics", error);
     touchIdData.isNotEnrolled = true;
   }
   return { touchIdData, deviceBiometricSettings: getDeviceBiometricSettingFromPreferences() };

@@ -10,6 +10,7 @@ import { navigationEmit, Screens } from "@/core/navigation";
 import { prefService } from "@/core/prefs";
 import { dbService } from "@/db";
 import { createHash, passwordDigest } from "@/wire/digest";
+import { ExpectedError } from "@/wire/expected";
 import { tolerate } from "../session/tolerate";
 import {
   getReversePinApplied,
@@ -48,7 +49,7 @@ export async function verifyHashedPin(entry: string): Promise<Exclude<PinMeaning
     // Until the account has a password of its own, its tokens are renewed with the PIN.
     ...(!isPsdChange && { password: await passwordDigest(userNumber ?? "", pin) }),
   };
-  if (!isSameAccount()) throw new Error("The account changed during the check");
+  if (!isSameAccount()) throw new ExpectedError("The account changed during the check");
   globalState.isPinChanged = false;
   globalState.updatedPinValues = undefined;
   await tolerate("Saving the changed PIN", corvelService.set(fields));

@@ -1,3 +1,4 @@
+import { fetchWhole } from "@/core/fetchWhole";
 import { listFrom, recordFrom } from "@/wire/json";
 import { addresses } from "../links/addresses";
 
@@ -7,11 +8,10 @@ const LISTED_VERSION =
   /<span class="htlgb"><div class="IQ1z0d"><span class="htlgb">(\d+(?:\.\d+){0,2})<\/span>/;
 
 async function freshText(address: string): Promise<string> {
-  const response = await fetch(`${address}&timeStamp=${Date.now()}`, {
+  const { body } = await fetchWhole(`${address}&timeStamp=${Date.now()}`, DEADLINE_MS, {
     headers: { "cache-control": "no-cache" },
-    signal: AbortSignal.timeout(DEADLINE_MS),
   });
-  return response.text();
+  return body.text();
 }
 
 export async function getAndroidVersion(storeUrl: string): Promise<string> {

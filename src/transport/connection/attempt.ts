@@ -1,5 +1,5 @@
 import { currentUserNumber } from "@/core/account";
-import { logFailure, writeLogToFile } from "@/core/debugLog";
+import { writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { EScoketEvents } from "@/wire/enums";
 import { initPayloadShape } from "@/wire/socket/init";
@@ -48,7 +48,7 @@ export function startAttempt(account: string, onFailure: (failure: Failure) => v
 
   function fail(failure: Failure, reason: unknown): void {
     if (hasEnded) return;
-    logFailure("The connection", reason);
+    writeLogToFile(`The connection failed: ${String(reason)}`);
     end(`The connection failed: ${String(reason)}`);
     onFailure(failure);
   }

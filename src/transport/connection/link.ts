@@ -1,11 +1,12 @@
 import { createKeyedQueue } from "@/core/async/serial";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import { ExpectedError } from "@/wire/expected";
 import { SOCKET_PATH, type SocketAuth } from "@/wire/socket/auth";
 import { isPresenceEvent } from "@/wire/socket/presence";
 import { createTransportCodec } from "./transportCodec";
 
-export class SocketDownError extends Error {
+export class SocketDownError extends ExpectedError {
   override readonly name = "SocketDownError";
   constructor(message = "There is no connection to the server") {
     super(message);

@@ -1,10 +1,11 @@
 import { ifTechSupportWithLimitedActions, isSpecialNumber } from "@/core/helpers/people";
 import { device } from "@/device";
 import { fromBase64, toHex } from "@/wire/bytes";
+import { ExpectedError } from "@/wire/expected";
 import { joinTrailingKey, splitTrailingKey } from "@/wire/socket/codec";
 import { generatRandomSecretKey } from "./keys";
 
-export class CipherError extends Error {
+export class CipherError extends ExpectedError {
   override readonly name = "CipherError";
 }
 

@@ -1,4 +1,5 @@
 import { FRIEND, ME, OTHER, phone, signInAs, withFreshDatabase } from "@testing/database";
+import { expectFaults } from "@testing/faults";
 import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { checkFeatureAccess, checkIfScreenShotMessageDisabled } from "@/core/corvel/featureAccess";
 import { globalState } from "@/core/globalState";
@@ -33,6 +34,7 @@ const receive = (eventName: string, payload: unknown) => routeServerEvent(eventN
 
 describe("server events", () => {
   it("go on being served after a malformed one and a handler that throws", () => {
+    expectFaults(/Handling (typing|chatConfig|LOGOUTUSER|specialAccess|GET_TOKEN)/);
     const subscriber = vi.fn();
     listenSocketEvent("chatConfig", subscriber);
     ports.chatConfigEventReceived.mockImplementationOnce(() => {
@@ -111,6 +113,7 @@ describe("the server's list of chats", () => {
   });
 
   it("is merged past entries that fail, are malformed or are somebody else's", async () => {
+    expectFaults(/broken/);
     const group = { chatId: "g", admins: [FRIEND], users: [ME, FRIEND] };
     const list = [
       chat("a", ME, FRIEND),

@@ -2,6 +2,7 @@ import { currentUserNumber } from "@/core/account";
 import { withDeadline } from "@/core/async/deadline";
 import { socketEmitter } from "@/core/commands";
 import { isSocketConnected } from "@/core/state/socket";
+import { ExpectedError } from "@/wire/expected";
 import { type Receipt, SocketDownError } from "../connection/link";
 import { type OutgoingEvent, sendOnce, sendOrStore } from "./outbox";
 
@@ -77,6 +78,6 @@ export async function getUserDevice(userNumber: string): Promise<unknown[]> {
   const devices = await waitForReply(eventName, {}, (receipt) =>
     sendOnce({ ...prepare(eventName, { userNumber }), ...receipt }, "sendBare"),
   );
-  if (!Array.isArray(devices) || devices.length === 0) throw new Error("No device found");
+  if (!Array.isArray(devices) || devices.length === 0) throw new ExpectedError("No device found");
   return devices;
 }

@@ -12,6 +12,7 @@ import {
 import { openMessenger } from "@testing/messenger";
 import { expect, test, vi } from "vitest";
 import { ECALLSTATES, EMsgTypes, EScoketEvents } from "@/wire/enums";
+import { ExpectedError } from "@/wire/expected";
 
 withServer();
 
@@ -71,7 +72,7 @@ test("an update stays on the server until the friend has been fetched", async ()
   const { ada, bob, chatId } = await chattingPair();
   await eventually(() => waitingFor(bob)).toEqual([]);
   const lookUp = vi.spyOn(bob.apiService, "getUserReferral");
-  lookUp.mockRejectedValueOnce(new Error("No connection"));
+  lookUp.mockRejectedValueOnce(new ExpectedError("No connection"));
   server.store.contacts.befriend(ada.userNumber, bob.userNumber, "Bobby");
   ada.messagesService.friendUpdatedSocketEmit(chatId, bob.userNumber);
   await vi.waitUntil(() => lookUp.mock.calls.length > 0, 15_000);

@@ -7,6 +7,7 @@ import { prefService } from "@/core/prefs";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
 import { EScoketEvents } from "@/wire/enums";
+import { ExpectedError } from "@/wire/expected";
 import { numberFrom } from "@/wire/fields";
 import { isRecord, recordFrom } from "@/wire/json";
 import { friendsPageReplyShape } from "@/wire/socket/replies";
@@ -37,7 +38,7 @@ async function storePage(pageNumber: number, account: string): Promise<boolean> 
   assertSignedIn(account);
   const reply = await socketService.askServer(EScoketEvents.reSyncFriends, { pageNumber });
   const page = checked(friendsPageReplyShape, reply);
-  if (!page) throw new Error(`The server gave no page ${pageNumber} of the friend list`);
+  if (!page) throw new ExpectedError(`The server gave no page ${pageNumber} of the friend list`);
   const { items, hasNextPage } = page;
 
   assertSignedIn(account);

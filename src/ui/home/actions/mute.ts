@@ -8,6 +8,7 @@ import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
 import { EConvoType, EScoketEvents } from "@/wire/enums";
+import { ExpectedError } from "@/wire/expected";
 import { isAccepted } from "@/wire/socket/replies";
 import { attempt } from "./attempt";
 import { choose } from "./choose";
@@ -42,7 +43,7 @@ export function muteFor(chatId: string, minutes: number): void {
   const event = { type: minutes ? EConvoType.MUTE : EConvoType.UNMUTE, chatId, muteFor: minutes };
   socketService.emitSocketEvent(EScoketEvents.convoConfig, event, (reply) =>
     attempt("Changing a mute", async () => {
-      if (!isAccepted(reply)) throw new Error("The server refused to change the mute");
+      if (!isAccepted(reply)) throw new ExpectedError("The server refused to change the mute");
       await storeMute(chatId, minutes, account);
     }),
   );

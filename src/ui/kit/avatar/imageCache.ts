@@ -1,6 +1,8 @@
 import { createSharedRuns } from "@/core/async/serial";
+import { fetchWhole } from "@/core/fetchWhole";
 import { globalState } from "@/core/globalState";
 import { device } from "@/device";
+import { ExpectedError } from "@/wire/expected";
 
 const DOWNLOAD_DEADLINE_MS = 30_000;
 const EXTENSIONS = [".jpg", ".jpeg", ".png", ".webp", ".gif"];
@@ -57,9 +59,9 @@ export async function isImageComplete(path: string): Promise<boolean> {
 /** False when the answer is no whole picture. Callers for one target share one download. */
 export function downloadToCache(url: string, target: string): Promise<boolean> {
   return shareDownload(target, async () => {
-    const response = await fetch(url, { signal: AbortSignal.timeout(DOWNLOAD_DEADLINE_MS) });
+    const response = await fetchWhole(url, DOWNLOAD_DEADLINE_MS);
     if (response.status !== 200) return false;
-    const picture = await response.blob();
+    const picture = response.body;
     const state = await inspect(picture);
     // A sign-in page of some network also comes with 200, and would stay as a face for good.
     if (state === "broken" || (state === "unknown" && !picture.type.startsWith("image/")))
@@ -87,7 +89,7 @@ export function cachePicture(url: string, cacheFolder?: string): Promise<string>
       await device.files.remove(target);
     }
     verified.delete(target);
-    if (!(await downloadToCache(url, target))) throw new Error("Failed to download image");
+    if (!(await downloadToCache(url, target))) throw new ExpectedError("Failed to download image");
     return target;
   });
 }

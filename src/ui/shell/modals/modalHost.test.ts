@@ -1,3 +1,4 @@
+import { expectFaults } from "@testing/faults";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { ModalName, ModalUpdateEvent } from "@/core/modals";
 import { containers } from "./containers";
@@ -48,6 +49,7 @@ test("a modal that is shown again while it leaves stays", () => {
 });
 
 test("closing all lets the viewer clean up, and closes the rest even if that fails", () => {
+  expectFaults(/The clean-up failed/);
   const onPress = vi.fn(() => {
     throw new Error("The clean-up failed");
   });

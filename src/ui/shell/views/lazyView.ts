@@ -1,4 +1,5 @@
 import type { ComponentType } from "react";
+import { ExpectedError } from "@/wire/expected";
 import { shellPorts } from "../ports";
 
 interface Lazy<View> {
@@ -9,7 +10,7 @@ interface Lazy<View> {
 
 export type LazyView<Props> = Lazy<ComponentType<Props>>;
 
-export class ViewLoadError extends Error {
+export class ViewLoadError extends ExpectedError {
   override readonly name = "ViewLoadError";
 }
 

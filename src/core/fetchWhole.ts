@@ -1,0 +1,24 @@
+import { ExpectedError } from "@/wire/expected";
+
+export interface WholeAnswer {
+  ok: boolean;
+  status: number;
+  body: Blob;
+}
+
+/**
+ * For addresses outside the API. `fetch` tells of a dead line with a `TypeError`, which would pass
+ * for a fault of ours.
+ */
+export async function fetchWhole(
+  url: string,
+  deadlineMs: number,
+  request: RequestInit = {},
+): Promise<WholeAnswer> {
+  try {
+    const response = await fetch(url, { ...request, signal: AbortSignal.timeout(deadlineMs) });
+    return { ok: response.ok, status: response.status, body: await response.blob() };
+  } catch (cause) {
+    throw new ExpectedError("The address couldn't be reached", { cause });
+  }
+}

@@ -74,3 +74,5 @@ export async function startTestServer(overrides: Partial<Settings> = {}): Promis
     },
   };
 }
+
+export { Refusal } from "../server/refusal";

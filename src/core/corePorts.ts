@@ -8,16 +8,6 @@ export interface PendingWipe {
   content: string;
 }
 
-/** A socket event that was raised while there was no connection. */
-export interface PendingEvent {
-  eventName: string;
-  /** JSON text. */
-  eventData: string;
-  eventFor: string;
-  hasCallback: boolean;
-  dateAdded: number;
-}
-
 /** The members of `dbService` that this floor stands on. */
 interface Database {
   getUserByYarvoNumber(userNumber: string): Promise<Corvel | null>;
@@ -35,13 +25,10 @@ interface Database {
 
   addMediaUpdates(record: PendingWipe): Promise<unknown>;
   removeMediaUpdate(created: string): Promise<unknown>;
-  addPendingsocketEvents(event: PendingEvent): Promise<unknown>;
 }
 
 export interface CorePorts {
   db: Database;
-  /** Without it, stored events stay stored. */
-  emitSocketEvent?(eventName: string, data: unknown, acknowledged?: () => void): unknown;
   /** The people in the running call. Without a call engine there are none. */
   getCurrentCallData?(): { friendID: readonly string[] } | undefined;
 }

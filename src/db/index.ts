@@ -3,7 +3,7 @@ import { callLogOperations } from "./callLogs";
 import { cleanupOperations } from "./cleanup";
 import { conversationOperations } from "./conversations";
 import { clearVariables } from "./engine/account";
-import { ExecuteQuery } from "./engine/execute";
+import { ExecuteQuery, inOneCommit } from "./engine/execute";
 import {
   backupDatabase,
   deleteDatabase,
@@ -29,6 +29,7 @@ export { dbStorage } from "./settings/dbStorage";
 export const dbService = {
   initDb,
   ExecuteQuery,
+  inOneCommit,
   backupDatabase,
   proceedDatabaseBackup,
   getSelectedDbMode,

@@ -1,10 +1,12 @@
 import { isOn } from "@/wire/json";
+import type { MessageKey } from "@/wire/records/message";
 import { currentAccount } from "./engine/account";
-import { deleteRows, insertRow, readRows } from "./engine/execute";
+import { deleteRows, insertRow, readRows, write } from "./engine/execute";
 import { pickColumns } from "./engine/statements";
+import { and, inChat, waitingToBeSent } from "./messages/filter";
 import type { Row } from "./schema/catalogue";
 
-/** An event that was emitted without a connection, kept until the server has it. */
+/** An event that is kept until the server has it. */
 export interface PendingSocketEvent {
   id: number;
   eventName: string;
@@ -14,33 +16,80 @@ export interface PendingSocketEvent {
   hasCallback: boolean;
   /** Milliseconds of the server clock. */
   dateAdded: number;
+  /** It was stored with a change, and so is never too old to be sent. */
+  tellsOfChange?: boolean;
 }
 
-const WRITTEN = ["eventName", "eventData", "eventFor", "hasCallback", "dateAdded"] as const;
+/** The chat whose sender releases an event, and the message that has to leave first, if one has. */
+export type Hold = Pick<MessageKey, "conversationId"> & Partial<Pick<MessageKey, "created">>;
 
-/** Resolves with the stored event's id. */
-export async function addPendingsocketEvents(
-  event: Omit<PendingSocketEvent, "id">,
-): Promise<number> {
-  return (await insertRow("pendingSocketEvents", pickColumns(event, WRITTEN))).insertId;
-}
+type StoredEvent = Row<"pendingSocketEvents">;
 
-/** In the order of storing. */
-export async function getPendingSocketEvents(
-  account = currentAccount(),
-): Promise<PendingSocketEvent[]> {
-  const rows = await readRows<Row<"pendingSocketEvents">>(
-    "SELECT * FROM pendingSocketEvents WHERE eventFor = ? ORDER BY id",
-    [account],
-  );
-  return rows.map((row) => ({
+const WRITTEN = [
+  "eventName",
+  "eventData",
+  "eventFor",
+  "hasCallback",
+  "dateAdded",
+  "tellsOfChange",
+] as const;
+
+function eventFrom(row: StoredEvent): PendingSocketEvent {
+  return {
     id: row.id,
     eventName: row.eventName ?? "",
     eventData: row.eventData ?? "null",
-    eventFor: account,
+    eventFor: row.eventFor ?? "",
     hasCallback: isOn(row.hasCallback),
     dateAdded: Number(row.dateAdded),
-  }));
+    tellsOfChange: isOn(row.tellsOfChange),
+  };
+}
+
+/** Resolves with the stored event's id. */
+export async function addPendingsocketEvents(
+  event: Omit<PendingSocketEvent, "id"> & { hold?: Hold | undefined },
+): Promise<number> {
+  const held = { heldInChat: event.hold?.conversationId, heldForMessage: event.hold?.created };
+  const values = { ...pickColumns(event, WRITTEN), ...held };
+  return (await insertRow("pendingSocketEvents", values)).insertId;
+}
+
+/** Those that aren't held, in the order of storing. */
+export async function getPendingSocketEvents(
+  account = currentAccount(),
+): Promise<PendingSocketEvent[]> {
+  const rows = await readRows<StoredEvent>(
+    "SELECT * FROM pendingSocketEvents WHERE eventFor = ? AND heldInChat IS NULL ORDER BY id",
+    [account],
+  );
+  return rows.map(eventFrom);
+}
+
+export async function getChatsWithHeldEvents(account: string): Promise<string[]> {
+  const rows = await readRows<{ heldInChat: string }>(
+    "SELECT DISTINCT heldInChat FROM pendingSocketEvents WHERE eventFor = ? AND heldInChat NOT NULL",
+    [account],
+  );
+  return rows.map(({ heldInChat }) => heldInChat);
+}
+
+/** Frees a chat's events whose message has been sent or is gone, and gives them in their order. */
+export async function releaseHeldEvents(
+  chatId: string,
+  account: string,
+): Promise<PendingSocketEvent[]> {
+  const waiting = and(
+    inChat(account, chatId),
+    "created = heldForMessage",
+    waitingToBeSent(account),
+  );
+  const { rows } = await write<StoredEvent>(
+    `UPDATE pendingSocketEvents SET heldInChat = NULL WHERE eventFor = ? AND heldInChat = ?
+       AND NOT EXISTS (SELECT 1 FROM messages WHERE ${waiting.sql}) RETURNING *`,
+    [account, chatId, ...waiting.params],
+  );
+  return rows.map(eventFrom).sort((one, other) => one.id - other.id);
 }
 
 /** Resolves with the number of rows deleted. */

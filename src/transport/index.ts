@@ -20,6 +20,7 @@ export { conversationsMerged, processConversations } from "./incoming/conversati
 export { getMessageCount, socketInitProcess } from "./incoming/heartbeat";
 export { storeMediaSession } from "./incoming/serverSettings";
 export { createBufferedSocketEmitter } from "./outgoing/bufferedDelete";
+export { commitAndTell, sendReleased } from "./outgoing/outbox";
 
 export const cryptoService = {
   encryptMessage,

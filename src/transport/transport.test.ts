@@ -1,5 +1,5 @@
 import { befriend, type Messenger, openMessenger } from "@testing/messenger";
-import { startTestServer, type TestServer } from "@testing/server";
+import { Refusal, startTestServer, type TestServer } from "@testing/server";
 import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { recordFrom } from "@/wire/json";
 
@@ -140,21 +140,23 @@ describe("events", () => {
     await expect.poll(() => pendingOf(ada), PATIENTLY).toEqual([]);
   });
 
-  it("outlast a restart for two days, and only for their own account", async () => {
+  it("outlast a restart for two days, or for good with a change, and only for their own account", async () => {
     const { ada, ben, note, allHeardFrom } = await twoFriends();
     await ada.goOffline();
     const stored = [
-      ["expired", 49, ada],
-      ["old", 47, ada],
-      ["foreign", 0, ben],
+      ["expired", 49, ada, false],
+      ["change", 5000, ada, true],
+      ["old", 47, ada, false],
+      ["foreign", 0, ben, false],
     ] as const;
-    for (const [name, hours, { userNumber }] of stored) {
+    for (const [name, hours, { userNumber }, tellsOfChange] of stored) {
       await ada.dbService.addPendingsocketEvents({
         eventName: NOTE,
         eventData: JSON.stringify(note(name)),
         eventFor: userNumber,
         hasCallback: false,
         dateAdded: Date.now() - hours * HOUR_MS,
+        tellsOfChange,
       });
     }
     ada.socketService.emitSocketEvent(NOTE, note("new"));
@@ -164,7 +166,7 @@ describe("events", () => {
     await restarted.goOnline();
     await expect.poll(() => pendingOf(restarted), PATIENTLY).toEqual([]);
     expect(await restarted.dbService.getPendingSocketEvents(ben.userNumber)).toHaveLength(1);
-    expect(await allHeardFrom(await restarted.restart())).toEqual(["old", "new"]);
+    expect(await allHeardFrom(await restarted.restart())).toEqual(["change", "old", "new"]);
   });
 
   it("that a dying connection swallowed are sent again", async () => {
@@ -180,12 +182,46 @@ describe("events", () => {
     const { ada, note, allHeardFrom } = await twoFriends();
     const deaf = vi.spyOn(server.store, "transaction").mockReturnValue(undefined);
     ada.socketService.emitSocketEvent(NOTE, note("unanswered"));
-    await expect.poll(async () => JSON.stringify(await pendingOf(ada)), PATIENTLY).toContain(NOTE);
+    expect(JSON.stringify(await pendingOf(ada))).toContain(NOTE);
     deaf.mockRestore();
 
     const restarted = await ada.restart();
     await expect.poll(() => pendingOf(restarted), PATIENTLY).toEqual([]);
     expect(await allHeardFrom(restarted)).toEqual(["unanswered"]);
+  });
+
+  it("that tell of a change are stored and sent with it, or not at all", async () => {
+    const { ada, note, allHeardFrom } = await twoFriends();
+    const { dbService, socketService, transport } = ada;
+    const tell = (name: string) => () => socketService.emitSocketEvent(NOTE, note(name));
+    const put = (version: unknown) => () =>
+      dbService.ExecuteQuery("WRITE", "INSERT INTO version VALUES (?)", [String(version)]);
+
+    await transport.commitAndTell(put(901), tell("made"));
+    const halfMade = () => Promise.all([put(902)(), put("no number")()]);
+    await expect(transport.commitAndTell(halfMade, tell("failed"))).rejects.toThrow();
+    const untold = transport.commitAndTell(put(903), () => {
+      throw new Error("It can't be worded");
+    });
+    await expect(untold).rejects.toThrow("worded");
+
+    expect(await allHeardFrom(ada)).toEqual(["made"]);
+    const made = await dbService.ExecuteQuery("READ", "SELECT * FROM version WHERE version > 900");
+    expect(made.rows).toEqual([{ version: 901 }]);
+  });
+
+  it("that tell of a change are sent again when the server had too many", async () => {
+    const { ada, note, allHeardFrom } = await twoFriends();
+    const failing = vi.spyOn(server.store, "transaction").mockImplementation(() => {
+      throw new Refusal("too_many_requests");
+    });
+    await ada.transport.commitAndTell(
+      () => ada.dbService.ExecuteQuery("WRITE", "INSERT INTO version VALUES (901)"),
+      () => ada.socketService.emitSocketEvent(NOTE, note("change")),
+    );
+    await ada.socketService.askServer(NOTE, note("behind it"));
+    failing.mockRestore();
+    expect(await allHeardFrom(await ada.restart())).toEqual(["change"]);
   });
 
   it("reach a second device of the account on a connection of its own", async () => {

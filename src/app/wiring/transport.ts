@@ -15,7 +15,7 @@ import { provideTransportPorts } from "@/transport/ports";
 /** Says who gets each server event, and lets the socket take commands. It doesn't connect. */
 export function wireTransport(): void {
   const { emitSocketEvent } = socketService;
-  provideCorePorts({ db: dbService, emitSocketEvent });
+  provideCorePorts({ db: dbService });
   provideDbPorts({ emitSocketEvent });
   provideTransportPorts({
     ...messagesService,

@@ -3,6 +3,7 @@ import type { DatabaseConnection, SqlParam, SqlResult, SqlRow, SqlStatement } fr
 import { dbPorts } from "../ports";
 import type { Row, TableName } from "../schema/catalogue";
 import { addMissingColumns, isRepairable } from "../schema/repair";
+import { type Commit, gather, openCommit } from "./commit";
 import { getDB } from "./connection";
 import {
   deleteStatement,
@@ -41,26 +42,42 @@ function journal(mode: StatementMode, sql: string, params: Params): void {
     .catch((error: unknown) => logFailure("Journalling a change", error));
 }
 
-/** Runs one statement in a commit of its own. Statements run in call order, awaited or not. */
+async function runTogether(statements: readonly SqlStatement[]): Promise<SqlResult[]> {
+  const [first] = statements;
+  return first ? enqueueQuery(first.sql, (connection) => connection.transaction(statements)) : [];
+}
+
+function runOne<Result>(statement: SqlStatement): Promise<SqlResult<Result>> {
+  const joined = openCommit()?.join([statement]);
+  // Only the caller knows which columns its statement selects.
+  if (joined) return joined.then(([result]) => result as SqlResult<Result>);
+  return enqueueQuery(statement.sql, (connection) => connection.execute<Result>(statement));
+}
+
+/** Runs one statement, in a commit of its own unless one is open. They run in call order. */
 export async function ExecuteQuery<Result = SqlRow>(
   mode: StatementMode,
   sql: string,
   params: Params = [],
 ): Promise<SqlResult<Result>> {
-  const result = await enqueueQuery(sql, (connection) =>
-    connection.execute<Result>({ sql, params, readOnly: mode === "READ" }),
-  );
+  const result = await runOne<Result>({ sql, params, readOnly: mode === "READ" });
   journal(mode, sql, params);
   return result;
 }
 
 /** Several writes in one commit: all of them or none. */
 export async function writeAll(statements: readonly SqlStatement[]): Promise<SqlResult[]> {
-  const [first] = statements;
-  if (!first) return [];
-  const results = await enqueueQuery(first.sql, (connection) => connection.transaction(statements));
+  const results = await (openCommit()?.join ?? runTogether)(statements);
   for (const { sql, params = [] } of statements) journal("WRITE", sql, params);
   return results;
+}
+
+/**
+ * Makes one commit of what the operations that `start` calls write before their first wait: all of it
+ * or none. What they write after that follows in commits of its own.
+ */
+export function inOneCommit<Result>(start: (commit: Commit) => Promise<Result>): Promise<Result> {
+  return gather(start, runTogether);
 }
 
 export function write<Result = SqlRow>(sql: string, params?: Params): Promise<SqlResult<Result>> {

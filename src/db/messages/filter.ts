@@ -2,6 +2,7 @@ import type { SqlParam } from "@/device";
 import { type Trait, typesWith } from "@/wire/messageTypes";
 import { normaliseNumber } from "@/wire/numbers";
 import type { MessageKey } from "@/wire/records/message";
+import { UNSENT } from "../schema/tables/messageIndexes";
 
 /** A condition on `messages` with the values it binds. A plain text is one that binds none. */
 export interface Filter {
@@ -45,6 +46,11 @@ export function byAuthor(author: string | undefined): Filter | undefined {
 
 export function byKey(account: string, { conversationId, created, user }: MessageKey): Filter {
   return and(inChat(account, conversationId), where("created = ?", created), byAuthor(user));
+}
+
+/** Own messages that the server hasn't taken. */
+export function waitingToBeSent(account: string): Filter {
+  return and(UNSENT, where("user = ?", account), "isDeleted IS NOT 1", HAS_CONTENT);
 }
 
 /** Binds the list as one value, so that no length runs into the engine's limit on parameters. */

@@ -5,7 +5,6 @@ import { typesWith } from "@/wire/messageTypes";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { orElse, readCount } from "../engine/execute";
-import { UNSENT } from "../schema/tables/messageIndexes";
 import {
   and,
   byKey,
@@ -17,6 +16,7 @@ import {
   oneOf,
   typeHas,
   typeIn,
+  waitingToBeSent,
   where,
 } from "./filter";
 import { findMessage, listMessages } from "./rows";
@@ -100,7 +100,7 @@ export function getMediaMsgs(chatId: string): Promise<MessageRecord[]> {
 
 /** Own messages that the server hasn't taken and that nobody is sending right now, oldest first. */
 async function pendingMessages(account: string, among: Filter): Promise<MessageRecord[] | null> {
-  const pending = and(among, UNSENT, where("user = ?", account), "isDeleted IS NOT 1", HAS_CONTENT);
+  const pending = and(among, waitingToBeSent(account));
   const unsent = await listMessages(pending, { index: "unsent", rest: "ORDER BY created" });
   const sending = new Set(globalState.activelySendingMedia);
   const waiting = unsent.filter(({ created }) => !sending.has(created));

@@ -4,6 +4,7 @@ import { socketEmitter } from "@/core/commands";
 import { isSocketConnected } from "@/core/state/socket";
 import { ExpectedError } from "@/wire/expected";
 import { type Receipt, SocketDownError } from "../connection/link";
+import { keepingOf } from "./keeping";
 import { type OutgoingEvent, sendOnce, sendOrStore } from "./outbox";
 
 const REPLY_DEADLINE_MS = 15_000;
@@ -32,19 +33,21 @@ function waitForReply(
 
 /** `emitSocketEvent` for work that began under `account` and may have outlived its session. */
 export function emitAs(account: string, eventName: string, data: unknown): void {
-  if (account) sendOrStore(prepare(eventName, data, account));
+  if (account) sendOrStore(prepare(eventName, data, account), keepingOf(eventName, data));
 }
 
 /**
  * Sends now, or after the next connection of this account, across restarts. An event whose connection
- * ends before the server has acknowledged it is sent again, so it must be safe to repeat.
+ * ends before the server has acknowledged it is sent again, so it must be safe to repeat. One
+ * that tells of a change to the database is emitted inside `commitAndTell`.
  */
 export function emitSocketEvent(
   eventName: string,
   data?: unknown,
   onReply?: (reply: unknown) => void,
 ): void {
-  if (currentUserNumber()) sendOrStore({ ...prepare(eventName, data), onReply });
+  if (!currentUserNumber()) return;
+  sendOrStore({ ...prepare(eventName, data), onReply }, keepingOf(eventName, data));
 }
 
 /** `emitSocketEvent`, resolving with the reply. The deadline ends the wait, not the event. */
@@ -54,7 +57,7 @@ export function emitAndWait(
   options: WaitOptions = {},
 ): Promise<unknown> {
   return waitForReply(eventName, options, (receipt) =>
-    sendOrStore({ ...prepare(eventName, data), ...receipt }),
+    sendOrStore({ ...prepare(eventName, data), ...receipt }, keepingOf(eventName, data)),
   );
 }
 

@@ -1,17 +1,14 @@
+/** The socket's queue: events leave in order, and a stored one stays until the server has it. */
 import { createKeyedQueue } from "@/core/async/serial";
 import { getAccurateTime } from "@/core/clock";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
+import type { Hold, PendingSocketEvent } from "@/db/pendingEvents";
 import { parseJson } from "@/wire/json";
-import { isAccepted } from "@/wire/socket/replies";
+import { isAccepted, isPutOff } from "@/wire/socket/replies";
 import { type Link, type Receipt, SocketDownError } from "../connection/link";
 import { transportPorts as ports } from "../ports";
-
-/** A stored event that is older than this is no longer worth sending. */
-const PENDING_LIFE_MS = 48 * 60 * 60 * 1000;
-/** A dead connection looks alive for most of a minute, and the app may be closed before then. */
-const OVERDUE_MS = 1000;
-const TYPING_EVENTS = ["typing", "stopTyping"];
+import { isWorthSending, type Keeping } from "./keeping";
 
 export interface OutgoingEvent extends Partial<Receipt> {
   account: string;
@@ -20,73 +17,106 @@ export interface OutgoingEvent extends Partial<Receipt> {
   eventData: string;
 }
 
+interface Telling {
+  hold?: Hold | undefined;
+}
+
 const queue = createKeyedQueue();
-/** Sending, storing, replaying and deleting take turns, so a stored event has one sender. */
+/** Sending, replaying and deleting take turns, so that no event overtakes another. */
 const inTurn = (what: string, step: () => Promise<unknown>) =>
   inBackground(what, queue("outbox", step));
 
-let link: Link | undefined;
+/** The latest connection, and the rows that have gone out on it and are still stored. */
+let current: { link: Link; sentRows: Set<number> } | undefined;
 /** Who still waits for the reply to a stored event, by its row. */
 const waitingByRow = new Map<number, OutgoingEvent>();
-
-const isTypingNotice = (eventName: string) => TYPING_EVENTS.includes(eventName);
+/** Set while `commitAndTell` collects its events. */
+let telling: Telling | undefined;
 
 function openLinkOf(account: string): Link | undefined {
-  return link?.account === account && link.isOpen() ? link : undefined;
+  return current?.link.account === account && current.link.isOpen() ? current.link : undefined;
 }
 
-/** Gives its row, or nothing when it couldn't be stored. */
-async function store(event: OutgoingEvent): Promise<number | undefined> {
-  const { account, eventName, eventData, onReply, onLost } = event;
-  try {
-    const id = await dbService.addPendingsocketEvents({
-      eventName,
-      eventData,
-      eventFor: account,
-      hasCallback: onReply !== undefined,
-      dateAdded: getAccurateTime(),
-    });
-    if (onReply) waitingByRow.set(id, event);
-    return id;
-  } catch (error) {
-    logFailure(`Storing ${eventName}`, error);
-    onLost?.(error);
-    return undefined;
-  }
+async function store(event: OutgoingEvent, told?: Telling): Promise<PendingSocketEvent> {
+  const row = {
+    eventName: event.eventName,
+    eventData: event.eventData,
+    eventFor: event.account,
+    hasCallback: event.onReply !== undefined,
+    dateAdded: getAccurateTime(),
+    tellsOfChange: told !== undefined,
+  };
+  const id = await dbService.addPendingsocketEvents({ ...row, hold: told?.hold });
+  if (event.onReply) waitingByRow.set(id, event);
+  return { ...row, id };
 }
 
-async function forget(id: number | undefined, account: string): Promise<void> {
-  if (id === undefined) return;
+function giveUp(event: OutgoingEvent, error: unknown): void {
+  logFailure(`Storing ${event.eventName}`, error);
+  event.onLost?.(error);
+}
+
+/** Gives whoever waited for it. */
+function forget({ id, eventName, eventFor }: PendingSocketEvent): OutgoingEvent | undefined {
+  const waiting = waitingByRow.get(id);
   waitingByRow.delete(id);
-  await dbService.deletePendingSocketEvent(id, account);
+  inTurn(`Forgetting ${eventName}`, async () => {
+    // The next replay reads after this, and the next event needn't wait for the disk.
+    inBackground(`Forgetting ${eventName}`, dbService.deletePendingSocketEvent(id, eventFor));
+    current?.sentRows.delete(id);
+  });
+  return waiting;
 }
 
-function sendUntilAcknowledged(event: OutgoingEvent, over: Link): void {
-  const { account, eventName, eventData } = event;
-  let row: Promise<number | undefined> | undefined;
-  function keep(): void {
-    clearTimeout(overdue);
-    row ??= queue("outbox", () => store(event));
-  }
-  const overdue = setTimeout(keep, OVERDUE_MS);
-  over.send(eventName, parseJson(eventData), {
+/** Once on each connection, whether its own turn or the replay comes to it first. */
+function sendRow(row: PendingSocketEvent, onAccepted?: (data: unknown) => void): void {
+  const { id, eventName, eventData, eventFor } = row;
+  const link = openLinkOf(eventFor);
+  if (!link || current?.sentRows.has(id)) return;
+  current?.sentRows.add(id);
+  const data = parseJson(eventData);
+  link.send(eventName, data, {
     onReply(reply) {
-      clearTimeout(overdue);
-      if (row) inTurn(`Forgetting ${eventName}`, async () => forget(await row, account));
-      event.onReply?.(reply);
+      if (row.tellsOfChange && isPutOff(reply)) return;
+      forget(row)?.onReply?.(reply);
+      if (isAccepted(reply)) onAccepted?.(data);
     },
+    onLost: (error) => logFailure(`Sending ${eventName}`, error),
+  });
+}
+
+async function sendAndStoreIfLost(event: OutgoingEvent): Promise<void> {
+  const keep = () => store(event).then(undefined, (error: unknown) => giveUp(event, error));
+  const link = openLinkOf(event.account);
+  if (!link) return void (await keep());
+  link.send(event.eventName, parseJson(event.eventData), {
+    onReply: (reply) => event.onReply?.(reply),
     onLost: keep,
   });
 }
 
-/** Sends the event, and stores it for the next connection unless the server acknowledges it. */
-export function sendOrStore(event: OutgoingEvent): void {
-  const { account, eventName, eventData } = event;
-  inTurn(`Sending ${eventName}`, async () => {
-    const open = openLinkOf(account);
-    if (isTypingNotice(eventName)) return open?.send(eventName, parseJson(eventData));
-    return open ? sendUntilAcknowledged(event, open) : store(event);
+function storeAndSend(event: OutgoingEvent, told?: Telling): void {
+  const storing = store(event, told).catch((error: unknown) => {
+    if (told) giveUp(event, error);
+    return null;
   });
+  if (told?.hold) return;
+  inTurn(`Sending ${event.eventName}`, async () => {
+    const row = await storing;
+    if (row) sendRow(row);
+    // A full disk doesn't silence the phone. But a change that wasn't made isn't told.
+    else if (!told) await sendAndStoreIfLost(event);
+  });
+}
+
+/** Sends the event on this connection or a later one, until the server acknowledges it. */
+export function sendOrStore(event: OutgoingEvent, keeping: Keeping): void {
+  const { account, eventName, eventData } = event;
+  const what = `Sending ${eventName}`;
+  if (keeping === "never") {
+    inTurn(what, async () => openLinkOf(account)?.send(eventName, parseJson(eventData)));
+  } else if (keeping === "whenLost" && !telling) inTurn(what, () => sendAndStoreIfLost(event));
+  else storeAndSend(event, telling);
 }
 
 /** Sends the event on the connection that stands, or not at all. */
@@ -98,37 +128,55 @@ export function sendOnce(event: OutgoingEvent & Receipt, form: "send" | "sendBar
   });
 }
 
-/** A row goes only once the server has acknowledged it; until then every connection sends it. */
-async function emitPendingSocketEvents(over: Link): Promise<void> {
-  const rows = await dbService.getPendingSocketEvents(over.account);
-  const oldest = getAccurateTime() - PENDING_LIFE_MS;
-  for (const { id, eventName, eventData, dateAdded } of rows) {
-    const finish = () => {
-      const waiting = waitingByRow.get(id);
-      inTurn(`Forgetting ${eventName}`, () => forget(id, over.account));
-      return waiting;
-    };
-    if (isTypingNotice(eventName) || dateAdded < oldest) {
-      finish()?.onLost?.(new SocketDownError("The event waited too long for a connection"));
-      continue;
+/**
+ * Makes a change and stores the events that `tell` emits in one commit: after a kill there are both
+ * or neither. Each of the two counts up to its first wait, so read and encrypt beforehand. Events with
+ * a `hold` stay until `dbService.releaseHeldEvents` gives them out.
+ */
+export function commitAndTell<Result>(
+  change: () => Promise<Result>,
+  tell: () => void,
+  hold?: Hold,
+): Promise<Result> {
+  return dbService.inOneCommit(({ statements }) => {
+    telling = { hold };
+    try {
+      tell();
+    } finally {
+      telling = undefined;
     }
-    const data = parseJson(eventData);
-    over.send(eventName, data, {
-      onReply(reply) {
-        finish()?.onReply?.(reply);
-        if (!isAccepted(reply)) return;
-        inBackground(`Following ${eventName}`, ports.processReplayedEvent(eventName, data));
-      },
-      onLost: (error) => logFailure(`Replaying ${eventName}`, error),
+    const first = statements.length;
+    const changing = change();
+    if (statements.slice(first).some(({ readOnly }) => !readOnly)) return changing;
+    return changing.then(() => {
+      throw new TypeError("A change has to write before it waits, or it misses its commit");
     });
+  });
+}
+
+/** For events that have just been released from their hold. */
+export function sendReleased(rows: readonly PendingSocketEvent[]): void {
+  for (const row of rows) inTurn(`Sending ${row.eventName}`, async () => sendRow(row));
+}
+
+async function emitPendingSocketEvents(account: string): Promise<void> {
+  for (const row of await dbService.getPendingSocketEvents(account)) {
+    const { eventName } = row;
+    if (isWorthSending(row, getAccurateTime())) {
+      sendRow(row, (data) =>
+        inBackground(`Following ${eventName}`, ports.processReplayedEvent(eventName, data)),
+      );
+    } else {
+      forget(row)?.onLost?.(new SocketDownError("The event waited too long for a connection"));
+    }
   }
 }
 
 /** New events wait until `online` settles, so that none overtakes the stored ones. */
-export function openOutbox(connected: Link, online: Promise<unknown>): void {
+export function openOutbox(link: Link, online: Promise<unknown>): void {
   inTurn("Replaying stored events", async () => {
     await online;
-    link = connected;
-    await emitPendingSocketEvents(connected);
+    current = { link, sentRows: new Set() };
+    await emitPendingSocketEvents(link.account);
   });
 }

@@ -7,6 +7,13 @@ export function isAccepted(reply: unknown): boolean {
   return isRecord(reply) && reply.status === "ok";
 }
 
+const putOffShape = z.object({ data: z.object({ statusCode: z.literal("too_many_requests") }) });
+
+/** The server hasn't said no to the event, only that it can't take it now. */
+export function isPutOff(reply: unknown): boolean {
+  return putOffShape.safeParse(reply).success;
+}
+
 /** To `chatConfig`: the envelope is stored, and whether the friend was there to get it. */
 export const chatConfigReplyShape = z.object({
   status: z.literal("ok"),

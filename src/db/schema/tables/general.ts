@@ -98,6 +98,9 @@ export const generalTables = {
       eventFor: "TEXT",
       hasCallback: "INTEGER DEFAULT 0",
       dateAdded: "TEXT",
+      tellsOfChange: "INTEGER DEFAULT 0",
+      heldInChat: "TEXT",
+      heldForMessage: "TEXT",
     },
   }),
 

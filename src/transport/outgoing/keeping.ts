@@ -1,0 +1,35 @@
+/** Which events are kept on the phone, from when and for how long. */
+import type { PendingSocketEvent } from "@/db/pendingEvents";
+import { EMsgTypes, EScoketEvents } from "@/wire/enums";
+import { recordFrom } from "@/wire/json";
+
+/**
+ * `first`: stored before it is sent. `whenLost`: stored only once it is known not to have arrived,
+ * which saves two commits on events that come with every message. A kill may take such an event, and
+ * the server makes up for it: it hands the message over again, or had nothing to learn.
+ */
+export type Keeping = "first" | "whenLost" | "never";
+
+const BY_NAME = new Map<string, Keeping>([
+  ["typing", "never"],
+  ["stopTyping", "never"],
+  [EScoketEvents.DELETE_MULTIPLE_MESSAGES, "whenLost"],
+  [EScoketEvents.DELIVERY_ACKNOWLEDGEMENT, "whenLost"],
+  [EScoketEvents.UPDATE_SENT_STATUS, "whenLost"],
+  [EScoketEvents.JOINFRIENDSROOM, "whenLost"],
+]);
+
+const LIFE_MS = 48 * 60 * 60 * 1000;
+
+export function keepingOf(eventName: string, data: unknown): Keeping {
+  const isDeliveryReport =
+    eventName === EScoketEvents.chatConfig &&
+    recordFrom(recordFrom(data).message).type === EMsgTypes.delivery;
+  return isDeliveryReport ? "whenLost" : (BY_NAME.get(eventName) ?? "first");
+}
+
+/** News grows old. A change doesn't: until it is told, the other side goes on showing what was. */
+export function isWorthSending(event: PendingSocketEvent, now: number): boolean {
+  if (BY_NAME.get(event.eventName) === "never") return false;
+  return event.tellsOfChange || event.dateAdded >= now - LIFE_MS;
+}

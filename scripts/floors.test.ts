@@ -1,53 +1,58 @@
-import { spawnSync } from "node:child_process";
-import { cpSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
-import { tmpdir } from "node:os";
-import { dirname, join, resolve } from "node:path";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, test } from "vitest";
+import { faultsIn } from "./floors";
 
-const RULES = ["biome.json", "scripts/rooms.grit", "tsconfig.json", "package.json", ".gitignore"];
-
-/** Lints a small house of its own, under this project's rules. Each file imports one other. */
-function lint(imports: Record<string, string>): string {
-  const house = mkdtempSync(join(tmpdir(), "yarvo-floors-"));
-  onTestFinished(() => rmSync(house, { recursive: true }));
-  for (const file of RULES) {
-    cpSync(file, join(house, file));
-  }
-  for (const [file, imported] of Object.entries(imports)) {
-    mkdirSync(dirname(join(house, file)), { recursive: true });
-    writeFileSync(join(house, file), `import { b } from "${imported}";\nexport const a = b;\n`);
-  }
-  const biome = resolve("node_modules/@biomejs/biome/bin/biome");
-  const args = [biome, "lint", "--reporter=github"];
-  return spawnSync(process.execPath, args, { cwd: house, encoding: "utf8" }).stdout;
-}
+const check = (files: Record<string, string>) =>
+  faultsIn(new Map(Object.entries(files))).join("\n");
+const importing = (source: string, name = "b") => `import {\n  ${name},\n} from "${source}";\n`;
 
 test.each([
-  ["src/core/a.ts", "@/db"],
-  ["src/core/deep/a.ts", "../../db/engine/execute"],
-  ["src/wire/a.ts", "../device"],
-  ["src/messaging/a.ts", "@/ui/kit/Button"],
-  ["src/groups/a.ts", "./screens/GroupChat"],
-  ["src/ui/kit/a.ts", "../shell/routes"],
-  ["src/account/a.ts", "@/app/start"],
-  ["src/app/a.ts", "@server/store"],
-  ["server/a.ts", "@/core/clock"],
-])("%s may not import %s", (file, imported) => {
-  expect(lint({ [file]: imported })).toMatch(/noRestrictedImports|leaves its room/);
+  ["src/core/a.ts", "@/db", "climbs"],
+  ["src/core/deep/a.ts", "../../db/engine/execute", "climbs"],
+  ["src/wire/a.ts", "../device", "climbs"],
+  ["src/db/a.ts", "../core/clock", "leaves its room"],
+  ["src/messaging/a.ts", "@/ui/kit/Button", "climbs"],
+  ["src/groups/a.ts", "./screens/GroupChat", "climbs"],
+  ["src/ui/kit/a.ts", "../shell/ports", "climbs"],
+  ["src/ui/shell/a.ts", "@/account/lock/PinLock", "climbs"],
+  ["src/ui/home/a.ts", "@/ui/chat/screen/Chat", "climbs"],
+  ["src/ui/chat/a.ts", "@/groups/screens/GroupChat", "climbs"],
+  ["src/account/a.ts", "@/app/start", "climbs"],
+  ["src/app/a.ts", "@server/store", "climbs"],
+  ["server/a.ts", "@/core/clock", "only src/wire"],
+  ["testing/a.ts", "../e2e/harness/world", "climbs"],
+  ["src/calls/a.ts", "socket.io-client", "no way to the socket"],
+  ["src/groups/a.ts", "@/transport/outgoing/outbox", "no way to the socket"],
+  ["src/settings/a.ts", "@/services", "commonService"],
+  ["src/attic/a.ts", "react", "has no floor"],
+])("%s may not import %s", (file, source, fault) => {
+  expect(check({ [file]: importing(source) })).toContain(fault);
+});
+
+test("nor may the socket be driven over the event bus", () => {
+  const text = importing("@/core/commands", "socketEventEmiiter");
+  expect(check({ "src/groups/a.ts": text })).toContain("no way to the socket");
 });
 
 test("imports may go down and sideways", () => {
-  const imports = {
-    "src/db/a.ts": "@/core/clock",
-    "src/db/deep/a.ts": "../settings",
-    "src/wire/a.ts": "@phosphor-icons/core",
-    "src/groups/screens/a.ts": "@/ui/kit/Button",
-    "src/account/a.ts": "@/ui/shell/routes",
-    "server/a.ts": "@/wire/enums",
+  const files = {
+    "src/db/a.ts": importing("@/core/clock") + importing("@/api"),
+    "src/db/deep/a.ts": importing("../settings"),
+    "src/db/a.test.ts": importing("@testing/phone"),
+    "src/wire/a.ts": importing("@phosphor-icons/core"),
+    "src/groups/screens/a.ts": importing("@/ui/chat/screen/Chat") + importing("@/groups/send"),
+    "src/account/a.ts": importing("@/ui/shell/ports") + importing("@/transport"),
+    "server/a.ts": importing("@/wire/enums"),
   };
-  expect(lint(imports)).toBe("");
+  expect(check(files)).toBe("");
 });
 
-test("imports may not go round", () => {
-  expect(lint({ "src/db/a.ts": "@/api/b", "src/api/b.ts": "@/db/a" })).toContain("noImportCycles");
+test.each([
+  importing("@/api"),
+  'import type { B } from "@/api";',
+  'export * from "@/api";',
+  'import "@/api";',
+  `const later = () => ${"import"}("@/api");`,
+])("imports may not go round by %s", (text) => {
+  const files = { "src/db/a.ts": text, "src/api/index.ts": importing("@/db/a") };
+  expect(check(files)).toContain("src/db/a.ts → src/api/index.ts → src/db/a.ts");
 });

@@ -1,7 +1,7 @@
 import { onTestFinished } from "vitest";
 import { createMemoryDevice, type MemoryDevice } from "@/device/memory";
-import { type Line, openLine } from "../e2e/harness/line";
 import { type Account, makeCurrent, ok, openPhone, type Phone, register } from "./accounts";
+import { type Line, openLine } from "./line";
 
 interface Server {
   port: number;

@@ -1,7 +1,7 @@
 import { join } from "node:path";
+import type { Line } from "@testing/line";
 import type { BrowserContext, Locator, Page } from "playwright-core";
 import { launchBrowser, type PhoneOptions, prepareKill, withholdTourPictures } from "./browser";
-import type { Line } from "./line";
 import { PROBE_PATH } from "./site";
 
 export const SCREENSHOTS = ".artifacts/screenshots";

@@ -1,9 +1,9 @@
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { type Line, openLine } from "@testing/line";
 import { startTestServer, type TestServer } from "@testing/server";
 import type { PhoneOptions } from "./browser";
-import { type Line, openLine } from "./line";
 import { Phone } from "./phone";
 import { buildSite, type SiteOptions } from "./site";
 

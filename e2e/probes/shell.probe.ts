@@ -26,11 +26,11 @@ export async function account() {
 /** Opens a screen that every build has, whatever stands on its route. */
 export async function openScreen(kind: "plain" | "broken"): Promise<void> {
   const { navigationEmit } = await import("@/core/navigation");
-  const { routes } = await import("@/ui/shell/routes");
+  const { routes } = await import("@/app/views/routes");
   const { startView } = await import("@/ui/shell/views/lazyView");
   const { notAvailable } = await import("@/ui/shell/views/NotAvailable");
-  routes.Ping =
-    kind === "plain" ? notAvailable : startView(() => Promise.reject(new Error("Gone")));
+  const broken = startView<never>(() => Promise.reject(new Error("Gone")));
+  routes.Ping = { view: kind === "plain" ? notAvailable : broken };
   navigationEmit({ type: "push", routeName: "Ping" });
 }
 

@@ -6,10 +6,10 @@ import { inBackground } from "@/core/debugLog";
 import { provideServicePorts } from "@/services/ports";
 import { BannerHost } from "@/ui/shell/banner/BannerHost";
 import { hideBanner } from "@/ui/shell/banner/banners";
-import { listenForInvitations } from "@/ui/shell/invite/inviteLinks";
 import { showSplash } from "./boot/splash";
 import { revealApp } from "./firstScreen";
 import { startUp } from "./lifecycle/startUp";
+import { listenForInvitations } from "./openers/inviteLinks";
 import { wireRooms } from "./wiring";
 
 /** What is mounted over the screens for the rest of the run. */

@@ -12,10 +12,11 @@ import { showStartNotice } from "./boot/splash";
 import { ClosedPage } from "./ClosedPage";
 import { reportStoredCrashes, watchForCrashes } from "./crash/crashReports";
 import { firstScreenShown, revealApp } from "./firstScreen";
-import { loadDatabase, loadEngines } from "./loadEngines";
+import { loadEngines } from "./loadEngines";
 import { keepReleaseOffline } from "./offline/release";
 import { openDatabase } from "./openDatabase";
 import { RootApp } from "./RootApp";
+import { wireViews } from "./views";
 
 function drawApp(): void {
   const container = document.getElementById("root");
@@ -41,7 +42,8 @@ export async function startApp(): Promise<void> {
     prefService.getSetting(`${lastUser}_enableDebugLogs`) === "true";
   prefService.setSetting("isPinVerified", false);
   device.settings.onWriteFailure(() => showMessage(translateText("SETTINGS_NOT_SAVED")));
-  provideShellPorts({ hideSplash: revealApp, firstScreenShown, loadDatabase, loadEngines });
+  provideShellPorts({ hideSplash: revealApp, loadEngines });
+  wireViews();
 
   await openDatabase();
   drawApp();

@@ -1,6 +1,5 @@
 import { enumeration, type ValueOf } from "@/wire/enumeration";
-import { EListners } from "./channels";
-import { emitLocalEvent } from "./events";
+import { channel, emitLocalEvent } from "./events";
 
 export const EAllModals = enumeration(
   "UpdateScreen",
@@ -77,6 +76,18 @@ export const EAllModals = enumeration(
 );
 export type ModalName = ValueOf<typeof EAllModals>;
 
+/** Drawn by others than the host, or by nobody: what the host does when one is hidden. */
+export const WITHOUT_SLOT = {
+  ChangePassword: "ignore",
+  DeviceLogoutInfoModel: "ignore",
+  VideoMessageCameraModal: "closeAll",
+} as const;
+export type SlotName = Exclude<ModalName, keyof typeof WITHOUT_SLOT>;
+
+export function hasSlot(name: ModalName): name is SlotName {
+  return !Object.hasOwn(WITHOUT_SLOT, name);
+}
+
 /**
  * The properties of each modal, by name. Its owner declares them beside the view:
  * `declare module "@/core/modals" { interface ModalProps { MenuModal: MenuProps } }`.
@@ -95,11 +106,13 @@ export interface ModalUpdateEvent<Name extends ModalName = ModalName> {
   props?: PropsOfModal<Name>;
 }
 
+export const modalUpdates = channel<ModalUpdateEvent>("modalUpdates");
+
 /** Asks the modal host to show or hide a modal. */
 export function emitModalData<Name extends ModalName>(
   modalName: Name,
   showHide: boolean,
   props?: PropsOfModal<Name>,
 ): void {
-  emitLocalEvent(EListners.modalUpdates, { modalName, showHide, props });
+  emitLocalEvent(modalUpdates, { modalName, showHide, props });
 }

@@ -1,16 +1,30 @@
-import { EListners } from "./channels";
-import { emitLocalEvent } from "./events";
-import type { RouteName } from "./screens";
+import type { ConversationRecord } from "@/wire/records/conversation";
+import { channel, emitLocalEvent } from "./events";
+import type { RouteName, TabName } from "./screens";
 
 export { type RouteName, Screens } from "./screens";
+
+export interface HomeParams {
+  /** What the chat list shows until it has read its own. */
+  chats?: ConversationRecord[] | null;
+  /** The tab to select. */
+  screen?: TabName;
+  isFromLogin?: boolean;
+  phone?: string | null;
+  screenName?: string;
+  /** "destroy" when the reverse or the decoy PIN opened the app. */
+  action?: "" | "destroy";
+  source?: string;
+}
 
 /**
  * The parameters of each route, by name. Its owner declares them beside the screen:
  * `declare module "@/core/navigation" { interface RouteParams { chat: ChatParams } }`.
  * A route that opens without any adds `| undefined`.
  */
-// biome-ignore lint/suspicious/noEmptyInterface: filled by the floors above
-export interface RouteParams {}
+export interface RouteParams {
+  messages: HomeParams | undefined;
+}
 
 export type ParamsOfRoute<Name extends RouteName> = Name extends keyof RouteParams
   ? RouteParams[Name]
@@ -31,7 +45,9 @@ export type NavigationRequest =
   | { type: "pop" /** How many screens go. */; params?: number }
   | { type: "goback" | "poptotop" | "goBackFromHardwareBackButton" };
 
+export const navigationListner = channel<NavigationRequest>("navigationListner");
+
 /** Asks the root stack to change the screen. A request made before the stack exists is lost. */
 export function navigationEmit(request: NavigationRequest): void {
-  emitLocalEvent(EListners.navigationListner, request);
+  emitLocalEvent(navigationListner, request);
 }

@@ -126,3 +126,7 @@ export const Screens = {
 } as const;
 
 export type RouteName = ValueOf<typeof Screens>;
+
+/** The tabs of the home route, from left to right. */
+export const TAB_NAMES = ["friendsNRequests", "callLogs", "messages", "Settings"] as const;
+export type TabName = (typeof TAB_NAMES)[number];

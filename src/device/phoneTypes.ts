@@ -1,4 +1,4 @@
-import type { Unsubscribe } from "./types";
+import type { Unsubscribe } from "./shared/listeners";
 
 export type VibrationKind = "keyTap" | "doubleKeyTap" | "callEnded";
 

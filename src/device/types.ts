@@ -8,8 +8,10 @@ import type {
   Sound,
   Vibration,
 } from "./phoneTypes";
+import type { Unsubscribe } from "./shared/listeners";
 
 export type * from "./phoneTypes";
+export type { Unsubscribe };
 
 /** The device bridge: one interface, answered by `browser/` on a phone and by `memory/` in tests. */
 export interface Device {
@@ -33,8 +35,6 @@ export interface Device {
   permissions: Permissions;
   backgroundTimer: BackgroundTimer;
 }
-
-export type Unsubscribe = () => void;
 
 /** Small texts by key. Reads and writes hit memory at once; the sealed store follows behind. */
 export interface Settings {

@@ -7,6 +7,7 @@ import { addByNumber } from "@/services/contacts/addByNumber";
 import { createShareUrl } from "@/services/links/sharing";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { AnimatedRadioButton } from "@/ui/kit/fields/AnimatedRadioButton";
+import { digitsOf, NUMBER_LENGTH, NumberBoxes } from "@/ui/kit/fields/NumberBoxes";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useBeforeRemove, useLeave } from "@/ui/shell/navigation/place";
@@ -14,7 +15,6 @@ import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import type { FriendProfile } from "@/wire/records/friend";
 import form from "../number/form.module.css";
 import { NameField } from "../number/NameField";
-import { digitsOf, NUMBER_LENGTH, NumberBoxes } from "../number/NumberBoxes";
 import styles from "./add.module.css";
 
 export type AddResult = { status: "OK"; data: FriendProfile } | { status: "ERROR"; data: null };

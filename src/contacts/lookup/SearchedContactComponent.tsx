@@ -5,12 +5,12 @@ import { translateText } from "@/core/texts";
 import { type Lookup, lookUpNumber } from "@/services/contacts/lookUp";
 import { NoteToSelfContact } from "@/ui/home/rows/NoteToSelfContact";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
+import { NUMBER_LENGTH, NumberBoxes } from "@/ui/kit/fields/NumberBoxes";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import { useLeave } from "@/ui/shell/navigation/place";
 import form from "../number/form.module.css";
-import { NUMBER_LENGTH, NumberBoxes } from "../number/NumberBoxes";
 import { DiretMesageComponent } from "./DiretMesageComponent";
 import styles from "./lookup.module.css";
 

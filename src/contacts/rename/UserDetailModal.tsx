@@ -4,13 +4,13 @@ import { translateText } from "@/core/texts";
 import { yarvoUserNameValidation } from "@/services/checks/names";
 import { renameContact } from "@/services/contacts/saveContact";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
+import { NumberBoxes } from "@/ui/kit/fields/NumberBoxes";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import { showAlertIfOffline } from "@/ui/kit/offline";
 import form from "../number/form.module.css";
 import { NameField } from "../number/NameField";
-import { NumberBoxes } from "../number/NumberBoxes";
 
 /** Stays open, with the name as typed, until the server has taken it. */
 export function UserDetailModal({ otherUser, callback }: PropsOfModal<"UserDetailModal">) {

@@ -1,7 +1,7 @@
 import type { AppState } from "@/device";
 import { channel } from "../events";
-import type { ModalUpdateEvent } from "../modals";
-import type { NavigationRequest } from "../navigation";
+import { modalUpdates } from "../modals";
+import { navigationListner } from "../navigation";
 
 export interface ActionSheetRequest {
   isOpen: boolean;
@@ -50,8 +50,8 @@ export const appChannels = {
   audio_message_listner: channel<string>("audio_message_listner"),
   FETCH_FRIENDS: channel("FETCH_FRIENDS"),
   mediaProgress: channel<TransferProgress>("mediaProgress"),
-  modalUpdates: channel<ModalUpdateEvent>("modalUpdates"),
-  navigationListner: channel<NavigationRequest>("navigationListner"),
+  modalUpdates,
+  navigationListner,
   optionalUpdate: channel("optionalUpdate"),
   passCodeSecurityListner: channel<boolean>("passCodeSecurityListner"),
   spinnerListner: channel<boolean | { show?: boolean; text?: string; color?: string }>(

@@ -1,4 +1,4 @@
-import type { Unsubscribe } from "../types";
+export type Unsubscribe = () => void;
 
 export interface Listeners<T> {
   add(listener: (value: T) => void): Unsubscribe;

@@ -1,8 +1,8 @@
 import { useEffect, useRef } from "react";
-import { NumberBoxes } from "@/contacts/number/NumberBoxes";
 import { inBackground } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
+import { NumberBoxes } from "@/ui/kit/fields/NumberBoxes";
 import { TextField } from "@/ui/kit/fields/TextField";
 import { Logo, Wordmark } from "@/ui/kit/marks/Brand";
 import { isUserNumber } from "@/wire/numbers";

@@ -1,7 +1,7 @@
 import { currentUserNumber } from "@/core/account";
 import { delay } from "@/core/async/deadline";
 import { EListners } from "@/core/channels";
-import { socketEventEmiiter } from "@/core/commands";
+import { socketEmitter } from "@/core/commands";
 import { writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { navigationEmit, Screens } from "@/core/navigation";
@@ -32,5 +32,5 @@ export async function processAdminNotice(
     routeName: Screens.accessDenied,
     params: { userNumber: account },
   });
-  socketEventEmiiter({ type: "disconnect" });
+  socketEmitter({ type: "disconnectSocket" });
 }

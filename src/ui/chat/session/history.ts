@@ -2,8 +2,9 @@ import { createKeyedQueue, createSharedRuns } from "@/core/async/serial";
 import { logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
 import type { MessageStretch } from "@/db/messages/pages";
+import { keepIfSame } from "./keepIfSame";
 import { KEPT_WHEN_PAGING, type MessageWindow, PAGE_SIZE, reconcile } from "./messageWindow";
-import { type ChatStore, keepIfSame } from "./store";
+import type { ChatStore } from "./store";
 
 type Stretch = Pick<MessageWindow, "messages" | "hasOlder" | "hasNewer">;
 

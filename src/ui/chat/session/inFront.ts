@@ -20,10 +20,10 @@ import { EScoketEvents } from "@/wire/enums";
 import { messageFrom } from "@/wire/records/message";
 import { reportCaptures } from "../locks/screenshots";
 import { checkConversation } from "./check";
+import { keepIfSame } from "./keepIfSame";
 import { allOf } from "./liveEvents";
 import { sendQuickReaction } from "./sending";
 import { type ChatState, isBlocked } from "./state";
-import { keepIfSame } from "./store";
 import type { ChatSession } from "./types";
 
 /** Runs now, and whenever the selected value has changed. */

@@ -5,7 +5,7 @@
 import type { ChatScreenParams } from "@/services/chat/routes";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
-import { keepIfSame } from "./store";
+import { keepIfSame } from "./keepIfSame";
 
 export const PAGE_SIZE = 100;
 /** What is kept of the held messages when a page is added. */

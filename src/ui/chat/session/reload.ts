@@ -3,10 +3,11 @@ import { dbService } from "@/db";
 import { type ChatDetails, toChatDetails } from "@/wire/records/conversation";
 import { friendProfileFrom } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
+import { keepIfSame } from "./keepIfSame";
 import { isStrangerToPartner, limitsOf } from "./limits";
 import { reconcile } from "./messageWindow";
 import type { ChatState } from "./state";
-import { type ChatStore, keepIfSame } from "./store";
+import type { ChatStore } from "./store";
 
 /** The screen may be ahead of the row, so only what has changed in the row is taken over. */
 function followRow({ chat: held }: ChatState, row: ChatDetails): Partial<ChatState> {

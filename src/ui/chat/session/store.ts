@@ -2,8 +2,3 @@ import type { RecordStore } from "@/core/createStore";
 import type { ChatState } from "./state";
 
 export type ChatStore = RecordStore<ChatState>;
-
-/** `next`, unless it says the same as `held`: whoever draws that needn't draw it again. */
-export function keepIfSame<Value>(held: Value | undefined, next: Value): Value {
-  return held !== undefined && JSON.stringify(held) === JSON.stringify(next) ? held : next;
-}

@@ -1,10 +1,10 @@
 import { watchOutputs } from "@testing/outputs";
 import { adaOnServer } from "@testing/services";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { EListners } from "@/core/channels";
 import { globalState } from "@/core/globalState";
 import { prefService } from "@/core/prefs";
 import { device } from "@/device";
+import { socketService } from "@/transport";
 import { pressAction, runAction } from "./actions";
 import { resolveBindings } from "./bindings";
 import { trackBannerEvent } from "./reports";
@@ -96,13 +96,13 @@ test("a sequence skips what isn't allowed and ends at a failure", async () => {
 });
 
 test("each event of a layout is reported once, and a dismissal is no tap", async () => {
-  const sent = outputs.heardOn(EListners.socketEventEmiiter);
+  const sent = vi.spyOn(socketService, "emitSocketEvent");
   prefService.setSetting("sdui_reported", "{damaged");
   const track = trackBannerEvent.bind(null, "spring");
   for (const type of ["dismiss", "emit", "sequence"]) await pressAction({ type }, { track });
   trackBannerEvent("", "shown");
-  expect(sent).toMatchObject([
-    { payload: { data: { id: "spring", event: "tap", action: "emit" } } },
+  expect(sent.mock.calls.map(([, data]) => data)).toEqual([
+    { id: "spring", event: "tap", action: "emit" },
   ]);
 });
 

@@ -1,5 +1,5 @@
-import { socketEventEmiiter } from "@/core/commands";
 import { prefService } from "@/core/prefs";
+import { socketService } from "@/transport";
 import { EScoketEvents } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 
@@ -7,18 +7,11 @@ export type BannerEvent = "shown" | "tap" | "dismiss";
 
 const REPORTED_KEY = "sdui_reported";
 
-/** At most once for each layout and event. A report made offline is lost. */
+/** At most once for each layout and event. */
 export function trackBannerEvent(id: string, event: BannerEvent, action?: string): void {
   const reported = recordFrom(prefService.getSetting(REPORTED_KEY));
   const key = `${id}:${event}`;
   if (!id || reported[key]) return;
   prefService.setSetting(REPORTED_KEY, JSON.stringify({ ...reported, [key]: 1 }));
-  socketEventEmiiter({
-    type: "emit",
-    payload: {
-      eventName: EScoketEvents.UI_LAYOUT_EVENT,
-      data: { id, event, action },
-      callback() {},
-    },
-  });
+  socketService.emitSocketEvent(EScoketEvents.UI_LAYOUT_EVENT, { id, event, action });
 }

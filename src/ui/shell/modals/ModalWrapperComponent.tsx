@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { EListners } from "@/core/channels";
 import { globalState } from "@/core/globalState";
+import type { SlotName } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { createBackHandlers } from "@/device/shared/backHandlers";
 import { classNames } from "@/ui/kit/classNames";
@@ -9,12 +10,11 @@ import { Sheet } from "@/ui/kit/layers/Sheet";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { type Place, PlaceContext } from "../navigation/place";
 import { useIsCallMinimised } from "../overlays/useIsCallMinimised";
+import { tables } from "../tables";
 import { LoadedView } from "../views/LoadedView";
-import { containerOf, type SlotName } from "./containers";
 import { closeAllModals, dismissModal, forgetModal } from "./modalHost";
-import { propsOf, type Slot } from "./modalState";
+import { containerOf, type Slot } from "./modalState";
 import styles from "./modals.module.css";
-import { modalViews } from "./registry";
 
 type OnName = (name: string) => void;
 
@@ -30,7 +30,7 @@ function NameFromHeading({ onName }: { onName: OnName }) {
 
 function ModalView<Name extends SlotName>({ slot, onName }: { slot: Slot<Name>; onName: OnName }) {
   return (
-    <LoadedView view={modalViews[slot.name]} props={slot.props}>
+    <LoadedView view={tables.modals[slot.name].view} props={slot.props}>
       <NameFromHeading onName={onName} />
     </LoadedView>
   );
@@ -52,7 +52,7 @@ function useIsCallLayerVisible(): boolean {
 
 export function ModalWrapperComponent({ slot }: { slot: Slot }) {
   const { name, isOpen } = slot;
-  const container = containerOf(name, propsOf(slot));
+  const container = containerOf(slot);
   const { sheet, insistent } = container;
   const [label, setLabel] = useState("Yarvo");
   const [backHandlers] = useState(createBackHandlers);

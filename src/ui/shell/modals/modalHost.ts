@@ -1,8 +1,8 @@
 import { createStore } from "@/core/createStore";
 import { logFailure } from "@/core/debugLog";
-import type { ModalUpdateEvent } from "@/core/modals";
+import { hasSlot, type ModalUpdateEvent, type SlotName } from "@/core/modals";
 import { dismissKeyboard } from "../keyboard";
-import { containers, hasSlot, type SlotName } from "./containers";
+import { tables } from "../tables";
 import { actionFor, forget, hide, propsOf, type Slot, type Slots, show } from "./modalState";
 
 export const modalSlots = createStore<Slots>([]);
@@ -24,12 +24,12 @@ function tellOwner(slot: Slot, property: string | undefined, ...values: unknown[
 export function closeAllModals(): void {
   const open = modalSlots.get().filter((slot) => slot.isOpen);
   update(hide);
-  for (const slot of open) tellOwner(slot, containers[slot.name].cleanUp);
+  for (const slot of open) tellOwner(slot, tables.modals[slot.name].cleanUp);
 }
 
 /** The person sends a modal away. It is closed first, so that its owner can open the next. */
 export function dismissModal(slot: Slot): void {
-  const { close, closeWith, cleanUp } = containers[slot.name];
+  const { close, closeWith, cleanUp } = tables.modals[slot.name];
   update((slots) => hide(slots, slot.name));
   tellOwner(slot, close ?? cleanUp, ...(closeWith ? [closeWith] : []));
 }
@@ -44,9 +44,5 @@ export function handleModalEvent(event: ModalUpdateEvent): void {
   if (action === "closeAll") closeAllModals();
   if (action === "hide") update((slots) => hide(slots, name));
   if (action === "show" || action === "dismissKeyboard") dismissKeyboard();
-  if (action !== "show" || !hasSlot(name)) return;
-  const callback = () => update((slots) => hide(slots, name));
-  update((slots) =>
-    show(slots, name, name === "CreateGroupModal" ? { ...props, callback } : props),
-  );
+  if (action === "show" && hasSlot(name)) update((slots) => show(slots, name, props));
 }

@@ -1,6 +1,13 @@
-import type { ModalUpdateEvent, PropsOfModal } from "@/core/modals";
+import {
+  hasSlot,
+  type ModalUpdateEvent,
+  type PropsOfModal,
+  type SlotName,
+  WITHOUT_SLOT,
+} from "@/core/modals";
 import { isRecord } from "@/wire/json";
-import { containers, hasSlot, type SlotName } from "./containers";
+import { tables } from "../tables";
+import type { Container } from "./modalRow";
 
 export interface Slot<Name extends SlotName = SlotName> {
   name: Name;
@@ -12,18 +19,13 @@ export interface Slot<Name extends SlotName = SlotName> {
 /** Only the modals that are drawn. */
 export type Slots = readonly Slot[];
 
-const IGNORED: readonly string[] = ["ChangePassword", "DeviceLogoutInfoModel"];
-
 export type ModalAction = "show" | "hide" | "closeAll" | "dismissKeyboard" | "ignore";
 
 export function actionFor(slots: Slots, { modalName, showHide }: ModalUpdateEvent): ModalAction {
-  if (!hasSlot(modalName)) {
-    if (showHide) return "dismissKeyboard";
-    return IGNORED.includes(modalName) ? "ignore" : "closeAll";
-  }
+  if (!hasSlot(modalName)) return showHide ? "dismissKeyboard" : WITHOUT_SLOT[modalName];
   if (!showHide) return "hide";
   const isOpen = slots.some((slot) => slot.name === modalName && slot.isOpen);
-  return isOpen && containers[modalName].insistent ? "ignore" : "show";
+  return isOpen && tables.modals[modalName].insistent ? "ignore" : "show";
 }
 
 /** Replaces the properties whole. Opening a modal never closes another. */
@@ -44,4 +46,11 @@ export function forget(slots: Slots, name: SlotName): Slots {
 
 export function propsOf({ props }: { props: unknown }): Record<string, unknown> {
   return isRecord(props) ? props : {};
+}
+
+export function containerOf<Name extends SlotName>(slot: Slot<Name>): Container {
+  const row = tables.modals[slot.name];
+  const { modalPriority } = propsOf(slot);
+  const priority = typeof modalPriority === "number" ? modalPriority : row.priority;
+  return { ...row, ...row.adapt?.(slot.props), priority };
 }

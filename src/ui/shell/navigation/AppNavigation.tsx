@@ -8,7 +8,6 @@ import { navigationEmit } from "@/core/navigation";
 import { type BackSource, device } from "@/device";
 import { createBackHandlers } from "@/device/shared/backHandlers";
 import { dismissTopLayer } from "@/ui/kit/layers/layerStack";
-import { routes } from "../routes";
 import { handleRequest, rootStack } from "./navigator";
 import { goBack, type Route, type Stack } from "./navState";
 import type { BackHandlers } from "./place";
@@ -54,13 +53,7 @@ export function AppNavigation() {
   const [backHandlers] = useState(createBackHandlers);
 
   // A layout effect, since the first screen asks for the second in an effect of its own.
-  useLayoutEffect(
-    () =>
-      subscribeTo(EListners.navigationListner, (request) =>
-        handleRequest(request, (name) => name in routes),
-      ),
-    [],
-  );
+  useLayoutEffect(() => subscribeTo(EListners.navigationListner, handleRequest), []);
   useEffect(
     () => device.backKey.addHandler((source) => pressBack(backHandlers, source)),
     [backHandlers],

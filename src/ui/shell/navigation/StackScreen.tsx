@@ -2,7 +2,7 @@ import { memo, type RefObject, useLayoutEffect, useMemo, useRef } from "react";
 import type { RouteName } from "@/core/navigation";
 import { classNames } from "@/ui/kit/classNames";
 import { useDrag } from "@/ui/kit/gestures/useDrag";
-import { routeOptions, routes } from "../routes";
+import { tables } from "../tables";
 import { LoadedView } from "../views/LoadedView";
 import { leaveRoute } from "./navigator";
 import type { Route } from "./navState";
@@ -49,7 +49,7 @@ function SwipeEdge({ screen, onBack }: EdgeProps) {
 }
 
 function RouteView<Name extends RouteName>({ name, params }: Pick<Route<Name>, "name" | "params">) {
-  const view = routes[name];
+  const view = tables.routes[name]?.view;
   return view && <LoadedView view={view} props={{ params }} />;
 }
 
@@ -69,7 +69,7 @@ export function StackScreen({ route, position, isFirst, backHandlers }: StackScr
   const lastFocused = useRef<HTMLElement>(null);
   const isFocused = position === "front";
   const isRemoved = position === "leaving";
-  const options = routeOptions[name];
+  const options = tables.routes[name];
 
   const place = useMemo<Place>(() => {
     const leave = isFirst ? undefined : () => leaveRoute(id);

@@ -1,8 +1,6 @@
 import type { NavigationRequest, ParamsOfRoute, RouteName } from "@/core/navigation";
+import { TAB_NAMES, type TabName } from "@/core/screens";
 import { isRecord } from "@/wire/json";
-
-export const TAB_NAMES = ["friendsNRequests", "callLogs", "messages", "Settings"] as const;
-export type TabName = (typeof TAB_NAMES)[number];
 
 export interface Tabs {
   initial: TabName;
@@ -29,14 +27,6 @@ export interface Fresh {
 }
 
 type Move = Extract<NavigationRequest, { routeName: RouteName }>;
-
-const CHATS: readonly string[] = ["chat", "groupChat"];
-
-/** What lies between the home screen and a chat's new wallpaper. */
-const WAY_TO_WALLPAPER: Partial<Record<RouteName, readonly RouteName[]>> = {
-  chat: ["chatViewDetails", "SelectWallpaper", "chat"],
-  groupChat: ["groupDetailModal", "SelectWallpaper", "groupChat"],
-};
 
 const tabNamed = (name: unknown) => TAB_NAMES.find((tab) => tab === name);
 const tabAskedFor = ({ params }: { params?: unknown }) =>
@@ -71,7 +61,7 @@ function reach(stack: Stack, move: Move, fresh: Fresh): Stack {
   return [...stack.slice(0, index), withTab({ ...found, params: move.params }, tabAskedFor(move))];
 }
 
-function pop(stack: Stack, count: number): Stack {
+export function pop(stack: Stack, count: number): Stack {
   return stack.length > 1 ? stack.slice(0, Math.max(1, stack.length - count)) : stack;
 }
 
@@ -98,16 +88,4 @@ export function perform(stack: Stack, request: NavigationRequest, fresh: Fresh):
     case "goBackFromHardwareBackButton":
       return goBack(stack);
   }
-}
-
-/** Clears the way for a chat. `currentRoute` is the last route asked for, not always the front. */
-export function makeRoomFor(stack: Stack, routeName: RouteName, currentRoute: string): Stack {
-  if (currentRoute === "SelectWallpaper") {
-    const kept = stack.filter(({ name }) => !WAY_TO_WALLPAPER[routeName]?.includes(name));
-    return kept.length > 0 ? kept : stack;
-  }
-  const isChatToChat = [currentRoute, routeName, stack.at(-1)?.name ?? ""].every((name) =>
-    CHATS.includes(name),
-  );
-  return isChatToChat ? pop(stack, 1) : stack;
 }

@@ -1,10 +1,11 @@
-import { accountKey } from "@/core/account";
 import { createStore } from "@/core/createStore";
 import { globalState } from "@/core/globalState";
-import type { NavigationRequest, RouteName } from "@/core/navigation";
+import type { NavigationRequest } from "@/core/navigation";
 import { prefService } from "@/core/prefs";
+import type { TabName } from "@/core/screens";
+import { tables } from "../tables";
 import { confirmExit } from "./exit";
-import { goBack, makeRoomFor, perform, type Stack, selectTab, type TabName } from "./navState";
+import { goBack, perform, type Stack, selectTab } from "./navState";
 
 let lastId = 0;
 
@@ -12,22 +13,14 @@ export const rootStack = createStore<Stack>([
   { id: lastId, name: "intializing", params: undefined },
 ]);
 
-function initialTab(): TabName {
-  const isNew = prefService.getSetting(accountKey("ONBOARDING_V1_NEW_USER")) === "true";
-  const isOnboarded = prefService.getSetting(accountKey("ONBOARDING_V1_DONE")) !== "";
-  return isNew && !isOnboarded ? "friendsNRequests" : "messages";
-}
-
-export function handleRequest(
-  request: NavigationRequest,
-  isRegistered: (name: RouteName) => boolean,
-): void {
+export function handleRequest(request: NavigationRequest): void {
+  const { routes, makeRoomFor, initialTab } = tables;
   const routeName = "routeName" in request ? request.routeName : undefined;
   const { currentRoute } = globalState;
   prefService.setSetting("routeName", routeName ?? "Unknown");
-  if (routeName === "DoNotCloseModal" && currentRoute === routeName) return;
+  if (routeName === currentRoute && routes[routeName]?.neverRestarted) return;
   globalState.currentRoute = routeName ?? "";
-  if (routeName && !isRegistered(routeName)) return;
+  if (routeName && !routes[routeName]) return;
 
   const before = rootStack.get();
   if (request.type === "goBackFromHardwareBackButton" && goBack(before) === before) {

@@ -2,34 +2,23 @@ import type { MouseEvent } from "react";
 import { EListners } from "@/core/channels";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
+import { TAB_NAMES, type TabName } from "@/core/screens";
 import { useAppSelector } from "@/core/store";
-import { type TextKey, translateText } from "@/core/texts";
+import { translateText } from "@/core/texts";
 import { device } from "@/device";
-import { Icon, type IconName } from "@/ui/kit/icons/Icon";
+import { Icon } from "@/ui/kit/icons/Icon";
 import { Badge, Dot } from "@/ui/kit/marks/Badge";
 import { showTab } from "../navigation/navigator";
-import { TAB_NAMES, type TabName } from "../navigation/navState";
+import type { TabRow, TabTable } from "./tabRow";
 import styles from "./tabs.module.css";
 
-const LOOKS: Record<TabName, { label: TextKey; icon: IconName; selectedIcon: IconName }> = {
-  friendsNRequests: { label: "CONTACTS", icon: "ContactBottom", selectedIcon: "ContactSelected" },
-  callLogs: { label: "CALLS", icon: "CallBottom", selectedIcon: "CallSelected" },
-  messages: { label: "MESSAGES", icon: "ChatBottom", selectedIcon: "ChatSelected" },
-  Settings: { label: "SETTINGS", icon: "SettingBottom", selectedIcon: "SettingSelected" },
-};
-
-const COUNTS = {
-  friendsNRequests: "spamCount",
-  callLogs: "callLogsCount",
-  messages: "unreadChatCount",
-} as const;
 const LARGEST_COUNT = 99;
 const STEP_OF_KEY: Record<string, number> = { ArrowLeft: -1, ArrowRight: 1 };
 
-function TabMark({ tab }: { tab: keyof typeof COUNTS }) {
-  const count = useAppSelector((state) => state[COUNTS[tab]]);
+function TabMark({ tab, mark }: { tab: TabName; mark: NonNullable<TabRow["mark"]> }) {
+  const count = useAppSelector(mark.count);
   if (count <= 0) return null;
-  if (tab === "friendsNRequests") return <Dot className={styles.dot} />;
+  if (mark.look === "dot") return <Dot className={styles.dot} />;
   if (globalState.reversPinEnabled) return null;
   const text = count > LARGEST_COUNT ? `${LARGEST_COUNT}+` : count;
   return <Badge count={text} className={styles.badge} data-testid={`tabBadge_${tab}`} />;
@@ -44,7 +33,7 @@ function press(tab: TabName, { currentTarget }: MouseEvent): void {
   showTab(tab);
 }
 
-export function TabBar(props: { selected: TabName; hideUnreadBadge?: boolean }) {
+export function TabBar(props: { tabs: TabTable; selected: TabName; hideUnreadBadge?: boolean }) {
   const index = TAB_NAMES.indexOf(props.selected);
   return (
     <div
@@ -61,8 +50,8 @@ export function TabBar(props: { selected: TabName; hideUnreadBadge?: boolean }) 
       <span className={styles.glow} style={{ "--tab": index }} />
       {TAB_NAMES.map((tab) => {
         const isSelected = tab === props.selected;
-        const { label, icon, selectedIcon } = LOOKS[tab];
-        const isMarked = tab !== "Settings" && !(tab === "messages" && props.hideUnreadBadge);
+        const { label, icon, selectedIcon, mark } = props.tabs[tab];
+        const isMarked = mark && !(tab === "messages" && props.hideUnreadBadge);
         return (
           <button
             key={tab}
@@ -75,7 +64,7 @@ export function TabBar(props: { selected: TabName; hideUnreadBadge?: boolean }) 
           >
             <Icon name={isSelected ? selectedIcon : icon} size={35} className={styles.icon} />
             {translateText(label)}
-            {isMarked && <TabMark tab={tab} />}
+            {isMarked && <TabMark tab={tab} mark={mark} />}
           </button>
         );
       })}

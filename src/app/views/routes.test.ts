@@ -1,10 +1,11 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { alertRequests, alertService, answerAlert } from "@/core/alerts";
 import { globalState } from "@/core/globalState";
-import type { NavigationRequest, RouteName } from "@/core/navigation";
+import type { NavigationRequest } from "@/core/navigation";
 import { prefService } from "@/core/prefs";
 import { device } from "@/device";
-import { handleRequest, leaveRoute, rootStack } from "./navigator";
+import { handleRequest, leaveRoute, rootStack } from "@/ui/shell/navigation/navigator";
+import { wireViews } from ".";
 
 /** "push chat a": the type, then the route or count, then the key or (after "messages") a tab. */
 function send(...steps: string[]): void {
@@ -14,7 +15,7 @@ function send(...steps: string[]): void {
       type === "pop"
         ? { type, params: Number(target) }
         : { type, ...(target && { routeName: target }), key: extra, params: { screen: extra } };
-    handleRequest(request as NavigationRequest, (name: RouteName) => name !== "PostFeed");
+    handleRequest(request as NavigationRequest);
   }
 }
 
@@ -28,6 +29,7 @@ const BACK_KEY = "goBackFromHardwareBackButton";
 const HOME = "messages:messages";
 
 beforeEach(() => {
+  wireViews();
   alertService.dismissAll();
   globalState.currentUser = null;
   send("reset messages");

@@ -13,7 +13,7 @@ import { getChatsForActiveTab } from "@/messaging/chats/tabs";
 import { emitUserDetail } from "@/messaging/control/friends/privacy";
 import { checkAndResetNavigation, shiftOneTimePrefToken } from "@/services/device/preferences";
 import { getCurrentAppVersion, getIntAppVersion } from "@/services/server/versions";
-import { shellPorts } from "../ports";
+import { revealApp } from "../firstScreen";
 import { type StartRoute, startRouteOf } from "./startRoute";
 
 let hasCallingMediumChanged = false;
@@ -79,5 +79,5 @@ export function redirectWithNormalFlow(): void {
     openLocks();
   }
   if (routeName) inBackground("Leaving the splash", goForward(routeName));
-  shellPorts.hideSplash();
+  revealApp();
 }

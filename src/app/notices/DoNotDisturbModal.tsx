@@ -6,8 +6,8 @@ import { prefService } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Engraving } from "@/ui/kit/marks/Engraving";
-import { useBackHandler } from "../../navigation/place";
-import { ModalCard } from "../ModalCard";
+import { ModalCard } from "@/ui/shell/modals/ModalCard";
+import { useBackHandler } from "@/ui/shell/navigation/place";
 import styles from "./info.module.css";
 
 declare module "@/core/modals" {

@@ -8,7 +8,8 @@ import { navigationEmit, Screens } from "@/core/navigation";
 import { prefService } from "@/core/prefs";
 import { getLastLoggedOutAccount } from "@/db/accounts/remembered";
 import { dbStorage } from "@/db/settings/dbStorage";
-import { shellPorts } from "../ports";
+import { firstScreenShown } from "../firstScreen";
+import { loadDatabase, loadEngines } from "../loadEngines";
 
 async function restoreAccount(): Promise<Corvel> {
   // Without a number in the table, the record may still be found through the preference.
@@ -16,7 +17,7 @@ async function restoreAccount(): Promise<Corvel> {
     () => writeLogToFile(`GET_CURRENT_USER_FROM_STORAGE ${globalState.currentUser}`),
     () => writeLogToFile("REDIRECT_CATCH"),
   );
-  if (prefService.getSetting("currentUser")) await shellPorts.loadDatabase();
+  if (prefService.getSetting("currentUser")) await loadDatabase();
   const record = await corvelService.init();
   const debugLogs = prefService.getSetting(`${globalState.currentUser}_enableDebugLogs`);
   globalState.currentUserDebugLogsEnabled = debugLogs === "true";
@@ -35,7 +36,7 @@ async function showStartPage(): Promise<void> {
 }
 
 async function loadRest() {
-  const [rest] = await Promise.all([import("./startAccount"), shellPorts.loadEngines()]);
+  const [rest] = await Promise.all([import("./startAccount"), loadEngines()]);
   return rest;
 }
 
@@ -46,7 +47,7 @@ export async function initConstructor(): Promise<void> {
   if (record.isLoggedIn) return (await loadRest()).startSignedIn(record);
 
   await showStartPage();
-  const afterStartPage = shellPorts.firstScreenShown().then(loadRest);
+  const afterStartPage = firstScreenShown().then(loadRest);
   inBackground(
     "Finishing the start",
     afterStartPage.then((rest) => rest.startSignedOut()),

@@ -2,8 +2,8 @@ import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { ModalCard } from "@/ui/shell/modals/ModalCard";
 import type { FriendProfile } from "@/wire/records/friend";
-import { ModalCard } from "../ModalCard";
 import styles from "./info.module.css";
 
 declare module "@/core/modals" {

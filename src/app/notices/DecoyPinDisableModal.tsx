@@ -4,8 +4,8 @@ import { translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { Engraving } from "@/ui/kit/marks/Engraving";
-import { useLeave } from "../../navigation/place";
-import { ModalCard } from "../ModalCard";
+import { ModalCard } from "@/ui/shell/modals/ModalCard";
+import { useLeave } from "@/ui/shell/navigation/place";
 import styles from "./info.module.css";
 
 declare module "@/core/modals" {

@@ -1,11 +1,17 @@
 import { expectFaults } from "@testing/faults";
 import { beforeEach, expect, test, vi } from "vitest";
 import type { ModalName, ModalUpdateEvent } from "@/core/modals";
-import { containers } from "./containers";
-import { closeAllModals, forgetModal, handleModalEvent, modalSlots } from "./modalHost";
-import { propsOf } from "./modalState";
+import {
+  closeAllModals,
+  forgetModal,
+  handleModalEvent,
+  modalSlots,
+} from "@/ui/shell/modals/modalHost";
+import { propsOf } from "@/ui/shell/modals/modalState";
+import { wireViews } from ".";
+import { modals } from "./modals";
 
-vi.mock("../keyboard");
+vi.mock("@/ui/shell/keyboard");
 
 function send(modalName: ModalName, showHide: boolean, props?: Record<string, unknown>): void {
   handleModalEvent({ modalName, showHide, props } as ModalUpdateEvent);
@@ -13,7 +19,10 @@ function send(modalName: ModalName, showHide: boolean, props?: Record<string, un
 
 const open = () => modalSlots.get().filter((slot) => slot.isOpen);
 
-beforeEach(() => modalSlots.set([]));
+beforeEach(() => {
+  wireViews();
+  modalSlots.set([]);
+});
 
 test.each([
   ["one modal never closes another", "+MenuModal +ReportUser", "MenuModal ReportUser"],
@@ -62,7 +71,7 @@ test("closing all lets the viewer clean up, and closes the rest even if that fai
 });
 
 test("over the lock lies only what the lock or a call opens", () => {
-  const overLock = Object.entries(containers).filter(([, container]) => container.overLock);
+  const overLock = Object.entries(modals).filter(([, container]) => container.overLock);
   expect(overLock.map(([name]) => name).sort()).toEqual([
     "AvailableMediaModal",
     "ChangePin",

@@ -1,6 +1,7 @@
 /** Turns somebody's personal link or QR code into a contact and a chat. */
 import { apiService } from "@/api";
 import { refusalText } from "@/api/refusalText";
+import type { InviteAnswer, InviteCardProps, ShareRecord } from "@/contacts/invite/inviteCard";
 import { alertService } from "@/core/alerts";
 import { isConcealing, mayShowChats } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
@@ -26,7 +27,6 @@ import { kindOfLink } from "@/services/links/kinds";
 import { checkIfFirstInstallAndLinkClicked } from "@/services/links/launch";
 import type { Refusal } from "@/wire/records/account";
 import type { FriendRecord } from "@/wire/records/friend";
-import type { InviteAnswer, InviteCardProps, ShareRecord } from "./inviteCard";
 
 type Invitation = InviteCardProps["params"];
 type Added = { friend: FriendRecord; refusal?: never } | { friend?: never; refusal?: Refusal };

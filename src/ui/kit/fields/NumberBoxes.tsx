@@ -1,6 +1,6 @@
 import type { ComponentProps } from "react";
 import { translateText } from "@/core/texts";
-import { classNames } from "@/ui/kit/classNames";
+import { classNames } from "../classNames";
 import styles from "./NumberBoxes.module.css";
 
 export const NUMBER_LENGTH = 9;

@@ -2,8 +2,8 @@ import { ok } from "@testing/accounts";
 import { openMessenger } from "@testing/messenger";
 import { openServer } from "@testing/security";
 import { expect, test } from "vitest";
+import type { InviteCardProps } from "@/contacts/invite/inviteCard";
 import { createChatID } from "@/wire/chatId";
-import type { InviteCardProps } from "./inviteCard";
 
 /** Ben follows Ada's links. */
 async function invitation() {

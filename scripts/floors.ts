@@ -1,0 +1,128 @@
+/** Who may import whom. Every import counts: of values, of types alone, and `import()`. */
+import { posix } from "node:path";
+
+/** Lowest first. A room imports from its own floor and from those below. */
+const FLOORS: readonly (readonly string[])[] = [
+  ["src/wire"],
+  ["src/assets", "src/device"],
+  ["src/core"],
+  ["src/db", "src/api"],
+  ["src/transport"],
+  ["src/messaging", "src/groups", "src/calls"],
+  ["src/services", "src/backup", "src/devicelink"],
+  ["src/ui/kit"],
+  ["src/ui/shell"],
+  ["src/account"],
+  ["src/ui/home"],
+  ["src/contacts"],
+  ["src/ui/chat"],
+  ["src/calls/screens"],
+  ["src/groups/screens"],
+  ["src/settings"],
+  ["src/backup/screens"],
+  ["src/devicelink/screens"],
+  ["src/app"],
+  ["server"],
+  ["testing"],
+  ["e2e", "bench", "scripts"],
+];
+
+const ALIASES = { "@/": "src/", "@server/": "server/", "@testing/": "testing/" };
+const ENDINGS = ["", ".ts", ".tsx", "/index.ts"];
+const IMPORT = /^(?:import|export)\s([^;"=]*?\sfrom\s)?"([^"]+)"|\bimport\(\s*"([^"]+)"/gm;
+
+interface Import {
+  file: string;
+  /** As it is written. */
+  source: string;
+  /** What stands between `import` and the source. */
+  names: string;
+  /** The path in the project, or the package. */
+  target: string;
+}
+
+const isIn = (path: string, folder: string) => `${path}/`.startsWith(`${folder}/`);
+const isTest = (file: string) => /\.test\.tsx?$/.test(file);
+
+/** The innermost: `src/calls/screens` lies in `src/calls`, and far above it. */
+const roomOf = (path: string) => FLOORS.flat().findLast((room) => isIn(path, room));
+const floorOf = (path: string) => FLOORS.findLastIndex((rooms) => rooms.some((r) => isIn(path, r)));
+
+function climbs({ file, target }: Import): boolean {
+  return !isTest(file) && floorOf(target) > floorOf(file);
+}
+
+function passesBySocketService({ file, target, names }: Import): boolean {
+  if (!isIn(file, "src") || isIn(file, "src/transport") || isTest(file)) return false;
+  const insides = ["socket.io-client", "src/transport/connection", "src/transport/outgoing"];
+  return insides.some((inside) => isIn(target, inside)) || /\bsocketEventEmiiter\b/.test(names);
+}
+
+const RULES: readonly [isBroken: (step: Import) => boolean, advice: string][] = [
+  [climbs, "climbs. Ask for a port or use the event bus"],
+  [
+    ({ file, source, target }) =>
+      isIn(file, "src") && source.startsWith(".") && roomOf(target) !== roomOf(file),
+    "leaves its room. Write it from @/",
+  ],
+  [
+    ({ file, target }) =>
+      isIn(file, "server") && !isTest(file) && isIn(target, "src") && !isIn(target, "src/wire"),
+    "isn't the server's. It shares only src/wire with the app",
+  ],
+  [
+    passesBySocketService,
+    "is no way to the socket. Use emitSocketEvent, emitAndWait or askServer of socketService",
+  ],
+  [
+    ({ file, target }) =>
+      isIn(file, "src") && !isTest(file) && /^src\/services(\/index(\.ts)?)?$/.test(target),
+    "brings in every service. In place of commonService, import the file that you need",
+  ],
+];
+
+function pathOf(file: string, source: string): string {
+  if (source.startsWith(".")) return posix.join(posix.dirname(file), source);
+  const alias = Object.entries(ALIASES).find(([prefix]) => source.startsWith(prefix));
+  return alias ? source.replace(...alias) : source;
+}
+
+function importsOf(file: string, files: ReadonlyMap<string, string>): Import[] {
+  return [...(files.get(file) ?? "").matchAll(IMPORT)].map(([, names = "", stated, called]) => {
+    const source = stated ?? called ?? "";
+    const path = pathOf(file, source);
+    const target = ENDINGS.map((ending) => path + ending).find((name) => files.has(name)) ?? path;
+    return { file, source, names, target };
+  });
+}
+
+function circlesIn(imports: ReadonlyMap<string, Import[]>): string[] {
+  const circles = new Set<string>();
+  const done = new Set<string>();
+  function visit(file: string, way: string[]): void {
+    if (way.includes(file)) circles.add([...way.slice(way.indexOf(file)), file].join(" → "));
+    if (way.includes(file) || done.has(file)) return;
+    for (const { target } of imports.get(file) ?? []) visit(target, [...way, file]);
+    done.add(file);
+  }
+  for (const file of imports.keys()) visit(file, []);
+  return [...circles];
+}
+
+/** One line for each fault in these files, which are given as text by their path in the project. */
+export function faultsIn(files: ReadonlyMap<string, string>): string[] {
+  const imports = new Map([...files.keys()].map((file) => [file, importsOf(file, files)]));
+  const homeless = [...files.keys()].filter((file) => !roomOf(file));
+  const broken = [...imports.values()]
+    .flat()
+    .flatMap((step) =>
+      RULES.filter(([isBroken]) => isBroken(step)).map(
+        ([, advice]) => `${step.file}: the import of "${step.source}" ${advice}.`,
+      ),
+    );
+  return [
+    ...homeless.map((file) => `${file}: its folder has no floor in scripts/floors.ts.`),
+    ...broken,
+    ...circlesIn(imports).map((circle) => `These imports go round: ${circle}`),
+  ];
+}

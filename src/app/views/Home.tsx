@@ -1,0 +1,35 @@
+import { useEffect } from "react";
+import { EListners } from "@/core/channels";
+import { inBackground } from "@/core/debugLog";
+import { updateChatUnreadChatCount } from "@/messaging/chats/updates";
+import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+import { showTab } from "@/ui/shell/navigation/navigator";
+import { useFocusEffect } from "@/ui/shell/navigation/place";
+import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { BottomTabs } from "@/ui/shell/tabs/BottomTabs";
+import { followWaitingLink } from "../openers/inviteLinks";
+import { tabs } from "./tabs";
+
+/** How long a screen's wish for the Messages tab waits for the way back home. */
+const SWITCH_WISH_MS = 4000;
+
+let switchWishedAt: number | undefined;
+
+function useSwitchToMessagesTab(): void {
+  useLocalEvent(EListners.switchToMessagesTab, () => {
+    switchWishedAt = Date.now();
+  });
+  useFocusEffect(() => {
+    if (switchWishedAt && Date.now() - switchWishedAt < SWITCH_WISH_MS) showTab("messages");
+    switchWishedAt = undefined;
+  });
+}
+
+export function Home({ params }: ScreenProps<"messages">) {
+  useSwitchToMessagesTab();
+  useEffect(() => {
+    inBackground("Counting the unread chats", updateChatUnreadChatCount());
+    followWaitingLink();
+  }, []);
+  return <BottomTabs tabs={tabs} params={params} />;
+}

@@ -1,0 +1,30 @@
+import { accountKey } from "@/core/account";
+import { prefService } from "@/core/prefs";
+import type { RouteName, TabName } from "@/core/screens";
+import { pop, type Stack } from "@/ui/shell/navigation/navState";
+
+const CHATS: readonly string[] = ["chat", "groupChat"];
+
+/** What lies between the home screen and a chat's new wallpaper. */
+const WAY_TO_WALLPAPER: Partial<Record<RouteName, readonly RouteName[]>> = {
+  chat: ["chatViewDetails", "SelectWallpaper", "chat"],
+  groupChat: ["groupDetailModal", "SelectWallpaper", "groupChat"],
+};
+
+export function initialTab(): TabName {
+  const isNew = prefService.getSetting(accountKey("ONBOARDING_V1_NEW_USER")) === "true";
+  const isOnboarded = prefService.getSetting(accountKey("ONBOARDING_V1_DONE")) !== "";
+  return isNew && !isOnboarded ? "friendsNRequests" : "messages";
+}
+
+/** Clears the way for a chat. `currentRoute` is the last route asked for, not always the front. */
+export function makeRoomFor(stack: Stack, routeName: RouteName, currentRoute: string): Stack {
+  if (currentRoute === "SelectWallpaper") {
+    const kept = stack.filter(({ name }) => !WAY_TO_WALLPAPER[routeName]?.includes(name));
+    return kept.length > 0 ? kept : stack;
+  }
+  const isChatToChat = [currentRoute, routeName, stack.at(-1)?.name ?? ""].every((name) =>
+    CHATS.includes(name),
+  );
+  return isChatToChat ? pop(stack, 1) : stack;
+}

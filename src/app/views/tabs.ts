@@ -1,0 +1,35 @@
+import type { TabTable } from "@/ui/shell/tabs/tabRow";
+import { lazyView } from "@/ui/shell/views/lazyView";
+import { notAvailable } from "@/ui/shell/views/NotAvailable";
+
+export const tabs: TabTable = {
+  friendsNRequests: {
+    view: lazyView(() => import("@/contacts/tab/FriendsNRequests"), "FriendsNRequests"),
+    label: "CONTACTS",
+    icon: "ContactBottom",
+    selectedIcon: "ContactSelected",
+    mark: { count: (state) => state.spamCount, look: "dot" },
+  },
+  callLogs: {
+    view: notAvailable,
+    label: "CALLS",
+    icon: "CallBottom",
+    selectedIcon: "CallSelected",
+    mark: { count: (state) => state.callLogsCount, look: "number" },
+  },
+  messages: {
+    view: lazyView(() => import("@/ui/home/HomeScreen"), "Messages"),
+    label: "MESSAGES",
+    icon: "ChatBottom",
+    selectedIcon: "ChatSelected",
+    mark: { count: (state) => state.unreadChatCount, look: "number" },
+    createdAtOnce: true,
+  },
+  Settings: {
+    view: lazyView(() => import("@/settings/tab/Setting"), "Setting"),
+    label: "SETTINGS",
+    icon: "SettingBottom",
+    selectedIcon: "SettingSelected",
+    createdAtOnce: true,
+  },
+};

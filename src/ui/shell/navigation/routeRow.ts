@@ -1,0 +1,14 @@
+import type { RouteName } from "@/core/navigation";
+import type { LazyView } from "../views/lazyView";
+import type { ScreenProps } from "./screenProps";
+
+interface RouteRow<Name extends RouteName> {
+  view: LazyView<ScreenProps<Name>>;
+  fromLeft?: true;
+  /** No way back by the edge swipe. */
+  noSwipe?: true;
+  /** Asked for twice in a row, it carries on with its work. */
+  neverRestarted?: true;
+}
+
+export type RouteTable = { [Name in RouteName]?: RouteRow<Name> };

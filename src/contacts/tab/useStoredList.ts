@@ -1,17 +1,15 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { useIsConcealing } from "@/core/appLock";
-import { EListners } from "@/core/channels";
+import { onAnyChatChange } from "@/core/chatChanges";
 import { inBackground } from "@/core/debugLog";
-import { subscribeTo } from "@/core/events";
 import { appStore } from "@/core/store";
 import { useIsFocused } from "@/ui/shell/navigation/place";
 
-/** Chats announce their changes on the bus; contacts and requests change the store. */
+/** Chats announce their changes themselves; contacts and requests change the store. */
 function subscribeToChanges(onChange: () => void): () => void {
   let seen = appStore.getState();
   const stops = [
-    subscribeTo(EListners.updateChatsSorting, onChange),
-    subscribeTo(EListners.updateSpamInContacts, onChange),
+    onAnyChatChange(onChange, { parts: ["details", "partner"], pauseMs: 400 }),
     appStore.subscribe(() => {
       const before = seen;
       seen = appStore.getState();

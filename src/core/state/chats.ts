@@ -2,8 +2,6 @@ import type { ValueOf } from "@/wire/enumeration";
 import type { ContactCard, GroupLinkCard } from "@/wire/records/cards";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import type { MessageRecord } from "@/wire/records/message";
-import type { ChatUpdate } from "../channels";
-import type { Channel } from "../events";
 import { EYarvoHelperSettingsForUser as keys } from "../prefKeys";
 import { prefService } from "../prefs";
 import { storedInteger, storedRecord } from "./stored";
@@ -26,8 +24,6 @@ interface ChatListState {
   fetchingCoversations?: boolean;
   /** The rows of the last full load of the list. */
   totalChats?: ConversationRecord[];
-  /** Chats that changed while the list wasn't listening; it replays them when it shows again. */
-  chatListnerUpdates: Channel<ChatUpdate>[];
   /** The chat that the user deleted last. */
   deletedChat?: string;
   /** The downloaded pictures of the what's-new slides. */
@@ -59,7 +55,6 @@ interface OpenChatState {
 
 export const chatState: ChatListState & OpenChatState = {
   activeTab: EChatFilterTabs.Messages,
-  chatListnerUpdates: [],
 
   currentChat: "",
   replyingMessageObject: {},

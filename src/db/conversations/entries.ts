@@ -1,4 +1,5 @@
 /** What the chat list needs at once while it draws, kept for each chat in the preferences. */
+
 import { prefService } from "@/core/prefs";
 import { isMemberOf } from "@/wire/enumeration";
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
@@ -12,6 +13,7 @@ import {
 } from "@/wire/records/conversation";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
+import { notePreviewChange } from "../engine/announcing";
 
 const CHAT_ENTRY_KINDS = ["chatDetails", "lastMessage", "unreadCount"] as const;
 type ChatEntryKind = (typeof CHAT_ENTRY_KINDS)[number];
@@ -76,7 +78,10 @@ export function setLastMessageForChatInPreferences(
 ): void {
   if (hasTrait(message.type ?? "", "setting")) return;
   const key = chatEntryKey("lastMessage", chatId, account);
-  prefService.setSetting(key, JSON.stringify(previewOf(message)));
+  const preview = JSON.stringify(previewOf(message));
+  if (prefService.getSetting(key) === preview) return;
+  prefService.setSetting(key, preview);
+  notePreviewChange(chatId, account);
 }
 
 export function getLastMessageForChatInPreferences(
@@ -101,7 +106,10 @@ export function removeLastMessageForChatInPreferences(
   chatId: string,
   account = currentAccount(),
 ): void {
-  prefService.removeSetting(chatEntryKey("lastMessage", chatId, account));
+  const key = chatEntryKey("lastMessage", chatId, account);
+  if (!prefService.getSetting(key)) return;
+  prefService.removeSetting(key);
+  notePreviewChange(chatId, account);
 }
 
 export function setChatCountInPreferences(

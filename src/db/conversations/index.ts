@@ -1,3 +1,4 @@
+import { notePreviewChange } from "../engine/announcing";
 import * as chatList from "./chatList";
 import { getAllConversationsWithDotZero } from "./dotZeroRepair";
 import * as entries from "./entries";
@@ -22,4 +23,5 @@ export const conversationOperations = {
   getAllConversationsWithDotZero,
   getCachedConversationById,
   getConversationsbyId,
+  notePreviewChange,
 };

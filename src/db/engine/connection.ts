@@ -2,6 +2,7 @@ import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { EAllModals, emitModalData } from "@/core/modals";
 import type { DatabaseConnection } from "@/device";
 import { installSchema } from "../schema/install";
+import { announcing } from "./announcing";
 import { isCopyDue, writeRotatingCopy } from "./copies";
 import { openDatabaseFile } from "./open";
 
@@ -25,20 +26,25 @@ function openDbCrashModal(): void {
   });
 }
 
-async function connect(): Promise<DatabaseConnection> {
-  const { connection, wasReplaced } = await openDatabaseFile();
+async function prepare(connection: DatabaseConnection): Promise<DatabaseConnection> {
   try {
     await installSchema(connection);
+    return await announcing(connection);
   } catch (error) {
     await connection.close();
     throw error;
   }
+}
+
+async function connect(): Promise<DatabaseConnection> {
+  const { connection, wasReplaced } = await openDatabaseFile();
+  const ready = await prepare(connection);
   writeLogToFile("db opened success main HELLO");
   afterOpen = setTimeout(() => {
     if (wasReplaced) openDbCrashModal();
-    else if (isCopyDue()) inBackground("Copying the database", writeRotatingCopy(connection));
+    else if (isCopyDue()) inBackground("Copying the database", writeRotatingCopy(ready));
   }, AFTER_OPEN_MS);
-  return connection;
+  return ready;
 }
 
 /** The one connection, with its schema up to date. After a failure the next call tries afresh. */

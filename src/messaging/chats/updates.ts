@@ -1,7 +1,6 @@
 import { currentUserNumber } from "@/core/account";
 import { type ChatUpdate, chatChannel, EListners, reloadChatChannel } from "@/core/channels";
 import { emitLocalEvent } from "@/core/events";
-import { globalState } from "@/core/globalState";
 import { appStore, updateSocketGroupProcessedIds, updateSocketProcessedIds } from "@/core/store";
 import { dbService } from "@/db";
 import { device } from "@/device";
@@ -18,9 +17,6 @@ const windowFontScale = device.display.getFontScale();
 export function emitLocalChatUpdate(chatId: string, payload: ChatUpdate = null): void {
   const channel = chatChannel(chatId);
   emitLocalEvent(channel, payload);
-  if (!globalState.chatListnerUpdates.includes(channel)) {
-    globalState.chatListnerUpdates.push(channel);
-  }
 }
 
 /** After messages went: the open chat, its preview and its place in the list follow. */

@@ -1,8 +1,11 @@
 import { isConcealing } from "@/core/appLock";
+import { onAnyChatChange } from "@/core/chatChanges";
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { device } from "@/device";
+
+const RECOUNT_PAUSE_MS = 400;
 
 /** Puts the unread chats on the app's icon; none under the reverse or decoy PIN. Never rejects. */
 export async function updateNotificationBadge(): Promise<void> {
@@ -12,4 +15,17 @@ export async function updateNotificationBadge(): Promise<void> {
   } catch (error) {
     logFailure("Updating the icon's badge", error);
   }
+}
+
+function recountBadges(): Promise<unknown> {
+  return Promise.all([
+    dbService.refreshUnreadBadge(),
+    dbService.getSpamConversationsCount(),
+    updateNotificationBadge(),
+  ]);
+}
+
+/** From now on the counts of unread chats and of requests, and the icon's, follow the chats. */
+export function followChatsWithBadges(): void {
+  onAnyChatChange(recountBadges, { parts: ["messages", "details"], pauseMs: RECOUNT_PAUSE_MS });
 }

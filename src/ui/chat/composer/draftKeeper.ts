@@ -1,9 +1,8 @@
 import { currentUserNumber } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
-import { chatChannel } from "@/core/channels";
 import { getDraftKey } from "@/core/drafts";
-import { emitLocalEvent } from "@/core/events";
 import { prefService } from "@/core/prefs";
+import { dbService } from "@/db";
 import { type Composition, compositionFrom, hasText, NOTHING_WRITTEN } from "./composition";
 
 /** A page can be closed without a last word, so a draft is saved while it is typed. */
@@ -42,7 +41,7 @@ export function createDraftKeeper(chatId: string, account: string) {
     /** Tells the chat list, which is out of sight while the person types. */
     publish(): void {
       save();
-      if (hasNews) emitLocalEvent(chatChannel(chatId), "inputCleared_");
+      if (hasNews) dbService.notePreviewChange(chatId, account);
       hasNews = false;
     },
   };

@@ -1,12 +1,11 @@
-import { useEffect, useMemo, useState } from "react";
-import { chatChannel } from "@/core/channels";
+import { useEffect, useState } from "react";
 import { inBackground } from "@/core/debugLog";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
-import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+import { useChatChange } from "@/ui/kit/useChatChange";
 import { membersOfChat } from "@/wire/chatId";
 import type { MessageRecord } from "@/wire/records/message";
 import { SentDeliverDots } from "../bubbles/marks/BubbleMeta";
@@ -66,10 +65,7 @@ export function MessageDetailModal(props: PropsOfModal<"messageDetailModal">) {
     const stored = await dbService.getMessagebyCreated(message);
     if (!stored || isErased(stored)) callBack();
   }
-  useLocalEvent(
-    useMemo(() => chatChannel(conversationId), [conversationId]),
-    () => inBackground("Following a message's details", closeIfGone()),
-  );
+  useChatChange(conversationId, closeIfGone);
 
   return (
     <Screen>

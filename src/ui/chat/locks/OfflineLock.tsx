@@ -1,8 +1,7 @@
 import { useEffect, useState } from "react";
 import { currentUserNumber } from "@/core/account";
-import { chatChannel } from "@/core/channels";
+import { onChatChange } from "@/core/chatChanges";
 import { inBackground } from "@/core/debugLog";
-import { subscribeTo } from "@/core/events";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
@@ -40,7 +39,7 @@ function useStoredLock(chatId: string): StoredLock | null {
     const read = () =>
       inBackground("Reading the offline lock", dbService.getChatOfflineData(chatId).then(setLock));
     read();
-    return subscribeTo(chatChannel(chatId), read);
+    return onChatChange(chatId, read, { parts: ["details"] });
   }, [chatId]);
   return lock;
 }

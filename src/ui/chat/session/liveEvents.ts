@@ -1,18 +1,14 @@
 /** How an open chat follows what happens to it elsewhere in the app. */
+
 import { mayShowChats } from "@/core/appLock";
 import {
   allowCommunicationChannel,
   bubbleTimerChannel,
-  chatChannel,
   chatDeletedChannel,
-  chatLockChannel,
-  deliveredEventsChannel,
   EListners,
   incomingMessageChannel,
-  messageChannel,
-  reloadChatChannel,
-  unblockRequestChannel,
 } from "@/core/channels";
+import { onChatChange } from "@/core/chatChanges";
 import { inBackground } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
@@ -55,44 +51,16 @@ function followDeletion(session: ChatSession): void {
 /** Returns the function that ends it. */
 export function followChat(session: ChatSession): () => void {
   const { chatId } = session.get();
-  const reload = () => void session.reload();
 
   return allOf(
-    subscribeTo(chatChannel(chatId), reload),
-    subscribeTo(reloadChatChannel(chatId), reload),
-    subscribeTo(deliveredEventsChannel(chatId), reload),
-    subscribeTo(chatLockChannel(chatId), reload),
-    subscribeTo(unblockRequestChannel(chatId), reload),
+    onChatChange(chatId, session.reload, { parts: ["messages", "details", "partner"] }),
     subscribeTo(incomingMessageChannel(chatId), () => session.set({ isChatExist: true })),
-    subscribeTo(allowCommunicationChannel(chatId), () => {
-      session.set({ isInFriendsSpam: false });
-      reload();
-    }),
-    subscribeTo(bubbleTimerChannel(chatId), (seconds) => {
-      session.set({ bubbleDuration: seconds });
-      reload();
-    }),
+    subscribeTo(allowCommunicationChannel(chatId), () => session.set({ isInFriendsSpam: false })),
+    subscribeTo(bubbleTimerChannel(chatId), (seconds) => session.set({ bubbleDuration: seconds })),
     subscribeTo(chatDeletedChannel(chatId), () => followDeletion(session)),
     subscribeTo(EListners.socketConnectionSuccessListner, () =>
       inBackground("Checking a chat", checkConversation(session)),
     ),
     soundOnArrival(session),
-    followOwnMessages(session, reload),
   );
-}
-
-/** That a message of mine didn't arrive is told on a channel of its own. */
-function followOwnMessages(session: ChatSession, onChange: () => void): () => void {
-  let followed: unknown;
-  let stop = () => {};
-  function follow(): void {
-    const { messages } = session.get();
-    if (messages === followed) return;
-    followed = messages;
-    stop();
-    const mine = messages.filter(({ isMine }) => isMine);
-    stop = allOf(...mine.map(({ created }) => subscribeTo(messageChannel(created), onChange)));
-  }
-  follow();
-  return allOf(session.subscribe(follow), () => stop());
 }

@@ -1,10 +1,9 @@
 import { useCallback, useState } from "react";
 import { isConcealing } from "@/core/appLock";
 import { createReplyGuard } from "@/core/async/lateReplies";
-import { EListners } from "@/core/channels";
+import { onAnyChatChange } from "@/core/chatChanges";
 import { socketEmitter } from "@/core/commands";
 import { inBackground } from "@/core/debugLog";
-import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import type { EChatFilterTabs } from "@/core/state/chats";
 import {
@@ -60,16 +59,8 @@ export function useHomeChats(first: readonly ConversationRecord[] | null | undef
   }, [guard]);
 
   useFocusEffect(() => {
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    const unsubscribe = subscribeTo(EListners.updateChatsSorting, () => {
-      clearTimeout(timer);
-      timer = setTimeout(reload, RESORT_PAUSE_MS);
-    });
     reload();
-    return () => {
-      unsubscribe();
-      clearTimeout(timer);
-    };
+    return onAnyChatChange(reload, { delayMs: RESORT_PAUSE_MS });
   });
 
   return { list, reload };

@@ -1,11 +1,10 @@
 import { useReducer } from "react";
-import { chatChannel } from "@/core/channels";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { GroupOptionItem } from "@/ui/kit/rows/GroupOptionItem";
 import { SettingListItem } from "@/ui/kit/rows/SettingListItem";
-import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+import { useChatChange } from "@/ui/kit/useChatChange";
 import { enumeration, type ValueOf } from "@/wire/enumeration";
 import { attempt } from "../actions/attempt";
 import { isMuted, toggleMute } from "../actions/mute";
@@ -26,7 +25,7 @@ interface MuteChatProps {
 /** The mute control of details screens and sheets. */
 export function MuteChatComponent({ componentType, chatId, closeSwiper }: MuteChatProps) {
   const [, redraw] = useReducer((count: number) => count + 1, 0);
-  useLocalEvent(chatChannel(chatId), redraw);
+  useChatChange(chatId, redraw);
   const muted = isMuted(chatId);
   const text = translateText(muted ? "UNMUTE" : "MUTE");
 

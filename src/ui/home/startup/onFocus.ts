@@ -2,7 +2,6 @@
 import { accountKey, currentUserNumber } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
 import { inBackground } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { EAllModals, emitModalData } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
@@ -49,7 +48,6 @@ function tellOfLostDecoyPin(): void {
 }
 
 export function onHomeFocus(): void {
-  for (const channel of globalState.chatListnerUpdates.splice(0)) emitLocalEvent(channel, null);
   globalState.currentChat = "";
   globalState.isSwitchingAccount = false;
   globalState.isSwitchingFrom = "";

@@ -1,8 +1,7 @@
 import { useEffect, useState } from "react";
 import { currentUserNumber } from "@/core/account";
-import { chatChannel } from "@/core/channels";
+import { onChatChange } from "@/core/chatChanges";
 import { inBackground } from "@/core/debugLog";
-import { subscribeTo } from "@/core/events";
 import { dbService } from "@/db";
 import { checkIfFriends, createChatID, creator } from "@/messaging/friends/lookup";
 import { type FriendProfile, friendFrom } from "@/wire/records/friend";
@@ -30,7 +29,7 @@ export function usePerson(userNumber: string): FriendProfile | undefined {
       inBackground("Looking up a person", lookup);
     }
     lookUp();
-    const unsubscribe = subscribeTo(chatChannel(createChatID(userNumber)), lookUp);
+    const unsubscribe = onChatChange(createChatID(userNumber), lookUp, { parts: ["partner"] });
     return () => {
       isWanted = false;
       unsubscribe();

@@ -25,7 +25,7 @@ const FILE = "https://files.example/f/1";
 
 /** One of everything, with the fields that its row must end up with, if it leaves one. */
 function everyKind(own: string, stickerUrl: string): [HandMade, Partial<MessageRecord>?][] {
-  const start = Number(own) + 1000;
+  const start = Number(own) - 2 * DAY;
   const id = (offset: number) => String(start + offset);
   const call = (name: string) => ({ id: name, dateAdded: id(0), status: "ended" });
   const sticker = { stickerName: "wave", extenshion: ".png", stickerUrl };

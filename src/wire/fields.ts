@@ -1,4 +1,4 @@
-import { listFrom } from "./json";
+import { isShallow, listFrom } from "./json";
 import { normaliseNumber, padNumber } from "./numbers";
 
 /** How each field of a record is read from whatever form it arrives or is stored in. */
@@ -31,22 +31,29 @@ export function readGivenFields<Readers extends FieldReaders>(
   return record as Partial<RecordOf<Readers>>;
 }
 
-/** Empty when missing; a list or map as its JSON text. */
+// None of these throws. `String` and `Number` would, on a record that brings its own `toString`.
+
+/** The last moment that a `Date` can show. */
+const END_OF_TIME = 8.64e15;
+
+/** Empty when missing; a list or map as its JSON text, unless it is nested past all use. */
 export function textFrom(value: unknown): string {
   if (value === null || value === undefined) return "";
-  return typeof value === "object" ? JSON.stringify(value) : String(value);
+  if (typeof value !== "object") return String(value);
+  return isShallow(value) ? JSON.stringify(value) : "";
 }
 
+/** 0 for what is no number, and no text or flag that stands for one. */
 export function numberFrom(value: unknown): number {
-  const number = Number(value);
+  const number = typeof value === "object" ? 0 : Number(value);
   return Number.isFinite(number) ? number : 0;
 }
 
-/** Whole milliseconds as text, empty when there is no time. */
+/** Whole milliseconds as text, empty when there is no time. A date in words stays as it is. */
 export function timeFrom(value: unknown): string {
-  if (!value) return "";
-  const time = Number(value);
-  return Number.isFinite(time) ? String(Math.trunc(time) || "") : textFrom(value);
+  if (typeof value === "string" && Number.isNaN(Number(value))) return value;
+  const time = Math.trunc(numberFrom(value));
+  return time && Math.abs(time) <= END_OF_TIME ? String(time) : "";
 }
 
 /** One that travelled as a number gets its leading zeros back. */

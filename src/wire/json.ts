@@ -29,6 +29,12 @@ export function listFrom(value: unknown): unknown[] {
   return Array.isArray(unwrapped) ? unwrapped : [];
 }
 
+/** JSON of any depth can be parsed, but writing or copying it again overflows the stack. */
+export function isShallow(value: unknown, levels = 32): boolean {
+  if (typeof value !== "object" || value === null) return true;
+  return levels > 0 && Object.values(value).every((member) => isShallow(member, levels - 1));
+}
+
 /** Flags reach us as true, 1, "1" or "true". */
 export function isOn(flag: unknown): boolean {
   return flag === true || flag === 1 || flag === "1" || flag === "true";

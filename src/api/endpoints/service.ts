@@ -1,6 +1,7 @@
 import * as z from "zod/mini";
 import { logFailure } from "@/core/debugLog";
 import { parseJson } from "@/wire/json";
+import { textShape } from "@/wire/socket/shapes";
 import { clientIn, directNodeClient, heartBeatClient } from "../requests/clients";
 import { tokenFirstGet, tokenFirstPost } from "../requests/deviceForms";
 import { exchange, httpError, send } from "../requests/http";
@@ -19,7 +20,7 @@ const maintenanceNotice = z.object({
 });
 export type MaintenanceNotice = z.infer<typeof maintenanceNotice>;
 
-const settingValues = z.array(z.object({ itemKey: z.string(), itemValue: z.string() }));
+const settingValues = z.array(z.object({ itemKey: z.string(), itemValue: textShape }));
 const officialAccounts = z.array(z.object({ userNumber: z.string(), name: z.string() }));
 
 /** Only 200 counts: a captive portal or a proxy may answer with any other success. */

@@ -11,6 +11,8 @@ import { wipeAllTraces } from "../engine/traces";
 import { getAndDispatchContacts } from "../friends/contacts";
 import { deleteAllMyFriends } from "../friends/write";
 import { deleteAllMessageofRemovedAccount } from "../messages/delete/chats";
+import { keepingOut } from "../messages/delete/markers";
+import { where } from "../messages/filter";
 import { deleteCurrentUser } from "./currentUser";
 import { deleteMyDailyLimit } from "./dailyLimits";
 
@@ -24,6 +26,8 @@ async function eraseChats(account: string): Promise<void> {
   await writeAll([
     deleteStatement("conversations", { isChatFor: account }),
     deleteStatement("callLogs", { isLogFor: account }),
+    deleteStatement("erasures", { erasedFor: account }),
+    deleteStatement("erasedMessages", { erasedFor: account }),
     deleteStatement("groupKeys", { isKeyFor: account }),
     deleteStatement("groupNotes", { isNoteFor: account }),
   ]);
@@ -79,11 +83,10 @@ export async function purgeMessages(
     String(cutoff).padStart(TIME_DIGITS, "0"),
     createChatID(account, account),
   ];
-  const [messages] = await writeAll([
-    {
-      sql: "DELETE FROM messages WHERE isMessageFor = ? AND created < ? AND conversationId != ? RETURNING *",
-      params,
-    },
+  const old = where("isMessageFor = ? AND created < ? AND conversationId != ?", ...params);
+  const [, messages] = await writeAll([
+    keepingOut(old),
+    { sql: `DELETE FROM messages WHERE ${old.sql} RETURNING *`, params },
     {
       sql: "DELETE FROM reactions WHERE reactionFor = ? AND messageId < ? AND conversationId != ?",
       params,

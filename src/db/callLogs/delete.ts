@@ -1,4 +1,5 @@
 /** A delete takes the calls' messages too: the list is built from them and would bring them back. */
+
 import type { SqlParam } from "@/device";
 import { ECallType } from "@/wire/enums";
 import type { CallLogRecord } from "@/wire/records/callLog";
@@ -7,7 +8,9 @@ import { setLastMessageOnMessageDelete } from "../conversations/lastMessage";
 import { getConversationsCountbyId, refreshUnreadBadge } from "../conversations/unread";
 import { currentAccount } from "../engine/account";
 import { orElse, readRows, writeAll } from "../engine/execute";
-import { CALL } from "../messages/filter";
+import { markersFor } from "../messages/delete/markers";
+import { removal } from "../messages/delete/remove";
+import { and, byKey, CALL } from "../messages/filter";
 import { type CallInChat, isMissedIncoming, readCalls } from "./callMessages";
 
 /** Some of an account's calls, said once for the table and once for the messages. */
@@ -57,11 +60,10 @@ async function deleteCalls(scope: CallScope, account: string): Promise<void> {
       sql: `DELETE FROM callLogs WHERE isLogFor = ? AND ${scope.condition}`,
       params: [account, ...scope.params],
     },
-    ...calls.map(({ conversationId, call }) => ({
-      sql: `DELETE FROM messages
-            WHERE isMessageFor = ? AND conversationId = ? AND created = ? AND ${CALL}`,
-      params: [account, conversationId, call.dateAdded],
-    })),
+    ...calls.flatMap(({ conversationId, call }) => {
+      const row = and(byKey(account, { conversationId, created: call.dateAdded }), CALL);
+      return [markersFor(row), removal(row)];
+    }),
   ]);
   await refreshChats(calls, account);
 }

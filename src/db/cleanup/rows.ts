@@ -16,6 +16,8 @@ const OWNED_TABLES: readonly TableName[] = [
   "groupKeys",
   "groupNotes",
   "reactions",
+  "erasedMessages",
+  "erasures",
   "userDevices",
   "pendingSocketEvents",
   "lockedAccounts",

@@ -10,6 +10,8 @@ export type Where<Name extends TableName> = { [Key in Column<Name>]?: SqlParam }
 export interface InsertOptions<Name extends TableName> {
   /** On a collision keep the stored row, replace it, or overwrite only the listed columns. */
   onConflict?: "ignore" | "replace" | readonly Column<Name>[];
+  /** Nothing is inserted when this condition holds. */
+  unless?: SqlStatement | undefined;
 }
 
 export function toSqlParam(value: unknown): SqlParam {
@@ -61,11 +63,15 @@ function condition(table: TableName, where: object): { sql: string; params: SqlP
 export function insertStatement<Name extends TableName>(
   table: Name,
   values: Values<Name>,
-  { onConflict }: InsertOptions<Name> = {},
+  { onConflict, unless }: InsertOptions<Name> = {},
 ): SqlStatement {
   const { columns, params } = written(table, values);
   const verb = onConflict === "replace" ? "INSERT OR REPLACE" : "INSERT";
-  let sql = `${verb} INTO ${table} (${columns.join(", ")}) VALUES (${placeholders(params)})`;
+  const row = unless
+    ? `SELECT ${placeholders(params)} WHERE NOT ${unless.sql}`
+    : `VALUES (${placeholders(params)})`;
+  params.push(...(unless?.params ?? []));
+  let sql = `${verb} INTO ${table} (${columns.join(", ")}) ${row}`;
   // Not OR IGNORE, which would also pass over a missing value in silence.
   if (onConflict === "ignore") sql += " ON CONFLICT DO NOTHING";
   if (typeof onConflict === "object") {

@@ -17,6 +17,7 @@ import { writeAll } from "../engine/execute";
 import { insertStatement, pickColumns } from "../engine/statements";
 import { arrivalFlags, canBeUnread, movesChatUp, startsAnotherDay } from "./arrival";
 import { storedContent } from "./content";
+import { wasErased } from "./delete/markers";
 import { inChat } from "./filter";
 import { mergeRedelivery } from "./redelivery";
 import { findMessage, jsonColumn } from "./rows";
@@ -99,7 +100,10 @@ function insertUnlessStored(message: MessageRecord): SqlStatement {
     mediaHash: message.mediaHash || null,
     nmk: message.nmk || null,
   };
-  return insertStatement("messages", values, { onConflict: "ignore" });
+  // Asked in the insert itself, so that no erasure can come between the question and the write.
+  const isDelivered = !message.isMine || message.myOwnSyncMessage;
+  const unless = isDelivered ? wasErased(message, message.isMessageFor) : undefined;
+  return insertStatement("messages", values, { onConflict: "ignore", unless });
 }
 
 /** Must follow the insert directly: `changes()` tells whether that stored anything. */
@@ -114,7 +118,8 @@ type AddResult = "stored" | "alreadyStored";
 
 /**
  * Stores messages of one chat, oldest first, and the chat's new place in the list, in one commit and
- * one trip to the engine. A message that the same author already has under that id stays one message.
+ * one trip to the engine. A message that the same author already has under that id stays one message,
+ * and one that was erased here stays gone: both count as already stored.
  */
 export async function addMessages(
   drafts: readonly MessageDraft[],

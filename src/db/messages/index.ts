@@ -1,6 +1,12 @@
 import * as add from "./add";
 import * as calls from "./delete/calls";
 import * as chats from "./delete/chats";
+import {
+  dropOldMarkers,
+  isMessageKnown,
+  isMessageMarked,
+  markMessageKnown,
+} from "./delete/markers";
 import * as selected from "./delete/selected";
 import * as delivery from "./delivery";
 import * as extracts from "./extracts";
@@ -30,6 +36,10 @@ export const messageOperations = {
   ...delivery,
   ...timers,
   ...selected,
+  isMessageKnown,
+  isMessageMarked,
+  markMessageKnown,
+  dropOldMarkers,
   ...chats,
   ...calls,
   ...transfer,

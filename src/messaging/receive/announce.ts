@@ -9,7 +9,7 @@ import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import type { MessageDraft } from "@/wire/records/message";
 import { checkIf2FAEnabledAndVerified } from "../chats/updates";
-import { playSoundFor, showMessageBanner } from "../control/notices/banner";
+import { playSoundFor } from "../control/notices/banner";
 import { SHAKING_HEAD, vibrateOnShakeHeadEmoji } from "../control/notices/vibration";
 import type { Incoming } from "./incoming";
 
@@ -28,20 +28,20 @@ function wantsBanner({ chatId, account }: Incoming): boolean {
 
 /** A sound for the chat on screen, a banner for any other. */
 export function announceMessage(incoming: Incoming, message: MessageDraft): void {
-  const { chatId, friend, isOwnCopy } = incoming;
+  const { chatId, source, isOwnCopy } = incoming;
   if (isOwnCopy || mustKeepQuiet()) return;
   const isOpen = globalState.currentChat === chatId;
   if (isOpen && message.content === SHAKING_HEAD) vibrateOnShakeHeadEmoji();
 
   if (isOpen && !globalState.activeProfile) playSoundFor(message.type);
-  else if (wantsBanner(incoming)) showMessageBanner({ chatId, friend, message });
+  else if (wantsBanner(incoming)) source.showBanner(message);
 }
 
 /** Muting doesn't silence a reaction to one's own message. */
-export function announceReaction({ chatId, friend }: Incoming, message: MessageDraft): void {
+export function announceReaction({ chatId, source }: Incoming, message: MessageDraft): void {
   if (mustKeepQuiet()) return;
   if (globalState.currentChat === chatId) playSoundFor(message.type);
-  else showMessageBanner({ chatId, friend, message });
+  else source.showBanner(message);
 }
 
 export function signalNewMessages({ chatId, account, road }: Incoming): void {

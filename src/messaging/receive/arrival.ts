@@ -1,49 +1,35 @@
-import { createChatID, partnerInChat } from "@/wire/chatId";
-import { EMsgTypes } from "@/wire/enums";
+import { getAccurateTime, getUniqueMessageTime } from "@/core/clock";
 import type { WireMessage } from "@/wire/socket/chatConfig";
+import { isPlausible } from "@/wire/time";
+import type { Arrival } from "./incoming";
 
-/** A message whose author is known to be in its chat, before his record has been looked up. */
-export interface Arrival {
-  readonly message: WireMessage;
-  readonly chatId: string;
-  readonly partner: string;
-  readonly account: string;
-  readonly isOwnCopy: boolean;
+/** Ids are compared as text, so none may be longer than those of our days. */
+const MOMENT = /^\d{1,13}$/;
+
+/** A time that hasn't come would keep its message last, and out of every erasure's reach. */
+function boundedMoment(time: string): string {
+  return isPlausible(Number(time), getAccurateTime()) ? time : String(getUniqueMessageTime());
 }
 
-const MOMENT = /^\d{1,16}$/;
-
-/** Stands for the chat with the message's author. */
-const UNNAMED_CHAT = "chat_room";
-
-/** The other member of `chatId`, if that is a chat of `account` in which `sender` may act. */
-export function partnerFor(chatId: string, sender: string, account: string): string | undefined {
-  const partner = partnerInChat(chatId, account);
-  return sender === partner || sender === account ? partner : undefined;
+interface Vouched {
+  author: string;
+  chatId: string;
+  account: string;
 }
 
-/** Null for a message that has no business in the chat it names. The server's stamps outrank `user`. */
-export function admit(message: WireMessage, account: string): Arrival | null {
-  const { sender, receiver = account, conversationId, created, time } = message;
-  const author = sender ?? message.user;
-  const chatId = conversationId === UNNAMED_CHAT ? createChatID(author, account) : conversationId;
-  const partner = partnerFor(chatId, author, account);
-  if (!partner || receiver !== account || !MOMENT.test(created)) return null;
-  return {
-    message: {
-      ...message,
-      user: author,
-      conversationId: chatId,
-      time: MOMENT.test(time) ? time : created,
-    },
-    chatId,
-    partner,
-    account,
-    isOwnCopy: author === account,
+/** For a message whose author and chat the caller has made sure of. Null when it has no usable id. */
+export function arrivalOf(
+  given: WireMessage,
+  { author, chatId, account }: Vouched,
+): Arrival | null {
+  const { created, time, bubbleMessageAddedTime: started } = given;
+  if (!MOMENT.test(created)) return null;
+  const message = {
+    ...given,
+    user: author,
+    conversationId: chatId,
+    time: boundedMoment(MOMENT.test(time) ? time : created),
+    bubbleMessageAddedTime: MOMENT.test(started) ? boundedMoment(started) : "",
   };
-}
-
-/** Nobody but the server can write to a chat of one member. */
-export function isAdminNotice({ type, conversationId }: WireMessage, account: string): boolean {
-  return type === EMsgTypes.adminAction && conversationId === `${UNNAMED_CHAT}_${account}`;
+  return { message, chatId, account, isOwnCopy: author === account };
 }

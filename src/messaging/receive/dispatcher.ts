@@ -18,11 +18,13 @@ import { wireMessageShape } from "@/wire/socket/chatConfig";
 import { checked, idShape, textShape } from "@/wire/socket/shapes";
 import { markReadElsewhere } from "../chats/updates";
 import { asErasure } from "../control/chats/erasures";
-import { admit, partnerFor } from "./arrival";
+import { releaseServerCopy } from "../control/serverCopy";
 import { takeInChat } from "./chatIntake";
 import { processAdminNotice } from "./effects/adminBlock";
 import { idsShape, leaveTombstones } from "./effects/changes";
 import type { Road } from "./incoming";
+import { admit, partnerFor } from "./pair/admit";
+import { findPairSource } from "./pair/source";
 import { inChatOrder } from "./turns";
 
 const envelopeShape = z.looseObject({
@@ -46,9 +48,13 @@ function messageReader(road: Road, type?: string): Reader {
     const given = recordFrom(envelope.message);
     const message = checked(wireMessageShape, { ...given, type: type ?? given.type });
     const arrival = message && admit({ ...message, sender: from, conversationId: chatId }, account);
-    if (!arrival) return writeLogToFile(`Dropped a malformed ${envelope.type} from ${from}`);
+    if (!arrival) {
+      writeLogToFile(`Dropped a malformed ${envelope.type} from ${from}`);
+      return releaseServerCopy({ created: given.created, conversationId: chatId }, account);
+    }
 
-    await takeInChat({ chatId, partner: arrival.partner, account, arrivals: [arrival] }, road);
+    const chat = { ...arrival, arrivals: [arrival] };
+    await takeInChat({ ...chat, findSource: () => findPairSource(chat) }, road);
     const { created } = arrival.message;
     if (envelope.subType !== "delete_msgs") return;
     if (await dbService.getMessagebyCreated(arrival.message, account)) {

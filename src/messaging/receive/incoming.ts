@@ -1,21 +1,44 @@
-import type { FriendRecord } from "@/wire/records/friend";
+/** What the intake knows of a message, whatever kind of chat it is for. */
+import type { MessageDraft } from "@/wire/records/message";
 import type { WireMessage } from "@/wire/socket/chatConfig";
 
 /** How a message came: while connected, as a request from a stranger, or after waiting on the server. */
 export type Road = "live" | "request" | "batch";
 
-/** A message that is known to come from a member of the one-to-one chat that it names. */
-export interface Incoming {
-  /** Its `user` is the author and its `conversationId` is `chatId`; `content` is still unchecked. */
+/** A message whose author is known to have a say in its chat. */
+export interface Arrival {
+  /** Its `user` is the author and its times are bounded; `content` is still unchecked. */
   readonly message: WireMessage;
   readonly chatId: string;
-  /** The other member of the chat, also on an own copy; oneself in the note to self. */
-  readonly friend: FriendRecord;
   /** The account that was signed in when it arrived. */
   readonly account: string;
   /** Written by this account on another of its devices. */
   readonly isOwnCopy: boolean;
+}
+
+export interface Incoming extends Arrival {
+  readonly source: Source;
   readonly road: Road;
+}
+
+export interface Decrypted {
+  text: string;
+  /** The key that fitted. */
+  key: string;
+}
+
+/** All that differs between kinds of chat. One serves the messages of a chat that came together. */
+export interface Source {
+  /** Nothing for a type that has no place in this kind of chat. */
+  ruleFor(type: string): Rule | undefined;
+  /** Null when no key fits. Rejects when one may be had another time. */
+  decrypt(message: WireMessage): Promise<Decrypted | null>;
+  /** Lets the server drop this device's copy. */
+  acknowledge(message: WireMessage): void;
+  /** These messages of others are on this phone, or were until it erased them. */
+  reportDelivered(messages: readonly WireMessage[]): void;
+  reportUnreadable(message: WireMessage): void;
+  showBanner(message: MessageDraft): void;
 }
 
 /** "done" lets the server's copy go. With "keep" it comes again after the next connection. */
@@ -25,4 +48,32 @@ export type Outcome = "done" | "keep";
  * Resolves once what it changed is stored. What can never be used is "done"; a rejection is logged
  * and counts as "keep". Any message may come twice.
  */
-export type MessageHandler = (incoming: Incoming) => Promise<Outcome>;
+export type MessageHandler<Given = Incoming> = (incoming: Given) => Promise<Outcome>;
+
+export type Decoded =
+  | MessageDraft
+  | "unreadable"
+  /** It is here, or was erased here. */
+  | "known"
+  /** Stored, but its file hasn't been fetched: the server is to keep it until then. */
+  | "awaitingDownload";
+
+/** Stores nothing of the message. Rejects when it may succeed another time. */
+export type Decoder<Given = Incoming> = (incoming: Given) => Promise<Decoded>;
+
+export interface ContentRule<Given = Incoming> {
+  decode: Decoder<Given>;
+  /** Follows the first storing of somebody else's message. */
+  afterStoring?: (incoming: Given) => Promise<void>;
+}
+
+export interface ControlRule<Given = Incoming> {
+  handle: MessageHandler<Given>;
+  /** One's own other devices may say this too. */
+  takesOwnCopy?: true;
+  /** It leaves a row under its id, by which a second copy is known. */
+  leavesRow?: true;
+}
+
+/** Content is decoded and stored; anything else is acted on. */
+export type Rule<Given = Incoming> = ContentRule<Given> | ControlRule<Given>;

@@ -1,8 +1,8 @@
 import { startProcessingMessagesFromBackground } from "./batch/background";
 import { processAllMessages, startProcessingMessages } from "./batch/offlineBatch";
-import { checkFriend } from "./decrypt";
-import { emitDeliveryMessage, emitMessageDeliveryReport } from "./deliveryReports";
 import { chatConfigEventReceived } from "./dispatcher";
+import { checkFriend } from "./pair/decrypt";
+import { emitDeliveryMessage, emitMessageDeliveryReport } from "./pair/deliveryReports";
 import { emitSeenMessageEvent } from "./readSync";
 
 export const receiveOperations = {

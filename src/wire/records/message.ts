@@ -1,6 +1,6 @@
 import { EMsgTypes } from "../enums";
 import { numberFrom, readFields, textFrom } from "../fields";
-import { isOn, isRecord, listFrom, parseJson, recordFrom } from "../json";
+import { isOn, isRecord, isShallow, listFrom, parseJson, recordFrom } from "../json";
 
 /** What travels beside a message's content. Unknown keys are kept as they came. */
 export interface MessageMetaData {
@@ -170,7 +170,7 @@ type Kinds = Readonly<Record<string, "string" | "number" | "boolean">>;
 /** The record inside `value`, less the known keys that hold a value of the wrong kind. */
 function checkedRecord(value: unknown, kinds: Kinds): Record<string, unknown> {
   const fits = ([key, member]: [string, unknown]) =>
-    !Object.hasOwn(kinds, key) || typeof member === kinds[key];
+    Object.hasOwn(kinds, key) ? typeof member === kinds[key] : isShallow(member);
   return value ? Object.fromEntries(Object.entries(recordFrom(value)).filter(fits)) : {};
 }
 

@@ -5,6 +5,7 @@ import { writeAll } from "../../engine/execute";
 import { wipeTraces } from "../../engine/traces";
 import type { Filter } from "../filter";
 import { setStatement } from "../rows";
+import { markersFor } from "./markers";
 
 const GARBAGE_LENGTH = 30;
 
@@ -39,7 +40,7 @@ export async function eraseRows(
 /** Overwrites and deletes in one commit, so that no kill leaves the garbage behind as a message. */
 export function shred(rows: Filter): Promise<MessageRecord[]> {
   const garbage = setStatement({ content: generateRandomString(GARBAGE_LENGTH) }, rows);
-  return eraseRows(rows, [garbage, removal(rows)]);
+  return eraseRows(rows, [markersFor(rows), garbage, removal(rows)]);
 }
 
 export function createdsOf(messages: readonly MessageRecord[]): string[] {

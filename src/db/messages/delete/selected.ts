@@ -9,6 +9,7 @@ import { DISAPPEARING } from "../../schema/tables/messageIndexes";
 import { and, byAuthor, byKey, type Filter, inChat, ofAccount, oneOf, where } from "../filter";
 import { markRepliesToDeleted } from "../replies";
 import { BLANKED, listMessages, setStatement } from "../rows";
+import { markersFor } from "./markers";
 import { createdsOf, eraseRows, removal, shred } from "./remove";
 
 // These give the rows as they were; deleting the files that those name is the caller's step.
@@ -61,7 +62,7 @@ export function getAnddeleteMessagesByArrayIdsForMe(
     byAuthor(author),
     onlyDisappearing && DISAPPEARING,
   );
-  return thenMarkReplies(chat, eraseRows(rows, [removal(rows)]));
+  return thenMarkReplies(chat, eraseRows(rows, [markersFor(rows), removal(rows)]));
 }
 
 interface ForEveryone extends Reach {
@@ -89,6 +90,7 @@ export async function getAnddeleteMessagesByArrayIdsForEveryOne(
   const ids = [...createds, ...removeIds];
   const before = await eraseRows(listed(ids), [
     setStatement(tombstone, listed(createds)),
+    markersFor(listed(removeIds)),
     removal(listed(removeIds)),
   ]);
 

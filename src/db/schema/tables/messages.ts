@@ -70,6 +70,33 @@ export const messageTables = {
     indexes: messageIndexes,
   }),
 
+  /** Messages that were removed one by one, so that a second delivery doesn't bring them back. */
+  erasedMessages: defineTable({
+    owner: "erasedFor",
+    columns: {
+      erasedFor: "TEXT NOT NULL",
+      chatId: "TEXT NOT NULL",
+      messageId: "TEXT NOT NULL",
+      author: "TEXT NOT NULL",
+      erasedAt: "INTEGER NOT NULL",
+    },
+    indexes: { byKey: { on: "erasedFor, chatId, messageId, author", unique: true } },
+  }),
+
+  /** How far each chat was erased. Under an empty `chatId`: all chats of the account. */
+  erasures: defineTable({
+    owner: "erasedFor",
+    columns: {
+      erasedFor: "TEXT NOT NULL",
+      chatId: "TEXT NOT NULL",
+      /** The stamp of the latest erasure. */
+      upTo: "INTEGER NOT NULL",
+      /** What was written up to then is no longer taken in. */
+      keptOutUpTo: "INTEGER NOT NULL",
+    },
+    indexes: { byChat: { on: "erasedFor, chatId", unique: true } },
+  }),
+
   mediaUpdates: defineTable({
     columns: {
       id: "INTEGER PRIMARY KEY AUTOINCREMENT",

@@ -7,6 +7,7 @@ import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { createChatID, partnerInChat } from "@/wire/chatId";
 import { EConvoType } from "@/wire/enums";
+import { recordFrom } from "@/wire/json";
 import { locksSetBy } from "@/wire/socket/chatLocks";
 import { type ConvoConfigEvent, convoConfigEventShape } from "@/wire/socket/convoConfig";
 import { checked } from "@/wire/socket/shapes";
@@ -127,7 +128,10 @@ function admit(payload: unknown, account: string): ChatEvent | null {
 export async function processConversationListner(payload: unknown): Promise<void> {
   const account = requireCurrentUser();
   const admitted = admit(payload, account);
-  if (!admitted) return writeLogToFile("Dropped a conversation event");
+  if (!admitted) {
+    writeLogToFile("Dropped a conversation event");
+    return releaseServerCopy(recordFrom(payload), account);
+  }
 
   const { event, chatId } = admitted;
   await inChatOrder(chatId, async () => {

@@ -5,6 +5,7 @@ import { emitLocalEvent } from "@/core/events";
 import { deleteLocalFiles } from "@/core/media/mediaFiles";
 import { dbService } from "@/db";
 import { EMsgSendTypes } from "@/wire/enums";
+import { textFrom } from "@/wire/fields";
 import { type MessageRecord, mediaPathsOf, metaDataFrom } from "@/wire/records/message";
 import { emitLocalChatUpdate, updateChatUnreadChatCount } from "../../chats/updates";
 import type { MessageHandler } from "../../receive/incoming";
@@ -13,7 +14,7 @@ import type { MessageHandler } from "../../receive/incoming";
 export const processBubbleMessageSettingMsg: MessageHandler = async (incoming) => {
   const { message, chatId, account, isOwnCopy } = incoming;
   const metaData = metaDataFrom(message.metaData);
-  const seconds = Number(metaData.bubbleDuration ?? Number.NaN);
+  const seconds = Number(textFrom(metaData.bubbleDuration) || Number.NaN);
   if (!Number.isSafeInteger(seconds) || seconds < 0) return "done";
 
   await dbService.updateConversationBubbleSetting(chatId, seconds, account);

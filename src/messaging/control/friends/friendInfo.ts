@@ -1,4 +1,5 @@
 /** What friends report about themselves while connected. */
+
 import { RefusalError } from "@/api/errors";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
@@ -6,6 +7,8 @@ import { logFailure, writeLogToFile } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { createChatID } from "@/wire/chatId";
 import { EFriendActionEventType, EUPDATEUSERINFO } from "@/wire/enums";
+import { userNumberFrom } from "@/wire/fields";
+import { recordFrom } from "@/wire/json";
 import type { FriendFields } from "@/wire/records/friend";
 import { type FriendInfoUpdateEvent, friendInfoUpdateEventShape } from "@/wire/socket/friendInfo";
 import { checked } from "@/wire/socket/shapes";
@@ -65,14 +68,18 @@ async function apply(event: FriendInfoUpdateEvent, account: string): Promise<voi
 export async function updateFriendUserConfig(payload: unknown): Promise<void> {
   const account = requireCurrentUser();
   const event = checked(friendInfoUpdateEventShape, payload);
+  const { from, data } = recordFrom(payload);
+  const conversationId = createChatID(account, userNumberFrom(from));
+  const release = () =>
+    releaseServerCopy({ created: recordFrom(data).created, conversationId }, account);
   if (event?.to !== account || event.from === account) {
-    return writeLogToFile("Dropped a friend's update");
+    writeLogToFile("Dropped a friend's update");
+    return release();
   }
   await inFriendOrder(event.from, async () => {
     if (account !== currentUserNumber()) return;
     await apply(event, account);
-    const conversationId = createChatID(account, event.from);
-    releaseServerCopy({ created: event.data.created, conversationId }, account);
+    release();
   });
 }
 

@@ -11,7 +11,7 @@ import type { FriendRecord } from "@/wire/records/friend";
 import { APP_VERSION } from "@/wire/version";
 import { announceFriendChange } from "../../friends/lookup";
 import { generateKey } from "../../friends/store";
-import type { MessageHandler } from "../../receive/incoming";
+import type { PairHandler } from "../../receive/pair/fromFriend";
 import { controlMessage } from "../../send/control";
 import { emitChatPrivacyUpdateSync } from "../ownDevices/emit";
 import { filledIn, type PermissionSource, permissionsIn } from "./changes";
@@ -62,7 +62,7 @@ async function keysFor(friend: FriendRecord, given: unknown) {
   return secretKey ? { publicKey, secretKey } : {};
 }
 
-export const processUserPrivacyMessage: MessageHandler = async (incoming) => {
+export const processUserPrivacyMessage: PairHandler = async (incoming) => {
   const { message, friend, account, isOwnCopy } = incoming;
   const content = unwrapJson(message.content);
   if (isOwnCopy || !isRecord(content)) return "done";

@@ -1,4 +1,5 @@
 /** The account's own side of a chat's screenshot locks. None of these rejects. */
+
 import { currentUserNumber } from "@/core/account";
 import { chatLockChannel } from "@/core/channels";
 import { getUniqueMessageTime } from "@/core/clock";
@@ -9,7 +10,7 @@ import { socketService } from "@/transport";
 import { EConvoType, EMsgSendTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { messageFrom } from "@/wire/records/message";
 import type { LockMaps } from "@/wire/socket/chatLocks";
-import type { Incoming } from "../../receive/incoming";
+import type { FromFriend } from "../../receive/pair/fromFriend";
 import { emitControlMessage } from "../../send/control";
 import { sendPlainMessage } from "../../send/send";
 
@@ -154,9 +155,7 @@ export async function lockChatUponScreenshot({
   chatId,
   friend: { userNumber: culprit },
   account,
-  isOwnCopy,
-}: Incoming): Promise<void> {
-  if (isOwnCopy) return;
+}: FromFriend): Promise<void> {
   try {
     if (!(await dbService.getFriendByNumber(culprit, account))?.blockUponSsEnabled) return;
     const before = await getStoredChatLockState(chatId, NO_LOCKS, account);

@@ -6,8 +6,9 @@ import { EMsgSendTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { isOn, isRecord, unwrapJson } from "@/wire/json";
 import type { MessageRecord } from "@/wire/records/message";
 import { locksSetBy } from "@/wire/socket/chatLocks";
+import { writtenAt } from "@/wire/time";
 import { assertSignedIn } from "../../friends/store";
-import type { Incoming, MessageHandler } from "../../receive/incoming";
+import type { FromFriend, PairHandler } from "../../receive/pair/fromFriend";
 import { emitControlMessage } from "../../send/control";
 import { sendPlainMessage } from "../../send/send";
 import { controlPorts } from "../ports";
@@ -28,7 +29,7 @@ export async function addOfflineLockMessage(
 }
 
 export async function addIncomingOfflineLockMessage(
-  { message, chatId, friend, account }: Incoming,
+  { message, chatId, friend, account }: FromFriend,
   content = message.content,
 ): Promise<void> {
   const { created, type } = message;
@@ -36,7 +37,7 @@ export async function addIncomingOfflineLockMessage(
     {
       conversationId: chatId,
       created,
-      time: created,
+      time: String(writtenAt(message)),
       type,
       content,
       user: friend.userNumber,
@@ -51,7 +52,10 @@ export async function addIncomingOfflineLockMessage(
 }
 
 /** Applies a lock message. Gives the content of its notice, or null when it was turned down. */
-type LockChange = (incoming: Incoming, content: Record<string, unknown>) => Promise<string | null>;
+type LockChange = (
+  incoming: FromFriend,
+  content: Record<string, unknown>,
+) => Promise<string | null>;
 
 const applyOfflineLock: LockChange = async ({ chatId, friend, account }, content) => {
   const chat = await dbService.getConversationsbyId(chatId, account);
@@ -75,7 +79,7 @@ const applyScreenshotLocks: LockChange = async ({ message, chatId, friend, accou
 };
 
 /** For `offlineLock`, `chatLockOnSSMsg` and `screenShotProtection`. */
-export const processIncomingOfflineLockMessage: MessageHandler = async (incoming) => {
+export const processIncomingOfflineLockMessage: PairHandler = async (incoming) => {
   const { message, isOwnCopy } = incoming;
   const content = unwrapJson(message.content);
   if (isOwnCopy || !isRecord(content)) return "done";
@@ -92,7 +96,7 @@ export const processIncomingOfflineLockMessage: MessageHandler = async (incoming
 const newestCountedRequest = new Map<string, number>();
 
 /** A friend who is locked out asks to be let back in. It is counted once, and leaves no message. */
-export const processUnblockRequest: MessageHandler = async (incoming) => {
+export const processUnblockRequest: PairHandler = async (incoming) => {
   const { message, chatId, friend, account, isOwnCopy } = incoming;
   const key = `${account}:${chatId}`;
   const created = Number(message.created);

@@ -17,7 +17,7 @@ import { releaseServerCopy } from "../serverCopy";
 import { inOrderOfChanges, type OwnChange, takeOverPrivacy } from "./ownChange";
 
 function isTrue(value: unknown): boolean {
-  return String(value) === "true";
+  return textFrom(value) === "true";
 }
 
 /** For a change that is about one chat. Without that chat here, an update would insert a bare row. */

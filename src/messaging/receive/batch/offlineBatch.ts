@@ -1,6 +1,8 @@
 /** Everything that waited on the server while the phone was away. */
+
 import { currentUserNumber } from "@/core/account";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
+import { dbService } from "@/db";
 import { conversationsMerged } from "@/transport";
 import { listFrom, recordFrom } from "@/wire/json";
 import type { FriendRecord } from "@/wire/records/friend";
@@ -10,12 +12,22 @@ import { processIncomingChatIds } from "../../chats/updates";
 import { releaseServerCopy } from "../../control/serverCopy";
 import { checkPendingInSentStateMessageAndStartSendingThem as resendPending } from "../../pending/queue";
 import { messagingPorts } from "../../ports";
-import { admit, isAdminNotice } from "../arrival";
-import { type ChatArrivals as Chat, forgetStalls, takeInChat } from "../chatIntake";
+import { forgetStalls, takeInChat } from "../chatIntake";
 import { processAdminNotice } from "../effects/adminBlock";
-import { releaseMessage } from "../intake";
+import type { Arrival } from "../incoming";
+import { admit, isAdminNotice } from "../pair/admit";
+import { findPairSource, pairSource, releaseMessage } from "../pair/source";
 import { inChatOrder } from "../turns";
 import { closeBatchIfDone, countChat, openBatch } from "./progress";
+
+interface Chat {
+  chatId: string;
+  partner: string;
+  account: string;
+  arrivals: Arrival[];
+  /** When the caller has his record at hand. */
+  friend?: FriendRecord;
+}
 
 interface SortedBatch {
   chats: Chat[];
@@ -48,7 +60,9 @@ function sortBatch(batch: unknown, account: string): SortedBatch {
 
 async function catchUp(chat: Chat): Promise<void> {
   await conversationsMerged();
-  await takeInChat(chat, "batch");
+  const findSource = async () =>
+    chat.friend ? pairSource(chat.friend, chat.account) : findPairSource(chat);
+  await takeInChat({ ...chat, findSource }, "batch");
   const upload = messagingPorts.uploadPendingChangesNow?.(chat.account, "offline batch processed");
   if (upload) inBackground("Uploading the backup journal", upload);
 }
@@ -85,6 +99,7 @@ export async function processAllMessages(batch: unknown): Promise<void> {
     await conversationsMerged();
     void resendPending();
   }
+  inBackground("Forgetting erased messages", dbService.dropOldMarkers(account));
 }
 
 /** The same for the messages of one friend alone; any others among them are left where they are. */

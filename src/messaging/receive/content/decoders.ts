@@ -1,50 +1,38 @@
 /** Each kind of content, from the form in which it travels to the row that is stored. */
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { userNumberFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import { hasTrait } from "@/wire/messageTypes";
 import { isUserNumber } from "@/wire/numbers";
-import type { MessageDraft } from "@/wire/records/message";
-import { getFreindFromServerAndUpdateToDB, getFriendFromServer } from "../../friends/lookup";
-import { decryptContent } from "../decrypt";
-import { logCall } from "../effects/calls";
-import type { Incoming } from "../incoming";
+import { writtenAt } from "@/wire/time";
+import { getFreindFromServerAndUpdateToDB } from "../../friends/lookup";
+import type { Decoder, Incoming } from "../incoming";
 import { draftOf } from "./draft";
 import { isSafeSticker, namesOnlyRemoteFiles } from "./safety";
-
-export type Decoded =
-  | MessageDraft
-  | "unreadable"
-  | "alreadyStored"
-  /** Stored, but its file hasn't been fetched: the server is to keep it until then. */
-  | "awaitingDownload";
-
-/** Stores nothing of the message. Rejects when it may succeed another time. */
-export type Decoder = (incoming: Incoming) => Promise<Decoded>;
 
 /** The one text that travels in the clear. */
 const ADDED = "added";
 
-function findStored({ message, account }: Incoming) {
-  return dbService.getMessagebyCreated(message, account);
-}
+const isKnown = ({ message, account }: Incoming) => dbService.isMessageKnown(message, account);
+
+const decrypt = ({ source, message }: Incoming) => source.decrypt(message);
 
 export const decodeText: Decoder = async (incoming) => {
   if (incoming.message.content === ADDED) return draftOf(incoming, ADDED);
-  const opened = await decryptContent(incoming);
+  const opened = await decrypt(incoming);
   return opened ? draftOf(incoming, opened.text) : "unreadable";
 };
 
 export const decodeMedia: Decoder = async (incoming) => {
   const { type } = incoming.message;
   // A single medium that is sent again may bring a new address, so it always goes on.
-  const stored = await findStored(incoming);
+  const stored = await dbService.getMessagebyCreated(incoming.message, incoming.account);
   if (stored && !hasTrait(stored.type, "oneFile")) {
-    return stored.isMediaDownloaded || stored.isMsgDeleted ? "alreadyStored" : "awaitingDownload";
+    return stored.isMediaDownloaded || stored.isMsgDeleted ? "known" : "awaitingDownload";
   }
 
-  const opened = await decryptContent(incoming);
+  const opened = await decrypt(incoming);
   if (!opened || !namesOnlyRemoteFiles(type, opened.text)) return "unreadable";
   const draft = draftOf(incoming, opened.text);
   const allowDownload = !incoming.isOwnCopy && draft.metaData?.allowDownload === true;
@@ -53,8 +41,8 @@ export const decodeMedia: Decoder = async (incoming) => {
 
 function cardDecoder(accepts: (content: string) => boolean | Promise<boolean>): Decoder {
   return async (incoming) => {
-    if (await findStored(incoming)) return "alreadyStored";
-    const opened = await decryptContent(incoming);
+    if (await isKnown(incoming)) return "known";
+    const opened = await decrypt(incoming);
     return opened && (await accepts(opened.text)) ? draftOf(incoming, opened.text) : "unreadable";
   };
 }
@@ -72,23 +60,10 @@ export const decodeContact = cardDecoder((content) => {
   return true;
 });
 
-export const decodeMissedCall: Decoder = async (incoming) => {
-  const opened = await decryptContent(incoming);
-  if (!opened || !(await logCall(incoming, recordFrom(opened.text)))) return "unreadable";
-  return { ...draftOf(incoming, opened.text), created: incoming.message.time };
-};
-
 /** Notices carry no ciphertext. */
 export const decodeNotice: Decoder = async (incoming) => {
-  const { content, created } = incoming.message;
-  if (await findStored(incoming)) return "alreadyStored";
-  return { ...draftOf(incoming, content), time: created, isMsgSent: true };
-};
-
-/** Following a link or a code has just changed who is whose contact. */
-export const decodeInvitation: Decoder = async (incoming) => {
-  await getFriendFromServer(incoming.friend.userNumber, incoming.account).catch((error: unknown) =>
-    logFailure("Fetching who sent an invitation", error),
-  );
-  return decodeNotice(incoming);
+  const { message } = incoming;
+  if (await isKnown(incoming)) return "known";
+  const time = String(writtenAt(message));
+  return { ...draftOf(incoming, message.content), time, isMsgSent: true };
 };

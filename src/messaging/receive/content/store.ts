@@ -1,20 +1,18 @@
 import { currentUserNumber } from "@/core/account";
 import { chatChannel } from "@/core/channels";
 import { isChatInSight } from "@/core/chatInSight";
-import { inBackground, writeLogToFile } from "@/core/debugLog";
+import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { dbService } from "@/db";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { isOn } from "@/wire/json";
-import { hasTrait } from "@/wire/messageTypes";
 import { type MessageDraft, mediaPathsOf } from "@/wire/records/message";
-import { lockChatUponScreenshot } from "../../control/locks/chatLocks";
 import { messagingPorts } from "../../ports";
 import { announceMessage, signalNewMessages } from "../announce";
-import type { Incoming } from "../incoming";
+import type { ContentRule, Decoded, Incoming } from "../incoming";
+import { isPoisoned } from "../poison";
 import { emitSeenMessageEvent } from "../readSync";
-import type { Decoded, Decoder } from "./decoders";
 import { tombstoneOf } from "./draft";
 
 /** What became of a message with content. */
@@ -22,18 +20,17 @@ export type Fate = "stored" | Exclude<Decoded, MessageDraft>;
 
 export interface Content {
   incoming: Incoming;
-  decode: Decoder;
+  rule: ContentRule;
 }
 
-interface Stored {
-  incoming: Incoming;
+interface Stored extends Content {
   draft: MessageDraft;
 }
 
-async function decodeContent({ incoming, decode }: Content): Promise<Decoded> {
+async function decodeContent({ incoming, rule }: Content): Promise<Decoded> {
   const { type, created, isDeleted } = incoming.message;
   writeLogToFile(`Message received ${type} ${created}`);
-  return isOn(isDeleted) ? tombstoneOf(incoming) : decode(incoming);
+  return isOn(isDeleted) ? tombstoneOf(incoming) : rule.decode(incoming);
 }
 
 /** Stickers and the official accounts' media come without being asked for. */
@@ -43,13 +40,13 @@ function downloadsByItself(draft: MessageDraft): boolean {
   return mediaPathsOf(draft).length > 0 && isSpecialNumber(draft.user);
 }
 
-async function followUp({ incoming, draft }: Stored): Promise<void> {
+async function followUp({ incoming, rule, draft }: Stored): Promise<void> {
   const { chatId, account, isOwnCopy, road } = incoming;
   if (isOwnCopy) {
     await dbService.updateOnlyOneMessageByCreated(draft, account);
     emitLocalEvent(chatChannel(chatId), EScoketEvents.chatConfig);
-  } else if (hasTrait(draft.type, "capture")) {
-    await lockChatUponScreenshot(incoming);
+  } else {
+    await rule.afterStoring?.(incoming);
   }
   if (account !== currentUserNumber()) return;
 
@@ -60,15 +57,11 @@ async function followUp({ incoming, draft }: Stored): Promise<void> {
   announceMessage(incoming, draft);
 }
 
-/**
- * Decodes neighbouring messages of one chat side by side and stores them in one commit, which is what
- * lets a month's worth arrive in seconds. Rejects when they couldn't be stored.
- */
-export async function storeContent(contents: readonly Content[]): Promise<Fate[]> {
+async function storeTogether(contents: readonly Content[]): Promise<Fate[]> {
   const decoded = await Promise.all(contents.map(decodeContent));
-  const readable = contents.flatMap(({ incoming }, index): Stored[] => {
+  const readable = contents.flatMap((content, index): Stored[] => {
     const draft = decoded[index];
-    return typeof draft === "object" ? [{ incoming, draft }] : [];
+    return typeof draft === "object" ? [{ ...content, draft }] : [];
   });
 
   const first = readable[0]?.incoming;
@@ -80,4 +73,23 @@ export async function storeContent(contents: readonly Content[]): Promise<Fate[]
     signalNewMessages(first);
   }
   return decoded.map((result) => (typeof result === "object" ? "stored" : result));
+}
+
+/**
+ * Decodes neighbouring messages of one chat side by side and stores them in one commit, which is what
+ * lets a month's worth arrive in seconds. Rejects when they couldn't be stored now but may be later.
+ */
+export async function storeContent(contents: readonly Content[]): Promise<Fate[]> {
+  try {
+    return await storeTogether(contents);
+  } catch (error) {
+    if (!isPoisoned(error)) throw error;
+    if (contents.length === 1) {
+      logFailure("Reading a message", error);
+      return ["unreadable"];
+    }
+    const fates: Fate[] = [];
+    for (const content of contents) fates.push(...(await storeContent([content])));
+    return fates;
+  }
 }

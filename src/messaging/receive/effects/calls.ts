@@ -1,12 +1,12 @@
 import { writeLogToFile } from "@/core/debugLog";
 import { dbService } from "@/db";
-import { textFrom, userNumberFrom } from "@/wire/fields";
+import { numberFrom, textFrom, userNumberFrom } from "@/wire/fields";
 import { isOn, recordFrom } from "@/wire/json";
 import { nativeProcessedCallIds } from "../../state";
 import { signalNewMessages } from "../announce";
 import { draftOf } from "../content/draft";
-import { decryptContent } from "../decrypt";
-import type { Incoming, MessageHandler } from "../incoming";
+import type { Decoder } from "../incoming";
+import type { FromFriend, PairHandler } from "../pair/fromFriend";
 
 type Call = Record<string, unknown>;
 
@@ -19,7 +19,7 @@ function entryOf(call: Call): Call {
  * Whatever the entry claims, it is this account's, and of a call between the two of this chat. False
  * when it bears the id of a call with somebody else, whose entry it would replace.
  */
-export async function logCall({ friend, account }: Incoming, call: Call): Promise<boolean> {
+async function logCall({ message, friend, account }: FromFriend, call: Call): Promise<boolean> {
   const entry = entryOf(call);
   if (Object.keys(entry).length === 0) return true;
   const parties = [account, friend.userNumber];
@@ -31,6 +31,7 @@ export async function logCall({ friend, account }: Incoming, call: Call): Promis
   const isOutgoing = userNumberFrom(entry.from) === account;
   await dbService.addCallLog({
     ...entry,
+    dateAdded: String(Math.min(numberFrom(entry.dateAdded) || Infinity, Number(message.time))),
     from: isOutgoing ? account : friend.userNumber,
     receiver: isOutgoing ? friend.userNumber : account,
     callContainIDs: parties,
@@ -39,8 +40,18 @@ export async function logCall({ friend, account }: Incoming, call: Call): Promis
   return true;
 }
 
-export const processAcceptedCall: MessageHandler = async (incoming) => {
-  const opened = await decryptContent(incoming);
+/** Its row goes by its time. */
+export const decodeMissedCall: Decoder<FromFriend> = async (incoming) => {
+  const { message, source, account } = incoming;
+  const key = { ...message, created: message.time };
+  if (await dbService.isMessageKnown(key, account)) return "known";
+  const opened = await source.decrypt(message);
+  if (!opened || !(await logCall(incoming, recordFrom(opened.text)))) return "unreadable";
+  return { ...draftOf(incoming, opened.text), created: key.created };
+};
+
+export const processAcceptedCall: PairHandler = async (incoming) => {
+  const opened = await incoming.source.decrypt(incoming.message);
   if (!opened) return "done";
   const call = recordFrom(opened.text);
   if (nativeProcessedCallIds.has(textFrom(entryOf(call).id || call.id))) {

@@ -11,7 +11,6 @@ import { unwrapJson } from "@/wire/json";
 import { type MessageRecord, mediaPathsOf, visualContentOf } from "@/wire/records/message";
 import { checked, idShape } from "@/wire/socket/shapes";
 import { emitLocalChatUpdate } from "../../chats/updates";
-import { decryptContent } from "../decrypt";
 import type { Incoming, MessageHandler } from "../incoming";
 
 export const idsShape = z.array(idShape);
@@ -71,7 +70,10 @@ function editedContent({ type, content }: MessageRecord, text: string): string |
 
 export const processIncomingEditMessageEvent: MessageHandler = async (incoming) => {
   const { message, chatId, account } = incoming;
-  const edit = checked(editShape, unwrapJson((await decryptContent(incoming))?.text));
+  const edit = checked(
+    editShape,
+    unwrapJson((await incoming.source.decrypt(incoming.message))?.text),
+  );
   if (!edit) return "done";
   const key = { conversationId: chatId, created: edit.created, user: message.user };
   const stored = await dbService.getMessagebyCreated(key, account);
@@ -89,8 +91,8 @@ export const processIncomingEditMessageEvent: MessageHandler = async (incoming) 
 
 /** The key of a file that is kept in the companion app. */
 export const processCompanionKey: MessageHandler = async (incoming) => {
-  const opened = await decryptContent(incoming);
-  if (!opened) return "keep";
+  const opened = await incoming.source.decrypt(incoming.message);
+  if (!opened) return incoming.road === "batch" ? "done" : "keep";
   const meta = checked(companionKeyShape, unwrapJson(opened.text));
   if (!meta) return "done";
   const key = {

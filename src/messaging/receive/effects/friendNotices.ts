@@ -1,4 +1,5 @@
 /** What a friend has done to the chat or the friendship as a whole. */
+
 import { EListners } from "@/core/channels";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
@@ -14,9 +15,11 @@ import { deleteFriendOnEventReceived } from "../../control/friends/actions";
 import { controlPorts } from "../../control/ports";
 import { FRIEND_CHANGED, getFriendFromServer } from "../../friends/lookup";
 import { messagingPorts } from "../../ports";
-import type { Incoming, MessageHandler } from "../incoming";
+import { decodeNotice } from "../content/decoders";
+import type { Decoder } from "../incoming";
+import type { FromFriend, PairHandler } from "../pair/fromFriend";
 
-export const processKeyChanged: MessageHandler = async ({ chatId }) => {
+export const processKeyChanged: PairHandler = async ({ chatId }) => {
   emitLocalChatUpdate(chatId);
   return "done";
 };
@@ -26,7 +29,7 @@ async function removeUnlessListed(chatId: string): Promise<void> {
   if (!globalState.chatIdsFromServer?.includes(chatId)) await deleteChatFromMessage(chatId);
 }
 
-export const processConversationDeleted: MessageHandler = async (incoming) => {
+export const processConversationDeleted: PairHandler = async (incoming) => {
   const { message, chatId, friend, account, road } = incoming;
   const endsFriendship = message.content === "true";
   if (endsFriendship) inBackground("Removing a contact", deleteFriendOnEventReceived(friend));
@@ -36,7 +39,7 @@ export const processConversationDeleted: MessageHandler = async (incoming) => {
 };
 
 /** The friend has wiped his phone by entering his PIN in reverse. */
-export const processReversePin: MessageHandler = async ({ chatId, friend, account }) => {
+export const processReversePin: PairHandler = async ({ chatId, friend, account }) => {
   await dbService.deleteConversationsbyId(chatId, account);
   await deleteCallLogByNumber(friend.userNumber);
   emitLocalChatUpdate(chatId);
@@ -47,7 +50,7 @@ export const processReversePin: MessageHandler = async ({ chatId, friend, accoun
 };
 
 /** His request is one no longer when he turns out to be among the contacts. */
-async function syncAddedFriend({ chatId, friend, account }: Incoming): Promise<void> {
+async function syncAddedFriend({ chatId, friend, account }: FromFriend): Promise<void> {
   const { isInMyContacts } = await getFriendFromServer(friend.userNumber, account);
   if (!isInMyContacts) return;
   await dbService.updateConversationsbyId(chatId, { isSpam: false }, account);
@@ -56,7 +59,7 @@ async function syncAddedFriend({ chatId, friend, account }: Incoming): Promise<v
   emitLocalEvent(EListners.updateChatsSorting);
 }
 
-export const processFriendAction: MessageHandler = async (incoming) => {
+export const processFriendAction: PairHandler = async (incoming) => {
   const { message, chatId, friend, road } = incoming;
   const { eventType, isTerminate } = recordFrom(message.content);
   if (eventType === EFriendActionEventType.removed && isTerminate) {
@@ -73,4 +76,12 @@ export const processFriendAction: MessageHandler = async (incoming) => {
   }
   emitLocalChatUpdate(chatId, FRIEND_CHANGED);
   return "done";
+};
+
+/** Following a link or a code has just changed who is whose contact. */
+export const decodeInvitation: Decoder<FromFriend> = async (incoming) => {
+  await getFriendFromServer(incoming.friend.userNumber, incoming.account).catch((error: unknown) =>
+    logFailure("Fetching who sent an invitation", error),
+  );
+  return decodeNotice(incoming);
 };

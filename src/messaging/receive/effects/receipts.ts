@@ -1,4 +1,5 @@
 /** What the friend's phone says has become of own messages. `content` is the id of one. */
+
 import {
   deliveredEventsChannel,
   EListners,
@@ -11,17 +12,17 @@ import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { EDOTBADGETYPES } from "@/wire/enums";
 import type { MessageKey } from "@/wire/records/message";
+import { writtenAt } from "@/wire/time";
 import { emitLocalChatUpdate } from "../../chats/updates";
 import { markSent } from "../../send/handOver";
-import { refetchFriend } from "../decrypt";
-import type { Incoming, MessageHandler } from "../incoming";
+import type { FromFriend, PairHandler } from "../pair/fromFriend";
 
-function reportedKey({ chatId, message, account }: Incoming): MessageKey {
+function reportedKey({ chatId, message, account }: FromFriend): MessageKey {
   return { conversationId: chatId, created: message.content, user: account };
 }
 
 /** Puts the warning dot on the chat's row, unless the chat itself is on screen. */
-async function flagChat({ chatId, account }: Incoming): Promise<void> {
+async function flagChat({ chatId, account }: FromFriend): Promise<void> {
   const last = dbService.getLastMessageForChatInPreferences(chatId, account);
   if (last && globalState.currentChat !== chatId) {
     const flagged = { ...last, dotBadge: true, dotType: EDOTBADGETYPES.DANGER };
@@ -32,7 +33,7 @@ async function flagChat({ chatId, account }: Incoming): Promise<void> {
   emitLocalEvent(EListners.updateChatsSorting);
 }
 
-export const processDeliveryReport: MessageHandler = async (incoming) => {
+export const processDeliveryReport: PairHandler = async (incoming) => {
   const { message, chatId, friend, account } = incoming;
   const key = reportedKey(incoming);
   // Its acknowledgement was lost. Sent again, it would come back to a friend who has erased it.
@@ -42,17 +43,20 @@ export const processDeliveryReport: MessageHandler = async (incoming) => {
   // Despite its name, the flag is off for a friend who hides his delivery status.
   if (!friend.hideDS) return "done";
   await Promise.all([
-    dbService.updateMessageLastDelivered(message, account),
+    dbService.updateMessageLastDelivered(
+      { ...message, created: String(writtenAt(message)) },
+      account,
+    ),
     dbService.updateMessageDeliveredTime(key, account),
   ]);
   emitLocalChatUpdate(chatId);
   return "done";
 };
 
-export const processNotDeliveredReport: MessageHandler = async (incoming) => {
+export const processNotDeliveredReport: PairHandler = async (incoming) => {
   const { message, account } = incoming;
   // Mostly it failed for a stale key, and the message is about to be sent again.
-  await refetchFriend(incoming).catch((error: unknown) => logFailure("Refreshing a key", error));
+  await incoming.refetchFriend().catch((error: unknown) => logFailure("Refreshing a key", error));
   await dbService.updateMessageNotDelivered(message, account);
   const failed = await dbService.getMessagebyCreated(reportedKey(incoming), account);
   emitLocalEvent(messageChannel(message.content), failed);
@@ -61,16 +65,16 @@ export const processNotDeliveredReport: MessageHandler = async (incoming) => {
 };
 
 /** The timer runs from when the friend saw the message, not from when we hear of it. */
-export const processBubbleMessageSeen: MessageHandler = async (incoming) => {
+export const processBubbleMessageSeen: PairHandler = async (incoming) => {
   const { message, chatId, account } = incoming;
   const key = reportedKey(incoming);
-  const [seen] = await dbService.updateBubbleMessageSeen(key, message.created, account);
+  const [seen] = await dbService.updateBubbleMessageSeen(key, String(writtenAt(message)), account);
   emitLocalEvent(messageChannel(key.created), seen ?? null);
   emitLocalEvent(deliveredEventsChannel(chatId), { conversationId: chatId, message });
   return "done";
 };
 
-export const processViewOnceOpened: MessageHandler = async (incoming) => {
+export const processViewOnceOpened: PairHandler = async (incoming) => {
   const opened = await dbService.updateViewOnceOpened(reportedKey(incoming), incoming.account);
   if (opened) {
     emitLocalEvent(viewOnceOpenedChannel(opened.created), opened);
@@ -80,7 +84,7 @@ export const processViewOnceOpened: MessageHandler = async (incoming) => {
 };
 
 /** The server no longer has the file of the message that bears this notice's id. */
-export const processMediaTimeExceeded: MessageHandler = async (incoming) => {
+export const processMediaTimeExceeded: PairHandler = async (incoming) => {
   const { message, account, road } = incoming;
   const stored = await dbService.getMessagebyCreated(message, account);
   if (stored?.content && !stored.isMediaDownloaded) {

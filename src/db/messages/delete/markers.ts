@@ -1,0 +1,98 @@
+/** What is remembered of erased messages, without their content, so that none of them comes back. */
+import { getAccurateTime } from "@/core/clock";
+import type { SqlStatement } from "@/device";
+import type { MessageRecord } from "@/wire/records/message";
+import { writtenAt } from "@/wire/time";
+import { currentAccount } from "../../engine/account";
+import { readCount, write } from "../../engine/execute";
+import { byKey, type Filter, where } from "../filter";
+
+/** Stands in `erasures` for every chat of the account. */
+export const ALL_CHATS = "";
+
+/** `writtenAt` of a row. */
+export const WRITTEN_AT =
+  "min(CAST(created AS INTEGER), CAST(ifnull(nullif(time, ''), created) AS INTEGER))";
+
+/** A message comes again when an acknowledgement was lost, which the next connection makes up for. */
+const MARKER_LIFE_MS = 30 * 24 * 60 * 60 * 1000;
+
+type Named = Pick<MessageRecord, "conversationId" | "created" | "time" | "user">;
+
+export const NEVER_BACK = `ON CONFLICT DO UPDATE SET
+  upTo = max(upTo, excluded.upTo), keptOutUpTo = max(keptOutUpTo, excluded.keptOutUpTo)`;
+
+const MARK = "INSERT INTO erasedMessages (erasedFor, chatId, messageId, author, erasedAt)";
+
+/** To run in the commit that removes these rows, before it does. */
+export function markersFor({ sql, params }: Filter): SqlStatement {
+  return {
+    sql: `${MARK} SELECT isMessageFor, conversationId, created, user, ? FROM messages
+          WHERE ${sql} AND user <> '' ON CONFLICT DO NOTHING`,
+    params: [getAccurateTime(), ...params],
+  };
+}
+
+/**
+ * For a removal by age, which can be too large to list: closes each chat up to the newest of these
+ * rows. A message as old that has never been here still comes in.
+ */
+export function keepingOut({ sql, params }: Filter): SqlStatement {
+  return {
+    sql: `INSERT INTO erasures (erasedFor, chatId, upTo, keptOutUpTo)
+          SELECT isMessageFor, conversationId, 0, max(${WRITTEN_AT}) FROM messages WHERE ${sql}
+          GROUP BY conversationId ${NEVER_BACK}`,
+    params,
+  };
+}
+
+/** For a notice that leaves no row and must not be obeyed twice. */
+export async function markMessageKnown(message: Named, account: string): Promise<void> {
+  const { conversationId, created, user } = message;
+  const params = [account, conversationId, created, user, getAccurateTime()];
+  await write(`${MARK} VALUES (?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`, params);
+}
+
+function hasMarker({ conversationId, created, user }: Named, account: string): Filter {
+  return where(
+    `EXISTS (SELECT 1 FROM erasedMessages
+       WHERE erasedFor = ? AND chatId = ? AND messageId = ? AND author = ?)`,
+    ...[account, conversationId, created, user],
+  );
+}
+
+export function isKeptOut(chatId: string, written: number, account: string): Filter {
+  return where(
+    "EXISTS (SELECT 1 FROM erasures WHERE erasedFor = ? AND chatId IN (?, ?) AND keptOutUpTo >= ?)",
+    ...[account, chatId, ALL_CHATS, written],
+  );
+}
+
+/** Holds when the message was erased here, by itself or with its chat. */
+export function wasErased(message: Named, account: string): Filter {
+  const marked = hasMarker(message, account);
+  const keptOut = isKeptOut(message.conversationId, writtenAt(message), account);
+  return where(`(${marked.sql} OR ${keptOut.sql})`, ...marked.params, ...keptOut.params);
+}
+
+async function holds({ sql, params }: Filter): Promise<boolean> {
+  return (await readCount(`SELECT ${sql}`, params)) > 0;
+}
+
+export function isMessageMarked(message: Named, account: string): Promise<boolean> {
+  return holds(hasMarker(message, account));
+}
+
+/** Whether the message is stored, or was. */
+export function isMessageKnown(message: Named, account = currentAccount()): Promise<boolean> {
+  const stored = byKey(account, message);
+  const erased = wasErased(message, account);
+  const sql = `EXISTS (SELECT 1 FROM messages WHERE ${stored.sql}) OR ${erased.sql}`;
+  return holds(where(sql, ...stored.params, ...erased.params));
+}
+
+/** Only once all that waited on the server has been taken in, however long the phone was away. */
+export async function dropOldMarkers(account: string): Promise<void> {
+  const params = [account, getAccurateTime() - MARKER_LIFE_MS];
+  await write("DELETE FROM erasedMessages WHERE erasedFor = ? AND erasedAt < ?", params);
+}

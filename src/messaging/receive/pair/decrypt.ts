@@ -1,0 +1,57 @@
+import { RefusalError } from "@/api/errors";
+import { logFailure, writeLogToFile } from "@/core/debugLog";
+import { cryptoService } from "@/transport";
+import type { FriendRecord } from "@/wire/records/friend";
+import { getFriendFromServer } from "../../friends/lookup";
+import type { Decrypted } from "../incoming";
+
+interface Sealed {
+  id: string;
+  payload: string;
+  userNumber: string;
+}
+
+/**
+ * Null when neither a key at hand nor the friend's current one fits. Rejects when the server can't
+ * be asked for that one, since the message may well be readable next time.
+ */
+export async function decryptWithRefetch(
+  sealed: Sealed,
+  keys: readonly string[],
+  refetch: () => Promise<FriendRecord>,
+): Promise<Decrypted | null> {
+  const log = (step: string) =>
+    writeLogToFile(`CHECKFRIEND_${step} id=${sealed.id} user=${sealed.userNumber}`);
+  async function attempt(candidates: readonly string[]): Promise<Decrypted | null> {
+    for (const key of candidates) {
+      const text = await cryptoService.decryptMessage({ ...sealed, secretKey: key });
+      if (text !== null) return { text, key };
+    }
+    return null;
+  }
+
+  const first = await attempt(keys);
+  log(first ? "SUCCESS" : "KEY_FAILED_FETCHING_SERVER");
+  if (first) return first;
+
+  try {
+    const second = await attempt([(await refetch()).secretKey]);
+    log(second ? "RETRY_SUCCESS" : "RETRY_FAILED");
+    return second;
+  } catch (error) {
+    log("SERVER_FETCH_FAILED");
+    if (error instanceof RefusalError) return null;
+    throw error;
+  }
+}
+
+/** The plain text of anything that `userNumber` encrypted for this account, or null. */
+export async function checkFriend(request: Sealed & { secretKey: string }): Promise<string | null> {
+  const refetch = () => getFriendFromServer(request.userNumber);
+  try {
+    return (await decryptWithRefetch(request, [request.secretKey], refetch))?.text ?? null;
+  } catch (error) {
+    logFailure("Fetching a friend's key", error);
+    return null;
+  }
+}

@@ -1,0 +1,12 @@
+import type { FriendRecord } from "@/wire/records/friend";
+import type { Incoming, MessageHandler } from "../incoming";
+
+/** A message in a one-to-one chat. */
+export interface FromFriend extends Incoming {
+  /** The other member of the chat, also on an own copy; oneself in the note to self. */
+  readonly friend: FriendRecord;
+  /** The friend as the server knows him now. The messages that came together share one request. */
+  refetchFriend(): Promise<FriendRecord>;
+}
+
+export type PairHandler = MessageHandler<FromFriend>;

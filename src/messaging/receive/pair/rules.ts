@@ -1,0 +1,62 @@
+import { EMsgTypes } from "@/wire/enums";
+import type { TypeWith } from "@/wire/messageTypes";
+import { processBubbleMessageSettingMsg } from "../../control/chats/timers";
+import { processUserPrivacyMessage } from "../../control/friends/privacy";
+import { lockChatUponScreenshot } from "../../control/locks/chatLocks";
+import {
+  processIncomingOfflineLockMessage,
+  processUnblockRequest,
+} from "../../control/locks/lockMessages";
+import { decodeNotice } from "../content/decoders";
+import { decodeMissedCall, processAcceptedCall } from "../effects/calls";
+import * as changes from "../effects/changes";
+import * as notices from "../effects/friendNotices";
+import * as receipts from "../effects/receipts";
+import { COMMON_RULES } from "../handlers";
+import type { Rule } from "../incoming";
+import type { FromFriend } from "./fromFriend";
+
+type PairRule = Rule<FromFriend> & {
+  /** The messages after it need the friend's record read again. */
+  changesFriend?: true;
+};
+
+type ServersWord = typeof EMsgTypes.mediaTimeExceeded | typeof EMsgTypes.reversePinTriggered;
+
+/** What each type of message does in a one-to-one chat. */
+const RULES: Readonly<Record<string, PairRule>> = {
+  ...COMMON_RULES,
+  [EMsgTypes.missedCall]: { decode: decodeMissedCall },
+  [EMsgTypes.screenShot]: { decode: decodeNotice, afterStoring: lockChatUponScreenshot },
+  [EMsgTypes.screenRecording]: { decode: decodeNotice, afterStoring: lockChatUponScreenshot },
+  [EMsgTypes.addedByInviteLink]: { decode: notices.decodeInvitation },
+  [EMsgTypes.sentYouInvitationLink]: { decode: notices.decodeInvitation },
+  [EMsgTypes.addedByQRCode]: { decode: notices.decodeInvitation },
+  [EMsgTypes.sentYouQRCode]: { decode: notices.decodeInvitation },
+
+  [EMsgTypes.delivery]: { handle: receipts.processDeliveryReport },
+  [EMsgTypes.messageNotDelivered]: { handle: receipts.processNotDeliveredReport },
+  [EMsgTypes.bubbleMessageSeen]: { handle: receipts.processBubbleMessageSeen },
+  [EMsgTypes.viewOnceOpened]: { handle: receipts.processViewOnceOpened },
+  [EMsgTypes.mediaTimeExceeded]: { handle: receipts.processMediaTimeExceeded, takesOwnCopy: true },
+
+  [EMsgTypes.deleteMessages]: { handle: changes.processDeleteForEveryone, takesOwnCopy: true },
+  [EMsgTypes.deleteMessageForMe]: { handle: changes.processDeleteForMe, takesOwnCopy: true },
+  [EMsgTypes.acceptedCall]: { handle: processAcceptedCall, leavesRow: true },
+
+  [EMsgTypes.bubbleMessageSetting]: { handle: processBubbleMessageSettingMsg, leavesRow: true },
+  [EMsgTypes.offlineLock]: { handle: processIncomingOfflineLockMessage, leavesRow: true },
+  [EMsgTypes.chatLockOnSSMsg]: { handle: processIncomingOfflineLockMessage, leavesRow: true },
+  [EMsgTypes.screenShotProtection]: { handle: processIncomingOfflineLockMessage, leavesRow: true },
+  [EMsgTypes.ssUnblockRequest]: { handle: processUnblockRequest, leavesRow: true },
+
+  [EMsgTypes.keyChanged]: { handle: notices.processKeyChanged },
+  [EMsgTypes.userPrivacy]: { handle: processUserPrivacyMessage, changesFriend: true },
+  [EMsgTypes.friendAction]: { handle: notices.processFriendAction, changesFriend: true },
+  [EMsgTypes.conversationDeleted]: { handle: notices.processConversationDeleted },
+  [EMsgTypes.reversePinTriggered]: { handle: notices.processReversePin },
+} satisfies Record<TypeWith<"relayed"> | ServersWord, PairRule>;
+
+export function pairRuleFor(type: string): PairRule | undefined {
+  return Object.hasOwn(RULES, type) ? RULES[type] : undefined;
+}

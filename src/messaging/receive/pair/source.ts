@@ -1,0 +1,115 @@
+/** A one-to-one chat as a source of messages. */
+import { RefusalError, refusalCode } from "@/api/errors";
+import { currentUserNumber } from "@/core/account";
+import { writeLogToFile } from "@/core/debugLog";
+import { isSpecialNumber } from "@/core/helpers/people";
+import { dbService } from "@/db";
+import { createChatID } from "@/wire/chatId";
+import { EMsgTypes } from "@/wire/enums";
+import type { FriendRecord } from "@/wire/records/friend";
+import type { WireMessage } from "@/wire/socket/chatConfig";
+import { showMessageBanner } from "../../control/notices/banner";
+import { getFreindFromServerAndUpdateToDB, getFriendFromServer } from "../../friends/lookup";
+import { deleteMessageWithSocket, deletePrivacyMessage } from "../../send/serverDeletes";
+import type { Arrival, Incoming, Rule, Source } from "../incoming";
+import { decryptWithRefetch } from "./decrypt";
+import { emitDeliveryMessage, takesReport } from "./deliveryReports";
+import type { FromFriend } from "./fromFriend";
+import { pairRuleFor } from "./rules";
+
+const GONE_FOR_GOOD: ReadonlySet<unknown> = new Set(["friend_deleted", "friend_not_exists"]);
+
+export function releaseMessage(message: WireMessage): void {
+  writeLogToFile(`Deleting Message ${message.type} ${message.created}`);
+  // One such message serves all the sender's friends, and goes when the last has it.
+  const isShared = message.type === EMsgTypes.userPrivacy && message.remainingDeliveredTo;
+  if (isShared) deletePrivacyMessage(message.created);
+  else deleteMessageWithSocket(message.created, message.conversationId);
+}
+
+/** The report of one message covers those before it. */
+function reportNewest(messages: readonly WireMessage[]): void {
+  const newest = messages
+    .filter(({ type }) => takesReport(type))
+    .toSorted((one, other) => Number(one.created) - Number(other.created))
+    .at(-1);
+  if (newest && !isSpecialNumber(newest.user)) emitDeliveryMessage(newest, false);
+}
+
+export function pairSource(partner: FriendRecord, account: string): Source {
+  const { userNumber } = partner;
+  let friend = partner;
+  /** Newest first. What was written before a change of keys may stand behind its notice. */
+  let keys = [partner.secretKey];
+  let refetch: Promise<FriendRecord> | undefined;
+
+  function learn(changed: FriendRecord): FriendRecord {
+    friend = changed;
+    keys = [...new Set([changed.secretKey, ...keys])];
+    return changed;
+  }
+
+  function refetchFriend(): Promise<FriendRecord> {
+    refetch ??= getFriendFromServer(userNumber, account).then(learn, (error: unknown) => {
+      refetch = undefined;
+      throw error;
+    });
+    return refetch;
+  }
+
+  const fromFriend = (incoming: Incoming): FromFriend => ({ ...incoming, friend, refetchFriend });
+
+  function ruleFor(type: string): Rule | undefined {
+    const rule = pairRuleFor(type);
+    if (!rule) return undefined;
+    if ("decode" in rule) {
+      return {
+        decode: (incoming) => rule.decode(fromFriend(incoming)),
+        afterStoring: async (incoming) => rule.afterStoring?.(fromFriend(incoming)),
+      };
+    }
+    return {
+      ...rule,
+      async handle(incoming) {
+        const outcome = await rule.handle(fromFriend(incoming));
+        const stored =
+          rule.changesFriend && (await dbService.getFriendByNumber(userNumber, account));
+        if (stored) learn(stored);
+        return outcome;
+      },
+    };
+  }
+
+  return {
+    ruleFor,
+    decrypt: ({ id, content: payload }) =>
+      decryptWithRefetch({ id, payload, userNumber }, keys, refetchFriend),
+    acknowledge: releaseMessage,
+    reportDelivered: reportNewest,
+    reportUnreadable: (message) => emitDeliveryMessage(message, true),
+    showBanner: (message) =>
+      showMessageBanner({ chatId: createChatID(account, userNumber), friend, message }),
+  };
+}
+
+interface PairArrivals {
+  partner: string;
+  account: string;
+  arrivals: readonly Arrival[];
+}
+
+/** Null when his account is no more, and his messages are let go. Rejects when the server can't say. */
+export async function findPairSource({
+  partner,
+  account,
+  arrivals,
+}: PairArrivals): Promise<Source | null> {
+  try {
+    return pairSource(await getFreindFromServerAndUpdateToDB(partner), account);
+  } catch (error) {
+    if (!(error instanceof RefusalError && GONE_FOR_GOOD.has(refusalCode(error.data)))) throw error;
+    if (currentUserNumber() === account)
+      for (const { message } of arrivals) releaseMessage(message);
+    return null;
+  }
+}

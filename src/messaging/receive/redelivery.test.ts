@@ -1,0 +1,110 @@
+import {
+  type Chatter,
+  caughtUp,
+  chatOf,
+  envelopeFor,
+  type HandMade,
+  rowsOf,
+  say,
+  textsOf,
+  twoFriends,
+} from "@testing/chatting";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { EMsgTypes as Type } from "@/wire/enums";
+import type { MessageRecord } from "@/wire/records/message";
+
+vi.setConfig({ testTimeout: 60_000 });
+
+const DAY = 86_400_000;
+const TEXT = { type: Type.text, sealed: "secret" };
+
+type Removal = (phone: Chatter, row: MessageRecord) => Promise<unknown>;
+
+const eraseForMe: Removal = ({ dbService }, row) =>
+  dbService.getAnddeleteMessagesByArrayIds(row.conversationId, [row.created]);
+
+const REMOVALS: Record<string, [HandMade, Removal]> = {
+  "erased for me": [TEXT, eraseForMe],
+  "erased on another device": [
+    TEXT,
+    ({ dbService }, row) =>
+      dbService.getAnddeleteMessagesByArrayIdsForMe(row.conversationId, [row.created]),
+  ],
+  "run out": [
+    { ...TEXT, messageType: "bubble", duration: 5 },
+    ({ messagesService }, row) =>
+      messagesService.clearExpiredBubbleMessagesForChat(row.conversationId, [row]),
+  ],
+  "erased for everyone, and its tombstone cleared": [
+    TEXT,
+    async ({ dbService }, { conversationId, created }) => {
+      await dbService.getAnddeleteMessagesByArrayIdsForEveryOne(conversationId, [created]);
+      await dbService.clearClutterMessagesWithConversationId(conversationId);
+    },
+  ],
+  "a call that was deleted from the log": [
+    { type: Type.missedCall, sealed: { id: "call", from: "111111111" } },
+    ({ dbService }) => dbService.deleteAllCallLogs(),
+  ],
+  "a notice that was closed": [
+    { type: Type.offlineLock, content: { isLocked: false } },
+    ({ dbService }, row) => dbService.deleteMessagebyCreated(row),
+  ],
+  purged: [
+    { ...TEXT, created: String(Date.now() - 2 * DAY) },
+    ({ dbService, userNumber }) => dbService.purgeMessages(userNumber, DAY / 1000),
+  ],
+};
+
+test("a message that is delivered again stays gone, however it went", async () => {
+  const { ada, ben } = await twoFriends();
+  await ben.dbService.addConversation({ chatId: chatOf(ada, ben) });
+  for (const [name, [message, remove]] of Object.entries(REMOVALS)) {
+    const envelope = await envelopeFor(ada, ben, message);
+    await ben.messagesService.chatConfigEventReceived(envelope);
+    const [row] = await rowsOf(ben, ada);
+    if (!row) throw new Error(`Never stored: ${name}`);
+    await remove(ben, row);
+
+    await ben.messagesService.chatConfigEventReceived(envelope);
+    await ben.messagesService.processAllMessages([envelope.message]);
+    expect(await rowsOf(ben, ada), name).toEqual([]);
+    expect(await ben.dbService.getUserData("callLogs"), name).toEqual([]);
+  }
+
+  // As old as the purged one, but never seen.
+  const late = { ...TEXT, created: String(Date.now() - 2 * DAY) };
+  await ben.messagesService.chatConfigEventReceived(await envelopeFor(ada, ben, late));
+  expect(await textsOf(ben, ada)).toEqual(["secret"]);
+});
+
+test("a marker outlasts any absence, and is forgotten after it", async () => {
+  const { server, ada, ben } = await twoFriends();
+  const sent = await say(ada, ben, "secret");
+  await caughtUp(server, ben);
+  await eraseForMe(ben, sent);
+  const { message } = await envelopeFor(ada, ben, { ...TEXT, created: sent.created });
+
+  const later = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 40 * DAY);
+  onTestFinished(() => later.mockRestore());
+  await ben.messagesService.processAllMessages([message]);
+  expect(await textsOf(ben, ada)).toEqual([]);
+  expect(await ben.dbService.getUserData("erasedMessages")).toEqual([]);
+});
+
+test("each key that a batch announces opens what follows it, with no server to ask", async () => {
+  const { ada, ben } = await twoFriends();
+  await ben.goOffline();
+  const batch = [await envelopeFor(ada, ben, { ...TEXT, sealed: "first key" })];
+  for (const sealed of ["second key", "third key"]) {
+    const { privateKey, publicKey } = await ada.cryptoService.getUserKeys();
+    batch.push(
+      await envelopeFor(ada, ben, { type: Type.userPrivacy, content: { publicKey } }),
+      await envelopeFor({ ...ada, privateKey }, ben, { ...TEXT, sealed }),
+    );
+  }
+  batch.push(await envelopeFor(ada, ben, { ...TEXT, sealed: "a straggler" }));
+
+  await ben.messagesService.processAllMessages(batch.map(({ message }) => message));
+  expect(await textsOf(ben, ada)).toEqual(["first key", "second key", "third key", "a straggler"]);
+});

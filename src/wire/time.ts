@@ -1,0 +1,18 @@
+/** Times that somebody else's clock has made. */
+
+/** How far an honest clock may run ahead. Every phone sets its own by the server's. */
+const LEEWAY_MS = 10_000;
+
+export function isPlausible(time: number, now: number): boolean {
+  return time <= now + LEEWAY_MS;
+}
+
+/** `time`, or now if it can't have come yet. */
+export function boundedTime(time: number, now: number): number {
+  return isPlausible(time, now) ? time : now;
+}
+
+/** When a message was written. Its id says so, unless that is later than its bounded `time`. */
+export function writtenAt({ created, time }: { created: string; time: string }): number {
+  return Math.min(Number(created), Number(time));
+}

@@ -99,11 +99,34 @@ export type PropsOfModal<Name extends ModalName> = Name extends keyof ModalProps
   ? ModalProps[Name]
   : Record<string, unknown>;
 
+/** The names of the properties that are functions. Any name, while the view has declared none. */
+export type CallbackOf<Name extends ModalName> = Name extends keyof ModalProps
+  ? {
+      [Key in keyof ModalProps[Name]]-?: NonNullable<ModalProps[Name][Key]> extends Callback
+        ? Key
+        : never;
+    }[keyof ModalProps[Name]] &
+      string
+  : string;
+
+type Callback = (...values: never[]) => unknown;
+
+/** What that callback is called with. */
+export type AnswerOf<Name extends ModalName, Key> = Key extends keyof PropsOfModal<Name>
+  ? NonNullable<PropsOfModal<Name>[Key]> extends (answer: infer Answer) => unknown
+    ? Answer
+    : unknown
+  : never;
+
+type Without<Props, Key extends string> = Props extends unknown ? Omit<Props, Key> : never;
+
 export interface ModalUpdateEvent<Name extends ModalName = ModalName> {
   modalName: Name;
   /** True shows the modal, false hides it. */
   showHide: boolean;
   props?: PropsOfModal<Name>;
+  /** Called once when this showing is over, however it ended, or when it never began. */
+  onGone?(): void;
 }
 
 export const modalUpdates = channel<ModalUpdateEvent>("modalUpdates");
@@ -115,4 +138,35 @@ export function emitModalData<Name extends ModalName>(
   props?: PropsOfModal<Name>,
 ): void {
   emitLocalEvent(modalUpdates, { modalName, showHide, props });
+}
+
+/**
+ * Shows a modal and waits. Its `callback` is supplied here: it hides the modal and gives the answer.
+ * Closed in any other way, replaced or never shown, the answer is `undefined`. Never rejects.
+ */
+export function askModal<Name extends SlotName, Key extends CallbackOf<Name>>(
+  modalName: Name,
+  callback: Key,
+  props: Without<PropsOfModal<Name>, Key>,
+): Promise<AnswerOf<Name, Key> | undefined>;
+export function askModal(modalName: SlotName, callback: string, props: object): Promise<unknown> {
+  return new Promise((resolve) => {
+    let isOver = false;
+    function end(answer?: unknown): void {
+      isOver = true;
+      resolve(answer);
+    }
+    function onAnswer(answer: unknown): void {
+      // By now the name may be somebody else's showing.
+      if (isOver) return;
+      end(answer);
+      emitModalData(modalName, false);
+    }
+    emitLocalEvent(modalUpdates, {
+      modalName,
+      showHide: true,
+      props: { ...props, [callback]: onAnswer },
+      onGone: end,
+    });
+  });
 }

@@ -1,7 +1,7 @@
 import { requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { globalState } from "@/core/globalState";
-import { emitModalData } from "@/core/modals";
+import { askModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { deleteRememberedAccount } from "@/services/session/rememberedList";
@@ -10,8 +10,7 @@ import { tolerate } from "@/services/session/tolerate";
 
 export function openSignOutModal(): void {
   if (globalState.answerdCall) alertService.show(translateText("CANT_SIGNOUT_DURING_CALL"));
-  else
-    emitModalData("SignoutModal", true, { callBack: () => emitModalData("SignoutModal", false) });
+  else void askModal("SignoutModal", "callBack", {});
 }
 
 /** The chats stay either way; `remember` decides whether the start page offers the account. */

@@ -1,7 +1,7 @@
 import { type ReactNode, type Ref, useImperativeHandle, useState } from "react";
 import { corvelService } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
-import { emitModalData } from "@/core/modals";
+import { askModal, emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import type { WrongAttemptInfo } from "@/services/security/lockouts";
 import { getDontAskChoice } from "@/services/security/skipWindow";
@@ -46,17 +46,13 @@ export interface PinPanelProps extends PinPanelBarProps {
 }
 
 /** Asks for the password, then for a new PIN. */
-function changePinByPassword(onChanged: () => void): void {
+async function changePinByPassword(onChanged: () => void): Promise<void> {
+  if ((await askModal("ChangePinAlert", "callBack", {})) !== "ok") return;
   const finish = () => {
     emitModalData("ChangePin", false);
     onChanged();
   };
-  emitModalData("ChangePinAlert", true, {
-    callBack(result: "ok" | "close") {
-      emitModalData("ChangePinAlert", false);
-      emitModalData("ChangePin", result === "ok", { isFromStart: true, callBack: finish });
-    },
-  });
+  emitModalData("ChangePin", true, { isFromStart: true, callBack: finish });
 }
 
 /** Boxes and number pad under a header of the screen's choice. It never checks a PIN itself. */
@@ -84,7 +80,8 @@ export function PinPanel({ ref, pinLength = globalState.digitPin, ...props }: Pi
 
   const hasPassword = !props.hideForgotPin && corvelService.get().isPsdChange;
   const onForgot =
-    props.forceForgotPinCallback ?? (hasPassword ? () => changePinByPassword(adoptNewPin) : null);
+    props.forceForgotPinCallback ??
+    (hasPassword ? () => void changePinByPassword(adoptNewPin) : null);
 
   return (
     <div

@@ -1,6 +1,6 @@
 import { useRef, useState } from "react";
 import { alertService } from "@/core/alerts";
-import { emitModalData } from "@/core/modals";
+import { askModal } from "@/core/modals";
 import { withMainSpinner } from "@/services/device/spinner";
 import type { WrongAttemptInfo } from "@/services/security/lockouts";
 import type { AvatarOwner } from "@/ui/kit/avatar/avatarRules";
@@ -34,16 +34,12 @@ export function Credentials({ account, owner, onBack, onLockedOut }: Credentials
   const [isBusy, setBusy] = useState(false);
   const panel = useRef<PinPanelHandle>(null);
 
-  function confirmDeviceChange(other: OtherDevice): void {
-    emitModalData("ConfirmDeviceLogoutModel", true, {
-      deviceName: other.deviceName,
-      callBack(answer) {
-        emitModalData("ConfirmDeviceLogoutModel", false);
-        if (answer.action === "CLOSE") return;
-        const move = { ...other, isDeleteData: answer.isDeleteData };
-        void run(() => withMainSpinner(() => signIn.confirmDeviceChange(move)));
-      },
-    });
+  async function confirmDeviceChange(other: OtherDevice): Promise<void> {
+    const { deviceName } = other;
+    const answer = await askModal("ConfirmDeviceLogoutModel", "callBack", { deviceName });
+    if (!answer || answer.action === "CLOSE") return;
+    const move = { ...other, isDeleteData: answer.isDeleteData };
+    await run(() => withMainSpinner(() => signIn.confirmDeviceChange(move)));
   }
 
   async function run(step: () => Promise<Outcome>): Promise<void> {
@@ -54,7 +50,7 @@ export function Credentials({ account, owner, onBack, onLockedOut }: Credentials
       case "signedIn":
         return;
       case "deviceChange":
-        return confirmDeviceChange(outcome.other);
+        return void confirmDeviceChange(outcome.other);
       case "passwordOwed":
         return setPage("password");
       case "lockedOut":

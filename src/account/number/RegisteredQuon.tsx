@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { globalState } from "@/core/globalState";
-import { emitModalData } from "@/core/modals";
+import { askModal } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import type { PermissionName } from "@/device";
@@ -38,10 +38,7 @@ function onQuonDone({ permissionNeeded, permissionsToTake }: PermissionData): vo
   );
 }
 
-const learnMore = () =>
-  emitModalData("WhatIsYarvoNumber", true, {
-    callback: () => emitModalData("WhatIsYarvoNumber", false),
-  });
+const learnMore = () => void askModal("WhatIsYarvoNumber", "callback", {});
 
 export function RegisteredQuon({ params }: ScreenProps<"RegisteredQuon">) {
   const next = params?.permissionDataToQuon;

@@ -7,7 +7,6 @@ import { translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Engraving } from "@/ui/kit/marks/Engraving";
 import { ModalCard } from "@/ui/shell/modals/ModalCard";
-import { useBackHandler } from "@/ui/shell/navigation/place";
 import styles from "./info.module.css";
 
 declare module "@/core/modals" {
@@ -18,10 +17,6 @@ declare module "@/core/modals" {
 
 export function DoNotDisturbModal({ callback }: PropsOfModal<"DoNotDisturbModal">) {
   const [isTicked, setTicked] = useState(false);
-  useBackHandler(() => {
-    callback(false);
-    return false;
-  });
 
   function confirm(): void {
     if (isTicked)

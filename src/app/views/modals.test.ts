@@ -1,8 +1,10 @@
 import { expectFaults } from "@testing/faults";
 import { beforeEach, expect, test, vi } from "vitest";
-import type { ModalName, ModalUpdateEvent } from "@/core/modals";
+import { subscribeTo } from "@/core/events";
+import { askModal, type ModalName, type ModalUpdateEvent, modalUpdates } from "@/core/modals";
 import {
   closeAllModals,
+  dismissModal,
   forgetModal,
   handleModalEvent,
   modalSlots,
@@ -22,6 +24,7 @@ const open = () => modalSlots.get().filter((slot) => slot.isOpen);
 beforeEach(() => {
   wireViews();
   modalSlots.set([]);
+  return subscribeTo(modalUpdates, handleModalEvent);
 });
 
 test.each([
@@ -68,6 +71,42 @@ test("closing all lets the viewer clean up, and closes the rest even if that fai
   closeAllModals();
   expect(onPress).toHaveBeenCalledOnce();
   expect(open()).toEqual([]);
+});
+
+const askAboutNews = () => askModal("WhatsNewModal", "callBack", {});
+
+function callBackOfOpen(): (answer: string) => void {
+  const [callBack] = open().map((slot) => propsOf(slot).callBack);
+  return (answer) => typeof callBack === "function" && callBack(answer);
+}
+
+test.each<[string, () => void, string | undefined]>([
+  ["its answer", () => callBackOfOpen()("explore"), "explore"],
+  ["a hide", () => send("WhatsNewModal", false), undefined],
+  ["a dismissal", () => open().forEach(dismissModal), undefined],
+  ["closing all", closeAllModals, undefined],
+])("the wait for a modal ends with %s", async (_, end, expected) => {
+  const answer = askAboutNews();
+  end();
+  expect(await answer).toBe(expected);
+  expect(open()).toEqual([]);
+});
+
+test("a dismissal answers what the row says", async () => {
+  const panel = { onAccSelect: vi.fn(), addNewAccount: vi.fn(), settingNavigation: vi.fn() };
+  const answer = askModal("SlideUpPanel", "onClose", panel);
+  open().forEach(dismissModal);
+  expect(await answer).toBe("CLOSE");
+});
+
+test("a second question ends the first, whose late answer doesn't touch it", async () => {
+  const first = askAboutNews();
+  const answerFirst = callBackOfOpen();
+  const second = askAboutNews();
+  expect(await first).toBeUndefined();
+  answerFirst("close");
+  callBackOfOpen()("explore");
+  expect(await second).toBe("explore");
 });
 
 test("over the lock lies only what the lock or a call opens", () => {

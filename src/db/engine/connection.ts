@@ -1,5 +1,5 @@
 import { inBackground, writeLogToFile } from "@/core/debugLog";
-import { EAllModals, emitModalData } from "@/core/modals";
+import { askModal } from "@/core/modals";
 import type { DatabaseConnection } from "@/device";
 import { installSchema } from "../schema/install";
 import { announcing } from "./announcing";
@@ -21,9 +21,7 @@ let released: Promise<unknown> = Promise.resolve();
 let afterOpen: ReturnType<typeof setTimeout> | undefined;
 
 function openDbCrashModal(): void {
-  emitModalData(EAllModals.BackedupDbModal, true, {
-    callBack: () => emitModalData(EAllModals.BackedupDbModal, false),
-  });
+  void askModal("BackedupDbModal", "callBack", {});
 }
 
 async function prepare(connection: DatabaseConnection): Promise<DatabaseConnection> {

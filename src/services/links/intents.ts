@@ -3,7 +3,7 @@ import { mayShowChats } from "@/core/appLock";
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { shareSignature } from "@/core/helpers/json";
-import { EAllModals, emitModalData } from "@/core/modals";
+import { askModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { device, type SharedFile } from "@/device";
 import { FileTooLargeError } from "@/device/errors";
@@ -35,8 +35,7 @@ let lastOffered = "";
 
 /** Asks into which chats the texts or files should go. */
 export function showShareModal(data: readonly SharedItem[], { forwarding = false } = {}): void {
-  const callBack = () => emitModalData(EAllModals.ShareMediaModal, false);
-  emitModalData(EAllModals.ShareMediaModal, true, { data, forwarding, callBack });
+  void askModal("ShareMediaModal", "callBack", { data, forwarding });
 }
 
 /** Offers shared files, but not the same ones twice running; tells whether it did. */

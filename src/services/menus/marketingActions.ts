@@ -1,6 +1,6 @@
 import { accountKey } from "@/core/account";
 import { getAccurateTime } from "@/core/clock";
-import { EAllModals, emitModalData } from "@/core/modals";
+import { askModal } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
 import { prefService } from "@/core/prefs";
@@ -17,20 +17,13 @@ export function handleAccessIDCallback(): void {
   prefService.setSetting(key, getAccurateTime());
 }
 
-function showWhatsNew(): void {
-  emitModalData(EAllModals.WhatsNewModal, true, {
-    callBack(choice?: string) {
-      emitModalData(EAllModals.WhatsNewModal, false);
-      if (choice === "explore") navigationEmit({ type, routeName: Screens.newFeatures });
-    },
-  });
+async function showWhatsNew(): Promise<void> {
+  const choice = await askModal("WhatsNewModal", "callBack", {});
+  if (choice === "explore") navigationEmit({ type, routeName: Screens.newFeatures });
 }
 
 const ACTIONS: Record<EMarketingActions, () => unknown> = {
-  INVITE_FRIENDS: () =>
-    emitModalData(EAllModals.AddFriendOptions, true, {
-      callBack: () => emitModalData(EAllModals.AddFriendOptions, false),
-    }),
+  INVITE_FRIENDS: () => askModal("AddFriendOptions", "callBack", {}),
   WHATS_NEW: showWhatsNew,
   OFFLINE_LOCK: navigateToOfflineLockedConversations,
   QUICK_GUIDE: () => {},

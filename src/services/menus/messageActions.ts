@@ -5,7 +5,7 @@ import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { isImageOrVideo, smartParse } from "@/core/helpers/content";
 import { pathFinder } from "@/core/media/mediaPaths";
-import { EAllModals, emitModalData } from "@/core/modals";
+import { askModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { device, type SharedFile } from "@/device";
@@ -63,18 +63,16 @@ export async function showMessageInfoModal(
   const stored = await dbService.getMessagebyCreated(shown);
   if (!stored) return;
   const { userNames, contentWithoutNames, innerView } = preview;
-  emitModalData(EAllModals.messageDetailModal, true, {
+  void askModal("messageDetailModal", "callBack", {
     message: { ...stored, groupDetails: shown.groupDetails },
     userNames,
     contentWithoutNames,
     innerView,
-    callBack: () => emitModalData(EAllModals.messageDetailModal, false),
   });
 }
 
 export function showMessageReportModal(reportedMsg: MessageRecord): void {
-  const callBack = () => emitModalData(EAllModals.MessageReportModal, false);
-  emitModalData(EAllModals.MessageReportModal, true, { reportedMsg, callBack });
+  void askModal("MessageReportModal", "callBack", { reportedMsg });
 }
 
 async function textOf(message: MessageRecord): Promise<string> {

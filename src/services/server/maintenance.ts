@@ -3,7 +3,7 @@ import type { MaintenanceNotice } from "@/api/endpoints/service";
 import { currentUserNumber } from "@/core/account";
 import { getAccurateTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
-import { EAllModals, emitModalData } from "@/core/modals";
+import { askModal } from "@/core/modals";
 import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
 import { prefService } from "@/core/prefs";
 import { enumeration, isMemberOf, type ValueOf } from "@/wire/enumeration";
@@ -73,8 +73,7 @@ export function maintenaceModalModerator(mntData: MaintenanceData, start: number
   } else {
     forgetAnnouncements();
   }
-  const closeCallback = () => emitModalData(EAllModals.MaintenanceModal, false);
-  emitModalData(EAllModals.MaintenanceModal, true, { mntData, closeCallback });
+  void askModal("MaintenanceModal", "closeCallback", { mntData });
 }
 
 function concernsMe({ statusCode, accessKey }: MaintenanceNotice): boolean {

@@ -1,7 +1,7 @@
 import { useOptimistic, useTransition } from "react";
 import { accountKey } from "@/core/account";
 import type { Corvel } from "@/core/corvel";
-import { emitModalData } from "@/core/modals";
+import { askModal } from "@/core/modals";
 import { EYarvoHelperSettingsForUser as keys } from "@/core/prefKeys";
 import { prefService } from "@/core/prefs";
 import { translateText } from "@/core/texts";
@@ -20,18 +20,13 @@ export function DoNotDisturbItem({ user }: { user: Corvel }) {
     });
   }
 
-  function askFirst(): void {
-    emitModalData("DoNotDisturbModal", true, {
-      callback(isConfirmed) {
-        emitModalData("DoNotDisturbModal", false);
-        if (isConfirmed) send(true);
-      },
-    });
+  async function askFirst(): Promise<void> {
+    if (await askModal("DoNotDisturbModal", "callback", {})) send(true);
   }
 
   function toggle(wanted: boolean): void {
     const hideQuestion = accountKey(keys.HIDE_DO_NOT_DISTURB_CONFIRMATION_MODAL);
-    if (wanted && !prefService.getSetting(hideQuestion)) askFirst();
+    if (wanted && !prefService.getSetting(hideQuestion)) void askFirst();
     else send(wanted);
   }
 

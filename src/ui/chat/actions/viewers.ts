@@ -4,7 +4,7 @@ import { triggerRepliedMsgBubbleTimerChannel } from "@/core/channels/messageMenu
 import { emitLocalEvent } from "@/core/events";
 import { getFileExtension } from "@/core/helpers/files";
 import { pathFinder } from "@/core/media/mediaPaths";
-import { EAllModals, emitModalData } from "@/core/modals";
+import { askModal } from "@/core/modals";
 import { loadAllImages } from "@/services/chat/contents";
 import type { FriendProfile } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
@@ -22,19 +22,17 @@ async function galleryAround(message: MessageRecord, { userNumber }: FriendProfi
 
 export async function openMediaViewer(message: MessageRecord, otherUser: FriendProfile) {
   emitLocalEvent(EListners.audio_message_listner, "");
-  emitModalData(EAllModals.ChatMediaModal, true, {
+  void askModal("ChatMediaModal", "onPress", {
     otherUser,
     ...(await galleryAround(message, otherUser)),
-    onPress: () => emitModalData(EAllModals.ChatMediaModal, false),
   });
 }
 
 export function openDocumentViewer({ content, imageMetaData }: MessageRecord): void {
   const url = pathFinder(content, { asDocumentUrl: true });
-  emitModalData(EAllModals.DocumentModal, true, {
+  void askModal("DocumentModal", "callBack", {
     url,
     fileName: imageMetaData.fileName ?? "",
     fileType: getFileExtension(url),
-    callBack: () => emitModalData(EAllModals.DocumentModal, false),
   });
 }

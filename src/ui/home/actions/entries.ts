@@ -1,7 +1,7 @@
 /** The ways in that several places of the home screen offer. */
 import { alertService } from "@/core/alerts";
 import { globalState } from "@/core/globalState";
-import { EAllModals, emitModalData } from "@/core/modals";
+import { askModal, EAllModals, emitModalData } from "@/core/modals";
 import { language, translateText } from "@/core/texts";
 import { addresses } from "@/services/links/addresses";
 import { openLink } from "@/services/links/openLink";
@@ -9,9 +9,7 @@ import { openLink } from "@/services/links/openLink";
 const SITE_LANGUAGES: Record<string, string> = { zhs: "zh-Hans", zht: "zh-Hant" };
 
 export function showAddFriendOptions(): void {
-  emitModalData(EAllModals.AddFriendOptions, true, {
-    callBack: () => emitModalData(EAllModals.AddFriendOptions, false),
-  });
+  void askModal("AddFriendOptions", "callBack", {});
 }
 
 export function showCreateGroup(): void {

@@ -3,7 +3,7 @@ import { accountKey, currentUserNumber } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { EAllModals, emitModalData } from "@/core/modals";
+import { askModal } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
 import { prefService } from "@/core/prefs";
@@ -37,14 +37,10 @@ function tellOfSelfDestruct(): void {
   appStore.dispatch(addToast({ toast }));
 }
 
-function tellOfLostDecoyPin(): void {
+async function tellOfLostDecoyPin(): Promise<void> {
   if (!takeFlag(EYarvoHelperSettingsForUser.DECOY_PIN_DISABLED_POPUP)) return;
-  emitModalData(EAllModals.DecoyPinDisableModal, true, {
-    closeCallback(wantsDecoyPin) {
-      emitModalData(EAllModals.DecoyPinDisableModal, false);
-      if (wantsDecoyPin) navigationEmit({ type: "navigate", routeName: Screens.DecoyPin });
-    },
-  });
+  const wantsDecoyPin = await askModal("DecoyPinDisableModal", "closeCallback", {});
+  if (wantsDecoyPin) navigationEmit({ type: "navigate", routeName: Screens.DecoyPin });
 }
 
 export function onHomeFocus(): void {
@@ -55,6 +51,6 @@ export function onHomeFocus(): void {
   // Both notices would give away that there is more; they wait for an ordinary start.
   if (isConcealing()) return;
   tellOfSelfDestruct();
-  tellOfLostDecoyPin();
+  void tellOfLostDecoyPin();
   inBackground("Reading the pinned chats", loadPinnedChats());
 }

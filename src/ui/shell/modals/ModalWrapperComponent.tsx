@@ -13,7 +13,7 @@ import { useIsCallMinimised } from "../overlays/useIsCallMinimised";
 import { tables } from "../tables";
 import { LoadedView } from "../views/LoadedView";
 import { closeAllModals, dismissModal, forgetModal } from "./modalHost";
-import { containerOf, type Slot } from "./modalState";
+import { containerOf, priorityOf, type Slot } from "./modalState";
 import styles from "./modals.module.css";
 
 type OnName = (name: string) => void;
@@ -81,14 +81,14 @@ export function ModalWrapperComponent({ slot }: { slot: Slot }) {
   function goBack(): void {
     if (insistent || backHandlers.press()) return;
     if (!sheet) closeAllModals();
-    if (sheet || container.close) dismissModal(slot);
+    if (sheet || tables.modals[name].close) dismissModal(slot);
   }
 
   const layer = {
     open: isOpen,
     label,
     rank: container.overLock ? "overLock" : "modal",
-    priority: yields ? 0 : container.priority,
+    priority: yields ? 0 : priorityOf(slot),
     onClose: goBack,
     onClosed: () => forgetModal(name),
     "data-testid": `modal_${name}`,

@@ -8,7 +8,13 @@ import { actionFor, forget, hide, propsOf, type Slot, type Slots, show } from ".
 export const modalSlots = createStore<Slots>([]);
 
 function update(change: (slots: Slots) => Slots): void {
-  modalSlots.set(change(modalSlots.get()));
+  const before = modalSlots.get();
+  const after = change(before);
+  modalSlots.set(after);
+  for (const slot of before) {
+    // Not at once: the callback of a dismissal has its say first.
+    if (slot.isOpen && slot.onGone && !after.includes(slot)) queueMicrotask(slot.onGone);
+  }
 }
 
 /** An owner that throws must not keep a modal open, least of all under a lock that is coming. */
@@ -31,7 +37,7 @@ export function closeAllModals(): void {
 export function dismissModal(slot: Slot): void {
   const { close, closeWith, cleanUp } = tables.modals[slot.name];
   update((slots) => hide(slots, slot.name));
-  tellOwner(slot, close ?? cleanUp, ...(closeWith ? [closeWith] : []));
+  tellOwner(slot, close ?? cleanUp, ...(closeWith === undefined ? [] : [closeWith]));
 }
 
 export function forgetModal(name: SlotName): void {
@@ -39,10 +45,11 @@ export function forgetModal(name: SlotName): void {
 }
 
 export function handleModalEvent(event: ModalUpdateEvent): void {
-  const { modalName: name, props = {} } = event;
+  const { modalName: name, props = {}, onGone } = event;
   const action = actionFor(modalSlots.get(), event);
   if (action === "closeAll") closeAllModals();
   if (action === "hide") update((slots) => hide(slots, name));
   if (action === "show" || action === "dismissKeyboard") dismissKeyboard();
-  if (action === "show" && hasSlot(name)) update((slots) => show(slots, name, props));
+  if (action === "show" && hasSlot(name)) update((slots) => show(slots, { name, props, onGone }));
+  else onGone?.();
 }

@@ -1,6 +1,23 @@
-import type { PropsOfModal, SlotName } from "@/core/modals";
+import type { AnswerOf, CallbackOf, PropsOfModal, SlotName } from "@/core/modals";
 import type { TextKey } from "@/core/texts";
 import type { LazyView } from "../views/lazyView";
+
+/** Which of two open modals lies on top. An opener's `modalPriority` counts on the same scale. */
+export const RANKS = {
+  /** Under every other. */
+  beneath: 10,
+  page: 1000,
+  /** A page that another page opens. */
+  subPage: 1003,
+  /** Viewers of media, and notices that may come at any time. */
+  viewer: 99_999,
+  /** Menus, pickers and questions, which a viewer opens too. */
+  prompt: 200_001,
+  overPrompts: 200_005,
+  duringCall: 1_000_000,
+  pinRecovery: 99_999_999,
+  passwordCheck: 999_999_999_999,
+} as const;
 
 /** How a modal is held. Without any of these it fills the window and slides up. */
 export interface Container {
@@ -15,9 +32,9 @@ export interface Container {
   fade?: true;
   /** No ground of its own: the view draws its backdrop. */
   clear?: true;
-  /** Orders open modals; 1000 unless given. */
-  priority?: number;
-  /** Only for what the lock or a call opens: no priority lifts a modal over the lock. */
+  /** "page" unless given. */
+  rank?: keyof typeof RANKS;
+  /** Only for what the lock or a call opens: no rank lifts a modal over the lock. */
   overLock?: true;
   /** Steps aside while a call fills the window. */
   yieldToActiveCall?: true;
@@ -26,17 +43,21 @@ export interface Container {
   hideOnBackground?: true;
   /** Neither the back key nor a second show touches it. */
   insistent?: true;
-  /** The property that is called, with `closeWith`, when the person sends the modal away. */
-  close?: string;
-  closeWith?: string;
-  /** The property that is called when all modals are closed at once. */
-  cleanUp?: string;
 }
 
-interface ModalRow<Name extends SlotName> extends Container {
+/** The callback for when the person sends the modal away, and what it is called with. */
+type Closing<Name extends SlotName> =
+  | { close?: never; closeWith?: never }
+  | {
+      [Key in CallbackOf<Name>]: { close: Key; closeWith?: AnswerOf<Name, Key> };
+    }[CallbackOf<Name>];
+
+export interface ModalRow<Name extends SlotName> extends Container {
   view: LazyView<PropsOfModal<Name>>;
   /** For a modal that is held according to its properties. */
   adapt?(props: PropsOfModal<Name>): Container;
+  /** The callback for when all modals are closed at once. */
+  cleanUp?: CallbackOf<Name>;
 }
 
-export type ModalTable = { [Name in SlotName]: ModalRow<Name> };
+export type ModalTable = { [Name in SlotName]: ModalRow<Name> & Closing<Name> };

@@ -7,13 +7,14 @@ import {
 } from "@/core/modals";
 import { isRecord } from "@/wire/json";
 import { tables } from "../tables";
-import type { Container } from "./modalRow";
+import { type Container, type ModalRow, RANKS } from "./modalRow";
 
 export interface Slot<Name extends SlotName = SlotName> {
   name: Name;
   /** A closed slot keeps its properties, and its look, until it has left the screen. */
   isOpen: boolean;
   props: PropsOfModal<Name>;
+  onGone?(): void;
 }
 
 /** Only the modals that are drawn. */
@@ -29,9 +30,9 @@ export function actionFor(slots: Slots, { modalName, showHide }: ModalUpdateEven
 }
 
 /** Replaces the properties whole. Opening a modal never closes another. */
-export function show(slots: Slots, name: SlotName, props: Slot["props"]): Slots {
-  const slot = { name, isOpen: true, props };
-  const index = slots.findIndex((other) => other.name === name);
+export function show(slots: Slots, showing: Omit<Slot, "isOpen">): Slots {
+  const slot = { ...showing, isOpen: true };
+  const index = slots.findIndex((other) => other.name === slot.name);
   return index < 0 ? [...slots, slot] : slots.with(index, slot);
 }
 
@@ -49,8 +50,13 @@ export function propsOf({ props }: { props: unknown }): Record<string, unknown> 
 }
 
 export function containerOf<Name extends SlotName>(slot: Slot<Name>): Container {
-  const row = tables.modals[slot.name];
+  const row: ModalRow<Name> = tables.modals[slot.name];
+  return { ...row, ...row.adapt?.(slot.props) };
+}
+
+export function priorityOf(slot: Slot): number {
   const { modalPriority } = propsOf(slot);
-  const priority = typeof modalPriority === "number" ? modalPriority : row.priority;
-  return { ...row, ...row.adapt?.(slot.props), priority };
+  return typeof modalPriority === "number"
+    ? modalPriority
+    : RANKS[containerOf(slot).rank ?? "page"];
 }

@@ -1,6 +1,6 @@
 import { globalState } from "@/core/globalState";
 import { isMediaMissingFromBackup } from "@/core/helpers/content";
-import { EAllModals, emitModalData } from "@/core/modals";
+import { askModal } from "@/core/modals";
 import { type TextKey, translateText } from "@/core/texts";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { EMsgTypes } from "@/wire/enums";
@@ -46,8 +46,7 @@ export function MediaNotRestoredComponent({ message }: { message: MessageRecord 
 }
 
 function explainLimits(): void {
-  const callBack = () => emitModalData(EAllModals.fileExpireModal, false);
-  emitModalData(EAllModals.fileExpireModal, true, { callBack });
+  void askModal("fileExpireModal", "callBack", {});
 }
 
 function reasonOf(message: MessageRecord) {

@@ -1,6 +1,6 @@
 import { actionSheetshow } from "@/core/commands";
 import { deleteMessageFiles } from "@/core/media/mediaFiles";
-import { EAllModals, emitModalData } from "@/core/modals";
+import { askModal } from "@/core/modals";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { refreshChatAfterDelete } from "@/messaging/chats/updates";
@@ -50,13 +50,8 @@ export async function askAboutFailed(
 ): Promise<void> {
   const choice = await showChoices(message);
   if (choice !== "MORE_INFO") return onAnswer(ANSWERS[choice] ?? "goBack");
-  emitModalData(EAllModals.groupResendListModal, true, {
-    message,
-    callBack(answer) {
-      emitModalData(EAllModals.groupResendListModal, false);
-      onAnswer(answer);
-    },
-  });
+  const answer = await askModal("groupResendListModal", "callBack", { message });
+  if (answer) onAnswer(answer);
 }
 
 /** The partner never had it, so only the account's other devices are told. */

@@ -9,16 +9,16 @@ export async function loadChats() {
   const { EListners } = await import("@/core/channels");
   const { subscribeTo } = await import("@/core/events");
   const { openChat } = await import("@/services/chat/opening");
-  const { createChatSession } = await import("@/ui/chat/session/createSession");
+  const { createPairSession } = await import("@/ui/chat/pair/kind");
   const { bringToFront, releaseChat } = await import("@/ui/chat/session/inFront");
   const { followChat } = await import("@/ui/chat/session/liveEvents");
   const { alertRequests } = await import("@/core/alerts");
 
   async function openSession(chatId: string, partner: Account) {
-    const sessions: ReturnType<typeof createChatSession>[] = [];
+    const sessions: ReturnType<typeof createPairSession>[] = [];
     const stop = subscribeTo(EListners.navigationListner, (request) => {
       if (request.type === "push" && request.routeName === "chat" && request.params) {
-        sessions.push(createChatSession(request.params));
+        sessions.push(createPairSession(request.params));
       }
     });
     await openChat(chatId, { userNumber: partner.userNumber });

@@ -144,7 +144,7 @@ export const modals: ModalTable = {
     close: "callBack",
   },
   OfflineLock: {
-    view: lazyView(() => import("@/ui/chat/locks/OfflineLock"), "OfflineLock"),
+    view: lazyView(() => import("@/ui/chat/pair/locks/OfflineLock"), "OfflineLock"),
     rank: "beneath",
   },
   WallpaperSelectionModal: { view: notAvailable, clear: true, rank: "prompt" },

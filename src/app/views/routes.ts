@@ -52,7 +52,7 @@ export const routes: RouteTable = {
   HomeScreenOnboarding: { view: notAvailable },
 
   // Chats
-  chat: { view: lazyView(() => import("@/ui/chat/screen/Chat"), "Chat") },
+  chat: { view: lazyView(() => import("@/ui/chat/pair/Chat"), "Chat") },
 
   // Wallpapers
   SelectWallpaper: { view: notAvailable },

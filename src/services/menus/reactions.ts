@@ -3,7 +3,6 @@ import { EAllModals, emitModalData } from "@/core/modals";
 import { reactionPictures } from "@/core/theme/pictures";
 import { dbService } from "@/db";
 import type { ReactionRow } from "@/db/reactions/reactions";
-import type { FriendProfile } from "@/wire/records/friend";
 import type { MessageRecord, ReactionMap } from "@/wire/records/message";
 import { reactionKeyOf } from "@/wire/records/reactions";
 
@@ -13,7 +12,8 @@ declare module "@/core/modals" {
       reactions: ReactionMap;
       /** A post has none. */
       message?: MessageRecord;
-      otherUser?: FriendProfile;
+      /** Takes my reaction back. */
+      onRemove?(): void;
       isFromGroup?: boolean;
       dbReactionRows?: ReactionRow[];
       callBack(): void;
@@ -29,7 +29,7 @@ export function getReaction(key: string): string | undefined {
 
 export type ReactedTo = { reactions: ReactionMap } & (
   | { isPost: true }
-  | { message: MessageRecord; otherUser?: FriendProfile; isFromGroup?: boolean }
+  | { message: MessageRecord; isFromGroup: boolean; onRemove(): void }
 );
 
 async function rowsOf(message: MessageRecord) {

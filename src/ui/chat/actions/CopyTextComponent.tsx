@@ -45,7 +45,7 @@ interface OverlayProps {
 function Overlay({ opening, onClosed }: OverlayProps) {
   const session = useChatSession();
   const message = useChat((chat) => stillShown(chat, opening));
-  const otherUser = useChat((chat) => chat.otherUser);
+  const takesAnswers = useChat(session.kind.takesAnswers);
   const [isOpen, setOpen] = useState(true);
   const close = () => setOpen(false);
   if (isOpen && !message) close();
@@ -98,12 +98,11 @@ function Overlay({ opening, onClosed }: OverlayProps) {
           above={
             <ReactionsMenu
               message={message}
-              otherUser={otherUser}
               closeContextMenu={close}
               className={classNames(styles.card, styles.above)}
             />
           }
-          below={<ActionRows groups={offeredActions(message, otherUser)} onChoose={choose} />}
+          below={<ActionRows groups={offeredActions(message, takesAnswers)} onChoose={choose} />}
         />
       )}
     </Layer>

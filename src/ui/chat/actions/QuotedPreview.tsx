@@ -5,9 +5,9 @@ import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { classNames } from "@/ui/kit/classNames";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
-import { nameOf } from "../bubbles/people/names";
+import { useAuthor } from "../bubbles/people/author";
 import { MessagePreview } from "../details/MessagePreview";
-import { useChat, useChatSession } from "../session/context";
+import { useChatSession } from "../session/context";
 import styles from "./overlay.module.css";
 import { openDocumentViewer, openMediaViewer } from "./viewers";
 
@@ -19,12 +19,12 @@ interface QuotedProps {
 /** A quoted message in full, in the middle of the overlay. */
 export function QuotedPreview({ message, onLeave }: QuotedProps) {
   const session = useChatSession();
-  const otherUser = useChat((state) => state.otherUser);
+  const author = useAuthor(message);
   const preview = <MessagePreview message={message} />;
 
   function view(): void {
     if (message.type === EMsgTypes.file) openDocumentViewer(message);
-    else inBackground("Opening a quoted picture", openMediaViewer(message, otherUser));
+    else inBackground("Opening a quoted picture", openMediaViewer(message, session.get()));
   }
 
   function jump(): void {
@@ -34,7 +34,7 @@ export function QuotedPreview({ message, onLeave }: QuotedProps) {
 
   return (
     <div className={classNames(styles.card, styles.quoted)}>
-      <b>{message.isMine ? translateText("YOU") : nameOf(otherUser)}</b>
+      <b>{author.name}</b>
       <div className={styles.window}>
         {isMediaMessage(message.type) ? (
           <button type="button" onClick={view}>

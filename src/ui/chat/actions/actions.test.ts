@@ -1,29 +1,33 @@
 import { caughtUp, chatOf, eventually, rowsOf, rowWith, say, textsOf } from "@testing/chatting";
 import { befriend, openMessenger } from "@testing/messenger";
-import { chatServer } from "@testing/openChats";
+import { chatServer, loadChats, openChatWith } from "@testing/openChats";
 import { describe, expect, test } from "vitest";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { friendFrom } from "@/wire/records/friend";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
-import { mayEraseForEveryone } from "./erase";
+import { mayEraseForEveryone } from "../pair/erasing";
 import { offeredActions } from "./offered";
 
 async function load() {
   const chatting = await import("@testing/chatting");
   return {
     ...(await chatting.load()),
-    ...(await import("./erase")),
+    ...(await loadChats()),
+    ...(await import("../pair/erasing")),
     ...(await import("../reactions/react")),
   };
 }
+
+const personPeer = (userNumber: string) =>
+  ({ kind: "person", person: friendFrom({ userNumber }) }) as const;
 
 async function twoPhones() {
   const server = await chatServer();
   const ada = await openMessenger(server, "Ada", { load });
   const ben = await openMessenger(server, "Ben", { load });
   await befriend(ada, ben);
-  const otherUser = friendFrom({ userNumber: ben.userNumber });
-  const adasChat = { chatId: chatOf(ada, ben), me: ada.userNumber, otherUser };
+  const peer = personPeer(ben.userNumber);
+  const adasChat = { chatId: chatOf(ada, ben), me: ada.userNumber, peer };
   await say(ben, ada, "from Ben");
   await eventually(() => textsOf(ada, ben)).toEqual(["from Ben"]);
   await say(ada, ben, "from Ada");
@@ -32,7 +36,8 @@ async function twoPhones() {
 }
 
 test("a reaction changes my entry alone, however old the copy that was pressed", async () => {
-  const { server, ada, ben, adasChat } = await twoPhones();
+  const { server, ada, ben } = await twoPhones();
+  const [adasChat, bensChat] = [await openChatWith(ada, ben), await openChatWith(ben, ada)];
   const [[stale], [bens]] = await Promise.all([rowsOf(ada, ben), rowsOf(ben, ada)]);
   if (!stale || !bens) throw new Error("The chat is empty");
   async function bothHold(reactions: object): Promise<void> {
@@ -45,15 +50,17 @@ test("a reaction changes my entry alone, however old the copy that was pressed",
   }
 
   await Promise.all([
-    ben.onReaction(bens, "like", friendFrom({ userNumber: ada.userNumber })),
-    ada.onReaction(stale, "sad", adasChat.otherUser),
-    ada.onReaction(stale, "heart", adasChat.otherUser),
+    ben.onReaction(bensChat, bens, "like"),
+    ada.onReaction(adasChat, stale, "sad"),
+    ada.onReaction(adasChat, stale, "heart"),
   ]);
   await bothHold({ like: [ben.userNumber], heart: [ada.userNumber] });
-  await ada.removeReaction(stale, adasChat.otherUser);
+  await ada.removeReaction(adasChat, stale);
   await bothHold({ like: [ben.userNumber] });
 
-  await ada.onReaction(stale, "laugh", { ...adasChat.otherUser, isBlockedByMe: true });
+  const { peer } = adasChat.get();
+  adasChat.set({ peer: { ...peer, person: { ...peer.person, isBlockedByMe: true } } });
+  await ada.onReaction(adasChat, stale, "laugh");
   await say(ada, ben, "after it");
   await caughtUp(server, ben);
   expect((await rowWith(ada, ben, "from Ben"))?.reactions).toHaveProperty("laugh");
@@ -94,7 +101,7 @@ describe("erasing", () => {
     ["the note to self", "731046592", true, EMsgTypes.text, false],
     ["the official account", "000000123", false, EMsgTypes.text, false],
   ])("for everyone is offered or not: %s", (_, userNumber, isNoteToSelf, type, isOffered) => {
-    const chat = { isNoteToSelf, otherUser: friendFrom({ userNumber }) };
+    const chat = { isNoteToSelf, peer: personPeer(userNumber) };
     expect(mayEraseForEveryone(chat, [messageFrom({ type })])).toBe(isOffered);
   });
 });
@@ -109,8 +116,8 @@ test.each<[string, Partial<MessageRecord>, boolean, string]>([
   ],
   ["my text in a blocked chat", { isMine: true }, true, "copy forward info erase select"],
   ["a contact card", { type: EMsgTypes.shareContact }, false, "reply erase select report"],
-])("the menu of %s", (_, fields, isBlockedByMe, expected) => {
+])("the menu of %s", (_, fields, isBlocked, expected) => {
   const message = messageFrom({ type: EMsgTypes.text, created: String(Date.now()), ...fields });
-  const rows = offeredActions(message, friendFrom({ isBlockedByMe })).flat();
+  const rows = offeredActions(message, !isBlocked).flat();
   expect(rows.map(({ actionKey }) => actionKey).join(" ")).toBe(expected);
 });

@@ -1,21 +1,19 @@
 import { getContextMenuActions, type MenuItem } from "@/services/menus/contextMenu";
 import { EMsgTypes } from "@/wire/enums";
-import type { FriendProfile } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
 import { isDisappearing } from "../bubbles/disappearing/expiry";
 import { canBeAnswered } from "../bubbles/states";
 
 /** The rows of a message's menu, in their groups. What would lead nowhere is left out. */
-export function offeredActions(message: MessageRecord, partner: FriendProfile): MenuItem[][] {
-  const isBlocked = partner.isBlockedByMe || partner.isBlockedByFriend;
+export function offeredActions(message: MessageRecord, takesAnswers: boolean): MenuItem[][] {
   const isText = message.type === EMsgTypes.text;
   // Nobody grants the download of a text: it may be passed on unless it is meant to disappear.
   const metaData = isText ? { allowDownload: !isDisappearing(message) } : message.metaData;
   const entries = getContextMenuActions(isText ? "text" : "others", { ...message, metaData });
 
   function leadsSomewhere({ actionKey }: MenuItem): boolean {
-    if (actionKey === "reply") return !isBlocked && canBeAnswered(message);
-    return actionKey !== "edit" || !isBlocked;
+    if (actionKey === "reply") return takesAnswers && canBeAnswered(message);
+    return actionKey !== "edit" || takesAnswers;
   }
   return [
     entries.filter((entry) => "actionKey" in entry).filter(leadsSomewhere),

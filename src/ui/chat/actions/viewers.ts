@@ -6,25 +6,28 @@ import { getFileExtension } from "@/core/helpers/files";
 import { pathFinder } from "@/core/media/mediaPaths";
 import { askModal } from "@/core/modals";
 import { loadAllImages } from "@/services/chat/contents";
-import type { FriendProfile } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
 import { isDisappearing } from "../bubbles/disappearing/expiry";
+import { partnerOf } from "../session/peer";
+import type { ChatState } from "../session/state";
 
-async function galleryAround(message: MessageRecord, { userNumber }: FriendProfile) {
+async function galleryAround(message: MessageRecord, { peer, chatId }: ChatState) {
   const alone = { selectedMsg: 0, allMessasges: [message] };
   if (message.isMine && message.metaData.viewOnce) return alone;
   emitLocalEvent(triggerRepliedMsgBubbleTimerChannel(message.created));
   if (isDisappearing(message)) return { ...alone, created: message.created, isBubbleMessage: true };
-  const allMessasges = await loadAllImages(userNumber);
+  const allMessasges = await (peer.kind === "person"
+    ? loadAllImages(peer.person.userNumber)
+    : loadAllImages("", chatId));
   const place = allMessasges.findIndex(({ id }) => id === message.id);
   return { selectedMsg: Math.max(place, 0), allMessasges };
 }
 
-export async function openMediaViewer(message: MessageRecord, otherUser: FriendProfile) {
+export async function openMediaViewer(message: MessageRecord, state: ChatState) {
   emitLocalEvent(EListners.audio_message_listner, "");
   void askModal("ChatMediaModal", "onPress", {
-    otherUser,
-    ...(await galleryAround(message, otherUser)),
+    otherUser: partnerOf(state) ?? state.chat,
+    ...(await galleryAround(message, state)),
   });
 }
 

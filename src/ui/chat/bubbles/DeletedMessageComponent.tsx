@@ -11,7 +11,7 @@ import { BubbleFrame } from "./frame/BubbleFrame";
 
 export function DeletedMessageComponent(props: BubbleProps) {
   const { message } = props;
-  const viewer = useViewer();
+  const viewer = useViewer(message);
   return (
     <BubbleFrame {...props}>
       <div

@@ -5,8 +5,8 @@ import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
-import { EChatIdInitial } from "@/wire/chatId";
 import { useChat, useChatSession } from "../session/context";
+import { isInGroup, partnerOf } from "../session/peer";
 import type { ChatState } from "../session/state";
 import { AttachButton } from "./ChatAttachmentOptions";
 import { ChatsendIcon, keepCaret } from "./ChatsendIcon";
@@ -19,10 +19,8 @@ import { MentionModal } from "./MentionModal";
 import { QuickButtons } from "./QuickButtons";
 import { createTypingNotices } from "./typingNotices";
 
-const isInGroup = ({ chatId }: ChatState) => !chatId.startsWith(EChatIdInitial.singleChatPrefix);
-
-function partnerOf(state: ChatState): string | undefined {
-  return isInGroup(state) || state.isNoteToSelf ? undefined : state.otherUser.userNumber;
+function readerOfTyping(state: ChatState): string | undefined {
+  return state.isNoteToSelf ? undefined : partnerOf(state)?.userNumber;
 }
 
 function TimerNote({ seconds }: { seconds: number }) {
@@ -62,7 +60,7 @@ export function InputBar({ composer }: { composer: Composer }) {
   const isGroup = useChat(isInGroup);
   const bubbleDuration = useChat((state) => state.bubbleDuration);
   const field = useFieldFocus();
-  const [typing] = useState(() => createTypingNotices(partnerOf(session.get())));
+  const [typing] = useState(() => createTypingNotices(readerOfTyping(session.get())));
   /** Behind the "@" that has just been typed. */
   const [mentionCaret, setMentionCaret] = useState<number | null>(null);
   const canSend = isEditing || hasText(written);

@@ -10,7 +10,6 @@ import styles from "./footer.module.css";
 export function ReplyingMessage() {
   const session = useChatSession();
   const message = useChat(({ replyingTo }) => replyingTo);
-  const otherUser = useChat((state) => state.otherUser);
   if (!message) return null;
   return (
     <section
@@ -20,7 +19,7 @@ export function ReplyingMessage() {
       data-testid="chatFooter_View_7"
     >
       <div className="grow">
-        <RepliedMessageComponent message={message} otherUser={otherUser} isReplyingonMessage />
+        <RepliedMessageComponent message={message} isReplyingonMessage />
       </div>
       <IconButton
         name="close"

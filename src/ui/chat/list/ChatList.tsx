@@ -1,9 +1,10 @@
 import { type ReactNode, useMemo, useState } from "react";
 import { type CustomItemComponentProps, Virtualizer } from "virtua";
 import { translateText } from "@/core/texts";
-import { OFFICIAL_NUMBERS } from "@/wire/numbers";
+import type { MessageRecord } from "@/wire/records/message";
+import { useAuthor } from "../bubbles/people/author";
 import { useChat } from "../session/context";
-import { type ChatState, isBlocked, peerName } from "../session/state";
+import { isInGroup, peerName } from "../session/peer";
 import styles from "./list.module.css";
 import { MessageRow } from "./MessageRow";
 import { hasMovedAtStart, type Row, rowsOf } from "./rows";
@@ -14,11 +15,6 @@ import { useScrollEffects } from "./useScrollEffects";
 const USUAL_ROW_HEIGHT = 56;
 /** Pixels of rows that are mounted beyond the edge towards which the list moves. */
 const DRAWN_AHEAD = 400;
-
-function invitesToWrite(state: ChatState): boolean {
-  const isOfficial = state.otherUser.userNumber === OFFICIAL_NUMBERS.marketing;
-  return state.messages.length === 0 && !isBlocked(state) && !isOfficial && !state.isNoteToSelf;
-}
 
 function useShift(rows: readonly Row[]): boolean {
   const [last, setLast] = useState({ rows, shift: false });
@@ -37,15 +33,19 @@ function RowPlace({ ref, style: { visibility, ...place }, children }: CustomItem
   );
 }
 
+function Arrival({ message }: { message: MessageRecord }) {
+  const { name } = useAuthor(message);
+  return name && <span>{translateText("NEW_MESSAGE_IN_CHAT_FROM", name)}</span>;
+}
+
 /** The list itself is silent for a screen reader, since rows come and go as it scrolls. */
 function ArrivalAnnouncer() {
   const newest = useChat((state) => state.newest);
-  const name = useChat(peerName);
   const [idAtOpening] = useState(newest?.id ?? 0);
   return (
     <div aria-live="polite" className="unseen">
       {newest && !newest.isMine && newest.id > idAtOpening && (
-        <span key={newest.id}>{translateText("NEW_MESSAGE_IN_CHAT_FROM", name)}</span>
+        <Arrival key={newest.id} message={newest} />
       )}
     </div>
   );
@@ -54,10 +54,10 @@ function ArrivalAnnouncer() {
 /** The children show while the chat is empty. */
 export function ChatList({ children }: { children?: ReactNode }) {
   const messages = useChat((state) => state.messages);
-  const isGroup = useChat((state) => state.chat.isGroup);
+  const isGroup = useChat(isInGroup);
   const isCovered = useChat((state) => state.covers > 0);
   const showsSaved = useChat((state) => state.isNoteToSelf && !state.hasNewer);
-  const isEmpty = useChat(invitesToWrite);
+  const isEmpty = messages.length === 0;
   const name = useChat(peerName);
   const rows = useMemo(() => rowsOf(messages, isGroup), [messages, isGroup]);
   const shift = useShift(rows);

@@ -78,7 +78,7 @@ export const MessageRow = memo(function MessageRow(row: Row) {
       {opensDay && <ChatTimeBanner time={message.time} />}
       {kind && (
         <div style={{ paddingTop: kind.isFlush ? 0 : gap }}>
-          {showsSender && <UserNameForGroupMessage userNumber={message.user} />}
+          {showsSender && <UserNameForGroupMessage message={message} />}
           <div ref={element} className={classNames(styles.row, kind.isCentred && styles.centred)}>
             {isCall ? <CallTimeReveal time={message.time}>{bubble}</CallTimeReveal> : bubble}
             {kind.isClearable && <ClearNoticesButton created={message.created} />}

@@ -1,8 +1,6 @@
-import { useEffect, useState } from "react";
-import { inBackground } from "@/core/debugLog";
-import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
 import { returnTimeDaySeperator } from "@/services/texts/timeLabels";
-import type { FriendProfile } from "@/wire/records/friend";
+import type { MessageRecord } from "@/wire/records/message";
+import { useAuthor } from "../bubbles/people/author";
 import { useChat } from "../session/context";
 import styles from "./list.module.css";
 
@@ -12,11 +10,11 @@ export function ChatTimeBanner({ time }: { time: string }) {
   return <h2 className={styles.day}>{label}</h2>;
 }
 
-export function UserNameForGroupMessage({ userNumber }: { userNumber: string }) {
-  const [sender, setSender] = useState<FriendProfile | null>(null);
-  useEffect(() => {
-    inBackground("Looking up a sender", getFriendFromNativeSettings(userNumber).then(setSender));
-  }, [userNumber]);
-  const isMutual = sender?.isInMyContacts && sender.imHisFriend;
-  return <p className={styles.sender}>{isMutual ? sender.userName : sender?.userAlias}</p>;
+export function UserNameForGroupMessage({ message }: { message: MessageRecord }) {
+  // The bubble says its author's name to a screen reader.
+  return (
+    <p aria-hidden className={styles.sender}>
+      {useAuthor(message).name}
+    </p>
+  );
 }

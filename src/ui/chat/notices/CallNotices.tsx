@@ -12,6 +12,7 @@ import { SelectMark, useIsSelecting } from "../bubbles/frame/SelectMark";
 import { MessageTime } from "../bubbles/marks/BubbleMeta";
 import type { BubbleProps } from "../list/bubbleProps";
 import { useChat, useChatSession } from "../session/context";
+import { partnerOf } from "../session/peer";
 import { type CallLine, callLineOf, missedCallLineOf } from "./callTexts";
 import { EraseMessageCross, Notice } from "./Notice";
 import styles from "./notices.module.css";
@@ -61,16 +62,16 @@ export function AcceptedCall({ message }: BubbleProps) {
 }
 
 export function MissedCall({ message }: BubbleProps) {
-  const session = useChatSession();
+  const partner = useChat(partnerOf);
   const isNewest = useChat(({ lastLogCreated }) => lastLogCreated === message.created);
   const clear = () =>
     inBackground("Clearing calls", clearConversationCallhistory(message.conversationId, false));
-  const callBack = (
+  const callBack = partner && (
     <button
       type="button"
       aria-label={translateText("CALL_BACK")}
       className={styles.callBack}
-      onClick={() => callContact(session.get().otherUser)}
+      onClick={() => callContact(partner)}
     />
   );
   return (

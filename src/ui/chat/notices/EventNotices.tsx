@@ -1,28 +1,23 @@
 import { translateText } from "@/core/texts";
 import { MessageTime } from "../bubbles/marks/BubbleMeta";
-import { memberNameOf } from "../bubbles/people/names";
-import { usePerson } from "../bubbles/people/usePerson";
 import type { BubbleProps } from "../list/bubbleProps";
-import { useChat } from "../session/context";
 import { EraseMessageCross, Notice } from "./Notice";
 import styles from "./notices.module.css";
 import { captureHasTime, captureText, inviteText, timerSecondsOf, timerText } from "./noticeTexts";
 import { useViewer } from "./useViewer";
 
 export function ScreenShotComponent({ message }: BubbleProps) {
-  const viewer = useViewer();
-  const partner = useChat(({ otherUser }) => otherUser.userNumber);
-  const member = usePerson([viewer.me, partner].includes(message.user) ? "" : message.user);
+  const viewer = useViewer(message);
   return (
     <Notice icon="warning" end={<EraseMessageCross message={message} />}>
-      {captureText(message, member ? { ...viewer, name: memberNameOf(member) } : viewer)}{" "}
+      {captureText(message, viewer)}{" "}
       {captureHasTime(message) && <MessageTime time={message.time} className={styles.time} />}
     </Notice>
   );
 }
 
-export function KeyChanged() {
-  const { name } = useViewer();
+export function KeyChanged({ message }: BubbleProps) {
+  const { name } = useViewer(message);
   return (
     <p data-testid="keyChangedComponent_Text_1" className={styles.keyChanged}>
       {translateText("KEY_CHANGED_NOTICE", name)}
@@ -33,13 +28,13 @@ export function KeyChanged() {
 export function InviteMessage({ message }: BubbleProps) {
   return (
     <Notice textId="inviteLinkMsg_Text_1" end={<EraseMessageCross message={message} />}>
-      {inviteText(message, useViewer())}
+      {inviteText(message, useViewer(message))}
     </Notice>
   );
 }
 
 export function BubbleSettingMessage({ message }: BubbleProps) {
-  const text = timerText(message, useViewer());
+  const text = timerText(message, useViewer(message));
   if (!text) return null;
   return (
     <Notice

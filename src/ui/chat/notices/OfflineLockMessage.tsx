@@ -1,8 +1,9 @@
 import { translateText } from "@/core/texts";
 import { EMsgTypes } from "@/wire/enums";
 import type { BubbleProps } from "../list/bubbleProps";
-import { openOfflineLock } from "../locks/openOfflineLock";
-import { useChatSession } from "../session/context";
+import { openOfflineLock } from "../pair/locks/openOfflineLock";
+import { useChat } from "../session/context";
+import { partnerOf } from "../session/peer";
 import { EraseMessageCross, Notice } from "./Notice";
 import styles from "./notices.module.css";
 import { lockText } from "./noticeTexts";
@@ -10,20 +11,16 @@ import { useViewer } from "./useViewer";
 
 /** The offline lock, or the lock upon a screenshot, was switched on or off. */
 export function OfflineLockMessage({ message }: BubbleProps) {
-  const session = useChatSession();
-  const text = lockText(message, useViewer());
+  const partner = useChat(partnerOf);
+  const text = lockText(message, useViewer(message));
   if (!text) return null;
   return (
     <Notice end={<EraseMessageCross message={message} />}>
       {text}
-      {message.type === EMsgTypes.offlineLock && (
+      {partner && message.type === EMsgTypes.offlineLock && (
         <>
           {". "}
-          <button
-            type="button"
-            className={styles.link}
-            onClick={() => openOfflineLock(session.get().otherUser)}
-          >
+          <button type="button" className={styles.link} onClick={() => openOfflineLock(partner)}>
             {translateText("LEARN_MORE")}
           </button>
         </>

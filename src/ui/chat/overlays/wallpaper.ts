@@ -4,6 +4,7 @@ import { isSpecialNumber } from "@/core/helpers/people";
 import { resolveInside } from "@/core/media/mediaPaths";
 import type { Wallpaper } from "@/services/chat/looks";
 import { enumeration } from "@/wire/enumeration";
+import { partnerOf } from "../session/peer";
 import type { ChatState } from "../session/state";
 
 export const EWallPaperTypes = enumeration("Solid", "AppWallpaper", "Image");
@@ -25,8 +26,8 @@ export interface WallpaperLook {
 }
 
 /** Chats with official accounts keep the app's own background. */
-export function hasWallpaper({ chatBackground, otherUser }: ChatState): boolean {
-  return chatBackground !== "default" && !isSpecialNumber(otherUser.userNumber);
+export function hasWallpaper(state: ChatState): boolean {
+  return state.chatBackground !== "default" && !isSpecialNumber(partnerOf(state)?.userNumber);
 }
 
 export function lookOf(wallpaper: Exclude<Wallpaper, "default">): WallpaperLook {

@@ -13,7 +13,6 @@ import type { FriendProfile } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
 import { usePerson } from "../bubbles/people/usePerson";
 import { ReactionPicture } from "./ReactionPicture";
-import { removeReaction } from "./react";
 import { countByReaction, type Reactor, reactorsOf } from "./reactionRows";
 import styles from "./reactions.module.css";
 
@@ -80,7 +79,7 @@ function storeRows({ conversationId, created }: MessageRecord, reactors: Reactor
 
 /** Who reacted to a message, as things stood when it opened. */
 export function ReactionModal(props: PropsOfModal<"ReactionModal">) {
-  const { message, otherUser, isFromGroup, dbReactionRows = [], callBack } = props;
+  const { message, isFromGroup, dbReactionRows = [], onRemove, callBack } = props;
   const [reactors] = useState(() => reactorsOf(dbReactionRows, props.reactions));
   /** Empty for all of them. */
   const [tab, setTab] = useState("");
@@ -92,7 +91,7 @@ export function ReactionModal(props: PropsOfModal<"ReactionModal">) {
 
   function removeMine(): void {
     callBack();
-    if (message) void removeReaction(message, otherUser);
+    onRemove?.();
   }
 
   const tabs = [["", reactors.length] as const, ...countByReaction(reactors)];

@@ -2,7 +2,9 @@ import { translateText } from "@/core/texts";
 import { showMessageReactionModal } from "@/services/menus/reactions";
 import type { MessageRecord } from "@/wire/records/message";
 import { useChatSession } from "../session/context";
+import { isInGroup } from "../session/peer";
 import { ReactionPicture, reactionName } from "./ReactionPicture";
+import { removeReaction } from "./react";
 import { countByReaction, reactorsInMap } from "./reactionRows";
 import styles from "./reactions.module.css";
 
@@ -21,7 +23,12 @@ export function ReactionOnMessage({ message }: { message: MessageRecord }) {
       data-testid="reactionOnMessage"
       className={styles.chip}
       onClick={() =>
-        showMessageReactionModal(true, { reactions, message, otherUser: session.get().otherUser })
+        showMessageReactionModal(true, {
+          reactions,
+          message,
+          isFromGroup: isInGroup(session.get()),
+          onRemove: () => void removeReaction(session, message),
+        })
       }
     >
       {counts.map(([emoji]) => (

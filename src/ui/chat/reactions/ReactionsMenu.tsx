@@ -3,9 +3,9 @@ import { checkFeatureAccess } from "@/core/corvel/featureAccess";
 import { translateText } from "@/core/texts";
 import { classNames } from "@/ui/kit/classNames";
 import { moveFocusByArrows } from "@/ui/kit/gestures/arrowKeys";
-import type { FriendProfile } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
 import { REACTION_KEYS, type ReactionKey } from "@/wire/records/reactions";
+import { useChatSession } from "../session/context";
 import { ReactionPicture, reactionName } from "./ReactionPicture";
 import { onReaction } from "./react";
 import { reactionOf } from "./reactionRows";
@@ -23,12 +23,12 @@ const ENTRY_ORDER: ReactionKey[] = [
 
 interface MenuProps {
   message: MessageRecord;
-  otherUser?: FriendProfile;
   closeContextMenu(): void;
   className?: string;
 }
 
-export function ReactionsMenu({ message, otherUser, closeContextMenu, className }: MenuProps) {
+export function ReactionsMenu({ message, closeContextMenu, className }: MenuProps) {
+  const session = useChatSession();
   if (!checkFeatureAccess("Reaction")) return null;
   const chosen = reactionOf(message.reactions, currentUserNumber());
 
@@ -48,7 +48,7 @@ export function ReactionsMenu({ message, otherUser, closeContextMenu, className 
           style={{ "--turn": ENTRY_ORDER.indexOf(key) }}
           onClick={() => {
             closeContextMenu();
-            void onReaction(message, key, otherUser);
+            void onReaction(session, message, key);
           }}
         >
           <ReactionPicture emoji={key} size={key === "question" ? 22 : 30} />

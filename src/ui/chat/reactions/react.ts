@@ -1,41 +1,30 @@
-import { currentUserNumber } from "@/core/account";
 import { showMessage } from "@/core/alerts";
 import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
-import { setOwnReaction } from "@/messaging/send/reactions";
-import { emitRepyingMessageData } from "@/services/menus/messageActions";
-import type { FriendProfile } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
 import type { ReactionKey } from "@/wire/records/reactions";
-import { isVersionAtLeast } from "@/wire/version";
+import type { ChatSession } from "../session/types";
 import { reactionOf } from "./reactionRows";
 
-const REACTIONS_SINCE = "4.2.6";
-
-async function change(message: MessageRecord, key?: ReactionKey, friend?: FriendProfile) {
+async function change(session: ChatSession, message: MessageRecord, key?: ReactionKey) {
   try {
-    await setOwnReaction(message, key, friend);
+    await session.kind.react(session.get(), message, key);
   } catch (error) {
     logFailure("Reacting to a message", error);
     showMessage(translateText("REACTION_NOT_STORED"));
   }
 }
 
-export function removeReaction(message: MessageRecord, friend?: FriendProfile): Promise<void> {
-  return change(message, undefined, friend);
+export function removeReaction(session: ChatSession, message: MessageRecord): Promise<void> {
+  return change(session, message);
 }
 
 /** Adds my reaction or moves it; the one that I have already is taken back. Never rejects. */
 export function onReaction(
+  session: ChatSession,
   message: MessageRecord,
   key: ReactionKey,
-  friend?: FriendProfile,
 ): Promise<void> {
-  if (reactionOf(message.reactions, currentUserNumber()) === key) {
-    return removeReaction(message, friend);
-  }
-  if (friend?.appVersion && !isVersionAtLeast(friend.appVersion, REACTIONS_SINCE)) {
-    emitRepyingMessageData(true, message, { reaction: key });
-  }
-  return change(message, key, friend);
+  const isMineAlready = reactionOf(message.reactions, session.get().me) === key;
+  return change(session, message, isMineAlready ? undefined : key);
 }

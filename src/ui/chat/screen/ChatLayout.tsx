@@ -1,52 +1,59 @@
+import type { ReactNode } from "react";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { CopyTextComponent } from "../actions/CopyTextComponent";
 import { MessageUpkeep } from "../bubbles/MessageUpkeep";
-import { TypingIndicator } from "../composer/TypingIndicator";
 import { ChatFooter } from "../footer/ChatFooter";
 import { ChatHeader } from "../header/ChatHeader";
-import { EmptyChatMessageComponent } from "../intro/EmptyChatMessageComponent";
 import { ChatList } from "../list/ChatList";
-import { ScreenshotLock } from "../locks/ScreenshotLock";
-import { ChatServerSlot } from "../overlays/ChatServerSlot";
 import { ChatWallpaperBackground } from "../overlays/ChatWallpaperBackground";
 import { EditMessagePreview } from "../overlays/EditMessagePreview";
-import { OfflineLockedChatView } from "../overlays/OfflineLockedChatView";
-import { UnknownContactChatHeader } from "../overlays/UnknownContactChatHeader";
 import { SearchedMessageComponent } from "../search/SearchedMessageComponent";
 import { useChat } from "../session/context";
 import { isLockedForMe } from "../session/state";
 import { BubbleTimerSheet } from "../timer/BubbleTimerSheet";
 import styles from "./ChatLayout.module.css";
 
+/** What a kind of chat draws in the places that the layout keeps for it. */
+export interface KindParts {
+  /** Who the chat is with, and the buttons beside that. */
+  title: ReactNode;
+  actions: ReactNode;
+  aboveMessages?: ReactNode;
+  whileEmpty?: ReactNode;
+  belowMessages?: ReactNode;
+  /** Above the field, or above what stands in its place. */
+  footerNotes?: ReactNode;
+  /** In the field's place while the kind's `footerFace` is "closed". */
+  closedFooter: ReactNode;
+  /** Locks that lie over the messages. */
+  covers?: ReactNode;
+}
+
 /** Every part reads the chat by itself, so that a change draws only the parts it concerns. */
-export function ChatLayout() {
+export function ChatLayout({ parts }: { parts: KindParts }) {
   const isLockedOut = useChat(isLockedForMe);
   const isSearching = useChat(({ search }) => search.isOpen);
 
   return (
     <Screen background="chat" className={styles.chat}>
       <ChatWallpaperBackground />
-      <ChatHeader />
+      <ChatHeader title={parts.title} actions={parts.actions} />
       <div className={styles.content}>
-        <ChatServerSlot />
-        <UnknownContactChatHeader />
+        {parts.aboveMessages}
         {!isLockedOut && (
           <>
-            <ChatList>
-              <EmptyChatMessageComponent />
-            </ChatList>
-            <TypingIndicator />
+            <ChatList>{parts.whileEmpty}</ChatList>
+            {parts.belowMessages}
             <EditMessagePreview />
             <SearchedMessageComponent />
             {!isSearching && (
               <div className={styles.footer}>
-                <ChatFooter />
+                <ChatFooter notes={parts.footerNotes} closed={parts.closedFooter} />
               </div>
             )}
           </>
         )}
-        <OfflineLockedChatView />
-        <ScreenshotLock />
+        {parts.covers}
       </div>
       {/* Layers and listeners */}
       <CopyTextComponent />

@@ -9,15 +9,17 @@ import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { emitLocalChatUpdate } from "@/messaging/chats/updates";
 import { emitSyncUserSettings } from "@/messaging/control/ownDevices/emit";
-import { addEditMessage } from "@/messaging/send/notices";
 import { needsUpload } from "@/messaging/send/outbox";
-import { addMessage } from "@/messaging/send/send";
 import { playOutGoingSound } from "@/services/device/sounds";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
 import { mayWrite } from "./sending";
 import type { ChatSession } from "./types";
 
-async function storeEdit(stored: MessageRecord, text: string, account: string): Promise<void> {
+export async function storeEdit(
+  stored: MessageRecord,
+  text: string,
+  account: string,
+): Promise<void> {
   const { conversationId, type } = stored;
   const content = isImageOrVideo(type)
     ? { path: visualContentOf(stored.content).path, text }
@@ -31,18 +33,14 @@ async function storeEdit(stored: MessageRecord, text: string, account: string): 
 
 export async function submitEdit(session: ChatSession, written: string): Promise<boolean> {
   const state = session.get();
-  const { editing, me, otherUser } = state;
-  if (!editing || !mayWrite(state, { isAmending: true })) return false;
+  const { editing, me } = state;
+  if (!editing || !mayWrite(session, { isAmending: true })) return false;
   if (!written.trim() && !isImageOrVideo(editing.type)) return false;
 
   const text = safeTrim(written);
   try {
     const stored = await dbService.getMessagebyCreated(editing, me);
-    if (stored?.content && !stored.isMsgDeleted) {
-      await storeEdit(stored, text, me);
-      const edit = { ...stored, content: text, edited: true };
-      inBackground("Sending an edit", addEditMessage(edit, otherUser.userNumber));
-    }
+    if (stored?.content && !stored.isMsgDeleted) await session.kind.edit(state, stored, text);
   } catch (error) {
     logFailure("Storing an edit", error);
     alertService.show(translateText("MESSAGE_NOT_STORED"));
@@ -54,9 +52,9 @@ export async function submitEdit(session: ChatSession, written: string): Promise
 
 export async function resend(session: ChatSession, failed: MessageRecord): Promise<void> {
   const state = session.get();
-  const { chatId, me, otherUser } = state;
+  const { chatId, me } = state;
   const running = globalState.activeResendMessages;
-  if (running[failed.created] || !mayWrite(state, { isAmending: true })) return;
+  if (running[failed.created] || !mayWrite(session, { isAmending: true })) return;
   if (needsUpload(failed)) return alertService.show(translateText("NOT_AVAILABLE_YET"));
 
   const created = String(getUniqueMessageTime());
@@ -70,7 +68,7 @@ export async function resend(session: ChatSession, failed: MessageRecord): Promi
     if (!globalState.answerdCall) playOutGoingSound();
     emitLocalChatUpdate(chatId);
     inBackground("Following a resent message", session.jumpToNewest());
-    await addMessage(message, { to: otherUser.userNumber, isResend: true });
+    await session.kind.sendAgain(state, message);
   } catch (error) {
     logFailure("Sending a message again", error);
     alertService.show(translateText("FAILED_TO_RESEND"));

@@ -1,26 +1,29 @@
 import { createRecordStore } from "@/core/createStore";
 import { globalState } from "@/core/globalState";
 import { navigationEmit } from "@/core/navigation";
-import type { ChatScreenParams } from "@/services/chat/routes";
-import { toggleBlock } from "@/services/contacts/blocking";
 import { resend, submitEdit } from "./amending";
-import { acceptRequest, addToFriends, followContactResult } from "./contact";
 import { createHistory } from "./history";
 import { reloadChat } from "./reload";
 import { send, sendPendingContact } from "./sending";
-import { initialState, isBlocked, isSelected, NO_SEARCH } from "./state";
-import type { ChatSession } from "./types";
+import type { ChatState } from "./state";
+import { isSelected, NO_SEARCH } from "./state";
+import type { ChatKind, ChatSession, ChatStore } from "./types";
 
-export function createChatSession(params: ChatScreenParams): ChatSession {
-  const { isFromSpam } = params;
-  const store = createRecordStore(initialState(params));
-  const { get, set } = store;
-  const { renew, ...paging } = createHistory(store);
+export function createChatSession<State extends ChatState>(
+  kind: ChatKind<State>,
+  initial: State,
+  leaveBy: "goback" | "poptotop" = "poptotop",
+): ChatSession<State> {
+  const store = createRecordStore(initial);
+  const shared: ChatStore = store;
+  const { get, set } = shared;
+  const { renew, ...paging } = createHistory(shared);
 
-  const session: ChatSession = {
+  const session: ChatSession<State> = {
+    kind,
     ...store,
     ...paging,
-    reload: () => reloadChat(store, renew),
+    reload: () => reloadChat(session, renew),
 
     send: (text, type) => send(session, text, type),
     submitEdit: (text) => submitEdit(session, text),
@@ -29,7 +32,8 @@ export function createChatSession(params: ChatScreenParams): ChatSession {
 
     reply(message) {
       if (!message) set({ replyingTo: null });
-      else if (!isBlocked(get())) set({ replyingTo: message, editing: null, search: NO_SEARCH });
+      else if (kind.takesAnswers(store.get()))
+        set({ replyingTo: message, editing: null, search: NO_SEARCH });
     },
     edit: (message) =>
       set(message ? { editing: message, replyingTo: null, search: NO_SEARCH } : { editing: null }),
@@ -42,19 +46,6 @@ export function createChatSession(params: ChatScreenParams): ChatSession {
     closeSearch: () => set({ search: NO_SEARCH }),
     setBubbleDuration: (seconds) => set({ bubbleDuration: seconds, bubbleTimerSetLocally: true }),
 
-    setOtherUser(otherUser) {
-      if (otherUser.userNumber === get().otherUser.userNumber) set({ otherUser });
-    },
-    addToFriends: () => addToFriends(session),
-    handleAddYarvoNumberCallback: (result) => followContactResult(session, result),
-    async blockContact(thenLeave = false) {
-      const changed = await toggleBlock(get().otherUser);
-      if (!changed) return;
-      session.setOtherUser(changed);
-      if (thenLeave) session.leave();
-    },
-    notASpam: () => acceptRequest(session),
-
     goBack() {
       const { editing, selection, search } = get();
       if (selection) session.endSelection();
@@ -64,7 +55,7 @@ export function createChatSession(params: ChatScreenParams): ChatSession {
     },
     leave() {
       if (globalState.answerdCall && !globalState.isBackButtonClicked) return;
-      navigationEmit({ type: isFromSpam ? "goback" : "poptotop" });
+      navigationEmit({ type: leaveBy });
     },
   };
   return session;

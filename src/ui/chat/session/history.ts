@@ -4,7 +4,7 @@ import { dbService } from "@/db";
 import type { MessageStretch } from "@/db/messages/pages";
 import { keepIfSame } from "./keepIfSame";
 import { KEPT_WHEN_PAGING, type MessageWindow, PAGE_SIZE, reconcile } from "./messageWindow";
-import type { ChatStore } from "./store";
+import type { ChatStore } from "./types";
 
 type Stretch = Pick<MessageWindow, "messages" | "hasOlder" | "hasNewer">;
 

@@ -15,15 +15,10 @@ import {
   startAndroidScreenshotListener,
   stopAndroidScreenshotListener,
 } from "@/services/security/screenCapture";
-import { socketService } from "@/transport";
-import { EScoketEvents } from "@/wire/enums";
 import { messageFrom } from "@/wire/records/message";
-import { reportCaptures } from "../locks/screenshots";
-import { checkConversation } from "./check";
 import { keepIfSame } from "./keepIfSame";
 import { allOf } from "./liveEvents";
-import { sendQuickReaction } from "./sending";
-import { type ChatState, isBlocked } from "./state";
+import type { ChatState } from "./state";
 import type { ChatSession } from "./types";
 
 /** Runs now, and whenever the selected value has changed. */
@@ -42,14 +37,9 @@ function watch<Value>(
   });
 }
 
-/** Unless the partner has turned protection off, and nothing disappears. */
-function blocksCapture({ chat, otherUser, bubbleDuration }: ChatState): boolean {
-  return chat.enableChatLock[otherUser.userNumber] !== false || bubbleDuration > 0;
-}
-
 function guardScreen(session: ChatSession): () => void {
   return allOf(
-    watch(session, blocksCapture, startAndroidScreenshotListener),
+    watch(session, session.kind.blocksCapture, startAndroidScreenshotListener),
     watch(
       session,
       ({ bubbleDuration }) => bubbleDuration > 0,
@@ -96,9 +86,7 @@ function followLooks(session: ChatSession): () => void {
 function obeyReplyState(session: ChatSession, { state, replyingTo, reaction }: ReplyState): void {
   const message = messageFrom(replyingTo);
   if (!state) session.reply(null);
-  else if (message.conversationId !== session.get().chatId || isBlocked(session.get())) return;
-  else if (!reaction) session.reply(message);
-  else inBackground("Reacting", sendQuickReaction(session.get(), reaction, message.created));
+  else if (!reaction && message.conversationId === session.get().chatId) session.reply(message);
 }
 
 /** What arrived while another chat or a lock lay on top counted as unread. */
@@ -112,15 +100,11 @@ async function markRead({ chatId, me }: ChatState): Promise<void> {
 
 /** Returns the function to call when the chat is covered or closed. */
 export function bringToFront(session: ChatSession): () => void {
-  const check = () => inBackground("Checking a chat", checkConversation(session));
   globalState.currentChat = session.get().chatId;
   globalState.setPushId = null;
   void session.reload();
-  check();
-  socketService.listenSocketEvent(EScoketEvents.CHAT_RECREATE_CONFIG, check);
 
   return allOf(
-    () => socketService.removeSocketEvent(EScoketEvents.CHAT_RECREATE_CONFIG),
     subscribeTo(EListners.replyingStateListener, (event) => obeyReplyState(session, event)),
     followVisibility(session),
     watch(
@@ -131,7 +115,7 @@ export function bringToFront(session: ChatSession): () => void {
     followLooks(session),
     followAudioOutput(),
     guardScreen(session),
-    reportCaptures(session),
+    session.kind.whileInFront(session),
   );
 }
 

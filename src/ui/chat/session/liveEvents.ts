@@ -1,21 +1,12 @@
 /** How an open chat follows what happens to it elsewhere in the app. */
 
 import { mayShowChats } from "@/core/appLock";
-import {
-  allowCommunicationChannel,
-  bubbleTimerChannel,
-  chatDeletedChannel,
-  EListners,
-  incomingMessageChannel,
-} from "@/core/channels";
+import { bubbleTimerChannel } from "@/core/channels";
 import { onChatChange } from "@/core/chatChanges";
-import { inBackground } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { playIncomingSound } from "@/services/device/sounds";
 import { hasTrait } from "@/wire/messageTypes";
-import { toChatDetails } from "@/wire/records/conversation";
-import { checkConversation } from "./check";
 import type { ChatSession } from "./types";
 
 export function allOf(...stops: (() => void)[]): () => void {
@@ -36,31 +27,14 @@ function soundOnArrival(session: ChatSession): () => void {
   });
 }
 
-function followDeletion(session: ChatSession): void {
-  const { chatId, me } = session.get();
-  session.set({
-    chat: toChatDetails({ chatId, creator: me }),
-    isChatExist: false,
-    bubbleDuration: 0,
-    bubbleTimerSetLocally: false,
-  });
-  void session.reload();
-  if (globalState.currentChat === chatId && !globalState.isBrowsingGallery) session.leave();
-}
-
 /** Returns the function that ends it. */
 export function followChat(session: ChatSession): () => void {
   const { chatId } = session.get();
 
   return allOf(
     onChatChange(chatId, session.reload, { parts: ["messages", "details", "partner"] }),
-    subscribeTo(incomingMessageChannel(chatId), () => session.set({ isChatExist: true })),
-    subscribeTo(allowCommunicationChannel(chatId), () => session.set({ isInFriendsSpam: false })),
     subscribeTo(bubbleTimerChannel(chatId), (seconds) => session.set({ bubbleDuration: seconds })),
-    subscribeTo(chatDeletedChannel(chatId), () => followDeletion(session)),
-    subscribeTo(EListners.socketConnectionSuccessListner, () =>
-      inBackground("Checking a chat", checkConversation(session)),
-    ),
+    session.kind.whileOpen(session),
     soundOnArrival(session),
   );
 }

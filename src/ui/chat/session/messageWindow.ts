@@ -2,7 +2,7 @@
  * A chat holds a stretch of its messages, which slides as the person scrolls. So reading it again
  * after an event costs the same in a chat of fifty messages and in one of fifty thousand.
  */
-import type { ChatScreenParams } from "@/services/chat/routes";
+import type { ChatSearch } from "@/services/chat/routes";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 import { keepIfSame } from "./keepIfSame";
@@ -23,16 +23,30 @@ export interface MessageWindow {
   previousLogCreated: string;
 }
 
+export interface FirstMessages extends ChatSearch {
+  /** Newest first. */
+  messages: readonly MessageRecord[];
+  totalCount: number;
+  lastLogCreated?: string;
+  previousLogCreated?: string;
+}
+
 /** A chat that is opened on a search hit comes whole: the pages around the hit are enough. */
-export function firstWindow(params: ChatScreenParams): MessageWindow {
-  const { chat, searchedData, totalCount, lastLogCreated, previousLogCreated } = params;
-  const all = chat.messages.filter(({ type }) => type !== EMsgTypes.reaction);
+export function firstWindow(first: FirstMessages): MessageWindow {
+  const {
+    messages,
+    searchedData,
+    totalCount,
+    lastLogCreated = "",
+    previousLogCreated = "",
+  } = first;
+  const all = messages.filter(({ type }) => type !== EMsgTypes.reaction);
   const hit = all.findIndex(({ created }) => created === searchedData?.messages[0]?.created);
   const start = Math.max(0, hit - PAGE_SIZE);
   const end = Math.max(0, hit) + PAGE_SIZE;
   return {
     messages: all.slice(start, end),
-    hasOlder: end < all.length || chat.messages.length < totalCount,
+    hasOlder: end < all.length || messages.length < totalCount,
     hasNewer: start > 0,
     newest: all[0] ?? null,
     lastLogCreated,

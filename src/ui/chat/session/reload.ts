@@ -1,43 +1,19 @@
 import { logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
-import { type ChatDetails, toChatDetails } from "@/wire/records/conversation";
-import { friendProfileFrom } from "@/wire/records/friend";
+import type { ChatDetails } from "@/wire/records/conversation";
 import type { MessageRecord } from "@/wire/records/message";
 import { keepIfSame } from "./keepIfSame";
-import { isStrangerToPartner, limitsOf } from "./limits";
 import { reconcile } from "./messageWindow";
 import type { ChatState } from "./state";
-import type { ChatStore } from "./store";
+import type { ChatSession, ChatStore } from "./types";
 
 /** The screen may be ahead of the row, so only what has changed in the row is taken over. */
-function followRow({ chat: held }: ChatState, row: ChatDetails): Partial<ChatState> {
+export function followRow({ chat: held }: ChatState, row: ChatDetails) {
   const hasNewTimer = row.bubbleMessageTimer !== held.bubbleMessageTimer;
   return {
     chat: keepIfSame(held, row),
     ...(hasNewTimer && { bubbleDuration: row.bubbleMessageTimer }),
-    ...(row.isSpam !== held.isSpam && { isSpamChat: row.isSpam }),
-    ...(row.isInFriendsSpam !== held.isInFriendsSpam && { isInFriendsSpam: row.isInFriendsSpam }),
   };
-}
-
-async function readDetails(store: ChatStore): Promise<void> {
-  const { chatId, me, otherUser } = store.get();
-  const [row, friend] = await Promise.all([
-    dbService.getConversationsbyId(chatId, me),
-    dbService.getFriendByNumber(otherUser.userNumber, me),
-  ]);
-  const state = store.get();
-  store.set({
-    ...(row && followRow(state, toChatDetails(row))),
-    ...(friend && { otherUser: keepIfSame(state.otherUser, friendProfileFrom(friend)) }),
-  });
-}
-
-async function readLimits(store: ChatStore): Promise<void> {
-  const written = isStrangerToPartner(store.get())
-    ? await dbService.getMessagesDataForUnknownQuon(store.get().chatId)
-    : null;
-  store.set({ limits: keepIfSame(store.get().limits, limitsOf(store.get(), written)) });
 }
 
 const hasWords = (message?: MessageRecord): message is MessageRecord =>
@@ -73,10 +49,14 @@ async function readSingledOut(store: ChatStore): Promise<void> {
   }
 }
 
-export async function reloadChat(store: ChatStore, renew: () => Promise<void>): Promise<void> {
+export async function reloadChat(session: ChatSession, renew: () => Promise<void>): Promise<void> {
   try {
-    await Promise.all([renew(), readDetails(store), readSingledOut(store)]);
-    await readLimits(store);
+    const renewed = renew();
+    await Promise.all([
+      renewed,
+      session.kind.readDetails(session, renewed),
+      readSingledOut(session),
+    ]);
   } catch (error) {
     logFailure("Reading an open chat again", error);
   }

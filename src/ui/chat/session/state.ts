@@ -1,11 +1,12 @@
 import { currentUserNumber } from "@/core/account";
 import type { Wallpaper } from "@/services/chat/looks";
-import type { ChatScreenParams } from "@/services/chat/routes";
 import { type ChatDetails, toChatDetails } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
-import { type ChatLimits, NO_LIMITS } from "./limits";
+import type { FirstMessages } from "./messageWindow";
 import { firstWindow, type MessageWindow } from "./messageWindow";
+import type { Peer } from "./peer";
+import { partnerOf } from "./peer";
 
 export interface ChatSearchState {
   /** The search bar stands in place of the header, and the footer is away. */
@@ -30,17 +31,10 @@ export interface ChatState extends MessageWindow {
   /** The account that opened the chat. */
   me: string;
   isNoteToSelf: boolean;
-  otherUser: FriendProfile;
+  peer: Peer;
   /** The stored row, kept current; a blank one until the chat has a row. */
   chat: ChatDetails;
   chatBackground: Wallpaper;
-  /** The server knows the chat. */
-  isChatExist: boolean;
-  /** The chat waits among my requests. */
-  isSpamChat: boolean;
-  /** The chat waits among the partner's requests. */
-  isInFriendsSpam: boolean;
-  limits: ChatLimits;
   /** Seconds that new messages live; 0 keeps them. */
   bubbleDuration: number;
   /** Picked during this visit, so it outlives the news that the chat doesn't exist yet. */
@@ -62,22 +56,28 @@ export interface ChatState extends MessageWindow {
 
 export const NO_SEARCH: ChatSearchState = { isOpen: false, text: "", hits: [], position: 0 };
 
-export function initialState(params: ChatScreenParams): ChatState {
-  const { chatId, chat, conv, searchedData } = params;
+/** All that a chat needs for its first paint. */
+export interface Opening<With extends Peer> extends FirstMessages {
+  chatId: string;
+  peer: With;
+  chat: ChatDetails;
+  chatBackground: Wallpaper;
+}
+
+export function initialState<With extends Peer>(
+  opening: Opening<With>,
+): ChatState & { peer: With } {
+  const { chatId, peer, chat, searchedData } = opening;
   const me = currentUserNumber();
   const hits = searchedData?.messages ?? [];
   return {
-    ...firstWindow(params),
+    ...firstWindow(opening),
     chatId,
     me,
-    isNoteToSelf: conv.otherUser.userNumber === me,
-    otherUser: conv.otherUser,
+    isNoteToSelf: partnerOf(opening)?.userNumber === me,
+    peer,
     chat: toChatDetails(chat),
-    chatBackground: params.chatBackground,
-    isChatExist: false,
-    isSpamChat: params.isSpam || chat.isSpam,
-    isInFriendsSpam: conv.isSpam[conv.otherUser.userNumber] ?? false,
-    limits: NO_LIMITS,
+    chatBackground: opening.chatBackground,
     bubbleDuration: chat.bubbleMessageTimer,
     bubbleTimerSetLocally: false,
     replyingTo: null,
@@ -97,20 +97,6 @@ export function isLockedForMe({ chat, me }: Pick<ChatState, "chat" | "me">): boo
   return chat.chatLockedFor[me] === true;
 }
 
-/** A screenshot has locked the partner out. */
-export function isLockedForPartner({ chat, otherUser }: ChatState): boolean {
-  return chat.chatLockedFor[otherUser.userNumber] === true;
-}
-
-/** Something was written in it. Without a connection, only the stored row can tell. */
-export function hasBegun({ chat, isChatExist }: ChatState): boolean {
-  return isChatExist || chat.id > 0;
-}
-
-export function isBlocked({ otherUser }: ChatState): boolean {
-  return otherUser.isBlockedByMe || otherUser.isBlockedByFriend;
-}
-
 /** Whatever is on screen in the list can really be read. */
 export function isWatched({ isInFront, covers, editing }: ChatState): boolean {
   return isInFront && covers === 0 && !editing;
@@ -118,9 +104,4 @@ export function isWatched({ isInFront, covers, editing }: ChatState): boolean {
 
 export function isSelected({ selection }: ChatState, { id }: MessageRecord): boolean {
   return selection?.some((selected) => selected.id === id) ?? false;
-}
-
-/** What notices call the partner. */
-export function peerName({ otherUser }: Pick<ChatState, "otherUser">): string {
-  return otherUser.isInMyContacts ? otherUser.userName : otherUser.userAlias;
 }

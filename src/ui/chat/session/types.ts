@@ -1,17 +1,60 @@
+import type { RecordStore } from "@/core/createStore";
 import type { EMsgTypes } from "@/wire/enums";
-import type { FriendProfile } from "@/wire/records/friend";
-import type { MessageRecord } from "@/wire/records/message";
-import type { ChatStore } from "./store";
+import type { MessageMetaData, MessageRecord } from "@/wire/records/message";
+import type { ReactionKey } from "@/wire/records/reactions";
+import type { ChatState } from "./state";
 
-/** What the screens that add, rename or show the partner hand back. */
-export interface ContactResult {
-  status: string;
-  data?: unknown;
+export type ChatStore<State extends ChatState = ChatState> = RecordStore<State>;
+
+/** What stands at the foot of the chat. For `closed` the kind's screen says why. */
+export type FooterFace = "composer" | "contactCard" | "selection" | "closed";
+
+/** A text or a card, as the session has put it together. */
+export interface Written {
+  text: string;
+  type: EMsgTypes;
+  metaData: MessageMetaData;
+  /** Seconds; 0 keeps it. */
+  disappearsAfter: number;
+}
+
+type Messages = readonly MessageRecord[];
+
+/**
+ * All in which a pair's chat and a group's differ, short of looks. An operation stores its change
+ * and tells the others. It rejects when nothing was stored, and the session tells the person.
+ */
+export interface ChatKind<State extends ChatState = ChatState> {
+  footerFace(state: State): FooterFace;
+  /** Says why not, unless the screen shows it already. To amend is to edit or send again. */
+  mayWrite(state: State, purpose: { isAmending: boolean }): boolean;
+  /** Whether a reply or an edit may be begun. */
+  takesAnswers(state: State): boolean;
+  mayEraseForEveryone(state: State, messages: Messages): boolean;
+  blocksCapture(state: State): boolean;
+
+  /** Resolves with the stored message, long before it has arrived. */
+  send(session: ChatSession<State>, written: Written): Promise<MessageRecord>;
+  /** The message has its new time already. Resolves when the attempt is over. */
+  sendAgain(state: State, message: MessageRecord): Promise<void>;
+  edit(state: State, stored: MessageRecord, text: string): Promise<void>;
+  eraseForMe(state: State, messages: Messages): Promise<void>;
+  eraseForEveryone(state: State, messages: Messages): Promise<void>;
+  /** Without `key` my reaction is taken back. */
+  react(state: State, message: MessageRecord, key: ReactionKey | undefined): Promise<void>;
+  changeTimer(state: State, seconds: number): Promise<void>;
+
+  /** Reads the chat's row and its peer again, while the messages are being `renewed`. */
+  readDetails(store: ChatStore<State>, renewed: Promise<void>): Promise<void>;
+  /** What it follows while the chat is open, and while it is in front. The results end that. */
+  whileOpen(session: ChatSession<State>): () => void;
+  whileInFront(session: ChatSession<State>): () => void;
 }
 
 /** One open chat: its state, and all that its parts can ask of it. */
-export interface ChatSession extends ChatStore {
-  /** Reads the held messages, the chat's row and the partner again. Never rejects. */
+export interface ChatSession<State extends ChatState = ChatState> extends ChatStore<State> {
+  readonly kind: ChatKind<State>;
+  /** Reads the held messages, the chat's row and the peer again. Never rejects. */
   reload(): Promise<void>;
   /** The page is read at once, and put in front of the others once `whenReady` has resolved. */
   loadOlder(whenReady?: () => Promise<unknown>): Promise<void>;
@@ -42,15 +85,9 @@ export interface ChatSession extends ChatStore {
   endSelection(): void;
   openSearch(): void;
   closeSearch(): void;
-  /** The timer that the user picked. Telling the partner is the picker's job. */
+  /** The timer that the user picked. Telling the others is the picker's job. */
   setBubbleDuration(seconds: number): void;
 
-  setOtherUser(record: FriendProfile): void;
-  addToFriends(): void;
-  handleAddYarvoNumberCallback(result: ContactResult): void;
-  /** Asks first. */
-  blockContact(thenLeave?: boolean): Promise<void>;
-  notASpam(): Promise<void>;
   /** Ends editing, selection or search if one is on; else leaves the chat. */
   goBack(): void;
   leave(): void;

@@ -10,13 +10,13 @@ import type { Target } from "./targets/target";
 async function load() {
   const { EListners } = await import("@/core/channels");
   const { subscribeTo } = await import("@/core/events");
-  const { createChatSession } = await import("../session/createSession");
+  const { createPairSession } = await import("../pair/kind");
   const { sendWaitingCard } = await import("../session/sending");
-  const opened: ReturnType<typeof createChatSession>[] = [];
+  const opened: ReturnType<typeof createPairSession>[] = [];
   // Stands in for the navigator and the chat screen.
   subscribeTo(EListners.navigationListner, (request) => {
     if (request.type !== "push" || request.routeName !== "chat" || !request.params) return;
-    const session = createChatSession(request.params);
+    const session = createPairSession(request.params);
     opened.push(session);
     void sendWaitingCard(session);
   });

@@ -1,50 +1,7 @@
 import { alertService } from "@/core/alerts";
-import { EListners } from "@/core/channels";
-import { getUniqueMessageTime } from "@/core/clock";
-import { inBackground, logFailure } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
+import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
-import { dbService } from "@/db";
-import { emitBubbleMessageTimerEvent } from "@/messaging/chats/settings";
-import { emitLocalChatUpdate } from "@/messaging/chats/updates";
-import { assertSignedIn } from "@/messaging/friends/store";
-import { flushChat } from "@/messaging/send/outbox";
-import { addBubbleSetting } from "@/messaging/send/send";
-import { tolerate } from "@/services/session/tolerate";
-import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
-import { messageFrom } from "@/wire/records/message";
-import type { ChatState } from "../session/state";
 import type { ChatSession } from "../session/types";
-
-async function storeAndAnnounce(state: ChatState, seconds: number): Promise<void> {
-  const { chatId, me, otherUser } = state;
-  const to = otherUser.userNumber;
-  const created = String(getUniqueMessageTime());
-  const selectedMessageType = seconds > 0 ? EMsgSendTypes.bubble : EMsgSendTypes.normal;
-  const notice = messageFrom({
-    conversationId: chatId,
-    created,
-    time: created,
-    type: EMsgTypes.bubbleMessageSetting,
-    messageType: EMsgSendTypes.normal,
-    metaData: { selectedMessageType, bubbleDuration: seconds },
-    user: me,
-    isMine: true,
-    renderTime: true,
-    isMessageDelivered: true,
-  });
-  await dbService.addMessage(notice, { account: me });
-  await dbService.updateConversationBubbleSetting(chatId, seconds, me);
-  emitLocalChatUpdate(chatId);
-  emitLocalEvent(EListners.updateChatsSorting);
-
-  // News of a chat that the first message is still creating would be lost.
-  if (!state.isChatExist)
-    await tolerate("Sending what waits", flushChat({ account: me, chatId, to }));
-  assertSignedIn(me);
-  inBackground("Sending a timer notice", addBubbleSetting(notice, to));
-  emitBubbleMessageTimerEvent({ chatId, bubbleMessageTimer: seconds }, otherUser);
-}
 
 /** Sets for how many seconds new messages live; 0 keeps them. Never rejects. */
 export async function changeTimer(session: ChatSession, seconds: number): Promise<void> {
@@ -52,9 +9,7 @@ export async function changeTimer(session: ChatSession, seconds: number): Promis
   if (seconds === before.bubbleDuration) return;
   session.setBubbleDuration(seconds);
   try {
-    // Without a chat there is nobody to tell yet: the first message takes the timer along.
-    if (!(await dbService.getConversationsbyId(before.chatId, before.me))) return;
-    await storeAndAnnounce(before, seconds);
+    await session.kind.changeTimer(before, seconds);
     await session.jumpToNewest();
   } catch (error) {
     logFailure("Changing a chat's timer", error);

@@ -1,15 +1,14 @@
 import { type ReactNode, useId, useRef } from "react";
 import { getAccurateTime } from "@/core/clock";
-import { translateText } from "@/core/texts";
 import { classNames } from "@/ui/kit/classNames";
 import { Icon } from "@/ui/kit/icons/Icon";
 import type { BubbleProps } from "../../list/bubbleProps";
 import { ReactionOnMessage } from "../../reactions/ReactionOnMessage";
-import { useChat, useChatSession } from "../../session/context";
+import { useChatSession } from "../../session/context";
 import { Countdown } from "../disappearing/Countdown";
 import { hasExpired, isDisappearing } from "../disappearing/expiry";
 import { hasFailed } from "../marks/deliveryMarks";
-import { nameOf } from "../people/names";
+import { useAuthor } from "../people/author";
 import { replyingToOf } from "../quote/quotedMessages";
 import { RepliedMessageParentComponent } from "../quote/RepliedMessageParentComponent";
 import { MessageDeliveryFailedComponent } from "../resend/MessageDeliveryFailedComponent";
@@ -33,9 +32,7 @@ export function BubbleFrame({ look, isReadable = false, children, ...place }: Fr
   const { message } = place;
   const session = useChatSession();
   const isSelecting = useIsSelecting();
-  const author = useChat(({ otherUser }) =>
-    message.isMine ? translateText("YOU") : nameOf(otherUser),
-  );
+  const author = useAuthor(message);
   const id = useId();
   const row = useRef<HTMLElement>(null);
   const bubble = useRef<HTMLDivElement>(null);
@@ -82,7 +79,7 @@ export function BubbleFrame({ look, isReadable = false, children, ...place }: Fr
           tabIndex={isSelecting ? -1 : 0}
           className={classNames(styles.bubble, look === "card" && styles.card)}
         >
-          <span className="unseen">{author}: </span>
+          <span className="unseen">{author.name}: </span>
           {content}
           {isReacted && <ReactionOnMessage message={message} />}
         </Bubble>

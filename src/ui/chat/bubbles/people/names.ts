@@ -4,6 +4,8 @@ import type { FriendProfile } from "@/wire/records/friend";
 
 export type Named = Pick<FriendProfile, "userNumber" | "userName" | "userAlias" | "isInMyContacts">;
 
+type Member = Named & Pick<FriendProfile, "imHisFriend">;
+
 /** Saved by the user, as opposed to chosen by a stranger: those stand in italics. */
 export function hasSavedName({ isInMyContacts, userNumber }: Named): boolean {
   return isInMyContacts || userNumber === currentUserNumber();
@@ -15,6 +17,10 @@ export function nameOf(person: Named): string {
 }
 
 /** In a group a saved name counts only between people who have added each other. */
-export function memberNameOf(member: Named & Pick<FriendProfile, "imHisFriend">): string {
-  return nameOf({ ...member, isInMyContacts: member.isInMyContacts && member.imHisFriend });
+export function asMember(member: Member): Named {
+  return { ...member, isInMyContacts: member.isInMyContacts && member.imHisFriend };
+}
+
+export function memberNameOf(member: Member): string {
+  return nameOf(asMember(member));
 }

@@ -2,12 +2,10 @@ import { useReducer } from "react";
 import { getAccurateTime } from "@/core/clock";
 import { translateText } from "@/core/texts";
 import { classNames } from "@/ui/kit/classNames";
-import type { FriendProfile } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
 import { deadlineOf } from "../disappearing/expiry";
 import { TimerComponent } from "../disappearing/TimerComponent";
-import { hasSavedName, nameOf } from "../people/names";
-import { usePerson } from "../people/usePerson";
+import { useAuthor } from "../people/author";
 import { QuoteBody } from "./QuoteBody";
 import styles from "./quote.module.css";
 import { absenceOf } from "./quoteRules";
@@ -17,25 +15,21 @@ const LINES = 3;
 interface QuoteProps {
   /** The quoted message. */
   message: MessageRecord;
-  otherUser: FriendProfile;
   /** The short form that stands above the composer. */
   isReplyingonMessage?: boolean;
 }
 
 /** Who wrote a quoted message, and what. */
-export function RepliedMessageComponent({ message, otherUser, isReplyingonMessage }: QuoteProps) {
+export function RepliedMessageComponent({ message, isReplyingonMessage }: QuoteProps) {
   const [, redraw] = useReducer((count: number) => count + 1, 0);
-  const isPartners = message.user === otherUser.userNumber;
-  const member = usePerson(message.isMine || isPartners ? "" : message.user);
-  const sender = isPartners ? otherUser : member;
-  const isStranger = !message.isMine && sender && !hasSavedName(sender);
+  const { name, isStranger } = useAuthor(message);
   const absence = absenceOf(message, getAccurateTime());
 
   return (
     <span className={styles.quoted}>
       <span className="grow">
         <b className={classNames("one-line", styles.sender, isStranger && styles.unsaved)}>
-          {message.isMine ? translateText("YOU") : sender && nameOf(sender)}
+          {name}
         </b>
         <span dir="auto" className={styles.body}>
           {absence ? (

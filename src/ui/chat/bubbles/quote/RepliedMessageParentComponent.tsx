@@ -30,7 +30,6 @@ function opensPreview(quoted: MessageRecord): boolean {
 /** The quote at the top of a reply. */
 export function RepliedMessageParentComponent({ message }: { message: MessageRecord }) {
   const session = useChatSession();
-  const otherUser = useChat((state) => state.otherUser);
   const quoted = useQuoted(message);
   // A quote that comes after the first drawing keeps to the one line that was left free for it.
   const [isLate] = useState(quoted === undefined);
@@ -55,13 +54,7 @@ export function RepliedMessageParentComponent({ message }: { message: MessageRec
         className={styles.quote}
         onClick={follow}
       >
-        {quoted && (
-          <RepliedMessageComponent
-            message={quoted}
-            otherUser={otherUser}
-            isReplyingonMessage={isLate}
-          />
-        )}
+        {quoted && <RepliedMessageComponent message={quoted} isReplyingonMessage={isLate} />}
       </button>
     </div>
   );

@@ -22,7 +22,7 @@ function PickContact({ contactInfo, callback }: Extract<Props, { shareThisContac
     <>
       <SettingHeaderComponent title={translateText("SHARE_CONTACT")} onBack={() => callback()} />
       <TargetBrowser
-        offerOf={(directory) => offerOfContacts(directory, contactInfo.userNumber)}
+        offerOf={(directory) => offerOfContacts(directory, contactInfo?.userNumber)}
         placeholder="YARVO_NUMBER_NAME"
         renderTarget={(target) =>
           target.kind === "person" && <ContactComponent item={target.friend} onPress={callback} />

@@ -1,6 +1,7 @@
 import { EAllModals, emitModalData } from "@/core/modals";
 import type { ChatDetails } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
+import { partnerOf } from "../../session/peer";
 import type { ChatSession } from "../../session/types";
 
 declare module "@/core/modals" {
@@ -9,7 +10,7 @@ declare module "@/core/modals" {
       /** Closes the picker. It is given the contact, when one was to be picked and has been. */
       callback(contact?: FriendProfile): void;
     } & (
-      | { shareThisContact: false; shareLink?: false; contactInfo: FriendProfile }
+      | { shareThisContact: false; shareLink?: false; contactInfo: FriendProfile | undefined }
       | { shareThisContact: true; shareLink?: false; contactInfo: FriendProfile }
       | { shareThisContact: true; shareLink: true; contactInfo: ChatDetails }
     );
@@ -22,7 +23,7 @@ const close = () => emitModalData(EAllModals.ShareContactModal, false);
 export function pickContactFor(session: ChatSession): void {
   emitModalData(EAllModals.ShareContactModal, true, {
     shareThisContact: false,
-    contactInfo: session.get().otherUser,
+    contactInfo: partnerOf(session.get()),
     callback(contact) {
       close();
       if (contact) session.set({ pendingContact: contact });

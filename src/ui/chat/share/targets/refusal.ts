@@ -6,9 +6,9 @@ import { refusesFirstMessage } from "@/services/chat/opening";
 import { WHOCANPOSTINGROUP } from "@/wire/enums";
 import { type ChatDetails, toChatDetails } from "@/wire/records/conversation";
 import { friendProfileFrom } from "@/wire/records/friend";
-import { writingFactsOf } from "../../footer/writingFacts";
-import { type WritingArea, writingAreaOf } from "../../footer/writingRules";
-import { isStrangerToPartner, limitsOf } from "../../session/limits";
+import { isStrangerToPartner, limitsOf } from "../../pair/limits";
+import { writingFactsOf } from "../../pair/writingFacts";
+import { type WritingArea, writingAreaOf } from "../../pair/writingRules";
 import { isLockedForMe } from "../../session/state";
 import { nameOfTarget, type PersonTarget, type Target } from "./target";
 
@@ -34,14 +34,14 @@ async function refusalBy({ chatId, friend }: PersonTarget) {
     dbService.getConversationsbyId(chatId, me),
     dbService.getFriendByNumber(friend.userNumber, me),
   ]);
-  const otherUser = friendProfileFrom(stored ?? friend);
+  const peer = { kind: "person", person: friendProfileFrom(stored ?? friend) } as const;
   const chat = toChatDetails(row ?? { chatId, creator: me });
-  if (!row && refusesFirstMessage(otherUser)) return "SHARE_REFUSED_CONTACTS_ONLY";
+  if (!row && refusesFirstMessage(peer.person)) return "SHARE_REFUSED_CONTACTS_ONLY";
   if (isLockedForMe({ chat, me })) return "SHARE_REFUSED_LOCKED";
 
   const { isInFriendsSpam } = chat;
   const messages = isInFriendsSpam ? (await dbService.getConversationsFirstChunk(chatId)).data : [];
-  const standing = { me, otherUser, chat, isInFriendsSpam, messages };
+  const standing = { me, peer, chat, isInFriendsSpam, messages };
   const written = isStrangerToPartner(standing)
     ? await dbService.getMessagesDataForUnknownQuon(chatId)
     : null;

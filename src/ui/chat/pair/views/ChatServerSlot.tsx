@@ -1,12 +1,12 @@
 import { useMemo } from "react";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { ServerSlot } from "@/ui/home/layouts/ServerSlot";
-import { useChat } from "../session/context";
-import { peerName } from "../session/state";
+import { peerName } from "../../session/peer";
+import { usePair } from "../context";
 
 export function ChatServerSlot() {
-  const userNumber = useChat(({ otherUser }) => otherUser.userNumber);
-  const name = useChat(peerName);
+  const userNumber = usePair(({ peer }) => peer.person.userNumber);
+  const name = usePair(peerName);
   const context = useMemo(() => ({ chat: { userNumber, name } }), [userNumber, name]);
   return isSpecialNumber(userNumber) ? null : <ServerSlot slot="chat_header" context={context} />;
 }

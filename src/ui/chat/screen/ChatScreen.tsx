@@ -1,18 +1,16 @@
-import { useEffect, useState } from "react";
+import { useEffect } from "react";
 import { inBackground } from "@/core/debugLog";
 import { useBackHandler, useBeforeRemove, useFocusEffect } from "@/ui/shell/navigation/place";
-import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { ChatContext } from "../session/context";
-import { createChatSession } from "../session/createSession";
 import { bringToFront, releaseChat } from "../session/inFront";
 import { followChat } from "../session/liveEvents";
 import { sendWaitingCard } from "../session/sending";
+import type { ChatSession } from "../session/types";
+import type { KindParts } from "./ChatLayout";
 import { ChatLayout } from "./ChatLayout";
 
-/** A one-to-one chat, or the note to self. */
-export function Chat({ params }: ScreenProps<"chat">) {
-  const [session] = useState(() => createChatSession(params));
-
+/** A chat of either kind. The session stays the same for as long as the screen is mounted. */
+export function ChatScreen({ session, parts }: { session: ChatSession; parts: KindParts }) {
   useEffect(() => {
     inBackground("Sending a shared card", sendWaitingCard(session));
     return followChat(session);
@@ -26,7 +24,7 @@ export function Chat({ params }: ScreenProps<"chat">) {
 
   return (
     <ChatContext value={session}>
-      <ChatLayout />
+      <ChatLayout parts={parts} />
     </ChatContext>
   );
 }

@@ -15,13 +15,12 @@ import { assertSignedIn } from "@/messaging/friends/store";
 import { emitControlMessage } from "@/messaging/send/control";
 import { conversationsMerged } from "@/transport";
 import { EMsgTypes } from "@/wire/enums";
-import type { ChatState } from "../session/state";
-import type { ChatSession } from "../session/types";
+import type { PairSession, PairState } from "../state";
 
 const inTurn = createKeyedQueue();
 
 /** One press at a time, so that a second finds what the first has stored. */
-async function press(session: ChatSession, act: (state: ChatState) => Promise<void>) {
+async function press(session: PairSession, act: (state: PairState) => Promise<void>) {
   try {
     await inTurn(session.get().chatId, () => act(session.get()));
   } catch (error) {
@@ -31,15 +30,16 @@ async function press(session: ChatSession, act: (state: ChatState) => Promise<vo
   await session.reload();
 }
 
-async function askOnce({ chatId, me, otherUser }: ChatState): Promise<void> {
+async function askOnce({ chatId, me, peer }: PairState): Promise<void> {
   const chat = await dbService.getConversationsbyId(chatId, me);
   if (!chat || chat.ssUnblockRequestFor[me]) return;
   assertSignedIn(me);
-  emitControlMessage({ to: otherUser.userNumber, type: EMsgTypes.ssUnblockRequest, chatId });
+  emitControlMessage({ to: peer.person.userNumber, type: EMsgTypes.ssUnblockRequest, chatId });
   await dbService.incrementSsUnblockRequestFor(chatId, me, me);
 }
 
-async function lift({ chatId, me, otherUser: { userNumber: to } }: ChatState): Promise<void> {
+async function lift({ chatId, me, peer }: PairState): Promise<void> {
+  const to = peer.person.userNumber;
   // Just after connecting, the server's list of chats would put the lock back.
   await conversationsMerged();
   const locks = await mergeChatLocks(
@@ -54,11 +54,11 @@ async function lift({ chatId, me, otherUser: { userNumber: to } }: ChatState): P
   await dbService.resetSsUnblockRequestFor(chatId, to, me);
 }
 
-export function handleRequestUnblock(session: ChatSession): Promise<void> {
+export function handleRequestUnblock(session: PairSession): Promise<void> {
   return press(session, askOnce);
 }
 
-export async function handleUnlockConversation(session: ChatSession): Promise<void> {
+export async function handleUnlockConversation(session: PairSession): Promise<void> {
   if (isSocketConnected()) await press(session, lift);
   else alertService.show(translateText("NO_NETWORK_CONNECTION"));
 }

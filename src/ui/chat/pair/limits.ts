@@ -3,8 +3,8 @@ import { globalState } from "@/core/globalState";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { ECALLSTATES, EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
-import type { FriendProfile } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
+import type { PersonPeer } from "../session/peer";
 
 export const UNKNOWN_CONTACT_LIMIT = 3;
 
@@ -33,7 +33,7 @@ function countsIntoRequest({ type }: Pick<MessageRecord, "type">): boolean {
 
 interface Standing {
   me: string;
-  otherUser: Pick<FriendProfile, "userNumber" | "allowMessages" | "imHisFriend">;
+  peer: PersonPeer;
   chat: { creator: string };
   isInFriendsSpam: boolean;
   messages: readonly Pick<MessageRecord, "type">[];
@@ -45,15 +45,15 @@ export interface WrittenCounts {
 }
 
 /** Only then do the written messages have to be counted. */
-export function isStrangerToPartner({ me, otherUser }: Standing): boolean {
-  const takesEveryone = otherUser.allowMessages === ECALLSTATES.ALLOW_EVERYONE;
-  const isExempt = otherUser.userNumber === me || isSpecialNumber(me, true);
-  return takesEveryone && !otherUser.imHisFriend && !isExempt;
+export function isStrangerToPartner({ me, peer }: Standing): boolean {
+  const takesEveryone = peer.person.allowMessages === ECALLSTATES.ALLOW_EVERYONE;
+  const isExempt = peer.person.userNumber === me || isSpecialNumber(me, true);
+  return takesEveryone && !peer.person.imHisFriend && !isExempt;
 }
 
 export function limitsOf(standing: Standing, written: WrittenCounts | null): ChatLimits {
-  const { me, otherUser, chat, messages } = standing;
-  const isRequest = standing.isInFriendsSpam && otherUser.userNumber !== me;
+  const { me, peer, chat, messages } = standing;
+  const isRequest = standing.isInFriendsSpam && peer.person.userNumber !== me;
   const sentSpamCount = isRequest ? messages.filter(countsIntoRequest).length : 0;
   const isUnknown = written?.otherMessagesCount === 0;
   const sentUnknownCount = isUnknown ? written.myMessagesCount : 0;

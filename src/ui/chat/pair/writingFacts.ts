@@ -1,11 +1,11 @@
 import { ifTechSupport, isSpecialNumber } from "@/core/helpers/people";
-import type { ChatState } from "../session/state";
+import type { PairState } from "./state";
 import type { WritingFacts } from "./writingRules";
 
 type Standing = Pick<
-  ChatState,
+  PairState,
   | "me"
-  | "otherUser"
+  | "peer"
   | "chat"
   | "limits"
   | "isNoteToSelf"
@@ -16,15 +16,15 @@ type Standing = Pick<
 >;
 
 export function writingFactsOf(state: Standing): WritingFacts {
-  const { otherUser } = state;
+  const { person } = state.peer;
   return {
-    ...otherUser,
+    ...person,
     ...state.limits,
     isNoteToSelf: state.isNoteToSelf,
     isStartedByMe: state.chat.creator === state.me,
     isSpamChat: state.isSpamChat,
-    isSpecial: isSpecialNumber(otherUser.userNumber),
-    isSupport: ifTechSupport(otherUser.userNumber),
+    isSpecial: isSpecialNumber(person.userNumber),
+    isSupport: ifTechSupport(person.userNumber),
     isEditing: state.editing !== null,
     isSelecting: state.selection !== null,
     hasPendingContact: state.pendingContact !== null,

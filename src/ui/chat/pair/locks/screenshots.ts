@@ -15,14 +15,15 @@ import { CaptureProtection, isCaptureExempt } from "@/services/security/screenCa
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import type { TypeWith } from "@/wire/messageTypes";
 import { messageFrom } from "@/wire/records/message";
-import { type ChatState, hasBegun, isLockedForMe } from "../session/state";
-import type { ChatSession } from "../session/types";
+import { isLockedForMe } from "../../session/state";
+import type { PairSession, PairState } from "../state";
+import { hasBegun } from "../state";
 
 const RECORDING_CHECK_MS = 2000;
 
 type Capture = TypeWith<"capture">;
 
-async function sendNotice({ chatId, me, otherUser, bubbleDuration }: ChatState, type: Capture) {
+async function sendNotice({ chatId, me, peer, bubbleDuration }: PairState, type: Capture) {
   const created = String(getUniqueMessageTime());
   const notice = messageFrom({
     conversationId: chatId,
@@ -38,36 +39,36 @@ async function sendNotice({ chatId, me, otherUser, bubbleDuration }: ChatState, 
     isMine: true,
     renderTime: true,
   });
-  await ensureLocalConversation(otherUser.userNumber, me);
+  await ensureLocalConversation(peer.person.userNumber, me);
   await dbService.addMessage(notice, { account: me });
   emitLocalChatUpdate(chatId);
   emitLocalEvent(EListners.updateChatsSorting);
   await Promise.all([
     dbService.setMyLastMessageLocal({ created, type, user: me }, chatId),
-    addMessage(notice, { to: otherUser.userNumber }),
+    addMessage(notice, { to: peer.person.userNumber }),
   ]);
 }
 
 /** On this phone alone and at once: the partner's does the same when the notice gets there. */
-async function applyLocalChatLockOnScreenShot({ chatId, me, otherUser }: ChatState) {
+async function applyLocalChatLockOnScreenShot({ chatId, me, peer }: PairState) {
   const chat = await dbService.getConversationsbyId(chatId, me);
-  if (!chat?.blockUponSsFor[otherUser.userNumber] || chat.chatLockedFor[me]) return;
+  if (!chat?.blockUponSsFor[peer.person.userNumber] || chat.chatLockedFor[me]) return;
   await mergeChatLocks(chatId, { ...NO_LOCKS, chatLockedForObj: { [me]: true } }, me);
 }
 
-function goesUnreported({ me, otherUser, isNoteToSelf }: ChatState): boolean {
+function goesUnreported({ me, peer, isNoteToSelf }: PairState): boolean {
   const isExempt = isCaptureExempt() || checkIfScreenShotMessageDisabled(me);
-  return isExempt || isNoteToSelf || isSpecialNumber(otherUser.userNumber);
+  return isExempt || isNoteToSelf || isSpecialNumber(peer.person.userNumber);
 }
 
-function sendSSmsg(state: ChatState, type: Capture): void {
+function sendSSmsg(state: PairState, type: Capture): void {
   if (!state.isInFront || goesUnreported(state)) return;
   inBackground("Reporting a screen capture", sendNotice(state, type));
   inBackground("Locking a captured chat", applyLocalChatLockOnScreenShot(state));
 }
 
 /** A recording that got the person locked out may still run when they are let back in. */
-function checkRecordingAfterUnblock(session: ChatSession): () => void {
+function checkRecordingAfterUnblock(session: PairSession): () => void {
   let wasLocked = isLockedForMe(session.get());
   let timer: ReturnType<typeof setTimeout> | undefined;
   function check(): void {
@@ -86,7 +87,7 @@ function checkRecordingAfterUnblock(session: ChatSession): () => void {
 }
 
 /** For the chat in front. Returns the function that ends it. */
-export function reportCaptures(session: ChatSession): () => void {
+export function reportCaptures(session: PairSession): () => void {
   const stopChecking = checkRecordingAfterUnblock(session);
   const stopListening = subscribeTo(EListners.ScreenshotTaken, () => {
     if (hasBegun(session.get())) sendSSmsg(session.get(), EMsgTypes.screenShot);

@@ -4,13 +4,16 @@ import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { Engraving } from "@/ui/kit/marks/Engraving";
 import { dismissKeyboard } from "@/ui/shell/keyboard";
-import { useChat, useChatSession, useCoversMessages } from "../session/context";
-import { isLockedForMe, isLockedForPartner, peerName } from "../session/state";
+import { useCoversMessages } from "../../session/context";
+import { peerName } from "../../session/peer";
+import { isLockedForMe } from "../../session/state";
+import { usePair, usePairSession } from "../context";
+import { isLockedForPartner } from "../state";
 import styles from "./ScreenshotLock.module.css";
 import { handleRequestUnblock, handleUnlockConversation } from "./unblocking";
 
 function LockCover({ description, children }: { description: TextKey; children: ReactNode }) {
-  const session = useChatSession();
+  const session = usePairSession();
   useCoversMessages(true);
   useEffect(() => {
     if (session.get().isInFront) dismissKeyboard();
@@ -33,9 +36,9 @@ function LockCover({ description, children }: { description: TextKey; children: 
 
 /** For the member who took the screenshot. */
 function BlockedConversationView() {
-  const session = useChatSession();
-  const name = useChat(peerName);
-  const isRequestSent = useChat(({ chat, me }) => Boolean(chat.ssUnblockRequestFor[me]));
+  const session = usePairSession();
+  const name = usePair(peerName);
+  const isRequestSent = usePair(({ chat, me }) => Boolean(chat.ssUnblockRequestFor[me]));
   return (
     <LockCover description="CONV_BLOCKED_DESC">
       <p className={styles.pill}>
@@ -57,9 +60,9 @@ function BlockedConversationView() {
 
 /** For the member whose setting locked the other out. */
 function BlockingConversationView() {
-  const session = useChatSession();
-  const name = useChat(peerName);
-  const count = useChat(({ chat, otherUser }) => chat.ssUnblockRequestFor[otherUser.userNumber]);
+  const session = usePairSession();
+  const name = usePair(peerName);
+  const count = usePair(({ chat, peer }) => chat.ssUnblockRequestFor[peer.person.userNumber]);
   return (
     <LockCover description="CONV_BLOCKED_BY_SS_DESC">
       {count ? (
@@ -81,8 +84,8 @@ function BlockingConversationView() {
 
 /** When each has locked the other out, the view that can end a lock comes first. */
 export function ScreenshotLock() {
-  const isBlocking = useChat(isLockedForPartner);
-  const isBlocked = useChat(isLockedForMe);
+  const isBlocking = usePair(isLockedForPartner);
+  const isBlocked = usePair(isLockedForMe);
   if (isBlocking) return <BlockingConversationView />;
   return isBlocked ? <BlockedConversationView /> : null;
 }

@@ -1,21 +1,21 @@
 import { globalState } from "@/core/globalState";
 import { ifTechSupport, isSpecialNumber } from "@/core/helpers/people";
 import { translateText } from "@/core/texts";
-import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
+import { FirstCharComponent, NoteToSelfAvatar } from "@/ui/kit/avatar/Avatar";
 import { classNames } from "@/ui/kit/classNames";
 import { useFocusEffect } from "@/ui/shell/navigation/place";
 import { formatNumber, padNumber } from "@/wire/numbers";
-import { useChat, useChatSession } from "../session/context";
-import { isBlocked } from "../session/state";
-import styles from "./header.module.css";
+import styles from "../../header/header.module.css";
+import { usePair, usePairSession } from "../context";
+import { isBlocked } from "../state";
 import { LastSeenComponent } from "./LastSeenComponent";
 import { openDetails } from "./openDetails";
 
 /** A stranger chose their own name, so their number comes first and the name is set apart. */
-export function PartnerTitle() {
-  const session = useChatSession();
-  const user = useChat(({ otherUser }) => otherUser);
-  const isEitherBlocked = useChat(isBlocked);
+function PartnerTitle() {
+  const session = usePairSession();
+  const user = usePair(({ peer }) => peer.person);
+  const isEitherBlocked = usePair(isBlocked);
   useFocusEffect(() => {
     globalState.activeProfile = false;
   });
@@ -54,5 +54,18 @@ export function PartnerTitle() {
         {!isSpecial && !isEitherBlocked && <LastSeenComponent userNumber={user.userNumber} />}
       </span>
     </button>
+  );
+}
+
+export function PairTitle() {
+  const isNoteToSelf = usePair((state) => state.isNoteToSelf);
+  if (!isNoteToSelf) return <PartnerTitle />;
+  return (
+    <span className={styles.title}>
+      <NoteToSelfAvatar size={40} />
+      <span className={styles.name} data-testid="chatHeader_Text_2">
+        {translateText("NOTE_TO_SELF")}
+      </span>
+    </span>
   );
 }

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { ECALLSTATES } from "@/wire/enums";
-import { NO_LIMITS } from "../session/limits";
+import { NO_LIMITS } from "./limits";
 import {
   allowanceLeft,
   showsRequestNote,

@@ -5,11 +5,15 @@ import { translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { formatNumber } from "@/wire/numbers";
-import { useChat, useChatSession } from "../session/context";
-import { peerName } from "../session/state";
-import styles from "./footer.module.css";
+import styles from "../../footer/footer.module.css";
+import { peerName } from "../../session/peer";
+import { blockContact } from "../contact";
+import { usePair, usePairSession } from "../context";
+import { writingFactsOf } from "../writingFacts";
+import type { WritingArea } from "../writingRules";
+import { allowanceLeft, showsRequestNote, writingAreaOf } from "../writingRules";
 
-export function AllowanceNote({ left }: { left: number }) {
+function AllowanceNote({ left }: { left: number }) {
   const key =
     left === 1
       ? "YOU_CAN_ONLY_SEND_ONE_NUMBER_OF_MESSAGES"
@@ -17,9 +21,9 @@ export function AllowanceNote({ left }: { left: number }) {
   return <p className={styles.note}>{translateText(key, left)}</p>;
 }
 
-export function RequestNote() {
-  const { hideQuon: showsNumber, userNumber, userAlias } = useChat((state) => state.otherUser);
-  const name = useChat(peerName);
+function RequestNote() {
+  const { hideQuon: showsNumber, userNumber, userAlias } = usePair(({ peer }) => peer.person);
+  const name = usePair(peerName);
   return (
     <p className={styles.note}>
       {showsNumber
@@ -37,7 +41,7 @@ function Banner({ children }: { children: ReactNode }) {
   );
 }
 
-export function UnknownQuonMsgLimitView() {
+function UnknownQuonMsgLimitView() {
   return (
     <Banner>
       <p data-testid="chatFooter_Text_11">{translateText("UNKNOWN_MSG_LIMIT")}</p>
@@ -45,8 +49,8 @@ export function UnknownQuonMsgLimitView() {
   );
 }
 
-export function RequestLimitBanner() {
-  const name = useChat(peerName);
+function RequestLimitBanner() {
+  const name = usePair(peerName);
   return (
     <Banner>
       <p data-testid="chatFooter_Text_11">{translateText("YOU_CAN_ONLY_SEND", name)}</p>
@@ -54,9 +58,9 @@ export function RequestLimitBanner() {
   );
 }
 
-export function BlockedByMeBanner() {
-  const session = useChatSession();
-  const name = useChat(peerName);
+function BlockedByMeBanner() {
+  const session = usePairSession();
+  const name = usePair(peerName);
   return (
     <Banner>
       <p data-testid="chatFooter_Text_8">
@@ -67,7 +71,7 @@ export function BlockedByMeBanner() {
       <AppButton
         variant="soft"
         compact
-        onClick={() => inBackground("Unblocking", session.blockContact(false))}
+        onClick={() => inBackground("Unblocking", blockContact(session))}
       >
         {translateText("UNBLOCK")}
       </AppButton>
@@ -75,12 +79,35 @@ export function BlockedByMeBanner() {
   );
 }
 
-export function BlockedByFriendBanner() {
-  const name = useChat(peerName);
+function BlockedByFriendBanner() {
+  const name = usePair(peerName);
   return (
     <Banner>
       <Icon name="BlockedRed" />
       <p data-testid="chatFooter_Text_8">{translateText("NOT_ACCEPTING_MESSAGES", name)}</p>
     </Banner>
   );
+}
+
+export function PairNotes() {
+  const allowance = usePair((state) => allowanceLeft(writingFactsOf(state)));
+  const isRequest = usePair((state) => showsRequestNote(writingFactsOf(state)));
+  return (
+    <>
+      {allowance > 0 && <AllowanceNote left={allowance} />}
+      {isRequest && <RequestNote />}
+    </>
+  );
+}
+
+const BANNERS: Partial<Record<WritingArea, ReactNode>> = {
+  allowanceUsed: <UnknownQuonMsgLimitView />,
+  requestLimit: <RequestLimitBanner />,
+  blockedByMe: <BlockedByMeBanner />,
+  blockedByFriend: <BlockedByFriendBanner />,
+};
+
+export function ClosedBanner() {
+  const area = usePair((state) => writingAreaOf(writingFactsOf(state)));
+  return BANNERS[area] ?? <div className={styles.spacer} />;
 }

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { translateText } from "@/core/texts";
 import { getLastSeenTimeFormat } from "@/services/texts/timeLabels";
-import styles from "./header.module.css";
+import styles from "../../header/header.module.css";
 import { UNKNOWN, watchPresence } from "./presence";
 
 export function LastSeenComponent({ userNumber }: { userNumber: string }) {

@@ -6,12 +6,14 @@ import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { Dialog } from "@/ui/kit/layers/Dialog";
 import { Logo } from "@/ui/kit/marks/Brand";
-import { useChat, useChatSession } from "../session/context";
-import { type ChatState, isBlocked } from "../session/state";
+import { addToFriends, blockContact } from "../contact";
+import { usePair, usePairSession } from "../context";
+import type { PairState } from "../state";
+import { isBlocked } from "../state";
 import styles from "./contactCards.module.css";
 
 function SpecialUserChatHeader() {
-  const isSupport = useChat(({ otherUser }) => ifTechSupport(otherUser.userNumber));
+  const isSupport = usePair(({ peer }) => ifTechSupport(peer.person.userNumber));
   return (
     <p className={styles.official} data-theme="light" data-testid="screenShot_View_1">
       <Logo size={20} />
@@ -58,21 +60,21 @@ function ChatActionReadMore({ open, onClose }: { open: boolean; onClose(): void 
 }
 
 function StrangerCard() {
-  const session = useChatSession();
-  const alias = useChat(({ otherUser }) => otherUser.userAlias);
-  const isCovered = useChat(({ covers }) => covers > 0);
+  const session = usePairSession();
+  const alias = usePair(({ peer }) => peer.person.userAlias);
+  const isCovered = usePair(({ covers }) => covers > 0);
   const [isReading, setReading] = useState(false);
   return (
     <section className={styles.stranger} inert={isCovered} data-testid="unknownContact">
       <h2>{translateText("THIS_YARVO_NUMBER_IS_NOT_IN_YOUR_CONTACTS")}</h2>
       <div className={styles.choices}>
-        <AppButton variant="soft" iconName="plus" onClick={() => session.addToFriends()}>
+        <AppButton variant="soft" iconName="plus" onClick={() => addToFriends(session)}>
           {translateText("ADD_TO_CONTACTS")}
         </AppButton>
         <AppButton
           variant="danger"
           iconName="Block-01"
-          onClick={() => inBackground("Blocking", session.blockContact(true))}
+          onClick={() => inBackground("Blocking", blockContact(session, true))}
         >
           {translateText("BLOCK")}
         </AppButton>
@@ -89,8 +91,8 @@ function StrangerCard() {
   );
 }
 
-function cardOf(state: ChatState) {
-  const { userNumber, isInMyContacts } = state.otherUser;
+function cardOf(state: PairState) {
+  const { userNumber, isInMyContacts } = state.peer.person;
   if (state.isNoteToSelf) return null;
   if (isSpecialNumber(userNumber, true)) return "official";
   if (state.editing) return null;
@@ -100,7 +102,7 @@ function cardOf(state: ChatState) {
 
 /** Says above the messages whom one is writing to. */
 export function UnknownContactChatHeader() {
-  const card = useChat(cardOf);
+  const card = usePair(cardOf);
   if (card === "official") return <SpecialUserChatHeader />;
   if (card === "stranger") return <StrangerCard />;
   return card && <EncryptionLine className={styles.encryption} />;

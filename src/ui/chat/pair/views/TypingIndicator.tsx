@@ -3,8 +3,8 @@ import { presenceChannel, stopTypingChannel, typingChannel } from "@/core/channe
 import { subscribeTo } from "@/core/events";
 import { translateText } from "@/core/texts";
 import { userOfflineEvent } from "@/wire/socket/presence";
-import { useChat } from "../session/context";
-import { peerName } from "../session/state";
+import { peerName } from "../../session/peer";
+import { usePair } from "../context";
 import styles from "./TypingIndicator.module.css";
 
 const SHOWN_AFTER_LAST_KEY_MS = 5000;
@@ -36,8 +36,8 @@ function useIsTyping(userNumber: string): boolean {
 }
 
 export function TypingIndicator() {
-  const name = useChat(peerName);
-  const isTyping = useIsTyping(useChat(({ otherUser }) => otherUser.userNumber));
+  const name = usePair(peerName);
+  const isTyping = useIsTyping(usePair(({ peer }) => peer.person.userNumber));
   return (
     <div role="status" className={styles.place} data-open={isTyping || undefined}>
       {isTyping && (

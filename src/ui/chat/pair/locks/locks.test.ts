@@ -4,7 +4,7 @@ import { chatServer, loadChats, openChatWith } from "@testing/openChats";
 import { expect, test } from "vitest";
 import { EMsgTypes } from "@/wire/enums";
 import { memberFlagsFrom } from "@/wire/records/conversation";
-import type { ChatState } from "../session/state";
+import type { PairState } from "../state";
 
 async function load() {
   const { chatLockChannel } = await import("@/core/channels");
@@ -27,14 +27,14 @@ async function chatting({ adaBlocks }: { adaBlocks: boolean }) {
     await caughtUp(server, ben);
   }
 
-  const lockOf = (chat: { get(): ChatState }) => () => ({
+  const lockOf = (chat: { get(): PairState }) => () => ({
     isLocked: chat.get().chat.chatLockedFor[ben.userNumber] ?? false,
     requests: chat.get().chat.ssUnblockRequestFor[ben.userNumber] ?? 0,
   });
   return { ada, ben, adas, bens, lockOf };
 }
 
-const screenshotsIn = (chat: { get(): ChatState }) => () =>
+const screenshotsIn = (chat: { get(): PairState }) => () =>
   chat.get().messages.filter(({ type }) => type === EMsgTypes.screenShot);
 
 test("a screenshot locks its taker out until the partner lifts the lock", async () => {

@@ -2,12 +2,13 @@ import { corvelService } from "@/core/corvel";
 import { translateText } from "@/core/texts";
 import { UserImageComponent } from "@/ui/kit/avatar/Avatar";
 import { Engraving } from "@/ui/kit/marks/Engraving";
-import { useChat, useCoversMessages } from "../session/context";
-import styles from "./overlays.module.css";
+import styles from "../../overlays/overlays.module.css";
+import { useCoversMessages } from "../../session/context";
+import { usePair } from "../context";
 import { useIsOfflineLocked } from "./useIsOfflineLocked";
 
 export function OfflineLockedChatView() {
-  const otherUser = useChat((state) => state.otherUser);
+  const partner = usePair(({ peer }) => peer.person);
   const isShown = useIsOfflineLocked();
   useCoversMessages(isShown);
   if (!isShown) return null;
@@ -17,7 +18,7 @@ export function OfflineLockedChatView() {
         <div className={styles.pair}>
           <UserImageComponent user={corvelService.get()} isFromGroup />
           <Engraving icon="OfflineLock" size={110} />
-          <UserImageComponent user={otherUser} className={styles.unreachable} />
+          <UserImageComponent user={partner} className={styles.unreachable} />
         </div>
         <h2>{translateText("OFFLINE_LOCK_ENABLED")}</h2>
         <p>{translateText("THIS_CONVO_CANNOT_BE_ACCESSED")}</p>

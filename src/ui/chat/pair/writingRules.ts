@@ -1,7 +1,7 @@
 /** Who may write in a chat, and what they are told. The server enforces the same. */
 import { ECALLSTATES } from "@/wire/enums";
 import type { FriendProfile } from "@/wire/records/friend";
-import { type ChatLimits, UNKNOWN_CONTACT_LIMIT } from "../session/limits";
+import { type ChatLimits, UNKNOWN_CONTACT_LIMIT } from "./limits";
 
 export interface WritingFacts
   extends ChatLimits,

@@ -13,7 +13,7 @@ import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Engraving } from "@/ui/kit/marks/Engraving";
 import { Block, SettingSwitch } from "@/ui/kit/rows/SettingListItem";
 import type { FriendProfile } from "@/wire/records/friend";
-import { peerName } from "../session/state";
+import { savedNameOrAlias } from "../../session/peer";
 import styles from "./OfflineLock.module.css";
 
 declare module "@/core/modals" {
@@ -67,7 +67,7 @@ export function OfflineLock({ otherUser, callback }: PropsOfModal<"OfflineLock">
           {isLocked && (
             <p>
               {isPartners
-                ? translateText("HAS_ENABLED_OFFLINE_LOCK", peerName({ otherUser }))
+                ? translateText("HAS_ENABLED_OFFLINE_LOCK", savedNameOrAlias(otherUser))
                 : translateText("YOU_HAVE_ENABLED_OFFLINE_LOCK")}
             </p>
           )}

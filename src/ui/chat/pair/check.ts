@@ -12,13 +12,13 @@ import {
 } from "@/wire/records/conversation";
 import { conversationExistsReplyShape } from "@/wire/socket/replies";
 import { checked } from "@/wire/socket/shapes";
-import type { ChatState } from "./state";
-import type { ChatSession } from "./types";
+import { acceptRequest } from "./contact";
+import type { PairSession, PairState } from "./state";
 
 type Answer = ConversationInput & { isExist: boolean };
 
 /** What was set on this phone while the question was under way is newer than the answer. */
-function settingsFrom(answer: Answer, asked: ChatState, now: ChatState): Partial<ChatDetails> {
+function settingsFrom(answer: Answer, asked: PairState, now: PairState): Partial<ChatDetails> {
   const { bubbleMessageTimer, offlineLockedBy, mutedAt, mutedDuration } = toChatDetails(answer);
   const keepsTimer =
     now.bubbleDuration !== asked.bubbleDuration || (!answer.isExist && now.bubbleTimerSetLocally);
@@ -31,7 +31,7 @@ function settingsFrom(answer: Answer, asked: ChatState, now: ChatState): Partial
   };
 }
 
-async function storeSettings(session: ChatSession, settings: Partial<ChatDetails>): Promise<void> {
+async function storeSettings(session: PairSession, settings: Partial<ChatDetails>): Promise<void> {
   const { chatId, me, chat, bubbleDuration } = session.get();
   const changed = { ...chat, ...settings };
   session.set({ bubbleDuration: settings.bubbleMessageTimer ?? bubbleDuration });
@@ -44,19 +44,19 @@ async function storeSettings(session: ChatSession, settings: Partial<ChatDetails
 }
 
 /** Whoever comes back to a request that they deleted means to talk. */
-async function settleRequests(session: ChatSession, answer: Answer): Promise<void> {
-  const { me, otherUser } = session.get();
-  const partner = otherUser.userNumber;
+async function settleRequests(session: PairSession, answer: Answer): Promise<void> {
+  const { me, peer } = session.get();
+  const partner = peer.person.userNumber;
   const isDeleted = memberFlagsFrom(answer.isDeleted);
   const isSpam = memberFlagsFrom(answer.isSpam);
   if (Boolean(isDeleted[me]) === Boolean(isDeleted[partner])) return;
 
   session.set({ isInFriendsSpam: isSpam[partner] ?? false });
-  if (isDeleted[me] && isSpam[me]) await session.notASpam();
+  if (isDeleted[me] && isSpam[me]) await acceptRequest(session);
 }
 
 /** Does nothing without a connection: every new connection asks again. */
-export async function checkConversation(session: ChatSession): Promise<void> {
+export async function checkConversation(session: PairSession): Promise<void> {
   const asked = session.get();
   const { chatId: conversationId, me } = asked;
   if (asked.isNoteToSelf) return session.set({ isChatExist: asked.chat.id > 0 });

@@ -1,0 +1,42 @@
+import { globalState } from "@/core/globalState";
+import { translateText } from "@/core/texts";
+import { forTheme } from "@/core/theme/themeName";
+import type { FriendProfile } from "@/wire/records/friend";
+import type { MessageRecord } from "@/wire/records/message";
+import { useChat } from "../../session/context";
+import { partnerOf } from "../../session/peer";
+import { asMember, hasSavedName, nameOf } from "./names";
+import { usePerson } from "./usePerson";
+
+/** Who wrote a message, as this chat shows them. */
+export interface Author {
+  /** "You" for me. Empty for a member who hasn't been looked up yet. */
+  name: string;
+  /** They chose that name themselves. */
+  isStranger: boolean;
+  /** For their picture. */
+  profile: FriendProfile | undefined;
+  /** A member's, by their place in the group. */
+  color: string;
+}
+
+function colorAt(place: number): string {
+  const colors = globalState.groupColors[place];
+  return colors ? forTheme(globalState.theme, colors) : globalState.colors.avatarBlue;
+}
+
+export function useAuthor({ user, isMine }: Pick<MessageRecord, "user" | "isMine">): Author {
+  const partner = useChat(partnerOf);
+  const place = useChat(({ chat }) => chat.chatContainIDs.indexOf(user));
+  const member = usePerson(isMine || partner ? "" : user);
+  const color = colorAt(place);
+  if (isMine) return { name: translateText("YOU"), isStranger: false, profile: undefined, color };
+
+  const named = partner ?? (member && asMember(member));
+  return {
+    name: named ? nameOf(named) : "",
+    isStranger: named !== undefined && !hasSavedName(named),
+    profile: partner ?? member,
+    color,
+  };
+}

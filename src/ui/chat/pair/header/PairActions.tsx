@@ -1,0 +1,59 @@
+import { showMessage } from "@/core/alerts";
+import { isSpecialNumber } from "@/core/helpers/people";
+import { useIsConnecting } from "@/core/state/socket";
+import { useAppSelector } from "@/core/store";
+import { translateText } from "@/core/texts";
+import { canCallUser, validateCallAllowed } from "@/services/chat/callCheck";
+import { IconButton } from "@/ui/kit/buttons/IconButton";
+import type { MenuItem } from "@/ui/kit/layers/Menu";
+import { ChatMenu } from "../../header/ChatMenu";
+import styles from "../../header/header.module.css";
+import { usePair, usePairSession } from "../context";
+import { openOfflineLock } from "../locks/openOfflineLock";
+import type { PairState } from "../state";
+import { hasBegun } from "../state";
+
+function isCallable({ isNoteToSelf, peer }: PairState): boolean {
+  return !isNoteToSelf && !isSpecialNumber(peer.person.userNumber) && canCallUser(peer.person);
+}
+
+function CallButtons() {
+  const session = usePairSession();
+  const canCall = usePair(isCallable);
+  const isConnecting = useIsConnecting();
+  const isBusy = useAppSelector((state) => state.isCallButtonsDisabled);
+  if (!canCall || isConnecting) return null;
+
+  function call(): void {
+    if (!validateCallAllowed(session.get().peer.person)) return;
+    showMessage(translateText("NOT_AVAILABLE_YET"), "neutral");
+  }
+  const button = { variant: "accent", disabled: isBusy, onClick: call } as const;
+  return (
+    <div className={styles.calls} data-testid="chatHeader_View_6">
+      <IconButton name="VideoCall" label={translateText("VIDEO_CALL")} {...button} />
+      <IconButton name="Call" label={translateText("AUDIO_CALL")} {...button} />
+    </div>
+  );
+}
+
+/** A chat that hasn't begun has nowhere to keep the lock. */
+function isLockable(state: PairState): boolean {
+  return hasBegun(state) && !state.isNoteToSelf && !isSpecialNumber(state.peer.person.userNumber);
+}
+
+export function PairActions() {
+  const session = usePairSession();
+  const canLock = usePair(isLockable);
+  const lock: MenuItem = {
+    label: translateText("OFFLINE_LOCK"),
+    icon: "OfflineLock",
+    onPress: () => openOfflineLock(session.get().peer.person),
+  };
+  return (
+    <>
+      <CallButtons />
+      <ChatMenu more={canLock ? [lock] : []} />
+    </>
+  );
+}

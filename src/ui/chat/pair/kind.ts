@@ -1,0 +1,50 @@
+/** The chat of two people, and the note to self. */
+import type { ChatScreenParams } from "@/services/chat/routes";
+import { createChatSession } from "../session/createSession";
+import type { ChatKind, FooterFace } from "../session/types";
+import { readPairDetails } from "./details";
+import { deleteMessageForMe, deleteMessagesForEveryone, mayEraseForEveryone } from "./erasing";
+import { followOpenPair, followPairInFront } from "./following";
+import { reactForPartner } from "./reacting";
+import { editForPartner, mayWriteToPartner, sendAgainToPartner, sendToPartner } from "./sending";
+import type { PairSession, PairState } from "./state";
+import { initialPairState, isBlocked } from "./state";
+import { changePairTimer } from "./timer";
+import { writingFactsOf } from "./writingFacts";
+import { writingAreaOf } from "./writingRules";
+
+function footerFace(state: PairState): FooterFace {
+  const area = writingAreaOf(writingFactsOf(state));
+  return area === "composer" || area === "contactCard" || area === "selection" ? area : "closed";
+}
+
+/** Unless the partner has turned protection off, and nothing disappears. */
+function blocksCapture({ chat, peer, bubbleDuration }: PairState): boolean {
+  return chat.enableChatLock[peer.person.userNumber] !== false || bubbleDuration > 0;
+}
+
+const PAIR: ChatKind<PairState> = {
+  footerFace,
+  mayWrite: mayWriteToPartner,
+  takesAnswers: (state) => !isBlocked(state),
+  mayEraseForEveryone,
+  blocksCapture,
+  send: sendToPartner,
+  sendAgain: sendAgainToPartner,
+  edit: editForPartner,
+  eraseForMe: deleteMessageForMe,
+  eraseForEveryone: deleteMessagesForEveryone,
+  react: reactForPartner,
+  changeTimer: changePairTimer,
+  readDetails: readPairDetails,
+  whileOpen: followOpenPair,
+  whileInFront: followPairInFront,
+};
+
+export function createPairSession(params: ChatScreenParams): PairSession {
+  return createChatSession(
+    PAIR,
+    initialPairState(params),
+    params.isFromSpam ? "goback" : "poptotop",
+  );
+}

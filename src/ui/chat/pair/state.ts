@@ -1,0 +1,47 @@
+/** What the chat of two people knows beyond what every chat does. */
+import type { ChatScreenParams } from "@/services/chat/routes";
+import type { PersonPeer } from "../session/peer";
+import type { ChatState } from "../session/state";
+import { initialState } from "../session/state";
+import type { ChatSession } from "../session/types";
+import type { ChatLimits } from "./limits";
+import { NO_LIMITS } from "./limits";
+
+export interface PairState extends ChatState {
+  peer: PersonPeer;
+  /** The server knows the chat. */
+  isChatExist: boolean;
+  /** The chat waits among my requests. */
+  isSpamChat: boolean;
+  /** The chat waits among the partner's requests. */
+  isInFriendsSpam: boolean;
+  limits: ChatLimits;
+}
+
+export type PairSession = ChatSession<PairState>;
+
+export function initialPairState(params: ChatScreenParams): PairState {
+  const { chat, conv } = params;
+  const person = conv.otherUser;
+  return {
+    ...initialState({ ...params, messages: chat.messages, peer: { kind: "person", person } }),
+    isChatExist: false,
+    isSpamChat: params.isSpam || chat.isSpam,
+    isInFriendsSpam: conv.isSpam[person.userNumber] ?? false,
+    limits: NO_LIMITS,
+  };
+}
+
+/** A screenshot has locked the partner out. */
+export function isLockedForPartner({ chat, peer }: PairState): boolean {
+  return chat.chatLockedFor[peer.person.userNumber] === true;
+}
+
+/** Something was written in it. Without a connection, only the stored row can tell. */
+export function hasBegun({ chat, isChatExist }: PairState): boolean {
+  return isChatExist || chat.id > 0;
+}
+
+export function isBlocked({ peer }: PairState): boolean {
+  return peer.person.isBlockedByMe || peer.person.isBlockedByFriend;
+}

@@ -1,0 +1,131 @@
+import { FRIEND, ME, withFreshDatabase } from "@testing/database";
+import { GROUP } from "@testing/messages";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { EListners } from "@/core/channels";
+import { getUniqueMessageTime } from "@/core/clock";
+import { subscribeTo } from "@/core/events";
+import { dbService } from "@/db";
+import { EMsgTypes } from "@/wire/enums";
+import { toChatDetails } from "@/wire/records/conversation";
+import { type MessageRecord, messageFrom } from "@/wire/records/message";
+import { deletemessage } from "../actions/erase";
+import { onReaction } from "../reactions/react";
+import { changeTimer } from "../timer/changeTimer";
+import { createChatSession } from "./createSession";
+import { peerName } from "./peer";
+import { followRow } from "./reload";
+import { type ChatState, initialState } from "./state";
+import type { ChatKind } from "./types";
+
+withFreshDatabase();
+
+async function store(user: string, fields: Partial<MessageRecord>): Promise<MessageRecord> {
+  const created = String(getUniqueMessageTime());
+  const place = { conversationId: GROUP, created, time: created, user, isMine: user === ME };
+  const message = messageFrom({ ...place, type: EMsgTypes.text, ...fields });
+  await dbService.addMessage(message);
+  return message;
+}
+
+const isAdmin = ({ chat, me }: ChatState) => chat.admin.includes(me);
+
+/** A group in which only admins post. It stores what is written, and tells nobody. */
+function standInKind() {
+  return {
+    footerFace: (state) => (isAdmin(state) ? "composer" : "closed"),
+    mayWrite: isAdmin,
+    takesAnswers: isAdmin,
+    mayEraseForEveryone: (state, messages) => isAdmin(state) || messages.every((m) => m.isMine),
+    blocksCapture: () => false,
+    send: (_, { text, type, metaData, disappearsAfter }) =>
+      store(ME, { content: text, type, metaData, duration: disappearsAfter }),
+    sendAgain: vi.fn(async () => {}),
+    edit: vi.fn(async () => {}),
+    eraseForMe: vi.fn(async () => {}),
+    eraseForEveryone: vi.fn(async () => {}),
+    react: vi.fn(async () => {}),
+    changeTimer: vi.fn(async () => {}),
+    async readDetails({ get, set }) {
+      const row = await dbService.getConversationsbyId(GROUP);
+      if (row) set(followRow(get(), toChatDetails(row)));
+    },
+    whileOpen: () => () => {},
+    whileInFront: () => () => {},
+  } satisfies ChatKind;
+}
+
+async function openGroup(admin: string) {
+  const row = { chatId: GROUP, isGroup: true, groupName: "Climbers", admin: [admin] };
+  await dbService.addConversation(row);
+  await store(FRIEND, { content: "Sunday?" });
+  const kind = standInKind();
+  const state = initialState({
+    chatId: GROUP,
+    peer: { kind: "group" },
+    chat: toChatDetails(row),
+    chatBackground: "default",
+    messages: [],
+    totalCount: 0,
+  });
+  const session = createChatSession<ChatState>(kind, state);
+  await session.reload();
+  const [question] = session.get().messages;
+  if (!question) throw new Error("The group's messages weren't read");
+  return { kind, session, question };
+}
+
+/** Answers every erase sheet with its last choice before "Cancel". */
+function eraseAsWidelyAsOffered(): void {
+  const stop = subscribeTo(EListners.actionSheetShowHide, (sheet) => {
+    if (sheet.isOpen) sheet.buttonIndex(sheet.options.length - 2);
+  });
+  onTestFinished(stop);
+}
+
+describe("a chat without a partner", () => {
+  test("hands all that is done in it to its kind", async () => {
+    const { kind, session, question } = await openGroup(ME);
+    expect(peerName(session.get())).toBe("Climbers");
+
+    await changeTimer(session, 30);
+    session.reply(question);
+    expect(await session.send(" Yes ")).toBe(true);
+    await session.reload();
+    const [answer = question] = session.get().messages;
+    expect(answer).toMatchObject({
+      content: "Yes",
+      duration: 30,
+      metaData: { replyingTo: question.created },
+    });
+
+    session.edit(answer);
+    await session.submitEdit("No");
+    await onReaction(session, question, "like");
+    await session.resend(answer);
+    eraseAsWidelyAsOffered();
+    await deletemessage(session, [question]);
+
+    const state = expect.objectContaining({ chatId: GROUP });
+    const mine = expect.objectContaining({ id: answer.id });
+    expect(kind.changeTimer).toHaveBeenCalledWith(state, 30);
+    expect(kind.edit).toHaveBeenCalledWith(state, mine, "No");
+    expect(kind.react).toHaveBeenCalledWith(state, question, "like");
+    expect(kind.sendAgain).toHaveBeenCalledWith(state, mine);
+    expect(kind.eraseForEveryone).toHaveBeenCalledWith(state, [question]);
+  });
+
+  test("refuses by its kind's rules, which follow the stored row", async () => {
+    const { kind, session, question } = await openGroup(FRIEND);
+    session.reply(question);
+    expect(session.get().replyingTo).toBeNull();
+    expect(await session.send("Yes")).toBe(false);
+    eraseAsWidelyAsOffered();
+    await deletemessage(session, [question]);
+    expect(kind.eraseForMe).toHaveBeenCalledOnce();
+    expect(kind.eraseForEveryone).not.toHaveBeenCalled();
+
+    await dbService.updateConversationsbyId(GROUP, { admin: [FRIEND, ME] });
+    await session.reload();
+    expect(await session.send("Yes")).toBe(true);
+  });
+});

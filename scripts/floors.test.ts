@@ -33,6 +33,14 @@ test("nor may the socket be driven over the event bus", () => {
   expect(check({ "src/groups/a.ts": text })).toContain("no way to the socket");
 });
 
+test.each([
+  'prefService.getSetting("key")',
+  "device.credentials\n  .setInternetCredentialsForServer(name, value)",
+])("only the declarations may say %s", (text) => {
+  expect(check({ "src/groups/a.ts": text })).toContain("raw key");
+  expect(check({ "src/core/prefs/a.ts": text, "src/groups/a.test.ts": text })).toBe("");
+});
+
 test("imports may go down and sideways", () => {
   const files = {
     "src/db/a.ts": importing("@/core/clock") + importing("@/api"),

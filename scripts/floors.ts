@@ -109,6 +109,15 @@ function circlesIn(imports: ReadonlyMap<string, Import[]>): string[] {
   return [...circles];
 }
 
+const RAW_KEY =
+  /\.(?:(?:get|set|remove)Setting(?:Async)?|removeSettings|getMultipleSettings|\w+InternetCredentials\w*|getEncryptedTokenSync)\(/;
+
+/** What is stored by raw key has no owner, so no clean-up would find it. */
+function usesRawKeys(file: string, text: string): boolean {
+  const mayUse = !isIn(file, "src") || isIn(file, "src/device") || isIn(file, "src/core/prefs");
+  return !mayUse && !isTest(file) && RAW_KEY.test(text);
+}
+
 /** One line for each fault in these files, which are given as text by their path in the project. */
 export function faultsIn(files: ReadonlyMap<string, string>): string[] {
   const imports = new Map([...files.keys()].map((file) => [file, importsOf(file, files)]));
@@ -123,6 +132,9 @@ export function faultsIn(files: ReadonlyMap<string, string>): string[] {
   return [
     ...homeless.map((file) => `${file}: its folder has no floor in scripts/floors.ts.`),
     ...broken,
+    ...[...files]
+      .filter(([file, text]) => usesRawKeys(file, text))
+      .map(([file]) => `${file}: it stores by raw key. Declare the value in src/core/prefs.`),
     ...circlesIn(imports).map((circle) => `These imports go round: ${circle}`),
   ];
 }

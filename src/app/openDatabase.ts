@@ -1,5 +1,5 @@
 import { logFailure, writeLogToFile } from "@/core/debugLog";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { initDb } from "@/db/engine/lifecycle";
 import { device } from "@/device";
 import { DatabaseOpenError } from "@/device/errors";
@@ -30,5 +30,5 @@ export async function openDatabase(attemptsLeft = ATTEMPTS): Promise<void> {
     return openDatabase(attemptsLeft - 1);
   }
   writeLogToFile("Database status connected");
-  prefService.setSetting("WHATS_NEW_VERSION", "0");
+  prefs.WHATS_NEW_VERSION.set(0);
 }

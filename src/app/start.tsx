@@ -1,9 +1,9 @@
+import { prefs } from "@/core/prefs";
 import "@/assets/styles/index.css";
 import { createRoot } from "react-dom/client";
 import { showMessage } from "@/core/alerts";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { prefService } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { applyTheme } from "@/core/theme/applyTheme";
 import { device } from "@/device";
@@ -37,10 +37,9 @@ function drawApp(): void {
 export async function startApp(): Promise<void> {
   watchForCrashes();
   applyTheme(globalState.theme);
-  const lastUser = prefService.getSetting("currentUser");
-  globalState.currentUserDebugLogsEnabled =
-    prefService.getSetting(`${lastUser}_enableDebugLogs`) === "true";
-  prefService.setSetting("isPinVerified", false);
+  const lastUser = prefs.currentUser.get();
+  globalState.currentUserDebugLogsEnabled = prefs.enableDebugLogs.of(lastUser).get();
+  prefs.isPinVerified.set(false);
   device.settings.onWriteFailure(() => showMessage(translateText("SETTINGS_NOT_SAVED")));
   provideShellPorts({ hideSplash: revealApp, loadEngines });
   wireViews();

@@ -10,8 +10,3 @@ export function requireCurrentUser(): string {
   if (!globalState.currentUser) throw new ExpectedError("Nobody is signed in");
   return globalState.currentUser;
 }
-
-/** The preference key under which one account keeps its own value of `name`. */
-export function accountKey(name: string, userNumber = currentUserNumber()): string {
-  return `${name}_${userNumber}`;
-}

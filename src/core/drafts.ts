@@ -1,8 +1,7 @@
 import { device } from "@/device";
-import { recordFrom } from "@/wire/json";
-import { accountKey } from "./account";
+import { currentUserNumber } from "./account";
 import { logFailure } from "./debugLog";
-import { prefService } from "./prefs";
+import { prefs } from "./prefs";
 
 /** The unsent text of a chat. */
 export interface ChatDraft {
@@ -23,23 +22,16 @@ export interface VoiceDraft {
 
 const EMPTY_DRAFT: ChatDraft = { mentionsArray: [], mentionIndex: 0, value: "" };
 
-export function getDraftKey(chatId: string, userNumber?: string): string {
-  return accountKey(`draft_${chatId}`, userNumber);
-}
-
-export function getVoiceDraftKey(chatId: string, userNumber?: string): string {
-  return accountKey(`voiceDraft_${chatId}`, userNumber);
-}
-
 /** What the chat list shows as the draft: its text, "voice" for a recording, or nothing. */
 export function getChatDraftValue(chatId: string): string {
-  const { value } = recordFrom(prefService.getSetting(getDraftKey(chatId)));
+  const account = currentUserNumber();
+  const { value } = prefs.draft.of(chatId, account).get();
   if (typeof value === "string" && value) return value;
-  return prefService.getSetting(getVoiceDraftKey(chatId)) ? "voice" : "";
+  return prefs.voiceDraft.of(chatId, account).isStored() ? "voice" : "";
 }
 
-export function clearDraftInPreference(chatId: string, userNumber?: string): void {
-  prefService.setSetting(getDraftKey(chatId, userNumber), JSON.stringify(EMPTY_DRAFT));
+export function clearDraftInPreference(chatId: string, userNumber = currentUserNumber()): void {
+  prefs.draft.of(chatId, userNumber).set(EMPTY_DRAFT);
 }
 
 async function deleteRecording(path: string): Promise<void> {
@@ -52,15 +44,14 @@ async function deleteRecording(path: string): Promise<void> {
 
 export async function clearVoiceDraftInPreference(
   chatId: string,
-  userNumber?: string,
+  userNumber = currentUserNumber(),
 ): Promise<void> {
-  const key = getVoiceDraftKey(chatId, userNumber);
-  const stored = prefService.getSetting(key);
-  if (!stored) return;
-  const { path, originalPath } = recordFrom(stored);
+  const draft = prefs.voiceDraft.of(chatId, userNumber);
+  if (!draft.isStored()) return;
+  const { path, originalPath } = draft.get();
   for (const file of new Set([path, originalPath])) {
     if (typeof file === "string" && file) await deleteRecording(file.replace(/^file:\/\//, ""));
   }
   // A new recording may have been made while the files went.
-  if (prefService.getSetting(key) === stored) prefService.removeSetting(key);
+  if (draft.get().path === path) draft.remove();
 }

@@ -1,5 +1,5 @@
 import { device } from "@/device";
-import { prefService, setItemsInSharedKeyChain } from "./prefs";
+import { prefService, prefs, setItemsInSharedKeyChain } from "./prefs";
 
 export type EnvironmentKey = "prodURL" | "chinaRegion" | "ru";
 
@@ -82,15 +82,12 @@ export function buildEnvironment(
 /** Leaves the addresses and the device's identity where the device services look for them. */
 export async function publishEnvironment({ apiUrls }: Environment): Promise<void> {
   const { model, uniqueId } = device.info;
-  const settings = {
-    callingURL: apiUrls.callingServer,
-    socketBridgeURL: apiUrls.socket,
-    sDeviceModel: model,
-    sDeviceChannel: "android",
-    sDeviceUdid: uniqueId,
-    sDefaultLanguage: prefService.getDefaultLanguage(),
-  };
-  for (const [key, value] of Object.entries(settings)) prefService.setSetting(key, value);
+  prefs.callingURL.set(apiUrls.callingServer);
+  prefs.socketBridgeURL.set(apiUrls.socket);
+  prefs.sDeviceModel.set(model);
+  prefs.sDeviceChannel.set("android");
+  prefs.sDeviceUdid.set(uniqueId);
+  prefs.sDefaultLanguage.set(prefService.getDefaultLanguage());
   await Promise.all([
     setItemsInSharedKeyChain("pushURL", apiUrls.node),
     setItemsInSharedKeyChain("sDeviceUdid", uniqueId),

@@ -1,6 +1,6 @@
 import { isRecord, parseJson, recordFrom } from "@/wire/json";
 import { createStore, useStore } from "./createStore";
-import { prefService } from "./prefs";
+import { prefs } from "./prefs";
 
 export const SDUI_SUPPORTED_VERSION = 2;
 
@@ -16,11 +16,8 @@ export interface ServerLayout {
   [field: string]: unknown;
 }
 
-const DISMISSED_KEY = "sdui_dismissed";
 const FOR_EVER = 0;
 const DAY_MS = 86_400_000;
-
-const layoutKey = (slot: LayoutSlot) => `sdui_layout_${slot}`;
 
 /** Counts the changes; the layouts themselves are kept in the preferences. */
 const revision = createStore(0);
@@ -39,15 +36,14 @@ function isLayoutFor(slot: LayoutSlot, value: unknown): value is ServerLayout {
   );
 }
 
-function store(key: string, text: string): void {
-  prefService.setSetting(key, text);
+function announceChange(): void {
   revision.set(revision.get() + 1);
 }
 
 function applyToSlot(slot: LayoutSlot, value: unknown): void {
   const clears = value === null || (isRecord(value) && Object.keys(value).length === 0);
-  if (clears) store(layoutKey(slot), "");
-  else if (isLayoutFor(slot, value)) store(layoutKey(slot), JSON.stringify(value));
+  if (clears) prefs.sdui_layout.of(slot).remove();
+  else if (isLayoutFor(slot, value)) prefs.sdui_layout.of(slot).set(JSON.stringify(value));
 }
 
 /** Takes one layout or a map from slot to layout. What doesn't fit leaves its slot as it was. */
@@ -57,20 +53,18 @@ export function applyServerLayouts(payload: unknown): void {
   const isSingleLayout = typeof content.slot === "string" && Boolean(content.root);
   const bySlot = isSingleLayout ? { [String(content.slot)]: content } : content;
   for (const slot of SLOTS) applyToSlot(slot, bySlot[slot]);
-}
-
-function readDismissals(): Record<string, unknown> {
-  return recordFrom(prefService.getSetting(DISMISSED_KEY));
+  announceChange();
 }
 
 /** Hides a layout for that many days, or for ever without them. */
 export function dismissLayout(id: string, days = 0): void {
   const until = days ? Date.now() + days * DAY_MS : FOR_EVER;
-  store(DISMISSED_KEY, JSON.stringify({ ...readDismissals(), [id]: until }));
+  prefs.sdui_dismissed.set({ ...prefs.sdui_dismissed.get(), [id]: until });
+  announceChange();
 }
 
 function storedLayout(slot: LayoutSlot): ServerLayout | null {
-  const text = prefService.getSetting(layoutKey(slot));
+  const text = prefs.sdui_layout.of(slot).get();
   const known = decoded.get(slot);
   if (known?.text === text) return known.layout;
   const value = parseJson(text);
@@ -83,7 +77,7 @@ function storedLayout(slot: LayoutSlot): ServerLayout | null {
 export function getServerLayout(slot: LayoutSlot): ServerLayout | null {
   const layout = storedLayout(slot);
   if (!layout) return null;
-  const until = readDismissals()[layout.id];
+  const until = prefs.sdui_dismissed.get()[layout.id];
   const isDismissed = typeof until === "number" && (until === FOR_EVER || until > Date.now());
   return isDismissed ? null : layout;
 }

@@ -1,15 +1,15 @@
 /** A new PIN counts on this phone only once the server has it. */
+
 import { apiService } from "@/api";
 import type { PinReset } from "@/api/endpoints/recovery";
 import { RefusalError } from "@/api/errors";
 import { createPinPair } from "@/api/pinPair";
-import { accountKey, requireCurrentUser } from "@/core/account";
+import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { device } from "@/device";
 import { emitChangePinSync } from "@/messaging/control/ownDevices/emit";
 import { pinFields } from "@/services/security/ownPin";
@@ -22,7 +22,7 @@ const statusOf = (pin: string) => (pin.length === 6 ? PINLENGTH.SIX : PINLENGTH.
 
 /** Left on at the server, a decoy that can no longer be typed would be back at the next sign-in. */
 async function retireDecoyPin(): Promise<void> {
-  prefService.setSetting(accountKey(EYarvoHelperSettingsForUser.DECOY_PIN_DISABLED_POPUP), true);
+  prefs.DECOY_PIN_DISABLED_POPUP.of(currentUserNumber()).set(true);
   await tolerate("Retiring the decoy PIN", apiService.updateUser({ IsEnticeKey: false }));
 }
 

@@ -6,7 +6,7 @@ import { alertService } from "@/core/alerts";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, type ParamsOfRoute, Screens } from "@/core/navigation";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { deleteRememberedAccount } from "@/services/session/rememberedList";
@@ -69,7 +69,7 @@ async function signIn(user: AccountToOpen, rememberAccount: boolean): Promise<vo
   if (reply.data.loginStatus === "device_change") return askForPin();
 
   await openSession({ record: reply.data.data, password });
-  prefService.setSetting("isPinVerificationNeeded", true);
+  prefs.isPinVerificationNeeded.set(true);
   navigationEmit({
     type: "reset",
     routeName: Screens.verifyPin,

@@ -1,16 +1,15 @@
 import { apiService } from "@/api";
 import { RefusalError } from "@/api/errors";
 import { tokenRefreshDate } from "@/api/requests/userToken";
-import { accountKey, currentUserNumber } from "@/core/account";
+import { currentUserNumber } from "@/core/account";
 import { socketEmitter } from "@/core/commands";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { dbService, dbStorage } from "@/db";
 import { setUserKeys } from "@/messaging/keys/keyPairs";
-import { EHOMESCREENPOPUPS } from "@/services/chat/caution";
 import { removeReversePinApplied } from "@/services/security/concealment";
 import { initAppMetaData } from "@/services/server/settings";
 import { setCurrentAppVersion } from "@/services/server/versions";
@@ -43,7 +42,7 @@ async function makeCurrent(account: NewAccount, authToken: string): Promise<void
   if (currentUserNumber() !== userNumber) await signoutProcess({ isSilent: true });
   // The account before this one may have been left under its decoy PIN.
   await removeReversePinApplied();
-  prefService.setSetting(accountKey("ONBOARDING_V1_NEW_USER", userNumber), "true");
+  prefs.ONBOARDING_V1_NEW_USER.of(userNumber).set(true);
   await dbStorage.setCurrentUserNumber(userNumber);
   await corvelService.set(await firstUserRecord(account, authToken));
   globalState.digitPin = account.pin.length === 6 ? 6 : 4;
@@ -65,7 +64,7 @@ async function obtainUserToken({ userNumber, password }: NewAccount): Promise<vo
 
 async function proceedNext(): Promise<void> {
   const user = corvelService.get();
-  prefService.setSetting(accountKey(EHOMESCREENPOPUPS.QUONCAUTION), "false");
+  prefs.QUONCAUTION.of(currentUserNumber()).set(false);
   globalState.isFromStart = true;
   await tolerate("Remembering the account", dbService.addRemeberAccount(user));
   await addUpdateAccountsInSharedPreferences(user);
@@ -101,7 +100,7 @@ export function createRegistration(): (choices: Choices) => Promise<void> {
 
   return async (choices) => {
     globalState.isFromRegistration = true;
-    prefService.setSetting("isFromRegistration", "true");
+    prefs.isFromRegistration.set(true);
     setCurrentAppVersion();
 
     const attempt = await attemptFor(choices);

@@ -8,7 +8,7 @@ import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { Screens } from "@/core/navigation";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { isSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
@@ -82,7 +82,7 @@ async function check(entry: string, purpose: PinPurpose): Promise<PinVerdict> {
   const { rpin } = reply.data;
   if (purpose === "confirm") return rpin ? invalid : { kind: "accepted" };
 
-  prefService.setSetting("isPinVerificationNeeded", false);
+  prefs.isPinVerificationNeeded.set(false);
   await setWrongCount(0);
   if (purpose === "signIn") await enterAccount(account, entry, rpin);
   else if (rpin) return invalid;

@@ -1,7 +1,7 @@
 import { delay } from "@/core/async/deadline";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import type { ApiReply } from "@/wire/records/account";
 import { deviceFields } from "../deviceFields";
 import { RefusalError, refusalCode } from "../errors";
@@ -10,22 +10,20 @@ import { accepted, filledText, reply } from "./reply";
 import { sendRenewing } from "./userForms";
 import { hasPassed, tokenRefreshDate } from "./userToken";
 
-const TOKEN_KEY = "UNAUTH_TOKEN";
-const REFRESH_DATE_KEY = "UNAUTH_TOKEN_REFRESH_DATE";
 const RETRY_PAUSE_MS = 1000;
 /** Counted over the life of the process, so that a server in trouble isn't besieged. */
 const MAX_FAILURES = 6;
 
 /** Resolves once the clients for requests before sign-in carry a device token. */
 export async function getUnAuthToken(_tag?: string, force = false): Promise<void> {
-  const token = prefService.getSetting(TOKEN_KEY);
-  const refreshDate = prefService.getSetting(REFRESH_DATE_KEY);
+  const token = prefs.UNAUTH_TOKEN.get();
+  const refreshDate = prefs.UNAUTH_TOKEN_REFRESH_DATE.get();
   if (!force && token && refreshDate && !hasPassed(refreshDate)) buildDeviceClients(token);
   else await proceedGetUnAuthToken();
 }
 
 export function storedDeviceToken(): string {
-  return prefService.getSetting(TOKEN_KEY);
+  return prefs.UNAUTH_TOKEN.get();
 }
 
 /** One request for a device token, which is neither stored nor taken into use. */
@@ -44,8 +42,8 @@ async function proceedGetUnAuthToken(): Promise<void> {
   const refreshDate = tokenRefreshDate();
   try {
     const { data: token } = await accepted(postDeviceFields(), filledText);
-    prefService.setSetting(TOKEN_KEY, token);
-    prefService.setSetting(REFRESH_DATE_KEY, refreshDate);
+    prefs.UNAUTH_TOKEN.set(token);
+    prefs.UNAUTH_TOKEN_REFRESH_DATE.set(refreshDate);
     buildDeviceClients(token);
   } catch (error) {
     if (error instanceof RefusalError && refusalCode(error.data) === "device_blocked") {

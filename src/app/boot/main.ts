@@ -1,4 +1,5 @@
 // The page's entry. Every floor reads the device's stores while it loads, so they are filled first.
+import { prefs } from "@/core/prefs";
 import { device, installDevice } from "@/device";
 import { missingCapabilities, openBrowserDevice } from "@/device/browser";
 import { DatabaseOpenError } from "@/device/errors";
@@ -15,7 +16,7 @@ async function boot(): Promise<void> {
   }
   installDevice(await openBrowserDevice());
   // The region picks the servers, which are fixed as the first floor loads.
-  device.settings.setSetting("localRegion", device.info.getLocalRegion());
+  prefs.localRegion.set(device.info.getLocalRegion());
   const { startApp } = await import("../start");
   await startApp();
 }

@@ -5,7 +5,7 @@ import { corvelService } from "@/core/corvel";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { appStore } from "@/core/store";
 import { device } from "@/device";
 import { startProcessingMessagesFromBackground } from "@/messaging/receive/batch/background";
@@ -62,8 +62,8 @@ function leave(): void {
   globalState.backgroundTime = getAccurateTime();
   if (!plan.disconnects) return;
   writeLogToFile("Client disconnecting due to background");
-  if (prefService.getSetting("isIncomingCall") !== "true") {
-    prefService.setSetting("isPinVerified", false);
+  if (!prefs.isIncomingCall.get()) {
+    prefs.isPinVerified.set(false);
   }
   inBackground("Emptying the caches", clearImageCacheAndroid());
   socketEmitter({ type: "disconnectSocket" });
@@ -71,13 +71,13 @@ function leave(): void {
 
 function announceReturn(): void {
   const announce = () => emitLocalEvent(EListners.appStateListner, "active");
-  const isBiometric = prefService.getSetting("isBiometricEnabledForUnlock") === "true";
+  const isBiometric = prefs.isBiometricEnabledForUnlock.get();
   if (isBiometric) delayedActivation = setTimeout(announce, BIOMETRIC_SETTLE_MS);
   else announce();
 }
 
 function comeBack(): void {
-  prefService.setSetting("isAppActive", "isActive");
+  prefs.isAppActive.set("isActive");
   globalState.isShareSheetActive = false;
   globalState.isTakingPermissions = false;
   if (!globalState.isForcedBrowsingGallery) globalState.isBrowsingGallery = false;

@@ -2,7 +2,7 @@ import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { watchExpiry } from "@/messaging/control/chats/expiry";
@@ -34,8 +34,8 @@ export async function startUp(): Promise<void> {
   const isActive = () => device.appState.current() === "active";
   setSystemTimezone();
   setAndroidScreenSecure(true);
-  if (isActive()) prefService.setSetting("isAppActive", "isActive");
-  prefService.setSetting("JS_CALL_UI_ACTIVE", "");
+  if (isActive()) prefs.isAppActive.set("isActive");
+  prefs.JS_CALL_UI_ACTIVE.remove();
   listen();
 
   readLaunchLink();

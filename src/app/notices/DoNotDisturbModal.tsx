@@ -1,8 +1,7 @@
 import { useState } from "react";
-import { accountKey } from "@/core/account";
+import { currentUserNumber } from "@/core/account";
 import type { PropsOfModal } from "@/core/modals";
-import { EYarvoHelperSettingsForUser as keys } from "@/core/prefKeys";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Engraving } from "@/ui/kit/marks/Engraving";
@@ -19,8 +18,7 @@ export function DoNotDisturbModal({ callback }: PropsOfModal<"DoNotDisturbModal"
   const [isTicked, setTicked] = useState(false);
 
   function confirm(): void {
-    if (isTicked)
-      prefService.setSetting(accountKey(keys.HIDE_DO_NOT_DISTURB_CONFIRMATION_MODAL), true);
+    if (isTicked) prefs.HIDE_DO_NOT_DISTURB_CONFIRMATION_MODAL.of(currentUserNumber()).set(true);
     callback(true);
   }
 

@@ -1,22 +1,19 @@
 /** What pushes and tapped notifications lead to. Their data comes from outside: all of it is text. */
+
 import * as z from "zod/mini";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { processDeviceChanged } from "@/messaging/control/ownDevices/accounts";
 import { checkIfNotificationOpened as noteTappedCall } from "@/services/links/notificationTap";
 import { unlockIfWaived } from "@/services/security/lock";
 import { socketInitProcess } from "@/transport";
 import { EConvoType } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
-import { parseJson, recordFrom } from "@/wire/json";
+import { parseJson } from "@/wire/json";
 import { checked } from "@/wire/socket/shapes";
 import { lifecyclePorts } from "../lifecycle/ports";
 
-const TAPPED_KEY = "onNotificationOpenedApp";
-const TAPS_BY_CHAT_KEY = "clickedNotificationData";
-const PENDING_CALL_KEY = "PENDING_CALL_DATA";
-const CALL_ACCEPTED_KEY = "CALL_ACCEPTED_VIA_CALLKIT";
 /** Lets the socket connect, and the call engine answer by itself if it can. */
 const ACCEPT_CALL_AFTER_MS = 2000;
 
@@ -40,13 +37,14 @@ export function handleBackgroundPush(message: unknown): void {
     isAudioCall: data.isAudioCall === "true",
     id: data.id || data.callId || "",
   };
-  prefService.setSetting(PENDING_CALL_KEY, JSON.stringify(call));
+  prefs.PENDING_CALL_DATA.set(call);
 }
 
 export function resumePendingCall(): void {
-  const { from, isAudioCall } = recordFrom(prefService.getSetting(PENDING_CALL_KEY));
-  const isAccepted = prefService.getSetting(CALL_ACCEPTED_KEY) === "true";
-  prefService.removeSettings([PENDING_CALL_KEY, CALL_ACCEPTED_KEY]);
+  const { from, isAudioCall } = prefs.PENDING_CALL_DATA.get();
+  const isAccepted = prefs.CALL_ACCEPTED_VIA_CALLKIT.get();
+  prefs.PENDING_CALL_DATA.remove();
+  prefs.CALL_ACCEPTED_VIA_CALLKIT.remove();
   if (!from || !isAccepted) return;
   setTimeout(() => {
     if (!globalState.answerdCall)
@@ -56,11 +54,11 @@ export function resumePendingCall(): void {
 
 /** Notes where the stored tap leads; the chat opens once the lock has. Each tap is taken once. */
 export function resumeTappedNotification(): void {
-  const stored = prefService.getSetting(TAPPED_KEY);
+  const stored = prefs.onNotificationOpenedApp.get();
   if (!stored) return;
   const data = checked(pushShape, parseJson(stored))?.data;
   if (data) noteTappedCall();
-  prefService.removeSetting(TAPPED_KEY);
+  prefs.onNotificationOpenedApp.remove();
   if (!data) {
     writeLogToFile("Dropped a malformed notification");
     return;
@@ -69,15 +67,15 @@ export function resumeTappedNotification(): void {
   if (data.caller) socketInitProcess();
   if (data.pushToken) globalState.setPushId = data.pushToken;
   if (data.chatId) {
-    const taps = { ...recordFrom(prefService.getSetting(TAPS_BY_CHAT_KEY)), [data.chatId]: data };
-    prefService.setSetting(TAPS_BY_CHAT_KEY, JSON.stringify(taps));
+    const taps = { ...prefs.clickedNotificationData.get(), [data.chatId]: data };
+    prefs.clickedNotificationData.set(taps);
   }
 }
 
 /** Stored first, so that a start which is cut short can take it up again. */
 export function checkIfNotificationOpened(message: unknown): void {
   writeLogToFile("App opened from push notification");
-  prefService.setSetting(TAPPED_KEY, JSON.stringify(message ?? null));
+  prefs.onNotificationOpenedApp.set(JSON.stringify(message ?? null));
   globalState.backgroundTime = null;
   resumeTappedNotification();
   if (globalState.setPushId) inBackground("Unlocking without the PIN", unlockIfWaived());

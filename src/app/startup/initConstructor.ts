@@ -1,11 +1,13 @@
 // Imports files, not `dbService` and `apiService`: all that stands here loads before the start page.
+
 import { setAPIInstance } from "@/api/requests/clients";
+import { currentUserNumber } from "@/core/account";
 import { getAccurateTime } from "@/core/clock";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { getLastLoggedOutAccount } from "@/db/accounts/remembered";
 import { dbStorage } from "@/db/settings/dbStorage";
 import { firstScreenShown } from "../firstScreen";
@@ -17,10 +19,9 @@ async function restoreAccount(): Promise<Corvel> {
     () => writeLogToFile(`GET_CURRENT_USER_FROM_STORAGE ${globalState.currentUser}`),
     () => writeLogToFile("REDIRECT_CATCH"),
   );
-  if (prefService.getSetting("currentUser")) await loadDatabase();
+  if (prefs.currentUser.get()) await loadDatabase();
   const record = await corvelService.init();
-  const debugLogs = prefService.getSetting(`${globalState.currentUser}_enableDebugLogs`);
-  globalState.currentUserDebugLogsEnabled = debugLogs === "true";
+  globalState.currentUserDebugLogsEnabled = prefs.enableDebugLogs.of(currentUserNumber()).get();
   globalState.digitPin = Number(record.pinLength) === 6 ? 6 : 4;
   writeLogToFile(`USER_INITIALIZED: ${globalState.currentUser}`);
   await setAPIInstance();
@@ -42,7 +43,7 @@ async function loadRest() {
 
 /** Decides from what is stored alone, so that the app opens without a network. */
 export async function initConstructor(): Promise<void> {
-  prefService.setSetting("STARTUP_LOG_FILENAME", `YARVO_STARTUP_${Math.floor(getAccurateTime())}`);
+  prefs.STARTUP_LOG_FILENAME.set(`YARVO_STARTUP_${Math.floor(getAccurateTime())}`);
   const record = await restoreAccount();
   if (record.isLoggedIn) return (await loadRest()).startSignedIn(record);
 

@@ -8,7 +8,7 @@ import { inBackground, logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { navigationEmit } from "@/core/navigation";
-import { prefService } from "@/core/prefs";
+import { type Pref, prefs } from "@/core/prefs";
 import { getChatsForActiveTab } from "@/messaging/chats/tabs";
 import { emitUserDetail } from "@/messaging/control/friends/privacy";
 import { checkAndResetNavigation, shiftOneTimePrefToken } from "@/services/device/preferences";
@@ -25,10 +25,10 @@ export function noteCallingMedium(record: Corvel): void {
   }
 }
 
-function once(key: string, step: () => void): void {
-  if (prefService.getSetting(key)) return;
+function once(done: Pref<boolean, true>, step: () => void): void {
+  if (done.get()) return;
   step();
-  prefService.setSetting(key, true);
+  done.set(true);
 }
 
 function announceVersion(): void {
@@ -37,12 +37,12 @@ function announceVersion(): void {
   const isUpdated = getCurrentAppVersion("CURRENT_APP_VERSION") !== Number(getIntAppVersion());
   if (isUpdated || hasCallingMediumChanged) announce("newAppVersionUpdated");
   hasCallingMediumChanged = false;
-  once(`${currentUserNumber()}_EMIT_APP_VERSION_V8`, () => announce("newAppVersionUpdatedV2"));
+  once(prefs.EMIT_APP_VERSION_V8.of(currentUserNumber()), () => announce("newAppVersionUpdatedV2"));
 }
 
 function openLocks(): void {
-  const isBiometric = prefService.getSetting("isBiometricEnabledForUnlock") === "true";
-  prefService.setSetting("hideInActiveView", isBiometric);
+  const isBiometric = prefs.isBiometricEnabledForUnlock.get();
+  prefs.hideInActiveView.set(isBiometric);
   emitLocalEvent(EListners.openSecurityPin);
   emitLocalEvent(EListners.passCodeSecurityListner, true);
 }
@@ -63,7 +63,9 @@ async function goForward(routeName: NonNullable<StartRoute["routeName"]>): Promi
 /** Routes a signed-in account, from its record as it stands. */
 export function redirectWithNormalFlow(): void {
   announceVersion();
-  once("SHIFT_PREF_TOKEN_V1", () => inBackground("Sealing the tokens", shiftOneTimePrefToken()));
+  once(prefs.SHIFT_PREF_TOKEN_V1, () =>
+    inBackground("Sealing the tokens", shiftOneTimePrefToken()),
+  );
 
   const { isLocked, routeName } = startRouteOf(
     corvelService.get(),

@@ -3,8 +3,7 @@ import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
 import type { Corvel } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
-import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { appStore, updateCallLogsCount } from "@/core/store";
 import { dbService, dbStorage } from "@/db";
 import { getPendingMediaUpdatesAndProcessThem } from "@/messaging/send/uploads";
@@ -39,18 +38,18 @@ async function reportLanding(isLoggedIn: boolean): Promise<void> {
 }
 
 async function copyRememberedAccountsOnce(): Promise<void> {
-  const key = EYarvoHelperSettingsForUser.REMEMBERED_ACCOUNTS_MOVED_TO_PREFERENCES;
-  if (prefService.getSetting(key)) return;
+  const done = prefs.REMEMBERED_ACCOUNTS_MOVED_TO_PREFERENCES;
+  if (done.get()) return;
   for (const { userName, userNumber } of await dbService.getLastFiveRememberdAccount()) {
     await addUpdateAccountsInSharedPreferences({ userName, userNumber });
   }
-  prefService.setSetting(key, true);
+  done.set(true);
 }
 
 async function repairChatIds(): Promise<void> {
-  const key = `isDotZeroHandled_${currentUserNumber()}_V1`;
+  const done = prefs.isDotZeroHandled.of(currentUserNumber());
   await dbService.getAllConversationsWithDotZero();
-  prefService.setSetting(key, true);
+  done.set(true);
 }
 
 async function forgetSkippedPermission(): Promise<void> {

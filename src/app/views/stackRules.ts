@@ -1,5 +1,5 @@
-import { accountKey } from "@/core/account";
-import { prefService } from "@/core/prefs";
+import { currentUserNumber } from "@/core/account";
+import { prefs } from "@/core/prefs";
 import type { RouteName, TabName } from "@/core/screens";
 import { pop, type Stack } from "@/ui/shell/navigation/navState";
 
@@ -12,8 +12,8 @@ const WAY_TO_WALLPAPER: Partial<Record<RouteName, readonly RouteName[]>> = {
 };
 
 export function initialTab(): TabName {
-  const isNew = prefService.getSetting(accountKey("ONBOARDING_V1_NEW_USER")) === "true";
-  const isOnboarded = prefService.getSetting(accountKey("ONBOARDING_V1_DONE")) !== "";
+  const isNew = prefs.ONBOARDING_V1_NEW_USER.of(currentUserNumber()).get();
+  const isOnboarded = prefs.ONBOARDING_V1_DONE.of(currentUserNumber()).get();
   return isNew && !isOnboarded ? "friendsNRequests" : "messages";
 }
 

@@ -1,26 +1,22 @@
-import { accountKey } from "../account";
+import { currentUserNumber } from "../account";
 import { getAccurateTime } from "../clock";
-import { EYarvoHelperSettingsForUser } from "../prefKeys";
-import { prefService } from "../prefs";
+import { type PerAccount, type Pref, prefs } from "../prefs";
 
-export function getYarvoHelperSettingForUser(key: EYarvoHelperSettingsForUser): boolean {
-  return prefService.getSetting(accountKey(key)) === "true";
+export function getYarvoHelperSettingForUser(setting: PerAccount<Pref<boolean, true>>): boolean {
+  return setting.of(currentUserNumber()).get();
 }
 
 /** Moves the account's self-destruct deadline to that many seconds from now. */
-export function setSelfDestructionTime(seconds: number, userNumber?: string): void {
-  prefService.setSetting(
-    accountKey(EYarvoHelperSettingsForUser.SELF_DESTRUCTION_TIME, userNumber),
-    getAccurateTime() + seconds * 1000,
-  );
+export function setSelfDestructionTime(seconds: number, userNumber = currentUserNumber()): void {
+  prefs.SELF_DESTRUCTION_TIME.of(userNumber).set(getAccurateTime() + seconds * 1000);
 }
 
 export function turnOnSelfDestruction(durationId: string, seconds: number): void {
-  prefService.setSetting(accountKey(EYarvoHelperSettingsForUser.SELF_DESTRUCTION_ID), durationId);
+  prefs.SELF_DESTRUCTION_ID.of(currentUserNumber()).set(durationId);
   setSelfDestructionTime(seconds);
 }
 
 export function turnOffSelfDestruction(): void {
-  prefService.setSetting(accountKey(EYarvoHelperSettingsForUser.SELF_DESTRUCTION_ID), "");
-  prefService.setSetting(accountKey(EYarvoHelperSettingsForUser.SELF_DESTRUCTION_TIME), "");
+  prefs.SELF_DESTRUCTION_ID.of(currentUserNumber()).remove();
+  prefs.SELF_DESTRUCTION_TIME.of(currentUserNumber()).remove();
 }

@@ -4,7 +4,7 @@ import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { device, installDevice } from "@/device";
 import { createMemoryDevice } from "@/device/memory";
 import { createChatID } from "@/wire/chatId";
-import { getChatDraftValue, getDraftKey, getVoiceDraftKey } from "../drafts";
+import { getChatDraftValue } from "../drafts";
 import { prefService } from "../prefs";
 import { corvelService, normaliseYarvoBackupFields, ownRecord, stripYarvoBackupFields } from ".";
 
@@ -83,9 +83,9 @@ test("deleting a chat takes its drafts and their recordings along", async () => 
   const recording = `${device.files.folders.cache}/note.mp3`;
   await device.files.write(recording, "sound");
   const voiceDraft = { path: `file://${recording}`, originalPath: "/gone.mp3" };
-  prefService.setSetting(getVoiceDraftKey(chatId), JSON.stringify(voiceDraft));
+  prefService.setSetting(`voiceDraft_${chatId}_${ME}`, JSON.stringify(voiceDraft));
   expect(getChatDraftValue(chatId)).toBe("voice");
-  prefService.setSetting(getDraftKey(chatId), JSON.stringify({ value: "hi" }));
+  prefService.setSetting(`draft_${chatId}_${ME}`, JSON.stringify({ value: "hi" }));
   expect(getChatDraftValue(chatId)).toBe("hi");
 
   await corvelService.deleteSingleChat({ chatId });

@@ -3,10 +3,8 @@ import { corePorts } from "../corePorts";
 import { createStore, type Readable, useStore } from "../createStore";
 import { inBackground } from "../debugLog";
 import { globalState } from "../globalState";
-import { prefService, setEncryptedToken } from "../prefs";
+import { prefs, secrets, setEncryptedToken, TOKEN_NAMES } from "../prefs";
 import type { Corvel } from "./record";
-
-const MIRRORED_TOKENS = ["x_access_token", "authToken"] as const;
 
 let current: Corvel = {};
 /** The merges made since each `init` that is still reading; `clear` drops them all. */
@@ -37,7 +35,7 @@ export function merge(fields: Corvel): void {
 /** Merges at once. Resolves when the record and its tokens are saved, and rejects if they aren't. */
 export async function set(fields: Corvel): Promise<"ok"> {
   merge(fields);
-  const mirrors = MIRRORED_TOKENS.map((name) => {
+  const mirrors = TOKEN_NAMES.map((name) => {
     const token = fields[name];
     return token ? setEncryptedToken(name, token) : undefined;
   });
@@ -49,14 +47,14 @@ export async function set(fields: Corvel): Promise<"ok"> {
 
 /** The account's record is the authority on its token; the two mirrors follow it. */
 async function repairTokenMirrors({ x_access_token: token }: Corvel): Promise<void> {
-  const mirrored = prefService.getEncryptedTokenSync("x_access_token");
+  const mirrored = secrets.x_access_token.get();
   if (!token || !mirrored) return;
   const isShared = Boolean(device.credentials.getItemsInSharedKeyChain("x_access_token"));
   if (mirrored !== token || !isShared) await setEncryptedToken("x_access_token", token);
 }
 
 export async function init(): Promise<Corvel> {
-  globalState.currentUser ||= prefService.getSetting("currentUser") || null;
+  globalState.currentUser ||= prefs.currentUser.get() || null;
   const userNumber = globalState.currentUser;
   const mergedMeanwhile: Corvel = {};
   loads.add(mergedMeanwhile);

@@ -2,7 +2,7 @@ import { ESpecialAccessTypes } from "@/wire/enums";
 import { currentUserNumber } from "../account";
 import { globalState } from "../globalState";
 import { isListed } from "../helpers/lists";
-import { prefService } from "../prefs";
+import { prefs } from "../prefs";
 import { FEATURE_FIELDS, type FeatureAccessList } from "../state/featureLists";
 import { corvelService } from ".";
 
@@ -35,7 +35,7 @@ export function isAwsRestricted(): boolean {
 
 /** Whether this person's screenshots go unannounced. */
 export function checkIfScreenShotMessageDisabled(userNumber: string): boolean {
-  return isListed(prefService.getSetting("SCREEN_SHOT_MESSAGE_DISABLED"), userNumber);
+  return isListed(prefs.SCREEN_SHOT_MESSAGE_DISABLED.get(), userNumber);
 }
 
 export const checkIfNotChinese = (): boolean => true;

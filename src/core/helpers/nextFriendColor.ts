@@ -1,10 +1,9 @@
 import { globalState } from "../globalState";
-import { EHelperSettings } from "../prefKeys";
-import { prefService } from "../prefs";
+import { prefs } from "../prefs";
 
 /** Hands out the next index into `globalState.friendColor`, round and round. */
 export function getFriendColor(): number {
   const index = globalState.friendsColorCount++;
-  prefService.setSetting(EHelperSettings.FRIEND_COLOR, globalState.friendsColorCount);
+  prefs.FRIEND_COLOR.set(globalState.friendsColorCount);
   return index % globalState.friendColor.length;
 }

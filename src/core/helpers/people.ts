@@ -2,7 +2,7 @@ import { currentUserNumber } from "@/core/account";
 import { partnerInChat } from "@/wire/chatId";
 import { listFrom } from "@/wire/json";
 import { globalState } from "../globalState";
-import { prefService } from "../prefs";
+import { prefs } from "../prefs";
 import { isListed } from "./lists";
 import { isEnglishAlphabet } from "./text";
 
@@ -20,7 +20,7 @@ export function ifTechSupportWithLimitedActions(userNumber: MaybeNumber): boolea
 
 /** The marketing accounts: the server's list once it has sent one. */
 export function isSpecialNumber(userNumber: MaybeNumber, includeSupport = false): boolean {
-  const numbers = prefService.getSetting("SPECIAL_YARVO_NUMBERS") || globalState.specialNumbers;
+  const numbers = prefs.SPECIAL_YARVO_NUMBERS.get() || globalState.specialNumbers;
   return isListed(numbers, userNumber) || (includeSupport && isYarvoSupportTeam(userNumber));
 }
 

@@ -2,7 +2,7 @@ import { device } from "@/device";
 import { mediaProgressChannel } from "../channels";
 import { emitLocalEvent } from "../events";
 import { globalState } from "../globalState";
-import { prefService } from "../prefs";
+import { prefs, secrets } from "../prefs";
 
 const TICK_MS = 100;
 const TIMER_LINGERS_MS = 3000;
@@ -35,12 +35,12 @@ const SESSION_SETTINGS = [
 export async function setMediaSession(session?: Partial<MediaSession> | null): Promise<void> {
   for (const [field, key] of SESSION_SETTINGS) {
     const value = session?.[field];
-    if (value) prefService.setSetting(key, value);
+    if (value) prefs[key].set(String(value));
   }
   await Promise.all(
     SESSION_SECRETS.map(([field, name]) => {
       const value = session?.[field];
-      return value ? prefService.setInternetCredentialsForServer(name, value) : undefined;
+      return value ? secrets[name].save(value) : undefined;
     }),
   );
 }

@@ -6,8 +6,7 @@ import {
   type Environment,
   publishEnvironment,
 } from "../environments";
-import { prefService } from "../prefs";
-import { storedInteger } from "./stored";
+import { prefService, prefs } from "../prefs";
 
 interface Build extends Environment {
   /** As stored; compare it in lower case. */
@@ -30,7 +29,7 @@ interface Build extends Environment {
   isNodeNewToken: boolean;
 }
 
-const currentRegion = prefService.getSetting("localRegion");
+const currentRegion = prefs.localRegion.get();
 const environment = buildEnvironment(
   chooseEnvironment(currentRegion, prefService.getDefaultLanguage()),
   device.info.origin,
@@ -47,7 +46,7 @@ export const build: Build = {
   currentStoreVersion: Number(APP_BUILD),
   optionalCurrentStoreVersion: Number(APP_BUILD),
   timeFormat: { timeFormat: "HH:mm", timeZone: "DD/MM/yy" },
-  timeOffsetInMiliSeconds: storedInteger("timeOffsetInMiliSeconds", 0),
+  timeOffsetInMiliSeconds: prefs.timeOffsetInMiliSeconds.get(),
 
   selectedRouteChangedFromApp: true,
   awaitingVemmoRestore: false,

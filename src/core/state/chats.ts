@@ -2,9 +2,7 @@ import type { ValueOf } from "@/wire/enumeration";
 import type { ContactCard, GroupLinkCard } from "@/wire/records/cards";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import type { MessageRecord } from "@/wire/records/message";
-import { EYarvoHelperSettingsForUser as keys } from "../prefKeys";
-import { prefService } from "../prefs";
-import { storedInteger, storedRecord } from "./stored";
+import { prefs } from "../prefs";
 
 export const EChatFilterTabs = {
   Messages: "messages",
@@ -62,9 +60,8 @@ export const chatState: ChatListState & OpenChatState = {
   shareContactChatId: "",
   isClickedMessages: {},
   lastInAppCameraPhase: "back",
-  lastUsedCategory:
-    prefService.getSetting(keys.LAST_USED_STICKER_CATEGORY_NAME) || "CAT-STICKERS-01",
-  lastUsedCategoryTab: storedInteger(keys.LAST_USED_STICKER_CATEGORY_TAB, 0),
-  lastUsedPack: storedRecord(keys.LAST_USED_STICKER_PACK) ?? "",
+  lastUsedCategory: prefs.LAST_USED_STICKER_CATEGORY_NAME.get(),
+  lastUsedCategoryTab: prefs.LAST_USED_STICKER_CATEGORY_TAB.get(),
+  lastUsedPack: prefs.LAST_USED_STICKER_PACK.get() ?? "",
   isRecordingVoice: false,
 };

@@ -1,11 +1,10 @@
 import { device, type Insets } from "@/device";
-import { EHelperSettings } from "../prefKeys";
-import { prefService } from "../prefs";
+import { prefService, prefs } from "../prefs";
+import { recordOrNull } from "../prefs/shapes";
 import { language } from "../texts";
 import { friendColor } from "../theme/friendColors";
 import { buildPalette, type Palette } from "../theme/palette";
 import type { ColorPair, ThemeName } from "../theme/themeName";
-import { storedInteger, storedRecord } from "./stored";
 
 interface Looks {
   /** Fixed for the run: the theme screen stores its choice and restarts the app. */
@@ -57,9 +56,9 @@ export const looks: Looks = {
   maxFontSizeMultiplierSmall: 1.1,
   currentStatusColors: { Away: "#ccc", Active: "rgb(116,181,126)", DND: "rgb(117,22,23)" },
   currrentNavigationColor: theme === "dark" ? "#000" : "#fff",
-  currentWallpaper: storedRecord("globalWallpaper") ?? "default",
+  currentWallpaper: recordOrNull.read(prefs.globalWallpaper.get()) ?? "default",
   friendColor,
-  friendsColorCount: storedInteger(EHelperSettings.FRIEND_COLOR, 0),
+  friendsColorCount: prefs.FRIEND_COLOR.get(),
   groupColors: friendColor,
   solidBackgroundColors: [
     "#F4EFE6",

@@ -1,5 +1,5 @@
+import { prefs } from "../prefs";
 import { type TextKey, translateText } from "../texts";
-import { storedInteger } from "./stored";
 
 const MINUTE = 60;
 const HOUR = 60 * MINUTE;
@@ -72,7 +72,7 @@ export const options = {
     { durationText: translateText("N_DAYS", 7), durationHours: 168 },
   ],
   /** Minutes for which the PIN may be skipped; the preference holds hours. */
-  disablePinDuration: 60 * storedInteger("disablePinDuration", 12),
+  disablePinDuration: 60 * prefs.disablePinDuration.get(),
   voiceFilters: [
     { name: "None", id: "0", displayName: translateText("OFF") },
     { name: "Speed Filter", id: "1", displayName: translateText("FAST") },

@@ -1,4 +1,4 @@
-import { prefService } from "../prefs";
+import { prefs } from "../prefs";
 
 interface SignInState {
   currentUser: string | null;
@@ -81,9 +81,8 @@ export const sessionState: SignInState & OpenerState & LockState & ConnectionSta
   securityQuestions: [],
   backgroundTime: null,
   authErrorCount: 0,
-  supportTeamQuons: prefService.getSetting("SUPPORT_TEAM_QUONS") || "123456789",
-  supportTeamQuonsWithLimitedActions:
-    prefService.getSetting("specialAccessYarvoLimitActions") || "000000124",
+  supportTeamQuons: prefs.SUPPORT_TEAM_QUONS.get(),
+  supportTeamQuonsWithLimitedActions: prefs.specialAccessYarvoLimitActions.get(),
 
   setPushId: null,
   clickedLink: null,

@@ -2,7 +2,6 @@ import { FRIEND, ME, OTHER, phone, withFreshDatabase } from "@testing/database";
 import { filesHolding } from "@testing/databasePages";
 import { expect, test } from "vitest";
 import { getAccurateTime } from "@/core/clock";
-import { getDraftKey, getVoiceDraftKey } from "@/core/drafts";
 import { resolveMediaPath } from "@/core/media/mediaPaths";
 import { dbService } from "@/db";
 import { createChatID } from "@/wire/chatId";
@@ -45,10 +44,10 @@ async function furnish(account: string): Promise<string[]> {
   await writeSetting(account, `myLastMsg_${chatId}`, { content: "words" });
   await dbService.addFriend({ userNumber: FRIEND, secretKey: "agreed" }, true, account);
   setChatCountInPreferences(chatId, 1, account);
-  phone.settings.setSetting(getDraftKey(chatId, account), '{"value":"words"}');
+  phone.settings.setSetting(`draft_${chatId}_${account}`, '{"value":"words"}');
   const recording = await storeFile(`${account}-draft.m4a`);
   const voiceDraft = JSON.stringify({ path: recording.absolute });
-  phone.settings.setSetting(getVoiceDraftKey(chatId, account), voiceDraft);
+  phone.settings.setSetting(`voiceDraft_${chatId}_${account}`, voiceDraft);
   return [file.absolute, recording.absolute];
 }
 

@@ -1,8 +1,6 @@
-import { accountKey } from "@/core/account";
 import { getAccurateTime } from "@/core/clock";
 import { globalState } from "@/core/globalState";
-import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { padNumber } from "@/wire/numbers";
 import { currentAccount } from "../engine/account";
 import {
@@ -41,9 +39,8 @@ async function change(number: string, values: Values<"rememberAccounts">): Promi
 /** An account that is new here has nothing to catch up on from earlier versions of the app. */
 function markAsNew(userNumber: string): void {
   globalState.userLoggedIn = true;
-  prefService.setSetting(`${userNumber}_${globalState.forceFecthString}`, true);
-  const completed = accountKey(EYarvoHelperSettingsForUser.UPDATE_PROCESS_COMPLETED, userNumber);
-  prefService.setSetting(completed, true);
+  prefs.newUpdateFetchDetailsV4.of(userNumber).set(true);
+  prefs.UPDATE_PROCESS_COMPLETED.of(userNumber).set(true);
 }
 
 export async function addRemeberAccount(given: RememberedAccountInput): Promise<void> {

@@ -1,6 +1,6 @@
 import type { Corvel } from "@/core/corvel/record";
-import { device } from "@/device";
-import { listFrom, recordFrom } from "@/wire/json";
+import { secrets } from "@/core/prefs";
+import { listFrom } from "@/wire/json";
 
 const TEXT_SECRETS = [
   "pin",
@@ -17,25 +17,16 @@ export const SECRET_FIELDS = [...TEXT_SECRETS, "digitPin"] as const;
 
 type Secrets = Pick<Corvel, (typeof SECRET_FIELDS)[number]>;
 
-// One entry for all of them, so that a new PIN and the digests made from it change together.
-const secretsName = (account: string) => `account_${account}_secrets`;
-const rememberedName = (account: string) => `account_${account}_rememberedPassword`;
-
-/** The entries of the credential store that belong to an account. */
-export function accountSecretNames(account: string): string[] {
-  return [secretsName(account), rememberedName(account)];
-}
-
 export function readSecrets(account: string): Secrets {
-  const stored = recordFrom(device.credentials.getEncryptedTokenSync(secretsName(account)));
-  const secrets: Secrets = {
+  const stored = secrets.recordSecrets.of(account).get();
+  const read: Secrets = {
     digitPin: stored.digitPin ? listFrom(stored.digitPin).map(String) : null,
   };
   for (const field of TEXT_SECRETS) {
     const value = stored[field];
-    secrets[field] = typeof value === "string" ? value : null;
+    read[field] = typeof value === "string" ? value : null;
   }
-  return secrets;
+  return read;
 }
 
 /** Takes over the secrets that `record` speaks of, and keeps the others. */
@@ -43,21 +34,19 @@ export async function saveSecrets(account: string, record: Secrets): Promise<voi
   const given = SECRET_FIELDS.filter((field) => field in record);
   if (given.length === 0) return;
   const changes = Object.fromEntries(given.map((field) => [field, record[field] ?? null]));
-  const secrets = JSON.stringify({ ...readSecrets(account), ...changes });
-  await device.credentials.setInternetCredentialsForServer(secretsName(account), secrets);
+  await secrets.recordSecrets.of(account).save({ ...readSecrets(account), ...changes });
 }
 
 export function deleteSecrets(account: string): Promise<void> {
-  return device.credentials.deleteInternetCredentialsForServer(secretsName(account));
+  return secrets.recordSecrets.of(account).remove();
 }
 
 /** The digest with which the account switcher signs in. It is blanked apart from the account's own. */
 export function readRememberedPassword(account: string): string {
-  return device.credentials.getEncryptedTokenSync(rememberedName(account)) ?? "";
+  return secrets.rememberedPassword.of(account).get();
 }
 
 export function saveRememberedPassword(account: string, digest: string): Promise<void> {
-  return digest
-    ? device.credentials.setInternetCredentialsForServer(rememberedName(account), digest)
-    : device.credentials.deleteInternetCredentialsForServer(rememberedName(account));
+  const stored = secrets.rememberedPassword.of(account);
+  return digest ? stored.save(digest) : stored.remove();
 }

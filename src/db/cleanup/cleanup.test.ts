@@ -32,6 +32,8 @@ test.each([
   ["secure", `account_${ME}_privateKey`, "", "keep"],
   ["secure", `account_${OTHER}_privateKey`, "", "secret of another account"],
   ["secure", `${ME}_gone`, "", "group key for a chat that no longer exists"],
+  ["secure", `${ME}_devicePrivateKey`, "", "keep"],
+  ["secure", `${OTHER}_devicePrivateKey`, "", "secret of another account"],
   ["secure", "Yarvo_privacy_1234567", "", "keep"],
   ["secure", "draft_x", "words", "review"],
 ] as const)("the %s key %s holding %j: %s", (store, key, value, expected) => {
@@ -61,6 +63,7 @@ async function fillDevice() {
   db.setChatCountInPreferences("gone", 1);
   await device.credentials.setInternetCredentialsForServer(`${ME}_gone`, "key");
   await device.credentials.setInternetCredentialsForServer(`${ME}_group`, "key");
+  await device.credentials.setInternetCredentialsForServer(`${ME}_devicePrivateKey`, "key");
 }
 
 const snapshot = async () => [

@@ -1,6 +1,12 @@
 /** Which preferences and secrets go when a device is cut down to one account. Decides, no more. */
+import {
+  type Claim,
+  type PrefName,
+  type SecretName,
+  storedPrefs,
+  storedSecrets,
+} from "@/core/prefs/owners";
 import { isRecord, parseJson } from "@/wire/json";
-import { DB_SECRET_PREFIX } from "../engine/password";
 
 export interface KeyPlan {
   /** The keys to remove, by reason. */
@@ -24,15 +30,15 @@ export interface KeyContext extends Holdings {
 type Entries = Readonly<Record<string, string>>;
 type Verdict = "keep" | "review" | { reason: string };
 
-const CHAT_KEY_KINDS = "lastMessage|chatDetails|unreadCount|draft|voiceDraft";
-const OWNERLESS_KEY = new RegExp(`^(?:\\d+|(?:${CHAT_KEY_KINDS})_.+)_(?:null|undefined)$`);
-export const CHAT_KEY = new RegExp(`^(${CHAT_KEY_KINDS})_(.+)_(\\d+)$`);
-export const FRIEND_KEY = /^(\d+)_(\d+)$/;
-const SWITCH_KEY = /^(?:ALLOW_DOWNLOAD|VOICE_SPEAKER_PLAYBACK|VOICE_SPEAKER_BT_OVERRIDE)_(.+)$/;
-export const KEY_PAIR = /^(?:old_)?Yarvo_(\d+)_keypair(?:_device)?$/;
-const ACCOUNT_SECRET = /^account_(\d+)_/;
-export const GROUP_KEY = /^(\d{6,})_(.+)$/;
 const LONG_NUMBERS = /\d{6,}/g;
+
+/** What the report calls a secret, where it says more than that. */
+const SECRET_KINDS: Partial<Record<SecretName, string>> = {
+  keypair: "key pair",
+  oldKeypair: "key pair",
+  deviceKeypair: "key pair",
+  groupKeys: "group key",
+};
 
 function keepIf(isKept: boolean, reason: string): Verdict {
   return isKept ? "keep" : { reason };
@@ -46,53 +52,61 @@ export function isEmptyDraftValue(stored: string | undefined): boolean {
   return typeof text === "string" && !text.trim();
 }
 
-function judgeChatKey(match: RegExpExecArray, value: string, context: KeyContext): Verdict {
-  const [, kind, chatId = "", owner] = match;
-  if (owner !== context.account) return { reason: "chat key of another account" };
-  if (!context.chatIds.has(chatId)) return { reason: "chat key for a chat that no longer exists" };
-  if (kind === "unreadCount") return keepIf(Number(value) !== 0, "unread count is 0");
-  const isDraft = kind === "draft" || kind === "voiceDraft";
+/** A key that nothing declares tells whose it is only by the numbers in it. */
+function judgeUndeclared(key: string, kind: string, context: KeyContext): Verdict {
+  const numbers: string[] = key.match(LONG_NUMBERS) ?? [];
+  if (numbers.length === 0 || numbers.includes(context.account)) return "keep";
+  const isAnothers = numbers.some((number) => context.knownAccounts.has(number));
+  return isAnothers ? { reason: `${kind} of another account` } : "review";
+}
+
+function judgeChatKey(claim: Claim<PrefName>, value: string, context: KeyContext): Verdict {
+  const { name, account, chat = "" } = claim;
+  const hasChat = context.chatIds.has(chat);
+  // Such a switch may also be set for a whole account, whose number then stands for the chat.
+  if (!account) {
+    return keepIf(hasChat || chat === context.account, "chat setting not for a current chat");
+  }
+  if (account !== context.account) return { reason: "chat key of another account" };
+  if (!hasChat) return { reason: "chat key for a chat that no longer exists" };
+  if (name === "unreadCount") return keepIf(Number(value) !== 0, "unread count is 0");
+  const isDraft = name === "draft" || name === "voiceDraft";
   return keepIf(!isDraft || !isEmptyDraftValue(value), "empty draft");
 }
 
 function judgePlainKey(key: string, value: string, context: KeyContext): Verdict {
-  const { account, keptFriends, chatIds, knownAccounts } = context;
-  if (OWNERLESS_KEY.test(key)) return { reason: "saved with no logged-in user" };
-
-  const [, friend, friendOf] = FRIEND_KEY.exec(key) ?? [];
-  if (friend && friendOf !== account) return { reason: "friend record of another account" };
-  if (friend) return keepIf(keptFriends.has(friend), "friend not in contacts or any conversation");
-
-  const chatKey = CHAT_KEY.exec(key);
-  if (chatKey) return judgeChatKey(chatKey, value, context);
-
-  const [, target] = SWITCH_KEY.exec(key) ?? [];
-  if (target) {
-    return keepIf(target === account || chatIds.has(target), "chat setting not for a current chat");
+  const claim = storedPrefs.claimOn(key);
+  if (!claim) return judgeUndeclared(key, "setting", context);
+  const { account, friend = "" } = claim;
+  if (account === "null" || account === "undefined") {
+    return { reason: "saved with no logged-in user" };
   }
-
-  const numbers: string[] = key.match(LONG_NUMBERS) ?? [];
-  if (numbers.length === 0 || numbers.includes(account)) return "keep";
-  const isAnothers = numbers.some((number) => knownAccounts.has(number));
-  return isAnothers ? { reason: "setting of another account" } : "review";
+  switch (claim.owner) {
+    case "device":
+      return "keep";
+    case "account":
+      return keepIf(account === context.account, "setting of another account");
+    case "friend":
+      if (account !== context.account) return { reason: "friend record of another account" };
+      return keepIf(context.keptFriends.has(friend), "friend not in contacts or any conversation");
+    case "chat":
+      return judgeChatKey(claim, value, context);
+  }
 }
 
-function judgeSecureKey(key: string, value: string, { account, chatIds }: KeyContext): Verdict {
-  const [, pairOwner] = KEY_PAIR.exec(key) ?? [];
-  if (pairOwner) return keepIf(pairOwner === account, "key pair of another account");
-
-  const [, secretOwner] = ACCOUNT_SECRET.exec(key) ?? [];
-  if (secretOwner) return keepIf(secretOwner === account, "secret of another account");
-
-  const [, keyOwner, chatId] = GROUP_KEY.exec(key) ?? [];
-  if (chatId && keyOwner !== account) return { reason: "group key of another account" };
-  if (chatId) return keepIf(chatIds.has(chatId), "group key for a chat that no longer exists");
-
-  if (key.startsWith(DB_SECRET_PREFIX)) return "keep";
-  if (key.startsWith("draft_")) {
+function judgeSecureKey(key: string, value: string, context: KeyContext): Verdict {
+  const claim = storedSecrets.claimOn(key);
+  if (!claim && key.startsWith("draft_")) {
     return isEmptyDraftValue(value) ? { reason: "empty old encrypted draft" } : "review";
   }
-  return key.match(LONG_NUMBERS) ? "review" : "keep";
+  if (!claim) return judgeUndeclared(key, "secret", context);
+  const { name, owner, account, chat = "" } = claim;
+  if (owner === "device") return "keep";
+  if (account !== context.account) {
+    return { reason: `${SECRET_KINDS[name] ?? "secret"} of another account` };
+  }
+  const isLeftOver = owner === "chat" && !context.chatIds.has(chat);
+  return keepIf(!isLeftOver, "group key for a chat that no longer exists");
 }
 
 function planOf(entries: Entries, judge: (key: string, value: string) => Verdict): KeyPlan {

@@ -1,9 +1,8 @@
-import { prefService } from "@/core/prefs";
-import { device } from "@/device";
+import { type Claim, type PrefName, storedPrefs, storedSecrets } from "@/core/prefs/owners";
 import { normaliseNumber } from "@/wire/numbers";
 import { currentAccount } from "../engine/account";
 import { holdingsOf } from "./holdings";
-import { CHAT_KEY, FRIEND_KEY, GROUP_KEY, type Holdings } from "./keyPlan";
+import type { Holdings } from "./keyPlan";
 
 export interface PreferenceReport {
   friendRecordsKept: number;
@@ -14,20 +13,18 @@ export interface PreferenceReport {
   secureGroupKeysRemoved: number;
 }
 
-function findLeftovers(plain: Record<string, string>, { account, keptFriends, chatIds }: Holdings) {
+function findLeftovers(claims: Claim<PrefName>[], { account, keptFriends, chatIds }: Holdings) {
   const counts = { friendRecordsKept: 0, friendRecordsRemoved: 0 };
   const chatKeysRemoved: Record<string, number> = {};
   const keys: string[] = [];
-  for (const key of Object.keys(plain).filter((key) => key.endsWith(`_${account}`))) {
-    const [, friend] = FRIEND_KEY.exec(key) ?? [];
-    const [, kind, chatId = ""] = CHAT_KEY.exec(key) ?? [];
+  for (const { key, name, friend, chat } of claims.filter((claim) => claim.account === account)) {
     if (friend && keptFriends.has(friend)) {
       counts.friendRecordsKept += 1;
     } else if (friend) {
       counts.friendRecordsRemoved += 1;
       keys.push(key);
-    } else if (kind && !chatIds.has(chatId)) {
-      chatKeysRemoved[kind] = (chatKeysRemoved[kind] ?? 0) + 1;
+    } else if (chat && !chatIds.has(chat)) {
+      chatKeysRemoved[name] = (chatKeysRemoved[name] ?? 0) + 1;
       keys.push(key);
     }
   }
@@ -44,18 +41,18 @@ export async function cleanupCurrentUserPreferences(
   const account = normaliseNumber(currentAccount());
   if (!account) return null;
 
-  const plain = device.settings.getMultipleSettings([]);
-  const secure = Object.keys(device.credentials.getMultipleInternetCredentials());
+  // Keys first: one that is written for a new chat after this can't be taken for a leftover.
+  const plain = storedPrefs.readAll();
+  const [plainClaims, secureClaims] = [storedPrefs.claims(), storedSecrets.claims()];
   const holdings = await holdingsOf(account);
-  const { keys, ...counts } = findLeftovers(plain, holdings);
-  const groupKeys = secure.filter((key) => {
-    const [, owner, chatId = ""] = GROUP_KEY.exec(key) ?? [];
-    return owner === account && !holdings.chatIds.has(chatId);
-  });
+  const { keys, ...counts } = findLeftovers(plainClaims, holdings);
+  const groupKeys = secureClaims
+    .filter((claim) => claim.account === account && claim.chat && !holdings.chatIds.has(claim.chat))
+    .map(({ key }) => key);
 
   if (!dryRun) {
-    prefService.removeSettings(keys);
-    for (const key of groupKeys) await device.credentials.deleteInternetCredentialsForServer(key);
+    storedPrefs.remove(keys);
+    await storedSecrets.remove(groupKeys);
   }
   const size = keys.reduce((sum, key) => sum + key.length + (plain[key]?.length ?? 0), 0);
   return {

@@ -1,16 +1,15 @@
-import { prefService } from "@/core/prefs";
+import { prefs, secrets } from "@/core/prefs";
+import { storedPrefs, storedSecrets } from "@/core/prefs/owners";
 import { device } from "@/device";
 import { userNumberFrom } from "@/wire/fields";
-import { isRecord, listFrom, recordFrom } from "@/wire/json";
+import { isRecord, listFrom } from "@/wire/json";
 import { normaliseNumber } from "@/wire/numbers";
 import { currentAccount, forgetAccountMemory } from "../engine/account";
 import { orElse, readRows } from "../engine/execute";
 import { forgetFriends } from "../friends/friendsMap";
 import { holdingsOf } from "./holdings";
-import { KEY_PAIR, type KeyPlan, planSingleAccountKeys } from "./keyPlan";
+import { type KeyPlan, planSingleAccountKeys } from "./keyPlan";
 import { countRemovableRows, deleteRemovableRows, type RowReport } from "./rows";
-
-export const REMEMBERED_ACCOUNTS = "rememberedAccounts";
 
 const ACCOUNT_QUERIES = [
   "SELECT userNumber AS n FROM user",
@@ -29,15 +28,17 @@ export interface CleanupReport {
   erased?: { plainKeys: number; secureKeys: number; dbErrors: string[] };
 }
 
-async function accountsOnDevice(keys: readonly string[]): Promise<Set<string>> {
+async function accountsOnDevice(): Promise<Set<string>> {
   const rows = await Promise.all(ACCOUNT_QUERIES.map((sql) => orElse(readRows(sql), [])));
-  const named = [...rows.flat().map(({ n }) => n), ...keys.map((key) => KEY_PAIR.exec(key)?.[1])];
+  const owners = storedSecrets.claims().map(({ account }) => account);
+  const named = [...rows.flat().map(({ n }) => n), ...owners];
   return new Set(named.map(userNumberFrom).filter(Boolean));
 }
 
 async function deleteVoiceDraftFiles(key: string): Promise<void> {
-  if (!key.startsWith("voiceDraft_")) return;
-  const { path, originalPath } = recordFrom(prefService.getSetting(key));
+  const { name, chat = "", account = "" } = storedPrefs.claimOn(key) ?? {};
+  if (name !== "voiceDraft") return;
+  const { path, originalPath } = prefs.voiceDraft.of(chat, account).get();
   const files = [path, originalPath].flatMap((file) =>
     typeof file === "string" && file ? file.replace(/^file:\/\//, "") : [],
   );
@@ -45,11 +46,10 @@ async function deleteVoiceDraftFiles(key: string): Promise<void> {
 }
 
 async function forgetOtherRememberedAccounts(account: string): Promise<void> {
-  const stored = await prefService.getInternetCredentialsForServer(REMEMBERED_ACCOUNTS);
-  const all = listFrom(recordFrom(stored).data);
+  const all = listFrom(secrets.rememberedAccounts.get().data);
   const data = all.filter((one) => isRecord(one) && userNumberFrom(one.userNumber) === account);
   if (data.length === all.length) return;
-  await prefService.setInternetCredentialsForServer(REMEMBERED_ACCOUNTS, JSON.stringify({ data }));
+  await secrets.rememberedAccounts.save({ data });
 }
 
 async function erase({ currentUser, preferences }: CleanupReport) {
@@ -58,8 +58,8 @@ async function erase({ currentUser, preferences }: CleanupReport) {
 
   const dbErrors = await deleteRemovableRows(currentUser);
   for (const key of plainKeys) await orElse(deleteVoiceDraftFiles(key), undefined);
-  prefService.removeSettings(plainKeys);
-  for (const key of secureKeys) await device.credentials.deleteInternetCredentialsForServer(key);
+  storedPrefs.remove(plainKeys);
+  await storedSecrets.remove(secureKeys);
   await orElse(forgetOtherRememberedAccounts(currentUser), undefined);
   return { plainKeys: plainKeys.length, secureKeys: secureKeys.length, dbErrors };
 }
@@ -73,10 +73,10 @@ export async function runSingleAccountCleanup(dryRun = true): Promise<CleanupRep
   if (!account) return null;
 
   // Keys first: one that is written for a new chat after this can't be taken for a leftover.
-  const plain = device.settings.getMultipleSettings([]);
-  const secure = device.credentials.getMultipleInternetCredentials();
+  const plain = storedPrefs.readAll();
+  const secure = storedSecrets.readAll();
   const holdings = await holdingsOf(account);
-  const knownAccounts = await accountsOnDevice(Object.keys({ ...plain, ...secure }));
+  const knownAccounts = await accountsOnDevice();
   const report: CleanupReport = {
     currentUser: account,
     keepFriends: holdings.keptFriends.size,

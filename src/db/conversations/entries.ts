@@ -1,10 +1,8 @@
 /** What the chat list needs at once while it draws, kept for each chat in the preferences. */
 
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { isMemberOf } from "@/wire/enumeration";
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
-import { numberFrom } from "@/wire/fields";
-import { isRecord, parseJson } from "@/wire/json";
 import { hasTrait } from "@/wire/messageTypes";
 import {
   type ChatDetails,
@@ -15,9 +13,6 @@ import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { notePreviewChange } from "../engine/announcing";
 
-const CHAT_ENTRY_KINDS = ["chatDetails", "lastMessage", "unreadCount"] as const;
-type ChatEntryKind = (typeof CHAT_ENTRY_KINDS)[number];
-
 export interface LastMessage extends MessageRecord {
   /** Why the chat's row shows a dot. */
   dotType?: string;
@@ -25,39 +20,24 @@ export interface LastMessage extends MessageRecord {
   outerMessage?: string;
 }
 
-export function chatEntryKey(kind: ChatEntryKind, chatId: string, account: string): string {
-  return `${kind}_${chatId}_${account}`;
-}
-
-function readEntry(kind: ChatEntryKind, chatId: string, account: string) {
-  const text = prefService.getSetting(chatEntryKey(kind, chatId, account));
-  const entry = text ? parseJson(text) : undefined;
-  return isRecord(entry) ? entry : null;
-}
-
-export function removeChatEntries(chatId: string, account = currentAccount()): void {
-  prefService.removeSettings(CHAT_ENTRY_KINDS.map((kind) => chatEntryKey(kind, chatId, account)));
-}
-
 export function setChatDetailsInPrefrences(
   record: ConversationInput,
   account = currentAccount(),
 ): void {
   const details = toChatDetails(record);
-  const key = chatEntryKey("chatDetails", details.chatId, account);
-  prefService.setSetting(key, JSON.stringify(details));
+  prefs.chatDetails.of(details.chatId, account).set(details);
 }
 
 export function getChatDetailsInPrefrences(
   chatId: string,
   account = currentAccount(),
 ): ChatDetails | null {
-  const entry = readEntry("chatDetails", chatId, account);
+  const entry = prefs.chatDetails.of(chatId, account).get();
   return entry && toChatDetails(entry);
 }
 
 export function removeChatDetailsInPrefrences(chatId: string, account = currentAccount()): void {
-  prefService.removeSetting(chatEntryKey("chatDetails", chatId, account));
+  prefs.chatDetails.of(chatId, account).remove();
 }
 
 /** The entry outlives a delete for everyone, so it holds no key and nothing that somebody wrote. */
@@ -77,10 +57,10 @@ export function setLastMessageForChatInPreferences(
   account = currentAccount(),
 ): void {
   if (hasTrait(message.type ?? "", "setting")) return;
-  const key = chatEntryKey("lastMessage", chatId, account);
-  const preview = JSON.stringify(previewOf(message));
-  if (prefService.getSetting(key) === preview) return;
-  prefService.setSetting(key, preview);
+  const stored = prefs.lastMessage.of(chatId, account);
+  const preview = previewOf(message);
+  if (JSON.stringify(stored.get()) === JSON.stringify(preview)) return;
+  stored.set(preview);
   notePreviewChange(chatId, account);
 }
 
@@ -88,7 +68,7 @@ export function getLastMessageForChatInPreferences(
   chatId: string,
   account = currentAccount(),
 ): LastMessage | null {
-  const entry = readEntry("lastMessage", chatId, account);
+  const entry = prefs.lastMessage.of(chatId, account).get();
   if (!entry) return null;
   const message: LastMessage = messageFrom(entry);
   if (typeof entry.dotType === "string") message.dotType = entry.dotType;
@@ -106,9 +86,9 @@ export function removeLastMessageForChatInPreferences(
   chatId: string,
   account = currentAccount(),
 ): void {
-  const key = chatEntryKey("lastMessage", chatId, account);
-  if (!prefService.getSetting(key)) return;
-  prefService.removeSetting(key);
+  const stored = prefs.lastMessage.of(chatId, account);
+  if (!stored.isStored()) return;
+  stored.remove();
   notePreviewChange(chatId, account);
 }
 
@@ -118,11 +98,11 @@ export function setChatCountInPreferences(
   account = currentAccount(),
 ): void {
   if (count === 0) removeChatCountInPreferences(chatId, account);
-  else prefService.setSetting(chatEntryKey("unreadCount", chatId, account), String(count));
+  else prefs.unreadCount.of(chatId, account).set(count);
 }
 
 export function getChatCountInPreferences(chatId: string, account = currentAccount()): number {
-  return numberFrom(prefService.getSetting(chatEntryKey("unreadCount", chatId, account)));
+  return prefs.unreadCount.of(chatId, account).get();
 }
 
 export async function getChatCountInPreferencesAsync(chatId: string): Promise<number> {
@@ -130,5 +110,5 @@ export async function getChatCountInPreferencesAsync(chatId: string): Promise<nu
 }
 
 export function removeChatCountInPreferences(chatId: string, account = currentAccount()): void {
-  prefService.removeSetting(chatEntryKey("unreadCount", chatId, account));
+  prefs.unreadCount.of(chatId, account).remove();
 }

@@ -1,19 +1,15 @@
-import { clearVoiceDraftInPreference, getDraftKey } from "@/core/drafts";
-import { prefService } from "@/core/prefs";
+import { clearVoiceDraftInPreference } from "@/core/drafts";
+import { removePrefsOfChat } from "@/core/prefs/owners";
 import { readRows } from "../engine/execute";
 import { forgetConversation } from "./cache";
-import { removeChatEntries } from "./entries";
 
 /** All that a chat has outside the database: its cached record, preview, count and drafts. */
 export async function forgetChat(chatId: string, account: string): Promise<void> {
   forgetConversation(chatId, account);
-  removeChatEntries(chatId, account);
-  prefService.removeSettings([
-    getDraftKey(chatId, account),
-    `ALLOW_DOWNLOAD_${chatId}`,
-    `VOICE_SPEAKER_PLAYBACK_${chatId}`,
-  ]);
-  await clearVoiceDraftInPreference(chatId, account);
+  // First, since only the draft knows its files.
+  const recordingsGone = clearVoiceDraftInPreference(chatId, account);
+  removePrefsOfChat(chatId, account);
+  await recordingsGone;
 }
 
 /** Also those of which only messages are left. */

@@ -11,7 +11,6 @@ import { closeDB, getDB } from "./connection";
 import { discardCopies, writeRotatingCopy } from "./copies";
 import { ALL_COPIES, DATABASE_FILE, getBackupSlotPath, SINGLE_COPY } from "./files";
 import { backupDatabase, deleteDatabase, initDb, setDbJournalMode } from "./lifecycle";
-import { DB_PASSWORD_NAME } from "./password";
 
 vi.mock("@/core/async/deadline", async (original) => ({
   ...(await original<typeof import("@/core/async/deadline")>()),
@@ -28,6 +27,7 @@ const PATIENTLY = { timeout: 20_000 };
 
 const save = (note: string) => writeSetting(ME, "note", note);
 const saved = () => readSetting(ME, "note");
+const DB_PASSWORD_NAME = "Yarvo_privacy_access_key";
 const password = () => phone.credentials.getEncryptedTokenSync(DB_PASSWORD_NAME) ?? "";
 const storePassword = (value: string) =>
   phone.credentials.setInternetCredentialsForServer(DB_PASSWORD_NAME, value);

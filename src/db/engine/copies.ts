@@ -2,8 +2,7 @@ import { createKeyedQueue } from "@/core/async/serial";
 import { getAccurateTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { type DatabaseConnection, device } from "@/device";
 import { DatabaseOpenError } from "@/device/errors";
 import {
@@ -15,25 +14,25 @@ import {
   SLOT_COUNT,
 } from "./files";
 
-const { DB_BACKUP_SLOT, LAST_DB_BACKUP_TIME } = EYarvoHelperSettingsForUser;
+const { DB_BACKUP_SLOT, LAST_DB_BACKUP_TIME } = prefs;
 const MINUTE_MS = 60_000;
 
 const queue = createKeyedQueue();
 const inTurn = (task: () => Promise<void>) => queue("copies", task);
 
 function lastSlot(): number | undefined {
-  const slot = Number.parseInt(prefService.getSetting(DB_BACKUP_SLOT), 10);
+  const slot = DB_BACKUP_SLOT.get();
   return slot >= 0 ? slot % SLOT_COUNT : undefined;
 }
 
 export function isCopyDue(): boolean {
-  const last = Number(prefService.getSetting(LAST_DB_BACKUP_TIME));
+  const last = LAST_DB_BACKUP_TIME.get();
   return !last || last + globalState.dbBackupTimeInMinutes * MINUTE_MS < getAccurateTime();
 }
 
 async function writeCopy(connection: DatabaseConnection, name: string): Promise<void> {
   await connection.copyTo(name);
-  prefService.setSetting(LAST_DB_BACKUP_TIME, getAccurateTime());
+  LAST_DB_BACKUP_TIME.set(getAccurateTime());
 }
 
 export function copyDbFile(connection: DatabaseConnection): Promise<void> {
@@ -44,13 +43,14 @@ export function writeRotatingCopy(connection: DatabaseConnection): Promise<void>
   return inTurn(async () => {
     const slot = ((lastSlot() ?? -1) + 1) % SLOT_COUNT;
     await writeCopy(connection, getBackupSlotPath(slot));
-    prefService.setSetting(DB_BACKUP_SLOT, slot);
+    DB_BACKUP_SLOT.set(slot);
   });
 }
 
 async function removeCopies(): Promise<void> {
   for (const name of ALL_COPIES) await device.database.remove(name);
-  prefService.removeSettings([LAST_DB_BACKUP_TIME, DB_BACKUP_SLOT]);
+  LAST_DB_BACKUP_TIME.remove();
+  DB_BACKUP_SLOT.remove();
 }
 
 /** Erased data must not live on in a copy. A fresh one is due at once. */
@@ -61,7 +61,7 @@ export function discardCopies(): Promise<void> {
 /** The same, unless even the newest copy is too old to hold what was written at `time`. */
 export function discardCopiesMadeSince(time: number): Promise<void> {
   return inTurn(async () => {
-    const last = Number(prefService.getSetting(LAST_DB_BACKUP_TIME));
+    const last = LAST_DB_BACKUP_TIME.get();
     if (last > 0 && last >= time) await removeCopies();
   });
 }

@@ -1,6 +1,6 @@
 import { getAccurateTime } from "@/core/clock";
 import { inBackground, logFailure } from "@/core/debugLog";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { device } from "@/device";
 import { enumeration, isMemberOf } from "@/wire/enumeration";
 import { clearVariables } from "./account";
@@ -8,15 +8,12 @@ import { getDB, whileClosed } from "./connection";
 import { copyDbFile, discardCopies, isCopyDue } from "./copies";
 import { write } from "./execute";
 import { DATABASE_FILE } from "./files";
-import { FIRST_INSTALL } from "./password";
 
 export const DBJOURNALMODES = enumeration("DELETE", "TRUNCATE", "PERSIST", "MEMORY", "WAL", "OFF");
 
 /** Resolves once the database is open and up to date; rejects with the reason when it isn't. */
 export async function initDb(): Promise<void> {
-  if (!prefService.getSetting(FIRST_INSTALL)) {
-    prefService.setSetting(FIRST_INSTALL, getAccurateTime());
-  }
+  if (!prefs.first_install.isStored()) prefs.first_install.set(String(getAccurateTime()));
   await getDB();
 }
 

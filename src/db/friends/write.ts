@@ -2,7 +2,6 @@ import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { getFriendColor } from "@/core/helpers/nextFriendColor";
 import { filterSpecialNumbersFromFriends } from "@/core/helpers/people";
-import { prefService } from "@/core/prefs";
 import type { SqlResult, SqlStatement } from "@/device";
 import { EScoketEvents } from "@/wire/enums";
 import { padNumber } from "@/wire/numbers";
@@ -21,11 +20,7 @@ import type { Row } from "../schema/catalogue";
 import { getAndDispatchContacts } from "./contacts";
 import { forgetFriends, friendsInMemory, holdFriend } from "./friendsMap";
 import { findFriend, getAllFriendsNumbers } from "./lookups";
-import {
-  friendPreferenceKey,
-  getFriendInPreferences,
-  setFriendInPreferences,
-} from "./preferenceCopy";
+import { friendCopy, getFriendInPreferences, setFriendInPreferences } from "./preferenceCopy";
 
 /** Not the owner or the screenshot flags: a record from outside has no say in those. */
 const WRITTEN = [
@@ -164,7 +159,7 @@ export async function deleteFriendByNumber(
   const userNumber = padNumber(number);
   await deleteRows("friends", { friendOf: account, userNumber });
   friendsInMemory(account).delete(userNumber);
-  prefService.removeSetting(friendPreferenceKey(userNumber, account));
+  friendCopy(userNumber, account).remove();
 }
 
 /** With their copies in memory and in the preferences. */
@@ -175,6 +170,6 @@ export async function deleteAllMyFriends(account?: string): Promise<SqlResult<un
     "DELETE FROM friends WHERE friendOf = ? RETURNING userNumber",
     [owner],
   );
-  prefService.removeSettings(result.rows.map((row) => friendPreferenceKey(row.userNumber, owner)));
+  for (const { userNumber } of result.rows) friendCopy(userNumber, owner).remove();
   return result;
 }

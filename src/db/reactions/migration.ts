@@ -1,5 +1,5 @@
 import { delay } from "@/core/async/deadline";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { reactionsFrom } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { orElse, readRows, writeAll } from "../engine/execute";
@@ -9,8 +9,8 @@ import { insertStatement } from "../engine/statements";
 const START_DELAY_MS = 4000;
 
 async function copyMaps(account: string): Promise<void> {
-  const doneKey = `reactionsTableMigrated_${account}`;
-  if (!account || prefService.getSetting(doneKey) === "1") return;
+  const done = prefs.reactionsTableMigrated.of(account);
+  if (!account || done.get()) return;
 
   const messages = await readRows(
     `SELECT conversationId, created AS messageId, isMessageFor AS reactionFor, reactions
@@ -23,7 +23,7 @@ async function copyMaps(account: string): Promise<void> {
     ),
   );
   await writeAll(rows.map((row) => insertStatement("reactions", row, { onConflict: "ignore" })));
-  prefService.setSetting(doneKey, "1");
+  done.set(true);
 }
 
 /** Once for each account, gives the reactions that stand only on their messages rows of their own. */

@@ -1,6 +1,6 @@
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { prefService, setItemsInSharedKeyChain } from "@/core/prefs";
+import { prefs, setItemsInSharedKeyChain } from "@/core/prefs";
 import { ExpectedError } from "@/wire/expected";
 import { deleteCurrentUser, getCurrentUser, setCurrentUser } from "../accounts/currentUser";
 import { dbPorts } from "../ports";
@@ -11,13 +11,14 @@ import {
   setSettingByName,
 } from "./settings";
 
-const CURRENT_USER = "currentUser";
-
 /** The three copies of the number beside the table's. */
 function publish(userNumber: string | null): void {
   globalState.currentUser = userNumber;
-  prefService.setSetting(CURRENT_USER, userNumber ?? "");
-  inBackground("Sharing the user number", setItemsInSharedKeyChain(CURRENT_USER, userNumber ?? ""));
+  prefs.currentUser.set(userNumber ?? "");
+  inBackground(
+    "Sharing the user number",
+    setItemsInSharedKeyChain("currentUser", userNumber ?? ""),
+  );
 }
 
 /** Restores the signed-in account from the table; rejects when nobody is signed in. */
@@ -37,7 +38,7 @@ async function setCurrentUserNumber(userNumber: string): Promise<void> {
 
 /** In force at once; resolves when it is stored. */
 async function clearCurrentUserNumber(): Promise<void> {
-  const userNumber = globalState.currentUser || prefService.getSetting(CURRENT_USER);
+  const userNumber = globalState.currentUser || prefs.currentUser.get();
   if (userNumber && dbPorts.stopBackupMediaQueue) {
     inBackground("Stopping the backup uploads", dbPorts.stopBackupMediaQueue(userNumber));
   }

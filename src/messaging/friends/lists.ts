@@ -1,8 +1,7 @@
 import { apiService } from "@/api";
 import { requireCurrentUser } from "@/core/account";
 import { inBackground, logFailure } from "@/core/debugLog";
-import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
 import { EScoketEvents, EUPDATEUSERINFO } from "@/wire/enums";
@@ -63,11 +62,6 @@ export async function getMyFriends(): Promise<FriendListReply> {
   return reply;
 }
 
-/** Where the paged re-sync of an account's friends keeps its progress. */
-export function friendsSyncStateKey(userNumber: string): string {
-  return `${userNumber}_${EYarvoHelperSettingsForUser.REQUIRE_FRIENDS}_V8`;
-}
-
 export function resetFriendsSyncStateForUser(userNumber: string): void {
-  prefService.removeSetting(friendsSyncStateKey(userNumber));
+  prefs.REQUIRE_FRIENDS_V8.of(userNumber).remove();
 }

@@ -2,12 +2,11 @@ import { requireCurrentUser } from "@/core/account";
 import { EListners } from "@/core/channels";
 import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
-import { prefService } from "@/core/prefs";
+import { secrets } from "@/core/prefs";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
 import { EScoketEvents } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
-import { recordFrom } from "@/wire/json";
 import { emitLocalChatUpdate } from "../chats/updates";
 import type { GroupKeyChange } from "../engines";
 import { messagingPorts } from "../ports";
@@ -23,13 +22,9 @@ export async function processKeyChangeCase(change: GroupKeyChange): Promise<void
   const account = requireCurrentUser();
   const { groupId, created } = change;
 
-  const stored = await prefService.getInternetCredentialsForServer(`${account}_${groupId}`);
+  const stored = secrets.groupKeys.of(groupId, account).get();
   await dbService
-    .updateConversationsbyId(
-      groupId,
-      { sharedKey: textFrom(recordFrom(stored).sharedKey) },
-      account,
-    )
+    .updateConversationsbyId(groupId, { sharedKey: textFrom(stored.sharedKey) }, account)
     .catch((error: unknown) => logFailure("Storing a group's key", error));
   await groups.createGroupKey(change);
 

@@ -1,12 +1,10 @@
 import { apiService } from "@/api";
-import { accountKey, requireCurrentUser } from "@/core/account";
+import { requireCurrentUser } from "@/core/account";
 import { createSharedRuns } from "@/core/async/serial";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
-import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
-import { prefService } from "@/core/prefs";
+import { prefs, secrets } from "@/core/prefs";
 import { dbService } from "@/db";
-import { device } from "@/device";
 import type { KeyPair } from "@/device/types";
 import { cryptoService } from "@/transport";
 import { APP_VERSION } from "@/wire/version";
@@ -22,14 +20,11 @@ export interface KeyChangeOptions {
 
 const rotations = createSharedRuns<void>();
 
-/** The new pair, from before the server hears of it until every friend's key is agreed from it. */
-const pendingName = (account: string) => `account_${account}_pendingKeypair`;
-
 async function pendingPair(account: string): Promise<KeyPair> {
-  const unfinished = await readKeyPair(pendingName(account));
+  const unfinished = await readKeyPair(secrets.pendingKeypair.of(account));
   if (unfinished) return unfinished;
   const pair = await cryptoService.getUserKeys();
-  await writeKeyPair(pendingName(account), pair);
+  await writeKeyPair(secrets.pendingKeypair.of(account), pair);
   return pair;
 }
 
@@ -64,7 +59,7 @@ async function rotate(account: string): Promise<void> {
   assertSignedIn(account);
   inBackground("Reporting the key change", apiService.onKeyChange(pair.publicKey));
   await emitKeyChangeToAllFriends();
-  await device.credentials.deleteInternetCredentialsForServer(pendingName(account));
+  await secrets.pendingKeypair.of(account).remove();
 }
 
 export async function emitKeyChangeToAllFriends(): Promise<void> {
@@ -81,13 +76,12 @@ export async function initKeyChangeProcessV2({
   await rotations(account, () => rotate(account));
   onProgress?.(100);
   if (isCurveChangeProcess) {
-    const done = accountKey(EYarvoHelperSettingsForUser.UPDATE_PROCESS_COMPLETED, account);
-    await prefService.setSettingAsync(done, true);
+    await prefs.UPDATE_PROCESS_COMPLETED.of(account).save(true);
   }
 }
 
 /** Finishes a rotation that was cut short, whose key the server may be handing out already. */
 export async function resumeKeyChange(): Promise<void> {
-  const isUnfinished = prefService.getEncryptedTokenSync(pendingName(requireCurrentUser()));
+  const isUnfinished = secrets.pendingKeypair.of(requireCurrentUser()).isStored();
   if (isUnfinished) await initKeyChangeProcessV2();
 }

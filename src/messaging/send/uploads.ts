@@ -1,4 +1,5 @@
 /** What the media senders share. */
+
 import { apiService } from "@/api";
 import type { UploadProgress } from "@/api/endpoints/media";
 import { getUniqueMessageTime } from "@/core/clock";
@@ -7,7 +8,7 @@ import { uuidv4 } from "@/core/helpers/random";
 import { deleteMessageFiles } from "@/core/media/mediaFiles";
 import { pathFinder } from "@/core/media/mediaPaths";
 import { startBackgroundTask, stopBackgroundTask } from "@/core/media/transfers";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { cryptoService, socketService, storeMediaSession } from "@/transport";
@@ -62,7 +63,7 @@ export async function validateMediaSessionExpiry(): Promise<void> {
   try {
     const session = await socketService.askServer(
       EScoketEvents.CHECK_SESSION_TOKEN_EXPIRY,
-      { expiry: prefService.getSetting("bucketExpiry") || null },
+      { expiry: prefs.bucketExpiry.get() || null },
       { deadlineMs: SESSION_DEADLINE_MS },
     );
     await storeMediaSession(session);

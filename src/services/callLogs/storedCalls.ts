@@ -1,10 +1,9 @@
 /** The calls that the device's call service has noted, for every account and also while closed. */
-import { currentUserNumber } from "@/core/account";
-import { prefService } from "@/core/prefs";
-import { type RecordOf, readFields, textFrom, timeFrom, userNumberFrom } from "@/wire/fields";
-import { isOn, listFrom, recordFrom } from "@/wire/json";
 
-const SETTING = "callLogData";
+import { currentUserNumber } from "@/core/account";
+import { prefs } from "@/core/prefs";
+import { type RecordOf, readFields, textFrom, timeFrom, userNumberFrom } from "@/wire/fields";
+import { isOn, recordFrom } from "@/wire/json";
 
 const FIELDS = {
   id: textFrom,
@@ -19,10 +18,8 @@ const FIELDS = {
 
 export type NativeCallRecord = RecordOf<typeof FIELDS>;
 
-const storedEntries = () => listFrom(prefService.getSetting(SETTING));
-
 export function readStoredCalls(): NativeCallRecord[] {
-  return storedEntries().map((entry) => readFields(FIELDS, recordFrom(entry)));
+  return prefs.callLogData.get().map((entry) => readFields(FIELDS, recordFrom(entry)));
 }
 
 /** The other party; null for a call of another account. */
@@ -38,10 +35,11 @@ export function resolveStoredCallLogFriendId(
 /** The other entries stay exactly as they were written. */
 export function removeStoredCallLogs(ids: readonly (string | number)[]): void {
   const removed = new Set(ids.map(String));
-  const entries = storedEntries();
+  const entries = prefs.callLogData.get();
   const kept = entries.filter((entry) => !removed.has(textFrom(recordFrom(entry).id)));
   if (kept.length === entries.length) return;
-  prefService.setSetting(SETTING, kept.length > 0 ? JSON.stringify(kept) : "");
+  if (kept.length > 0) prefs.callLogData.set(kept);
+  else prefs.callLogData.remove();
 }
 
 /** For an account that leaves the device. The calls of the others wait for them. */

@@ -1,9 +1,9 @@
 import { requireCurrentUser } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
 import { logFailure } from "@/core/debugLog";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
+import { storedSecrets } from "@/core/prefs/owners";
 import { dbService } from "@/db";
-import { device } from "@/device";
 import { EChatIdInitial } from "@/wire/chatId";
 import { textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
@@ -13,11 +13,12 @@ interface CredentialEntry {
   value: string;
 }
 
-/** Other secrets start with the account's number too: a group's entry also names its group inside. */
+/** A group's entry also names its group inside. */
 function isGroupEntry({ key, value }: CredentialEntry, account: string): boolean {
+  const claim = storedSecrets.claimOn(key);
+  if (claim?.name !== "groupKeys" || claim.account !== account) return false;
   const groupId = textFrom(recordFrom(value).chatId);
-  const isGroup = groupId !== "" && !groupId.includes(EChatIdInitial.singleChatPrefix);
-  return isGroup && key === `${account}_${groupId}`;
+  return groupId === claim.chat && !groupId.includes(EChatIdInitial.singleChatPrefix);
 }
 
 async function copyKeys({ value }: CredentialEntry): Promise<void> {
@@ -37,13 +38,13 @@ async function copyKeys({ value }: CredentialEntry): Promise<void> {
 export async function fetchAllGroupChatPrefrences(): Promise<CredentialEntry[]> {
   const account = requireCurrentUser();
   const isSameAccount = watchAccount();
-  const entries = Object.entries(device.credentials.getMultipleInternetCredentials())
+  const entries = Object.entries(storedSecrets.readAll())
     .map(([key, value]) => ({ key, value }))
     .filter((entry) => isGroupEntry(entry, account));
   for (const entry of entries) {
     if (!isSameAccount()) return [];
     await copyKeys(entry);
   }
-  prefService.setSetting(`${account}_isGroupKeysShifted`, "true");
+  prefs.isGroupKeysShifted.of(account).set(true);
   return entries;
 }

@@ -1,6 +1,6 @@
 import { globalState } from "@/core/globalState";
 import { isSpecialNumber } from "@/core/helpers/people";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import {
   type BubbleColorSet,
   bubbleColorList,
@@ -13,15 +13,14 @@ import type { MessageRecord } from "@/wire/records/message";
 
 export type Wallpaper = typeof globalState.currentWallpaper;
 
-const GLOBAL_COLORS = "globalChatColors";
 const FIRST_COLORS = "twilightHarmony";
 
 const isDark = () => globalState.theme === "dark";
 const builtInColors = () => (isDark() ? "originalDark" : "originalLight");
-const globalColors = () => prefService.getSetting(GLOBAL_COLORS).replaceAll('"', "");
+const globalColors = () => prefs.globalChatColors.get().replaceAll('"', "");
 
 function applyWallpaper(chat: ChatDetails | null): void {
-  const stored = chat?.background || prefService.getSetting("globalWallpaper");
+  const stored = chat?.background || prefs.globalWallpaper.get();
   const wallpaper = unwrapJson(stored);
   if (isRecord(wallpaper)) globalState.currentWallpaper = wallpaper;
   else if (!stored || stored.includes("default")) globalState.currentWallpaper = "default";
@@ -35,7 +34,7 @@ export function applyChatLooks(chat: ChatDetails | null): void {
 
 /** The same, but where no colours were ever chosen, the first ones become the choice. */
 export function adoptChatLooks(chat: ChatDetails | null): void {
-  if (!chat?.chatColors && !globalColors()) prefService.setSetting(GLOBAL_COLORS, FIRST_COLORS);
+  if (!chat?.chatColors && !globalColors()) prefs.globalChatColors.set(FIRST_COLORS);
   applyChatLooks(chat);
 }
 
@@ -53,12 +52,12 @@ export async function withNamedColors(group: ChatDetails): Promise<ChatDetails> 
     await dbService.updateConversationsbyId(group.chatId, change);
     return { ...group, ...change };
   }
-  const key = isDark() ? "globalChatColorsDark" : "globalChatColorsLight";
-  const custom = prefService.getSetting(key);
+  const stored = isDark() ? prefs.globalChatColorsDark : prefs.globalChatColorsLight;
+  const custom = stored.get();
   if (!custom) return group;
   const chatColors = themeOfCustomColors(custom);
-  prefService.setSetting(key, "");
-  prefService.setSetting(GLOBAL_COLORS, chatColors);
+  stored.remove();
+  prefs.globalChatColors.set(chatColors);
   return { ...group, chatColors };
 }
 

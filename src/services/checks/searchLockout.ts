@@ -1,12 +1,11 @@
-import { accountKey, currentUserNumber } from "@/core/account";
+import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { getAccurateTime } from "@/core/clock";
 import { isYarvoSupportTeam } from "@/core/helpers/people";
-import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { numberFrom } from "@/wire/fields";
-import { isOn, recordFrom } from "@/wire/json";
+import { isOn } from "@/wire/json";
 
 /** Searches for numbers that nobody has. Too many in a row look like probing. */
 interface Misses {
@@ -29,10 +28,10 @@ const BLOCKS = [
   { minutes: 1440, name: "24 Hours" },
 ];
 
-const key = () => accountKey(EYarvoHelperSettingsForUser.WRONG_SEARCH_ATTEMPT);
+const storedMisses = () => prefs.WRONG_SEARCH_ATTEMPT.of(currentUserNumber());
 
 function readMisses(): Misses {
-  const stored = recordFrom(prefService.getSetting(key()));
+  const stored = storedMisses().get();
   return {
     count: numberFrom(stored.count),
     attemptTime: numberFrom(stored.attemptTime),
@@ -43,7 +42,7 @@ function readMisses(): Misses {
 
 function storeMisses(misses: Misses): void {
   const stored = { ...misses, attemptTime: String(misses.attemptTime) };
-  prefService.setSetting(key(), JSON.stringify(stored));
+  storedMisses().set(stored);
 }
 
 export function onWrongSearchAttempt(): void {

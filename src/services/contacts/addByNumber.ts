@@ -1,8 +1,8 @@
-import { accountKey, requireCurrentUser } from "@/core/account";
+import { requireCurrentUser } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
 import { logFailure } from "@/core/debugLog";
 import { isSpecialNumber } from "@/core/helpers/people";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { assertSignedIn } from "@/messaging/friends/store";
@@ -38,7 +38,7 @@ async function askToBeAdded(friend: FriendProfile, account: string): Promise<voi
   const chatId = createChatID(account, friend.userNumber);
   if ((await dbService.getConversationsFirstChunk(chatId)).count > 0) return;
   assertSignedIn(account);
-  prefService.setSetting(`${account}_isShowBottomGuideShowed`, true);
+  prefs.isShowBottomGuideShowed.of(account).set(true);
   if (mayBeAsked(friend))
     await sendMessage(friend, translateText("PLEASE_ADD_ME_TO_YOUR_CONTACTS"));
 }
@@ -59,7 +59,7 @@ async function add({ userNumber, name, sendRequest }: NewContact): Promise<SaveO
   assertSignedIn(account);
   const saved = await saveContact(userNumber, name);
   if (saved.status !== "OK") return saved;
-  prefService.removeSetting(accountKey("ONBOARDING_V1_NEW_USER", account));
+  prefs.ONBOARDING_V1_NEW_USER.of(account).remove();
   if (sendRequest) {
     await askToBeAdded(saved.data, account).catch((error) => logFailure("Asking back", error));
   }

@@ -1,40 +1,44 @@
-import { accountKey } from "@/core/account";
+import { currentUserNumber } from "@/core/account";
 import { socketEmitter } from "@/core/commands";
-import type { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
-import { prefService, setEncryptedToken } from "@/core/prefs";
+import {
+  type PerAccount,
+  type Pref,
+  prefs,
+  setEncryptedToken,
+  TOKEN_NAMES,
+  type TokenName,
+} from "@/core/prefs";
 import { device } from "@/device";
 
-const RECOVERY_COUNT_KEY = "accountRecoveryCount";
-
-export function setYarvoHelperSettingForUser(key: EYarvoHelperSettingsForUser): void {
-  prefService.setSetting(accountKey(key), "true");
+export function setYarvoHelperSettingForUser(setting: PerAccount<Pref<boolean, true>>): void {
+  setting.of(currentUserNumber()).set(true);
 }
 
 export function getAcountRecoveryCount(): number {
-  return Number(prefService.getSetting(RECOVERY_COUNT_KEY)) || 0;
+  return prefs.accountRecoveryCount.get();
 }
 
 export function setAcountRecoveryCount(count: number): void {
-  prefService.setSetting(RECOVERY_COUNT_KEY, count);
+  prefs.accountRecoveryCount.set(count);
 }
 
 /** Notes the size at which the device shows text. */
 export function checkAndResetNavigation(): void {
-  prefService.setSetting("appFontSize", device.display.getFontScale());
+  prefs.appFontSize.set(device.display.getFontScale());
 }
 
 /** The plain copy goes only once the sealed one is safe. Tells whether there was one. */
-async function sealToken(name: string): Promise<boolean> {
-  const token = prefService.getSetting(name);
+async function sealToken(name: TokenName): Promise<boolean> {
+  const token = prefs[name].get();
   if (!token) return false;
   await setEncryptedToken(name, token);
-  prefService.removeSetting(name);
+  prefs[name].remove();
   return true;
 }
 
 /** Moves tokens that lie among the plain preferences into the credential store. */
 export async function shiftOneTimePrefToken(): Promise<void> {
-  const [, movedAccessToken] = await Promise.all(["authToken", "x_access_token"].map(sealToken));
+  const [movedAccessToken] = await Promise.all(TOKEN_NAMES.map(sealToken));
   if (!movedAccessToken) return;
   socketEmitter({ type: "initSocket", payload: { initSocket: true, checkForConnection: true } });
 }

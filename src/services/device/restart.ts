@@ -4,18 +4,15 @@ import { socketEmitter } from "@/core/commands";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { ECallConfigEventAction } from "@/wire/enums";
 import { servicePorts } from "../ports";
 
-/** Set while the app restarts itself, so that the link which first opened it isn't followed again. */
-export const RESTARTED_KEY = "BUNDLE_RESTARTED";
-
 export function quickRestart(): void {
   socketEmitter({ type: "disconnectSocket" });
-  prefService.setSetting(RESTARTED_KEY, "true");
+  prefs.BUNDLE_RESTARTED.set(true);
   inBackground("Restarting", device.screen.restart());
 }
 
@@ -42,7 +39,7 @@ export function handleThemCallback(choice: string): void {
   if (globalState.answerdCall || globalState.isRequestingCall) {
     alertService.show(translateText("CANNOT_CHANGE_THEME"));
   } else if (choice !== "close" && choice !== globalState.theme) {
-    prefService.setSetting("colorScheme", choice);
+    prefs.colorScheme.set(choice);
     offerRestart();
   }
 }

@@ -4,12 +4,9 @@ import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { getFriendColor } from "@/core/helpers/nextFriendColor";
-import { EHelperSettings } from "@/core/prefKeys";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { createChatID } from "@/wire/chatId";
-
-const DONE_KEY = "RESET_COLORS_V25";
 
 async function recolour(userNumber: string, account: string): Promise<void> {
   const color = globalState.friendColor[getFriendColor()];
@@ -23,14 +20,14 @@ async function recolour(userNumber: string, account: string): Promise<void> {
 
 /** Hands the colours out again from the first, once for each installation. Never rejects. */
 export async function resetFriendColors(): Promise<void> {
-  if (prefService.getSetting(DONE_KEY) === "true") return;
+  if (prefs.RESET_COLORS_V25.get()) return;
   const account = currentUserNumber();
   try {
     const friends = await dbService.getMyAllFriends(account);
     globalState.friendsColorCount = 0;
-    prefService.setSetting(EHelperSettings.FRIEND_COLOR, 0);
+    prefs.FRIEND_COLOR.set(0);
     for (const { userNumber } of friends) await recolour(userNumber, account);
-    prefService.setSetting(DONE_KEY, true);
+    prefs.RESET_COLORS_V25.set(true);
   } catch (error) {
     logFailure("Resetting the friends' colours", error);
   }

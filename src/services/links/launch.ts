@@ -1,22 +1,19 @@
 import { apiService } from "@/api";
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { device } from "@/device";
-import { RESTARTED_KEY } from "../device/restart";
 import { signInFor } from "./companion";
 import { processURLData } from "./invitations";
 import { companionShareIn, keyOfLink, kindOfLink, linkCarriedBy } from "./kinds";
-
-const REFERRAL_TAKEN_KEY = "firstTimeAppOpened";
 
 const launchLink = () => linkCarriedBy(device.links.getInitialURL());
 
 /** Puts the link that opened the app aside until the PIN has been entered. */
 export function readLaunchLink(): void {
   // Cleared even without a link, or the mark of a restart would swallow the next real one.
-  const isRestart = Boolean(prefService.getSetting(RESTARTED_KEY));
-  if (isRestart) prefService.removeSetting(RESTARTED_KEY);
+  const isRestart = prefs.BUNDLE_RESTARTED.get();
+  if (isRestart) prefs.BUNDLE_RESTARTED.remove();
 
   const link = launchLink();
   if (!link) return;
@@ -54,10 +51,10 @@ export async function checkBizLinkPress(deferToUnlock: boolean): Promise<void> {
 /** Follows, once, the invitation through which the app was first reached. */
 export async function checkIfFirstInstallAndLinkClicked(): Promise<void> {
   const key = device.links.getPlayStoreReferral();
-  if (!key || prefService.getSetting(REFERRAL_TAKEN_KEY)) return;
+  if (!key || prefs.firstTimeAppOpened.get()) return;
   try {
     const reply = await apiService.getShareURLData(key);
-    prefService.setSetting(REFERRAL_TAKEN_KEY, "true");
+    prefs.firstTimeAppOpened.set(true);
     await processURLData(reply);
   } catch (error) {
     logFailure("Resolving the first invitation", error);

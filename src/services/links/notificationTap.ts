@@ -1,20 +1,19 @@
 import { getAccurateTime } from "@/core/clock";
 import { corvelService } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { isRecord, parseJson, recordFrom } from "@/wire/json";
 
-const TAPPED_PUSH_KEY = "onNotificationOpenedApp";
 const STILL_RINGING_MS = 50_000;
 
 /** Notes which chat or call a tapped notification leads to. */
 export function checkIfNotificationOpened(): void {
-  const stored = prefService.getSetting(TAPPED_PUSH_KEY);
+  const stored = prefs.onNotificationOpenedApp.get();
   if (!stored) return;
   const push = parseJson(stored);
   if (!isRecord(push)) {
-    prefService.removeSetting(TAPPED_PUSH_KEY);
+    prefs.onNotificationOpenedApp.remove();
     return;
   }
 

@@ -4,7 +4,7 @@ import { currentUserNumber } from "@/core/account";
 import { alertService, showMessage } from "@/core/alerts";
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { device } from "@/device";
@@ -14,7 +14,7 @@ import { servicePorts } from "../ports";
 
 /** The server sends these in the person's language; ours stand in until it has. */
 function shareText(key: "SHARE_URL_TEXT" | "GROUP_LINK_INVITE_TEXT", name = ""): string {
-  const sent = prefService.getSetting(key);
+  const sent = prefs[key].get();
   return sent ? sent.replace("{0}", () => name) : translateText(key, name);
 }
 

@@ -1,9 +1,8 @@
-import { accountKey } from "@/core/account";
+import { currentUserNumber } from "@/core/account";
 import { getAccurateTime } from "@/core/clock";
 import { askModal } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
-import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { EMarketingActions } from "@/core/theme/marketingActions";
 import { isMemberOf } from "@/wire/enumeration";
 import { navigateToOfflineLockedConversations } from "../chat/offlineLocked";
@@ -13,8 +12,7 @@ const type = "navigate";
 
 /** Whoever has just seen the login ID's screen needs no reminder of it for a while. */
 export function handleAccessIDCallback(): void {
-  const key = accountKey(EYarvoHelperSettingsForUser.ACCESS_ID_REMINDER_TIME);
-  prefService.setSetting(key, getAccurateTime());
+  prefs.ACCESS_ID_REMINDER_TIME.of(currentUserNumber()).set(getAccurateTime());
 }
 
 async function showWhatsNew(): Promise<void> {

@@ -2,7 +2,7 @@ import { apiService } from "@/api";
 import { DEVICE_CHANNEL } from "@/api/deviceFields";
 import { corvelService } from "@/core/corvel";
 import { inBackground, logFailure } from "@/core/debugLog";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { device } from "@/device";
 import { ExpectedError } from "@/wire/expected";
 import { APP_VERSION } from "@/wire/version";
@@ -40,7 +40,7 @@ function saveDeviceToken(deviceToken: string, altPushToken = ""): void {
     deviceModel: device.info.model,
     deviceChannel: DEVICE_CHANNEL,
     osVersion: device.info.osVersion,
-    VoipToken: prefService.getSetting("VOIP_PUSH_TOKEN"),
+    VoipToken: prefs.VOIP_PUSH_TOKEN.get(),
     appVersion: APP_VERSION,
   });
   inBackground("Reporting the push token", report);

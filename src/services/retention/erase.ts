@@ -1,5 +1,6 @@
 import { inBackground } from "@/core/debugLog";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
+import { storedPrefs } from "@/core/prefs/owners";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import type { MessageRecord } from "@/wire/records/message";
@@ -20,18 +21,16 @@ export function purgeBackupsOf(account: string, reason: string): void {
   if (backupPurger) inBackground("Purging the backups", backupPurger(account, reason, true));
 }
 
-const OWED_PREFIX = "ERASURE_OWED_";
-
 /** Has the next start erase the account's chats, should the app be killed before it has. */
 export function noteErasureOwed(account: string): Promise<void> {
-  return tolerate("Noting an erasure", prefService.setSettingAsync(OWED_PREFIX + account, true));
+  return tolerate("Noting an erasure", prefs.ERASURE_OWED.of(account).save(true));
 }
 
 /** Never rejects. */
 export async function finishOwedErasures(): Promise<void> {
-  for (const key of Object.keys(device.settings.getMultipleSettings([]))) {
-    if (!key.startsWith(OWED_PREFIX)) continue;
-    await tolerate("Finishing an erasure", eraseChatsOf(key.slice(OWED_PREFIX.length)));
+  for (const { name, account } of storedPrefs.claims()) {
+    if (name !== "ERASURE_OWED" || !account) continue;
+    await tolerate("Finishing an erasure", eraseChatsOf(account));
   }
 }
 
@@ -42,7 +41,7 @@ export async function eraseChatsOf(account: string): Promise<void> {
     await clearImageCacheAndroid();
   } finally {
     // Also after a failure: by a later start the account may have new chats that nobody gave up.
-    prefService.removeSetting(OWED_PREFIX + account);
+    prefs.ERASURE_OWED.of(account).remove();
     await tolerate("Noting the erasure's end", device.settings.flush());
   }
 }

@@ -1,6 +1,4 @@
-import { accountKey } from "@/core/account";
-import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { tolerate } from "../session/tolerate";
 import { forgetMessages } from "./erase";
@@ -13,6 +11,5 @@ export function applyPurge(account: string, age: number | string): Promise<void>
 
 /** With the age that the account has chosen, if it has. */
 export function purgeMessage(account: string): Promise<void> {
-  const key = accountKey(EYarvoHelperSettingsForUser.PURGE_MESSAGE_ID, account);
-  return applyPurge(account, prefService.getSetting(key));
+  return applyPurge(account, prefs.PURGE_MESSAGE_ID.of(account).get());
 }

@@ -1,10 +1,9 @@
-import { accountKey, currentUserNumber } from "@/core/account";
+import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { getAccurateTime } from "@/core/clock";
 import { setSelfDestructionTime } from "@/core/corvel/accountSettings";
 import { globalState } from "@/core/globalState";
-import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { formatNumber } from "@/wire/numbers";
@@ -13,9 +12,6 @@ import { signoutProcess } from "../session/signOut";
 import { tolerate } from "../session/tolerate";
 import { finishOwedErasures, purgeBackupsOf } from "./erase";
 import { purgeMessage } from "./purge";
-
-const { SELF_DESTRUCTION_ID, SELF_DESTRUCTION_TIME, SELF_DESTRUCTION_EXECUTED } =
-  EYarvoHelperSettingsForUser;
 
 async function selfDestruct(durationSeconds: number, account: string): Promise<void> {
   purgeBackupsOf(account, "self destruct");
@@ -28,7 +24,7 @@ async function selfDestruct(durationSeconds: number, account: string): Promise<v
     await signoutProcess();
     alertService.show(translateText("SELF_DESTRUCT_SUCCESS_ALERT", formatNumber(account)));
   } else {
-    prefService.setSetting(accountKey(SELF_DESTRUCTION_EXECUTED, account), true);
+    prefs.SELF_DESTRUCTION_EXECUTED.of(account).set(true);
   }
 }
 
@@ -38,10 +34,10 @@ export function applySelfDestruct(durationSeconds: number, account: string): Pro
 }
 
 async function selfDestructIfOverdue(account: string): Promise<void> {
-  const id = prefService.getSetting(accountKey(SELF_DESTRUCTION_ID, account));
-  const deadline = prefService.getSetting(accountKey(SELF_DESTRUCTION_TIME, account));
+  const id = prefs.SELF_DESTRUCTION_ID.of(account).get();
+  const deadline = prefs.SELF_DESTRUCTION_TIME.of(account).get();
   const seconds = globalState.selfDestructDurations[id]?.durationSeconds;
-  if (seconds && deadline && Number(deadline) < getAccurateTime()) {
+  if (seconds && deadline < getAccurateTime()) {
     await applySelfDestruct(seconds, account);
   }
 }

@@ -3,7 +3,7 @@ import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { messagesService } from "@/messaging";
 import { checkIfAnyIntentReceived } from "../links/intents";
 import { getMaintenanceStatus } from "../server/maintenance";
@@ -33,7 +33,7 @@ function releaseHeldCall(source: UnlockSource): boolean {
 
 /** Takes up what waited behind the lock: a call, a tapped push, a link, shared files. */
 export function resumeAfterUnlock(source: UnlockSource = "pinComponent"): void {
-  prefService.setSetting("isPinVerified", true);
+  prefs.isPinVerified.set(true);
   globalState.isPinApplied = true;
   if (isConcealing()) {
     // Each of them would lead straight to a real chat or name a real friend.

@@ -1,5 +1,5 @@
 import { logFailure } from "@/core/debugLog";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { device } from "@/device";
 import { ExpectedError } from "@/wire/expected";
 
@@ -16,10 +16,6 @@ export interface BiometricSupportData {
   };
   deviceBiometricSettings: BiometricSettings;
 }
-
-const UNLOCK_KEY = "isBiometricEnabledForUnlock";
-const LOGIN_KEY = "isBiometricEnabledForLogin";
-const KIND_KEY = "supportedBiometric";
 
 /** What holds until the device has answered. */
 export const UNKNOWN_BIOMETRIC_SUPPORT: BiometricSupportData = {
@@ -50,8 +46,8 @@ export async function authenticate(): Promise<void> {
 
 export function getDeviceBiometricSettingFromPreferences(): BiometricSettings {
   return {
-    isEnbaledForUnlock: prefService.getSetting(UNLOCK_KEY) === "true",
-    isEnabledForLogin: prefService.getSetting(LOGIN_KEY) === "true",
+    isEnbaledForUnlock: prefs.isBiometricEnabledForUnlock.get(),
+    isEnabledForLogin: prefs.isBiometricEnabledForLogin.get(),
   };
 }
 
@@ -74,8 +70,8 @@ export async function getBiometricSupportData(): Promise<BiometricSupportData> {
 
 /** Asks the device only until the switches are stored; after that `isSupported` means nothing. */
 export async function getBiometricWithoutSupport(): Promise<BiometricSupportData> {
-  if (prefService.getSetting(LOGIN_KEY)) {
-    const supportedType = prefService.getSetting(KIND_KEY) === "FaceID" ? "FaceID" : "TouchID";
+  if (prefs.isBiometricEnabledForLogin.isStored()) {
+    const supportedType = prefs.supportedBiometric.get() === "FaceID" ? "FaceID" : "TouchID";
     return {
       touchIdData: { ...UNKNOWN_BIOMETRIC_SUPPORT.touchIdData, supportedType },
       deviceBiometricSettings: getDeviceBiometricSettingFromPreferences(),
@@ -83,9 +79,9 @@ export async function getBiometricWithoutSupport(): Promise<BiometricSupportData
   }
   const data = await getBiometricSupportData();
   if (data.touchIdData.isSupported) {
-    prefService.setSetting(LOGIN_KEY, data.deviceBiometricSettings.isEnabledForLogin);
-    prefService.setSetting(UNLOCK_KEY, data.deviceBiometricSettings.isEnbaledForUnlock);
-    prefService.setSetting(KIND_KEY, data.touchIdData.supportedType);
+    prefs.isBiometricEnabledForLogin.set(data.deviceBiometricSettings.isEnabledForLogin);
+    prefs.isBiometricEnabledForUnlock.set(data.deviceBiometricSettings.isEnbaledForUnlock);
+    prefs.supportedBiometric.set(data.touchIdData.supportedType);
   }
   return data;
 }

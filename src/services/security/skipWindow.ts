@@ -1,22 +1,19 @@
 /** The time for which a person has asked not to be asked for the PIN. */
-import { accountKey, currentUserNumber } from "@/core/account";
+
+import { currentUserNumber } from "@/core/account";
 import { getAccurateTime } from "@/core/clock";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { prefService } from "@/core/prefs";
-import { recordFrom } from "@/wire/json";
-
-const WINDOW_KEY = "pinDisabled";
-const CHOICE_KEY = "isPinDisabledByMe";
+import { prefs } from "@/core/prefs";
 
 function noteWindow(pinDisabled: boolean): void {
-  const entry = JSON.stringify({ user: currentUserNumber(), pinDisabled });
-  prefService.setSetting(accountKey(WINDOW_KEY), entry);
+  const entry = { user: currentUserNumber(), pinDisabled };
+  prefs.pinDisabled.of(currentUserNumber()).set(entry);
 }
 
 function isNotedAsOpen(): boolean {
-  const { user, pinDisabled } = recordFrom(prefService.getSetting(accountKey(WINDOW_KEY)));
+  const { user, pinDisabled } = prefs.pinDisabled.of(currentUserNumber()).get();
   return user === currentUserNumber() && pinDisabled !== false;
 }
 
@@ -49,9 +46,9 @@ export function isUnlockWaived(): boolean {
 
 /** How the don't-ask switch stands: on, until the person turns it off. */
 export function getDontAskChoice(): boolean {
-  return prefService.getSetting(CHOICE_KEY) !== "false";
+  return prefs.isPinDisabledByMe.get();
 }
 
 export function setDontAskChoice(isOn: boolean): void {
-  prefService.setSetting(CHOICE_KEY, isOn);
+  prefs.isPinDisabledByMe.set(isOn);
 }

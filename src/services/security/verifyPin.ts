@@ -7,7 +7,7 @@ import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { createHash, passwordDigest } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
@@ -21,8 +21,6 @@ import {
 } from "./concealment";
 import { pinFields, reversed } from "./ownPin";
 import { applyRversePin, type PinCheckResult } from "./reversePin";
-
-const DECOY_MODE_KEY = "isDecoyModeEnabled";
 
 type PinMeaning = "reverse" | "decoy" | "real" | "wrong";
 
@@ -57,9 +55,9 @@ export async function verifyHashedPin(entry: string): Promise<Exclude<PinMeaning
 }
 
 function tellServerOfDecoyMode(isOn: boolean): void {
-  if (isOn) prefService.setSetting(DECOY_MODE_KEY, true);
-  else if (prefService.getSetting(DECOY_MODE_KEY) === "true") {
-    prefService.removeSetting(DECOY_MODE_KEY);
+  if (isOn) prefs.isDecoyModeEnabled.set(true);
+  else if (prefs.isDecoyModeEnabled.get()) {
+    prefs.isDecoyModeEnabled.remove();
   } else return;
   inBackground("Reporting the mode", apiService.decoyModeEnabled(isOn));
 }

@@ -4,8 +4,7 @@ import { currentUserNumber } from "@/core/account";
 import { getAccurateTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
 import { askModal } from "@/core/modals";
-import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { enumeration, isMemberOf, type ValueOf } from "@/wire/enumeration";
 import { twoDigits } from "../texts/formats";
 
@@ -33,8 +32,7 @@ export interface MaintenanceData {
 
 const MINUTE_MS = 60_000;
 const REMINDER_MS = 10 * MINUTE_MS;
-const { MAINTENENCE_ARRIVAL_SHOWED_ONCE: ONCE, MAINTENENCE_ARRIVAL_SHOWED_TWICE: TWICE } =
-  EYarvoHelperSettingsForUser;
+const { MAINTENENCE_ARRIVAL_SHOWED_ONCE: ONCE, MAINTENENCE_ARRIVAL_SHOWED_TWICE: TWICE } = prefs;
 
 function span(ms: number) {
   const seconds = ms / 1000;
@@ -60,16 +58,19 @@ export function validateMaintenanceTime(lengthInMinutes: number, start: number):
   };
 }
 
-const forgetAnnouncements = () => prefService.removeSettings([ONCE, TWICE]);
+function forgetAnnouncements(): void {
+  ONCE.remove();
+  TWICE.remove();
+}
 
 /** Announced when first heard of and in its last ten minutes; shown at every check while it runs. */
 export function maintenaceModalModerator(mntData: MaintenanceData, start: number): void {
   if (mntData.mntType === EMaintenanceTypes.ARRIVING) {
     const isImminent = start - getAccurateTime() < REMINDER_MS;
-    const isReminderDue = isImminent && !prefService.getSetting(TWICE);
-    if (prefService.getSetting(ONCE) && !isReminderDue) return;
-    prefService.setSetting(ONCE, "true");
-    if (isImminent) prefService.setSetting(TWICE, "true");
+    const isReminderDue = isImminent && !TWICE.get();
+    if (ONCE.get() && !isReminderDue) return;
+    ONCE.set(true);
+    if (isImminent) TWICE.set(true);
   } else {
     forgetAnnouncements();
   }

@@ -2,8 +2,7 @@ import { apiService } from "@/api";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { showOptionalUpdate } from "@/core/flows";
 import { globalState } from "@/core/globalState";
-import { EYarvoHelperSettingsForUser as keys } from "@/core/prefKeys";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { enumeration } from "@/wire/enumeration";
@@ -20,17 +19,17 @@ export const EDAILYLIMITS = enumeration(
 );
 
 const KEPT_AS_THEY_COME = [
-  keys.YARVO_APP_VERSION_ANDROID,
-  keys.YARVO_APP_VERSION_IOS,
+  "YARVO_APP_VERSION_ANDROID",
+  "YARVO_APP_VERSION_IOS",
   EDAILYLIMITS.PUSH_NOTIFICATION_CHANNEL,
-];
+] as const;
 
 const WELCOME_ACCOUNT = "YarvoTeams";
 
 async function checkStickers(settings: readonly ServerSetting[]): Promise<void> {
-  if (!prefService.getSetting(keys.CLEAR_STICKERS)) {
+  if (!prefs.CLEAR_STICKERS.get()) {
     // Set first, so that a second reply doesn't start the reset again.
-    prefService.setSetting(keys.CLEAR_STICKERS, "true");
+    prefs.CLEAR_STICKERS.set(true);
     await dbService.clearStickers();
     await device.files.remove(globalState.stickersDirectory);
   }
@@ -51,11 +50,11 @@ export function applyServerSettings(settings: readonly ServerSetting[]): void {
   // What isn't a number demands no update.
   const build = (key: string) => Number.parseInt(required(key), 10) || 0;
 
-  for (const key of KEPT_AS_THEY_COME) prefService.setSetting(key, required(key));
+  for (const key of KEPT_AS_THEY_COME) prefs[key].set(required(key));
   const { isSideLoadedApk } = globalState;
   const interval = find(EDAILYLIMITS.N_DELIVERY_INTERVAL);
   if (isSideLoadedApk && interval !== undefined) {
-    prefService.setSetting(EDAILYLIMITS.N_DELIVERY_INTERVAL, interval);
+    prefs.N_DELIVERY_INTERVAL.set(interval);
   }
   globalState.currentStoreVersion = build(
     isSideLoadedApk ? EDAILYLIMITS.LINK_ANDROID_BUILD : EDAILYLIMITS.STORE_ANDROID_BUILD,
@@ -80,7 +79,7 @@ async function loadOfficialAccounts(addWelcomeConversation: boolean): Promise<vo
   const reply = await apiService.getMarketingNumDetail();
   if (reply.status !== "ok" || reply.data.length === 0) return;
   const numbers = reply.data.map(({ userNumber }) => userNumber);
-  prefService.setSetting("SPECIAL_YARVO_NUMBERS", JSON.stringify(numbers));
+  prefs.SPECIAL_YARVO_NUMBERS.set(JSON.stringify(numbers));
 
   const team = reply.data.find(({ name }) => name === WELCOME_ACCOUNT);
   if (addWelcomeConversation && team && account)

@@ -6,8 +6,7 @@ import { emitLocalEvent } from "@/core/events";
 import { navigateToUpdateYarvoPage } from "@/core/flows";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
-import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { APP_BUILD } from "@/wire/version";
 
@@ -20,19 +19,20 @@ export function showUpdateModal(): void {
   emitLocalEvent(EListners.passCodeSecurityListner, false);
 }
 
-/** Sets the flag under `key`, and tells whether it was set before. */
-export function getNewUpdateFetchDetails(key: string): boolean {
-  if (prefService.getSetting(key)) return true;
-  prefService.setSetting(key, "true");
+/** Notes that the account has passed the update, and tells whether it had before. */
+export function getNewUpdateFetchDetails(account: string): boolean {
+  const passed = prefs.newUpdateFetchDetailsV4.of(account);
+  if (passed.get()) return true;
+  passed.set(true);
   return false;
 }
 
 /** Sends an account whose keys may still be on the old curve to have them changed; true if so. */
 export async function getInAppUpdateStatus(): Promise<boolean> {
   const { forceFecthString } = globalState;
-  const hasPassed = getNewUpdateFetchDetails(`${requireCurrentUser()}_${forceFecthString}`);
+  const hasPassed = getNewUpdateFetchDetails(requireCurrentUser());
   const hasBegun = Boolean(await dbService.getSettingByName(forceFecthString));
-  const isDone = getYarvoHelperSettingForUser(EYarvoHelperSettingsForUser.UPDATE_PROCESS_COMPLETED);
+  const isDone = getYarvoHelperSettingForUser(prefs.UPDATE_PROCESS_COMPLETED);
   const { userLoggedIn } = globalState;
   writeLogToFile(`INITIALIZING_CURVE_CHANGE_PROCESS: ${hasPassed} : ${hasBegun} : ${userLoggedIn}`);
 

@@ -1,4 +1,4 @@
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { APP_VERSION } from "@/wire/version";
 
 const NEW_CURVE_SINCE = 4;
@@ -32,9 +32,9 @@ export function getIntAppVersion(): string {
 }
 
 export function getCurrentAppVersion(key: "CURRENT_APP_VERSION" | "WHATS_NEW_VERSION"): number {
-  return Number(prefService.getSetting(key)) || 0;
+  return prefs[key].get();
 }
 
 export function setCurrentAppVersion(): void {
-  prefService.setSetting("CURRENT_APP_VERSION", getIntAppVersion());
+  prefs.CURRENT_APP_VERSION.set(Number(getIntAppVersion()));
 }

@@ -1,13 +1,12 @@
 import { apiService } from "@/api";
 import { RefusalError } from "@/api/errors";
 import { tokenRefreshDate } from "@/api/requests/userToken";
-import { accountKey } from "@/core/account";
+import { currentUserNumber } from "@/core/account";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { turnOnSelfDestruction } from "@/core/corvel/accountSettings";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
-import { prefService } from "@/core/prefs";
+import { prefService, prefs } from "@/core/prefs";
 import { dbService, dbStorage } from "@/db";
 import type { KeyPair } from "@/device";
 import { getUserKeys, setOldUserKeys, setUserKeys } from "@/messaging/keys/keyPairs";
@@ -80,7 +79,7 @@ async function buildUser(signIn: AcceptedSignIn): Promise<Corvel> {
 
 function adoptRetentionRules(record: SignedInRecord): void {
   if (record.isPurge) {
-    prefService.setSetting(accountKey(EYarvoHelperSettingsForUser.PURGE_MESSAGE_ID), record.purge);
+    prefs.PURGE_MESSAGE_ID.of(currentUserNumber()).set(record.purge);
   }
   const duration = globalState.selfDestructDurations[record.selfDestruct];
   if (record.isSelfDestruct && duration) {

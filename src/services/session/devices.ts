@@ -4,41 +4,38 @@ import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { withDeadline } from "@/core/async/deadline";
 import { getAccurateTime } from "@/core/clock";
 import { type Corvel, corvelService } from "@/core/corvel";
-import { prefService } from "@/core/prefs";
+import { secrets } from "@/core/prefs";
 import { dbService } from "@/db";
 import { device } from "@/device";
+import type { StoredKeyPair } from "@/messaging/keys/keyPairs";
 import { cryptoService, InitSocket, socketService } from "@/transport";
-import { recordFrom } from "@/wire/json";
 import { tolerate } from "./tolerate";
 
 const DEVICE_NAME_LENGTH = 50;
 const LINKED_LOGOUT_WAIT_MS = 5000;
 
-const devicePairName = (account: string) => `Yarvo_${account}_keypair_device`;
-
 /** The empty text when the entry is missing or unreadable. */
-function storedKey(entry: string, half: "publicKey" | "privateKey"): string {
-  const key = recordFrom(prefService.getEncryptedTokenSync(entry))[half];
+function storedKey(entry: StoredKeyPair, half: "publicKey" | "privateKey"): string {
+  const key = entry.get()?.[half];
   return typeof key === "string" ? key : "";
 }
 
 /** The secret shared with a device being linked: null without both keys, "" if they don't agree. */
 export async function generateSharedSecretKey(otherUserPublicKey: string): Promise<string | null> {
-  const myPrivateKey = storedKey(`${currentUserNumber()}_devicePrivateKey`, "privateKey");
+  const myPrivateKey = storedKey(secrets.devicePrivateKey.of(currentUserNumber()), "privateKey");
   if (!myPrivateKey || !otherUserPublicKey) return null;
   return cryptoService.getSharedSecretKey({ myPrivateKey, otherUserPublicKey });
 }
 
 async function makeDevicePair(account: string): Promise<string> {
   const { privateKey, publicKey } = await cryptoService.getUserKeys();
-  const pair = JSON.stringify({ privateKey, publicKey });
-  await prefService.setInternetCredentialsForServer(devicePairName(account), pair);
+  await secrets.deviceKeypair.of(account).save({ privateKey, publicKey });
   return publicKey;
 }
 
 async function registerThisDevice(): Promise<void> {
   const account = requireCurrentUser();
-  const knownKey = storedKey(devicePairName(account), "publicKey");
+  const knownKey = storedKey(secrets.deviceKeypair.of(account), "publicKey");
   const publicKey = knownKey || (await makeDevicePair(account));
   if (currentUserNumber() !== account) return;
 
@@ -73,7 +70,7 @@ export function addPrimaryDeviceIfNotExist(): Promise<void> {
 
 /** The next `addPrimaryDeviceIfNotExist` registers the device anew. */
 export function removeDeviceUserKeys({ userNumber }: Corvel): Promise<void> {
-  return device.credentials.deleteInternetCredentialsForServer(devicePairName(userNumber ?? ""));
+  return secrets.deviceKeypair.of(userNumber ?? "").remove();
 }
 
 export function removeSpecificDevice(deviceUdid: string): Promise<void> {

@@ -2,20 +2,18 @@ import { apiService } from "@/api";
 import { withDeadline } from "@/core/async/deadline";
 import { corvelService } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
-import { prefService, setItemsInSharedKeyChain } from "@/core/prefs";
+import { prefs, secrets, setItemsInSharedKeyChain, TOKEN_NAMES } from "@/core/prefs";
 import { dbStorage } from "@/db";
-import { device } from "@/device";
 import { closeSocket } from "@/transport";
 import { removeOwnStoredCalls } from "../callLogs/storedCalls";
 import { clearShownContent } from "../security/shownContent";
 import { tolerate } from "./tolerate";
 
 const SERVER_LOGOUT_WAIT_MS = 3000;
-const TOKEN_NAMES = ["x_access_token", "authToken"] as const;
 
 async function deleteTokenCopies(): Promise<void> {
   for (const name of TOKEN_NAMES) {
-    await device.credentials.deleteInternetCredentialsForServer(name);
+    await secrets[name].remove();
     await setItemsInSharedKeyChain(name, "");
   }
 }
@@ -39,9 +37,8 @@ export async function leaveAccount({ tellServer }: { tellServer: boolean }): Pro
   closeSocket();
   globalState.isPinChanged = false;
   globalState.updatedPinValues = undefined;
-  for (const key of ["app_configurations", "x_access_token"]) {
-    prefService.setSetting(key, "");
-  }
+  prefs.app_configurations.remove();
+  prefs.x_access_token.remove();
   clearShownContent();
   await Promise.all([
     tolerate("Dropping the account's tokens", tokensDropped),

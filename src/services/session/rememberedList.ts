@@ -1,9 +1,8 @@
 import { createKeyedQueue } from "@/core/async/serial";
 import type { Corvel } from "@/core/corvel";
-import { prefService } from "@/core/prefs";
+import { secrets } from "@/core/prefs";
 import { dbService } from "@/db";
-import { REMEMBERED_ACCOUNTS } from "@/db/cleanup/singleAccount";
-import { isRecord, listFrom, recordFrom } from "@/wire/json";
+import { isRecord, listFrom } from "@/wire/json";
 import { tolerate } from "./tolerate";
 
 export interface RememberedName {
@@ -15,7 +14,7 @@ const inTurn = createKeyedQueue();
 
 /** In the order in which the accounts first signed in on this device. */
 export function getRememberedAccountList(): RememberedName[] {
-  const { data } = recordFrom(prefService.getEncryptedTokenSync(REMEMBERED_ACCOUNTS));
+  const { data } = secrets.rememberedAccounts.get();
   return listFrom(data)
     .filter(isRecord)
     .map(({ userName, userNumber }) => ({
@@ -25,12 +24,8 @@ export function getRememberedAccountList(): RememberedName[] {
 }
 
 function changeList(change: (list: RememberedName[]) => RememberedName[]): Promise<void> {
-  const save = () =>
-    prefService.setInternetCredentialsForServer(
-      REMEMBERED_ACCOUNTS,
-      JSON.stringify({ data: change(getRememberedAccountList()) }),
-    );
-  return tolerate("Saving the remembered accounts", inTurn(REMEMBERED_ACCOUNTS, save));
+  const save = () => secrets.rememberedAccounts.save({ data: change(getRememberedAccountList()) });
+  return tolerate("Saving the remembered accounts", inTurn("list", save));
 }
 
 /** Adds the account, or renews its name in place. Never rejects. */
@@ -49,6 +44,6 @@ export async function addUpdateAccountsInSharedPreferences({
 /** Never rejects. */
 export async function deleteRememberedAccount(userNumber: string): Promise<void> {
   await tolerate("Forgetting an account", dbService.deleteRememberAccount(userNumber));
-  if (!prefService.getEncryptedTokenSync(REMEMBERED_ACCOUNTS)) return;
+  if (!secrets.rememberedAccounts.isStored()) return;
   await changeList((list) => list.filter((entry) => entry.userNumber !== userNumber));
 }

@@ -9,7 +9,7 @@ import { inBackground, logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { dbService, dbStorage } from "@/db";
 import { device } from "@/device";
@@ -35,7 +35,7 @@ async function signInWithStoredRow(userNumber: string): Promise<void> {
   const reply = await apiService.nodeAuth(row);
   if (reply.status === "error") throw new RefusalError(reply.data);
 
-  prefService.setSetting(`${userNumber}_${globalState.forceFecthString}`, true);
+  prefs.newUpdateFetchDetailsV4.of(userNumber).set(true);
   globalState.userLoggedIn = true;
   globalState.digitPin = row.pinLength === 6 ? 6 : 4;
   corvelService.clear();
@@ -71,7 +71,7 @@ export async function switchUserWithoutKeyChange(user: Pick<Corvel, "userNumber"
 
   globalState.isFromLogin = true;
   globalState.isMovedForward = true;
-  prefService.setSetting("isPinVerificationNeeded", true);
+  prefs.isPinVerificationNeeded.set(true);
   inBackground("Sending the push token", sendPushToken());
   inBackground("Connecting after the switch", connectSwitchSocket(user));
   const chats = await dbService.getConversations().catch((error: unknown) => {

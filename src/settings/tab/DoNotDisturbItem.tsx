@@ -1,9 +1,8 @@
 import { useOptimistic, useTransition } from "react";
-import { accountKey } from "@/core/account";
+import { currentUserNumber } from "@/core/account";
 import type { Corvel } from "@/core/corvel";
 import { askModal } from "@/core/modals";
-import { EYarvoHelperSettingsForUser as keys } from "@/core/prefKeys";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { SettingSwitch } from "@/ui/kit/rows/SettingListItem";
 import { setDoNotDisturb } from "./actions";
@@ -25,8 +24,8 @@ export function DoNotDisturbItem({ user }: { user: Corvel }) {
   }
 
   function toggle(wanted: boolean): void {
-    const hideQuestion = accountKey(keys.HIDE_DO_NOT_DISTURB_CONFIRMATION_MODAL);
-    if (wanted && !prefService.getSetting(hideQuestion)) void askFirst();
+    const hideQuestion = prefs.HIDE_DO_NOT_DISTURB_CONFIRMATION_MODAL.of(currentUserNumber());
+    if (wanted && !hideQuestion.get()) void askFirst();
     else send(wanted);
   }
 

@@ -3,20 +3,17 @@ import { isConcealing } from "@/core/appLock";
 import type { Corvel } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { prefService } from "@/core/prefs";
-import { storedInteger } from "@/core/state/stored";
+import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { closeSkipWindow, openSkipWindow, setDontAskChoice } from "@/services/security/skipWindow";
 import { SettingSwitch } from "@/ui/kit/rows/SettingListItem";
 import styles from "./settings.module.css";
 
-const DURATION_KEY = "disablePinDuration";
-
 function Durations() {
-  const [hours, setHours] = useState(() => storedInteger(DURATION_KEY, 12));
+  const [hours, setHours] = useState(() => prefs.disablePinDuration.get());
 
   function choose(chosen: number): void {
-    prefService.setSetting(DURATION_KEY, chosen);
+    prefs.disablePinDuration.set(chosen);
     setHours(chosen);
   }
 
@@ -27,7 +24,7 @@ function Durations() {
           {durationText}
           <input
             type="radio"
-            name={DURATION_KEY}
+            name="disablePinDuration"
             checked={durationHours === hours}
             onChange={() => choose(durationHours)}
           />

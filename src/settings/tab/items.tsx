@@ -1,11 +1,11 @@
 /** The small rows that work out for themselves what they show. */
+
 import { useRef } from "react";
 import { useTouchID } from "@/account/lock/useTouchID";
 import { useSwitchPanel } from "@/account/switch/useAccounts";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
-import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
-import { storedInteger } from "@/core/state/stored";
+import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { redirectToStore } from "@/services/device/restart";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
@@ -28,7 +28,7 @@ export function TouchIdSettingItem() {
 }
 
 export function VersionUpdateSettingsButton() {
-  const announced = storedInteger(EYarvoHelperSettingsForUser.YARVO_APP_VERSION_ANDROID, 0);
+  const announced = Number.parseInt(prefs.YARVO_APP_VERSION_ANDROID.get(), 10) || 0;
   if (announced <= Number(APP_BUILD)) return null;
   return (
     <Block>

@@ -2,14 +2,14 @@ import { apiService } from "@/api";
 import { hasPassed } from "@/api/requests/userToken";
 import { corvelService } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
-import { prefService } from "@/core/prefs";
+import { prefService, prefs, secrets } from "@/core/prefs";
 import { device } from "@/device";
 import type { SocketAuth } from "@/wire/socket/auth";
 import { APP_VERSION } from "@/wire/version";
 
 export function buildSocketAuth(userNumber: string): SocketAuth {
   return {
-    token: prefService.getEncryptedTokenSync("x_access_token") ?? "",
+    token: secrets.x_access_token.get(),
     userNumber,
     isNewUserLoggedIn: globalState.isFirstTimeLogin ?? false,
     deviceModel: device.info.model,
@@ -18,7 +18,7 @@ export function buildSocketAuth(userNumber: string): SocketAuth {
     requireFriends: false,
     language: prefService.getDefaultLanguage(),
     getAllMessages: true,
-    sessionTokenExpiry: prefService.getSetting("bucketExpiry") || null,
+    sessionTokenExpiry: prefs.bucketExpiry.get() || null,
     deliveryReportsCache: true,
     isSecure: true,
     getAllMessagesV3: true,

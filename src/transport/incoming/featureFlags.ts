@@ -3,7 +3,7 @@ import { EListners } from "@/core/channels";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { isListed } from "@/core/helpers/lists";
-import { prefService } from "@/core/prefs";
+import { type Pref, prefs } from "@/core/prefs";
 import type { FeatureAccessList, FeatureField } from "@/core/state/featureLists";
 import { dbService } from "@/db";
 import { ESpecialAccessTypes } from "@/wire/enums";
@@ -37,11 +37,13 @@ function onList(use: (list: FeatureAccessList) => unknown): Rule {
   };
 }
 
-const saves = (preference: string) =>
-  onList((list) => prefService.setSetting(preference, `${list}`));
+const saves = (pref: Pref<string>) => onList((list) => pref.set(`${list}`));
 const ifListed = (act: () => unknown) =>
   onList((list) => isListed(list, currentUserNumber()) && act());
-const stored = (field: FeatureField): Rule[] => [switches(field), saves(field)];
+const stored = (field: FeatureField & keyof typeof prefs): Rule[] => [
+  switches(field),
+  saves(prefs[field]),
+];
 
 const RULES: Record<FeatureFlagEvent, readonly Rule[]> = {
   specialAccess: [switches("specialAccessNumbers")],
@@ -69,11 +71,11 @@ const RULES: Record<FeatureFlagEvent, readonly Rule[]> = {
     () => emitLocalEvent(EListners.groupTimerAccessChanged),
   ],
 
-  specialAccessYarvoSupportNumbers: [saves("SUPPORT_TEAM_QUONS")],
-  specialAccessYarvoLimitActions: [saves("specialAccessYarvoLimitActions")],
-  specialAccessYarvoDisableScreenShotMessage: [saves("SCREEN_SHOT_MESSAGE_DISABLED")],
+  specialAccessYarvoSupportNumbers: [saves(prefs.SUPPORT_TEAM_QUONS)],
+  specialAccessYarvoLimitActions: [saves(prefs.specialAccessYarvoLimitActions)],
+  specialAccessYarvoDisableScreenShotMessage: [saves(prefs.SCREEN_SHOT_MESSAGE_DISABLED)],
   specialAccessYarvoSyncFeature: [
-    saves("specialAccessYarvoSyncFeature"),
+    saves(prefs.specialAccessYarvoSyncFeature),
     onList((list) => {
       globalState.yarvoSyncFeatureAccess = list;
     }),

@@ -1,6 +1,6 @@
 import { writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import type { InitPayload } from "@/wire/socket/init";
 import { transportPorts as ports } from "../ports";
@@ -20,7 +20,7 @@ function setClock(serverTime: number, openedAt: number): void {
   const measured = Math.trunc(serverTime - Date.now());
   const offset = standing >= measured && standing <= serverTime - openedAt ? standing : measured;
   globalState.timeOffsetInMiliSeconds = offset;
-  prefService.setSetting("timeOffsetInMiliSeconds", offset);
+  prefs.timeOffsetInMiliSeconds.set(offset);
 }
 
 /** Starts all that follows a connection, and says whether the account has more than a few chats. */

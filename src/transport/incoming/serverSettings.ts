@@ -3,7 +3,7 @@ import { EListners } from "@/core/channels";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { setMediaSession } from "@/core/media/transfers";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 
 const text = z.optional(z.string());
 const amount = z.coerce.number();
@@ -54,8 +54,8 @@ export function storeCallSettings(payload: unknown): void {
 
 export function storeLinkTexts(payload: unknown): void {
   const { linkText, groupLinkTextV2 } = linkTexts.parse(payload);
-  prefService.setSetting("SHARE_URL_TEXT", linkText);
-  prefService.setSetting("GROUP_LINK_INVITE_TEXT", groupLinkTextV2);
+  prefs.SHARE_URL_TEXT.set(linkText);
+  prefs.GROUP_LINK_INVITE_TEXT.set(groupLinkTextV2);
 }
 
 export function storeMediaSession(payload: unknown): Promise<void> {

@@ -1,6 +1,6 @@
 import { inBackground } from "@/core/debugLog";
 import { Screens } from "@/core/navigation";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { syncLoadingState } from "@/core/store";
 import { dbService } from "@/db";
 import { connectLoginSocket } from "@/services/session/connect";
@@ -14,7 +14,7 @@ export async function completeSignIn(admission: Admission & { pin: string }): Pr
   const { userNumber } = admission.record;
   await openSession(admission);
   await tolerate("Lifting the lockout", dbService.deleteLockedAccount(userNumber));
-  prefService.setSetting(`${userNumber}_isShowBottomGuideShowed`, true);
+  prefs.isShowBottomGuideShowed.of(userNumber).set(true);
   inBackground(
     "Registering this device anew",
     removeDeviceUserKeys({ userNumber }).then(addPrimaryDeviceIfNotExist),

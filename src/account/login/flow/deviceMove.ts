@@ -1,7 +1,6 @@
 import { apiService } from "@/api";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { device } from "@/device";
-import { recordFrom } from "@/wire/json";
 
 /** The device that holds the account, as the server names it. */
 export interface OtherDevice {
@@ -14,20 +13,18 @@ export interface DeviceMove extends OtherDevice {
   isDeleteData: boolean;
 }
 
-const recordKey = (userNumber: string) => `${userNumber}_PREV_DEVICE_DATA`;
-
 export function rememberMove(userNumber: string, { isDeleteData, ...other }: DeviceMove): void {
   const record = { confirmLoginData: { isDeleteData }, previousDeviceToken: null, ...other };
-  prefService.setSetting(recordKey(userNumber), JSON.stringify(record));
+  prefs.PREV_DEVICE_DATA.of(userNumber).set(record);
 }
 
 export function forgetMove(userNumber: string): void {
-  prefService.setSetting(recordKey(userNumber), "");
+  prefs.PREV_DEVICE_DATA.of(userNumber).remove();
 }
 
 /** A move that an earlier sign-in left unfinished. Nobody is asked again, so it erases nothing. */
 export function interruptedMove(userNumber: string): DeviceMove | undefined {
-  const { deviceName, deviceUdid } = recordFrom(prefService.getSetting(recordKey(userNumber)));
+  const { deviceName, deviceUdid } = prefs.PREV_DEVICE_DATA.of(userNumber).get();
   if (typeof deviceUdid !== "string") return undefined;
   return { deviceName: String(deviceName ?? ""), deviceUdid, isDeleteData: false };
 }

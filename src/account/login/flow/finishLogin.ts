@@ -3,14 +3,12 @@ import { corvelService } from "@/core/corvel";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { syncLoadingState } from "@/core/store";
 import { dbService } from "@/db";
 import { getChatsForActiveTab } from "@/messaging/chats/tabs";
 import { emitUserDetail } from "@/messaging/control/friends/privacy";
-import { friendsSyncStateKey } from "@/messaging/friends/lists";
 import { getInAppUpdateStatus } from "@/services/server/updates";
-import { recordFrom } from "@/wire/json";
 
 type FirstScreen = "messages" | "syncLoading" | "twoFactorVerification";
 
@@ -26,7 +24,7 @@ export function isSecondStepDue(): boolean {
 }
 
 export function resolveSyncRoute(hasConversations: boolean): FirstScreen {
-  const progress = recordFrom(prefService.getSetting(friendsSyncStateKey(currentUserNumber())));
+  const progress = prefs.REQUIRE_FRIENDS_V8.of(currentUserNumber()).get();
   return hasConversations && !progress.syncCompletion ? Screens.syncLoading : Screens.messages;
 }
 

@@ -1,10 +1,10 @@
 /** The one road from a sign-in that the server has accepted to an account signed in here. */
+
 import { apiService } from "@/api";
 import { RefusalError } from "@/api/errors";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
-import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { removeReversePinApplied } from "@/services/security/concealment";
 import { getNewUpdateFetchDetails } from "@/services/server/updates";
@@ -51,11 +51,11 @@ function keptByQuickLogin(row: Corvel | null): Corvel {
 }
 
 function adoptPreferences(userNumber: string): void {
-  prefService.setSetting(EYarvoHelperSettingsForUser.REQUIRE_FRIENDS, true);
-  const ringtone = prefService.getSetting(`${userNumber}_CALL_SOUND`);
-  if (ringtone) prefService.setSetting("CALL_SOUND", ringtone);
+  prefs.REQUIRE_FRIENDS.set(true);
+  const ringtone = prefs.ownCallSound.of(userNumber).get();
+  if (ringtone) prefs.CALL_SOUND.set(ringtone);
   // Keys that have just been checked need none of the one-time change after an update.
-  getNewUpdateFetchDetails(`${userNumber}_${globalState.forceFecthString}`);
+  getNewUpdateFetchDetails(userNumber);
 }
 
 async function storeAccount({ record, password, pin }: Admission, token: string): Promise<void> {

@@ -3,16 +3,16 @@ import { createKeyedQueue } from "@/core/async/serial";
 import { corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
 import { filterSpecialNumbersFromFriends } from "@/core/helpers/people";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
 import { EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import { numberFrom } from "@/wire/fields";
-import { isRecord, recordFrom } from "@/wire/json";
+import { isRecord } from "@/wire/json";
 import { friendsPageReplyShape } from "@/wire/socket/replies";
 import { checked } from "@/wire/socket/shapes";
-import { type FriendListReply, friendsSyncStateKey, getAllFriends } from "../../friends/lists";
+import { type FriendListReply, getAllFriends } from "../../friends/lists";
 import { assertSignedIn } from "../../friends/store";
 import {
   allFriendNumbers,
@@ -51,13 +51,13 @@ async function storePage(pageNumber: number, account: string): Promise<boolean> 
 
   // Last of all: a run that is cut off before this line asks for the same page again.
   const progress = { syncCompletion: !hasNextPage, syncPage: pageNumber + 1 };
-  await prefService.setSettingAsync(friendsSyncStateKey(account), JSON.stringify(progress));
+  await prefs.REQUIRE_FRIENDS_V8.of(account).save(progress);
   return hasNextPage;
 }
 
 async function resync(account: string): Promise<void> {
   assertSignedIn(account);
-  const progress = recordFrom(prefService.getSetting(friendsSyncStateKey(account)));
+  const progress = prefs.REQUIRE_FRIENDS_V8.of(account).get();
   if (progress.syncCompletion === true) return markContactsDone();
 
   let page = Math.max(1, numberFrom(progress.syncPage));

@@ -6,7 +6,7 @@ import { corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { socketInitProcess } from "@/transport";
 import { EChatIdInitial, partnerInChat } from "@/wire/chatId";
@@ -62,7 +62,7 @@ function prepareForCall(dateAdded: unknown): void {
 export async function checkPushClicked(): Promise<void> {
   const pushId = globalState.setPushId;
   if (!pushId || !mayShowChats()) return;
-  prefService.setSetting("onNotificationOpenedApp", "");
+  prefs.onNotificationOpenedApp.remove();
   try {
     const isCall = pushId.startsWith(EPushSecret.CALL);
     const stored = isCall ? null : await dbService.getConvoByPushId(pushId);

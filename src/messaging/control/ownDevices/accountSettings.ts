@@ -1,5 +1,6 @@
 /** `UPDATE_USER_SETTING`: what the server passes on from another device of the account. */
-import { accountKey, currentUserNumber, requireCurrentUser } from "@/core/account";
+
+import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { isConcealing, setConcealing } from "@/core/appLock";
 import { chatChannel, EListners } from "@/core/channels";
 import { getAccurateTime } from "@/core/clock";
@@ -9,8 +10,7 @@ import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { uuidv4 } from "@/core/helpers/random";
 import { navigationEmit, Screens } from "@/core/navigation";
-import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { dbService, dbStorage } from "@/db";
 import { EConvoType } from "@/wire/enums";
 import { numberFrom, textFrom } from "@/wire/fields";
@@ -73,8 +73,7 @@ const wipeAfterReversePin: OwnChange = async (_change, account) => {
 
 const setPurge: OwnChange = async ({ data }, account) => {
   const seconds = textFrom(data);
-  const key = accountKey(EYarvoHelperSettingsForUser.PURGE_MESSAGE_ID, account);
-  await prefService.setSettingAsync(key, seconds);
+  await prefs.PURGE_MESSAGE_ID.of(account).save(seconds);
   emitLocalEvent(EListners.purgeMessageEvent, seconds);
 };
 

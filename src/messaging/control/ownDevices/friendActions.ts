@@ -1,11 +1,12 @@
 /** A contact that was blocked, unblocked, added or removed on another device of the account. */
+
 import { apiService } from "@/api";
 import { showMessage } from "@/core/alerts";
 import { isAppLocked } from "@/core/appLock";
 import { chatChannel, EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { createChatID } from "@/wire/chatId";
@@ -26,7 +27,7 @@ function objectionToAdding(friend: FriendRecord): TextKey | undefined {
   if (friend.isBlockedByMe) return "FRIEND_ALREADY_IN_BLOCKED_LIST";
   if (!friend.isInMyContacts) return undefined;
   // Under the decoy PIN, nothing may tell who is a contact.
-  const isDecoy = prefService.getSetting("isDecoyModeEnabled") === "true";
+  const isDecoy = prefs.isDecoyModeEnabled.get();
   return isDecoy ? "SOMETHING_WENT_WRONG" : "ALERT18";
 }
 

@@ -1,14 +1,12 @@
 import { currentUserNumber } from "@/core/account";
 import { logFailure } from "@/core/debugLog";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { EChatIdInitial, partnerInChat } from "@/wire/chatId";
 import { controlPorts } from "../../control/ports";
 import { getFriendFromNativeSettings } from "../../friends/lookup";
 import { messagingPorts } from "../../ports";
 import { processAllMessages } from "./offlineBatch";
-
-const TAPPED_CHAT = "notificationClickedId";
 
 async function takeInHeldMessages(): Promise<void> {
   const rows = await dbService.getUnProcessedMessages();
@@ -25,9 +23,9 @@ async function takeInHeldGroupMessages(): Promise<void> {
 }
 
 async function openTappedChat(): Promise<void> {
-  const chatId = prefService.getSetting(TAPPED_CHAT);
+  const chatId = prefs.notificationClickedId.get();
   if (!chatId) return;
-  prefService.setSetting(TAPPED_CHAT, "");
+  prefs.notificationClickedId.remove();
   if (!chatId.startsWith(EChatIdInitial.singleChatPrefix)) {
     await controlPorts.openQuickGroupChat(chatId);
     return;

@@ -29,7 +29,7 @@ export const NOTHING_WRITTEN: Composition = { mentionsArray: [], mentionIndex: 0
 const OBJECT_MARK = "\uFFFC";
 const INVISIBLES = ["\u200B", "\u200C", "\u200D", OBJECT_MARK];
 
-export function compositionFrom(stored: string): Composition {
+export function compositionFrom(stored: unknown): Composition {
   return compositionShape.parse(recordFrom(stored));
 }
 

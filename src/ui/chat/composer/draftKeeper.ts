@@ -1,7 +1,6 @@
 import { currentUserNumber } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
-import { getDraftKey } from "@/core/drafts";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { type Composition, compositionFrom, hasText, NOTHING_WRITTEN } from "./composition";
 
@@ -13,7 +12,7 @@ const SAVE_WITHIN_MS = 400;
  * can't bring back the draft of a chat that has been erased.
  */
 export function createDraftKeeper(chatId: string, account: string) {
-  const key = getDraftKey(chatId, account);
+  const stored = prefs.draft.of(chatId, account);
   let unsaved: Composition | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let hasNews = false;
@@ -22,7 +21,7 @@ export function createDraftKeeper(chatId: string, account: string) {
     clearTimeout(timer);
     timer = undefined;
     if (unsaved && !isConcealing() && account === currentUserNumber()) {
-      prefService.setSetting(key, JSON.stringify(hasText(unsaved) ? unsaved : NOTHING_WRITTEN));
+      stored.set(hasText(unsaved) ? unsaved : NOTHING_WRITTEN);
       hasNews = true;
     }
     unsaved = undefined;
@@ -31,7 +30,7 @@ export function createDraftKeeper(chatId: string, account: string) {
   return {
     read(): Composition {
       if (isConcealing()) return NOTHING_WRITTEN;
-      return unsaved ?? compositionFrom(prefService.getSetting(key));
+      return unsaved ?? compositionFrom(stored.get());
     },
     keep(draft: Composition): void {
       unsaved = draft;

@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { Engraving } from "@/ui/kit/marks/Engraving";
@@ -9,12 +9,12 @@ import styles from "./EmptyChatMessageComponent.module.css";
 
 /** Fills a chat without messages. Until the user has once typed, it points to the stickers. */
 export function EmptyChatMessageComponent() {
-  const key = useChat(({ me }) => `${me}_isShowBottomGuideShowed`);
+  const me = useChat((state) => state.me);
   const isKeyboardOpen = useKeyboardOpen();
 
   useEffect(() => {
-    if (isKeyboardOpen) prefService.setSetting(key, "true");
-  }, [isKeyboardOpen, key]);
+    if (isKeyboardOpen) prefs.isShowBottomGuideShowed.of(me).set(true);
+  }, [isKeyboardOpen, me]);
 
   if (isKeyboardOpen) return null;
   return (
@@ -24,7 +24,7 @@ export function EmptyChatMessageComponent() {
         <h2>{translateText("START_A_PRIVATE_CHAT")}</h2>
         <p>{translateText("SEND_SECURE_MESSAGES")}</p>
       </section>
-      {prefService.getSetting(key) !== "true" && (
+      {!prefs.isShowBottomGuideShowed.of(me).get() && (
         <p aria-hidden className={styles.pointer}>
           {translateText("STICKERS")}
           <Icon name="arrow-down" size={16} />

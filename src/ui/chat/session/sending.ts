@@ -3,7 +3,7 @@ import { alertService } from "@/core/alerts";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { safeTrim } from "@/core/helpers/text";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { SHAKING_HEAD, vibrateOnShakeHeadEmoji } from "@/messaging/control/notices/vibration";
@@ -23,7 +23,7 @@ export function mayWrite(session: ChatSession, { isAmending = false } = {}): boo
 
 function confirmStored(session: ChatSession, message: MessageRecord): void {
   const { conversationId, created, type, user, content } = message;
-  prefService.setSetting(`${user}_isShowBottomGuideShowed`, "true");
+  prefs.isShowBottomGuideShowed.of(user).set(true);
   globalState.clearSearchOnMSg = true;
   globalState.scrollToUpdatedConvoNeeded = true;
   if (content === SHAKING_HEAD) vibrateOnShakeHeadEmoji();

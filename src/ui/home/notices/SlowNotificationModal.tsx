@@ -3,7 +3,7 @@ import { currentUserNumber } from "@/core/account";
 import { corvelService } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
@@ -11,12 +11,12 @@ import { Dialog } from "@/ui/kit/layers/Dialog";
 import { Engraving } from "@/ui/kit/marks/Engraving";
 import styles from "./notices.module.css";
 
-const shownKey = () => `slowNotificationModalDisplayed_${currentUserNumber()}`;
+const shown = () => prefs.slowNotificationModalDisplayed.of(currentUserNumber());
 
 function isDue(): boolean {
   const isAffected =
     globalState.isSideLoadedApk && globalState.currentRegion.toLowerCase() === "cn";
-  return isAffected && prefService.getSetting(shownKey()) !== "true";
+  return isAffected && !shown().get();
 }
 
 /** Once for each account, where push services are hard to reach. */
@@ -24,7 +24,7 @@ export function SlowNotificationModal() {
   const [isOpen, setOpen] = useState(isDue);
   const close = () => setOpen(false);
   useEffect(() => {
-    if (isOpen) prefService.setSetting(shownKey(), "true");
+    if (isOpen) shown().set(true);
   }, [isOpen]);
 
   function openSettings(): void {

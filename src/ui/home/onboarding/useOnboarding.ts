@@ -1,22 +1,26 @@
 import { useCallback, useEffect, useState } from "react";
-import { accountKey } from "@/core/account";
+import { currentUserNumber } from "@/core/account";
 import { EListners } from "@/core/channels";
 import { emitLocalEvent, subscribeTo } from "@/core/events";
-import { prefService } from "@/core/prefs";
+import { type PerAccount, type Pref, prefs } from "@/core/prefs";
 
-const NEW_USER = "ONBOARDING_V1_NEW_USER";
-const ALL = { key: "ONBOARDING_V1_DONE", channel: EListners.onboardingV1Done };
+const ALL = { done: prefs.ONBOARDING_V1_DONE, channel: EListners.onboardingV1Done };
 const TABS = {
   contacts: undefined,
-  messages: { key: "ONBOARDING_V1_DONE_MESSAGES", channel: EListners.onboardingV1MessagesDone },
-  calls: { key: "ONBOARDING_V1_DONE_CALLS", channel: EListners.onboardingV1CallsDone },
+  messages: {
+    done: prefs.ONBOARDING_V1_DONE_MESSAGES,
+    channel: EListners.onboardingV1MessagesDone,
+  },
+  calls: { done: prefs.ONBOARDING_V1_DONE_CALLS, channel: EListners.onboardingV1CallsDone },
 };
 
-const isSet = (key: string) => prefService.getSetting(accountKey(key)) !== "";
-const set = (key: string) => prefService.setSetting(accountKey(key), true);
+type Step = PerAccount<Pref<boolean, true>>;
+
+const isSet = (step: Step) => step.of(currentUserNumber()).get();
+const set = (step: Step) => step.of(currentUserNumber()).set(true);
 
 function markDone(): void {
-  set(ALL.key);
+  set(ALL.done);
   emitLocalEvent(ALL.channel, true);
 }
 
@@ -24,7 +28,7 @@ function markDone(): void {
 export function useOnboarding(tab: keyof typeof TABS = "contacts") {
   const own = TABS[tab];
   const [showOnboarding, setShown] = useState(
-    () => isSet(NEW_USER) && !isSet(ALL.key) && !(own && isSet(own.key)),
+    () => isSet(prefs.ONBOARDING_V1_NEW_USER) && !isSet(ALL.done) && !(own && isSet(own.done)),
   );
 
   useEffect(() => subscribeTo(ALL.channel, () => setShown(false)), []);
@@ -32,9 +36,9 @@ export function useOnboarding(tab: keyof typeof TABS = "contacts") {
 
   /** Other tabs that exist already keep their card. */
   const markTabDone = useCallback(() => {
-    if (!own || isSet(own.key)) return;
-    set(own.key);
-    set(ALL.key);
+    if (!own || isSet(own.done)) return;
+    set(own.done);
+    set(ALL.done);
     emitLocalEvent(own.channel, true);
   }, [own]);
 

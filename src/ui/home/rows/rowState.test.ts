@@ -1,7 +1,6 @@
 import { FRIEND, ME, withFreshDatabase } from "@testing/database";
 import { CHAT, own, received, store } from "@testing/messages";
 import { expect, test } from "vitest";
-import { getDraftKey } from "@/core/drafts";
 import { prefService } from "@/core/prefs";
 import { dbService } from "@/db";
 import { type ConversationInput, toChatDetails } from "@/wire/records/conversation";
@@ -34,7 +33,7 @@ test.each([
 test("a draft takes the preview's place, and the count stays", async () => {
   await addChat();
   await store(received(1), received(2));
-  prefService.setSetting(getDraftKey(CHAT), JSON.stringify({ value: "half a thought" }));
+  prefService.setSetting(`draft_${CHAT}_${ME}`, JSON.stringify({ value: "half a thought" }));
 
   expect(await loadRowState(chat)).toMatchObject({ preview: { text: "Draft" }, unreadCount: 2 });
 });

@@ -1,14 +1,14 @@
 /** Every signed-in start passes the home screen, so it carries these one-off chores. */
+
 import * as z from "zod/mini";
 import { apiService } from "@/api";
-import { accountKey, currentUserNumber } from "@/core/account";
+import { currentUserNumber } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
 import { corvelService } from "@/core/corvel";
 import { setSelfDestructionTime } from "@/core/corvel/accountSettings";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import { appStore, updateCallLogsCount } from "@/core/store";
 import { dbService, dbStorage } from "@/db";
 import { device } from "@/device";
@@ -19,7 +19,7 @@ import { resetFriendColors } from "@/services/friends/resetFriendColors";
 import { checkIfNotificationOpened } from "@/services/links/notificationTap";
 import { PushNotificationService } from "@/services/push/pushNotificationService";
 import { addScreenLogToServer, ESCREENACTIVITIES } from "@/services/server/activity";
-import { isOn, unwrapJson } from "@/wire/json";
+import { isOn } from "@/wire/json";
 import { checked } from "@/wire/socket/shapes";
 import { offerPictureTour } from "../tours/pictureTour";
 
@@ -34,8 +34,8 @@ const previousDeviceShape = z.object({
 
 /** The note stays until the server has it, so a failure is made up for at the next start. */
 async function reportPreviousDevice(userNumber: string): Promise<void> {
-  const key = `${userNumber}_PREV_DEVICE_DATA`;
-  const previous = checked(previousDeviceShape, unwrapJson(prefService.getSetting(key)));
+  const note = prefs.PREV_DEVICE_DATA.of(userNumber);
+  const previous = checked(previousDeviceShape, note.get());
   if (!previous) return;
   await apiService.nodeChangeDevice({
     userNumber,
@@ -43,7 +43,7 @@ async function reportPreviousDevice(userNumber: string): Promise<void> {
     currentDeviceUDID: device.info.uniqueId,
     clearData: isOn(previous.confirmLoginData?.isDeleteData),
   });
-  prefService.setSetting(key, "");
+  note.remove();
 }
 
 async function loadWallpaper(): Promise<void> {
@@ -55,8 +55,8 @@ async function loadWallpaper(): Promise<void> {
 }
 
 async function postponeSelfDestruct(account: string): Promise<void> {
-  const key = accountKey(EYarvoHelperSettingsForUser.SELF_DESTRUCTION_ID, account);
-  const duration = globalState.selfDestructDurations[prefService.getSetting(key)];
+  const id = prefs.SELF_DESTRUCTION_ID.of(account).get();
+  const duration = globalState.selfDestructDurations[id];
   if (duration) setSelfDestructionTime(duration.durationSeconds, account);
 }
 
@@ -94,7 +94,7 @@ async function countMissedCalls(account: string): Promise<void> {
 }
 
 async function moveGroupKeys(account: string): Promise<void> {
-  if (!prefService.getSetting(`${account}_isGroupKeysShifted`)) await fetchAllGroupChatPrefrences();
+  if (!prefs.isGroupKeysShifted.of(account).get()) await fetchAllGroupChatPrefrences();
 }
 
 const CHORES: Record<string, (account: string) => Promise<unknown>> = {

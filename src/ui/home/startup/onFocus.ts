@@ -1,12 +1,12 @@
 /** What is due each time the chat list comes to the front. */
-import { accountKey, currentUserNumber } from "@/core/account";
+
+import { currentUserNumber } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { askModal } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
-import { EYarvoHelperSettingsForUser } from "@/core/prefKeys";
-import { prefService } from "@/core/prefs";
+import { type PerAccount, type Pref, prefs } from "@/core/prefs";
 import { addToast, appStore } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { EMarketingActions } from "@/core/theme/marketingActions";
@@ -16,9 +16,10 @@ import { formatNumber } from "@/wire/numbers";
 import { loadPinnedChats } from "../actions/marks";
 
 /** True once for each time the flag was raised. */
-function takeFlag(name: EYarvoHelperSettingsForUser): boolean {
-  if (!prefService.getSetting(accountKey(name))) return false;
-  prefService.setSetting(accountKey(name), "");
+function takeFlag(declared: PerAccount<Pref<boolean, true>>): boolean {
+  const flag = declared.of(currentUserNumber());
+  if (!flag.get()) return false;
+  flag.remove();
   return true;
 }
 
@@ -30,7 +31,7 @@ function showVersionTour(): void {
 }
 
 function tellOfSelfDestruct(): void {
-  if (!takeFlag(EYarvoHelperSettingsForUser.SELF_DESTRUCTION_EXECUTED)) return;
+  if (!takeFlag(prefs.SELF_DESTRUCTION_EXECUTED)) return;
   const quon = formatNumber(currentUserNumber());
   const toastMessage = translateText("SELF_DESTRUCT_SUCCESS_ALERT", quon);
   const toast = { toastId: String(Date.now()), toastMessage, hideIcon: true };
@@ -38,7 +39,7 @@ function tellOfSelfDestruct(): void {
 }
 
 async function tellOfLostDecoyPin(): Promise<void> {
-  if (!takeFlag(EYarvoHelperSettingsForUser.DECOY_PIN_DISABLED_POPUP)) return;
+  if (!takeFlag(prefs.DECOY_PIN_DISABLED_POPUP)) return;
   const wantsDecoyPin = await askModal("DecoyPinDisableModal", "closeCallback", {});
   if (wantsDecoyPin) navigationEmit({ type: "navigate", routeName: Screens.DecoyPin });
 }

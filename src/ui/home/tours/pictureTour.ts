@@ -4,16 +4,15 @@ import { delay } from "@/core/async/deadline";
 import { globalState } from "@/core/globalState";
 import { downloadAllTutorialImages } from "@/core/media/tutorialImages";
 import { EAllModals, emitModalData } from "@/core/modals";
-import { prefService } from "@/core/prefs";
+import { prefService, prefs } from "@/core/prefs";
 import { rootStack } from "@/ui/shell/navigation/navigator";
 
-const SHOWN_KEY = "WHAT_NEW_22_MODAL";
 /** The chat list is seen first. */
 const PAUSE_MS = 2000;
 
 /** Once on a device. Without its pictures, or when it would interrupt, it waits for the next start. */
 export async function offerPictureTour(account: string): Promise<void> {
-  if (prefService.getSetting(SHOWN_KEY)) return;
+  if (prefs.WHAT_NEW_22_MODAL.get()) return;
   const language = prefService.getDefaultLanguage() || "en";
   const download = downloadAllTutorialImages(language, globalState.theme);
   const [paths] = await Promise.all([download, delay(PAUSE_MS)]);
@@ -22,6 +21,6 @@ export async function offerPictureTour(account: string): Promise<void> {
   if (!paths.every((path) => path !== null)) return;
 
   globalState.imagesPath = paths;
-  prefService.setSetting(SHOWN_KEY, "true");
+  prefs.WHAT_NEW_22_MODAL.set(true);
   emitModalData(EAllModals.WhatsNew2Modal, true, {});
 }

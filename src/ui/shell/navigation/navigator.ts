@@ -1,7 +1,7 @@
 import { createStore } from "@/core/createStore";
 import { globalState } from "@/core/globalState";
 import type { NavigationRequest } from "@/core/navigation";
-import { prefService } from "@/core/prefs";
+import { prefs } from "@/core/prefs";
 import type { TabName } from "@/core/screens";
 import { tables } from "../tables";
 import { confirmExit } from "./exit";
@@ -17,7 +17,7 @@ export function handleRequest(request: NavigationRequest): void {
   const { routes, makeRoomFor, initialTab } = tables;
   const routeName = "routeName" in request ? request.routeName : undefined;
   const { currentRoute } = globalState;
-  prefService.setSetting("routeName", routeName ?? "Unknown");
+  prefs.routeName.set(routeName ?? "Unknown");
   if (routeName === currentRoute && routes[routeName]?.neverRestarted) return;
   globalState.currentRoute = routeName ?? "";
   if (routeName && !routes[routeName]) return;

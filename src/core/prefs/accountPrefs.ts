@@ -1,0 +1,62 @@
+import { ofAccount, ofChat, ofFriend, plain } from "./declare";
+import { decimal, flag, mark, record, recordOrNull, text } from "./shapes";
+
+/** What goes with an account, with one of its friends or with one of its chats. */
+export const accountPrefs = {
+  // Settings
+  /** Seconds; empty for never. */
+  PURGE_MESSAGE_ID: ofAccount("PURGE_MESSAGE_ID_{account}", plain(text())),
+  SELF_DESTRUCTION_ID: ofAccount("SELF_DESTRUCTION_ID_{account}", plain(text())),
+  SELF_DESTRUCTION_TIME: ofAccount(
+    "SELF_DESTRUCTION_TIME_{account}",
+    plain(decimal(Number.POSITIVE_INFINITY)),
+  ),
+  /** The window in which the PIN is not asked for. */
+  pinDisabled: ofAccount("pinDisabled_{account}", plain(record)),
+  enableDebugLogs: ofAccount("{account}_enableDebugLogs", plain(flag())),
+  ownCallSound: ofAccount("{account}_CALL_SOUND", plain(text())),
+
+  // Work that is owed, or has been done
+  ERASURE_OWED: ofAccount("ERASURE_OWED_{account}", plain(mark())),
+  PREV_DEVICE_DATA: ofAccount("{account}_PREV_DEVICE_DATA", plain(record)),
+  /** How far the paged re-sync of the friends is. */
+  REQUIRE_FRIENDS_V8: ofAccount("{account}_REQUIRE_FRIENDS_V8", plain(record)),
+  UPDATE_PROCESS_COMPLETED: ofAccount("UPDATE_PROCESS_COMPLETED_{account}", plain(flag())),
+  newUpdateFetchDetailsV4: ofAccount("{account}_newUpdateFetchDetailsV4", plain(mark())),
+  EMIT_APP_VERSION_V8: ofAccount("{account}_EMIT_APP_VERSION_V8", plain(mark())),
+  isGroupKeysShifted: ofAccount("{account}_isGroupKeysShifted", plain(mark())),
+  isDotZeroHandled: ofAccount("isDotZeroHandled_{account}_V1", plain(mark())),
+  reactionsTableMigrated: ofAccount("reactionsTableMigrated_{account}", plain(mark("1"))),
+  WRONG_SEARCH_ATTEMPT: ofAccount("WRONG_SEARCH_ATTEMPT_{account}", plain(record)),
+
+  // What is to be shown, or has been
+  ONBOARDING_V1_NEW_USER: ofAccount("ONBOARDING_V1_NEW_USER_{account}", plain(mark())),
+  ONBOARDING_V1_DONE: ofAccount("ONBOARDING_V1_DONE_{account}", plain(mark())),
+  ONBOARDING_V1_DONE_MESSAGES: ofAccount("ONBOARDING_V1_DONE_MESSAGES_{account}", plain(mark())),
+  ONBOARDING_V1_DONE_CALLS: ofAccount("ONBOARDING_V1_DONE_CALLS_{account}", plain(mark())),
+  SELF_DESTRUCTION_EXECUTED: ofAccount("SELF_DESTRUCTION_EXECUTED_{account}", plain(mark())),
+  DECOY_PIN_DISABLED_POPUP: ofAccount("DECOY_PIN_DISABLED_POPUP_{account}", plain(mark())),
+  HIDE_DO_NOT_DISTURB_CONFIRMATION_MODAL: ofAccount(
+    "HIDE_DO_NOT_DISTURB_CONFIRMATION_MODAL_{account}",
+    plain(mark()),
+  ),
+  slowNotificationModalDisplayed: ofAccount(
+    "slowNotificationModalDisplayed_{account}",
+    plain(flag()),
+  ),
+  isShowBottomGuideShowed: ofAccount("{account}_isShowBottomGuideShowed", plain(flag())),
+  /** Whether the caution is behind the account. Only a sign-up turns it off. */
+  QUONCAUTION: ofAccount("QUONCAUTION_{account}", plain(flag(true))),
+  ACCESS_ID_REMINDER_TIME: ofAccount("ACCESS_ID_REMINDER_TIME_{account}", plain(decimal())),
+
+  friend: ofFriend("{friend}_{account}", plain(recordOrNull)),
+
+  chatDetails: ofChat("chatDetails_{chat}_{account}", plain(recordOrNull)),
+  lastMessage: ofChat("lastMessage_{chat}_{account}", plain(recordOrNull)),
+  unreadCount: ofChat("unreadCount_{chat}_{account}", plain(decimal())),
+  draft: ofChat("draft_{chat}_{account}", plain(record)),
+  voiceDraft: ofChat("voiceDraft_{chat}_{account}", plain(record)),
+  ALLOW_DOWNLOAD: ofChat("ALLOW_DOWNLOAD_{chat}", plain(flag(true))),
+  VOICE_SPEAKER_PLAYBACK: ofChat("VOICE_SPEAKER_PLAYBACK_{chat}", plain(flag())),
+  VOICE_SPEAKER_BT_OVERRIDE: ofChat("VOICE_SPEAKER_BT_OVERRIDE_{chat}", plain(flag())),
+};

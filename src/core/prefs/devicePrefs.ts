@@ -1,0 +1,142 @@
+import { ofDevice, ofDeviceByName, plain } from "./declare";
+import { decimal, flag, integer, list, mark, record, recordOrNull, text } from "./shapes";
+
+/** What stays when an account is removed. */
+export const devicePrefs = {
+  // The installation
+  first_install: ofDevice("first_install", plain(text())),
+  localRegion: ofDevice("localRegion", plain(text())),
+  defaultLanguage: ofDevice("defaultLanguage", plain(text())),
+  timeOffsetInMiliSeconds: ofDevice("timeOffsetInMiliSeconds", plain(integer())),
+  CURRENT_APP_VERSION: ofDevice("CURRENT_APP_VERSION", plain(integer())),
+  WHATS_NEW_VERSION: ofDevice("WHATS_NEW_VERSION", plain(integer())),
+  BUNDLE_RESTARTED: ofDevice("BUNDLE_RESTARTED", plain(mark())),
+  firstTimeAppOpened: ofDevice("firstTimeAppOpened", plain(mark())),
+  LAST_DB_BACKUP_TIME: ofDevice("LAST_DB_BACKUP_TIME", plain(decimal())),
+  DB_BACKUP_SLOT: ofDevice("DB_BACKUP_SLOT", plain(integer(-1))),
+  STARTUP_LOG_FILENAME: ofDevice("STARTUP_LOG_FILENAME", plain(text())),
+
+  // Signing in
+  currentUser: ofDevice("currentUser", plain(text())),
+  UNAUTH_TOKEN: ofDevice("UNAUTH_TOKEN", plain(text())),
+  UNAUTH_TOKEN_REFRESH_DATE: ofDevice("UNAUTH_TOKEN_REFRESH_DATE", plain(text())),
+  /** Where the tokens lay before they moved to the credential store. */
+  authToken: ofDevice("authToken", plain(text())),
+  x_access_token: ofDevice("x_access_token", plain(text())),
+  SHIFT_PREF_TOKEN_V1: ofDevice("SHIFT_PREF_TOKEN_V1", plain(mark())),
+  app_configurations: ofDevice("app_configurations", plain(text())),
+  isFromRegistration: ofDevice("isFromRegistration", plain(flag())),
+  REQUIRE_FRIENDS: ofDevice("REQUIRE_FRIENDS", plain(flag())),
+  accountRecoveryCount: ofDevice("accountRecoveryCount", plain(integer())),
+  REMEMBERED_ACCOUNTS_MOVED_TO_PREFERENCES: ofDevice(
+    "REMEMBERED_ACCOUNTS_MOVED_TO_PREFERENCES",
+    plain(mark()),
+  ),
+
+  // Locks
+  isPinVerified: ofDevice("isPinVerified", plain(flag())),
+  isPinVerificationNeeded: ofDevice("isPinVerificationNeeded", plain(flag())),
+  isDecoyModeEnabled: ofDevice("isDecoyModeEnabled", plain(flag())),
+  hideInActiveView: ofDevice("hideInActiveView", plain(flag())),
+  /** Whether "Don't ask again" is ticked at the lock. */
+  isPinDisabledByMe: ofDevice("isPinDisabledByMe", plain(flag(true))),
+  /** Hours. */
+  disablePinDuration: ofDevice("disablePinDuration", plain(integer(12))),
+  isBiometricEnabledForUnlock: ofDevice("isBiometricEnabledForUnlock", plain(flag())),
+  isBiometricEnabledForLogin: ofDevice("isBiometricEnabledForLogin", plain(flag())),
+  supportedBiometric: ofDevice("supportedBiometric", plain(text())),
+
+  // Looks
+  colorScheme: ofDevice("colorScheme", plain(text())),
+  appFontSize: ofDevice("appFontSize", plain(decimal())),
+  /** The JSON of a wallpaper, or "default". */
+  globalWallpaper: ofDevice("globalWallpaper", plain(text())),
+  globalChatColors: ofDevice("globalChatColors", plain(text())),
+  globalChatColorsDark: ofDevice("globalChatColorsDark", plain(text())),
+  globalChatColorsLight: ofDevice("globalChatColorsLight", plain(text())),
+  FRIEND_COLOR: ofDevice("FRIEND_COLOR", plain(integer())),
+  RESET_COLORS_V25: ofDevice("RESET_COLORS_V25", plain(flag())),
+
+  // What has been shown, or put away
+  WHAT_NEW_22_MODAL: ofDevice("WHAT_NEW_22_MODAL", plain(mark())),
+  MAINTENENCE_ARRIVAL_SHOWED_ONCE: ofDevice("MAINTENENCE_ARRIVAL_SHOWED_ONCE", plain(mark())),
+  MAINTENENCE_ARRIVAL_SHOWED_TWICE: ofDevice("MAINTENENCE_ARRIVAL_SHOWED_TWICE", plain(mark())),
+  HOME_CONTACT_OPTION_HIDDEN: ofDevice("HOME_CONTACT_OPTION_HIDDEN", plain(mark())),
+  HOME_THEME_OPTION_HIDDEN: ofDevice("HOME_THEME_OPTION_HIDDEN", plain(mark())),
+  LOGIN_ID_OPTION_HIDDEN: ofDevice("LOGIN_ID_OPTION_HIDDEN", plain(mark())),
+  HOME_PIVACY_OPTION_HIDDEN: ofDevice("HOME_PIVACY_OPTION_HIDDEN", plain(mark())),
+  HOME_FAQ_OPTION_HIDDEN: ofDevice("HOME_FAQ_OPTION_HIDDEN", plain(mark())),
+  HOME_AVATAR_OPTION_HIDDEN: ofDevice("HOME_AVATAR_OPTION_HIDDEN", plain(mark())),
+  HOME_PASSWORD_OPTION_HIDDEN: ofDevice("HOME_PASSWORD_OPTION_HIDDEN", plain(mark())),
+  HOME_GROUP_OPTION_HIDDEN: ofDevice("HOME_GROUP_OPTION_HIDDEN", plain(mark())),
+  sdui_dismissed: ofDevice("sdui_dismissed", plain(record)),
+  sdui_reported: ofDevice("sdui_reported", plain(record)),
+
+  // What the server has sent
+  sdui_layout: ofDeviceByName("sdui_layout_{name}", plain(text())),
+  YARVO_APP_VERSION_ANDROID: ofDevice("YARVO_APP_VERSION_ANDROID", plain(text())),
+  YARVO_APP_VERSION_IOS: ofDevice("YARVO_APP_VERSION_IOS", plain(text())),
+  PUSH_NOTIFICATION_CHANNEL: ofDevice("PUSH_NOTIFICATION_CHANNEL", plain(text())),
+  N_DELIVERY_INTERVAL: ofDevice("N_DELIVERY_INTERVAL", plain(text())),
+  SHARE_URL_TEXT: ofDevice("SHARE_URL_TEXT", plain(text())),
+  GROUP_LINK_INVITE_TEXT: ofDevice("GROUP_LINK_INVITE_TEXT", plain(text())),
+  bucketName: ofDevice("bucketName", plain(text())),
+  bucketFolderName: ofDevice("bucketFolderName", plain(text())),
+  bucketExpiry: ofDevice("bucketExpiry", plain(text())),
+
+  // Lists of user numbers from the server, each as one text in which they occur
+  SPECIAL_YARVO_NUMBERS: ofDevice("SPECIAL_YARVO_NUMBERS", plain(text())),
+  SCREEN_SHOT_MESSAGE_DISABLED: ofDevice("SCREEN_SHOT_MESSAGE_DISABLED", plain(text())),
+  SUPPORT_TEAM_QUONS: ofDevice("SUPPORT_TEAM_QUONS", plain(text("123456789"))),
+  specialAccessYarvoLimitActions: ofDevice(
+    "specialAccessYarvoLimitActions",
+    plain(text("000000124")),
+  ),
+  specialAccessGroupCallNumbers: ofDevice("specialAccessGroupCallNumbers", plain(text())),
+  specialAccessYarvoVoiceChanger: ofDevice("specialAccessYarvoVoiceChanger", plain(text())),
+  specialAccessYarvoStickers: ofDevice("specialAccessYarvoStickers", plain(text())),
+  specialAccessYarvoSaveToVemmo: ofDevice("specialAccessYarvoSaveToVemmo", plain(text())),
+  specialAccessYarvoNewCalling: ofDevice("specialAccessYarvoNewCalling", plain(text())),
+  specialAccessYarvoSpecialCallingLimitations: ofDevice(
+    "specialAccessYarvoSpecialCallingLimitations",
+    plain(text()),
+  ),
+  specialAccessYarvoViewOnce: ofDevice("specialAccessYarvoViewOnce", plain(text())),
+  specialAccessYarvoyarvobackup: ofDevice("specialAccessYarvoyarvobackup", plain(text())),
+  specialAccessYarvoScreenShotBlock: ofDevice("specialAccessYarvoScreenShotBlock", plain(text())),
+  specialAccessYarvoGroupTimer: ofDevice("specialAccessYarvoGroupTimer", plain(text())),
+  specialAccessYarvoSyncFeature: ofDevice("specialAccessYarvoSyncFeature", plain(text())),
+
+  // Stickers
+  CLEAR_STICKERS: ofDevice("CLEAR_STICKERS", plain(mark())),
+  LAST_USED_STICKER_CATEGORY_NAME: ofDevice(
+    "LAST_USED_STICKER_CATEGORY_NAME",
+    plain(text("CAT-STICKERS-01")),
+  ),
+  LAST_USED_STICKER_CATEGORY_TAB: ofDevice("LAST_USED_STICKER_CATEGORY_TAB", plain(integer())),
+  LAST_USED_STICKER_PACK: ofDevice("LAST_USED_STICKER_PACK", plain(recordOrNull)),
+
+  // Notifications and calls
+  /** The JSON of the tapped push, as it came. */
+  onNotificationOpenedApp: ofDevice("onNotificationOpenedApp", plain(text())),
+  /** By chat id. */
+  clickedNotificationData: ofDevice("clickedNotificationData", plain(record)),
+  notificationClickedId: ofDevice("notificationClickedId", plain(text())),
+  VOIP_PUSH_TOKEN: ofDevice("VOIP_PUSH_TOKEN", plain(text())),
+  CALL_SOUND: ofDevice("CALL_SOUND", plain(text())),
+  PENDING_CALL_DATA: ofDevice("PENDING_CALL_DATA", plain(record)),
+  CALL_ACCEPTED_VIA_CALLKIT: ofDevice("CALL_ACCEPTED_VIA_CALLKIT", plain(flag())),
+  isIncomingCall: ofDevice("isIncomingCall", plain(flag())),
+  JS_CALL_UI_ACTIVE: ofDevice("JS_CALL_UI_ACTIVE", plain(flag())),
+  callLogData: ofDevice("callLogData", plain(list)),
+
+  // Left for the device services
+  isAppActive: ofDevice("isAppActive", plain(text())),
+  routeName: ofDevice("routeName", plain(text())),
+  callingURL: ofDevice("callingURL", plain(text())),
+  socketBridgeURL: ofDevice("socketBridgeURL", plain(text())),
+  sDeviceModel: ofDevice("sDeviceModel", plain(text())),
+  sDeviceChannel: ofDevice("sDeviceChannel", plain(text())),
+  sDeviceUdid: ofDevice("sDeviceUdid", plain(text())),
+  sDefaultLanguage: ofDevice("sDefaultLanguage", plain(text())),
+};

@@ -1,0 +1,89 @@
+/** Whose a stored key is, by the declarations. For whatever removes or lists many at once. */
+import { device } from "@/device";
+import { prefs, secrets } from ".";
+import { type Declaration, type Owner, PLACEHOLDER } from "./declare";
+
+export type PrefName = keyof typeof prefs;
+export type SecretName = keyof typeof secrets;
+
+export interface Claim<Name> {
+  key: string;
+  /** Of the declaration. */
+  name: Name;
+  owner: Owner;
+  account?: string;
+  friend?: string;
+  chat?: string;
+}
+
+const ANY_TEXT = ".+";
+const PATTERNS: Record<string, string> = {
+  // What was written while nobody was signed in has one of the two words for a number.
+  account: "\\d+|null|undefined",
+  friend: "\\d+",
+};
+
+function patternOf({ key }: Declaration): RegExp {
+  const source = key.replace(PLACEHOLDER, (_, part) => `(?<${part}>${PATTERNS[part] ?? ANY_TEXT})`);
+  return new RegExp(`^${source}$`);
+}
+
+/** A chat's id may be any text, so of two declarations that fit, the one that spells more wins. */
+const exactness = ({ key }: Declaration) => key.replace(/\{(chat|name)\}/, "").length;
+
+function keysOf<Name extends string>(
+  table: Record<Name, Declaration>,
+  readAll: () => Record<string, string>,
+) {
+  const declared: { name: Name; pattern: RegExp }[] = [];
+  for (const name in table) declared.push({ name, pattern: patternOf(table[name]) });
+  declared.sort((one, other) => exactness(table[other.name]) - exactness(table[one.name]));
+
+  function claimOn(key: string): Claim<Name> | undefined {
+    const found = declared.find(({ pattern }) => pattern.test(key));
+    if (!found) return undefined;
+    const { account, friend, chat } = found.pattern.exec(key)?.groups ?? {};
+    return { key, name: found.name, owner: table[found.name].owner, account, friend, chat };
+  }
+
+  return {
+    /** By key, declared or not. */
+    readAll,
+    claimOn,
+    /** Of all that is stored now. */
+    claims: () => Object.keys(readAll()).flatMap((key) => claimOn(key) ?? []),
+  };
+}
+
+export const storedPrefs = {
+  ...keysOf(prefs, () => device.settings.getMultipleSettings([])),
+  remove: (keys: readonly string[]): void => device.settings.removeSettings(keys),
+};
+
+export const storedSecrets = {
+  ...keysOf(secrets, () => device.credentials.getMultipleInternetCredentials()),
+  async remove(keys: readonly string[]): Promise<void> {
+    for (const key of keys) await device.credentials.deleteInternetCredentialsForServer(key);
+  },
+};
+
+/** Its own preferences and secrets, and those of its friends and chats. */
+export async function removeAllOfAccount(account: string): Promise<void> {
+  for (const { claims, remove } of [storedPrefs, storedSecrets]) {
+    const own = claims().filter((claim) => claim.account === account);
+    await remove(own.map(({ key }) => key));
+  }
+}
+
+/** A group's keys stay: an emptied group is still read and written. */
+export function removePrefsOfChat(chatId: string, account: string): void {
+  for (const declared of Object.values(prefs)) {
+    if (isOfChat(declared)) declared.of(chatId, account).remove();
+  }
+}
+
+function isOfChat<Declared extends Declaration>(
+  declared: Declared,
+): declared is Extract<Declared, { owner: "chat" }> {
+  return declared.owner === "chat";
+}

@@ -1,0 +1,80 @@
+import { beforeEach, expect, test } from "vitest";
+import { device, installDevice } from "@/device";
+import { createMemoryDevice } from "@/device/memory";
+import { prefs, secrets } from ".";
+import type { Declaration } from "./declare";
+import { removeAllOfAccount, removePrefsOfChat, storedPrefs, storedSecrets } from "./owners";
+
+const [ADA, BEN] = ["111111111", "222222222"];
+const CHAT = `chat_room_${ADA}_${BEN}`;
+
+beforeEach(() => installDevice(createMemoryDevice()));
+
+test.each([
+  ["disablePinDuration", "", 12],
+  ["disablePinDuration", "soon", 12],
+  ["disablePinDuration", "24", 24],
+  ["isPinDisabledByMe", "", true],
+  ["isPinDisabledByMe", "false", false],
+  ["isDecoyModeEnabled", "false", false],
+  ["CLEAR_STICKERS", "1", true],
+  ["sdui_dismissed", "{damaged", {}],
+  ["sdui_dismissed", JSON.stringify('{"twice":0}'), { twice: 0 }],
+  ["LAST_USED_STICKER_PACK", "[]", null],
+] as const)("%s holding %j reads as %j", (name, stored, expected) => {
+  device.settings.setSetting(name, stored);
+  expect(prefs[name].get()).toEqual(expected);
+});
+
+function keyOf({ key }: Declaration, account: string, friend: string): string {
+  const parts: Record<string, string> = { account, friend, chat: CHAT, name: "1700000000000" };
+  return key.replace(/\{(\w+)\}/g, (_, part) => parts[part] ?? "");
+}
+
+test.each([
+  ["preference", prefs, storedPrefs],
+  ["secret", secrets, storedSecrets],
+] as const)("no %s is taken for another", (_, table, stored) => {
+  for (const [name, declared] of Object.entries<Declaration>(table)) {
+    expect(declared.key).toMatch(/^[\w{}]+$/);
+    expect(stored.claimOn(keyOf(declared, ADA, BEN))?.name).toBe(name);
+  }
+});
+
+/** Two accounts on one device, each the other's friend, with every value there is. */
+async function storeEverything(): Promise<void> {
+  for (const [account, friend] of [
+    [ADA, BEN],
+    [BEN, ADA],
+  ] as const) {
+    for (const declared of Object.values(prefs)) {
+      device.settings.setSetting(keyOf(declared, account, friend), "x");
+    }
+    for (const declared of Object.values(secrets)) {
+      await device.credentials.setInternetCredentialsForServer(
+        keyOf(declared, account, friend),
+        "x",
+      );
+    }
+  }
+}
+
+const storedKeys = () => Object.keys({ ...storedPrefs.readAll(), ...storedSecrets.readAll() });
+
+test("a removed account leaves nothing of its own, and takes nothing of another's", async () => {
+  await storeEverything();
+  const others = storedKeys().filter((key) => !key.replace(CHAT, "").includes(BEN));
+
+  await removeAllOfAccount(BEN);
+
+  expect(storedKeys().sort()).toEqual([...others, `${BEN}_${ADA}`].sort());
+});
+
+test("an erased chat loses its preferences for that account alone", async () => {
+  await storeEverything();
+  removePrefsOfChat(CHAT, ADA);
+
+  const left = Object.keys(storedPrefs.readAll()).filter((key) => key.includes(CHAT));
+  expect(left).toContain(`draft_${CHAT}_${BEN}`);
+  expect(left.filter((key) => !key.endsWith(`${CHAT}_${BEN}`))).toEqual([]);
+});

@@ -13,8 +13,6 @@ const HOUR_MS = 3_600_000;
 export async function seedChats(chats: readonly SeededChat[]): Promise<void> {
   const { dbService } = await import("@/db");
   const { requireCurrentUser } = await import("@/core/account");
-  const { EListners } = await import("@/core/channels");
-  const { emitLocalEvent } = await import("@/core/events");
   const { createChatID } = await import("@/wire/chatId");
   const me = requireCurrentUser();
 
@@ -42,7 +40,6 @@ export async function seedChats(chats: readonly SeededChat[]): Promise<void> {
     }
     if (unread === 0) await dbService.updateConversationCountToZero(chatId);
   }
-  emitLocalEvent(EListners.updateChatsSorting);
 }
 
 export async function sendText(to: string, text: string): Promise<void> {

@@ -11,7 +11,6 @@ import { generateRandomBackgroundColor, generateRandomColorRGB } from "@/core/th
 import { colors } from "@/core/theme/gradients";
 import { downloadDirectImage } from "@/messaging/chats/groups";
 import { generateMessage, getMediaType } from "@/messaging/chats/previews";
-import { emitLocalChatUpdate } from "@/messaging/chats/updates";
 import * as friendActions from "@/messaging/control/friends/actions";
 import { blockUser, justBlockUser } from "@/messaging/control/friends/blocking";
 import { emitUserDetail, emitUserPrivacyChanged } from "@/messaging/control/friends/privacy";
@@ -126,7 +125,6 @@ export const commonService = {
   ...callLogOperations,
   ...contents,
   createChatID,
-  emitLocalChatUpdate,
   emitSeenMessageEvent,
   fetchAllGroupChatPrefrences,
   generateMessage,

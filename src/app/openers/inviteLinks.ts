@@ -12,7 +12,6 @@ import { globalState } from "@/core/globalState";
 import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { emitLocalChatUpdate } from "@/messaging/chats/updates";
 import { notASpam } from "@/messaging/control/friends/actions";
 import { checkIfFriends, createChatID, getFriendFromServer } from "@/messaging/friends/lookup";
 import { createConversation, createSpamConversation } from "@/messaging/send/conversations";
@@ -59,8 +58,6 @@ async function addContact(link: ShareRecord, { withOwnBanner = true } = {}): Pro
   await notASpam(chat.chatId, userNumber);
   inBackground("Sending the banner", addMessageByInviteLink(chat, userNumber, isFromQrScreen));
   if (withOwnBanner) await addMessageSentYouInviteLink(chat, userNumber, isFromQrScreen);
-  emitLocalEvent(EListners.updateChatsSorting);
-  emitLocalChatUpdate(chat.chatId);
   return isSameAccount() ? { friend } : {};
 }
 

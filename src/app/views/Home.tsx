@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
-import { updateChatUnreadChatCount } from "@/messaging/chats/updates";
+import { recountBadges } from "@/services/device/badge";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { showTab } from "@/ui/shell/navigation/navigator";
 import { useFocusEffect } from "@/ui/shell/navigation/place";
@@ -28,7 +28,7 @@ function useSwitchToMessagesTab(): void {
 export function Home({ params }: ScreenProps<"messages">) {
   useSwitchToMessagesTab();
   useEffect(() => {
-    inBackground("Counting the unread chats", updateChatUnreadChatCount());
+    inBackground("Counting the unread chats", recountBadges());
     followWaitingLink();
   }, []);
   return <BottomTabs tabs={tabs} params={params} />;

@@ -1,7 +1,6 @@
 import { provideControlPorts } from "@/messaging/control/ports";
 import { openQuickChat, openQuickGroupChat } from "@/services/chat/opening";
 import { resetSearchBlockStatus } from "@/services/checks/searchLockout";
-import { updateNotificationBadge } from "@/services/device/badge";
 import {
   playIncomingInAppReactionSound,
   playIncomingInAppScreenShotSound,
@@ -25,7 +24,6 @@ export function wireControl(): void {
     startAndroidScreenshotListener,
     openQuickChat,
     openQuickGroupChat,
-    updateNotificationBadge,
     resetSearchBlockStatus,
     showMainSpinner,
     showBanner,

@@ -1,6 +1,4 @@
 import { alertService } from "@/core/alerts";
-import { EListners } from "@/core/channels";
-import { emitLocalEvent } from "@/core/events";
 import { emitModalData } from "@/core/modals";
 import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
@@ -11,11 +9,7 @@ import { removeFriend } from "@/services/contacts/removal";
 import { withMainSpinner } from "@/services/device/spinner";
 
 const closeSheet = () => emitModalData("MessageReportModal", false);
-
-function leaveChat(): void {
-  emitLocalEvent(EListners.updateChatsSorting);
-  navigationEmit({ type: "poptotop" });
-}
+const leaveChat = () => navigationEmit({ type: "poptotop" });
 
 /** True once the server has blocked the person; else the failure has been shown. */
 async function block(userNumber: string): Promise<boolean> {

@@ -1,5 +1,4 @@
 import { EMsgTypes } from "@/wire/enums";
-import type { ChatLockMaps } from "@/wire/records/conversation";
 import type { MessageRecord } from "@/wire/records/message";
 import { type Channel, channel } from "../events";
 
@@ -16,22 +15,12 @@ export interface MediaProgress {
   isCompressing?: boolean;
 }
 
-/** A word for what changed in the chat, or nothing for "look again". */
-export type ChatUpdate = string | null | undefined;
-
-export const chatChannel = channelsNamed<ChatUpdate>("globalMessage_");
-export const reloadChatChannel = channelsNamed("reoloadSingleChat_");
 export const chatDeletedChannel = channelsNamed(DELETED_CHAT_PREFIX);
-export const chatLockChannel = channelsNamed<ChatLockMaps>(`${EMsgTypes.chatLockOnSSMsg}_`);
 /** Carries the chat's new disappearing timer, in seconds. */
 export const bubbleTimerChannel = channelsNamed<number>(EMsgTypes.bubbleMessageSetting);
-export const unblockRequestChannel = channelsNamed<{ from: string }>("ssUnblockRequest_");
 export const incomingMessageChannel = channelsNamed("incomingMessageListner_");
-/** Messages of the chat were deleted or seen; it carries the notice that said so. */
-export const deliveredEventsChannel = channelsNamed<unknown>("UPDATE_DELIVERED_EVENTS_");
 export const allowCommunicationChannel = channelsNamed<unknown>("ALLOW_COMMUNICATION_");
 
-export const messageChannel = channelsNamed<unknown>("message_");
 export const viewOnceOpenedChannel = channelsNamed<MessageRecord>("viewOnceOpened_");
 /** Asks a view-once bubble to open. One that is mounted says so in `handled`, before the emit returns. */
 export const openViewOnceChannel = channelsNamed<{ handled: boolean }>("openViewOnce_");

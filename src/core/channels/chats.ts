@@ -9,12 +9,8 @@ export const chatChannels = {
   updateGroupinfoOnChatScreen: channel("updateGroupinfoOnChatScreen"),
   /** A disappearing message has got its deadline. */
   bubbleClockStarted: channel("bubbleClockStarted"),
-  updateChatsSorting: channel("updateChatsSorting"),
   MESSAGES_DELETED_FOR_EVERYONE: channel<{ chatId: string; ids: string[] }>(
     "MESSAGES_DELETED_FOR_EVERYONE",
   ),
-  /** By user number. */
-  updateSpamInContacts: channel<string>("updateSpamInContacts"),
-  FETCH_MESSAGES: channel("FETCH_MESSAGES"),
   videoCompression: channel<unknown>("videoCompression"),
 };

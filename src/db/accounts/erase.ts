@@ -3,7 +3,6 @@ import { deleteMessageFilesWithoutAddingGarbage } from "@/core/media/mediaFiles"
 import { createChatID } from "@/wire/chatId";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import { chatIdsOf, forgetChat } from "../conversations/forget";
-import { refreshUnreadBadge } from "../conversations/unread";
 import { currentAccount, forgetAccountMemory, requireAccount } from "../engine/account";
 import { writeAll } from "../engine/execute";
 import { deleteStatement } from "../engine/statements";
@@ -38,7 +37,6 @@ async function eraseChatsAndFriends(account: string): Promise<void> {
   await eraseChats(account);
   await deleteAllMyFriends(account);
   await wipeAllTraces();
-  await refreshUnreadBadge(account);
   await getAndDispatchContacts(true, account);
 }
 

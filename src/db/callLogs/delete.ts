@@ -5,7 +5,7 @@ import { ECallType } from "@/wire/enums";
 import type { CallLogRecord } from "@/wire/records/callLog";
 import { getLastMessageForChatInPreferences } from "../conversations/entries";
 import { setLastMessageOnMessageDelete } from "../conversations/lastMessage";
-import { getConversationsCountbyId, refreshUnreadBadge } from "../conversations/unread";
+import { getConversationsCountbyId } from "../conversations/unread";
 import { currentAccount } from "../engine/account";
 import { orElse, readRows, writeAll } from "../engine/execute";
 import { markersFor } from "../messages/delete/markers";
@@ -50,7 +50,6 @@ async function refreshChats(removed: readonly CallInChat[], account: string): Pr
     }
     await getConversationsCountbyId(chatId, account);
   }
-  await refreshUnreadBadge(account);
 }
 
 async function deleteCalls(scope: CallScope, account: string): Promise<void> {

@@ -5,6 +5,7 @@ import {
   toConversation,
 } from "@/wire/records/conversation";
 import { createAccountMemory, currentAccount } from "../engine/account";
+import { noteChatChange } from "../engine/announcing";
 
 export type ChatLocks = Record<"enableChatLock" | "chatLockedFor" | "blockUponSsFor", MemberFlags>;
 
@@ -54,13 +55,16 @@ export function patchCachedConversation(
   if (cached) Object.assign(cached, changes);
 }
 
+/** It may come long after the commit, when files had to go first, and the list reads the cache. */
 export function forgetConversation(chatId: string, account = currentAccount()): void {
-  memories.of(account).conversationCache.delete(chatId);
+  const wasCached = memories.of(account).conversationCache.delete(chatId);
+  if (wasCached) noteChatChange({ account, chatId, part: "details" });
 }
 
 /** After rows were changed behind the cache: the next list is read from the database again. */
 export function clearConversationState(account = currentAccount()): void {
-  const { pendingChatLockEntries } = memories.of(account);
+  const { conversationCache, pendingChatLockEntries } = memories.of(account);
+  for (const chatId of conversationCache.keys()) forgetConversation(chatId, account);
   memories.forget(account);
   memories.of(account).pendingChatLockEntries = pendingChatLockEntries;
 }

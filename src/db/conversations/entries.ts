@@ -11,7 +11,7 @@ import {
 } from "@/wire/records/conversation";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
-import { notePreviewChange } from "../engine/announcing";
+import { noteChatChange } from "../engine/announcing";
 
 export interface LastMessage extends MessageRecord {
   /** Why the chat's row shows a dot. */
@@ -61,7 +61,7 @@ export function setLastMessageForChatInPreferences(
   const preview = previewOf(message);
   if (JSON.stringify(stored.get()) === JSON.stringify(preview)) return;
   stored.set(preview);
-  notePreviewChange(chatId, account);
+  noteChatChange({ account, chatId, part: "preview" });
 }
 
 export function getLastMessageForChatInPreferences(
@@ -89,7 +89,7 @@ export function removeLastMessageForChatInPreferences(
   const stored = prefs.lastMessage.of(chatId, account);
   if (!stored.isStored()) return;
   stored.remove();
-  notePreviewChange(chatId, account);
+  noteChatChange({ account, chatId, part: "preview" });
 }
 
 export function setChatCountInPreferences(

@@ -1,4 +1,4 @@
-import { notePreviewChange } from "../engine/announcing";
+import { noteChatChange } from "../engine/announcing";
 import * as chatList from "./chatList";
 import { getAllConversationsWithDotZero } from "./dotZeroRepair";
 import * as entries from "./entries";
@@ -23,5 +23,5 @@ export const conversationOperations = {
   getAllConversationsWithDotZero,
   getCachedConversationById,
   getConversationsbyId,
-  notePreviewChange,
+  noteChatChange,
 };

@@ -1,5 +1,4 @@
 /** Rows that share a `time` are one message, so messages are counted by distinct times. */
-import { inBackground } from "@/core/debugLog";
 import { appStore, updateSpamCount, updateUnreadChatCount } from "@/core/store";
 import { currentAccount } from "../engine/account";
 import { orElse, readCount, readRows, writeAll } from "../engine/execute";
@@ -11,8 +10,6 @@ import {
   setChatCountInPreferences,
   setLastMessageForChatInPreferences,
 } from "./entries";
-
-const RECOUNT_DELAY_MS = 500;
 
 function hasMessage(condition: string): string {
   return `EXISTS (SELECT 1 FROM messages m
@@ -70,17 +67,6 @@ export async function getSpamConversationsCount(account = currentAccount()): Pro
 export async function refreshUnreadBadge(account = currentAccount()): Promise<void> {
   const count = await getTotalConversationsCount(account);
   if (account === currentAccount()) appStore.dispatch(updateUnreadChatCount(count));
-}
-
-let recountTimer: ReturnType<typeof setTimeout> | undefined;
-
-/** One recount after a burst of changes. */
-export function scheduleUnreadBadgeRecount(): void {
-  clearTimeout(recountTimer);
-  recountTimer = setTimeout(
-    () => inBackground("Recounting unread chats", refreshUnreadBadge()),
-    RECOUNT_DELAY_MS,
-  );
 }
 
 export interface AccountUnread {

@@ -15,7 +15,7 @@ const PARTS = ["messages", "details", "partner", "preview"] as const;
 async function allAnnounced(): Promise<void> {
   await new Promise<void>((resolve) => {
     onTestFinished(onChatChange("last", resolve));
-    dbService.notePreviewChange("last", ME);
+    dbService.noteChatChange({ account: ME, chatId: "last", part: "preview" });
   });
 }
 

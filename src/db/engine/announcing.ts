@@ -9,8 +9,8 @@ const PAUSE_MS = 50;
 let noteBesideLog: ((change: ChatChange) => void) | undefined;
 
 /** For what a chat keeps outside the database. It is announced together with the rows' changes. */
-export function notePreviewChange(chatId: string, account: string): void {
-  noteBesideLog?.({ account, chatId, part: "preview" });
+export function noteChatChange(change: ChatChange): void {
+  noteBesideLog?.(change);
 }
 
 /**

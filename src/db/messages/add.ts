@@ -11,11 +11,10 @@ import {
   getLastMessageForChatInPreferences,
   setLastMessageForChatInPreferences,
 } from "../conversations/entries";
-import { scheduleUnreadBadgeRecount } from "../conversations/unread";
 import { requireAccount } from "../engine/account";
 import { writeAll } from "../engine/execute";
 import { insertStatement, pickColumns } from "../engine/statements";
-import { arrivalFlags, canBeUnread, movesChatUp, startsAnotherDay } from "./arrival";
+import { arrivalFlags, movesChatUp, startsAnotherDay } from "./arrival";
 import { storedContent } from "./content";
 import { wasErased } from "./delete/markers";
 import { inChat } from "./filter";
@@ -144,7 +143,6 @@ export async function addMessages(
     setLastMessageForChatInPreferences(chatId, { ...last.message, id: last.insertId }, account);
   const moved = stored.findLast(({ message }) => movesChatUp(message.type));
   if (moved) patchCachedConversation(chatId, { updated: moved.message.time }, account);
-  if (stored.some(({ message }) => canBeUnread(message.type))) scheduleUnreadBadgeRecount();
 
   const repeated = inserts.filter(({ rowsAffected }) => !rowsAffected);
   await Promise.all(repeated.map(({ message }) => mergeRedelivery(account, message)));

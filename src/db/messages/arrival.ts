@@ -3,7 +3,7 @@ import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 
-export function canBeUnread(type: string): boolean {
+function canBeUnread(type: string): boolean {
   return hasTrait(type, "countsAsUnread");
 }
 

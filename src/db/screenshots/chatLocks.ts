@@ -1,6 +1,4 @@
 /** The maps are merged by the engine, so that neither a cold cache nor a second call loses a lock. */
-import { chatLockChannel } from "@/core/channels";
-import { emitLocalEvent } from "@/core/events";
 import { type ChatDetails, type ChatLockMaps, memberFlagsFrom } from "@/wire/records/conversation";
 import { type ChatLocks, conversationMemory } from "../conversations/cache";
 import { type ChatColumn, changeConversation, runChatUpdate } from "../conversations/change";
@@ -51,19 +49,13 @@ export function updateConversationChatLockOnSS(
   return mergeLocks(chatId, locks, account);
 }
 
-/** Writes and announces the locks that were waiting for a chat that has just been stored. */
+/** Writes the locks that were waiting for a chat that has just been stored. */
 export async function applyPendingChatLocks(chatId: string, account: string): Promise<void> {
   const { pendingChatLockEntries } = conversationMemory(account);
   const locks = pendingChatLockEntries.get(chatId);
   if (!locks) return;
   pendingChatLockEntries.delete(chatId);
   await mergeLocks(chatId, locks, account);
-  if (account !== currentAccount()) return;
-  emitLocalEvent(chatLockChannel(chatId), {
-    enableChatLockObj: locks.enableChatLock,
-    chatLockedForObj: locks.chatLockedFor,
-    blockUponSsForObj: locks.blockUponSsFor,
-  });
 }
 
 export async function getChatLockOnSSData(

@@ -1,7 +1,5 @@
 import { FRIEND, ME, OTHER, restartDatabase, withFreshDatabase } from "@testing/database";
 import { expect, test } from "vitest";
-import { chatLockChannel } from "@/core/channels";
-import { subscribeTo } from "@/core/events";
 import { dbService as db } from "@/db";
 import { createChatID } from "@/wire/chatId";
 
@@ -44,23 +42,19 @@ test("a change to a chat that isn't cached doesn't open its lock", async () => {
   expect(db.getChatDetailsInPrefrences(CHAT)).toMatchObject(maps);
 });
 
-test("locks that come before their chat wait for it and are announced once", async () => {
-  const announced: unknown[] = [];
-  const unsubscribe = subscribeTo(chatLockChannel(CHAT), (maps) => void announced.push(maps));
+test("locks that come before their chat wait for it", async () => {
   await db.updateConversationChatLockOnSS(CHAT, { chatLockedForObj: { [ME]: true } });
   await Promise.all([
     db.updateConversationChatLockOnSS(CHAT, { blockUponSsForObj: { [FRIEND]: true } }),
     db.addConversation({ chatId: CHAT, isSpam: true, chatLockedFor: { [FRIEND]: true } }),
   ]);
   await db.addConversation({ chatId: CHAT });
-  unsubscribe();
 
   await restartDatabase();
   expect(await db.getConversationsbyId(CHAT)).toMatchObject({
     chatLockedFor: { [ME]: true, [FRIEND]: true },
     blockUponSsFor: { [FRIEND]: true },
   });
-  expect(announced).toHaveLength(1);
 });
 
 test("unlock requests are counted for each member, also when they overlap", async () => {

@@ -5,7 +5,6 @@ import { emitLocalEvent } from "@/core/events";
 import { appStore, setCallLogs, updateCallLogsCount } from "@/core/store";
 import { dbService } from "@/db";
 import { messagingPorts } from "../ports";
-import { refreshChatAfterDelete } from "./updates";
 
 /** The call lists reload, and their badge is counted anew. */
 export async function refreshCallLogs(): Promise<void> {
@@ -16,7 +15,7 @@ export async function refreshCallLogs(): Promise<void> {
 /** Brings the screens, and the account's other devices, in step with calls that left a chat. */
 export async function announceHiddenCalls(chatId: string, createds: string[]): Promise<void> {
   await messagingPorts.emitCallLogsHiddenInChatSync(createds);
-  await refreshChatAfterDelete(chatId);
+  await dbService.setLastMessageOnMessageDelete(chatId);
   await refreshCallLogs();
 }
 

@@ -15,7 +15,6 @@ import { numberFrom, textFrom } from "@/wire/fields";
 import { type ConversationInput, toConversation, usersOf } from "@/wire/records/conversation";
 import type { MessageRecord } from "@/wire/records/message";
 import { messagingPorts } from "../ports";
-import { emitLocalChatUpdate } from "./updates";
 
 const PICTURE_DEADLINE_MS = 30_000;
 
@@ -50,7 +49,6 @@ export async function downloadGroupImageAndUpdateToDb(group: ServerGroup): Promi
   const previous = (await dbService.getConversationsbyId(chatId, account))?.thumbLocalUrl;
   await dbService.updateConversationsbyId(chatId, { ...group, thumbLocalUrl }, account);
   emitLocalEvent(EListners.updateGroupinfoOnChatScreen);
-  emitLocalChatUpdate(chatId);
   if (previous) await deleteLocalFilesWithoutAddingGarbage(previous);
 }
 
@@ -89,6 +87,4 @@ export async function updateExistingMessage(
   { content }: Pick<MessageRecord, "content">,
 ): Promise<void> {
   await dbService.updateMessagebyId({ ...stored, content });
-  emitLocalChatUpdate(stored.conversationId);
-  emitLocalEvent(EListners.updateChatsSorting);
 }

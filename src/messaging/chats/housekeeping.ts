@@ -8,14 +8,13 @@ import { dbService } from "@/db";
 import type { MessageKey } from "@/wire/records/message";
 import { messagingPorts } from "../ports";
 import { announceHiddenCalls, refreshCallLogs } from "./callLogs";
-import { refreshChatAfterDelete } from "./updates";
 
 let groupBubbleSweepRunning = false;
 
 /** Removes a notice that the user has closed. */
 export async function deleteInfoMessages(notice: MessageKey): Promise<void> {
   await dbService.deleteMessagebyCreated(notice);
-  await refreshChatAfterDelete(notice.conversationId);
+  await dbService.setLastMessageOnMessageDelete(notice.conversationId);
   await refreshCallLogs();
 }
 

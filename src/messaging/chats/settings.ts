@@ -13,7 +13,6 @@ import {
   conversationChanges,
 } from "@/wire/records/conversation";
 import { isAccepted } from "@/wire/socket/replies";
-import { emitLocalChatUpdate } from "./updates";
 
 const MINUTE_MS = 60_000;
 
@@ -41,7 +40,6 @@ export async function processReplayedEvent(eventName: string, data: unknown): Pr
   await conversationsMerged();
   if (!(await dbService.getConversationsbyId(chatId, account))) return;
   await dbService.updateConversationsbyId(chatId, setting, account);
-  emitLocalChatUpdate(chatId);
 }
 
 export function emitBubbleMessageTimerEvent(

@@ -1,11 +1,8 @@
 import { currentUserNumber } from "@/core/account";
-import { type ChatUpdate, chatChannel, EListners, reloadChatChannel } from "@/core/channels";
-import { emitLocalEvent } from "@/core/events";
 import { appStore, updateSocketGroupProcessedIds, updateSocketProcessedIds } from "@/core/store";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { partnerInChat } from "@/wire/chatId";
-import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { isOn } from "@/wire/json";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageKey } from "@/wire/records/message";
@@ -14,26 +11,6 @@ import { creator } from "../friends/lookup";
 const windowFontScale = device.display.getFontScale();
 
 /** Tells an open chat to look again, and notes it for the list, which may not be listening. */
-export function emitLocalChatUpdate(chatId: string, payload: ChatUpdate = null): void {
-  const channel = chatChannel(chatId);
-  emitLocalEvent(channel, payload);
-}
-
-/** After messages went: the open chat, its preview and its place in the list follow. */
-export async function refreshChatAfterDelete(chatId: string): Promise<void> {
-  emitLocalEvent(reloadChatChannel(chatId));
-  await dbService.setLastMessageOnMessageDelete(chatId);
-  emitLocalEvent(chatChannel(chatId), EScoketEvents.chatConfig);
-  emitLocalEvent(EListners.updateChatsSorting);
-}
-
-/** The chat, or a group, was read on another device of the account. */
-export async function markReadElsewhere(chatId: string, account: string): Promise<void> {
-  await dbService.updateConversationCountToZero(chatId, account);
-  await dbService.refreshUnreadBadge(account);
-  emitLocalChatUpdate(chatId, EMsgTypes.messageSeen);
-}
-
 export function updateChatUnreadChatCount(): Promise<void> {
   return dbService.refreshUnreadBadge();
 }

@@ -34,7 +34,6 @@ export interface ControlPorts {
   // Common services
   openQuickChat(chatId: string, friend: FriendProfile): unknown;
   openQuickGroupChat(chatId: string): unknown;
-  updateNotificationBadge(): unknown;
   resetSearchBlockStatus(): unknown;
   showMainSpinner(isShown: boolean): unknown;
   playIncomingInAppSound(): unknown;

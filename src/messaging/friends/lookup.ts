@@ -2,10 +2,8 @@ import { apiService } from "@/api";
 import { RefusalError } from "@/api/errors";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { createSharedRuns } from "@/core/async/serial";
-import { chatChannel } from "@/core/channels";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
 import { dbService } from "@/db";
 import { createChatID as chatOf } from "@/wire/chatId";
 import { ExpectedError } from "@/wire/expected";
@@ -13,14 +11,7 @@ import { formatNumber, padNumber } from "@/wire/numbers";
 import { type FriendProfile, type FriendRecord, friendFrom } from "@/wire/records/friend";
 import { storeFriend } from "./store";
 
-/** Tells an open chat to read its friend again. */
-export const FRIEND_CHANGED = "FETCH_USER_";
-
 const lookupsInFlight = createSharedRuns<FriendRecord>();
-
-export function announceFriendChange(userNumber: string, account: string): void {
-  emitLocalEvent(chatChannel(chatOf(account, userNumber)), FRIEND_CHANGED);
-}
 
 export function creator(): Corvel {
   return corvelService.get();
@@ -83,17 +74,7 @@ export async function getFreindFromServerAndUpdateToDB(
 ): Promise<FriendRecord> {
   const account = requireCurrentUser();
   const stored = forceRefresh ? null : await dbService.getFriendByNumber(number, account);
-  if (stored) return stored;
-
-  const tellChat = () => announceFriendChange(padNumber(number), account);
-  try {
-    const friend = await getFriendFromServer(number, account);
-    tellChat();
-    return friend;
-  } catch (error) {
-    if (error instanceof RefusalError) tellChat();
-    throw error;
-  }
+  return stored ?? getFriendFromServer(number, account);
 }
 
 export async function checkFriendAndSave(number: string): Promise<void> {

@@ -1,13 +1,10 @@
 import { requireCurrentUser } from "@/core/account";
-import { EListners } from "@/core/channels";
 import { logFailure } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
 import { secrets } from "@/core/prefs";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
 import { EScoketEvents } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
-import { emitLocalChatUpdate } from "../chats/updates";
 import type { GroupKeyChange } from "../engines";
 import { messagingPorts } from "../ports";
 
@@ -34,6 +31,4 @@ export async function processKeyChangeCase(change: GroupKeyChange): Promise<void
       userNumber: account,
     });
   }
-  emitLocalEvent(EListners.updateChatsSorting);
-  emitLocalChatUpdate(groupId);
 }

@@ -10,7 +10,6 @@ import { toBase64 } from "@/wire/bytes";
 import { EMsgTypes } from "@/wire/enums";
 import type { FriendRecord } from "@/wire/records/friend";
 import { type MessageRecord, mediaPathsOf, visualContentOf } from "@/wire/records/message";
-import { emitLocalChatUpdate } from "../chats/updates";
 import type { MediaMessage, SendTarget } from "../engines";
 import { requireMediaTransfer } from "../send/uploads";
 import { prepareVideoForResend } from "./video";
@@ -51,7 +50,6 @@ async function resendPendingMedia(message: MessageRecord, target: SendTarget): P
   const media = requireMediaTransfer();
   await media.addImage(await prepared(message), { ...target, isPendingMessage: true });
   await dbService.updateConversationUpdated(conversationId, getAccurateTime(), user);
-  emitLocalChatUpdate(conversationId);
 }
 
 async function resendPendingMultiImage(message: MessageRecord, target: SendTarget): Promise<void> {

@@ -1,9 +1,8 @@
 /** How the person and the open screens learn that something has arrived. */
 import { currentUserNumber } from "@/core/account";
 import { mayShowChats } from "@/core/appLock";
-import { chatChannel, EListners, incomingMessageChannel } from "@/core/channels";
+import { incomingMessageChannel } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
-import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
@@ -45,12 +44,6 @@ export function announceReaction({ chatId, source }: Incoming, message: MessageD
 }
 
 export function signalNewMessages({ chatId, account, road }: Incoming): void {
-  if (account !== currentUserNumber()) return;
-  if (road === "live") emitLocalEvent(incomingMessageChannel(chatId));
-  emitLocalEvent(chatChannel(chatId), "chatBadgeCounterUpdate_");
-  emitLocalEvent(EListners.updateChatsSorting);
-  inBackground("Counting unread chats", dbService.refreshUnreadBadge(account));
-  if (dbService.getChatDetailsInPrefrences(chatId, account)?.isSpam || road === "request") {
-    inBackground("Counting message requests", dbService.getSpamConversationsCount(account));
-  }
+  if (road === "live" && account === currentUserNumber())
+    emitLocalEvent(incomingMessageChannel(chatId));
 }

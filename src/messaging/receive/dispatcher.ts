@@ -2,12 +2,7 @@
 import * as z from "zod/mini";
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
-import {
-  allowCommunicationChannel,
-  deliveredEventsChannel,
-  EListners,
-  messageChannel,
-} from "@/core/channels";
+import { allowCommunicationChannel } from "@/core/channels";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { dbService } from "@/db";
@@ -16,7 +11,6 @@ import { EMsgTypes, ESocketChatConfigEvents as Kinds } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 import { wireMessageShape } from "@/wire/socket/chatConfig";
 import { checked, idShape, textShape } from "@/wire/socket/shapes";
-import { markReadElsewhere } from "../chats/updates";
 import { asErasure } from "../control/chats/erasures";
 import { releaseServerCopy } from "../control/serverCopy";
 import { takeInChat } from "./chatIntake";
@@ -70,14 +64,11 @@ const markNotDelivered: Reader = async ({ envelope, chatId, account }) => {
   const key = { conversationId: chatId, created: created ?? "", user: account };
   const stored = await dbService.getMessagebyCreated(key, account);
   if (!stored) return;
-  const failed = { ...stored, isMessageDelivered: false };
-  await dbService.updateMessagebyId(failed, account);
-  emitLocalEvent(messageChannel(failed.created), failed);
+  await dbService.updateMessagebyId({ ...stored, isMessageDelivered: false }, account);
 };
 
 const deleteListed: Reader = async (event) => {
   await leaveTombstones(event, event.from, checked(idsShape, event.envelope.ids) ?? []);
-  emitLocalEvent(deliveredEventsChannel(event.chatId), event.envelope);
 };
 
 const allowCommunication: Reader = async ({ envelope, chatId, account }) => {
@@ -115,13 +106,11 @@ async function readInChat(event: ChatEvent): Promise<void> {
 async function dispatch(event: ChatEvent): Promise<void> {
   const { envelope, from, chatId, account } = event;
   switch (envelope.type) {
-    case Kinds.FETCH_MESSAGES:
-      return emitLocalEvent(EListners.FETCH_MESSAGES);
     case Kinds.ADMIN_ACTION:
       return processAdminNotice(recordFrom(envelope.message).content, account, "live");
     case EMsgTypes.messageSeen:
       if (from === account && chatId)
-        await inChatOrder(chatId, () => markReadElsewhere(chatId, account));
+        await inChatOrder(chatId, () => dbService.updateConversationCountToZero(chatId, account));
       return;
     default:
       if (partnerFor(chatId, from, account)) await readInOrder(event);

@@ -3,9 +3,7 @@
 import { apiService } from "@/api";
 import { requireCurrentUser } from "@/core/account";
 import { createSharedRuns } from "@/core/async/serial";
-import { EListners } from "@/core/channels";
 import { inBackground, logFailure } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
@@ -51,7 +49,6 @@ export async function ensureLocalConversation(
   await dbService.addConversation(row, false, account);
   const created = await dbService.getConversationsbyId(chatId, account);
   if (!created) throw new Error("The conversation could not be stored");
-  emitLocalEvent(EListners.updateChatsSorting);
   return created;
 }
 

@@ -9,7 +9,6 @@ import type { MessageKey } from "@/wire/records/message";
 import type { ChatConfigEnvelope } from "@/wire/socket/chatConfig";
 import { type ChatConfigReply, chatConfigReplyShape } from "@/wire/socket/replies";
 import { checked } from "@/wire/socket/shapes";
-import { emitLocalChatUpdate } from "../chats/updates";
 import { assertSignedIn } from "../friends/store";
 
 const ACKNOWLEDGEMENT_DEADLINE_MS = 15_000;
@@ -54,7 +53,6 @@ export function confirmAcknowledgement({ created }: MessageKey): void {
 
 export async function markRefused(key: MessageKey, account: string): Promise<void> {
   await dbService.updateMessageRefused(key, account);
-  emitLocalChatUpdate(key.conversationId);
 }
 
 export async function markSent(key: MessageKey, account: string): Promise<void> {
@@ -69,5 +67,4 @@ export async function markSent(key: MessageKey, account: string): Promise<void> 
     messageId: created,
     chatId: conversationId,
   });
-  emitLocalChatUpdate(conversationId);
 }

@@ -43,5 +43,4 @@ export async function addMessageSentYouInviteLink(
   await checkFriendAndSave(friendNumber);
   const type = byQR ? EMsgTypes.sentYouQRCode : EMsgTypes.sentYouInvitationLink;
   await dbService.addMessage(banner(chat, type, account), { account });
-  await dbService.getSpamConversationsCount(account);
 }

@@ -7,7 +7,6 @@ import type { FriendProfile } from "@/wire/records/friend";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import type { ReactionKey } from "@/wire/records/reactions";
 import type { WireMessage } from "@/wire/socket/chatConfig";
-import { emitLocalChatUpdate } from "../chats/updates";
 import { assertSignedIn } from "../friends/store";
 import { messagingPorts } from "../ports";
 import { storeReaction } from "../receive/reactions/apply";
@@ -72,7 +71,6 @@ export async function setOwnReaction(
   const target = await storeReaction(reactedTo, { user: me, emoji }, me);
   if (!target) return;
   const { conversationId } = target;
-  emitLocalChatUpdate(conversationId, EScoketEvents.chatConfig);
 
   assertSignedIn(me);
   const message = reactionMessage(target, emoji);

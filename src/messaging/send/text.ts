@@ -1,15 +1,12 @@
 import { requireCurrentUser } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
-import { EListners } from "@/core/channels";
 import { getUniqueMessageTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
 import { dbService } from "@/db";
 import { cryptoService } from "@/transport";
 import { createChatID } from "@/wire/chatId";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { type MessageMetaData, type MessageRecord, messageFrom } from "@/wire/records/message";
-import { emitLocalChatUpdate } from "../chats/updates";
 import { requireKeyedFriend } from "../friends/lookup";
 import { controlEnvelope, wireMessageOf } from "./envelope";
 import { ensureLocalConversation } from "./establish";
@@ -91,8 +88,6 @@ export async function sendText({
     await ensureLocalConversation(to, account);
     await dbService.addMessage(message, { account });
   });
-  emitLocalChatUpdate(conversationId);
-  emitLocalEvent(EListners.updateChatsSorting);
   return { message, sent: deliver(message, to) };
 }
 
@@ -105,6 +100,5 @@ export async function sendMessage(
   const stored = await sendText({ to: userNumber, text, disappearsAfter });
   const { conversationId, user } = stored.message;
   await dbService.clearConversationCount(conversationId, user);
-  emitLocalChatUpdate(conversationId);
   return stored;
 }

@@ -1,8 +1,6 @@
 import { requireCurrentUser } from "@/core/account";
-import { reloadChatChannel } from "@/core/channels";
 import { getUniqueMessageTime } from "@/core/clock";
 import { isAwsRestricted } from "@/core/corvel/featureAccess";
-import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { uuidv4 } from "@/core/helpers/random";
 import { dbService } from "@/db";
@@ -46,7 +44,6 @@ export async function emitResendMessage(message: MessageRecord & { fileUrl?: str
     await dbService.updateIsMessageDeliveredOnResend(message, account);
   } finally {
     delete globalState.activeResendMessages[message.created];
-    emitLocalEvent(reloadChatChannel(groupId));
   }
 }
 

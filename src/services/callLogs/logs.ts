@@ -4,7 +4,6 @@ import { appStore, setCallLogs } from "@/core/store";
 import { dbService } from "@/db";
 import { deleteTerminatedCallLogsFromServer, refreshCallLogs } from "@/messaging/chats/callLogs";
 import type { CallLogInput } from "@/wire/records/callLog";
-import { updateNotificationBadge } from "../device/badge";
 
 /** Stores a finished call as unseen. A call that is logged again replaces its entry. */
 export async function addCallLog(log: CallLogInput, account = requireCurrentUser()): Promise<void> {
@@ -21,6 +20,5 @@ export async function deleteCallLogsOnTerminate(userNumber: string): Promise<voi
   if (account !== currentUserNumber()) return;
   appStore.dispatch(setCallLogs(remaining));
   await refreshCallLogs();
-  updateNotificationBadge();
   inBackground("Deleting calls on the server", deleteTerminatedCallLogsFromServer(ids));
 }

@@ -1,13 +1,10 @@
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
-import { EListners } from "@/core/channels";
 import { getUniqueMessageTime } from "@/core/clock";
 import { corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
 import { dbService } from "@/db";
 import { readCalls } from "@/db/callLogs/callMessages";
-import { emitLocalChatUpdate } from "@/messaging/chats/updates";
 import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
 import { markCallIdAsNativeProcessed } from "@/messaging/state";
 import { createChatID } from "@/wire/chatId";
@@ -82,8 +79,6 @@ async function logStoredCall(call: NativeCallRecord, other: string, account: str
   await dbService.addMessage(notice, { callNotMissed, account });
   await addCallLog(log, account);
   removeStoredCallLogs([call.id]);
-  emitLocalChatUpdate(notice.conversationId);
-  emitLocalEvent(EListners.updateChatsSorting);
 }
 
 /** Turns the account's ended calls into logs and chat notices. One that fails stays for the next run. */

@@ -1,28 +1,19 @@
 import { currentUserNumber } from "@/core/account";
-import { EListners } from "@/core/channels";
-import { emitLocalEvent } from "@/core/events";
 import { isImageOrVideo } from "@/core/helpers/content";
 import { dbService } from "@/db";
-import { emitLocalChatUpdate } from "@/messaging/chats/updates";
 import { createChatID, membersOfChat } from "@/wire/chatId";
-import { EScoketEvents } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
-
-async function announceRemoval(chatId: string, account: string): Promise<void> {
-  await dbService.setLastMessageOnMessageDelete(chatId, account);
-  emitLocalChatUpdate(chatId, EScoketEvents.chatConfig);
-}
 
 export async function clearCallHistoryInChat(chatId: string): Promise<void> {
   const account = currentUserNumber();
   await dbService.clearCallHistoryWithConversationId(chatId);
-  await announceRemoval(chatId, account);
+  await dbService.setLastMessageOnMessageDelete(chatId, account);
 }
 
 export async function clearClutterMessagesFromDB(chatId: string): Promise<void> {
   const account = currentUserNumber();
   await dbService.clearClutterMessagesWithConversationId(chatId);
-  await announceRemoval(chatId, account);
+  await dbService.setLastMessageOnMessageDelete(chatId, account);
 }
 
 /** Erases a group's messages on this device only. */
@@ -30,7 +21,7 @@ export async function deleteGroupMessageIfNotAdmin({ chatId }: { chatId: string 
   const account = currentUserNumber();
   await dbService.getAndDeleteConversationData(chatId);
   dbService.setChatCountInPreferences(chatId, 0, account);
-  await announceRemoval(chatId, account);
+  await dbService.setLastMessageOnMessageDelete(chatId, account);
 }
 
 /** The keys of a group must not outlive it. */
@@ -38,7 +29,6 @@ export async function deleteGroupIfDeletedLocally({ chatId }: { chatId: string }
   const account = currentUserNumber();
   if (membersOfChat(chatId) || (await dbService.getConversationsbyId(chatId))) return;
   await dbService.removeGroupKeys(chatId, account);
-  emitLocalEvent(EListners.updateChatsSorting);
 }
 
 /** The pictures and videos of a group, or else of the chat with `userNumber`, oldest first. */
@@ -60,10 +50,4 @@ export async function deletePrefereneLastMessages(userNumber = ""): Promise<void
   for (const { chatId } of await dbService.getAllChatIdsForUser(account)) {
     dbService.removeLastMessageForChatInPreferences(chatId, account);
   }
-}
-
-/** The open chat and the chat list show the new friend under the saved name. */
-export function onFriendAdd({ userNumber }: { userNumber: string }): void {
-  emitLocalChatUpdate(createChatID(currentUserNumber(), userNumber));
-  emitLocalEvent(EListners.updateChatsSorting);
 }

@@ -8,13 +8,11 @@ import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { emitLocalChatUpdate } from "@/messaging/chats/updates";
 import { emitSeenMessageEvent } from "@/messaging/receive/readSync";
 import { ECALLSTATES, EGroupTypes } from "@/wire/enums";
 import { type ChatDetails, toChatDetails } from "@/wire/records/conversation";
 import { type FriendFields, type FriendProfile, friendProfileFrom } from "@/wire/records/friend";
 import type { MessagePage, MessageRecord } from "@/wire/records/message";
-import { updateNotificationBadge } from "../device/badge";
 import { showMainSpinner } from "../device/spinner";
 import { servicePorts } from "../ports";
 import { showFinancialModal } from "./caution";
@@ -53,8 +51,7 @@ async function opening(what: string, open: (mayShow: () => boolean) => Promise<v
 }
 
 function markRead(chatId: string): void {
-  const read = dbService.updateConversationCountToZero(chatId);
-  inBackground("Marking a chat read", read.then(updateNotificationBadge));
+  inBackground("Marking a chat read", dbService.updateConversationCountToZero(chatId));
 }
 
 function markReadOnAllDevices(chatId: string): void {
@@ -119,7 +116,6 @@ export async function openChat(
     if (!mayShow()) return;
 
     applyChatLooks(stored);
-    emitLocalChatUpdate(chatId);
     enter(chatId);
     const loaded = { stored, page, isInPartnersSpam: stored?.isInFriendsSpam ?? false };
     const params = chatParams(chatId, friend ? friendProfileFrom(friend) : given, loaded);
@@ -169,7 +165,6 @@ export function openQuickChat(
     if (!mayShow()) return;
 
     adoptChatLooks(stored);
-    if (!isNoteToSelf) emitLocalChatUpdate(chatId);
     enter(chatId);
     markReadOnAllDevices(chatId);
     const params = chatParams(chatId, otherUser, {
@@ -205,7 +200,6 @@ export function openGroupChat(chatId: string): Promise<void> {
     if (!mayShow()) return;
 
     globalState.currentChat = chatId;
-    emitLocalChatUpdate(chatId);
     const messages = groupMessages(page);
     navigationEmit({
       type: "push",
@@ -227,7 +221,6 @@ export function openQuickGroupChat(chatId: string, search: ChatSearch = {}): Pro
 
     adoptChatLooks(groupDetail);
     globalState.currentChat = chatId;
-    emitLocalChatUpdate(chatId);
     markReadOnAllDevices(chatId);
     navigationEmit({
       type: "push",

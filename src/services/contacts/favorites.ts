@@ -1,7 +1,5 @@
 import { requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
-import { chatChannel, EListners } from "@/core/channels";
-import { emitLocalEvent } from "@/core/events";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { emitFavoriteChatSync } from "@/messaging/control/ownDevices/emit";
@@ -25,6 +23,4 @@ export async function setFavorite(chatId: string, isFavorite: boolean): Promise<
     await dbService.updateFriend({ userNumber: partner, isFavorite }, null, { account });
     await emitFavoriteChatSync({ ...change, type: "favoriteFriend" });
   }
-  emitLocalEvent(chatChannel(chatId), "UpdateFavoriteFriends_");
-  emitLocalEvent(EListners.updateChatsSorting);
 }

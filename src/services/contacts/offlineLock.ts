@@ -1,11 +1,8 @@
 import { requireCurrentUser } from "@/core/account";
-import { EListners } from "@/core/channels";
 import { getUniqueMessageTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
 import { dbService } from "@/db";
 import { emitOfflineLockEvent } from "@/messaging/chats/settings";
-import { emitLocalChatUpdate } from "@/messaging/chats/updates";
 import { addOfflineLockMessage } from "@/messaging/control/locks/lockMessages";
 import { assertSignedIn } from "@/messaging/friends/store";
 import { createChatID } from "@/wire/chatId";
@@ -36,6 +33,4 @@ export async function setOfflineLock(userNumber: string, isLocked: boolean): Pro
   inBackground("Sending a lock notice", addOfflineLockMessage(notice, userNumber));
   emitOfflineLockEvent({ chatId }, userNumber, isLocked);
   await dbService.updateConversationOfflineLock(chatId, isLocked, account);
-  emitLocalChatUpdate(chatId);
-  emitLocalEvent(EListners.updateChatsSorting);
 }

@@ -2,8 +2,6 @@
 import { apiService } from "@/api";
 import { requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
-import { EListners } from "@/core/channels";
-import { emitLocalEvent } from "@/core/events";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { deleteChatForEveryOne, removeChat } from "@/messaging/control/chats/erased";
@@ -98,7 +96,6 @@ async function emptyAddressBook(account: string): Promise<void> {
     }
   } finally {
     await dbService.getAndDispatchContacts(false, account);
-    emitLocalEvent(EListners.updateChatsSorting);
   }
 }
 

@@ -2,12 +2,10 @@
 import { apiService } from "@/api";
 import { refusalText } from "@/api/refusalText";
 import { requireCurrentUser } from "@/core/account";
-import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
 import { dbService } from "@/db";
 import { notASpam, updateFriends } from "@/messaging/control/friends/actions";
-import { announceFriendChange, checkFriendAndSave } from "@/messaging/friends/lookup";
+import { checkFriendAndSave } from "@/messaging/friends/lookup";
 import { joinFriendsRoom } from "@/messaging/friends/rooms";
 import { assertSignedIn } from "@/messaging/friends/store";
 import { createChatID } from "@/wire/chatId";
@@ -49,8 +47,6 @@ export async function storeContact(
   assertSignedIn(account);
   const renamed = apiService.updateFriendName(friend.userNumber, friend.userName);
   inBackground("Renaming a contact in the call records", renamed);
-  announceFriendChange(friend.userNumber, account);
-  if (!skipRefresh) emitLocalEvent(EListners.updateChatsSorting);
   return friendProfileFrom(friend);
 }
 
@@ -61,7 +57,6 @@ async function acceptRequestFrom(userNumber: string, account: string): Promise<v
   // A request may wait on the server that hasn't reached this phone yet.
   if (!chat?.isSpam) return inBackground("Accepting a request", apiService.updateSpam(chatId));
   await notASpam(chatId, userNumber);
-  emitLocalEvent(EListners.updateSpamInContacts, userNumber);
 }
 
 /** Makes somebody a contact under `userName`, which also accepts a request of theirs. */

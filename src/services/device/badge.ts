@@ -17,7 +17,8 @@ export async function updateNotificationBadge(): Promise<void> {
   }
 }
 
-function recountBadges(): Promise<unknown> {
+/** For a start, and wherever the changes before it went unannounced. */
+export function recountBadges(): Promise<unknown> {
   return Promise.all([
     dbService.refreshUnreadBadge(),
     dbService.getSpamConversationsCount(),

@@ -1,18 +1,14 @@
 import { currentUserNumber } from "@/core/account";
-import { chatChannel } from "@/core/channels/built";
 import { logFailure } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { getFriendColor } from "@/core/helpers/nextFriendColor";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
-import { createChatID } from "@/wire/chatId";
 
 async function recolour(userNumber: string, account: string): Promise<void> {
   const color = globalState.friendColor[getFriendColor()];
   try {
     await dbService.updateFriend({ userNumber, color }, null, { account });
-    emitLocalEvent(chatChannel(createChatID(account, userNumber)), "FETCH_USER_");
   } catch (error) {
     logFailure("Giving a friend a new colour", error);
   }

@@ -1,10 +1,8 @@
 import { failureText } from "@/api/refusalText";
 import { alertService } from "@/core/alerts";
 import { watchAccount } from "@/core/async/lateReplies";
-import { EListners } from "@/core/channels";
 import { getAccurateTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { InitSocket, socketService } from "@/transport";
@@ -30,7 +28,6 @@ async function storeGroup(chatId: string, group: Record<string, unknown>): Promi
     created: group.createdDate,
     updated: getAccurateTime(),
   });
-  emitLocalEvent(EListners.updateChatsSorting);
 }
 
 export async function followGroupLinkReply(reply: unknown): Promise<void> {

@@ -54,6 +54,5 @@ export async function forgetMessages(deleted: readonly MessageRecord[]): Promise
       await dbService.setLastMessageOnMessageDelete(chatId, account);
       await dbService.getConversationsCountbyId(chatId, account);
     }
-    await dbService.refreshUnreadBadge(account);
   }
 }

@@ -1,7 +1,5 @@
 import { isAppLocked, isConcealing } from "@/core/appLock";
-import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { messagesService } from "@/messaging";
@@ -44,7 +42,6 @@ export function resumeAfterUnlock(source: UnlockSource = "pinComponent"): void {
   if (!releaseHeldCall(source)) inBackground("Checking maintenance", getMaintenanceStatus());
   inBackground("Opening the tapped push", openTappedPush());
   inBackground("Opening what was shared", checkIfAnyIntentReceived());
-  emitLocalEvent(EListners.FETCH_MESSAGES);
   securityPorts.calls?.listenCallNativeEvents();
   securityPorts.calls?.enableVideo();
 }

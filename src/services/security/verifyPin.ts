@@ -11,6 +11,7 @@ import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { createHash, passwordDigest } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
+import { recountBadges } from "../device/badge";
 import { tolerate } from "../session/tolerate";
 import {
   getReversePinApplied,
@@ -68,11 +69,7 @@ function targetFor({ isEnabledTwoFactor, is2FAVerified }: Corvel): UnlockTarget 
 }
 
 function reloadShownContent(): Promise<unknown> {
-  return Promise.all([
-    dbService.getAndDispatchContacts(),
-    dbService.refreshUnreadBadge(),
-    dbService.getSpamConversationsCount(),
-  ]);
+  return Promise.all([dbService.getAndDispatchContacts(), recountBadges()]);
 }
 
 async function openRealApp(user: Corvel, target: UnlockTarget): Promise<void> {

@@ -1,7 +1,5 @@
 import { requireCurrentUser } from "@/core/account";
-import { chatChannel, EListners } from "@/core/channels";
 import { getAccurateTime } from "@/core/clock";
-import { emitLocalEvent } from "@/core/events";
 import { uuidv4 } from "@/core/helpers/random";
 import { dbService } from "@/db";
 import { createChatID } from "@/wire/chatId";
@@ -39,6 +37,4 @@ export async function addMarketingMessage(team: string, me = requireCurrentUser(
   await dbService.addMessage(welcome, { account: me });
 
   dbService.setChatCountInPreferences(chatId, 1, me);
-  emitLocalEvent(chatChannel(chatId), "chatBadgeCounterUpdate_");
-  emitLocalEvent(EListners.updateChatsSorting);
 }

@@ -9,8 +9,6 @@ import { userNumbersFrom } from "@/wire/fields";
 import { isRecord } from "@/wire/json";
 import { type InitEntry, transportPorts as ports } from "../ports";
 
-/** The chat list shows this many at once, ahead of the rest. */
-const FIRST_CHATS = 2;
 /** How long the sync screen shows the finished step. */
 const STEP_LINGERS_MS = 1500;
 
@@ -32,12 +30,10 @@ async function mergeEntry(entry: InitEntry, account: string): Promise<void> {
 }
 
 async function mergeAll(entries: readonly InitEntry[], account: string): Promise<void> {
-  for (const [index, entry] of entries.entries()) {
+  for (const entry of entries) {
     if (currentUserNumber() !== account) return;
     await mergeEntry(entry, account);
-    if (index + 1 === FIRST_CHATS) emitLocalEvent(EListners.updateChatsSorting);
   }
-  emitLocalEvent(EListners.updateChatsSorting);
   syncLoadingState.setConversationsDone();
   setTimeout(
     () => emitLocalEvent(EListners.syncLoadingStep, { type: "conversations" }),

@@ -1,6 +1,4 @@
-import { chatChannel, EListners } from "@/core/channels";
-import { emitLocalEvent } from "@/core/events";
-import { EMsgTypes, EScoketEvents } from "@/wire/enums";
+import { EMsgTypes } from "@/wire/enums";
 import type { MessageKey } from "@/wire/records/message";
 import { setLastMessageOnMessageDelete } from "../../conversations/lastMessage";
 import { currentAccount } from "../../engine/account";
@@ -37,9 +35,7 @@ export async function deleteAllLogMsgsForAllChats(selection?: string): Promise<s
   const chatIds = new Set(deleted.map(({ conversationId }) => conversationId));
   for (const chatId of chatIds) {
     await setLastMessageOnMessageDelete(chatId, account);
-    emitLocalEvent(chatChannel(chatId), EScoketEvents.chatConfig);
   }
-  if (chatIds.size > 0) emitLocalEvent(EListners.updateChatsSorting);
   return createdsOf(deleted);
 }
 

@@ -4,7 +4,6 @@ import { createChatID } from "@/wire/chatId";
 import { EGroupTypes } from "@/wire/enums";
 import { clearConversationState } from "../../conversations/cache";
 import { chatIdsOf, forgetChat } from "../../conversations/forget";
-import { scheduleUnreadBadgeRecount } from "../../conversations/unread";
 import { currentAccount } from "../../engine/account";
 import { findRows, readRow } from "../../engine/execute";
 import { deleteStatement } from "../../engine/statements";
@@ -72,7 +71,6 @@ export async function deleteConversationsbyId(
   const chatRow = deleteStatement("conversations", { isChatFor: account, chatId });
   await removeWithFiles(inChat(account, chatId), chatRow, ...sideRemovals(account, chatId));
   await forgetChat(chatId, account);
-  scheduleUnreadBadgeRecount();
 }
 
 export async function deleteAllConversations(account?: string): Promise<void> {
@@ -84,7 +82,6 @@ export async function deleteAllConversations(account?: string): Promise<void> {
   ]);
   clearConversationState(owner);
   await Promise.all(chatIds.map((chatId) => forgetChat(chatId, owner)));
-  scheduleUnreadBadgeRecount();
 }
 
 async function deleteChats(account: string, isSpam: boolean): Promise<void> {

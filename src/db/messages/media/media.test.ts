@@ -1,8 +1,6 @@
 import { ME, OTHER, withFreshDatabase } from "@testing/database";
-import { CHAT, moments, own, read, received, store } from "@testing/messages";
-import { expect, onTestFinished, test, vi } from "vitest";
-import { chatChannel } from "@/core/channels";
-import { subscribeTo } from "@/core/events";
+import { moments, own, read, received, store } from "@testing/messages";
+import { expect, test } from "vitest";
 import { dbService } from "@/db";
 import { device } from "@/device";
 
@@ -10,10 +8,8 @@ withFreshDatabase();
 
 const image = { type: "image", content: "Yarvo/a.jpg" };
 
-test("a download's outcome is stored and its chat drawn again", async () => {
+test("a download's outcome is stored", async () => {
   await store(received(1, image));
-  const redraw = vi.fn();
-  onTestFinished(subscribeTo(chatChannel(CHAT), redraw));
   const content = { path: "/documents/Yarvo/b.jpg", button: "Go" };
   const done = received(1, { type: "image", content, isMediaDownloaded: true, mediaProgress: 100 });
 
@@ -22,7 +18,6 @@ test("a download's outcome is stored and its chat drawn again", async () => {
   const stored = await read(done);
   expect(stored).toMatchObject({ isMediaDownloaded: true, mediaProgress: 100 });
   expect(JSON.parse(stored.content)).toMatchObject({ path: "Yarvo/b.jpg", buttonText: "Go" });
-  expect(redraw).toHaveBeenCalledOnce();
 });
 
 test("interrupted downloads start again, and uploads keep their progress", async () => {

@@ -1,6 +1,4 @@
-import { chatChannel } from "@/core/channels";
-import { emitLocalEvent } from "@/core/events";
-import { EMsgTypes, EScoketEvents } from "@/wire/enums";
+import { EMsgTypes } from "@/wire/enums";
 import { hasTrait, typesWith } from "@/wire/messageTypes";
 import type { MessageDraft, MessageKey, MessageRecord } from "@/wire/records/message";
 import { currentAccount } from "../../engine/account";
@@ -46,11 +44,7 @@ export async function updateMarketingMessageContent(download: Download): Promise
   );
 }
 
-/** The same, and has the chat drawn again. */
-export async function updateMediaMessagebyCreated(download: Download): Promise<void> {
-  await updateMarketingMessageContent(download);
-  emitLocalEvent(chatChannel(download.conversationId), EScoketEvents.chatConfig);
-}
+export const updateMediaMessagebyCreated = updateMarketingMessageContent;
 
 export function updateUploadingMediaMessageStatusByCreated(
   key: MessageKey,

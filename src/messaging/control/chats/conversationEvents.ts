@@ -1,6 +1,6 @@
 import { apiService } from "@/api";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { convoConfigChannel, EListners } from "@/core/channels";
+import { convoConfigChannel } from "@/core/channels";
 import { writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
@@ -33,7 +33,6 @@ interface ChatEvent {
 
 async function storeChat({ fields }: ServerChat, account: string): Promise<void> {
   await dbService.addConversation(fields, false, account);
-  emitLocalEvent(EListners.updateChatsSorting);
 }
 
 /** Fetches a chat that the server has announced. A request is left to the list of requests. */

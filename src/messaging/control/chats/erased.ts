@@ -1,7 +1,7 @@
 /** Chats that are emptied or deleted, here or on somebody's word. */
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { mayShowChats } from "@/core/appLock";
-import { chatDeletedChannel, EListners } from "@/core/channels";
+import { chatDeletedChannel } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
@@ -18,23 +18,17 @@ import { assertSignedIn } from "../../friends/store";
 import { controlMessage } from "../../send/control";
 import { controlEnvelope } from "../../send/envelope";
 import { sendEventually } from "../../send/handOver";
-import { controlPorts } from "../ports";
 import { asErasure } from "./erasures";
 
-/** Deletes a chat with its drafts, and has every screen and count follow. */
+/** Deletes a chat with its drafts, and tells the chat if it is open. */
 export function removeChat(chatId: string): Promise<void> {
-  return asErasure(deleteAndRecount(chatId));
+  return asErasure(deleteAndTell(chatId));
 }
 
-async function deleteAndRecount(chatId: string): Promise<void> {
-  const account = requireCurrentUser();
+async function deleteAndTell(chatId: string): Promise<void> {
   await corvelService.deleteSingleChat({ chatId });
-  await dbService.refreshUnreadBadge(account);
-  await dbService.getSpamConversationsCount(account);
   globalState.spamMessages = globalState.spamMessages.filter((chat) => chat.chatId !== chatId);
   emitLocalEvent(chatDeletedChannel(chatId));
-  emitLocalEvent(EListners.updateChatsSorting);
-  controlPorts.updateNotificationBadge();
 }
 
 /** Deletes a chat, and leaves it if it is on screen. */
@@ -65,7 +59,6 @@ export async function processConversationDeletedMessage(
   await dbService.deleteMessagebyChatId(chatId, account);
   await dbService.setLastMessageOnMessageDelete(chatId, account);
   await dbService.getConversationsCountbyId(chatId, account);
-  await dbService.refreshUnreadBadge(account);
   const isFromFriend = (message.sender ?? message.user) !== account;
   if (isFromFriend && account === currentUserNumber()) showChatErasedToast(friend);
 }

@@ -1,8 +1,6 @@
 /** Brings the stored chats in line with the list that the server sends on every connection. */
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { chatChannel } from "@/core/channels";
 import { logFailure, writeLogToFile } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { isRecord, recordFrom, unwrapJson } from "@/wire/json";
@@ -92,7 +90,6 @@ async function updateChat(
   if (Object.keys(changes).length > 0) {
     const mute = muteOf({ ...stored, ...changes });
     await dbService.updateConversationsbyId(chatId, { ...changes, ...mute }, account);
-    emitLocalEvent(chatChannel(chatId), "mute_convo_");
   }
   if (
     addsTo(stored.enableChatLock, enableChatLock) ||
@@ -113,7 +110,6 @@ async function mergeChat(chat: ServerChat, account: string): Promise<void> {
   writeLogToFile("Creating new chat offline");
   const record = toConversation(chat.fields);
   await dbService.addConversation({ ...record, ...muteOf(record) }, false, account);
-  emitLocalEvent(chatChannel(chat.chatId), "FETCH_USER");
 }
 
 /** Never rejects, so that the walk through the list goes on. */

@@ -1,8 +1,6 @@
 /** Chats that strangers opened, which wait among the requests until they are accepted. */
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { EListners } from "@/core/channels";
 import { inBackground, logFailure } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { conversationsMerged } from "@/transport";
@@ -23,7 +21,6 @@ function readChats(entries: readonly unknown[], account: string): ServerChat[] {
 async function introduce(stranger: string, account: string): Promise<void> {
   if (account !== currentUserNumber()) return;
   await getFreindFromServerAndUpdateToDB(stranger, true);
-  await dbService.getSpamConversationsCount(account);
 }
 
 /** A chat that is stored stays as it is: the account may have accepted it already. */
@@ -65,6 +62,4 @@ export async function processSpamRequests(list: unknown): Promise<void> {
     if (account !== currentUserNumber()) return;
     if (stored?.isSpam) await deleteChat(stored);
   }
-  await dbService.getSpamConversationsCount(account);
-  emitLocalEvent(EListners.updateChatsSorting);
 }

@@ -7,7 +7,6 @@ import { dbService } from "@/db";
 import { EMsgSendTypes } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
 import { type MessageRecord, mediaPathsOf, metaDataFrom } from "@/wire/records/message";
-import { emitLocalChatUpdate, updateChatUnreadChatCount } from "../../chats/updates";
 import type { MessageHandler } from "../../receive/incoming";
 
 /** The partner changed for how long the chat's messages live. */
@@ -56,8 +55,6 @@ export async function clearExpiredBubbleMessagesForChat(
     }
     await dbService.getConversationsCountbyId(chatId, account);
     await dbService.setLastMessageOnMessageDelete(chatId, account);
-    emitLocalChatUpdate(chatId);
-    await updateChatUnreadChatCount();
   } catch (error) {
     logFailure("Deleting expired messages", error);
   }

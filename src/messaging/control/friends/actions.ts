@@ -1,10 +1,8 @@
 /** What the account does to a contact, told to that contact. */
 import { apiService } from "@/api";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { EListners } from "@/core/channels";
 import { getUniqueMessageTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
@@ -119,8 +117,6 @@ export async function notASpam(chatId: string, partner: string): Promise<void> {
   if (await dbService.getConversationsbyId(chatId, from)) {
     await dbService.updateConversationsbyId(chatId, { isSpam: false }, from);
   }
-  await dbService.getSpamConversationsCount(from);
-  emitLocalEvent(EListners.updateChatsSorting);
 }
 
 /** The other side has ended the friendship. Nothing changes here unless the server agrees. */

@@ -7,7 +7,7 @@ import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { EFriendActionEventType, EUPDATEUSERINFO } from "@/wire/enums";
 import type { FriendRecord } from "@/wire/records/friend";
-import { announceFriendChange, checkIfFriends } from "../../friends/lookup";
+import { checkIfFriends } from "../../friends/lookup";
 import { assertSignedIn } from "../../friends/store";
 import { updateFriends } from "./actions";
 
@@ -22,7 +22,6 @@ export interface BlockOutcome {
 /** Stores a block that the server already knows of. */
 export async function storeBlock(userNumber: string, isBlockedByMe: boolean, account: string) {
   const friend = await dbService.updateFriend({ userNumber, isBlockedByMe }, null, { account });
-  announceFriendChange(userNumber, account);
   if (isBlockedByMe) signoutOnBlockUser(userNumber);
   return friend;
 }

@@ -12,7 +12,7 @@ import { recordFrom } from "@/wire/json";
 import type { FriendFields } from "@/wire/records/friend";
 import { type FriendInfoUpdateEvent, friendInfoUpdateEventShape } from "@/wire/socket/friendInfo";
 import { checked } from "@/wire/socket/shapes";
-import { announceFriendChange, getFriendFromServer } from "../../friends/lookup";
+import { getFriendFromServer } from "../../friends/lookup";
 import { controlPorts } from "../ports";
 import { releaseServerCopy } from "../serverCopy";
 import { filledIn, permissionsIn } from "./changes";
@@ -62,7 +62,6 @@ async function apply(event: FriendInfoUpdateEvent, account: string): Promise<voi
   } else {
     await refetch(userNumber, account);
   }
-  announceFriendChange(userNumber, account);
 }
 
 export async function updateFriendUserConfig(payload: unknown): Promise<void> {

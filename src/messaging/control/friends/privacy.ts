@@ -9,7 +9,6 @@ import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { isOn, isRecord, unwrapJson } from "@/wire/json";
 import type { FriendRecord } from "@/wire/records/friend";
 import { APP_VERSION } from "@/wire/version";
-import { announceFriendChange } from "../../friends/lookup";
 import { generateKey } from "../../friends/store";
 import type { PairHandler } from "../../receive/pair/fromFriend";
 import { controlMessage } from "../../send/control";
@@ -82,6 +81,5 @@ export const processUserPrivacyMessage: PairHandler = async (incoming) => {
     callingMedium,
   };
   await dbService.updateFriend(changes, friend, { account });
-  announceFriendChange(friend.userNumber, account);
   return "done";
 };

@@ -1,10 +1,8 @@
 /** The account's own side of a chat's screenshot locks. None of these rejects. */
 
 import { currentUserNumber } from "@/core/account";
-import { chatLockChannel } from "@/core/channels";
 import { getUniqueMessageTime } from "@/core/clock";
 import { inBackground, logFailure } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
 import { EConvoType, EMsgSendTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
@@ -65,7 +63,7 @@ export async function getStoredChatLockState(
   }
 }
 
-/** Lays `changes` over the stored maps, tells the chat's screen and gives the maps as they are then. */
+/** Lays `changes` over the stored maps and gives the maps as they are then. */
 export async function mergeChatLocks(
   chatId: string,
   changes: LockMaps,
@@ -76,9 +74,7 @@ export async function mergeChatLocks(
   if (account in changes.chatLockedForObj) {
     await dbService.resetSsUnblockRequestFor(chatId, account, account);
   }
-  const merged = await getStoredChatLockState(chatId, changes, account);
-  if (account === currentUserNumber()) emitLocalEvent(chatLockChannel(chatId), merged);
-  return merged;
+  return getStoredChatLockState(chatId, changes, account);
 }
 
 export function emitChatLockDataToServer(

@@ -1,8 +1,6 @@
-import { chatChannel, unblockRequestChannel } from "@/core/channels";
-import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
-import { EMsgSendTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
+import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { isOn, isRecord, unwrapJson } from "@/wire/json";
 import type { MessageRecord } from "@/wire/records/message";
 import { locksSetBy } from "@/wire/socket/chatLocks";
@@ -48,7 +46,6 @@ export async function addIncomingOfflineLockMessage(
     },
     { account },
   );
-  emitLocalEvent(chatChannel(chatId), EScoketEvents.chatConfig);
 }
 
 /** Applies a lock message. Gives the content of its notice, or null when it was turned down. */
@@ -105,6 +102,5 @@ export const processUnblockRequest: PairHandler = async (incoming) => {
   const count = await dbService.incrementSsUnblockRequestFor(chatId, friend.userNumber, account);
   if (count === undefined) return "keep";
   newestCountedRequest.set(key, created);
-  emitLocalEvent(unblockRequestChannel(chatId), { from: friend.userNumber });
   return "done";
 };

@@ -13,7 +13,6 @@ import { EChatIdInitial, partnerInChat } from "@/wire/chatId";
 import { EGroupTypes, EPushSecret } from "@/wire/enums";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { toChatDetails } from "@/wire/records/conversation";
-import { emitLocalChatUpdate } from "../../chats/updates";
 import { getFreindFromServerAndUpdateToDB } from "../../friends/lookup";
 import { groupFieldsFrom } from "../chats/initialMerge";
 import { controlPorts } from "../ports";
@@ -79,12 +78,10 @@ export async function openGroupChat(chatId: string): Promise<void> {
   const group = await dbService.getConversationsbyId(chatId);
   if (!group) return;
   globalState.currentChat = chatId;
-  emitLocalChatUpdate(chatId);
 
   const { data, count } = await dbService.getConversationsFirstChunk(chatId);
   const isOnlyJoinRequest =
     data.length === 1 && data[0]?.type === EGroupTypes.REQUEST_TO_JOIN_GROUP;
-  controlPorts.updateNotificationBadge();
   navigationEmit({
     type: "push",
     routeName: Screens.groupChat,

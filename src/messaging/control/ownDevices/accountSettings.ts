@@ -2,7 +2,7 @@
 
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { isConcealing, setConcealing } from "@/core/appLock";
-import { chatChannel, EListners } from "@/core/channels";
+import { EListners } from "@/core/channels";
 import { getAccurateTime } from "@/core/clock";
 import { corvelService } from "@/core/corvel";
 import { turnOffSelfDestruction, turnOnSelfDestruction } from "@/core/corvel/accountSettings";
@@ -19,7 +19,6 @@ import { refreshCallLogs } from "../../chats/callLogs";
 import { inChatOrder } from "../../receive/turns";
 import { removeChat } from "../chats/erased";
 import { asErasure } from "../chats/erasures";
-import { controlPorts } from "../ports";
 import { releaseServerCopy } from "../serverCopy";
 import { repeatFriendAction } from "./friendActions";
 import { inOrderOfChanges, type OwnChange, takeOverPrivacy } from "./ownChange";
@@ -47,7 +46,6 @@ const setMute: OwnChange = async (change, account) => {
     { isMuted, mutedAt, mutedDuration },
     account,
   );
-  emitLocalEvent(chatChannel(chatId), "mute_convo_");
 };
 
 const wipeAfterReversePin: OwnChange = async (_change, account) => {
@@ -62,7 +60,6 @@ const wipeAfterReversePin: OwnChange = async (_change, account) => {
   );
   globalState.spamMessages = [];
   await refreshCallLogs();
-  controlPorts.updateNotificationBadge();
   navigationEmit({
     type: "reset",
     routeName: Screens.messages,

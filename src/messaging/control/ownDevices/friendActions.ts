@@ -3,9 +3,7 @@
 import { apiService } from "@/api";
 import { showMessage } from "@/core/alerts";
 import { isAppLocked } from "@/core/appLock";
-import { chatChannel, EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
 import { prefs } from "@/core/prefs";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
@@ -15,7 +13,7 @@ import { userNumberFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import { formatNumber, isUserNumber } from "@/wire/numbers";
 import type { FriendRecord } from "@/wire/records/friend";
-import { announceFriendChange, checkIfFriends } from "../../friends/lookup";
+import { checkIfFriends } from "../../friends/lookup";
 import { generateKey } from "../../friends/store";
 import { notASpam } from "../friends/actions";
 import { storeBlock } from "../friends/blocking";
@@ -41,8 +39,6 @@ async function addContact(friend: FriendRecord, userName: unknown, account: stri
 
   if (await dbService.getConversationsbyId(chatId, account)) await notASpam(chatId, userNumber);
   else inBackground("Accepting a request on the server", apiService.updateSpam(chatId));
-  announceFriendChange(userNumber, account);
-  emitLocalEvent(EListners.updateChatsSorting);
   controlPorts.showMainSpinner(false);
 }
 
@@ -50,7 +46,6 @@ async function removeContact(userNumber: string, account: string) {
   const userName = formatNumber(userNumber);
   const stranger = { userNumber, userName, isInMyContacts: false, isFavorite: false };
   await dbService.updateFriend(stranger, null, { account });
-  emitLocalEvent(chatChannel(createChatID(account, userNumber)));
 }
 
 export const repeatFriendAction: OwnChange = async ({ message }, account) => {

@@ -1,5 +1,5 @@
 /** `SYNC_USER_SETTINGS`: what another device of the account says it has changed. */
-import { chatChannel, EListners } from "@/core/channels";
+import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
@@ -10,9 +10,7 @@ import { textFrom } from "@/wire/fields";
 import { isRecord, listFrom, recordFrom } from "@/wire/json";
 import type { ConversationInput } from "@/wire/records/conversation";
 import type { MessageRecord } from "@/wire/records/message";
-import { markReadElsewhere, refreshChatAfterDelete } from "../../chats/updates";
 import { permissionsIn } from "../friends/changes";
-import { controlPorts } from "../ports";
 import { releaseServerCopy } from "../serverCopy";
 import { inOrderOfChanges, type OwnChange, takeOverPrivacy } from "./ownChange";
 
@@ -30,23 +28,18 @@ function inStoredChat(
   };
 }
 
-const markRead = inStoredChat(async (chatId, _change, account) => {
-  await markReadElsewhere(chatId, account);
-  emitLocalEvent(EListners.updateChatsSorting);
-  controlPorts.updateNotificationBadge();
-});
+const markRead = inStoredChat((chatId, _change, account) =>
+  dbService.updateConversationCountToZero(chatId, account),
+);
 
 const favouriteChat = inStoredChat(async (chatId, { isFavorite }, account) => {
   await dbService.updateConversationsbyId(chatId, { isFavorite: isTrue(isFavorite) }, account);
-  emitLocalEvent(chatChannel(chatId), "UpdateFavoriteFriends_");
-  emitLocalEvent(EListners.updateChatsSorting);
 });
 
 const pinChat = inStoredChat(async (chatId, { isPinned, chatPinTime }, account) => {
   const pin: ConversationInput = { chatPinTime: isTrue(isPinned) ? textFrom(chatPinTime) : "" };
   await dbService.updateConversationsbyId(chatId, pin, account);
   globalState.pinnedChatIDs = (await dbService.getPinnedChats()) ?? [];
-  emitLocalEvent(EListners.updateChatsSorting);
 });
 
 const setGroupTimer = inStoredChat(async (chatId, { bubbleDuration }, account) => {
@@ -57,7 +50,7 @@ const setGroupTimer = inStoredChat(async (chatId, { bubbleDuration }, account) =
 /** A message that is sent again comes under a new id, and would stand here twice. */
 const dropResent = inStoredChat(async (chatId, { messageId }) => {
   await dbService.getAnddeleteMessagesByArrayIds(chatId, [textFrom(messageId)]);
-  await refreshChatAfterDelete(chatId);
+  await dbService.setLastMessageOnMessageDelete(chatId);
 });
 
 const favouriteFriend: OwnChange = async ({ otherUser, isFavorite }, account) => {
@@ -89,7 +82,7 @@ async function callsAt(createds: unknown, account: string): Promise<MessageRecor
 async function refreshChatsOf(calls: readonly MessageRecord[], account: string): Promise<void> {
   if (calls.length === 0) return;
   for (const chatId of new Set(calls.map(({ conversationId }) => conversationId))) {
-    await refreshChatAfterDelete(chatId);
+    await dbService.setLastMessageOnMessageDelete(chatId);
   }
   emitLocalEvent(EListners.callLogsListener);
   appStore.dispatch(updateCallLogsCount({ count: await dbService.getLogCount(account) }));

@@ -1,6 +1,4 @@
 /** What the screens show of a batch. One that arrives during another joins it. */
-import { EListners } from "@/core/channels";
-import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import {
   appStore,
@@ -36,7 +34,6 @@ export function closeBatchIfDone(): boolean {
   globalState._processAllMessagesSafetyTimer = undefined;
   appStore.dispatch(updateSocketProcessedState(true));
   appStore.dispatch(updateSocketProcessedIds([]));
-  emitLocalEvent(EListners.updateChatsSorting);
   return true;
 }
 

@@ -1,11 +1,9 @@
 import { currentUserNumber } from "@/core/account";
-import { chatChannel } from "@/core/channels";
 import { isChatInSight } from "@/core/chatInSight";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { dbService } from "@/db";
-import { EMsgTypes, EScoketEvents } from "@/wire/enums";
+import { EMsgTypes } from "@/wire/enums";
 import { isOn } from "@/wire/json";
 import { type MessageDraft, mediaPathsOf } from "@/wire/records/message";
 import { messagingPorts } from "../../ports";
@@ -44,7 +42,6 @@ async function followUp({ incoming, rule, draft }: Stored): Promise<void> {
   const { chatId, account, isOwnCopy, road } = incoming;
   if (isOwnCopy) {
     await dbService.updateOnlyOneMessageByCreated(draft, account);
-    emitLocalEvent(chatChannel(chatId), EScoketEvents.chatConfig);
   } else {
     await rule.afterStoring?.(incoming);
   }

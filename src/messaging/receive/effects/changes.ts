@@ -1,8 +1,5 @@
 /** Changes to messages that are already stored. Either member may erase; only the author may edit. */
 import * as z from "zod/mini";
-import { deliveredEventsChannel, EListners } from "@/core/channels";
-import { inBackground } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
 import { isImageOrVideo } from "@/core/helpers/content";
 import { deleteLocalFiles } from "@/core/media/mediaFiles";
 import { dbService } from "@/db";
@@ -10,7 +7,6 @@ import { EMsgTypes } from "@/wire/enums";
 import { unwrapJson } from "@/wire/json";
 import { type MessageRecord, mediaPathsOf, visualContentOf } from "@/wire/records/message";
 import { checked, idShape } from "@/wire/socket/shapes";
-import { emitLocalChatUpdate } from "../../chats/updates";
 import type { Incoming, MessageHandler } from "../incoming";
 
 export const idsShape = z.array(idShape);
@@ -26,9 +22,6 @@ async function clearUpAfter(deleted: MessageRecord[], { chatId, account }: Chat)
   }
   await dbService.setLastMessageOnMessageDelete(chatId, account);
   await dbService.getConversationsCountbyId(chatId, account);
-  inBackground("Counting unread chats", dbService.refreshUnreadBadge(account));
-  emitLocalChatUpdate(chatId);
-  emitLocalEvent(EListners.updateChatsSorting);
 }
 
 export async function leaveTombstones(chat: Chat, deleter: string, ids: string[]): Promise<void> {
@@ -42,11 +35,10 @@ export async function leaveTombstones(chat: Chat, deleter: string, ids: string[]
 }
 
 export const processDeleteForEveryone: MessageHandler = async (incoming) => {
-  const { message, chatId } = incoming;
+  const { message } = incoming;
   const ids = checked(idsShape, unwrapJson(message.content));
   if (!ids) return "done";
   await leaveTombstones(incoming, message.user, ids);
-  emitLocalEvent(deliveredEventsChannel(chatId), message.content);
   return "done";
 };
 
@@ -58,7 +50,6 @@ export const processDeleteForMe: MessageHandler = async (incoming) => {
   const reach = { onlyDisappearing: !isOwnCopy, account };
   const deleted = await dbService.getAnddeleteMessagesByArrayIdsForMe(chatId, ids, reach);
   await clearUpAfter(deleted, incoming);
-  emitLocalEvent(deliveredEventsChannel(chatId), message.content);
   return "done";
 };
 
@@ -85,7 +76,6 @@ export const processIncomingEditMessageEvent: MessageHandler = async (incoming) 
     account,
   );
   await dbService.editRepliedMessagesByCreated(key);
-  emitLocalChatUpdate(chatId);
   return "done";
 };
 

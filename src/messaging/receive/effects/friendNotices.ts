@@ -1,28 +1,21 @@
 /** What a friend has done to the chat or the friendship as a whole. */
-
-import { EListners } from "@/core/channels";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { EFriendActionEventType } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 import { deleteCallLogByNumber } from "../../chats/callLogs";
 import { deleteChatFromMessage } from "../../chats/housekeeping";
-import { emitLocalChatUpdate } from "../../chats/updates";
 import { processConversationDeletedMessage, showChatErasedToast } from "../../control/chats/erased";
 import { deleteFriendOnEventReceived } from "../../control/friends/actions";
-import { controlPorts } from "../../control/ports";
-import { FRIEND_CHANGED, getFriendFromServer } from "../../friends/lookup";
+import { getFriendFromServer } from "../../friends/lookup";
 import { messagingPorts } from "../../ports";
 import { decodeNotice } from "../content/decoders";
 import type { Decoder } from "../incoming";
 import type { FromFriend, PairHandler } from "../pair/fromFriend";
 
-export const processKeyChanged: PairHandler = async ({ chatId }) => {
-  emitLocalChatUpdate(chatId);
-  return "done";
-};
+/** Only acknowledged: the new key comes with the friend's record. */
+export const processKeyChanged: PairHandler = async () => "done";
 
 /** A chat that the server still listed when we connected has been taken up again since, and stays. */
 async function removeUnlessListed(chatId: string): Promise<void> {
@@ -42,9 +35,6 @@ export const processConversationDeleted: PairHandler = async (incoming) => {
 export const processReversePin: PairHandler = async ({ chatId, friend, account }) => {
   await dbService.deleteConversationsbyId(chatId, account);
   await deleteCallLogByNumber(friend.userNumber);
-  emitLocalChatUpdate(chatId);
-  emitLocalEvent(EListners.updateChatsSorting);
-  controlPorts.updateNotificationBadge();
   showChatErasedToast(friend);
   return "done";
 };
@@ -54,13 +44,10 @@ async function syncAddedFriend({ chatId, friend, account }: FromFriend): Promise
   const { isInMyContacts } = await getFriendFromServer(friend.userNumber, account);
   if (!isInMyContacts) return;
   await dbService.updateConversationsbyId(chatId, { isSpam: false }, account);
-  await dbService.getSpamConversationsCount(account);
-  emitLocalEvent(EListners.updateSpamInContacts, friend.userNumber);
-  emitLocalEvent(EListners.updateChatsSorting);
 }
 
 export const processFriendAction: PairHandler = async (incoming) => {
-  const { message, chatId, friend, road } = incoming;
+  const { message, friend, road } = incoming;
   const { eventType, isTerminate } = recordFrom(message.content);
   if (eventType === EFriendActionEventType.removed && isTerminate) {
     writeLogToFile(`[terminate] received from ${friend.userNumber}`);
@@ -74,7 +61,6 @@ export const processFriendAction: PairHandler = async (incoming) => {
       logFailure("Syncing a friend", error),
     );
   }
-  emitLocalChatUpdate(chatId, FRIEND_CHANGED);
   return "done";
 };
 

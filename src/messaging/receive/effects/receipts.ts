@@ -1,11 +1,5 @@
 /** What the friend's phone says has become of own messages. `content` is the id of one. */
-
-import {
-  deliveredEventsChannel,
-  EListners,
-  messageChannel,
-  viewOnceOpenedChannel,
-} from "@/core/channels";
+import { viewOnceOpenedChannel } from "@/core/channels";
 import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
@@ -13,7 +7,6 @@ import { dbService } from "@/db";
 import { EDOTBADGETYPES } from "@/wire/enums";
 import type { MessageKey } from "@/wire/records/message";
 import { writtenAt } from "@/wire/time";
-import { emitLocalChatUpdate } from "../../chats/updates";
 import { markSent } from "../../send/handOver";
 import type { FromFriend, PairHandler } from "../pair/fromFriend";
 
@@ -29,12 +22,10 @@ async function flagChat({ chatId, account }: FromFriend): Promise<void> {
     dbService.setLastMessageForChatInPreferences(chatId, flagged, account);
   }
   if (last?.time) await dbService.updateConversationUpdated(chatId, last.time, account);
-  emitLocalChatUpdate(chatId);
-  emitLocalEvent(EListners.updateChatsSorting);
 }
 
 export const processDeliveryReport: PairHandler = async (incoming) => {
-  const { message, chatId, friend, account } = incoming;
+  const { message, friend, account } = incoming;
   const key = reportedKey(incoming);
   // Its acknowledgement was lost. Sent again, it would come back to a friend who has erased it.
   if ((await dbService.getMessagebyCreated(key, account))?.isMsgSent === false) {
@@ -49,7 +40,6 @@ export const processDeliveryReport: PairHandler = async (incoming) => {
     ),
     dbService.updateMessageDeliveredTime(key, account),
   ]);
-  emitLocalChatUpdate(chatId);
   return "done";
 };
 
@@ -59,27 +49,21 @@ export const processNotDeliveredReport: PairHandler = async (incoming) => {
   await incoming.refetchFriend().catch((error: unknown) => logFailure("Refreshing a key", error));
   await dbService.updateMessageNotDelivered(message, account);
   const failed = await dbService.getMessagebyCreated(reportedKey(incoming), account);
-  emitLocalEvent(messageChannel(message.content), failed);
   if (failed) await flagChat(incoming);
   return "done";
 };
 
 /** The timer runs from when the friend saw the message, not from when we hear of it. */
 export const processBubbleMessageSeen: PairHandler = async (incoming) => {
-  const { message, chatId, account } = incoming;
+  const { message, account } = incoming;
   const key = reportedKey(incoming);
-  const [seen] = await dbService.updateBubbleMessageSeen(key, String(writtenAt(message)), account);
-  emitLocalEvent(messageChannel(key.created), seen ?? null);
-  emitLocalEvent(deliveredEventsChannel(chatId), { conversationId: chatId, message });
+  await dbService.updateBubbleMessageSeen(key, String(writtenAt(message)), account);
   return "done";
 };
 
 export const processViewOnceOpened: PairHandler = async (incoming) => {
   const opened = await dbService.updateViewOnceOpened(reportedKey(incoming), incoming.account);
-  if (opened) {
-    emitLocalEvent(viewOnceOpenedChannel(opened.created), opened);
-    emitLocalChatUpdate(incoming.chatId);
-  }
+  if (opened) emitLocalEvent(viewOnceOpenedChannel(opened.created), opened);
   return "done";
 };
 

@@ -1,6 +1,5 @@
 import { dbService } from "@/db";
 import { reactionsFrom } from "@/wire/records/message";
-import { emitLocalChatUpdate } from "../../chats/updates";
 import { announceReaction } from "../announce";
 import { draftOf } from "../content/draft";
 import type { MessageHandler } from "../incoming";
@@ -24,7 +23,6 @@ export const processIncomingReactionMessage: MessageHandler = async (incoming) =
   });
   const draft = { ...draftOf(incoming, message.content), user: message.user };
   const isToOwnMessage = await updateMessageReaction(draft, account);
-  emitLocalChatUpdate(chatId);
   if (isToOwnMessage && reaction.emoji && !isOwnCopy && road === "live") {
     announceReaction(incoming, draft);
   }

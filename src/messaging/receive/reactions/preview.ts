@@ -1,5 +1,3 @@
-import { chatChannel, EListners } from "@/core/channels";
-import { emitLocalEvent } from "@/core/events";
 import { dbService } from "@/db";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessageDraft, MessageRecord } from "@/wire/records/message";
@@ -21,6 +19,4 @@ export async function setChatLastReactionMessage(
     await dbService.deleteMessagebyCreated(last);
     await dbService.setLastMessageOnMessageDelete(chatId, account);
   }
-  emitLocalEvent(chatChannel(chatId), "chatBadgeCounterUpdate_");
-  emitLocalEvent(EListners.updateChatsSorting);
 }

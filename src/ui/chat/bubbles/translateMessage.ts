@@ -1,6 +1,5 @@
 import { apiService } from "@/api";
 import { dbService } from "@/db";
-import { emitLocalChatUpdate } from "@/messaging/chats/updates";
 import type { MessageRecord } from "@/wire/records/message";
 import { textOf } from "../text/textOf";
 
@@ -13,5 +12,4 @@ export async function translateMessage(message: MessageRecord): Promise<void> {
   if (stored?.content !== message.content) return;
   const { translatedText } = reply.data;
   await dbService.updateMessagebyId({ ...stored, translatedText }, account);
-  emitLocalChatUpdate(message.conversationId);
 }

@@ -40,7 +40,7 @@ export function createDraftKeeper(chatId: string, account: string) {
     /** Tells the chat list, which is out of sight while the person types. */
     publish(): void {
       save();
-      if (hasNews) dbService.notePreviewChange(chatId, account);
+      if (hasNews) dbService.noteChatChange({ account, chatId, part: "preview" });
       hasNews = false;
     },
   };

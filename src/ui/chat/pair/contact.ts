@@ -2,7 +2,6 @@
 import { apiService } from "@/api";
 import { inBackground } from "@/core/debugLog";
 import { navigationEmit, Screens } from "@/core/navigation";
-import { emitLocalChatUpdate } from "@/messaging/chats/updates";
 import { friendUpdatedSocketEmit, notASpam } from "@/messaging/control/friends/actions";
 import { toggleBlock } from "@/services/contacts/blocking";
 import { recordFrom } from "@/wire/json";
@@ -53,7 +52,6 @@ export function addToFriends(session: PairSession): void {
 async function announceFriendship(session: PairSession): Promise<void> {
   const { chatId, peer } = session.get();
   await apiService.setFriend({ chatId });
-  emitLocalChatUpdate(chatId);
   friendUpdatedSocketEmit(chatId, peer.person.userNumber);
 }
 

@@ -2,7 +2,6 @@ import { globalState } from "@/core/globalState";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { dbService } from "@/db";
 import { announceHiddenCalls } from "@/messaging/chats/callLogs";
-import { refreshChatAfterDelete } from "@/messaging/chats/updates";
 import { assertSignedIn } from "@/messaging/friends/store";
 import {
   emitDeleteForMeMessageArray,
@@ -42,7 +41,10 @@ export async function deleteMessageForMe(
     assertSignedIn(me);
     // My other devices follow it. The partner's phone lets only disappearing messages go.
     emitDeleteForMeMessageArray(peer.person.userNumber, ids);
-    await Promise.all([refreshChatAfterDelete(chatId), deleteFilesForMessages(deleted)]);
+    await Promise.all([
+      dbService.setLastMessageOnMessageDelete(chatId),
+      deleteFilesForMessages(deleted),
+    ]);
   }
   if (calls.length > 0) {
     await announceHiddenCalls(chatId, await dbService.hideCallLogsInChat(chatId, calls));
@@ -68,5 +70,8 @@ export async function deleteMessagesForEveryone(
   });
   assertSignedIn(me);
   emitMessageDeleteMessageArray(peer.person.userNumber, ids);
-  await Promise.all([refreshChatAfterDelete(chatId), deleteFilesForMessages(erased)]);
+  await Promise.all([
+    dbService.setLastMessageOnMessageDelete(chatId),
+    deleteFilesForMessages(erased),
+  ]);
 }

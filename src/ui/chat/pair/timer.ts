@@ -1,10 +1,7 @@
-import { EListners } from "@/core/channels";
 import { getUniqueMessageTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
 import { dbService } from "@/db";
 import { emitBubbleMessageTimerEvent } from "@/messaging/chats/settings";
-import { emitLocalChatUpdate } from "@/messaging/chats/updates";
 import { assertSignedIn } from "@/messaging/friends/store";
 import { flushChat } from "@/messaging/send/outbox";
 import { addBubbleSetting } from "@/messaging/send/send";
@@ -34,8 +31,6 @@ export async function changePairTimer(state: PairState, seconds: number): Promis
   });
   await dbService.addMessage(notice, { account: me });
   await dbService.updateConversationBubbleSetting(chatId, seconds, me);
-  emitLocalChatUpdate(chatId);
-  emitLocalEvent(EListners.updateChatsSorting);
 
   // News of a chat that the first message is still creating would be lost.
   if (!state.isChatExist)

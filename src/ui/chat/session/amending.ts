@@ -7,7 +7,6 @@ import { isImageOrVideo } from "@/core/helpers/content";
 import { safeTrim } from "@/core/helpers/text";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { emitLocalChatUpdate } from "@/messaging/chats/updates";
 import { emitSyncUserSettings } from "@/messaging/control/ownDevices/emit";
 import { needsUpload } from "@/messaging/send/outbox";
 import { playOutGoingSound } from "@/services/device/sounds";
@@ -28,7 +27,6 @@ export async function storeEdit(
   await dbService.updateMessagebyId(edited, account);
   await dbService.editRepliedMessagesByCreated(stored);
   await dbService.setLastMessageOnMessageDelete(conversationId, account);
-  emitLocalChatUpdate(conversationId);
 }
 
 export async function submitEdit(session: ChatSession, written: string): Promise<boolean> {
@@ -66,7 +64,6 @@ export async function resend(session: ChatSession, failed: MessageRecord): Promi
     const removal = { type: "removePrevResendMessage", chatId, messageId: failed.created } as const;
     inBackground("Telling my devices of a resend", emitSyncUserSettings(removal));
     if (!globalState.answerdCall) playOutGoingSound();
-    emitLocalChatUpdate(chatId);
     inBackground("Following a resent message", session.jumpToNewest());
     await session.kind.sendAgain(state, message);
   } catch (error) {

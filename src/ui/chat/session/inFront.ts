@@ -8,7 +8,6 @@ import { globalState } from "@/core/globalState";
 import { appStore, setConnectedAudioDevice, setSpeakerToggle } from "@/core/store";
 import { dbService } from "@/db";
 import { device } from "@/device";
-import { emitLocalChatUpdate, updateChatUnreadChatCount } from "@/messaging/chats/updates";
 import { applyChatLooks } from "@/services/chat/looks";
 import {
   CaptureProtection,
@@ -93,9 +92,7 @@ function obeyReplyState(session: ChatSession, { state, replyingTo, reaction }: R
 async function markRead({ chatId, me }: ChatState): Promise<void> {
   if ((await dbService.getConversationsCountbyId(chatId, me)) > 0) {
     await dbService.updateConversationCountToZero(chatId, me);
-    emitLocalChatUpdate(chatId);
   }
-  await updateChatUnreadChatCount();
 }
 
 /** Returns the function to call when the chat is covered or closed. */

@@ -3,7 +3,6 @@ import { alertService } from "@/core/alerts";
 import { isAdmin } from "@/core/helpers/people";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { refreshChatAfterDelete, updateChatUnreadChatCount } from "@/messaging/chats/updates";
 import { deleteGroupMessageIfNotAdmin } from "@/services/chat/contents";
 import {
   deleteGroupMessageIfAdmin,
@@ -16,7 +15,7 @@ async function eraseMine({ chatId }: ChatDetails, question: TextKey): Promise<bo
   const me = requireCurrentUser();
   if (!(await alertService.ask({ title: "Yarvo", message: translateText(question) }))) return false;
   await dbService.deleteParticipantMessagesByGroupId(me, chatId);
-  await refreshChatAfterDelete(chatId);
+  await dbService.setLastMessageOnMessageDelete(chatId);
   return true;
 }
 
@@ -46,6 +45,5 @@ const FOR_ADMINS = ["ERASE_ALL_MESSAGES_EVERYWHERE", ...FOR_MEMBERS] as const;
 export async function askToEraseInGroup(group: ChatDetails): Promise<void> {
   const choice = await choose<keyof typeof ERASURES>(isAdmin(group) ? FOR_ADMINS : FOR_MEMBERS);
   if (!choice || !(await ERASURES[choice](group))) return;
-  await updateChatUnreadChatCount();
   alertService.show(`${group.groupName} ${translateText("GROUP_MESSAGES_DELETED")}`);
 }

@@ -1,9 +1,7 @@
 /** Pins, which the account's other devices take over. */
 import { requireCurrentUser } from "@/core/account";
 import { showMessage } from "@/core/alerts";
-import { EListners } from "@/core/channels";
 import { getAccurateTime } from "@/core/clock";
-import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
@@ -28,7 +26,6 @@ export async function togglePin(chatId: string): Promise<void> {
   const chatPinTime = isPinning ? String(getAccurateTime()) : "";
   await dbService.updateConversationsbyId(chatId, { chatPinTime }, account);
   await loadPinnedChats();
-  emitLocalEvent(EListners.updateChatsSorting);
   const isPinned = String(isPinning);
   await emitSyncUserSettings({ type: "pinConversation", chatId, isPinned, chatPinTime });
 }

@@ -1,8 +1,6 @@
 import { requireCurrentUser } from "@/core/account";
 import { showMessage } from "@/core/alerts";
-import { chatChannel } from "@/core/channels";
 import { getAccurateTime } from "@/core/clock";
-import { emitLocalEvent } from "@/core/events";
 import { isSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
@@ -31,7 +29,6 @@ async function storeMute(chatId: string, mutedDuration: number, account: string)
   const mutedAt = mutedDuration ? String(Math.floor(getAccurateTime())) : "";
   const status = { isMuted: mutedDuration > 0, mutedAt, mutedDuration };
   await dbService.updateConversationMuteStatus(chatId, status, account);
-  emitLocalEvent(chatChannel(chatId), "mute_convo_");
 }
 
 /**

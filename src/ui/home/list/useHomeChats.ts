@@ -11,7 +11,6 @@ import {
   updateSocketGroupProcessedState,
   updateSocketProcessedState,
 } from "@/core/store";
-import { dbService } from "@/db";
 import { getChatsForActiveTab } from "@/messaging/chats/tabs";
 import { useFocusEffect } from "@/ui/shell/navigation/place";
 import type { ConversationRecord } from "@/wire/records/conversation";
@@ -38,7 +37,6 @@ async function readChats(tab: EChatFilterTabs): Promise<ConversationRecord[]> {
   if (isConcealing()) return playEmpty();
   const chats = await getChatsForActiveTab(tab);
   if (isConcealing()) return playEmpty();
-  inBackground("Counting requests", dbService.getSpamConversationsCount());
   // The store changes its records in place; a row reads again when it is handed a new one.
   return chats.map((chat) => ({ ...chat }));
 }

@@ -35,7 +35,6 @@ export function RequestComponent({ chatId, user, callback }: RequestProps) {
   async function open(): Promise<void> {
     await openQuickChat(chatId, dbService.getFriendInPreferences(userNumber) ?? requester);
     globalState.spamMessages = globalState.spamMessages.filter((chat) => chat.chatId !== chatId);
-    await dbService.getSpamConversationsCount();
   }
 
   const answers = {

@@ -3,7 +3,6 @@ import { deleteMessageFiles } from "@/core/media/mediaFiles";
 import { askModal } from "@/core/modals";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { refreshChatAfterDelete } from "@/messaging/chats/updates";
 import { showKeyChangeAlert } from "@/messaging/keys/prompt";
 import { emitDeleteForMeMessageArray } from "@/messaging/send/notices";
 import type { MessageRecord } from "@/wire/records/message";
@@ -59,6 +58,6 @@ export async function discardMessage(message: MessageRecord): Promise<void> {
   const { conversationId, created, isMessageFor } = message;
   emitDeleteForMeMessageArray(isMessageFor, [created], conversationId);
   await dbService.getAnddeleteMessagesByArrayIds(conversationId, [created]);
-  await refreshChatAfterDelete(conversationId);
+  await dbService.setLastMessageOnMessageDelete(conversationId);
   await deleteMessageFiles([message]);
 }

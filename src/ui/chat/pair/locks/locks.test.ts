@@ -1,14 +1,13 @@
 import { caughtUp, chatOf, eventually } from "@testing/chatting";
 import { befriend, openMessenger } from "@testing/messenger";
 import { chatServer, loadChats, openChatWith } from "@testing/openChats";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { EMsgTypes } from "@/wire/enums";
 import { memberFlagsFrom } from "@/wire/records/conversation";
 import type { PairState } from "../state";
 
 async function load() {
-  const { chatLockChannel } = await import("@/core/channels");
-  return { chatLockChannel, ...(await loadChats()), ...(await import("./unblocking")) };
+  return { ...(await loadChats()), ...(await import("./unblocking")) };
 }
 
 /** Two open chats, in which Ada has written. */
@@ -39,14 +38,15 @@ const screenshotsIn = (chat: { get(): PairState }) => () =>
 
 test("a screenshot locks its taker out until the partner lifts the lock", async () => {
   const { ada, ben, adas, bens, lockOf } = await chatting({ adaBlocks: true });
-  let lockings = 0;
-  ben.subscribeTo(ben.chatLockChannel(chatOf(ada, ben)), (locks) => {
-    if (memberFlagsFrom(locks.chatLockedForObj)[ben.userNumber]) lockings++;
-  });
+  const merges = vi.spyOn(ben.dbService, "updateConversationChatLockOnSS");
+  const lockings = () =>
+    merges.mock.calls.filter(
+      ([, locks]) => memberFlagsFrom(locks.chatLockedForObj)[ben.userNumber],
+    );
 
   ben.device.takeScreenshot();
   // By his own phone, and then by Ada's.
-  await eventually(() => lockings).toBe(2);
+  await eventually(lockings).toHaveLength(2);
   await eventually(lockOf(adas)).toEqual({ isLocked: true, requests: 0 });
   await eventually(lockOf(bens)).toEqual({ isLocked: true, requests: 0 });
   expect(await bens.send("Let me in")).toBe(false);

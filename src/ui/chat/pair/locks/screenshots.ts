@@ -3,11 +3,10 @@ import { EListners } from "@/core/channels";
 import { getUniqueMessageTime } from "@/core/clock";
 import { checkIfScreenShotMessageDisabled } from "@/core/corvel/featureAccess";
 import { inBackground } from "@/core/debugLog";
-import { emitLocalEvent, subscribeTo } from "@/core/events";
+import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { dbService } from "@/db";
-import { emitLocalChatUpdate } from "@/messaging/chats/updates";
 import { mergeChatLocks, NO_LOCKS } from "@/messaging/control/locks/chatLocks";
 import { ensureLocalConversation } from "@/messaging/send/establish";
 import { addMessage } from "@/messaging/send/send";
@@ -41,8 +40,6 @@ async function sendNotice({ chatId, me, peer, bubbleDuration }: PairState, type:
   });
   await ensureLocalConversation(peer.person.userNumber, me);
   await dbService.addMessage(notice, { account: me });
-  emitLocalChatUpdate(chatId);
-  emitLocalEvent(EListners.updateChatsSorting);
   await Promise.all([
     dbService.setMyLastMessageLocal({ created, type, user: me }, chatId),
     addMessage(notice, { to: peer.person.userNumber }),

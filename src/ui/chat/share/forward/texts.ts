@@ -1,13 +1,10 @@
 import { requireCurrentUser } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
-import { EListners } from "@/core/channels";
 import { getUniqueMessageTime } from "@/core/clock";
 import { inBackground, logFailure } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { messagesService } from "@/messaging";
-import { emitLocalChatUpdate } from "@/messaging/chats/updates";
 import { messagingPorts } from "@/messaging/ports";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
@@ -39,8 +36,6 @@ async function sendGroupTextMessage(chatId: string, content: string): Promise<Me
   });
   await dbService.addMessage(message, { account });
   await dbService.clearConversationCount(chatId, account);
-  emitLocalChatUpdate(chatId);
-  emitLocalEvent(EListners.updateChatsSorting);
   const sending = groups.processSendingMessage(message, { isPendingMessage: false });
   inBackground("Sending to a group", sending);
   return message;

@@ -23,6 +23,19 @@ export const LIMITS = {
   mails: { most: 10, per: "account", within: HOUR },
   reports: { most: 30, per: "account", within: MINUTE },
   reportsByAddress: { most: 30, per: "address", within: MINUTE },
+
+  // The largest message of each kind; socket/room.ts says which type is of which.
+  signalKb: { most: 4, per: "socket", refusal: "message_too_large" },
+  noticeKb: { most: 16, per: "socket", refusal: "message_too_large" },
+  textKb: { most: 192, per: "socket", refusal: "message_too_large" },
+  previewsKb: { most: 512, per: "socket", refusal: "message_too_large" },
+  // What waits to be fetched, the copies for all devices together.
+  waitingKbFromFriend: { most: 64 * 1024, per: "pair" },
+  waitingKbFromStranger: { most: 4 * 1024, per: "pair" },
+  waitingKbFromBlocked: { most: 8, per: "pair" },
+  waitingKbFromAllStrangers: { most: 32 * 1024, per: "account" },
+  waitingKbFromAccount: { most: 256 * 1024, per: "account" },
+  storedKbByAddress: { most: 1024 * 1024, per: "address", within: DAY },
 } as const satisfies Record<string, Limit>;
 
 export type LimitName = keyof typeof LIMITS;

@@ -24,6 +24,10 @@ const REASONS = {
   already_friends: "You're already friends.",
   already_in_spam: "This person has already sent you a request.",
 
+  not_answered_yet: "You can write more once this person has answered.",
+  message_too_large: "That is too large to send.",
+  inbox_full: "Too much of what you sent is still undelivered. The rest will follow later.",
+
   file_too_large: "The file is too large.",
   not_a_picture: "Choose a JPEG, PNG, WebP or GIF picture.",
   mail_failed: "The email couldn't be sent. Try again later.",

@@ -1,5 +1,6 @@
 /** Two people who speak the socket's protocol themselves. */
 
+import type { Settings } from "@server/settings";
 import { afterEach, beforeEach, expect } from "vitest";
 import { createChatID } from "@/wire/chatId";
 import { type RawPerson, signUpRaw } from "./rawApi";
@@ -19,9 +20,9 @@ export let chatId: string;
 let sockets: RawSocket[];
 
 /** Gives each test of the file a fresh server, with Ada and Bob as strangers on it. */
-export function withAdaAndBob(): void {
+export function withAdaAndBob(settings: Partial<Settings> = {}): void {
   beforeEach(async () => {
-    server = await startTestServer();
+    server = await startTestServer(settings);
     [ada, bob] = await Promise.all([signUpRaw(server, "Ada"), signUpRaw(server, "Bob")]);
     chatId = createChatID(ada.number, bob.number);
     sockets = [];

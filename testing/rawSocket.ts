@@ -5,6 +5,7 @@ import type { Store } from "@server/store";
 import { io } from "socket.io-client";
 import { createChatID } from "@/wire/chatId";
 import { SOCKET_PATH } from "@/wire/socket/auth";
+import { LARGE_AHEAD, LINE_TEST } from "@/wire/socket/line";
 import { isPresenceEvent } from "@/wire/socket/presence";
 
 const PATIENCE = 20_000;
@@ -36,7 +37,10 @@ export async function openRawSocket(
     forceNew: true,
   });
   const heard: Heard[] = [];
+  let unanswered: (() => void)[] | undefined;
+  socket.on(LINE_TEST, (_: unknown, answer: () => void) => unanswered?.push(answer) ?? answer());
   socket.onAny((event: string, argument: unknown) => {
+    if (event === LINE_TEST || event === LARGE_AHEAD) return;
     heard.push({ event, payload: isPresenceEvent(event) ? argument : codec.unwrap(argument) });
   });
   await new Promise((resolve, reject) => {
@@ -56,6 +60,15 @@ export async function openRawSocket(
     payloadsOf: (name: string) => heard.filter((it) => it.event === name).map((it) => it.payload),
     /** Resolves once everything that the server has sent so far is in `heard`. */
     settle: () => ask("UPDATE_SENT_STATUS"),
+    /** Seems to be on a line that brings nothing, until what it returns is called. */
+    lag() {
+      const held: (() => void)[] = [];
+      unanswered = held;
+      return () => {
+        unanswered = undefined;
+        for (const answer of held) answer();
+      };
+    },
     close: () => void socket.close(),
   };
 }

@@ -2,6 +2,7 @@ import { z } from "zod";
 import { createChatID, partnerInChat } from "@/wire/chatId";
 import * as field from "../http/fields";
 import { refuse } from "../refusal";
+import { reach } from "../socket/gate";
 import { callRecord } from "../views/call";
 import { conversationRecord } from "../views/conversation";
 import type { Workplace } from "./family";
@@ -32,18 +33,15 @@ export function conversationRoutes(workplace: Workplace): void {
     conversations.updateMember(chatId, account, { isSpam: false });
   });
 
-  shared.user(
-    "POST conversations/updateDeleteFalse/:chatId",
-    oneChat,
-    ({ chatId }, { account }) => {
-      const partner = partnerIn(chatId, account);
-      const isWelcome = !store.contacts.between(partner, account).isBlocked;
-      store.transaction(() => {
-        conversations.updateMember(chatId, account, { isDeleted: false });
-        if (isWelcome) conversations.updateMember(chatId, partner, { isDeleted: false });
-      });
-    },
-  );
+  shared.user("POST conversations/updateDeleteFalse/:chatId", oneChat, ({ chatId }, caller) => {
+    const { account } = caller;
+    const partner = partnerIn(chatId, account);
+    const isWelcome = reach(store, caller, partner, "writing") !== null;
+    store.transaction(() => {
+      conversations.updateMember(chatId, account, { isDeleted: false });
+      if (isWelcome) conversations.updateMember(chatId, partner, { isDeleted: false });
+    });
+  });
 
   // The request is dropped, not accepted: should the other write again, it is a request again.
   main.user(

@@ -55,6 +55,8 @@ export function createLimiter(settings: Pick<Settings, "limits" | "limitsOff">) 
     hold,
     /** Refuses when `key` hasn't `amount` left of its share. */
     check,
+    /** Whether `key` has anything left of its share. */
+    hasLeft: (name: RateName, key: string) => used(name, key) < most(name),
     /** Never refuses. What it returns gives the amount back. */
     count,
     /** Checks and counts. What it returns gives the amount back. */

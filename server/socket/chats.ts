@@ -1,27 +1,9 @@
 import { createChatID } from "@/wire/chatId";
 import { ECALLSTATES, EConvoType, EScoketEvents } from "@/wire/enums";
 import { refuse } from "../refusal";
-import type { Claim } from "../security/guard";
-import type { Asker } from "../security/lookups";
-import type { Conversation, Member } from "../store/conversations";
 import { conversationRecord } from "../views/conversation";
+import { type Audience, findPair, otherDevicesOf, type Pair, type Sender } from "./gate";
 import type { Hub } from "./hub";
-import { otherDevicesOf } from "./post";
-import type { Relation } from "./rules";
-
-/** A sender, a receiver, and what stands between them. */
-export interface Pair extends Relation {
-  from: Claim;
-  to: string;
-  chatId: string;
-  chat: Conversation | null;
-}
-
-export function memberIn({ members }: Conversation, account: string): Member {
-  const member = members.find((candidate) => candidate.account === account);
-  if (!member) throw new Error("A chat lacks one of its two members");
-  return member;
-}
 
 /** The id of the chat of the two. A client that names another one is up to something. */
 export function chatIdOf(from: string, to: string, ...claimed: (string | undefined)[]): string {
@@ -30,23 +12,11 @@ export function chatIdOf(from: string, to: string, ...claimed: (string | undefin
   return chatId;
 }
 
-/** Refuses when `to` has no account, or none any more. */
-export function pairOf({ store, lookups }: Hub, from: Claim & Asker, to: string): Pair {
-  const chatId = createChatID(from.account, to);
-  const chat = store.conversations.find(from.account, chatId);
-  const person = (chat && store.accounts.findOpen(to)) ?? lookups.person(from, to);
-  const { isFriend, isBlocked } = store.contacts.between(to, from.account);
-  return {
-    from,
-    to,
-    chatId,
-    chat,
-    receiver: person.profile,
-    isFriend,
-    isBlocked,
-    isBlocking: store.contacts.between(from.account, to).isBlocked,
-    sides: chat && { sender: memberIn(chat, from.account), receiver: memberIn(chat, to) },
-  };
+/** For two different people. Refuses when `to` has no account, or none any more. */
+export function pairOf({ store, lookups }: Hub, from: Sender, to: string): Pair {
+  const pair = findPair(store, from, to);
+  if (!pair?.chat) lookups.person(from, to);
+  return pair ?? refuse("not_possible");
 }
 
 /** Who of the two is to hold a new chat as a request, in the words of the one who starts it. */
@@ -70,7 +40,7 @@ export function openChat({ store }: Hub, pair: Pair, claims: RequestClaims = {})
   const wantsRequests = pair.receiver.allowMessages === ECALLSTATES.ALLOW_CONTACT_REQ;
   const isTheirRequest = !isInvited && (wantsRequests || claims.theirs === true);
   // Somebody's link that was opened and put aside waits as a request from them.
-  const isMyRequest = claims.mine === true && !isTheirRequest;
+  const isMyRequest = claims.mine === true && isInvited;
   if (isMyRequest) conversations.open(to, from.account);
   else conversations.open(from.account, to);
   conversations.updateMember(chatId, to, { isSpam: isTheirRequest, isFriend });
@@ -81,10 +51,14 @@ export function openChat({ store }: Hub, pair: Pair, claims: RequestClaims = {})
 }
 
 /** Shows the chat, as it is stored now, to the partner and to the sender's other devices. */
-export function announceChat({ store, post }: Hub, { from, to, chatId }: Pair): void {
+export function announceChat(
+  { store, post }: Hub,
+  { from, to, chatId }: Pair,
+  partner: Audience,
+): void {
   const chat = store.conversations.find(from.account, chatId);
   if (!chat) return;
-  for (const audience of [{ account: to }, otherDevicesOf(from)]) {
+  for (const audience of [partner, otherDevicesOf(from)]) {
     post.tell(audience, EScoketEvents.convoConfig, {
       type: EConvoType.CREATE,
       from: from.account,

@@ -17,6 +17,8 @@ export interface Connection extends Claim {
   codec: Codec;
   /** The accounts whose comings and goings it is told. */
   watched: Set<string>;
+  /** While its backlog leaves, what happens meanwhile waits here. */
+  held: { events: [event: string, wrapped: unknown][]; bytes: number } | null;
 }
 
 const NONE: ReadonlySet<Connection> = new Set();

@@ -1,10 +1,8 @@
 import { createChatID } from "@/wire/chatId";
 import { EConvoType, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
-import type { Claim } from "../security/guard";
-import { areAcquainted } from "./friendLists";
+import { type Audience, otherDevicesOf, ownDevicesOf, reach, type Sender } from "./gate";
 import type { Hub } from "./hub";
 import { envelopeOf, namedNotice, repeatOnOwnDevices } from "./messages";
-import { type Audience, otherDevicesOf } from "./post";
 import { CHAT_HISTORY } from "./rules";
 
 function dropChat({ store, post }: Hub, audience: Audience, chatId: string): void {
@@ -12,11 +10,7 @@ function dropChat({ store, post }: Hub, audience: Audience, chatId: string): voi
   post.withdraw(audience, chatId, CHAT_HISTORY);
 }
 
-/** Whoever has blocked someone keeps what that person wrote. */
-const mayEraseFor = ({ store }: Hub, account: string, partner: string) =>
-  areAcquainted(store, account, partner) && !store.contacts.between(partner, account).isBlocked;
-
-export function eraseForSelf(hub: Hub, caller: Claim, chatId: string): void {
+export function eraseForSelf(hub: Hub, caller: Sender, chatId: string): void {
   const { account } = caller;
   const ownDevices = otherDevicesOf(caller);
   // What waits for the erasing device itself it hasn't seen, so it wasn't meant.
@@ -27,48 +21,47 @@ export function eraseForSelf(hub: Hub, caller: Claim, chatId: string): void {
   hub.post.notify(ownDevices, { ...notice, isErasure: true });
 }
 
-export function eraseForBoth(hub: Hub, caller: Claim, partner: string): void {
+export function eraseForBoth(hub: Hub, caller: Sender, partner: string): void {
   const { account } = caller;
   const chatId = createChatID(account, partner);
   const conversation = { chatId };
-  dropChat(hub, { account }, chatId);
+  dropChat(hub, ownDevicesOf(caller), chatId);
   const update = { type: "deleteForEveryOne", conversation };
   repeatOnOwnDevices(hub, caller, update, { isErasure: true });
-  if (!mayEraseFor(hub, account, partner)) return;
+  const theirDevices = reach(hub.store, caller, partner, "erasure");
+  if (!theirDevices) return;
 
-  dropChat(hub, { account: partner }, chatId);
+  dropChat(hub, theirDevices, chatId);
   const event = { type: EConvoType.DELETEFOREVEYONE, from: account, to: partner, conversation };
   const notice = namedNotice(hub, account, EScoketEvents.convoConfig, event);
-  hub.post.notify({ account: partner }, { ...notice, isErasure: true });
+  hub.post.notify(theirDevices, { ...notice, isErasure: true });
 }
 
 /** The reversed PIN: all of the caller's chats go, and with `friends` on their side too. */
 export function eraseEverything(
   hub: Hub,
-  caller: Claim,
+  caller: Sender,
   { friends, message }: { friends: string[]; message: { type: string; created: string } },
 ): void {
   const { account } = caller;
   for (const { chatId } of hub.store.conversations.allOf(account)) {
-    dropChat(hub, { account }, chatId);
+    dropChat(hub, ownDevicesOf(caller), chatId);
   }
   repeatOnOwnDevices(hub, caller, { type: "reversePinTriggered" }, { isErasure: true });
 
   for (const friend of new Set(friends)) {
-    if (!mayEraseFor(hub, account, friend)) continue;
+    const theirDevices = reach(hub.store, caller, friend, "erasure");
+    if (!theirDevices) continue;
     const envelope = envelopeOf(account, friend, message);
     const { conversationId } = envelope;
-    dropChat(hub, { account: friend }, conversationId);
-    hub.post.notify(
-      { account: friend },
-      {
-        event: EScoketEvents.chatConfig,
-        payload: { ...envelope, type: ESocketChatConfigEvents.REVERSE_PIN_TRIGGERED },
-        sender: account,
-        conversationId,
-        created: message.created,
-        isErasure: true,
-      },
-    );
+    dropChat(hub, theirDevices, conversationId);
+    hub.post.notify(theirDevices, {
+      event: EScoketEvents.chatConfig,
+      payload: { ...envelope, type: ESocketChatConfigEvents.REVERSE_PIN_TRIGGERED },
+      sender: account,
+      conversationId,
+      created: message.created,
+      isErasure: true,
+    });
   }
 }

@@ -1,4 +1,4 @@
-import { createChatID, partnerInChat } from "@/wire/chatId";
+import { partnerInChat } from "@/wire/chatId";
 import type { Context } from "../context";
 import type { Store } from "../store";
 import type { Contact } from "../store/contacts";
@@ -19,15 +19,6 @@ export function friendRecords(context: Context, owner: string, contacts: Contact
     };
   });
 }
-
-export const areAcquainted = (store: Store, one: string, other: string) =>
-  one !== other &&
-  (store.contacts.haveMet(one, other) ||
-    store.conversations.member(createChatID(one, other), one) !== null);
-
-/** A device's list holds everyone it ever looked up, so it is cut down to real acquaintances. */
-export const acquaintancesAmong = (store: Store, account: string, numbers: string[]) =>
-  [...new Set(numbers)].filter((number) => areAcquainted(store, account, number));
 
 /** Everybody whose phone shows the account's name and picture. */
 export function circleOf({ contacts, conversations }: Store, account: string): string[] {

@@ -3,10 +3,11 @@ import { EGroupEvents, EScoketEvents } from "@/wire/enums";
 import type { Conversation } from "../store/conversations";
 import { DAY } from "../time";
 import { conversationRecord } from "../views/conversation";
-import { memberIn } from "./chats";
+import { type Steps, sendWaiting } from "./backlog";
 import type { Connection } from "./connections";
 import { featureFlagsFor } from "./features";
 import { friendRecords } from "./friendLists";
+import { memberIn } from "./gate";
 import type { Hub } from "./hub";
 
 const MEDIA_SESSION_LIFE = 365 * DAY;
@@ -62,18 +63,18 @@ export function sendEmptyState(hub: Hub, connection: Connection): void {
 }
 
 /** The account's chats and all that the device has missed. The app waits for each list, even empty. */
-export function sendState(hub: Hub, connection: Connection): void {
+export function* sendState(hub: Hub, connection: Connection): Steps {
   const { store, post } = hub;
   const { account } = connection;
   const send = (event: string, payload: unknown) => post.send(connection, event, payload);
-  const { messages, notices } = post.collect(connection);
+  const upTo = store.inbox.lastPosition();
+  yield* sendWaiting(hub, connection, "erasures", upTo);
+
   const chats = store.conversations
     .allOf(account)
     .filter((chat) => !memberIn(chat, account).isDeleted)
     .filter(({ chatId }) => store.accounts.findOpen(partnerInChat(chatId, account) ?? ""));
   const isRequest = (chat: Conversation) => memberIn(chat, account).isSpam;
-
-  for (const { isErasure, event, payload } of notices) if (isErasure) send(event, payload);
   sendInit(
     hub,
     connection,
@@ -83,11 +84,11 @@ export function sendState(hub: Hub, connection: Connection): void {
     EScoketEvents.USER_SPAM_CONVERSATIONS,
     chats.filter(isRequest).map((chat) => conversationRecord(chat, account)),
   );
-  send(EScoketEvents.GET_USER_ALL_MESSAGES, messages);
+  yield* sendWaiting(hub, connection, "messages", upTo);
   send(EGroupEvents.GET_ALL_GROUP_MESSAGES, { status: "ok", data: [] });
   send(EScoketEvents.GET_PENDING_CALL, { data: [] });
   if (connection.isFreshSignIn) sendMissingFriends(hub, connection, []);
-  for (const { isErasure, event, payload } of notices) if (!isErasure) send(event, payload);
+  yield* sendWaiting(hub, connection, "notices", upTo);
 }
 
 export function sendMissingFriends(hub: Hub, connection: Connection, known: string[]): void {

@@ -1,5 +1,5 @@
 import type { Context } from "../context";
-import { type Connections, createConnections } from "./connections";
+import { type Connection, type Connections, createConnections } from "./connections";
 import { createPost, type Post } from "./post";
 import { createTurns, type Turns } from "./turns";
 
@@ -24,11 +24,26 @@ export function createHub(context: Context): Hub {
     ...context,
     connections,
     turns,
-    post: createPost(store, connections, turns),
+    post: createPost(context, connections, turns),
     logFailure,
     nextCreated() {
       lastCreated = Math.max(lastCreated + 1, Date.now());
       return String(lastCreated);
     },
   };
+}
+
+/** When the server's own work for a socket fails, a new connection starts it afresh. */
+export function inTurn(
+  hub: Hub,
+  connection: Connection,
+  work: (hub: Hub, it: Connection) => void,
+): void {
+  hub.turns.take({
+    work: () => work(hub, connection),
+    onFailure(error) {
+      hub.logFailure("Serving a connection", error);
+      connection.socket.conn.close();
+    },
+  });
 }

@@ -12,7 +12,7 @@ import { MINUTE } from "../time";
 import { createCodec } from "./codec";
 import type { Connection } from "./connections";
 import { createHandlers } from "./handlers";
-import { createHub, type Hub } from "./hub";
+import { createHub, type Hub, inTurn } from "./hub";
 import { arrive, catchUp, checkSession, dismiss, leave, sendDeviceChange } from "./lifecycle";
 import type { Router } from "./router";
 
@@ -48,18 +48,8 @@ async function connectionOn(hub: Hub, socket: Socket): Promise<Connection> {
     isFreshSignIn: isNewUserLoggedIn,
     codec: await createCodec(userNumber),
     watched: new Set(),
+    held: null,
   };
-}
-
-/** When the server's own work for a socket fails, a new connection starts it afresh. */
-function inTurn(hub: Hub, connection: Connection, work: (hub: Hub, it: Connection) => void): void {
-  hub.turns.take({
-    work: () => work(hub, connection),
-    onFailure(error) {
-      hub.logFailure("Serving a connection", error);
-      connection.socket.conn.close();
-    },
-  });
 }
 
 function serveEvents(hub: Hub, router: Router, connection: Connection): void {

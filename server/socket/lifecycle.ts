@@ -1,22 +1,23 @@
 import { EMsgTypes, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
-import type { Claim } from "../security/guard";
 import { findSession, forgetDevice } from "../security/sessions";
 import { MINUTE } from "../time";
+import { handOver } from "./backlog";
 import type { Connection } from "./connections";
 import { sendConfiguration, sendEmptyState, sendState } from "./greeting";
 import type { Hub } from "./hub";
 import { accountChannel, controlMessage } from "./messages";
+import { storedEvent } from "./post";
 import { announcePresence } from "./presence";
 
 /** A socket that is served no more stays open for this long, while the app renews its token. */
 const LINGER = MINUTE;
 
-function recordPresence(hub: Hub, device: Claim): void {
+function recordPresence(hub: Hub, device: Connection): void {
   const { devices } = hub.store;
   const { account, udid } = device;
   const wasHere = devices.isConnected(account);
   devices.setConnected(account, udid, hub.connections.servedOn(device).length > 0);
-  if (devices.isConnected(account) !== wasHere) announcePresence(hub, account);
+  if (devices.isConnected(account) !== wasHere) announcePresence(hub, device);
 }
 
 export function sendDeviceChange({ store, post }: Hub, connection: Connection): void {
@@ -30,9 +31,10 @@ export function sendDeviceChange({ store, post }: Hub, connection: Connection): 
 
 /** A device that was unlinked while away finds its sign-out waiting; any other has been replaced. */
 function turnAway(hub: Hub, connection: Connection): void {
-  const [signOut] = hub.post.collect(connection).notices;
+  const [signOut] = hub.store.inbox.waitingFor(connection);
   if (signOut) {
-    hub.post.send(connection, signOut.event, signOut.payload);
+    const { event, payload } = storedEvent.parse(signOut.body);
+    hub.post.send(connection, event, payload);
     forgetDevice(hub, connection);
   } else {
     sendDeviceChange(hub, connection);
@@ -40,7 +42,9 @@ function turnAway(hub: Hub, connection: Connection): void {
 }
 
 export function catchUp(hub: Hub, connection: Connection): void {
-  sendState(hub, connection);
+  if (connection.held) return;
+  const isServed = () => checkSession(hub, connection) && connection.standing === "full";
+  handOver(hub, connection, sendState(hub, connection), isServed);
   recordPresence(hub, connection);
 }
 

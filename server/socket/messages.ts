@@ -4,10 +4,10 @@ import { EMsgSendTypes, EMsgTypes, EScoketEvents, ESocketChatConfigEvents } from
 import { recordFrom } from "@/wire/json";
 import * as field from "../http/fields";
 import { optional } from "../http/fields";
-import type { Claim } from "../security/guard";
 import { pictureUrlOf } from "../views/files";
+import { otherDevicesOf, type Sender } from "./gate";
 import type { Hub } from "./hub";
-import { type Envelope, type Notice, otherDevicesOf } from "./post";
+import type { Envelope, Notice } from "./post";
 
 export const createdField = field.textOrNumber(30).pipe(z.string().regex(/^\d+(\.\d+)?$/));
 
@@ -87,7 +87,7 @@ export function namedNotice(hub: Hub, sender: string, event: string, payload: ob
 /** Has the caller's other devices repeat a change. */
 export function repeatOnOwnDevices(
   hub: Hub,
-  caller: Claim,
+  caller: Sender,
   update: { type: string; [field: string]: unknown },
   options: Pick<Notice, "isErasure"> = {},
 ): void {

@@ -1,12 +1,19 @@
 import { z } from "zod";
 import { EScoketEvents } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
+import type { Context } from "../context";
+import { refuse } from "../refusal";
 import type { Claim } from "../security/guard";
-import type { Store } from "../store";
-import type { InboxItem } from "../store/inbox";
+import { type InboxItem, MESSAGE_KIND } from "../store/inbox";
 import type { Connection, Connections } from "./connections";
+import type { Audience } from "./gate";
+import { hasRoom, isFromStranger, KB, type SizeLimit, sizeLimitOf } from "./room";
 import type { Turns } from "./turns";
 
-const storedEvent = z.object({
+/** Past this, a connection that is behind is ended. The next one finds it all in the inbox. */
+const MOST_HELD = 4 * KB * KB;
+
+export const storedEvent = z.object({
   event: z.string(),
   payload: z.unknown(),
   /** The app never says that it has this one, so it is forgotten once it has been sent. */
@@ -23,6 +30,8 @@ export type Notice = z.infer<typeof storedEvent> & {
   created?: string;
   /** Tells apart notices that share the rest of their name. */
   topic?: string;
+  /** For one to another person that needs more room than most. */
+  sizeLimit?: SizeLimit;
 };
 
 /** What the server has vouched for in a message. The rest passes unread. */
@@ -43,70 +52,122 @@ export interface Envelope {
   message: StampedMessage;
 }
 
-/** All devices of an account, or all but one. */
-export interface Audience {
-  account: string;
-  except?: string;
+const kindOf = (type: string) => MESSAGE_KIND + type;
+
+type Item = Omit<InboxItem, "position">;
+
+function itemOf(notice: Notice): Item {
+  const { sender, conversationId, created = "", topic = "", sizeLimit, ...body } = notice;
+  return { sender, conversationId, created, kind: `${body.event} ${topic}`, body };
 }
 
-export const otherDevicesOf = ({ account, udid }: Claim): Audience => ({ account, except: udid });
-
-const MESSAGE_KIND = "message ";
-const kindOf = (type: string) => MESSAGE_KIND + type;
-const isMessage = ({ kind }: InboxItem) => kind.startsWith(MESSAGE_KIND);
-
 /** The ways in which something reaches a device. To be used within a turn. */
-export function createPost(store: Store, connections: Connections, turns: Turns) {
-  const { inbox, devices } = store;
+export function createPost(context: Context, connections: Connections, turns: Turns) {
+  const { limiter } = context;
+  const { inbox, devices } = context.store;
 
   function send({ socket, codec }: Connection, event: string, payload?: unknown): void {
     turns.afterCommit(() => socket.emit(event, codec.wrap(payload)));
   }
 
+  /** Never ahead of the connection's backlog. */
+  function sendInOrder(connection: Connection, event: string, payload: unknown): void {
+    const { held, codec, socket } = connection;
+    if (!held) {
+      send(connection, event, payload);
+      return;
+    }
+    turns.afterCommit(() => {
+      const wrapped = codec.wrap(payload);
+      held.bytes += String(wrapped.data).length;
+      if (held.bytes > MOST_HELD) socket.conn.close(true);
+      else held.events.push([event, wrapped]);
+    });
+  }
+
   const devicesIn = ({ account, except }: Audience) =>
     devices.holding(account).filter(({ udid }) => udid !== except);
 
-  function notifyDevice(device: Claim, notice: Notice): void {
-    const { sender, conversationId, created = "", topic = "", ...body } = notice;
-    const present = connections.servedOn(device);
-    for (const connection of present) send(connection, body.event, body.payload);
-    if (body.isSentOnce && present.length > 0) return;
-    const item = { sender, conversationId, created, kind: `${body.event} ${topic}`, body };
-    inbox.put(device, item, present.length > 0);
+  /** Sends the event to each device that is here, and keeps the item for all. */
+  function distribute(
+    audience: Audience,
+    item: Item,
+    { event, payload, sizeLimit }: { event: string; payload: unknown; sizeLimit: SizeLimit },
+  ): "sent" | "kept" {
+    const kilobytes = Buffer.byteLength(JSON.stringify(item.body)) / KB;
+    limiter.hold(sizeLimit, kilobytes);
+    const copy = { ...item, isFromStranger: isFromStranger(audience) };
+    const presences = devicesIn(audience).map((device) => {
+      const present = connections.servedOn(device);
+      inbox.put(
+        device,
+        copy,
+        present.some(({ held }) => !held),
+      );
+      limiter.count("storedKbByAddress", audience.sender.address, kilobytes);
+      for (const connection of present) sendInOrder(connection, event, payload);
+      return present.length > 0;
+    });
+    return presences.includes(true) ? "sent" : "kept";
   }
 
   return {
+    /** The server's own word to one connection. What comes from a person needs an `Audience`. */
     send,
-    notifyDevice,
 
-    /** Presence is the one thing that the app reads as it comes. */
+    /** The same for the few events that the app reads as they come. */
     sendPlain({ socket }: Connection, event: string, ...payload: unknown[]): void {
       turns.afterCommit(() => socket.emit(event, ...payload));
+    },
+
+    /** A word that the app never acknowledges: at once if the device is here, else kept for it. */
+    sendOnce(device: Claim, notice: Notice): void {
+      const present = connections.servedOn(device);
+      for (const connection of present) send(connection, notice.event, notice.payload);
+      if (present.length === 0) inbox.put(device, itemOf({ ...notice, isSentOnce: true }));
     },
 
     /** For those who are connected; the others miss it. */
     tell({ account, except }: Audience, event: string, payload: unknown): void {
       for (const connection of connections.served(account)) {
-        if (connection.udid !== except) send(connection, event, payload);
+        if (connection.udid !== except) sendInOrder(connection, event, payload);
       }
     },
 
+    /** For those of the audience who watch the sender. */
+    tellWatchers({ sender, account }: Audience, event: string, ...payload: unknown[]): void {
+      for (const { watched, socket } of connections.served(account)) {
+        if (watched.has(sender.account)) turns.afterCommit(() => socket.emit(event, ...payload));
+      }
+    },
+
+    /** Refuses for now when there is no room, as `deliver` does. */
     notify(audience: Audience, notice: Notice): void {
-      for (const device of devicesIn(audience)) notifyDevice(device, notice);
+      const addressees = devicesIn(audience);
+      if (addressees.length === 0) return;
+      const item = itemOf(notice);
+      const isOwn = audience.closeness === "self";
+      if (!hasRoom(context, audience)) {
+        if (isOwn || !notice.isErasure) refuse("inbox_full");
+        // The two have one chat, and its newest erasure covers those before.
+        for (const device of addressees)
+          inbox.removeOfChat(device, item.conversationId, [item.kind]);
+      }
+      distribute(audience, item, { sizeLimit: isOwn ? "previewsKb" : "noticeKb", ...notice });
     },
 
     /** Keeps a copy for each device until it is deleted from there. Says how far it got. */
     deliver(audience: Audience, envelope: Envelope): "sent" | "kept" | "noDevice" {
+      if (devicesIn(audience).length === 0) return "noDevice";
       const { from: sender, conversationId, message: body } = envelope;
+      if (!hasRoom(context, audience, hasTrait(body.type, "content"))) refuse("inbox_full");
       const item = { sender, conversationId, created: body.created, kind: kindOf(body.type), body };
-      const presences = devicesIn(audience).map((device) => {
-        const present = connections.servedOn(device);
-        inbox.put(device, item, present.length > 0);
-        for (const connection of present) send(connection, EScoketEvents.chatConfig, envelope);
-        return present.length > 0;
+      const sizeLimit = sizeLimitOf(body.type);
+      return distribute(audience, item, {
+        event: EScoketEvents.chatConfig,
+        payload: envelope,
+        sizeLimit,
       });
-      if (presences.length === 0) return "noDevice";
-      return presences.includes(true) ? "sent" : "kept";
     },
 
     /** Takes back the waiting messages of these types in one chat. */
@@ -118,17 +179,6 @@ export function createPost(store: Store, connections: Connections, turns: Turns)
 
     countWaiting: (device: Claim, types: readonly string[]) =>
       inbox.countOfKinds(device, types.map(kindOf)),
-
-    /** Everything that waits for the device, oldest first, which the caller must now send. */
-    collect(device: Claim) {
-      const items = inbox.waitingFor(device);
-      const notices = items
-        .filter((item) => !isMessage(item))
-        .map(({ body, position }) => ({ ...storedEvent.parse(body), position }));
-      for (const { isSentOnce, position } of notices) if (isSentOnce) inbox.removeAt(position);
-      inbox.markHandedOver(device);
-      return { messages: items.filter(isMessage).map(({ body }) => body), notices };
-    },
   };
 }
 

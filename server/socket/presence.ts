@@ -1,6 +1,8 @@
 import { hideOnlineStatusEvent, userOfflineEvent, userOnlineEvent } from "@/wire/socket/presence";
+import type { Asker } from "../security/lookups";
 import type { Store } from "../store";
 import { dateText } from "../time";
+import { reach } from "./gate";
 import type { Hub } from "./hub";
 
 function lastSeenOf({ devices }: Store, account: string): string {
@@ -9,28 +11,33 @@ function lastSeenOf({ devices }: Store, account: string): string {
 }
 
 /** What `asker` may know of whether `account` is here. */
-export function presenceOf({ store }: Hub, asker: string, account: string) {
-  const isHidden =
-    store.accounts.get(account).profile.hideLastSeen ||
-    store.contacts.isBlockedEitherWay(asker, account);
-  if (isHidden) return { hideLastSeen: true } as const;
+export function presenceOf({ store }: Hub, asker: Asker, account: string) {
+  // A block counts either way, so it doesn't matter who is taken for the sender.
+  const isOpen = asker.account === account || reach(store, asker, account, "presence");
+  if (!isOpen || store.accounts.get(account).profile.hideLastSeen) {
+    return { hideLastSeen: true } as const;
+  }
   const online = store.devices.isConnected(account);
   return { online, lastSeen: lastSeenOf(store, account), hideLastSeen: false } as const;
 }
 
-/** Tells those who watch the account, and may, that it has come or gone. */
-export function announcePresence(hub: Hub, account: string): void {
-  for (const watcher of hub.connections.watchersOf(account)) {
-    const presence = presenceOf(hub, watcher.account, account);
-    if (presence.hideLastSeen) continue;
-    const { online, lastSeen } = presence;
-    if (online) hub.post.sendPlain(watcher, userOnlineEvent(account));
-    else hub.post.sendPlain(watcher, userOfflineEvent(account), { id: account, lastSeen });
+function tellWatchers(hub: Hub, watched: Asker, event: string, ...payload: unknown[]): void {
+  const watchers = [...hub.connections.watchersOf(watched.account)].map(({ account }) => account);
+  for (const watcher of new Set(watchers)) {
+    const audience = reach(hub.store, watched, watcher, "presence");
+    if (audience) hub.post.tellWatchers(audience, event, ...payload);
   }
 }
 
-export function announceHiding({ connections, post }: Hub, account: string): void {
-  for (const watcher of connections.watchersOf(account)) {
-    post.sendPlain(watcher, hideOnlineStatusEvent(account));
-  }
+/** Tells those who watch the account, and may, that it has come or gone. */
+export function announcePresence(hub: Hub, watched: Asker): void {
+  const { account } = watched;
+  const { online, lastSeen, hideLastSeen } = presenceOf(hub, watched, account);
+  if (hideLastSeen) return;
+  if (online) tellWatchers(hub, watched, userOnlineEvent(account));
+  else tellWatchers(hub, watched, userOfflineEvent(account), { id: account, lastSeen });
+}
+
+export function announceHiding(hub: Hub, watched: Asker): void {
+  tellWatchers(hub, watched, hideOnlineStatusEvent(watched.account));
 }

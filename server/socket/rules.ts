@@ -1,4 +1,5 @@
 import { ECALLSTATES, EMsgTypes } from "@/wire/enums";
+import { isOn, recordFrom } from "@/wire/json";
 import { hasTrait, typesWith } from "@/wire/messageTypes";
 import type { Member } from "../store/conversations";
 import type { Profile } from "../store/profile";
@@ -29,6 +30,10 @@ export interface Relation {
   receiver: Pick<Profile, "allowMessages" | "allowVoiceNotes">;
   /** The receiver has added the sender. */
   isFriend: boolean;
+  /** By the receiver's own doing: he has added the sender, begun their chat, or written in it. */
+  isKnown: boolean;
+  /** One of the two has added or blocked the other, which any stranger can do. */
+  haveMet(): boolean;
   /** The receiver has blocked the sender. */
   isBlocked: boolean;
   /** The sender has blocked the receiver. */
@@ -37,33 +42,85 @@ export interface Relation {
   sides: { sender: Member; receiver: Member } | null;
 }
 
-/** Whether the sender may start a chat or go on with one. */
-export function mayWrite({ receiver, isFriend, isBlocked, isBlocking, sides }: Relation): boolean {
-  if (isBlocked || isBlocking || receiver.allowMessages === ECALLSTATES.DISABLED) return false;
+type Rule = (relation: Relation) => boolean;
+
+const settingsAdmit: Rule = ({ receiver, isFriend, sides }) => {
+  if (receiver.allowMessages === ECALLSTATES.DISABLED) return false;
   if (isFriend || receiver.allowMessages !== ECALLSTATES.FRIENDS) return true;
   // "Friends only" keeps new people out; it doesn't end the chats that stand.
   return sides !== null && !sides.receiver.isDeleted;
+};
+
+const noBlock: Rule = (it) => !it.isBlocked && !it.isBlocking;
+const haveTie: Rule = (it) => it.isKnown || it.sides !== null;
+const mayWrite: Rule = (it) => noBlock(it) && settingsAdmit(it);
+const mayRemark: Rule = (it) => mayWrite(it) && haveTie(it);
+const isHeard: Rule = (it) => !it.isBlocked && (it.isKnown || mayRemark(it));
+const mayBefriend: Rule = (it) => isHeard(it) || (mayWrite(it) && it.haveMet());
+
+const takesVoice: Rule = ({ receiver: { allowVoiceNotes }, isFriend }) =>
+  allowVoiceNotes === ECALLSTATES.FRIENDS ? isFriend : allowVoiceNotes !== ECALLSTATES.DISABLED;
+
+/** Every way in which one person reaches another, and when it is open. */
+export const APPROACHES = {
+  /** Starts a chat, brings it back, or goes on with it. */
+  writing: mayWrite,
+  voice: (it) => mayWrite(it) && takesVoice(it),
+  /** Shows in a chat, but can't start one: a banner, a reaction, an edit, typing. */
+  remark: mayRemark,
+  /** Keeps a chat in step: reports, timers and locks. */
+  upkeep: isHeard,
+  friendship: mayBefriend,
+  /** The sender's name, picture, key and permissions. */
+  profile: (it) => noBlock(it) && mayBefriend(it),
+  /** What was written can always be taken back, but whoever has blocked its author keeps it. */
+  erasure: (it) => !it.isBlocked && haveTie(it),
+  /** The sender has blocked or unblocked the receiver, or is gone. It passes a block. */
+  parting: (it) => it.isBlocked || haveTie(it) || (settingsAdmit(it) && it.haveMet()),
+  /** The receiver has asked for it. */
+  presence: noBlock,
+} satisfies Record<string, Rule>;
+
+export type Approach = keyof typeof APPROACHES;
+
+const APPROACH_BY_TYPE: Partial<Record<EMsgTypes, Approach>> = {
+  [EMsgTypes.voice]: "voice",
+  [EMsgTypes.reaction]: "remark",
+  [EMsgTypes.editMessage]: "remark",
+  [EMsgTypes.deleteMessages]: "erasure",
+  [EMsgTypes.userPrivacy]: "profile",
+  [EMsgTypes.friendAction]: "friendship",
+};
+
+export function approachOf(type: EMsgTypes): Approach {
+  const byFamily = isContent(type) ? "writing" : isShownInChat(type) ? "remark" : "upkeep";
+  return APPROACH_BY_TYPE[type] ?? byFamily;
 }
 
-export function isWelcome(type: EMsgTypes, relation: Relation): boolean {
-  if (!isShownInChat(type)) return !relation.isBlocked;
-  if (!mayWrite(relation)) return false;
-  if (type !== EMsgTypes.voice) return true;
-  const { allowVoiceNotes } = relation.receiver;
-  return allowVoiceNotes === ECALLSTATES.FRIENDS
-    ? relation.isFriend
-    : allowVoiceNotes !== ECALLSTATES.DISABLED;
+interface Countable {
+  type: EMsgTypes;
+  created: string;
+  content?: unknown;
+}
+
+/** The name under which a message counts towards a stranger's limit; null for what nobody sees. */
+export function countedAs({ type, created, content }: Countable): string | null {
+  if (isContent(type)) return created;
+  const isUnseen = type === EMsgTypes.chatLockOnSSMsg && isOn(recordFrom(content).messageNotAdded);
+  const isNotice =
+    isShownInChat(type) || hasTrait(type, "setting") || type === EMsgTypes.conversationDeleted;
+  return isNotice && !isUnseen ? `${type} ${created}` : null;
 }
 
 function limitOf({ receiver, isFriend, sides }: Relation): number {
-  if (isFriend || !sides || sides.receiver.firstMessages.length > 0) return Infinity;
+  if (isFriend || !sides || sides.receiver.hasWritten) return Infinity;
   if (sides.receiver.isSpam) return MESSAGES_INTO_A_REQUEST;
   // Under the other settings a chat that is no request has been accepted.
   return receiver.allowMessages === ECALLSTATES.ALLOW_EVERYONE ? MESSAGES_TO_A_STRANGER : Infinity;
 }
 
 /** A repeat of a message that was let through is let through again. */
-export function isOverLimit(created: string, relation: Relation): boolean {
+export function isOverLimit(name: string, relation: Relation): boolean {
   const sent = relation.sides?.sender.firstMessages ?? [];
-  return sent.length >= limitOf(relation) && !sent.includes(created);
+  return sent.length >= limitOf(relation) && !sent.includes(name);
 }

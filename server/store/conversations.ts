@@ -11,7 +11,9 @@ const memberRow = z.object({
   isFriend: flagColumn,
   mutedAt: z.number().nullable(),
   mutedMinutes: z.number().nullable(),
-  /** The `created` of the first few messages this member wrote, by which strangers are limited. */
+  /** With his own words: what his app sends by itself is no answer. */
+  hasWritten: flagColumn,
+  /** Names the first few messages and notices of this member, by which strangers are limited. */
   firstMessages: jsonColumn(z.array(z.string())),
 });
 
@@ -91,14 +93,12 @@ export function conversationStore(db: Database) {
     updateMember(chatId: string, account: string, patch: Patch<Omit<Member, "account">>): void {
       const member = membersOf(chatId).find((candidate) => candidate.account === account);
       if (!member) return;
-      const { isSpam, isDeleted, isFriend, mutedAt, mutedMinutes, firstMessages } = patched(
-        member,
-        patch,
-      );
+      const next = patched(member, patch);
       db.run(
         `UPDATE members SET isSpam = ?, isDeleted = ?, isFriend = ?, mutedAt = ?, mutedMinutes = ?,
-         firstMessages = ? WHERE chatId = ? AND account = ?`,
-        ...[isSpam, isDeleted, isFriend, mutedAt, mutedMinutes, JSON.stringify(firstMessages)],
+         hasWritten = ?, firstMessages = ? WHERE chatId = ? AND account = ?`,
+        ...[next.isSpam, next.isDeleted, next.isFriend, next.mutedAt, next.mutedMinutes],
+        ...[next.hasWritten, JSON.stringify(next.firstMessages)],
         ...[chatId, account],
       );
     },

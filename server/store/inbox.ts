@@ -18,22 +18,47 @@ interface Addressee {
   udid: string;
 }
 
+/** The kind of a message starts with this. All else is a notice. */
+export const MESSAGE_KIND = "message ";
+
+const IS_MESSAGE = `kind GLOB '${MESSAGE_KIND}*'`;
+const PARTS = {
+  erasures: `NOT ${IS_MESSAGE} AND body ->> 'isErasure'`,
+  messages: IS_MESSAGE,
+  notices: `NOT ${IS_MESSAGE} AND body ->> 'isErasure' IS NOT TRUE`,
+};
+
+export type InboxPart = keyof typeof PARTS;
+
+/** Positions: from behind the first, up to and with the second. */
+export type Stretch = readonly [after: number, upTo: number];
+
+const PAGE = { items: 500, bytes: 256 * 1024 };
+
+const amount = z.object({ amount: z.number() });
+const sizeRow = z.object({ position: z.number(), bytes: z.number() });
+
 /** What waits for a device, until that device says that it has it. */
 export function inboxStore(db: Database) {
+  const total = (sql: string, ...values: (string | boolean)[]) =>
+    db.get(amount, sql, ...values)?.amount ?? 0;
+
   return {
     /** A repeat replaces the stored copy and keeps its place in the line. */
     put(
       { account, udid }: Addressee,
-      item: Omit<InboxItem, "position">,
+      item: Omit<InboxItem, "position"> & { isFromStranger?: boolean },
       isHandedOver = false,
     ): void {
       db.run(
-        `INSERT INTO inbox (account, udid, created, conversationId, sender, kind, body, isHandedOver)
-         VALUES (?, ?, ?, ?, ?, ?, ?, ?)
+        `INSERT INTO inbox
+         (account, udid, created, conversationId, sender, kind, body, isHandedOver, isFromStranger)
+         VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)
          ON CONFLICT DO UPDATE SET body = excluded.body, isHandedOver = excluded.isHandedOver`,
         ...[account, udid, item.created, item.conversationId, item.sender, item.kind],
         JSON.stringify(item.body),
         isHandedOver,
+        item.isFromStranger ?? false,
       );
     },
 
@@ -45,21 +70,56 @@ export function inboxStore(db: Database) {
         udid,
       ),
 
-    countFor: ({ account, udid }: Addressee) =>
-      db.get(
-        z.object({ count: z.number() }),
-        "SELECT count(*) AS count FROM inbox WHERE account = ? AND udid = ?",
+    lastPosition: () => total("SELECT coalesce(max(position), 0) AS amount FROM inbox"),
+
+    /** The oldest items of one part, which now count as handed over. No more than these is read. */
+    takePage({ account, udid }: Addressee, part: InboxPart, stretch: Stretch) {
+      const sizes = db.all(
+        sizeRow,
+        `SELECT position, octet_length(body) AS bytes FROM inbox INDEXED BY inboxInOrder
+         WHERE account = ? AND udid = ? AND position > ? AND position <= ? AND ${PARTS[part]}
+         ORDER BY position LIMIT ${PAGE.items + 1}`,
+        ...[account, udid, ...stretch],
+      );
+      if (sizes.length === 0) return { items: [], hasMore: false };
+      let filled = 0;
+      const fitting = sizes.slice(0, PAGE.items).filter(({ bytes }, index) => {
+        filled += bytes;
+        return index === 0 || filled <= PAGE.bytes;
+      });
+      const positions = JSON.stringify(fitting.map(({ position }) => position));
+      const onPage = "position IN (SELECT value FROM json_each(?))";
+      db.run(`UPDATE inbox SET isHandedOver = 1 WHERE ${onPage} AND NOT isHandedOver`, positions);
+      return {
+        items: db.all(itemRow, `SELECT * FROM inbox WHERE ${onPage} ORDER BY position`, positions),
+        hasMore: fitting.length < sizes.length,
+      };
+    },
+
+    bytesBetween: (sender: string, account: string, isFromStranger: boolean) =>
+      total(
+        "SELECT bytes AS amount FROM inboxUse WHERE sender = ? AND account = ? AND isFromStranger = ?",
+        ...[sender, account, isFromStranger],
+      ),
+
+    bytesFrom: (sender: string) =>
+      total("SELECT total(bytes) AS amount FROM inboxUse WHERE sender = ?", sender),
+
+    bytesFromStrangers: (account: string) =>
+      total(
+        "SELECT total(bytes) AS amount FROM inboxUse WHERE account = ? AND isFromStranger",
         account,
-        udid,
-      )?.count ?? 0,
+      ),
+
+    countFor: ({ account, udid }: Addressee) =>
+      total("SELECT count(*) AS amount FROM inbox WHERE account = ? AND udid = ?", account, udid),
 
     countOfKinds: ({ account, udid }: Addressee, kinds: string[]) =>
-      db.get(
-        z.object({ count: z.number() }),
-        `SELECT count(*) AS count FROM inbox
+      total(
+        `SELECT count(*) AS amount FROM inbox
          WHERE account = ? AND udid = ? AND kind IN (SELECT value FROM json_each(?))`,
         ...[account, udid, JSON.stringify(kinds)],
-      )?.count ?? 0,
+      ),
 
     /** To be called when everything that waits has been sent to the device. */
     markHandedOver({ account, udid }: Addressee): void {

@@ -159,5 +159,34 @@ const SERVICES = `
   CREATE INDEX reportsByKind ON reports (kind, id);
   CREATE TABLE activities (name TEXT PRIMARY KEY, count INTEGER NOT NULL)`;
 
+/** `inboxUse` follows the inbox by triggers, so that no way of deleting can forget it. */
+const QUOTAS = `
+  ALTER TABLE members ADD COLUMN hasWritten INTEGER NOT NULL DEFAULT 0;
+  UPDATE members SET hasWritten = firstMessages <> '[]';
+  ALTER TABLE inbox ADD COLUMN isFromStranger INTEGER NOT NULL DEFAULT 0;
+  CREATE INDEX inboxInOrder ON inbox (account, udid);
+  CREATE TABLE inboxUse (
+    sender TEXT NOT NULL,
+    account TEXT NOT NULL,
+    isFromStranger INTEGER NOT NULL,
+    bytes INTEGER NOT NULL,
+    PRIMARY KEY (sender, account, isFromStranger)
+  ) WITHOUT ROWID;
+  CREATE INDEX inboxUseByStrangers ON inboxUse (account) WHERE isFromStranger;
+  INSERT INTO inboxUse SELECT sender, account, 0, sum(octet_length(body)) FROM inbox GROUP BY 1, 2;
+  CREATE TRIGGER inboxItemAdded AFTER INSERT ON inbox BEGIN
+    INSERT INTO inboxUse VALUES (new.sender, new.account, new.isFromStranger, octet_length(new.body))
+    ON CONFLICT DO UPDATE SET bytes = bytes + excluded.bytes;
+  END;
+  CREATE TRIGGER inboxItemReplaced AFTER UPDATE OF body ON inbox BEGIN
+    UPDATE inboxUse SET bytes = bytes + octet_length(new.body) - octet_length(old.body)
+    WHERE (sender, account, isFromStranger) = (old.sender, old.account, old.isFromStranger);
+  END;
+  CREATE TRIGGER inboxItemRemoved AFTER DELETE ON inbox BEGIN
+    UPDATE inboxUse SET bytes = bytes - octet_length(old.body)
+    WHERE (sender, account, isFromStranger) = (old.sender, old.account, old.isFromStranger);
+    DELETE FROM inboxUse WHERE sender = old.sender AND account = old.account AND bytes = 0;
+  END`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
-export const MIGRATIONS: readonly string[] = [ACCOUNTS, PEOPLE, MESSAGES, SERVICES];
+export const MIGRATIONS: readonly string[] = [ACCOUNTS, PEOPLE, MESSAGES, SERVICES, QUOTAS];

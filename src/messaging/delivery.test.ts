@@ -131,6 +131,25 @@ test("a live message that can't be stored is fetched again, and nothing overtake
   await caughtUp(server, ben);
 });
 
+test("a later page of what waited doesn't overtake one that couldn't be stored", async () => {
+  const { server, ada, ben } = await twoFriends();
+  await say(ada, ben, "hello");
+  await caughtUp(server, ben);
+  await ben.goOffline();
+  const { created } = await say(ada, ben, "Monday");
+  // Too large to share a page with each other.
+  for (const content of ["Tuesday", "Friday"]) {
+    const sealed = { created, content, padding: "x".repeat(110_000) };
+    await sendByHand(ada, ben, { type: EMsgTypes.editMessage, sealed });
+  }
+
+  const storing = vi.spyOn(ben.dbService, "addMessages");
+  storing.mockRejectedValueOnce(new ExpectedError("The disk is full"));
+  await ben.goOnline();
+  await caughtUp(server, ben);
+  expect(await textsOf(ben, ada)).toEqual(["hello", "Friday"]);
+});
+
 const erasures = {
   "for everyone": (ada: Chatter, ben: Chatter) => ada.messagesService.deleteChatForEveryOne(ben),
   async "by the reverse PIN"(ada: Chatter, ben: Chatter) {

@@ -16,7 +16,8 @@ export interface TransportPorts {
   /** `convoConfig`. */
   processConversationListner: Handler;
   /** `GET_USER_ALL_MESSAGES`: what came while the phone was away, also when that is nothing. */
-  processAllMessages: Handler;
+  /** What waited comes in pages, and those after a connection's first are its sequels. */
+  processAllMessages(page: unknown, isSequel: boolean): unknown;
   /** `USER_SPAM_CONVERSATIONS`. */
   processSpamRequests: Handler;
   /** `UPDATE_FRIENDS`, when it lists any. */

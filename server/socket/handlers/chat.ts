@@ -5,19 +5,20 @@ import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
 import { conversationRecord } from "../../views/conversation";
-import { announceChat, chatIdOf, openChat, type Pair, pairOf } from "../chats";
+import { announceChat, chatIdOf, openChat, pairOf } from "../chats";
 import type { Connection } from "../connections";
+import { type Audience, admit, findPair, otherDevicesOf, type Pair } from "../gate";
 import type { Hub } from "../hub";
 import { envelopeOf, messageOf, vouched } from "../messages";
-import { otherDevicesOf } from "../post";
 import { type Router, WHILE_LEAVING } from "../router";
 import {
+  approachOf,
   CLIENT_TYPES,
+  countedAs,
   isContent,
   isCopiedToOwnDevices,
   isOverLimit,
   isShownInChat,
-  isWelcome,
   MESSAGES_TO_A_STRANGER,
 } from "../rules";
 
@@ -58,20 +59,26 @@ const SAVED = { status: "ok", type: "msg_saved" };
 const RELAYED = { status: "ok", type: "other_user_online" };
 
 /** The message's place in its chat: what a person writes must find a chat to appear in. */
-function enterInChat(hub: Hub, pair: Pair, { message, pushToken, syncPushToken }: Sending): void {
+function enterInChat(hub: Hub, pair: Pair, partner: Audience, input: Sending): void {
+  const { message, pushToken, syncPushToken } = input;
   const { conversations } = hub.store;
-  const { from, chatId, chat, sides } = pair;
+  const { chatId, chat } = pair;
   const opens = isContent(message.type) && (!chat || chat.members.some((it) => it.isDeleted));
   if (opens) openChat(hub, pair);
   if (pushToken && (syncPushToken || !chat?.pushId)) conversations.setPushId(chatId, pushToken);
   if (isShownInChat(message.type)) conversations.touch(chatId);
-  if (opens) announceChat(hub, pair);
+  if (opens) announceChat(hub, pair, partner);
+}
 
-  const sent = sides?.sender.firstMessages ?? [];
-  const counts = isContent(message.type) && !sent.includes(message.created);
-  if (counts && sent.length < MESSAGES_TO_A_STRANGER) {
-    conversations.updateMember(chatId, from.account, { firstMessages: [...sent, message.created] });
-  }
+function countTowardsLimit({ store }: Hub, pair: Pair, type: EMsgTypes, name: string): void {
+  const { firstMessages: sent = [], hasWritten = false } = pair.sides?.sender ?? {};
+  const isNew = !sent.includes(name) && sent.length < MESSAGES_TO_A_STRANGER;
+  const writes = isContent(type) && !hasWritten;
+  if (!isNew && !writes) return;
+  store.conversations.updateMember(pair.chatId, pair.from.account, {
+    firstMessages: isNew ? [...sent, name] : sent,
+    hasWritten: hasWritten || writes,
+  });
 }
 
 /** A message that was discarded never reached the partner: only the own devices hear, of its chat. */
@@ -87,7 +94,7 @@ function asOwnCopy<Sent extends { from: string; message: object }>(envelope: Sen
 }
 
 function relay(hub: Hub, input: Sending, caller: Connection) {
-  const { store, post } = hub;
+  const { post } = hub;
   const { type, to, message, conversationId, ...details } = input;
   const { account } = caller;
   if (to === account && message.type === EMsgTypes.deleteMessageForMe) {
@@ -103,18 +110,19 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
 
   // Whoever isn't wanted hears what he would hear if the other were away.
   const pair = pairOf(hub, caller, to);
-  if (!isWelcome(message.type, pair)) return SAVED;
-  if (!isShownInChat(message.type) && !pair.chat && !store.contacts.haveMet(account, to)) {
-    return SAVED;
-  }
-  if (isContent(message.type) && isOverLimit(message.created, pair)) {
-    refuse("not_allowed", { message: "You can write more once this person has answered." });
+  const partner = admit(pair, approachOf(message.type));
+  if (!partner) return SAVED;
+  const name = countedAs(message);
+  if (name !== null && isOverLimit(name, pair)) {
+    // That one only announces an erasure, which has gone through by itself.
+    return message.type === EMsgTypes.conversationDeleted ? SAVED : refuse("not_answered_yet");
   }
 
-  enterInChat(hub, pair, input);
+  enterInChat(hub, pair, partner, input);
+  if (name !== null) countTowardsLimit(hub, pair, message.type, name);
   // The app ignores a resend by that name, and takes nothing but content for a request.
   const isRequest = type === Kind.SPAM_MESSAGE && isShownInChat(message.type);
-  const outcome = post.deliver({ account: to }, isRequest ? { ...envelope, type } : envelope);
+  const outcome = post.deliver(partner, isRequest ? { ...envelope, type } : envelope);
   if (outcome === "noDevice" && isContent(message.type)) {
     refuse("not_possible", { message: "Nobody reads this account's messages." });
   }
@@ -122,15 +130,17 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
 }
 
 /** Only the one who holds a request can accept it, so the partner's flag stays as it is. */
-function accept({ store, post }: Hub, input: z.infer<typeof acceptance>, { account }: Connection) {
+function accept({ store, post }: Hub, input: z.infer<typeof acceptance>, caller: Connection) {
   const { type, to } = input;
+  const { account } = caller;
   const conversationId = chatIdOf(account, to, input.conversationId);
   store.conversations.updateMember(conversationId, account, { isSpam: false });
-  const chat = store.conversations.find(account, conversationId);
-  if (!chat || store.contacts.isBlockedEitherWay(account, to)) return;
-  const data = conversationRecord(chat, to).isSpam;
+  const pair = findPair(store, caller, to);
+  const partner = pair && admit(pair, "upkeep");
+  if (!partner || !pair.chat) return;
+  const data = conversationRecord(pair.chat, to).isSpam;
   const event = { type, from: account, to, conversationId, data };
-  post.tell({ account: to }, EScoketEvents.chatConfig, event);
+  post.tell(partner, EScoketEvents.chatConfig, event);
 }
 
 function shareReadMark({ post }: Hub, mark: z.infer<typeof readMark>, caller: Connection): void {

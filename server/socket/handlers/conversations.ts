@@ -6,14 +6,14 @@ import { locksSetBy } from "@/wire/socket/chatLocks";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
-import { announceChat, chatIdOf, openChat, type Pair, pairOf } from "../chats";
+import { announceChat, chatIdOf, openChat, pairOf } from "../chats";
 import type { Connection } from "../connections";
 import { eraseForBoth, eraseForSelf } from "../erasure";
+import { admit, type Pair } from "../gate";
 import { flatConversation } from "../greeting";
 import type { Hub } from "../hub";
 import { repeatOnOwnDevices } from "../messages";
 import { type Router, WHILE_LEAVING } from "../router";
-import { mayWrite } from "../rules";
 
 const chatId = field.text().min(1);
 const to = field.userNumber;
@@ -86,7 +86,8 @@ function create(hub: Hub, input: z.infer<typeof creation>, caller: Connection): 
   if (caller.standing !== "full") refuse("not_allowed");
   if (input.to === caller.account) return;
   const pair = pairOf(hub, caller, input.to);
-  if (!mayWrite(pair)) return;
+  const partner = admit(pair, "writing");
+  if (!partner) return;
 
   const { isSpam, pushId = "", bubbleMessageTimer = 0 } = conversation;
   openChat(hub, pair, { mine: isSpam[caller.account], theirs: isSpam[input.to] });
@@ -95,7 +96,7 @@ function create(hub: Hub, input: z.infer<typeof creation>, caller: Connection): 
     conversations.setDetails(id, { bubbleMessageTimer, offlineLockedBy: "", ...locks });
     conversations.setPushId(id, pushId);
   }
-  announceChat(hub, pair);
+  announceChat(hub, pair, partner);
 }
 
 function detailsAfter(input: z.infer<typeof change>, pair: Pair): Record<string, unknown> {
@@ -120,14 +121,13 @@ function apply(hub: Hub, input: z.infer<typeof change>, caller: Connection): voi
   const id = chatIdOf(caller.account, input.to, claimed);
   if (input.to === caller.account) return;
   const pair = pairOf(hub, caller, input.to);
-  if (!pair.chat || pair.isBlocked) return;
+  const revives = type === EConvoType.FETCH_ALL_CHATS;
+  const partner = admit(pair, revives ? "writing" : "upkeep");
+  if (!pair.chat || !partner) return;
   const touchesLock = type === EConvoType.OFFLINELOCK || type === EConvoType.OFFLINEUNLOCK;
   // Only the one who set an offline lock can lift it or take it over.
   if (touchesLock && pair.chat.details.offlineLockedBy === input.to) return;
-  if (type === EConvoType.FETCH_ALL_CHATS) {
-    if (!mayWrite(pair)) return;
-    openChat(hub, pair);
-  }
+  if (revives) openChat(hub, pair);
 
   const changes = detailsAfter(input, pair);
   hub.store.conversations.setDetails(id, { ...pair.chat.details, ...changes });
@@ -137,7 +137,7 @@ function apply(hub: Hub, input: z.infer<typeof change>, caller: Connection): voi
       ? { chatId: id, ...Object.fromEntries(asTexts) }
       : { conversation: { chatId: id, ...changes } };
   const event = { type, from: caller.account, to: input.to, ...news };
-  hub.post.tell({ account: input.to }, EScoketEvents.convoConfig, event);
+  hub.post.tell(partner, EScoketEvents.convoConfig, event);
 }
 
 function mute(hub: Hub, input: z.infer<typeof muting>, caller: Connection): void {

@@ -7,9 +7,9 @@ import { refuse } from "../../refusal";
 import type { Claim } from "../../security/guard";
 import { endSession, forgetDevice } from "../../security/sessions";
 import { dateText } from "../../time";
+import { otherDevicesOf } from "../gate";
 import type { Hub } from "../hub";
 import { accountChannel, namedNotice, repeatOnOwnDevices } from "../messages";
-import { otherDevicesOf } from "../post";
 import { type Router, WHILE_LEAVING } from "../router";
 
 /** The app applies these two settings only under other names than those it sends them by. */
@@ -32,9 +32,10 @@ function unlink(hub: Hub, device: Claim): void {
     sender: account,
     conversationId: accountChannel(account),
     topic: udid,
-    isSentOnce: true,
   };
-  post.notify(otherDevicesOf(device), notice);
+  for (const other of store.devices.holding(account)) {
+    if (other.udid !== udid) post.sendOnce(other, notice);
+  }
   if (connections.servedOn(device).length > 0) {
     forgetDevice(hub, device);
     return;
@@ -42,7 +43,7 @@ function unlink(hub: Hub, device: Claim): void {
   // It keeps its token, which is now good for nothing but to hear of this.
   store.inbox.clear(device);
   store.devices.setRole(account, udid, "replaced");
-  post.notifyDevice(device, notice);
+  post.sendOnce(device, notice);
 }
 
 export function deviceHandlers(router: Router, hub: Hub): void {

@@ -15,7 +15,8 @@ import { refuse } from "../../refusal";
 import { pictureUrlOf } from "../../views/files";
 import type { Connection } from "../connections";
 import { eraseEverything } from "../erasure";
-import { acquaintancesAmong, areAcquainted, circleOf, friendRecords } from "../friendLists";
+import { circleOf, friendRecords } from "../friendLists";
+import { type Audience, reach } from "../gate";
 import { sendMissingFriends } from "../greeting";
 import type { Hub } from "../hub";
 import {
@@ -28,6 +29,7 @@ import {
   vouched,
   vouchedPrivacy,
 } from "../messages";
+import { hasRoom } from "../room";
 import { type Router, WHILE_LEAVING } from "../router";
 
 const FRIENDS_PER_PAGE = 100;
@@ -35,7 +37,7 @@ const FRIENDS_PER_PAGE = 100;
 /** One entry that is no number doesn't cost the other friends their news. */
 const friendNumbers = z
   .union([z.string().transform((joined) => joined.split(",")), z.array(field.textOrNumber())])
-  .transform((numbers) => numbers.map(padNumber).filter(isUserNumber));
+  .transform((numbers) => [...new Set(numbers.map(padNumber).filter(isUserNumber))]);
 
 const thumbnail = z.string().max(200_000);
 
@@ -65,32 +67,46 @@ const privacyRecord = z.object({
   updatedBy: optional(field.text()),
 });
 
-function sendFriendInfo(hub: Hub, from: string, info: z.infer<typeof friendInfo>): void {
-  const { store, post } = hub;
-  const { type, to, data } = info;
-  if (!areAcquainted(store, from, to)) return;
-  const isFarewell = [type, data.type].includes(EUPDATEUSERINFO.ACCOUNT_DELETED);
-  // A farewell makes the other phone erase the chat: past a block it must be true.
-  const passesBlocks = isFarewell
-    ? store.accounts.findOpen(from) === null
-    : type === EUPDATEUSERINFO.changeBlockStatus;
-  if (!passesBlocks && store.contacts.isBlockedEitherWay(from, to)) return;
+type FriendInfo = z.infer<typeof friendInfo>;
+type News = Omit<FriendInfo, "to">;
+
+/** The server's own wording of a block or a farewell, which pass a block and so must be true. */
+function partingIn({ store }: Hub, from: string, { type, to, data }: FriendInfo) {
+  const { changeBlockStatus, ACCOUNT_DELETED } = EUPDATEUSERINFO;
+  if (type === changeBlockStatus) return { blocked: store.contacts.between(from, to).isBlocked };
+  const isGone = [type, data.type].includes(ACCOUNT_DELETED) && !store.accounts.findOpen(from);
+  return isGone ? { type: ACCOUNT_DELETED } : null;
+}
+
+/** `whenFull`: news for many skips the one who has no room. His phone fetches it when he writes. */
+function sendFriendInfo(hub: Hub, caller: Connection, info: FriendInfo, whenFull?: "skip"): void {
+  const { type, to } = info;
+  const from = caller.account;
+  const parting = partingIn(hub, from, info);
+  const friend = reach(hub.store, caller, to, parting ? "parting" : "profile");
+  if (!friend || (whenFull === "skip" && !hasRoom(hub, friend))) return;
 
   // Phones fetch this address, so it is never the sender's word.
-  const picture = data.imageUrl ? { imageUrl: pictureUrlOf(hub, from) } : {};
+  const picture = info.data.imageUrl ? { imageUrl: pictureUrlOf(hub, from) } : {};
   // Without a name the app could never say that it has it.
-  const created = data.created ?? hub.nextCreated();
-  post.notify(
-    { account: to },
-    {
-      event: EScoketEvents.UPDATE_USER_REAL_TIMEINFO,
-      payload: { type, from, to, data: { ...data, ...picture, created } },
-      sender: from,
-      conversationId: createChatID(from, to),
-      created,
-      topic: type,
-    },
-  );
+  const created = info.data.created ?? hub.nextCreated();
+  const data = { ...(parting ?? { ...info.data, ...picture }), created };
+  hub.post.notify(friend, {
+    event: EScoketEvents.UPDATE_USER_REAL_TIMEINFO,
+    payload: { type, from, to, data },
+    sender: from,
+    conversationId: createChatID(from, to),
+    created,
+    topic: type,
+    ...(type === EUPDATEUSERINFO.PROFILE_IMAGE && { sizeLimit: "previewsKb" }),
+  });
+}
+
+/** Those among `numbers` who take the caller's profile, and have room for it. */
+function readersAmong(hub: Hub, caller: Connection, numbers: string[]): Audience[] {
+  return numbers
+    .flatMap((number) => reach(hub.store, caller, number, "profile") ?? [])
+    .filter((friend) => hasRoom(hub, friend));
 }
 
 function sharePrivacy(hub: Hub, record: z.infer<typeof privacyRecord>, caller: Connection): void {
@@ -99,9 +115,8 @@ function sharePrivacy(hub: Hub, record: z.infer<typeof privacyRecord>, caller: C
   const { isProfileRemoved, updatedBy, ...settings } = record;
   store.accounts.update(account, settings);
   const message = controlMessage(hub, EMsgTypes.userPrivacy, vouchedPrivacy(hub, account, record));
-  for (const friend of circleOf(store, account)) {
-    if (store.contacts.isBlockedEitherWay(account, friend)) continue;
-    post.deliver({ account: friend }, envelopeOf(account, friend, message));
+  for (const friend of readersAmong(hub, caller, circleOf(store, account))) {
+    post.deliver(friend, envelopeOf(account, friend.account, message));
   }
   repeatOnOwnDevices(hub, caller, { type: "userPrivacy", message });
 }
@@ -115,7 +130,6 @@ function announcementHandlers(router: Router, hub: Hub): void {
     (message, caller) => {
       const { account } = caller;
       const to = partnerInChat(message.conversationId ?? "", account) ?? refuse("not_allowed");
-      if (!areAcquainted(store, account, to)) return;
       const envelope = envelopeOf(account, to, message);
       const update = { type: "friendAction", message: envelope.message };
       repeatOnOwnDevices(hub, caller, update);
@@ -123,9 +137,8 @@ function announcementHandlers(router: Router, hub: Hub): void {
       const { eventType } = recordFrom(message.content);
       const isAboutBlock =
         eventType === EFriendActionEventType.block || eventType === EFriendActionEventType.unblock;
-      if (isAboutBlock || !store.contacts.between(to, account).isBlocked) {
-        post.deliver({ account: to }, envelope);
-      }
+      const friend = reach(store, caller, to, isAboutBlock ? "parting" : "friendship");
+      if (friend) post.deliver(friend, envelope);
     },
     WHILE_LEAVING,
   );
@@ -133,7 +146,7 @@ function announcementHandlers(router: Router, hub: Hub): void {
   router.on(
     EScoketEvents.UPDATE_USER_REAL_TIMEINFO,
     friendInfo,
-    (info, { account }) => sendFriendInfo(hub, account, info),
+    (info, caller) => sendFriendInfo(hub, caller, info),
     WHILE_LEAVING,
   );
 
@@ -147,14 +160,16 @@ function announcementHandlers(router: Router, hub: Hub): void {
       friends: friendNumbers,
       message: messageOf([EMsgTypes.userPrivacy, EMsgTypes.userAction]),
     }),
-    ({ friends, message }, { account }) => {
-      const isPrivacy = message.type === EMsgTypes.userPrivacy;
-      for (const to of acquaintancesAmong(store, account, friends)) {
+    ({ friends, message }, caller) => {
+      if (message.type === EMsgTypes.userAction) {
         // No phone reads a user action, so it goes on as the event that says the same.
-        if (!isPrivacy) sendFriendInfo(hub, account, { to, ...newsIn(message.content) });
-        else if (!store.contacts.isBlockedEitherWay(account, to)) {
-          post.deliver({ account: to }, envelopeOf(account, to, vouched(hub, account, message)));
-        }
+        const news = newsIn(message.content);
+        for (const to of friends) sendFriendInfo(hub, caller, { to, ...news }, "skip");
+        return;
+      }
+      const record = vouched(hub, caller.account, message);
+      for (const friend of readersAmong(hub, caller, friends)) {
+        post.deliver(friend, envelopeOf(caller.account, friend.account, record));
       }
     },
     WHILE_LEAVING,
@@ -168,7 +183,7 @@ function announcementHandlers(router: Router, hub: Hub): void {
   );
 }
 
-function newsIn(userAction: unknown): Omit<z.infer<typeof friendInfo>, "to"> {
+function newsIn(userAction: unknown): News {
   const { eventType, userName, imageUrl, thumbBase64 } = recordFrom(userAction);
   const { ACCOUNT_DELETED, PROFILE_IMAGE } = EUPDATEUSERINFO;
   return eventType === EUserActionEventType.ACCOUNT_DELETED

@@ -2,7 +2,7 @@ import { z } from "zod";
 import { EScoketEvents } from "@/wire/enums";
 import * as field from "../../http/fields";
 import type { Connection } from "../connections";
-import { areAcquainted } from "../friendLists";
+import { reach } from "../gate";
 import type { Hub } from "../hub";
 import { announceHiding, announcePresence, presenceOf } from "../presence";
 import type { Router } from "../router";
@@ -23,20 +23,19 @@ export function presenceHandlers(router: Router, hub: Hub): void {
 
   router.on("checkUserStatus", z.object({ userId: field.userNumber }), ({ userId }, caller) => {
     watch(caller, userId);
-    return presenceOf(hub, caller.account, userId);
+    return presenceOf(hub, caller, userId);
   });
 
-  router.on("onHideLastSeen", z.object({ hideLastSeen: field.flag }), (input, { account }) => {
-    store.accounts.update(account, input);
-    if (input.hideLastSeen) announceHiding(hub, account);
-    else announcePresence(hub, account);
+  router.on("onHideLastSeen", z.object({ hideLastSeen: field.flag }), (input, caller) => {
+    store.accounts.update(caller.account, input);
+    if (input.hideLastSeen) announceHiding(hub, caller);
+    else announcePresence(hub, caller);
   });
 
   for (const event of ["typing", "stopTyping", EScoketEvents.CHAT_RECREATE_CONFIG]) {
-    router.on(event, z.object({ to: field.userNumber }), ({ to }, { account }) => {
-      if (!areAcquainted(store, account, to) || store.contacts.isBlockedEitherWay(account, to))
-        return;
-      post.tell({ account: to }, event, { from: account });
+    router.on(event, z.object({ to: field.userNumber }), ({ to }, caller) => {
+      const partner = reach(store, caller, to, "remark");
+      if (partner) post.tell(partner, event, { from: caller.account });
     });
   }
 }

@@ -16,16 +16,21 @@ import {
   withAdaAndBob,
 } from "@testing/adaAndBob";
 import { refused } from "@testing/rawApi";
-import { rawEnvelope } from "@testing/rawSocket";
+import { type RawSocket, rawEnvelope } from "@testing/rawSocket";
 import type { TestServer } from "@testing/server";
 import { describe, expect, test } from "vitest";
 import { createChatID } from "@/wire/chatId";
 import { transportKey } from "@/wire/digest";
+import { EConvoType, EUPDATEUSERINFO } from "@/wire/enums";
+import { recordFrom } from "@/wire/json";
+import { typesWith } from "@/wire/messageTypes";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import { joinTrailingKey } from "@/wire/socket/codec";
 import { createCodec } from "../codec";
 
 withAdaAndBob();
+
+const UNANSWERED = refused("not_answered_yet");
 
 describe("who may write", () => {
   const setBob = (settings: Parameters<TestServer["store"]["accounts"]["update"]>[1]) => () =>
@@ -53,10 +58,105 @@ describe("who may write", () => {
     for (const created of ["1", "2", "3", "2"]) {
       expect(await sender.ask("chatConfig", toBob(created))).toEqual(SAVED);
     }
-    expect(await sender.ask("chatConfig", toBob("4"))).toMatchObject(refused("not_allowed"));
+    expect(await sender.ask("chatConfig", toBob("4"))).toMatchObject(UNANSWERED);
     expect(await waitingFor(tablet)).toHaveLength(3);
     await (await connect(bob)).ask("chatConfig", toAda("5"));
     expect(await sender.ask("chatConfig", toBob("4"))).toMatchObject(OK);
+  });
+
+  /** Every way in which Ada's app can show something on Bob's phone, or change something there. */
+  async function tryEverything(sender: RawSocket): Promise<void> {
+    for (const [index, type] of typesWith("relayed").entries()) {
+      await sender.ask("chatConfig", toBob(`10${index}`, { type }));
+    }
+    const to = bob.number;
+    for (const type of Object.values(EConvoType).filter((it) => !it.includes("DELETE"))) {
+      await sender.ask("convoConfig", { type, to, chatId, conversation: { chatId } });
+    }
+    for (const type of Object.values(EUPDATEUSERINFO)) {
+      await sender.ask("UPDATE_USER_REAL_TIMEINFO", { type, to });
+    }
+    for (const type of ["userAction", "userPrivacy"]) {
+      await sender.ask("USER_ACTION_CHANGED", { friends: [to], message: { type, created: "2" } });
+    }
+    await sender.ask("FRIEND_ACTION_CHANGED", toBob("3", { type: "friendAction" }).message);
+    await sender.ask("UPDATE_USER_PRIVACY", { userName: "Read this" });
+    await sender.ask("chatConfig", { type: "ALLOW_COMMUNICATION", to });
+    for (const event of ["typing", "CHAT_RECREATE_CONFIG"]) await sender.ask(event, { to });
+  }
+
+  test.each(["DISABLED", "FRIENDS"] as const)(
+    "with messages set to %s, adding somebody opens no way to him",
+    async (allowMessages) => {
+      setBob({ allowMessages })();
+      server.store.contacts.befriend(ada.number, bob.number, "Bob");
+      const [sender, receiver] = [await connect(ada), await connect(bob)];
+      receiver.heard.length = 0;
+      await tryEverything(sender);
+      await sender.ask("convoConfig", { type: "DELETEFOREVEYONE", conversation: { chatId } });
+      const message = { type: "reversePinTriggered", created: "4" };
+      await sender.ask("REVERSE_PIN_TRIGGERED", { friends: [bob.number], message });
+      await receiver.settle();
+      expect(receiver.heard).toEqual([]);
+    },
+  );
+
+  test("a stranger who was shut out later can show nothing more, but takes back what he wrote", async () => {
+    const sender = await connect(ada);
+    await sender.ask("chatConfig", toBob("1"));
+    setBob({ allowMessages: "DISABLED" })();
+    const receiver = await connect(bob);
+    receiver.heard.length = 0;
+    await tryEverything(sender);
+    await receiver.settle();
+    const types = receiver.heard.map(({ payload }) => {
+      const { type, message } = recordFrom(payload);
+      return recordFrom(message).type ?? type;
+    });
+    expect(types).toEqual(["deleteMessages", "changeBlockStatus"]);
+  });
+
+  test("a chat that was deleted under Friends only isn't brought back by a stranger", async () => {
+    await (await connect(ada)).ask("chatConfig", toBob("1"));
+    setBob({ allowMessages: "FRIENDS" })();
+    await (await connect(bob)).ask("convoConfig", {
+      type: "DELETE_FOR_ME",
+      conversation: { chatId },
+    });
+    const isDeletedAfterTry = async () => {
+      await ada.ask(`POST /api/conversations/updateDeleteFalse/${chatId}`, {});
+      return server.store.conversations.member(chatId, bob.number)?.isDeleted;
+    };
+    expect(await isDeletedAfterTry()).toBe(true);
+    befriend();
+    expect(await isDeletedAfterTry()).toBe(false);
+  });
+
+  test("notices count towards the three, what the apps tell each other unseen doesn't", async () => {
+    server.store.accounts.update(ada.number, { allowMessages: "FRIENDS" });
+    const [a, b] = [await connect(ada), await connect(bob)];
+    const unseenLocks = { type: "chatLockOnSSMsg", content: '{"messageNotAdded":true}' };
+    await a.ask("convoConfig", creation());
+    await a.ask("chatConfig", toBob("1", { type: "userPrivacy" }));
+    await a.ask("chatConfig", toBob("2", unseenLocks));
+    await b.ask("chatConfig", toAda("3", unseenLocks));
+    for (const type of ["text", "offlineLock", "screenShot"]) {
+      expect(await a.ask("chatConfig", toBob("4", { type }))).toMatchObject(OK);
+    }
+    await b.ask("chatConfig", toAda("5", { type: "delivery" }));
+    await b.ask("chatConfig", toAda("6", { type: "screenShot" }));
+
+    for (const type of ["text", "bubbleMessageSetting", "missedCall"]) {
+      expect(await a.ask("chatConfig", toBob("7", { type }))).toMatchObject(UNANSWERED);
+    }
+    await a.ask("chatConfig", toBob("8", { type: "conversationDeleted" }));
+    expect(await heardBy(b, "chatConfig")).toHaveLength(5);
+    expect(await heardBy(a, "chatConfig")).toHaveLength(3);
+  });
+
+  test("nobody makes himself known by saying that the other began the chat", async () => {
+    await (await connect(ada)).ask("convoConfig", creation({ isSpam: { [ada.number]: true } }));
+    expect(server.store.conversations.find(ada.number, chatId)?.creator).toBe(ada.number);
   });
 
   test("a request takes two messages, and only its holder can accept it", async () => {
@@ -70,7 +170,7 @@ describe("who may write", () => {
     });
     await sender.ask("chatConfig", { ...acceptance, to: bob.number });
     for (const created of ["1", "2"]) await sender.ask("chatConfig", toBob(created));
-    expect(await sender.ask("chatConfig", toBob("3"))).toMatchObject(refused("not_allowed"));
+    expect(await sender.ask("chatConfig", toBob("3"))).toMatchObject(UNANSWERED);
 
     const holder = await connect(bob);
     expect(holder.payloadsOf("INIT")).toMatchObject([{ data: { conversations: [] } }]);

@@ -150,13 +150,15 @@ export function checkMessagePresentOrNot(chatId: string): Promise<number> {
 
 const MESSAGES_TO_A_STRANGER = 3;
 const WRITTEN = typeHas("named");
+/** The server counts a stranger's notices too. */
+const COUNTED = typeHas("content", "call", "capture", "invitation", "setting");
 
 /** Counts just far enough to tell whether one may write again to somebody who hasn't answered. */
 export async function getMessagesDataForUnknownQuon(
   chatId: string,
 ): Promise<{ myMessagesCount: number; otherMessagesCount: number }> {
   const [myMessagesCount, otherMessagesCount] = await Promise.all([
-    countUpTo(MESSAGES_TO_A_STRANGER, and(chat(chatId), WRITTEN, "isMine = 1")),
+    countUpTo(MESSAGES_TO_A_STRANGER, and(chat(chatId), COUNTED, "isMine = 1")),
     countUpTo(1, and(chat(chatId), WRITTEN, "isMine = 0")),
   ]);
   return { myMessagesCount, otherMessagesCount };

@@ -11,6 +11,8 @@ export interface ChatArrivals {
   arrivals: readonly Arrival[];
   /** Null when there is nothing to take in after all. */
   findSource(): Promise<Source | null>;
+  /** From a later page of what waited, so it doesn't bring back what a stall has left out. */
+  isSequel?: boolean;
 }
 
 /**
@@ -20,7 +22,7 @@ export interface ChatArrivals {
 const stalled = new Set<string>();
 const retries = createRetries("Fetching what could not be stored");
 
-/** A batch brings all that the server still holds, so no chat is behind any more. */
+/** A connection's batch brings all that the server still holds, so no chat is behind any more. */
 export function forgetStalls(): void {
   stalled.clear();
 }
@@ -35,7 +37,8 @@ async function fetchAgain(): Promise<void> {
 /** To be called in the chat's turn. What it rejects for stays on the server and is fetched again. */
 export async function takeInChat(chat: ChatArrivals, road: Road): Promise<void> {
   const { chatId, account, arrivals } = chat;
-  if (currentUserNumber() !== account || (road !== "batch" && stalled.has(chatId))) return;
+  const isBehind = stalled.has(chatId) && (road !== "batch" || chat.isSequel);
+  if (currentUserNumber() !== account || isBehind) return;
   try {
     const source = await chat.findSource();
     if (currentUserNumber() !== account) return;

@@ -37,6 +37,14 @@ function onCallRequest(payload: unknown, link: Origin): unknown {
   });
 }
 
+const linksWithBacklog = new WeakSet<Origin>();
+
+function onBacklog(page: unknown, link: Origin): unknown {
+  const isSequel = linksWithBacklog.has(link);
+  linksWithBacklog.add(link);
+  return ports.processAllMessages(page, isSequel);
+}
+
 /** An empty list is the server's way to ask for ours. */
 function onFriends(payload: unknown): unknown {
   if (!payload) return;
@@ -67,7 +75,7 @@ const ROUTES = new Map(
   Object.entries<Route>({
     [EScoketEvents.chatConfig]: (payload) => ports.chatConfigEventReceived(payload),
     [EScoketEvents.convoConfig]: (payload) => ports.processConversationListner(payload),
-    [EScoketEvents.GET_USER_ALL_MESSAGES]: (payload) => ports.processAllMessages(payload),
+    [EScoketEvents.GET_USER_ALL_MESSAGES]: onBacklog,
     [EScoketEvents.USER_SPAM_CONVERSATIONS]: (payload) => ports.processSpamRequests(payload),
     typing: announceOn(typingChannel),
     stopTyping: announceOn(stopTypingChannel),

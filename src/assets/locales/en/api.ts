@@ -28,6 +28,10 @@ export const api = {
   ALREADY_IN_SPAM: "This person has already sent you a request.",
   MULTI_CLICKED_ERROR: "This link has already been used.",
 
+  NOT_ANSWERED_YET: "You can write more once this person has answered.",
+  MESSAGE_TOO_LARGE: "That is too large to send.",
+  INBOX_FULL: "Too much of what you sent is still undelivered. The rest will follow later.",
+
   FILE_TOO_LARGE: "The file is too large.",
   NOT_A_PICTURE: "Choose a JPEG, PNG, WebP or GIF picture.",
   MAIL_FAILED: "The email couldn't be sent. Try again later.",

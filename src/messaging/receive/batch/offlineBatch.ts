@@ -27,6 +27,7 @@ interface Chat {
   arrivals: Arrival[];
   /** When the caller has his record at hand. */
   friend?: FriendRecord;
+  isSequel?: boolean;
 }
 
 interface SortedBatch {
@@ -78,12 +79,13 @@ async function processSingleChatAndFriend(chat: Chat): Promise<void> {
 }
 
 /** Chats run side by side, each in the order of its times. Resolves when all have ended. */
-export async function processAllMessages(batch: unknown): Promise<void> {
+export async function processAllMessages(batch: unknown, isSequel = false): Promise<void> {
   const account = currentUserNumber();
   if (!account) return;
   writeLogToFile("Start processing single chat messages");
   const { chats, adminNotices, strays } = sortBatch(batch, account);
-  forgetStalls();
+  if (isSequel) for (const chat of chats) chat.isSequel = true;
+  else forgetStalls();
 
   for (const notice of adminNotices) {
     releaseMessage(notice);

@@ -1,0 +1,81 @@
+/** What a device has missed leaves in pages, each once the one before has arrived. */
+import { EScoketEvents } from "@/wire/enums";
+import { LINE_TEST } from "@/wire/socket/line";
+import type { InboxItem, InboxPart } from "../store/inbox";
+import { SECOND } from "../time";
+import type { Connection } from "./connections";
+import { type Hub, inTurn } from "./hub";
+import { storedEvent } from "./post";
+
+/** For an app that doesn't answer: a page takes no longer on the slowest line. */
+const LONGEST_PAUSE = 5 * SECOND;
+
+/** Work that yields wherever it has to wait for the line. */
+export type Steps = Generator<void, void, void>;
+
+function sendPage(hub: Hub, connection: Connection, part: InboxPart, items: InboxItem[]): void {
+  const { store, post } = hub;
+  if (part === "messages") {
+    post.send(
+      connection,
+      EScoketEvents.GET_USER_ALL_MESSAGES,
+      items.map(({ body }) => body),
+    );
+    return;
+  }
+  for (const { body, position } of items) {
+    const { event, payload, isSentOnce } = storedEvent.parse(body);
+    post.send(connection, event, payload);
+    if (isSentOnce) store.inbox.removeAt(position);
+  }
+}
+
+/** One part of the inbox, oldest first. */
+export function* sendWaiting(
+  hub: Hub,
+  connection: Connection,
+  part: InboxPart,
+  upTo: number,
+): Steps {
+  let after = 0;
+  while (true) {
+    const { items, hasMore } = hub.store.inbox.takePage(connection, part, [after, upTo]);
+    sendPage(hub, connection, part, items);
+    if (!hasMore) return;
+    after = items.at(-1)?.position ?? upTo;
+    yield;
+  }
+}
+
+/** Runs `steps` turn by turn while `isServed`, and holds live events back until they have ended. */
+export function handOver(
+  hub: Hub,
+  connection: Connection,
+  steps: Steps,
+  isServed: () => boolean,
+): void {
+  const { socket, codec } = connection;
+  const held: NonNullable<Connection["held"]> = { events: [], bytes: 0 };
+  connection.held = held;
+
+  function release(): void {
+    connection.held = null;
+    hub.store.inbox.markHandedOver(connection);
+    hub.turns.afterCommit(() => {
+      for (const [event, wrapped] of held.events) socket.emit(event, wrapped);
+    });
+  }
+
+  function step(): void {
+    if (steps.next().done) {
+      release();
+      return;
+    }
+    const goOn = () => inTurn(hub, connection, () => socket.connected && isServed() && step());
+    hub.turns.afterCommit(() =>
+      socket.timeout(LONGEST_PAUSE).emit(LINE_TEST, codec.wrap(null), goOn),
+    );
+  }
+
+  step();
+}

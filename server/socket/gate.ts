@@ -1,0 +1,90 @@
+/** The one way to another person. The post takes nothing but an `Audience`, and only this makes one. */
+import { createChatID } from "@/wire/chatId";
+import type { Claim } from "../security/guard";
+import type { Asker } from "../security/lookups";
+import type { Store } from "../store";
+import type { Conversation, Member } from "../store/conversations";
+import { APPROACHES, type Approach, type Relation } from "./rules";
+
+export type Sender = Claim & Asker;
+
+/** What the sender is to the receiver, which decides how much of his may wait there. */
+export type Closeness = "self" | "friend" | "stranger" | "blocked";
+
+/** All devices of an account, or all but one. */
+class Audience {
+  /** No record of the same shape passes for one. */
+  declare private readonly isAdmitted: true;
+  readonly sender: Asker;
+  readonly account: string;
+  readonly closeness: Closeness;
+  readonly except: string | undefined;
+
+  constructor(sender: Asker, account: string, closeness: Closeness, except?: string) {
+    this.sender = sender;
+    this.account = account;
+    this.closeness = closeness;
+    this.except = except;
+  }
+}
+
+export type { Audience };
+
+export const ownDevicesOf = (sender: Asker) => new Audience(sender, sender.account, "self");
+
+export const otherDevicesOf = (sender: Sender) =>
+  new Audience(sender, sender.account, "self", sender.udid);
+
+/** A sender, a receiver, and what stands between them. */
+export interface Pair<From extends Asker = Sender> extends Relation {
+  from: From;
+  to: string;
+  chatId: string;
+  chat: Conversation | null;
+}
+
+export function memberIn({ members }: Conversation, account: string): Member {
+  const member = members.find((candidate) => candidate.account === account);
+  if (!member) throw new Error("A chat lacks one of its two members");
+  return member;
+}
+
+/** Null when `to` is the sender himself, or has no account. */
+export function findPair<From extends Asker>(
+  { accounts, contacts, conversations }: Store,
+  from: From,
+  to: string,
+): Pair<From> | null {
+  const person = to === from.account ? null : accounts.findOpen(to);
+  if (!person) return null;
+  const chatId = createChatID(from.account, to);
+  const chat = conversations.find(from.account, chatId);
+  const sides = chat && { sender: memberIn(chat, from.account), receiver: memberIn(chat, to) };
+  const { isFriend, isBlocked } = contacts.between(to, from.account);
+  return {
+    from,
+    to,
+    chatId,
+    chat,
+    sides,
+    receiver: person.profile,
+    isFriend,
+    isKnown: isFriend || chat?.creator === to || sides?.receiver.hasWritten === true,
+    haveMet: () => contacts.haveMet(from.account, to),
+    isBlocked,
+    isBlocking: contacts.between(from.account, to).isBlocked,
+  };
+}
+
+/** Null when the receiver doesn't want this of the sender, who is not to be told so. */
+export function admit(pair: Pair<Asker>, approach: Approach): Audience | null {
+  if (!APPROACHES[approach](pair)) return null;
+  const closeness = pair.isBlocked ? "blocked" : pair.isKnown ? "friend" : "stranger";
+  return new Audience(pair.from, pair.to, closeness);
+}
+
+/** Says nothing of whether `to` has an account. */
+export function reach(store: Store, from: Asker, to: string, approach: Approach): Audience | null {
+  const pair = findPair(store, from, to);
+  return pair && admit(pair, approach);
+}

@@ -1,0 +1,54 @@
+/** How large a message may be, and how much of one sender's may wait for one receiver. */
+import { EMsgTypes } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
+import type { Context } from "../context";
+import type { Audience } from "./gate";
+
+export const KB = 1024;
+
+/** New content stops here, so that it can still be edited and erased. */
+const SHARE_FOR_CONTENT = 0.8;
+
+/**
+ * This much may wait for each receiver whatever waits for others, so that neither those who never
+ * fetch nor a flooder at the same address can silence somebody.
+ */
+const RESERVE_KB = 64;
+
+export type SizeLimit = "signalKb" | "noticeKb" | "textKb" | "previewsKb";
+
+export function sizeLimitOf(type: string): SizeLimit {
+  if (type === EMsgTypes.text || hasTrait(type, "amendment")) return "textKb";
+  if (type === EMsgTypes.userPrivacy || hasTrait(type, "content")) return "previewsKb";
+  return type === EMsgTypes.vemmoMeta || hasTrait(type, "shown") ? "noticeKb" : "signalKb";
+}
+
+const SHARES = {
+  friend: "waitingKbFromFriend",
+  stranger: "waitingKbFromStranger",
+  blocked: "waitingKbFromBlocked",
+} as const;
+
+export const isFromStranger = ({ closeness }: Audience) =>
+  closeness === "stranger" || closeness === "blocked";
+
+/** The next item's size plays no part: a small one must not slip past a large one that was put off. */
+export function hasRoom(
+  { store: { inbox }, limiter }: Pick<Context, "store" | "limiter">,
+  audience: Audience,
+  forContent = false,
+): boolean {
+  const { sender, account, closeness } = audience;
+  const perKb = forContent ? SHARE_FOR_CONTENT * KB : KB;
+  const waiting = inbox.bytesBetween(sender.account, account, isFromStranger(audience));
+  if (closeness !== "self" && waiting >= limiter.most(SHARES[closeness]) * perKb) return false;
+  if (isFromStranger(audience)) {
+    const most = limiter.most("waitingKbFromAllStrangers") * perKb;
+    if (inbox.bytesFromStrangers(account) >= most) return false;
+  }
+  return (
+    waiting < RESERVE_KB * perKb ||
+    (inbox.bytesFrom(sender.account) < limiter.most("waitingKbFromAccount") * perKb &&
+      limiter.hasLeft("storedKbByAddress", sender.address))
+  );
+}

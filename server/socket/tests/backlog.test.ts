@@ -1,0 +1,98 @@
+import {
+  ada,
+  befriend,
+  bob,
+  chatId,
+  connect,
+  deletion,
+  eventsOf,
+  eventually,
+  heardBy,
+  open,
+  server,
+  toBob,
+  waitingFor,
+  withAdaAndBob,
+} from "@testing/adaAndBob";
+import type { RawSocket } from "@testing/rawSocket";
+import { beforeEach, expect, test } from "vitest";
+import { listFrom, recordFrom } from "@/wire/json";
+
+withAdaAndBob();
+beforeEach(befriend);
+
+const CREATEDS = Array.from({ length: 30 }, (_, index) => String(index + 1));
+const pagesOf = (socket: RawSocket) => socket.payloadsOf("GET_USER_ALL_MESSAGES").map(listFrom);
+const createdsIn = (socket: RawSocket) =>
+  pagesOf(socket)
+    .flat()
+    .map((it) => recordFrom(it).created);
+
+async function writeAMegabyte(sender: RawSocket): Promise<void> {
+  const content = "x".repeat(35_000);
+  for (const created of CREATEDS) await sender.ask("chatConfig", toBob(created, { content }));
+}
+
+test("a backlog leaves page by page as the phone takes it, and nothing new overtakes it", async () => {
+  const sender = await connect(ada);
+  await sender.ask("convoConfig", { type: "DELETEFOREVEYONE", conversation: { chatId } });
+  await writeAMegabyte(sender);
+  await sender.ask("UPDATE_USER_REAL_TIMEINFO", { type: "FRIEND_UPDATED", to: bob.number });
+
+  const receiver = await open(bob);
+  const readOn = receiver.lag();
+  await receiver.settle();
+  await sender.ask("chatConfig", toBob("31"));
+  await sender.ask("typing", { to: bob.number });
+  await receiver.settle();
+  expect(createdsIn(receiver).length).toBeLessThan(CREATEDS.length / 2);
+
+  readOn();
+  await eventually(() => eventsOf(receiver).at(-1)).toBe("typing");
+  expect(createdsIn(receiver)).toEqual(CREATEDS);
+  expect(Math.max(...pagesOf(receiver).map((page) => JSON.stringify(page).length))).toBeLessThan(
+    300_000,
+  );
+  const order = eventsOf(receiver).filter((it) => /Config|INIT|USER_(ALL|REAL)/.test(it));
+  expect(order.filter((it, at) => it !== order[at - 1])).toEqual([
+    "convoConfig",
+    "INIT",
+    "GET_USER_ALL_MESSAGES",
+    "UPDATE_USER_REAL_TIMEINFO",
+    "chatConfig",
+  ]);
+
+  for (const id of [...CREATEDS, "31"])
+    await receiver.ask("DELETE_MULTIPLE_MESSAGES", deletion(id));
+  expect(await waitingFor(bob)).toEqual([]);
+});
+
+test("what hasn't left yet can't be deleted, and waits for the next connection", async () => {
+  const sender = await connect(ada);
+  await writeAMegabyte(sender);
+  const first = await open(bob);
+  first.lag();
+  await first.settle();
+  await sender.ask("chatConfig", toBob("31"));
+  for (const id of [...CREATEDS, "31"]) await first.ask("DELETE_MULTIPLE_MESSAGES", deletion(id));
+  expect(await heardBy(first, "chatConfig")).toEqual([]);
+  first.close();
+
+  const second = await open(bob);
+  await eventually(() => [...createdsIn(first), ...createdsIn(second)]).toEqual([
+    ...CREATEDS,
+    "31",
+  ]);
+});
+
+test("a phone that reads nothing is hung up on before much has piled up for it", async () => {
+  const sender = await connect(ada);
+  await writeAMegabyte(sender);
+  const receiver = await open(bob);
+  receiver.lag();
+  const album = { type: "multiImages", content: "x".repeat(400_000) };
+  for (let count = 0; count < 12; count++)
+    await sender.ask("chatConfig", toBob(`10${count}`, album));
+  await eventually(() => receiver.socket.connected).toBe(false);
+  expect(server.store.inbox.countFor({ account: bob.number, udid: bob.udid })).toBe(42);
+});

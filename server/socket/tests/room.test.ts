@@ -1,0 +1,162 @@
+import {
+  ada,
+  befriend,
+  bob,
+  chatId,
+  connect,
+  deletion,
+  link,
+  OK,
+  server,
+  toBob,
+  waitingFor,
+  withAdaAndBob,
+} from "@testing/adaAndBob";
+import { refused, signUpRaw } from "@testing/rawApi";
+import { type Credentials, rawEnvelope } from "@testing/rawSocket";
+import { describe, expect, test } from "vitest";
+import { isAccepted } from "@/wire/socket/replies";
+
+const FULL = refused("inbox_full");
+const padding = (kilobytes: number) => "x".repeat(kilobytes * 1024);
+const waitingForBob = () => server.store.inbox.countFor({ account: bob.number, udid: bob.udid });
+
+/** Sends messages of about 10 kB until one is refused, and says how many were taken. */
+async function flood(sender: Credentials, to: string, type = "text"): Promise<number> {
+  const socket = await connect(sender);
+  for (let taken = 0; taken < 100; taken++) {
+    const fields = { type, created: String(taken + 1), metaData: padding(10) };
+    const reply = await socket.ask("chatConfig", rawEnvelope(sender.number, to, fields));
+    if (isAccepted(reply)) continue;
+    expect(reply).toMatchObject(FULL);
+    return taken;
+  }
+  throw new Error("Nothing stopped the flood");
+}
+
+async function friendOf(person: Credentials): Promise<Credentials> {
+  const friend = await signUpRaw(server, "Cleo");
+  server.store.contacts.befriend(person.number, friend.number, "Cleo");
+  server.store.contacts.befriend(friend.number, person.number, "Friend");
+  return friend;
+}
+
+describe("sizes", () => {
+  withAdaAndBob();
+
+  test.each([
+    ["delivery", 1, 5],
+    ["friendAction", 1, 5],
+    // Ten thousand characters that JSON has to spell out, sealed.
+    ["text", 80, 200],
+    ["multiImages", 400, 600],
+  ])("%s may have %i kB, but not %i", async (type, fitting, tooMuch) => {
+    befriend();
+    const sender = await connect(ada);
+    const send = (size: number) =>
+      sender.ask("chatConfig", toBob(String(size), { type, anyField: padding(size) }));
+    expect(await send(fitting)).toMatchObject(OK);
+    expect(await send(tooMuch)).toMatchObject(refused("message_too_large"));
+    expect(waitingForBob()).toBe(1);
+  });
+
+  test("somebody who is blocked gets a few short notices of his own block through, and true ones", async () => {
+    server.store.contacts.block(bob.number, ada.number);
+    const sender = await connect(ada);
+    for (let round = 1; round <= 100; round++) {
+      const [created, filler] = [String(round), padding(round % 2 ? 100 : 1)];
+      const data = { created, blocked: true, filler };
+      await sender.ask("UPDATE_USER_REAL_TIMEINFO", {
+        type: "changeBlockStatus",
+        to: bob.number,
+        data,
+      });
+      const action = { type: "friendAction", content: '{"eventType":"block"}', filler };
+      await sender.ask("FRIEND_ACTION_CHANGED", toBob(created, action).message);
+    }
+    expect(waitingForBob()).toBeLessThan(30);
+    const [notice] = (await connect(bob)).payloadsOf("UPDATE_USER_REAL_TIMEINFO");
+    expect(notice).toHaveProperty("data", { created: expect.any(String), blocked: false });
+  });
+});
+
+describe("quotas", () => {
+  withAdaAndBob({
+    limits: {
+      waitingKbFromFriend: 200,
+      waitingKbFromStranger: 50,
+      waitingKbFromAllStrangers: 80,
+      waitingKbFromAccount: 300,
+    },
+  });
+
+  test("a friend fills only his own share, can still erase, and goes on once it is fetched", async () => {
+    befriend();
+    const taken = await flood(ada, bob.number);
+    expect(waitingForBob()).toBe(taken);
+    expect(await flood(await friendOf(bob), bob.number)).toBe(taken);
+
+    const sender = await connect(ada);
+    const erasing = toBob("200", { type: "deleteMessages", content: '["1"]' });
+    expect(await sender.ask("chatConfig", erasing)).toMatchObject(OK);
+    expect(await sender.ask("chatConfig", toBob("201"))).toMatchObject(FULL);
+    const receiver = await connect(bob);
+    for (const id of ["1", "2"]) await receiver.ask("DELETE_MULTIPLE_MESSAGES", deletion(id));
+    expect(await sender.ask("chatConfig", toBob("201"))).toMatchObject(OK);
+  });
+
+  test("strangers share one room, and leave the friends theirs", async () => {
+    const taken: number[] = [];
+    for (const name of ["Cleo", "Dan", "Eve"]) {
+      const stranger = await signUpRaw(server, name);
+      server.store.conversations.open(stranger.number, bob.number);
+      taken.push(await flood(stranger, bob.number, "editMessage"));
+    }
+    expect(taken).toEqual([5, 3, 0]);
+    befriend();
+    expect(await flood(ada, bob.number)).toBeGreaterThan(10);
+  });
+
+  test("an account that has too much waiting can still write to whoever fetches it", async () => {
+    const taken: number[] = [];
+    for (let count = 0; count < 3; count++)
+      taken.push(await flood(ada, (await friendOf(ada)).number));
+    expect(taken[2]).toBeLessThan(Number(taken[0]) / 2);
+    befriend();
+    expect(await (await connect(ada)).ask("chatConfig", toBob("1"))).toMatchObject(OK);
+  });
+
+  test("one full inbox holds up neither a new profile nor the erasure of everything", async () => {
+    befriend();
+    const cleo = await friendOf(ada);
+    await flood(ada, bob.number, "userPrivacy");
+    const sender = await connect(ada);
+    expect(await sender.ask("UPDATE_USER_PRIVACY", { userName: "Ida" })).toEqual(OK);
+    expect(await waitingFor(cleo)).toMatchObject([{ type: "userPrivacy" }]);
+
+    const before = waitingForBob();
+    for (const created of ["300", "301", "302"]) {
+      const wipe = { friends: [bob.number], message: { type: "reversePinTriggered", created } };
+      expect(await sender.ask("REVERSE_PIN_TRIGGERED", wipe)).toEqual(OK);
+    }
+    expect(waitingForBob()).toBe(before + 1);
+    expect((await connect(bob)).payloadsOf("chatConfig")).toMatchObject([
+      { conversationId: chatId, message: { created: "302" } },
+    ]);
+  });
+
+  test("what waits for one's own other device counts too", async () => {
+    link(ada);
+    expect(await flood(ada, ada.number)).toBeLessThan(30);
+  });
+});
+
+describe("an address", () => {
+  withAdaAndBob({ limits: { storedKbByAddress: 100 } });
+
+  test("stores only so much in a day, whichever account it uses", async () => {
+    befriend();
+    const first = await flood(ada, bob.number);
+    expect(await flood(bob, ada.number)).toBeLessThan(first);
+  });
+});

@@ -1,0 +1,13 @@
+/** How both ends know that the line lives. Whatever arrives is a sign of it. */
+
+/** Either end may send it. The other acknowledges it at once, so all before it has arrived. */
+export const LINE_TEST = "LINE_TEST";
+
+/** The server's warning, with a number of bytes: nothing else gets through until they have. */
+export const LARGE_AHEAD = "LARGE_AHEAD";
+
+/** A larger frame ends the connection. */
+export const LARGEST_FRAME = 1024 * 1024;
+
+export const PING_EVERY_SECONDS = 8;
+export const DEAD_AFTER_SECONDS = 13;

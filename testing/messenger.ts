@@ -22,9 +22,19 @@ async function loadWiredRooms() {
   const { EListners } = await import("@/core/channels");
   const { appStore } = await import("@/core/store");
   const { socketState } = await import("@/core/state/socket");
+  const { callState } = await import("@/core/state/calls");
   wireRooms();
   const { socketService, cryptoService } = transport;
-  return { transport, socketService, cryptoService, subscribeTo, EListners, appStore, socketState };
+  return {
+    transport,
+    socketService,
+    cryptoService,
+    subscribeTo,
+    EListners,
+    appStore,
+    callState,
+    socketState,
+  };
 }
 
 type Rooms = Awaited<ReturnType<typeof loadWiredRooms>>;

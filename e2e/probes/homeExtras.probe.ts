@@ -6,7 +6,7 @@ export async function receiveLayout(slot: string, id: string, root: object): Pro
 }
 
 export async function restoreMedia(current: number, total: number): Promise<void> {
-  const { announceMediaRestore } = await import("@/backup/mediaRestoreProgress");
+  const { announceMediaRestore } = await import("@/backup/backupState");
   announceMediaRestore({ active: current < total, current, total, failed: 0, quon: "" });
 }
 

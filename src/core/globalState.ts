@@ -1,5 +1,4 @@
 import { build } from "./state/build";
-import { callState } from "./state/calls";
 import { chatState } from "./state/chats";
 import { featureLists } from "./state/featureLists";
 import { limits } from "./state/limits";
@@ -13,7 +12,8 @@ import { isSocketConnected } from "./state/socket";
 /**
  * The one mutable record that every room shares, made once for the run. Nothing observes it and
  * nothing saves it: whoever changes a field that must outlive the run stores its preference too.
- * The fields are declared by concern in `state/`.
+ *
+ * It takes no new fields. New state gets an owner: see `state/README.md`.
  */
 export const globalState = {
   ...build,
@@ -22,7 +22,6 @@ export const globalState = {
   ...limits,
   ...paths,
   ...sessionState,
-  ...callState,
   ...chatState,
   ...processingState,
   ...featureLists,

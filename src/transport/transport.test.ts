@@ -61,7 +61,7 @@ describe("the connection", () => {
     expect(await ada.transport.InitSocket()).toBe(false);
     expect(onConnect).toHaveBeenCalledOnce();
     expect(Math.abs(ada.globalState.timeOffsetInMiliSeconds)).toBeLessThan(HOUR_MS / 60);
-    await expect.poll(() => ada.globalState.PC_CONFIG, PATIENTLY).not.toBeNull();
+    await expect.poll(() => ada.callState.get().PC_CONFIG, PATIENTLY).not.toBeNull();
   });
 
   it("comes back by itself after the server was gone, with its subscriptions", async () => {

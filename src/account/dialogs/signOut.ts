@@ -1,7 +1,7 @@
 import { requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
-import { globalState } from "@/core/globalState";
 import { askModal } from "@/core/modals";
+import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { deleteRememberedAccount } from "@/services/session/rememberedList";
@@ -9,7 +9,7 @@ import { signoutProcess } from "@/services/session/signOut";
 import { tolerate } from "@/services/session/tolerate";
 
 export function openSignOutModal(): void {
-  if (globalState.answerdCall) alertService.show(translateText("CANT_SIGNOUT_DURING_CALL"));
+  if (isInCall()) alertService.show(translateText("CANT_SIGNOUT_DURING_CALL"));
   else void askModal("SignoutModal", "callBack", {});
 }
 

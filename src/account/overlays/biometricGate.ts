@@ -1,10 +1,12 @@
 /** The phone's own check of its owner, in front of the PIN lock. */
+
 import { currentUserNumber } from "@/core/account";
 import { isAppLocked, setCoverShown } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
+import { callState } from "@/core/state/calls";
 import { checkFaceIDPermission } from "@/services/device/biometricPrompts";
 import { resumeAfterUnlock } from "@/services/security/afterUnlock";
 import {
@@ -15,7 +17,8 @@ import {
 let isPromptOwed = false;
 
 function isWanted(): boolean {
-  const { isCallUIShown, isTakingPermissions, isBrowsingGallery } = globalState;
+  const { isTakingPermissions, isBrowsingGallery } = globalState;
+  const { isCallUIShown } = callState.get();
   if (!currentUserNumber() || isCallUIShown || isTakingPermissions || isBrowsingGallery) {
     return false;
   }

@@ -1,4 +1,5 @@
 /** The accounts that this phone remembers, and the ways from the signed-in one to another. */
+
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
@@ -9,6 +10,7 @@ import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { emitModalData } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
+import { isInCall } from "@/core/state/calls";
 import { appStore, removeAllToast, updateCallLogsCount } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
@@ -54,8 +56,8 @@ function closePanels(): void {
 }
 
 function isHeldByCall(): boolean {
-  if (globalState.answerdCall) alertService.show(translateText("CANNOT_SWITCH_ACCOUNT"));
-  return globalState.answerdCall;
+  if (isInCall()) alertService.show(translateText("CANNOT_SWITCH_ACCOUNT"));
+  return isInCall();
 }
 
 function beginSwitch(): void {

@@ -60,12 +60,11 @@ test("leaving locks at once and disconnects; returning connects and stays locked
 
 test("the lock that a call put off comes when the call ends", async () => {
   const phone = await runningPhone();
-  phone.globalState.answerdCall = true;
+  phone.callState.set({ answerdCall: true });
   phone.device.setAppState("background");
   expect(phone.isAppLocked()).toBe(false);
 
-  phone.globalState.answerdCall = false;
-  phone.appStore.dispatch(phone.setCallTimer(null));
+  phone.callState.set({ answerdCall: false });
   expect(phone.isAppLocked()).toBe(true);
 });
 

@@ -6,7 +6,7 @@ import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
-import { appStore } from "@/core/store";
+import { callState, isInCall } from "@/core/state/calls";
 import { device } from "@/device";
 import { startProcessingMessagesFromBackground } from "@/messaging/receive/batch/background";
 import { clearImageCacheAndroid } from "@/services/files/cleanUp";
@@ -42,7 +42,7 @@ export async function takeWaitingMessages(): Promise<void> {
 
 function lockAsOwed(): void {
   // A video call is never covered, so the debt stands until it ends.
-  if (globalState.isOnVideoCall) return;
+  if (callState.get().isOnVideoCall) return;
   owedLock = undefined;
   checkSixDigit();
 }
@@ -53,10 +53,14 @@ function leave(): void {
   emitLocalEvent(EListners.appStateListner, "background");
   if (!hasUser()) return;
 
-  const plan = planBackground({ ...globalState, isPinSkipped: checkIfSkipPinVerification() });
+  const plan = planBackground({
+    ...globalState,
+    ...callState.get(),
+    isPinSkipped: checkIfSkipPinVerification(),
+  });
   if (plan.closesModals) emitLocalEvent(EListners.closeAllModals);
   if (plan.locks === "now") checkSixDigit();
-  if (plan.locks === "later") owedLock = globalState.answerdCall ? "afterCall" : "onReturn";
+  if (plan.locks === "later") owedLock = isInCall() ? "afterCall" : "onReturn";
 
   emitLocalEvent(EListners.audio_message_listner, "");
   globalState.backgroundTime = getAccurateTime();
@@ -105,8 +109,7 @@ export function watchAppState(): void {
     if (state === "active") comeBack();
     else leave();
   });
-  // The end of a call shows in the store.
-  appStore.subscribe(() => owedLock === "afterCall" && !globalState.answerdCall && lockAsOwed());
+  callState.subscribe(() => owedLock === "afterCall" && !isInCall() && lockAsOwed());
   device.screen.onKillApp(() => {
     stopWatching();
     socketEmitter({ type: "closeSocket" });

@@ -4,6 +4,7 @@ import * as z from "zod/mini";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
+import { isInCall } from "@/core/state/calls";
 import { processDeviceChanged } from "@/messaging/control/ownDevices/accounts";
 import { checkIfNotificationOpened as noteTappedCall } from "@/services/links/notificationTap";
 import { unlockIfWaived } from "@/services/security/lock";
@@ -47,8 +48,7 @@ export function resumePendingCall(): void {
   prefs.CALL_ACCEPTED_VIA_CALLKIT.remove();
   if (!from || !isAccepted) return;
   setTimeout(() => {
-    if (!globalState.answerdCall)
-      lifecyclePorts.calls?.acceptedV2(textFrom(from), isAudioCall === true);
+    if (!isInCall()) lifecyclePorts.calls?.acceptedV2(textFrom(from), isAudioCall === true);
   }, ACCEPT_CALL_AFTER_MS);
 }
 

@@ -24,18 +24,7 @@ export type TransferProgress =
   | { type: "videoCompression" }
   | { type: "videoCompressionFfmpeg"; messageTime?: string; compressionProgress?: number };
 
-export interface MediaRestoreProgress {
-  active: boolean;
-  /** Files done, those that were there already included. */
-  current: number;
-  total: number;
-  failed: number;
-  /** Whose restore it is; may be empty. */
-  quon: string;
-}
-
 export const appChannels = {
-  restoreMediaProgress: channel<MediaRestoreProgress>("restoreMediaProgress"),
   actionSheetShowHide: channel<ActionSheetRequest>("actionSheetShowHide"),
   appStateListner: channel<AppState>("appStateListner"),
   authenticateBiometric: channel<unknown>("authenticateBiometric"),
@@ -63,7 +52,5 @@ export const appChannels = {
   onboardingV1MessagesDone: channel<true>("onboardingV1MessagesDone"),
   onboardingV1CallsDone: channel<true>("onboardingV1CallsDone"),
   switchToMessagesTab: channel("switchToMessagesTab"),
-  /** Whether a call fills the window. */
-  callLayerVisibility: channel<boolean>("callLayerVisibility"),
   syncLoadingStep: channel<{ type: "contacts" | "conversations" }>("syncLoadingStep"),
 };

@@ -1,7 +1,6 @@
 import { device } from "@/device";
 import { mediaProgressChannel } from "../channels";
 import { emitLocalEvent } from "../events";
-import { globalState } from "../globalState";
 import { prefs, secrets } from "../prefs";
 
 const TICK_MS = 100;
@@ -59,19 +58,20 @@ export function isUploadStalled(created: string): boolean {
   return stalledUploads.has(created);
 }
 
+let runningTasks = 0;
 let pendingStop: ReturnType<typeof setTimeout> | undefined;
 
 /** Counts a transfer in. The first one starts the timer that ticks in the background too. */
 export function startBackgroundTask(tick: () => void = () => {}): void {
   clearTimeout(pendingStop);
-  if (globalState.uploadingFiles.length === 0) device.backgroundTimer.start(tick, TICK_MS);
-  globalState.uploadingFiles.push(true);
+  if (runningTasks === 0) device.backgroundTimer.start(tick, TICK_MS);
+  runningTasks += 1;
 }
 
 /** Counts a transfer out. The timer outlasts the last one a little, in case another follows. */
 export function stopBackgroundTask(): void {
-  globalState.uploadingFiles.pop();
-  if (globalState.uploadingFiles.length > 0) return;
+  runningTasks = Math.max(0, runningTasks - 1);
+  if (runningTasks > 0) return;
   clearTimeout(pendingStop);
   pendingStop = setTimeout(() => device.backgroundTimer.stop(), TIMER_LINGERS_MS);
 }

@@ -22,10 +22,6 @@ interface Build extends Environment {
   /** Server time minus device time. */
   timeOffsetInMiliSeconds: number;
 
-  selectedRouteChangedFromApp: boolean;
-  awaitingVemmoRestore: boolean;
-  backupNoForegroundRun: boolean;
-  isCallLayerVisible: boolean;
   isNodeNewToken: boolean;
 }
 
@@ -48,9 +44,5 @@ export const build: Build = {
   timeFormat: { timeFormat: "HH:mm", timeZone: "DD/MM/yy" },
   timeOffsetInMiliSeconds: prefs.timeOffsetInMiliSeconds.get(),
 
-  selectedRouteChangedFromApp: true,
-  awaitingVemmoRestore: false,
-  backupNoForegroundRun: false,
-  isCallLayerVisible: false,
   isNodeNewToken: true,
 };

@@ -1,3 +1,6 @@
+import { createRecordStore, useStore } from "../createStore";
+import { appStore } from "../store";
+
 interface CallState {
   /** A call is in progress. */
   answerdCall: boolean;
@@ -13,9 +16,8 @@ interface CallState {
   isNewCall?: boolean;
   isOnVideoCall: boolean;
   isCallUIShown?: boolean;
-  /** The call goes on behind other screens. Follows `callBackButtonClicked` of the store. */
-  isBackButtonClicked: boolean;
-  isAnsweredCallTimeout?: ReturnType<typeof setTimeout>;
+  /** The call's own layer lies over screens and sheets. */
+  isCallLayerVisible: boolean;
   /** Server time as text; empty after the call. */
   callInitiationTime?: string;
   isFromCallPush: boolean;
@@ -30,10 +32,11 @@ interface CallState {
   currentCallOutoutRout: string | null;
   currentRouteObject: Record<string, unknown> | null;
   selectedOutputRoute: string | null;
-  eventEmitterEvent?: EventTarget;
+  selectedRouteChangedFromApp: boolean;
 }
 
-export const callState: CallState = {
+/** The call engine owns this. It lies so low because lock, chat and socket all ask about a call. */
+export const callState = createRecordStore<CallState>({
   answerdCall: false,
   isRequestingCall: false,
   currentCallUDID: null,
@@ -41,10 +44,24 @@ export const callState: CallState = {
   callData: null,
   isCallConnected: false,
   isOnVideoCall: false,
-  isBackButtonClicked: false,
+  isCallLayerVisible: false,
   isFromCallPush: false,
   PC_CONFIG: null,
   currentCallOutoutRout: null,
   currentRouteObject: null,
   selectedOutputRoute: null,
-};
+  selectedRouteChangedFromApp: true,
+});
+
+export function isInCall(): boolean {
+  return callState.get().answerdCall;
+}
+
+export function useIsInCall(): boolean {
+  return useStore(callState, isInCall);
+}
+
+/** A call is in progress, and hasn't been left to go on behind the screens. */
+export function isCallInFront(): boolean {
+  return isInCall() && !appStore.getState().callBackButtonClicked;
+}

@@ -5,8 +5,6 @@ interface ProcessingState {
   /** Uploads under way, which the queries for unsent messages leave out. */
   activelySendingMedia: string[];
   activeResendMessages: Record<string, boolean>;
-  /** One entry for each background transfer; only the length counts. */
-  uploadingFiles: unknown[];
   /** Deleted during their upload, which is then abandoned. */
   deletedMediaMessagesArrays: string[];
   /** The conversations that are still message requests. */
@@ -28,7 +26,6 @@ interface ProcessingState {
 export const processingState: ProcessingState = {
   activelySendingMedia: [],
   activeResendMessages: {},
-  uploadingFiles: [],
   deletedMediaMessagesArrays: [],
   spamMessages: [],
   processingGroupsChats: [],

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { toCallLog } from "@/wire/records/callLog";
 import { toConversation } from "@/wire/records/conversation";
 import { messageFrom } from "@/wire/records/message";
-import { globalState } from "../globalState";
+import { callState, isCallInFront } from "../state/calls";
 import * as store from ".";
 import { rootReducer } from "./reducers";
 
@@ -107,9 +107,11 @@ test("an action leaves other slices identical, and records in the store stay wri
   expect(Object.isFrozen(a)).toBe(false);
 });
 
-test("the global state follows a call that is left in the background", () => {
+test("a call that is left in the background is no longer in front", () => {
+  callState.set({ answerdCall: true });
+  expect(isCallInFront()).toBe(true);
   store.appStore.dispatch(store.setCallBackButtonClicked(true));
-  expect(globalState.isBackButtonClicked).toBe(true);
+  expect(isCallInFront()).toBe(false);
 });
 
 test("a sync step that ends before the sync screen is chosen isn't lost", () => {

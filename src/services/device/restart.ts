@@ -5,6 +5,7 @@ import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
+import { callState, isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { ECallConfigEventAction } from "@/wire/enums";
@@ -36,7 +37,7 @@ export function offerRestart(): void {
 
 /** Takes the theme picker's answer: a theme's name, or "close". */
 export function handleThemCallback(choice: string): void {
-  if (globalState.answerdCall || globalState.isRequestingCall) {
+  if (isInCall() || callState.get().isRequestingCall) {
     alertService.show(translateText("CANNOT_CHANGE_THEME"));
   } else if (choice !== "close" && choice !== globalState.theme) {
     prefs.colorScheme.set(choice);

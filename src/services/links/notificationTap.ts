@@ -2,6 +2,7 @@ import { getAccurateTime } from "@/core/clock";
 import { corvelService } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
+import { callState } from "@/core/state/calls";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { isRecord, parseJson, recordFrom } from "@/wire/json";
 
@@ -20,7 +21,7 @@ export function checkIfNotificationOpened(): void {
   const { caller, dateAdded, pushToken } = recordFrom(push.data);
   if (caller) {
     const isRinging = getAccurateTime() - numberFrom(dateAdded) < STILL_RINGING_MS;
-    if (!(isRinging && corvelService.get().pinDisabled)) globalState.isFromCallPush = true;
+    if (!(isRinging && corvelService.get().pinDisabled)) callState.set({ isFromCallPush: true });
   }
   if (push.messageId) globalState.setPushId = textFrom(pushToken) || null;
 }

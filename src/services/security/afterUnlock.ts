@@ -2,6 +2,7 @@ import { isAppLocked, isConcealing } from "@/core/appLock";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
+import { callState } from "@/core/state/calls";
 import { messagesService } from "@/messaging";
 import { checkIfAnyIntentReceived } from "../links/intents";
 import { getMaintenanceStatus } from "../server/maintenance";
@@ -21,8 +22,9 @@ function releaseHeldCall(source: UnlockSource): boolean {
   const { calls } = securityPorts;
   if (!calls || isAppLocked()) return false;
   calls.answerNativeCall(source);
-  if (!globalState.isIncomingCallData) return false;
-  calls.releaseIncomingCall(globalState.isIncomingCallData);
+  const { isIncomingCallData } = callState.get();
+  if (!isIncomingCallData) return false;
+  calls.releaseIncomingCall(isIncomingCallData);
   setTimeout(() => {
     globalState.isPinApplied = false;
   }, RELEASED_CALL_MS);

@@ -1,4 +1,5 @@
 /** The PIN lock without its face: when it goes up, and what an entry does to it. */
+
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { isConcealing, setPinLockShown } from "@/core/appLock";
@@ -8,6 +9,7 @@ import { corvelService } from "@/core/corvel";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
+import { callState } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { device } from "@/device";
@@ -134,7 +136,7 @@ export async function unlockIfWaived(): Promise<void> {
 export function checkSixDigit(): void {
   const { isEnabledTwoFactor, email, is2FAVerified } = corvelService.get();
   const awaitsSecondStep = isEnabledTwoFactor && email && !is2FAVerified;
-  if (awaitsSecondStep || !ownPin() || globalState.isOnVideoCall) return;
+  if (awaitsSecondStep || !ownPin() || callState.get().isOnVideoCall) return;
   if (globalState.showedPinModal) return;
 
   writeLogToFile("Pin inactive");

@@ -1,4 +1,5 @@
 /** The rows that do more than open a screen. */
+
 import { apiService } from "@/api";
 import { failureText } from "@/api/refusalText";
 import { alertService, showMessage } from "@/core/alerts";
@@ -8,6 +9,7 @@ import { corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
+import { callState, isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { openQuickChat } from "@/messaging/chats/opening";
 import { getFreindFromServerAndUpdateToDB } from "@/messaging/friends/lookup";
@@ -47,7 +49,7 @@ export async function contactSupport(): Promise<void> {
 }
 
 export function onThemeChosen(choice: string): void {
-  const isRefused = globalState.answerdCall || globalState.isRequestingCall;
+  const isRefused = isInCall() || callState.get().isRequestingCall;
   if (choice !== "close" && !isRefused) {
     showMessage(translateText("THEME_CHANGE_SUCCESSFULLY"), "success");
   }

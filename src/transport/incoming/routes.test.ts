@@ -4,6 +4,7 @@ import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { checkFeatureAccess, checkIfScreenShotMessageDisabled } from "@/core/corvel/featureAccess";
 import { globalState } from "@/core/globalState";
 import { prefService } from "@/core/prefs";
+import { callState } from "@/core/state/calls";
 import { transportPorts } from "../ports";
 import { processConversations } from "./conversations";
 import { routeServerEvent } from "./routes";
@@ -61,9 +62,9 @@ describe("server events", () => {
   });
 
   it("answer a caller with busy during a call", () => {
-    globalState.answerdCall = true;
+    callState.set({ answerdCall: true });
     onTestFinished(() => {
-      globalState.answerdCall = false;
+      callState.set({ answerdCall: false });
     });
     receive("REQUEST", { from: FRIEND });
 

@@ -2,8 +2,8 @@ import * as z from "zod/mini";
 import { EListners, presenceChannel, stopTypingChannel, typingChannel } from "@/core/channels";
 import { writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
-import { globalState } from "@/core/globalState";
 import { applyServerLayouts } from "@/core/serverLayouts";
+import { isInCall } from "@/core/state/calls";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { ECallConfigEventAction, EGroupEvents, EScoketEvents } from "@/wire/enums";
@@ -29,7 +29,7 @@ const aboutDevice = z.object({ deviceUdid: z.string() });
 const listIn = (payload: unknown) => listFrom(recordFrom(payload).data);
 
 function onCallRequest(payload: unknown, link: Origin): unknown {
-  if (!globalState.answerdCall) return ports.processCall(payload);
+  if (!isInCall()) return ports.processCall(payload);
   return link.sendBare(EScoketEvents.ONCONFIGCHANGE, {
     from: link.account,
     action: ECallConfigEventAction.userBusy,

@@ -1,9 +1,9 @@
 import * as z from "zod/mini";
 import { EListners } from "@/core/channels";
 import { emitLocalEvent } from "@/core/events";
-import { globalState } from "@/core/globalState";
 import { setMediaSession } from "@/core/media/transfers";
 import { prefs } from "@/core/prefs";
+import { callState } from "@/core/state/calls";
 
 const text = z.optional(z.string());
 const amount = z.coerce.number();
@@ -40,15 +40,18 @@ const mediaSession = z.object({
 /** A setting that the server leaves out keeps its value. */
 export function storeCallSettings(payload: unknown): void {
   const { token } = callSettings.parse(payload);
-  globalState.PC_CONFIG = {
-    iceServers: token.iceServers,
-    iceTransportPolicy: token.iceTransportPolicyAndroid ?? "all",
-  };
-  if (token.videoDimensions) globalState.streamWidth = token.videoDimensions;
-  if (token.videoFramRate) globalState.streamFrameRate = token.videoFramRate;
-  if (token.videoBitRate) globalState.streamMaxBitrate = token.videoBitRate;
-  if (token.videoResolution) globalState.streamResolutionScale = token.videoResolution;
-  if (token.type) globalState.iceServerType = token.type;
+  const held = callState.get();
+  callState.set({
+    PC_CONFIG: {
+      iceServers: token.iceServers,
+      iceTransportPolicy: token.iceTransportPolicyAndroid ?? "all",
+    },
+    streamWidth: token.videoDimensions ?? held.streamWidth,
+    streamFrameRate: token.videoFramRate ?? held.streamFrameRate,
+    streamMaxBitrate: token.videoBitRate ?? held.streamMaxBitrate,
+    streamResolutionScale: token.videoResolution ?? held.streamResolutionScale,
+    iceServerType: token.type || held.iceServerType,
+  });
   emitLocalEvent(EListners.isSocketConnected, null);
 }
 

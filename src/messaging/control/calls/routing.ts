@@ -1,10 +1,12 @@
 /** Hands the server's call events to the call screens. */
+
 import * as z from "zod/mini";
 import { currentUserNumber } from "@/core/account";
 import { EListners, type IncomingCallData, incomingCallChannel } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
+import { callState, isInCall } from "@/core/state/calls";
 import { socketService } from "@/transport";
 import { ECallConfigEventAction, EScoketEvents } from "@/wire/enums";
 import { isOn, listFrom, recordFrom } from "@/wire/json";
@@ -49,10 +51,10 @@ async function isUnlockWaived(): Promise<boolean> {
 /** Behind the lock the call only waits: the lock screen raises it once the PIN is entered. */
 export async function raiseIncomingCall(call: IncomingCallData): Promise<void> {
   controlPorts.listenCallKeepEvents?.();
-  globalState.isIncomingCallData = call;
+  callState.set({ isIncomingCallData: call });
   if (globalState.showedPinModal && !(await isUnlockWaived())) return;
   // The caller may have hung up while the device was being asked.
-  if (globalState.isPassCodeSecurityVisible || globalState.isIncomingCallData !== call) return;
+  if (globalState.isPassCodeSecurityVisible || callState.get().isIncomingCallData !== call) return;
   emitLocalEvent(incomingCallChannel, call);
 }
 
@@ -81,11 +83,14 @@ export function handleCallEvents(payload: unknown): void {
   if (!event) return;
   const { callFinished, callUiShowed } = ECallConfigEventAction;
   // Only its caller can end the call that waits behind the lock.
-  if (event.action === callFinished && globalState.isIncomingCallData?.friendId === event.from) {
-    globalState.isIncomingCallData = null;
+  if (
+    event.action === callFinished &&
+    callState.get().isIncomingCallData?.friendId === event.from
+  ) {
+    callState.set({ isIncomingCallData: null });
   }
   // The callee rings for a call that this device no longer has.
-  if (event.action === callUiShowed && !globalState.answerdCall) {
+  if (event.action === callUiShowed && !isInCall()) {
     const hangUp = { to: event.from, from: currentUserNumber(), action: callFinished };
     socketService.emitSocketEvent(EScoketEvents.ONCONFIGCHANGE, hangUp);
   }

@@ -1,12 +1,13 @@
 /** The banner for a message in a chat that isn't open. Whether one is due is the caller's decision. */
+
 import { currentUserNumber } from "@/core/account";
 import { mayShowChats } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
-import { globalState } from "@/core/globalState";
 import { pathFinder } from "@/core/media/mediaPaths";
+import { isInCall } from "@/core/state/calls";
 import { defaultImage } from "@/core/theme/pictures";
 import { dbService } from "@/db";
 import { EChatIdInitial } from "@/wire/chatId";
@@ -27,7 +28,7 @@ function pictureOf({ groupName, imHisFriend, thumbBase64, imageUrl }: BannerSend
 }
 
 export function playSoundFor(type: string): void {
-  if (globalState.answerdCall) return;
+  if (isInCall()) return;
   if (type === EMsgTypes.screenShot) controlPorts.playIncomingInAppScreenShotSound();
   else if (type === EMsgTypes.reaction) controlPorts.playIncomingInAppReactionSound();
   else controlPorts.playIncomingInAppSound();
@@ -39,7 +40,7 @@ export async function showInAppNotification(
   sender: BannerSender,
 ): Promise<{ pressed: boolean }> {
   if (!mayShowChats()) return { pressed: false };
-  if (globalState.answerdCall) {
+  if (isInCall()) {
     emitLocalEvent(EListners.inCallMessageNotification, { message, friend: sender });
     return { pressed: false };
   }

@@ -15,11 +15,14 @@ test("a banner opens its chat when tapped, and never shows during a call or behi
   const friend = await friendOn(bob, ada);
   const announce = () => bob.messagesService.initInAppNotification(message, friend, { chatId });
 
-  for (const state of ["showedPinModal", "reversPinEnabled", "answerdCall"] as const) {
+  for (const state of ["showedPinModal", "reversPinEnabled"] as const) {
     bob.globalState[state] = true;
     announce();
     bob.globalState[state] = false;
   }
+  bob.callState.set({ answerdCall: true });
+  announce();
+  bob.callState.set({ answerdCall: false });
   expect(showBanner).not.toHaveBeenCalled();
   expect(inCall).toHaveBeenCalledOnce();
 
@@ -54,13 +57,13 @@ test("a call waits behind the lock until its caller hangs up", async () => {
   bob.globalState.showedPinModal = true;
   await processCall(request);
   handleCallEvents({ action: "callFinished", from: "222222222" });
-  expect(bob.globalState.isIncomingCallData).toMatchObject({ friendId: from, id: "7" });
+  expect(bob.callState.get().isIncomingCallData).toMatchObject({ friendId: from, id: "7" });
   handleCallEvents({ action: "callFinished", from });
-  expect(bob.globalState.isIncomingCallData).toBeNull();
+  expect(bob.callState.get().isIncomingCallData).toBeNull();
 
   bob.globalState.showedPinModal = false;
   await processCall({ from, data: {} });
   expect(rings).not.toHaveBeenCalled();
   await processCall(request);
-  expect(rings).toHaveBeenCalledExactlyOnceWith(bob.globalState.isIncomingCallData);
+  expect(rings).toHaveBeenCalledExactlyOnceWith(bob.callState.get().isIncomingCallData);
 });

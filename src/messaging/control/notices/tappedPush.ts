@@ -7,6 +7,7 @@ import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
+import { callState } from "@/core/state/calls";
 import { dbService } from "@/db";
 import { socketInitProcess } from "@/transport";
 import { EChatIdInitial, partnerInChat } from "@/wire/chatId";
@@ -54,7 +55,7 @@ export async function getUserDetailsFromChat(target: Record<string, unknown>): P
 function prepareForCall(dateAdded: unknown): void {
   socketInitProcess();
   const isRinging = getAccurateTime() - numberFrom(dateAdded) < RINGING_MS;
-  if (!(isRinging && corvelService.get().pinDisabled)) globalState.isFromCallPush = true;
+  if (!(isRinging && corvelService.get().pinDisabled)) callState.set({ isFromCallPush: true });
 }
 
 /** Follows the notification that opened the app. After a failure the next call tries again. */

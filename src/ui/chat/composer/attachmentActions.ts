@@ -1,6 +1,6 @@
 import { showMessage } from "@/core/alerts";
 import { checkFeatureAccess } from "@/core/corvel/featureAccess";
-import { globalState } from "@/core/globalState";
+import { isInCall } from "@/core/state/calls";
 import { type TextKey, translateText } from "@/core/texts";
 import type { AttachmentMethod } from "@/services/menus/attachments";
 import type { ChatSession } from "../session/types";
@@ -15,7 +15,7 @@ function notAvailable(): void {
 /** A running call holds the camera. */
 function unlessInCall(refusal: TextKey, action: Action): Action {
   return (session) =>
-    globalState.answerdCall ? showMessage(translateText(refusal), "neutral") : action(session);
+    isInCall() ? showMessage(translateText(refusal), "neutral") : action(session);
 }
 
 /** What a row of the attachment sheet does, and the quick button of the same meaning. */

@@ -1,10 +1,12 @@
 /** What can be done to a message of one's own after it was written. */
+
 import { alertService } from "@/core/alerts";
 import { getUniqueMessageTime } from "@/core/clock";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { isImageOrVideo } from "@/core/helpers/content";
 import { safeTrim } from "@/core/helpers/text";
+import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { emitSyncUserSettings } from "@/messaging/control/ownDevices/emit";
@@ -63,7 +65,7 @@ export async function resend(session: ChatSession, failed: MessageRecord): Promi
     if (!message) return;
     const removal = { type: "removePrevResendMessage", chatId, messageId: failed.created } as const;
     inBackground("Telling my devices of a resend", emitSyncUserSettings(removal));
-    if (!globalState.answerdCall) playOutGoingSound();
+    if (!isInCall()) playOutGoingSound();
     inBackground("Following a resent message", session.jumpToNewest());
     await session.kind.sendAgain(state, message);
   } catch (error) {

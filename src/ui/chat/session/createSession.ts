@@ -1,6 +1,6 @@
 import { createRecordStore } from "@/core/createStore";
-import { globalState } from "@/core/globalState";
 import { navigationEmit } from "@/core/navigation";
+import { isCallInFront } from "@/core/state/calls";
 import { resend, submitEdit } from "./amending";
 import { createHistory } from "./history";
 import { reloadChat } from "./reload";
@@ -54,7 +54,7 @@ export function createChatSession<State extends ChatState>(
       else session.leave();
     },
     leave() {
-      if (globalState.answerdCall && !globalState.isBackButtonClicked) return;
+      if (isCallInFront()) return;
       navigationEmit({ type: leaveBy });
     },
   };

@@ -5,6 +5,7 @@ import { bubbleTimerChannel } from "@/core/channels";
 import { onChatChange } from "@/core/chatChanges";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
+import { isInCall } from "@/core/state/calls";
 import { playIncomingSound } from "@/services/device/sounds";
 import { hasTrait } from "@/wire/messageTypes";
 import type { ChatSession } from "./types";
@@ -21,8 +22,7 @@ function soundOnArrival(session: ChatSession): () => void {
     const { newest, chatId } = session.get();
     if (!newest || newest.id <= lastId) return;
     lastId = newest.id;
-    const isHeard =
-      globalState.currentChat === chatId && mayShowChats() && !globalState.answerdCall;
+    const isHeard = globalState.currentChat === chatId && mayShowChats() && !isInCall();
     if (isHeard && !newest.isMine && !hasTrait(newest.type, "soundless")) playIncomingSound();
   });
 }

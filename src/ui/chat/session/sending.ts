@@ -4,6 +4,7 @@ import { inBackground, logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { safeTrim } from "@/core/helpers/text";
 import { prefs } from "@/core/prefs";
+import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { SHAKING_HEAD, vibrateOnShakeHeadEmoji } from "@/messaging/control/notices/vibration";
@@ -27,7 +28,7 @@ function confirmStored(session: ChatSession, message: MessageRecord): void {
   globalState.clearSearchOnMSg = true;
   globalState.scrollToUpdatedConvoNeeded = true;
   if (content === SHAKING_HEAD) vibrateOnShakeHeadEmoji();
-  if (!globalState.answerdCall) playOutGoingSound();
+  if (!isInCall()) playOutGoingSound();
   // Without its words: they would outlive the message.
   const noted = dbService.setMyLastMessageLocal({ created, type, user }, conversationId);
   inBackground("Following a sent message", Promise.all([noted, session.jumpToNewest()]));

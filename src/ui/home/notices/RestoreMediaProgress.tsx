@@ -1,16 +1,13 @@
-import { useState } from "react";
-import { getMediaRestoreProgress, shouldShowMediaRestore } from "@/backup/mediaRestoreProgress";
+import { backupState, shouldShowMediaRestore } from "@/backup/backupState";
 import { currentUserNumber } from "@/core/account";
-import { EListners } from "@/core/channels";
+import { useStore } from "@/core/createStore";
 import { translateText } from "@/core/texts";
 import { Icon } from "@/ui/kit/icons/Icon";
-import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import styles from "./notices.module.css";
 
 /** Stays mounted, so that it can fold away when the restore ends. */
 export function RestoreMediaProgress() {
-  const [progress, setProgress] = useState(getMediaRestoreProgress);
-  useLocalEvent(EListners.restoreMediaProgress, setProgress);
+  const progress = useStore(backupState, (state) => state.mediaRestore);
   const { total } = progress;
   const done = Math.min(progress.current, total);
   const title = translateText("RESTORING_MEDIA_FROM_BACKUP");

@@ -1,5 +1,5 @@
-import { globalState } from "@/core/globalState";
 import { ifTechSupport, isSpecialNumber } from "@/core/helpers/people";
+import { useIsInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { YarvoNumberFormator } from "@/ui/kit/marks/YarvoNumberFormator";
@@ -18,6 +18,7 @@ const CALLS = [
 
 /** A partner's name and number, with the ways to reach them. */
 export function DetailPageBox({ otherUser, iconActionCallback }: DetailPageBoxProps) {
+  const isBusy = useIsInCall();
   if (!otherUser) return null;
   const { userNumber, userName, userAlias, isInMyContacts } = otherUser;
   const isSpecial = isSpecialNumber(userNumber);
@@ -44,7 +45,7 @@ export function DetailPageBox({ otherUser, iconActionCallback }: DetailPageBoxPr
             name={icon}
             variant="accent"
             label={translateText(label)}
-            disabled={Boolean(globalState.answerdCall)}
+            disabled={isBusy}
             onClick={() => iconActionCallback(action)}
           />
         ))}

@@ -1,7 +1,8 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { EListners } from "@/core/channels";
-import { globalState } from "@/core/globalState";
+import { useStore } from "@/core/createStore";
 import type { SlotName } from "@/core/modals";
+import { callState } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { createBackHandlers } from "@/device/shared/backHandlers";
 import { classNames } from "@/ui/kit/classNames";
@@ -44,12 +45,6 @@ function useReturnFromBackground(onReturn: () => void): void {
   });
 }
 
-function useIsCallLayerVisible(): boolean {
-  const [isVisible, setVisible] = useState<boolean>(globalState.isCallLayerVisible);
-  useLocalEvent(EListners.callLayerVisibility, setVisible);
-  return isVisible;
-}
-
 export function ModalWrapperComponent({ slot }: { slot: Slot }) {
   const { name, isOpen } = slot;
   const container = containerOf(slot);
@@ -57,7 +52,10 @@ export function ModalWrapperComponent({ slot }: { slot: Slot }) {
   const [label, setLabel] = useState("Yarvo");
   const [backHandlers] = useState(createBackHandlers);
   const isCallMinimised = useIsCallMinimised();
-  const yields = useIsCallLayerVisible() && !isCallMinimised && container.yieldToActiveCall;
+  const yields =
+    useStore(callState, (call) => call.isCallLayerVisible) &&
+    !isCallMinimised &&
+    container.yieldToActiveCall;
   useReturnFromBackground(() => isOpen && container.hideOnBackground && dismissModal(slot));
 
   // Shown and hidden within one turn, it was never on screen and has no leaving to report.

@@ -5,6 +5,7 @@ import { useStore } from "@/core/createStore";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { navigationEmit } from "@/core/navigation";
+import { isCallInFront } from "@/core/state/calls";
 import { type BackSource, device } from "@/device";
 import { createBackHandlers } from "@/device/shared/backHandlers";
 import { dismissTopLayer } from "@/ui/kit/layers/layerStack";
@@ -20,7 +21,7 @@ const SLIDE_MS = 300;
 function pressBack(screenHandlers: BackHandlers, source: BackSource): boolean {
   if (dismissTopLayer() || isAppLocked() || screenHandlers.press()) return true;
   // A call that fills the window answers for itself.
-  if (globalState.answerdCall && !globalState.isBackButtonClicked) return false;
+  if (isCallInFront()) return false;
   // One Escape too many is no wish to close the app.
   const stack = rootStack.get();
   if (source === "escape" && goBack(stack) === stack) return false;

@@ -1,7 +1,8 @@
-import { globalState } from "@/core/globalState";
+import { useIsInCall } from "@/core/state/calls";
 import { useAppSelector } from "@/core/store";
 
 /** An answered call goes on behind the screens. */
 export function useIsCallMinimised(): boolean {
-  return useAppSelector((state) => state.callBackButtonClicked) && globalState.answerdCall;
+  const isInCall = useIsInCall();
+  return useAppSelector((state) => state.callBackButtonClicked) && isInCall;
 }

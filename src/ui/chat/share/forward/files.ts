@@ -1,9 +1,10 @@
 /** Files pass through their preview, whose answer goes on to the media transfer. */
+
 import { alertService, showMessage } from "@/core/alerts";
 import { logFailure } from "@/core/debugLog";
-import { globalState } from "@/core/globalState";
 import { getFileExtension } from "@/core/helpers/files";
 import { EAllModals, emitModalData } from "@/core/modals";
+import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import type { SharedFile } from "@/device";
 import type { LocalVisual, MediaToShare } from "@/messaging/engines";
@@ -81,7 +82,7 @@ async function previewImages(
 }
 
 async function previewVideo(file: SharedFile, targets: readonly Target[], close: () => void) {
-  if (globalState.answerdCall) {
+  if (isInCall()) {
     return alertService.show(translateText("CANT_SEND_VIDEO_DURING_CALL"));
   }
   emitModalData(EAllModals.ChatVideoModal, true, {

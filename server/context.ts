@@ -1,5 +1,6 @@
 import type { EventEmitter } from "node:events";
 import type { IncomingMessage } from "node:http";
+import type { Hasher } from "./security/hashing";
 import type { Limiter } from "./security/limiter";
 import type { Lookups } from "./security/lookups";
 import type { Settings } from "./settings";
@@ -11,6 +12,8 @@ export interface ServerEvents {
   deviceMoved: [{ account: string; udid: string; newUdid: string; clearData: boolean }];
   /** The device's tokens are gone: it signed out or was unlinked. */
   sessionEnded: [{ account: string; udid: string }];
+  /** Some of the account's tokens may be good for less than before. */
+  standingsChanged: [{ account: string }];
   /** What was withheld from the device until the mailed code may now be sent. */
   secondStepPassed: [{ account: string; udid: string }];
 }
@@ -23,6 +26,7 @@ export interface Context {
   /** One for HTTP and sockets together, so that a share can't be spent twice. */
   limiter: Limiter;
   lookups: Lookups;
+  hasher: Hasher;
   /** Who a request or a socket's handshake comes from, as limits count it. */
   addressOf(request: IncomingMessage): string;
   /** The origin of links and file addresses. Known once the server listens. */

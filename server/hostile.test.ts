@@ -161,7 +161,7 @@ describe("guessing", () => {
   const signIn = (person: RawPerson, pin = person.pin) =>
     person.ask("POST users/login", { userNumber: person.number, pin });
 
-  test.each(Object.entries(doors))("at %s locks the account, even in a burst", async (_, door) => {
+  test.each(Object.entries(doors))("at %s locks that way in, even in a burst", async (_, door) => {
     const [victim, guesser] = [await signUpRaw(server), await openRawDevice(server)];
     for (const purpose of ["recovery", "secondStep"] as const) {
       server.store.secrets.saveCode(victim.number, purpose, { email: "a@example.org", hash: "" });
@@ -170,8 +170,13 @@ describe("guessing", () => {
     const replies = await Promise.all(guesses.map((guess) => door(victim, guesser, guess)));
 
     expect(replies.map(({ status }) => status)).toEqual(guesses.map(() => "error"));
-    expect(server.store.secrets.wrongAttempts(victim.number)?.count).toBe(5);
-    expect(await signIn(victim)).toMatchObject({ data: { lockdate: expect.any(String) } });
+    const { secrets } = server.store;
+    const own = secrets.wrongAttemptsBy(victim.number, victim.udid);
+    expect((own ?? secrets.wrongAttemptsByStrangers(victim.number))?.count).toBe(5);
+    const locked = own ? victim : await openRawDevice(server);
+    expect(await signIn({ ...victim, ask: locked.ask })).toMatchObject({
+      data: { lockdate: expect.any(String) },
+    });
   });
 
   test("a lock outlasts a restart, and then ends", async () => {

@@ -1,6 +1,8 @@
 import type { Reason } from "./refusal";
 import { DAY, HOUR, MINUTE } from "./time";
 
+const GIGABYTE = 1024 ** 3;
+
 export interface Limit {
   /** The default. The variable `YARVO_LIMIT_<NAME_IN_CAPITALS>` sets another. */
   most: number;
@@ -18,8 +20,19 @@ export const LIMITS = {
   missedLookups: { most: 30, per: "account", within: HOUR },
   missedLookupsByAddress: { most: 100, per: "address", within: HOUR },
   wrongSecretsByDevice: { most: 20, per: "device", within: HOUR },
+  wrongSecretsByAddress: { most: 30, per: "address", within: 6 * HOUR },
   accountsByAddress: { most: 20, per: "address", within: DAY, refusal: "too_many_accounts" },
-  loginIdChecks: { most: 120, per: "address", within: MINUTE },
+  deviceTokensByAddress: { most: 300, per: "address", within: HOUR },
+  hashesWaiting: { most: 200, per: "server", refusal: "server_busy" },
+  hashesWaitingByAddress: { most: 24, per: "address", refusal: "server_busy" },
+  fileBytes: { most: 2 * GIGABYTE, per: "account", refusal: "storage_full" },
+  fileBytesInAll: { most: 50 * GIGABYTE, per: "server", refusal: "storage_full" },
+  uploadedBytesByAddress: { most: 5 * GIGABYTE, per: "address", within: DAY, refusal: "too_many_uploads" },
+  contacts: { most: 5000, per: "account", refusal: "too_many_contacts" },
+  links: { most: 200, per: "account", within: DAY },
+  abuseReports: { most: 50, per: "account", within: DAY },
+  abuseReportsByAddress: { most: 200, per: "address", within: DAY },
+  mailsByAddress: { most: 50, per: "address", within: HOUR },
   mails: { most: 10, per: "account", within: HOUR },
   reports: { most: 30, per: "account", within: MINUTE },
   reportsByAddress: { most: 30, per: "address", within: MINUTE },

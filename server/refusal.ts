@@ -7,6 +7,7 @@ const REASONS = {
   not_possible: "That isn't possible.",
   expired: "That has expired.",
   too_many_requests: "Too many attempts. Try again later.",
+  server_busy: "The server is busy. Try again in a moment.",
   second_step_required: "Enter the code from your email first.",
 
   "invalid-creds": "That PIN or password is wrong.",
@@ -22,6 +23,7 @@ const REASONS = {
   friend_not_exists: "No account has this number.",
   friend_deleted: "This account has been deleted.",
   already_friends: "You're already friends.",
+  too_many_contacts: "Your contact list is full. Remove somebody first.",
   already_in_spam: "This person has already sent you a request.",
 
   not_answered_yet: "You can write more once this person has answered.",
@@ -29,6 +31,8 @@ const REASONS = {
   inbox_full: "Too much of what you sent is still undelivered. The rest will follow later.",
 
   file_too_large: "The file is too large.",
+  storage_full: "There is no room for more files on the server. Try again later.",
+  too_many_uploads: "Too much was uploaded from this network today. Try again tomorrow.",
   not_a_picture: "Choose a JPEG, PNG, WebP or GIF picture.",
   mail_failed: "The email couldn't be sent. Try again later.",
   translation_unavailable: "This server can't translate at the moment.",

@@ -7,6 +7,7 @@ import Fastify, { type FastifyInstance } from "fastify";
 import type { Context } from "./context";
 import { addRoutes } from "./routes";
 import { createAddressReader } from "./security/address";
+import { createHasher } from "./security/hashing";
 import { createLimiter } from "./security/limiter";
 import { createLookups } from "./security/lookups";
 import { addOfficialAccounts } from "./seed/officialAccounts";
@@ -40,6 +41,7 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
     events: new EventEmitter(),
     limiter,
     lookups: createLookups(store, limiter),
+    hasher: createHasher(settings.hashCost, limiter),
     addressOf: createAddressReader(settings.trustedProxies),
     publicUrl: () => settings.publicUrl ?? `${scheme}://localhost:${portOf(app)}`,
   };

@@ -1,5 +1,4 @@
 import { randomUUID } from "node:crypto";
-import { startSession } from "@server/security/sessions";
 import { createCodec } from "@server/socket/codec";
 import type { Store } from "@server/store";
 import { io } from "socket.io-client";
@@ -79,7 +78,8 @@ export type RawSocket = Awaited<ReturnType<typeof openRawSocket>>;
 export function addDevice(store: Store, number: string, role: "primary" | "linked"): Credentials {
   const udid = randomUUID();
   store.devices.setRole(number, udid, role);
-  return { number, udid, token: startSession(store, { account: number, udid }) };
+  store.devices.setSignedIn(number, udid, true);
+  return { number, udid, token: store.tokens.issue({ kind: "user", account: number, udid }) };
 }
 
 /** A `chatConfig` payload as the app builds it. */

@@ -1,3 +1,4 @@
+import type { Settings } from "@server/settings";
 import { onTestFinished, vi } from "vitest";
 import { load as loadChatting } from "./chatting";
 import { type Messenger, openMessenger } from "./messenger";
@@ -43,8 +44,8 @@ export async function openOtherPhone(server: TestServer): Promise<SignInPhone> {
 }
 
 /** A server, and Ada signed in on her phone. */
-export async function adaSignedIn(pin?: string) {
-  const server = await startTestServer();
+export async function adaSignedIn(pin?: string, settings?: Partial<Settings>) {
+  const server = await startTestServer(settings);
   onTestFinished(() => server.stop());
   const ada = await openAccountPhone(server, "Ada", pin);
   // What the sign-up screens add to a registration.

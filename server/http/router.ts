@@ -37,7 +37,7 @@ export interface Router {
   /** For a device with a token of any kind. */
   device: Declare<{ udid: string }>;
   /** For a signed-in account. */
-  user: Declare<Session>;
+  user: Declare<Session & { token: string }>;
 }
 
 export type DeviceCaller = { udid: string } & Asker;
@@ -73,14 +73,14 @@ export function createRouter(app: FastifyInstance, context: Context, base: strin
 
     device: routesFor((token) => {
       const holder = store.tokens.find(token);
-      if (!holder) throw unauthorised();
+      if (!holder || holder.state === "outdated") throw unauthorised();
       if (store.devices.isBlocked(holder.udid)) refuse("device_blocked");
       return { udid: holder.udid };
     }),
 
     user: routesFor((token, { also = [] }) => {
       const session = findSession(store, token);
-      if (session && ["full", ...also].includes(session.standing)) return session;
+      if (session && ["full", ...also].includes(session.standing)) return { ...session, token };
       if (session?.standing === "secondStep") refuse("second_step_required");
       throw unauthorised();
     }),

@@ -1,48 +1,33 @@
 import { createReadStream } from "node:fs";
 import { stat } from "node:fs/promises";
-import { buffer } from "node:stream/consumers";
-import type { FastifyRequest } from "fastify";
 import { z } from "zod";
 import { asInertFile, OPAQUE_BYTES, pictureTypeOf } from "../http/downloads";
 import * as field from "../http/fields";
 import { optional } from "../http/fields";
+import { createUploads, type Uploader } from "../http/uploads";
 import { refuse } from "../refusal";
 import type { StoredFile } from "../store/files";
 import { fileAt, urlOfFile } from "../views/files";
 import type { Workplace } from "./family";
 
 const LARGEST_PICTURE = 10 * 1024 * 1024;
+/** Nobody can delete these, so they would fill their sender's share for good. */
+const DEBUG_LOGS_KEPT = 5;
 const url = field.text(2000);
-
-interface Uploader {
-  account: string;
-  request: FastifyRequest;
-}
-
-/** The bytes of the request's one file. Its name and type are the client's words, and ignored. */
-async function* uploadIn(request: FastifyRequest, fileSize: number): AsyncGenerator<Uint8Array> {
-  const part = request.isMultipart() && (await request.file({ limits: { fileSize, files: 1 } }));
-  if (!part) refuse("invalid_request", { message: "Send one file as multipart form data." });
-  yield* part.file;
-  if (part.file.truncated) refuse("file_too_large");
-}
 
 export function fileRoutes(workplace: Workplace): void {
   const { app, main, shared, store, settings } = workplace;
   const { files } = store;
+  const receive = createUploads(workplace);
 
-  const keepAs =
-    (kind: StoredFile["kind"]) =>
-    async (_: unknown, { account, request }: Uploader) => {
-      const content = uploadIn(request, settings.uploadLimitBytes);
-      const file = await files.add({ owner: account, kind, contentType: OPAQUE_BYTES }, content);
-      return urlOfFile(workplace, file);
-    };
+  async function keepBytes(kind: StoredFile["kind"], caller: Uploader) {
+    const upload = { kind, largest: settings.uploadLimitBytes, typeOf: () => OPAQUE_BYTES };
+    return urlOfFile(workplace, await receive(caller, upload));
+  }
 
-  async function keepPicture(kind: StoredFile["kind"], { account, request }: Uploader) {
-    const bytes = await buffer(uploadIn(request, LARGEST_PICTURE));
-    const contentType = pictureTypeOf(bytes) ?? refuse("not_a_picture");
-    return urlOfFile(workplace, await files.add({ owner: account, kind, contentType }, [bytes]));
+  async function keepPicture(kind: StoredFile["kind"], caller: Uploader) {
+    const typeOf = (start: Buffer) => pictureTypeOf(start) ?? refuse("not_a_picture");
+    return urlOfFile(workplace, await receive(caller, { kind, largest: LARGEST_PICTURE, typeOf }));
   }
 
   function ownGroupPicture(account: string, address: string): StoredFile | null {
@@ -50,9 +35,13 @@ export function fileRoutes(workplace: Workplace): void {
     return file?.kind === "groupPicture" && file.owner === account ? file : null;
   }
 
-  main.user("POST aws/uploadfilesv2", field.nothing, keepAs("media"));
-  shared.user("POST aws/uploadfile", field.nothing, keepAs("media"));
-  shared.user("POST aws/errorfiles", field.nothing, keepAs("debugLog"));
+  main.user("POST aws/uploadfilesv2", field.nothing, (_, caller) => keepBytes("media", caller));
+  shared.user("POST aws/uploadfile", field.nothing, (_, caller) => keepBytes("media", caller));
+  shared.user("POST aws/errorfiles", field.nothing, async (_, caller) => {
+    const address = await keepBytes("debugLog", caller);
+    await files.remove(files.ownedBy(caller.account, "debugLog").slice(DEBUG_LOGS_KEPT));
+    return address;
+  });
 
   // The server knows which picture is the old one; the address in the query isn't trusted.
   main.user("POST aws/uploadprofile", field.nothing, async (_, caller) => {

@@ -9,7 +9,7 @@ import type { Workplace } from "./family";
 const oneFriend = z.object({ friendNumber: field.userNumber });
 
 export function friendRoutes(workplace: Workplace): void {
-  const { main, shared, store, lookups } = workplace;
+  const { main, shared, store, lookups, limiter } = workplace;
   const { contacts } = store;
 
   function somebodyElse(asker: Asker, number: string) {
@@ -30,6 +30,10 @@ export function friendRoutes(workplace: Workplace): void {
     oneFriend.extend({ friendName: optional(field.personName) }),
     ({ friendNumber, friendName }, caller) => {
       const { profile } = somebodyElse(caller, friendNumber);
+      const others = contacts
+        .friendsOf(caller.account)
+        .filter(({ other }) => other !== friendNumber);
+      limiter.hold("contacts", others.length + 1);
       contacts.befriend(caller.account, friendNumber, friendName || profile.userName);
     },
     { refusesInWords: true },
@@ -93,7 +97,7 @@ export function friendRoutes(workplace: Workplace): void {
       ({ FriendIds, ScreenshotPolicy }, { account }) =>
         store.transaction(() => {
           store.accounts.update(account, { ssPolicy: ScreenshotPolicy });
-          contacts.replaceList(account, "onScreenshotList", FriendIds);
+          contacts.replaceList(account, "onScreenshotList", lookups.knownAmong(account, FriendIds));
         }),
     );
 
@@ -101,7 +105,11 @@ export function friendRoutes(workplace: Workplace): void {
       "POST userFriend/blockuponss",
       z.object({ FriendIds: field.numberList, BlockUponScreenshot: field.flag }),
       ({ FriendIds, BlockUponScreenshot }, { account }) =>
-        contacts.replaceList(account, "blockUponScreenshot", BlockUponScreenshot ? FriendIds : []),
+        contacts.replaceList(
+          account,
+          "blockUponScreenshot",
+          BlockUponScreenshot ? lookups.knownAmong(account, FriendIds) : [],
+        ),
     );
   }
 }

@@ -44,13 +44,13 @@ const FAMILIES: Family[] = [
 ];
 
 export async function addRoutes(app: FastifyInstance, context: Context): Promise<void> {
-  const { store, settings, limiter } = context;
+  const { settings } = context;
   handleFailures(app, settings.log);
   await app.register(multipart);
   const workplace: Workplace = {
     ...context,
     app,
-    guard: createGuard(store, limiter),
+    guard: createGuard(context),
     main: createRouter(app, context, "/v9/api"),
     shared: createRouter(app, context, "/api"),
     stickers: createRouter(app, context, "/sticker/api"),

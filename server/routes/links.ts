@@ -7,10 +7,15 @@ import type { Workplace } from "./family";
 
 const byKey = z.object({ key: field.text().min(1) });
 
-export function linkRoutes({ app, main, store, publicUrl }: Workplace): void {
+export function linkRoutes({ app, main, store, limiter, publicUrl }: Workplace): void {
   const { links, contacts, accounts } = store;
   const urlOf = (key: string) => `${publicUrl()}/invite/${key}`;
   const nameOf = (number: string) => accounts.get(number).profile.userName;
+
+  function create(owner: string, kind: Link["kind"]): string {
+    limiter.spend("links", owner);
+    return links.create(owner, kind);
+  }
 
   /** A share link invites one person; a QR link anybody, until it is replaced. */
   function obstacle(link: Link, visitor: string): Reason | null {
@@ -23,17 +28,17 @@ export function linkRoutes({ app, main, store, publicUrl }: Workplace): void {
   }
 
   main.user("GET users/sharelink", field.nothing, (_, { account }) =>
-    urlOf(links.create(account, "share")),
+    urlOf(create(account, "share")),
   );
 
   main.user("GET users/qrlink", field.nothing, (_, { account }) =>
-    urlOf(links.currentQrKey(account) ?? links.create(account, "qr")),
+    urlOf(links.currentQrKey(account) ?? create(account, "qr")),
   );
 
   main.user("GET users/reset", field.nothing, (_, { account }) =>
     store.transaction(() => {
       links.expireQrLink(account);
-      return urlOf(links.create(account, "qr"));
+      return urlOf(create(account, "qr"));
     }),
   );
 
@@ -63,6 +68,7 @@ export function linkRoutes({ app, main, store, publicUrl }: Workplace): void {
     ({ friendNumber }, { account }) => {
       const visited = links.visitedLately(account, friendNumber);
       const link = visited.find((candidate) => !obstacle(candidate, account)) ?? refuse("expired");
+      limiter.hold("contacts", contacts.friendsOf(account).length + 1);
       function befriend(owner: string, other: string): void {
         // A former contact is still on record, under his bare number.
         const { isFriend, name } = contacts.between(owner, other);

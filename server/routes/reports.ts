@@ -28,8 +28,9 @@ const crashReport = z.object({
 });
 
 export function reportRoutes({ main, shared, limiter, store: { reports } }: Workplace): void {
-  main.user("POST users/reportcontent", abuseReport, (report, { account }) => {
-    limiter.spend("reports", `abuse ${account}`);
+  main.user("POST users/reportcontent", abuseReport, (report, { account, address }) => {
+    limiter.spend("abuseReports", account);
+    limiter.spend("abuseReportsByAddress", address);
     reports.add("abuse", account, report);
   });
 

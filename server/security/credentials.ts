@@ -1,5 +1,7 @@
 import type { Context } from "../context";
-import { hashSecret } from "./hashing";
+import { refuse } from "../refusal";
+import type { Profile } from "../store/profile";
+import { findSession, sendCandidatesAway } from "./sessions";
 
 export interface PinPair {
   PIN: string;
@@ -7,12 +9,47 @@ export interface PinPair {
 }
 
 /** The hashes that stand for a PIN, and for the password made from it where one is given. */
-export async function hashPin({ settings }: Context, pair: PinPair, password?: string) {
-  const hash = (secret: string) => hashSecret(secret, settings.hashCost);
+export async function hashPin(
+  { hasher }: Context,
+  address: string,
+  pair: PinPair,
+  password?: string,
+) {
   const [pin, reversedPin, passwordHash] = await Promise.all([
-    hash(pair.PIN),
-    hash(pair.RPIN),
-    password && hash(password),
+    hasher.hash(address, pair.PIN),
+    hasher.hash(address, pair.RPIN),
+    password && hasher.hash(address, password),
   ]);
   return { pin, reversedPin, ...(passwordHash ? { password: passwordHash } : {}) };
+}
+
+export interface Changer {
+  account: string;
+  address: string;
+  /** Absent where a proof gives the right. */
+  token?: string;
+}
+
+interface Change {
+  kind: "pin" | "password";
+  hashes: { pin?: string; reversedPin?: string; password?: string };
+  profile: Partial<Profile>;
+}
+
+/**
+ * Ends all that the old secret has won. The changer's own token lasts until its device renews with
+ * the new secret: if the answer is lost, that token is all the phone has to learn of the change.
+ */
+export function changeSecret(context: Context, { account, token }: Changer, change: Change): void {
+  const { store, events } = context;
+  // Another change may have ended it while this one's secret was being hashed.
+  if (token !== undefined && !findSession(store, token)) refuse("expired");
+  store.transaction(() => {
+    store.secrets.save(account, change.hashes);
+    store.secrets.forgiveAllAttempts(account, change.kind);
+    store.accounts.update(account, change.profile);
+    store.tokens.outdate(account, token);
+    sendCandidatesAway(store, account);
+  });
+  events.emit("standingsChanged", { account });
 }

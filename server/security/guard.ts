@@ -1,10 +1,10 @@
+import { LRUCache } from "lru-cache";
 import { createKeyedQueue } from "@/wire/keyedQueue";
+import type { Context } from "../context";
 import { type Reason, refuse } from "../refusal";
-import type { Store } from "../store";
+import { holdsAccount } from "../store/devices";
 import type { AttemptKind, CodePurpose, SecretKind } from "../store/secrets";
 import { DAY, dateText, HOUR, MINUTE } from "../time";
-import { matchesHash } from "./hashing";
-import type { Limiter } from "./limiter";
 
 /** The app locks itself at the fourth wrong attempt; these start at the fifth. */
 const FREE_ATTEMPTS = 4;
@@ -17,6 +17,10 @@ export interface Claim {
   udid: string;
 }
 
+export interface Guesser extends Claim {
+  address: string;
+}
+
 interface Attempt<Result> {
   kind: AttemptKind;
   /** What was found out, or false when the secret is wrong. */
@@ -26,50 +30,89 @@ interface Attempt<Result> {
   isRepeat?(): boolean;
 }
 
-/** The one way to test a secret, so that wrong attempts add up whichever door they come through. */
-export function createGuard(store: Store, limiter: Limiter) {
-  // One at a time per account: guesses sent together would all pass before the first was counted.
+/**
+ * The one way to test a secret, so that wrong attempts add up whichever door they come through.
+ * A device that holds the account has a count of its own, which no stranger can raise. All others
+ * share one, and are counted by device and by address as well.
+ */
+export function createGuard({ store, limiter, hasher }: Context) {
+  const { secrets } = store;
+  // One at a time per count: guesses sent together would all pass before the first was counted.
   const inTurn = createKeyedQueue();
-  const lastRefusedRenewal = new Map<string, string>();
+  const lastRefusedRenewal = new LRUCache<string, string>({ max: 10_000 });
 
-  function refuseWhileLocked(account: string): void {
-    const wrong = store.secrets.wrongAttempts(account);
+  function refuseWhileLocked(wrong: { count: number; lastAt: number } | null): void {
     if (!wrong || wrong.count <= FREE_ATTEMPTS) return;
     const until = wrong.lastAt + (LOCKS[wrong.count - FREE_ATTEMPTS - 1] ?? LONGEST_LOCK);
     if (until > Date.now()) refuse("account_locked", { lockdate: dateText(until) });
   }
 
-  function attempt<Result>({ account, udid }: Claim, trial: Attempt<Result>): Promise<Result> {
-    return inTurn(account, async () => {
-      refuseWhileLocked(account);
-      limiter.check("wrongSecretsByDevice", udid);
-      const result = await trial.test();
-      if (result !== false) {
-        store.secrets.forgiveAttempts(account, trial.kind);
-        return result;
-      }
-      if (!trial.isRepeat?.()) {
-        store.secrets.addWrongAttempt(account, trial.kind);
-        limiter.count("wrongSecretsByDevice", udid);
-      }
-      return refuse(trial.refusal);
+  async function judge<Result>(
+    { account, udid }: Claim,
+    trial: Attempt<Result>,
+    onMiss?: () => void,
+  ) {
+    const result = await trial.test();
+    if (result !== false) {
+      secrets.forgiveAttempts(account, udid, trial.kind);
+      return result;
+    }
+    if (!trial.isRepeat?.()) {
+      secrets.addWrongAttempt(account, udid, trial.kind);
+      onMiss?.();
+    }
+    return refuse(trial.refusal);
+  }
+
+  /** Counted beforehand and given back, since guesses at different accounts run side by side. */
+  async function judgeStranger<Result>(claim: Guesser, trial: Attempt<Result>): Promise<Result> {
+    refuseWhileLocked(secrets.wrongAttemptsByStrangers(claim.account));
+    limiter.check("wrongSecretsByDevice", claim.udid);
+    const giveBack = limiter.spend("wrongSecretsByAddress", claim.address);
+    return judge(claim, trial, () => {
+      limiter.count("wrongSecretsByDevice", claim.udid);
+      limiter.count("wrongSecretsByAddress", claim.address);
+    }).finally(giveBack);
+  }
+
+  function attempt<Result>(claim: Guesser, trial: Attempt<Result>): Promise<Result> {
+    const { account, udid } = claim;
+    if (!holdsAccount(store.devices.find(account, udid))) {
+      return inTurn(account, () => judgeStranger(claim, trial));
+    }
+    return inTurn(`${account} ${udid}`, async () => {
+      refuseWhileLocked(secrets.wrongAttemptsBy(account, udid));
+      return judge(claim, trial);
     });
   }
 
-  const matches = ({ account }: Claim, kind: SecretKind, secret: string) =>
-    matchesHash(secret, store.secrets.hashOf(account, kind));
+  async function matches({ account, address }: Guesser, kind: SecretKind, secret: string) {
+    const hash = secrets.hashOf(account, kind);
+    // A secret that was replaced meanwhile wins nothing.
+    return (await hasher.matches(address, secret, hash)) && hash === secrets.hashOf(account, kind);
+  }
 
-  function passwordAttempt(claim: Claim, digest: string): Attempt<boolean> {
-    // Until an account has a password of its own, its password is made from the PIN.
-    const kind = store.accounts.get(claim.account).profile.isPsdChange ? "password" : "pin";
+  /** Until an account has a password of its own, its password is made from the PIN. */
+  const hasOwnPassword = ({ account }: Claim) => store.accounts.get(account).profile.isPsdChange;
+
+  function passwordAttempt(claim: Guesser, digest: string): Attempt<boolean> {
+    const kind = hasOwnPassword(claim) ? "password" : "pin";
     return { kind, test: () => matches(claim, "password", digest), refusal: "invalid-creds" };
   }
 
   return {
-    password: (claim: Claim, digest: string) => attempt(claim, passwordAttempt(claim, digest)),
+    password: (claim: Guesser, digest: string) => attempt(claim, passwordAttempt(claim, digest)),
+
+    /** As a proof beside the PIN: what is made from the PIN proves nothing more than the PIN. */
+    ownPassword: (claim: Guesser, digest: string) =>
+      attempt(claim, {
+        kind: "password",
+        test: async () => hasOwnPassword(claim) && matches(claim, "password", digest),
+        refusal: "invalid-creds",
+      }),
 
     /** A device with an outdated password retries by itself, and must not lock its owner out. */
-    passwordForRenewal: (claim: Claim, digest: string) =>
+    passwordForRenewal: (claim: Guesser, digest: string) =>
       attempt(claim, {
         ...passwordAttempt(claim, digest),
         isRepeat() {
@@ -80,7 +123,7 @@ export function createGuard(store: Store, limiter: Limiter) {
         },
       }),
 
-    pin: (claim: Claim, digest: string) =>
+    pin: (claim: Guesser, digest: string) =>
       attempt(claim, {
         kind: "pin",
         test: () => matches(claim, "pin", digest),
@@ -88,7 +131,7 @@ export function createGuard(store: Store, limiter: Limiter) {
       }),
 
     /** The reversed digits count only where their owner has switched that on: they erase data. */
-    pinOrReversed: (claim: Claim, digest: string) =>
+    pinOrReversed: (claim: Guesser, digest: string) =>
       attempt(claim, {
         kind: "pin",
         async test() {
@@ -100,17 +143,17 @@ export function createGuard(store: Store, limiter: Limiter) {
         refusal: "invalid-creds",
       }),
 
-    proof: (claim: Claim, kind: "phrase" | "answers", secret: string) =>
+    proof: (claim: Guesser, kind: "phrase" | "answers", secret: string) =>
       attempt(claim, { kind, test: () => matches(claim, kind, secret), refusal: "not_matched" }),
 
     /** Uses the code up, and gives the address it was mailed to. */
-    code: (claim: Claim, purpose: CodePurpose, digest: string) =>
+    code: (claim: Guesser, purpose: CodePurpose, digest: string) =>
       attempt(claim, {
         kind: purpose,
         async test() {
-          const code = store.secrets.findCode(claim.account, purpose) ?? refuse("expired");
-          if (!(await matchesHash(digest, code.hash))) return false;
-          store.secrets.removeCode(claim.account, purpose);
+          const code = secrets.findCode(claim.account, purpose) ?? refuse("expired");
+          if (!(await hasher.matches(claim.address, digest, code.hash))) return false;
+          secrets.removeCode(claim.account, purpose);
           return code.email;
         },
         refusal: "not_matched",

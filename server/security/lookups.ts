@@ -1,4 +1,4 @@
-import { createChatID } from "@/wire/chatId";
+import { createChatID, partnerInChat } from "@/wire/chatId";
 import { refuse } from "../refusal";
 import type { Store } from "../store";
 import type { Account } from "../store/accounts";
@@ -10,41 +10,59 @@ export interface Asker {
   address: string;
 }
 
-/** Numbers have only nine digits: whoever keeps asking for ones that don't exist is stopped. */
+/**
+ * The one way to learn whether a number or a login ID exists. Numbers have only nine digits:
+ * whoever keeps asking for ones that don't exist is stopped.
+ */
 export function createLookups(store: Store, limiter: Limiter) {
+  const { accounts, contacts, conversations, devices } = store;
+
   const areAcquainted = (asker: string, number: string) =>
     asker === number ||
-    store.contacts.between(asker, number).isFriend ||
-    store.contacts.between(number, asker).isFriend ||
-    store.conversations.member(createChatID(asker, number), asker) !== null;
-
-  function beforeSignIn(address: string, account: Account | null): Account {
-    limiter.check("missedLookupsByAddress", address);
-    if (account) return account;
-    limiter.count("missedLookupsByAddress", address);
-    return refuse("user_not_found");
-  }
+    contacts.haveMet(asker, number) ||
+    conversations.member(createChatID(asker, number), asker) !== null;
 
   return {
     /** Somebody else's account, for one who is signed in. Acquaintances are always found. */
     person({ account: asker, address }: Asker, number: string): Account {
-      if (!areAcquainted(asker, number)) {
+      const isStranger = !areAcquainted(asker, number);
+      if (isStranger) {
         limiter.check("missedLookups", asker);
         limiter.check("missedLookupsByAddress", address);
       }
-      const account = store.accounts.find(number);
-      if (account?.state === "closed") refuse("friend_deleted");
-      if (account) return account;
-      limiter.count("missedLookups", asker);
-      limiter.count("missedLookupsByAddress", address);
-      return refuse("friend_not_exists");
+      const account = accounts.find(number);
+      if (account && account.state !== "closed") return account;
+      if (isStranger) {
+        limiter.count("missedLookups", asker);
+        limiter.count("missedLookupsByAddress", address);
+      }
+      return refuse(account ? "friend_deleted" : "friend_not_exists");
     },
 
-    byNumber: (address: string, number: string) =>
-      beforeSignIn(address, store.accounts.findOpen(number)),
+    /** For a whole list of numbers: strangers drop out, whether they exist or not. */
+    knownAmong(asker: string, numbers: string[]): string[] {
+      const known = new Set([
+        ...contacts.keptBy(asker).map(({ other }) => other),
+        ...contacts.whoAdded(asker).map(({ owner }) => owner),
+        ...conversations.allOf(asker).map(({ chatId }) => partnerInChat(chatId, asker)),
+      ]);
+      return [...new Set(numbers)].filter((number) => known.has(number));
+    },
 
-    byLoginId: (address: string, loginId: string) =>
-      beforeSignIn(address, store.accounts.findByLoginId(loginId)),
+    /** Before signing in. A device finds its own accounts whatever its neighbours have asked for. */
+    byNumber({ address, udid }: { address: string; udid: string }, number: string): Account {
+      if (!devices.find(number, udid)) limiter.check("missedLookupsByAddress", address);
+      const account = accounts.findOpen(number);
+      if (account) return account;
+      limiter.count("missedLookupsByAddress", address);
+      return refuse("user_not_found");
+    },
+
+    /** Names can be guessed without missing much, so here every question counts. */
+    byLoginId(address: string, loginId: string): Account | null {
+      limiter.spend("missedLookupsByAddress", address);
+      return accounts.findByLoginId(loginId);
+    },
   };
 }
 

@@ -1,7 +1,11 @@
 import type { Context } from "../context";
+import { refuse } from "../refusal";
 import type { Store } from "../store";
 import { holdsAccount } from "../store/devices";
 import type { Claim } from "./guard";
+
+/** Of the devices that wait to take an account over, and of those that have lost it. */
+const BYSTANDERS_KEPT = 10;
 
 /**
  * What a token is good for at this moment. All but `full` open only the few doors that name them:
@@ -27,19 +31,54 @@ export function findSession(store: Store, token: string): Session | null {
 
   const device = store.devices.find(account, udid);
   if (!device) return null;
-  if (!holdsAccount(device)) return { account, udid, standing: "moved" };
-  if (state === "closed") return { account, udid, standing: "closed" };
-  return { account, udid, standing: device.secondStepPending ? "secondStep" : "full" };
+  const session = (standing: Standing) => ({ account, udid, standing });
+  // Whatever has changed since: a lost phone must still learn that it is to erase its data.
+  if (device.role === "replaced") return session("moved");
+  if (holder.state === "outdated") return null;
+  if (state === "closed") return holdsAccount(device) ? session("closed") : null;
+  return session(holdsAccount(device) && !device.secondStepPending ? "full" : "secondStep");
 }
 
-/** For a device that has proved itself. A candidate takes the account over here. */
-export function startSession(store: Store, { account, udid }: Claim): string {
-  return store.transaction(() => {
-    const role = store.devices.find(account, udid)?.role;
-    if (role === "candidate") store.devices.makePrimary(account, udid);
+function removeDevice(store: Store, { account, udid }: Claim): void {
+  store.tokens.revokeForDevice(account, udid);
+  store.devices.remove(account, udid);
+}
+
+/** For a device that has passed the PIN or the password and doesn't hold the account. */
+export function admitCandidate({ store, events }: Context, claim: Claim): void {
+  const { account, udid } = claim;
+  store.transaction(() => {
+    removeDevice(store, claim);
+    for (const role of ["candidate", "replaced"]) {
+      const devices = store.devices.all(account).filter((device) => device.role === role);
+      for (const device of devices.slice(0, -BYSTANDERS_KEPT)) removeDevice(store, device);
+    }
+    store.devices.setRole(account, udid, "candidate");
+  });
+  events.emit("standingsChanged", { account });
+}
+
+export function sendCandidatesAway(store: Store, account: string): void {
+  for (const device of store.devices.all(account)) {
+    if (device.role === "candidate") removeDevice(store, device);
+  }
+}
+
+/** For a device that has shown the password. A candidate takes over, unless it owes a mailed code. */
+export function startSession({ store, events }: Context, { account, udid }: Claim): string {
+  const token = store.transaction(() => {
+    const { role } = store.devices.find(account, udid) ?? refuse("device_unknown");
+    if (role === "candidate") {
+      const owesCode = store.accounts.get(account).profile.twoStepEmail !== "";
+      store.devices.setSecondStepPending(account, udid, owesCode);
+      if (!owesCode) store.devices.makePrimary(account, udid);
+    }
     store.devices.setSignedIn(account, udid, true);
+    store.tokens.revokeOutdated(account, udid);
     return store.tokens.issue({ kind: "user", account, udid });
   });
+  events.emit("standingsChanged", { account });
+  return token;
 }
 
 /** The device keeps its place and its inbox, and may come back with the password. */
@@ -54,9 +93,6 @@ export function endSession({ store, events }: Context, { account, udid }: Claim)
 
 /** The device no longer has anything to do with the account. */
 export function forgetDevice({ store, events }: Context, { account, udid }: Claim): void {
-  store.transaction(() => {
-    store.tokens.revokeForDevice(account, udid);
-    store.devices.remove(account, udid);
-  });
+  store.transaction(() => removeDevice(store, { account, udid }));
   events.emit("sessionEnded", { account, udid });
 }

@@ -23,6 +23,9 @@ export interface Connection extends Claim {
 
 const NONE: ReadonlySet<Connection> = new Set();
 
+/** Only these are given what is meant for the account. */
+const isServed = ({ standing, socket }: Connection) => standing === "full" && socket.connected;
+
 function createIndex() {
   const sets = new Map<string, Set<Connection>>();
   return {
@@ -43,11 +46,7 @@ export function createConnections() {
   const byAccount = createIndex();
   const byWatched = createIndex();
 
-  /** Only these are given what is meant for the account. */
-  const served = (account: string) =>
-    [...byAccount.get(account)].filter(({ standing, socket }) => {
-      return standing === "full" && socket.connected;
-    });
+  const served = (account: string) => [...byAccount.get(account)].filter(isServed);
 
   return {
     served,
@@ -57,7 +56,8 @@ export function createConnections() {
       [...byAccount.get(account)].filter((connection) => connection.udid === udid),
     servedOn: ({ account, udid }: Claim) =>
       served(account).filter((connection) => connection.udid === udid),
-    watchersOf: byWatched.get,
+    ofAccount: (account: string) => [...byAccount.get(account)],
+    watchersOf: (account: string) => [...byWatched.get(account)].filter(isServed),
 
     add: (connection: Connection) => byAccount.add(connection.account, connection),
 

@@ -86,6 +86,9 @@ function followDevices(hub: Hub): void {
     }
   };
 
+  events.on("standingsChanged", ({ account }) => {
+    for (const connection of connections.ofAccount(account)) inTurn(hub, connection, checkSession);
+  });
   events.on(
     "deviceMoved",
     forEachSocket(

@@ -1,4 +1,5 @@
 import { EMsgTypes, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
+import { handleOf } from "../security/deviceHandle";
 import { findSession, forgetDevice } from "../security/sessions";
 import { MINUTE } from "../time";
 import { handOver } from "./backlog";
@@ -25,7 +26,7 @@ export function sendDeviceChange({ store, post }: Hub, connection: Connection): 
   post.send(connection, EScoketEvents.DEVICE_CHANGED_EVENT, {
     clearData: store.devices.find(account, udid)?.clearData ?? false,
     to: account,
-    udid: store.devices.primaryOf(account)?.udid,
+    udid: handleOf(store.devices.primaryOf(account)?.udid ?? ""),
   });
 }
 

@@ -16,12 +16,16 @@ const detailsSchema = z.object({
   deviceToken: text,
 });
 
+/** What a device has asked for while it owes the mailed code. `toErase` names another device. */
+const deferredSchema = z.object({ publicKey: text, toErase: text });
+
 const deviceRow = z.object({
   account: z.string(),
   udid: z.string(),
   /**
    * `primary` holds the account and `linked` shares it. `candidate` has passed the PIN and takes
-   * over once it shows the password. `replaced` has lost the account and doesn't know yet.
+   * over once it has shown the password and the mailed code, where the account has them.
+   * `replaced` has lost the account and doesn't know yet.
    */
   role: z.enum(["primary", "linked", "candidate", "replaced"]),
   signedIn: flagColumn,
@@ -31,10 +35,10 @@ const deviceRow = z.object({
   clearData: flagColumn,
   lastSeen: z.number().nullable(),
   details: jsonColumn(detailsSchema),
+  deferred: jsonColumn(deferredSchema),
 });
 
 export type Device = z.infer<typeof deviceRow>;
-export type DeviceDetails = Device["details"];
 
 export const holdsAccount = (device: Device | null) =>
   device?.role === "primary" || device?.role === "linked";
@@ -56,6 +60,14 @@ export function deviceStore(db: Database) {
     };
   }
 
+  function change<Column extends "details" | "deferred">(column: Column) {
+    const sql = `UPDATE devices SET ${column} = ? WHERE account = ? AND udid = ?`;
+    return (account: string, udid: string, patch: Patch<Device[Column]>): void => {
+      const device = find(account, udid);
+      if (device) db.run(sql, JSON.stringify(patched(device[column], patch)), account, udid);
+    };
+  }
+
   function setRole(account: string, udid: string, role: Device["role"]): void {
     db.run(
       `INSERT INTO devices (account, udid, role) VALUES (?, ?, ?)
@@ -73,6 +85,8 @@ export function deviceStore(db: Database) {
     setSignedIn: set("signedIn"),
     setSecondStepPending: set("secondStepPending"),
     setClearData: set("clearData"),
+    describe: change("details"),
+    defer: change("deferred"),
 
     primaryOf: (account: string) => all(account).find(({ role }) => role === "primary") ?? null,
 
@@ -98,18 +112,6 @@ export function deviceStore(db: Database) {
         db.run("UPDATE devices SET role = 'replaced' WHERE account = ?", account);
         setRole(account, udid, "primary");
       });
-    },
-
-    describe(account: string, udid: string, patch: Patch<DeviceDetails>): void {
-      const device = find(account, udid);
-      if (!device) return;
-      const details = JSON.stringify(patched(device.details, patch));
-      db.run(
-        "UPDATE devices SET details = ? WHERE account = ? AND udid = ?",
-        details,
-        account,
-        udid,
-      );
     },
 
     setConnected(account: string, udid: string, connected: boolean): void {

@@ -1,8 +1,7 @@
 import { randomBytes } from "node:crypto";
-import { createWriteStream, mkdirSync } from "node:fs";
-import { rm } from "node:fs/promises";
+import { mkdirSync, statSync } from "node:fs";
+import { open, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { pipeline } from "node:stream/promises";
 import { z } from "zod";
 import type { Database } from "./database";
 
@@ -15,32 +14,64 @@ const fileRow = z.object({
 
 export type StoredFile = z.infer<typeof fileRow>;
 
+/** What even an empty file is taken to cost, with its row and its block. */
+export const LEAST_SIZE = 8 * 1024;
+const START_BYTES = 16;
+
+const sumRow = z.object({ bytes: z.number() });
+const SUM = `SELECT total(max(size, ${LEAST_SIZE})) AS bytes FROM files`;
+
 /** Files are named by chance: nothing a client sends becomes part of a path. */
 export function fileStore(db: Database, folder: string) {
   mkdirSync(folder, { recursive: true });
-  const pathOf = (file: StoredFile) => join(folder, file.id);
+  const pathOf = (file: { id: string }) => join(folder, file.id);
+
+  // Earlier releases kept no sizes.
+  db.transaction(() => {
+    for (const file of db.all(fileRow, "SELECT * FROM files WHERE size IS NULL")) {
+      const size = statSync(pathOf(file), { throwIfNoEntry: false })?.size ?? 0;
+      db.run("UPDATE files SET size = ? WHERE id = ?", size, file.id);
+    }
+  });
+
+  async function write(path: string, content: AsyncIterable<Uint8Array>) {
+    const handle = await open(path, "wx+");
+    try {
+      await writeFile(handle, content);
+      await handle.sync();
+      const { buffer: start } = await handle.read(Buffer.alloc(START_BYTES), 0, START_BYTES, 0);
+      return { start, size: (await handle.stat()).size };
+    } finally {
+      await handle.close();
+    }
+  }
 
   return {
     pathOf,
 
-    /** Resolves once the bytes are on the disk; leaves nothing behind when `content` fails. */
+    /** Resolves once the bytes are on the disk; leaves nothing behind when `content` or `typeOf` fails. */
     async add(
-      description: Omit<StoredFile, "id">,
-      content: Iterable<Uint8Array> | AsyncIterable<Uint8Array>,
+      { owner, kind }: Pick<StoredFile, "owner" | "kind">,
+      content: AsyncIterable<Uint8Array>,
+      typeOf: (start: Buffer) => string,
     ): Promise<StoredFile> {
-      const file = { ...description, id: randomBytes(24).toString("hex") };
+      const id = randomBytes(24).toString("hex");
       try {
-        await pipeline(content, createWriteStream(pathOf(file), { flush: true }));
+        const { start, size } = await write(pathOf({ id }), content);
+        const contentType = typeOf(start);
         db.run(
-          "INSERT INTO files VALUES (?, ?, ?, ?, ?)",
-          ...[file.id, file.owner, file.kind, file.contentType, Date.now()],
+          "INSERT INTO files VALUES (?, ?, ?, ?, ?, ?)",
+          ...[id, owner, kind, contentType, Date.now(), size],
         );
-        return file;
+        return { id, owner, kind, contentType };
       } catch (error) {
-        await rm(pathOf(file), { force: true });
+        await rm(pathOf({ id }), { force: true });
         throw error;
       }
     },
+
+    bytesOf: (owner: string) => db.get(sumRow, `${SUM} WHERE owner = ?`, owner)?.bytes ?? 0,
+    bytesInAll: () => db.get(sumRow, SUM)?.bytes ?? 0,
 
     find: (id: string) => db.get(fileRow, "SELECT * FROM files WHERE id = ?", id),
 

@@ -10,7 +10,7 @@ import { type Database, openDatabase } from "./database";
 import { deviceStore } from "./devices";
 import { fileStore } from "./files";
 import { inboxStore } from "./inbox";
-import { linkStore, VISIT_LIFE } from "./links";
+import { EXPIRED_LINK_MEMORY, linkStore, VISIT_LIFE } from "./links";
 import { MIGRATIONS } from "./migrations";
 import { numberStore } from "./numbers";
 import { reportStore } from "./reports";
@@ -51,6 +51,7 @@ function sweep(db: Database): void {
     db.run(`DELETE FROM ${table} WHERE expiresAt < ?`, now);
   }
   db.run("DELETE FROM wrongAttempts WHERE at < ?", now - ATTEMPT_MEMORY);
+  db.run("DELETE FROM links WHERE expiresAt < ?", now - EXPIRED_LINK_MEMORY);
   db.run("DELETE FROM linkVisits WHERE at < ?", now - VISIT_LIFE);
   db.run("DELETE FROM calls WHERE id NOT IN (SELECT callId FROM callViews)");
   eraseClosedAccounts(db);

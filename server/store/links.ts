@@ -4,6 +4,8 @@ import { DAY, HOUR } from "../time";
 import { type Database, flagColumn } from "./database";
 
 const SHARE_LINK_LIFE = 7 * DAY;
+/** For this long, whoever opens a link that has expired is told just that. */
+export const EXPIRED_LINK_MEMORY = 30 * DAY;
 /** How long after opening a link its owner may be added. */
 export const VISIT_LIFE = HOUR;
 
@@ -36,7 +38,11 @@ export function linkStore(db: Database) {
       )?.key,
 
     expireQrLink(owner: string): void {
-      db.run("UPDATE links SET expiresAt = 0 WHERE owner = ? AND kind = 'qr'", owner);
+      db.run(
+        "UPDATE links SET expiresAt = ? WHERE owner = ? AND kind = 'qr' AND expiresAt IS NULL",
+        Date.now(),
+        owner,
+      );
     },
 
     markUsed(key: string): void {

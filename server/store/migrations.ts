@@ -188,5 +188,19 @@ const QUOTAS = `
     DELETE FROM inboxUse WHERE sender = old.sender AND account = old.account AND bytes = 0;
   END`;
 
+const RIGHTS_AND_SIZES = `
+  ALTER TABLE wrongAttempts ADD COLUMN udid TEXT NOT NULL DEFAULT '';
+  ALTER TABLE tokens ADD COLUMN state TEXT NOT NULL DEFAULT 'good';
+  ALTER TABLE devices ADD COLUMN deferred TEXT NOT NULL DEFAULT '{}';
+  ALTER TABLE files ADD COLUMN size INTEGER;
+  CREATE INDEX fileSizes ON files (owner, size)`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
-export const MIGRATIONS: readonly string[] = [ACCOUNTS, PEOPLE, MESSAGES, SERVICES, QUOTAS];
+export const MIGRATIONS: readonly string[] = [
+  ACCOUNTS,
+  PEOPLE,
+  MESSAGES,
+  SERVICES,
+  QUOTAS,
+  RIGHTS_AND_SIZES,
+];

@@ -4,6 +4,8 @@ type ReportKind = "abuse" | "clientLog" | "crash" | "databaseCrash";
 
 /** Anyone can send diagnostics, so only the newest are kept. Reports of abuse all stay. */
 const DIAGNOSTICS_KEPT = 1000;
+/** Callers choose the names, and the app has a few dozen. */
+const ACTIVITIES_KEPT = 1000;
 
 export function reportStore(db: Database) {
   return {
@@ -25,8 +27,11 @@ export function reportStore(db: Database) {
 
     countActivity(name: string): void {
       db.run(
-        "INSERT INTO activities VALUES (?, 1) ON CONFLICT DO UPDATE SET count = count + 1",
+        `INSERT INTO activities SELECT ?1, 1
+         WHERE ?1 IN (SELECT name FROM activities) OR (SELECT count(*) FROM activities) < ?2
+         ON CONFLICT DO UPDATE SET count = count + 1`,
         name,
+        ACTIVITIES_KEPT,
       );
     },
   };

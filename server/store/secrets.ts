@@ -13,6 +13,8 @@ export const ATTEMPT_MEMORY = 30 * DAY;
 const hashRow = z.object({ hash: z.string() });
 const codeRow = z.object({ email: z.string(), hash: z.string() });
 const attemptsRow = z.object({ count: z.number(), lastAt: z.number() });
+const ATTEMPTS =
+  "SELECT count(*) AS count, max(at) AS lastAt FROM wrongAttempts WHERE account = ?1";
 
 /** Holds hashes only: `security/hashing` makes them. */
 export function secretStore(db: Database) {
@@ -51,18 +53,35 @@ export function secretStore(db: Database) {
       db.run("DELETE FROM mailedCodes WHERE account = ? AND purpose = ?", account, purpose);
     },
 
-    wrongAttempts: (account: string) =>
+    /** The one device's. */
+    wrongAttemptsBy: (account: string, udid: string) =>
+      db.get(attemptsRow, `${ATTEMPTS} AND udid = ?2 GROUP BY account`, account, udid),
+
+    /** Those of all devices together that don't hold the account. */
+    wrongAttemptsByStrangers: (account: string) =>
       db.get(
         attemptsRow,
-        "SELECT count(*) AS count, max(at) AS lastAt FROM wrongAttempts WHERE account = ? GROUP BY account",
+        `${ATTEMPTS} AND udid NOT IN
+         (SELECT udid FROM devices WHERE account = ?1 AND role IN ('primary', 'linked'))
+         GROUP BY account`,
         account,
       ),
 
-    addWrongAttempt(account: string, kind: AttemptKind): void {
-      db.run("INSERT INTO wrongAttempts VALUES (?, ?, ?)", account, kind, Date.now());
+    addWrongAttempt(account: string, udid: string, kind: AttemptKind): void {
+      db.run("INSERT INTO wrongAttempts VALUES (?, ?, ?, ?)", account, kind, Date.now(), udid);
     },
 
-    forgiveAttempts(account: string, kind: AttemptKind): void {
+    forgiveAttempts(account: string, udid: string, kind: AttemptKind): void {
+      db.run(
+        "DELETE FROM wrongAttempts WHERE account = ? AND udid = ? AND kind = ?",
+        account,
+        udid,
+        kind,
+      );
+    },
+
+    /** For a secret that has been replaced: what was tried before says nothing of the new one. */
+    forgiveAllAttempts(account: string, kind: AttemptKind): void {
       db.run("DELETE FROM wrongAttempts WHERE account = ? AND kind = ?", account, kind);
     },
   };

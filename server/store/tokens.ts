@@ -5,12 +5,15 @@ import type { Database } from "./database";
 
 /** The app renews after 35 hours; the old token stays good for whatever still carries it. */
 const LIFE = { device: 7 * DAY, user: 7 * DAY, recovery: 10 * MINUTE };
+const KEPT_PER_DEVICE = 10;
 
 const tokenRow = z.object({
   kind: z.enum(["device", "user", "recovery"]),
   /** Empty for a device token. */
   account: z.string(),
   udid: z.string(),
+  /** After a change of PIN or password: `untilRenewal` made the change, all others are `outdated`. */
+  state: z.enum(["good", "untilRenewal", "outdated"]),
 });
 
 export type TokenHolder = z.infer<typeof tokenRow>;
@@ -20,17 +23,20 @@ const digestOf = (token: string) => createHash("sha256").update(token).digest("h
 
 export function tokenStore(db: Database) {
   return {
-    issue({ kind, account, udid }: TokenHolder): string {
+    issue({ kind, account, udid }: Omit<TokenHolder, "state">): string {
       const token = randomBytes(32).toString("base64url");
       const expiresAt = Date.now() + LIFE[kind];
-      db.run(
-        "INSERT INTO tokens VALUES (?, ?, ?, ?, ?)",
-        digestOf(token),
-        kind,
-        account,
-        udid,
-        expiresAt,
-      );
+      db.transaction(() => {
+        db.run(
+          "INSERT INTO tokens (digest, kind, account, udid, expiresAt) VALUES (?, ?, ?, ?, ?)",
+          ...[digestOf(token), kind, account, udid, expiresAt],
+        );
+        db.run(
+          `DELETE FROM tokens WHERE rowid IN (SELECT rowid FROM tokens
+           WHERE account = ? AND udid = ? AND kind = ? ORDER BY rowid DESC LIMIT -1 OFFSET ?)`,
+          ...[account, udid, kind, KEPT_PER_DEVICE],
+        );
+      });
       return token;
     },
 
@@ -46,8 +52,21 @@ export function tokenStore(db: Database) {
       db.run("DELETE FROM tokens WHERE account = ? AND udid = ?", account, udid);
     },
 
-    /** False when there was none left to use up. */
-    useUpRecovery: (account: string) =>
-      db.run("DELETE FROM tokens WHERE account = ? AND kind = 'recovery'", account) > 0,
+    outdate(account: string, changersToken = ""): void {
+      db.run("DELETE FROM tokens WHERE account = ? AND kind = 'recovery'", account);
+      db.run(
+        "UPDATE tokens SET state = iif(digest = ?, 'untilRenewal', 'outdated') WHERE account = ?",
+        digestOf(changersToken),
+        account,
+      );
+    },
+
+    revokeOutdated(account: string, udid: string): void {
+      db.run(
+        "DELETE FROM tokens WHERE account = ? AND udid = ? AND state <> 'good'",
+        account,
+        udid,
+      );
+    },
   };
 }

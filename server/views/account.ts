@@ -29,7 +29,7 @@ function settingsOf(profile: Profile) {
 }
 
 /** Always whole: the app takes a missing field for a setting that is off. */
-export function accountRecord(context: Context, number: string) {
+export function accountRecord(context: Context, { account: number, udid }: Claim) {
   const { store } = context;
   const account = store.accounts.get(number);
   return {
@@ -37,14 +37,15 @@ export function accountRecord(context: Context, number: string) {
     ...recoveryMeans(store, account),
     userNumber: number,
     userloginId: account.loginId ?? "",
-    publicKey: account.publicKey,
+    // The app takes any other key than the one it has announced for a reason to make a new one.
+    publicKey: store.devices.find(number, udid)?.deferred.publicKey || account.publicKey,
     imageUrl: pictureUrlOf(context, number),
     isConnected: store.devices.isConnected(number),
   } satisfies AccountRecord;
 }
 
 export function signedInRecord(context: Context, device: Claim, authToken: string): SignedInRecord {
-  const record = accountRecord(context, device.account);
+  const record = accountRecord(context, device);
   return {
     ...record,
     authToken,

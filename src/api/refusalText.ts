@@ -1,12 +1,22 @@
 import { findText, translateText } from "@/core/texts";
 import type { Refusal } from "@/wire/records/account";
-import { RefusalError } from "./errors";
+import { RefusalError, refusalCode } from "./errors";
 
 /** What to tell a person about a refusal. A code that has no text is never shown as it is. */
 export function refusalText(refusal: Refusal): string {
   const text =
     typeof refusal === "string" ? refusal : (findText(refusal.statusCode) ?? refusal.message);
   return text || translateText("REQUEST_REFUSED");
+}
+
+const LIMITS = new Set<string | undefined>(["too_many_requests", "server_busy", "account_locked"]);
+
+/**
+ * Undefined unless a limit kept the server from looking at the request. Ask this before taking a
+ * refusal for "wrong" or "unknown".
+ */
+export function limitText(refusal: Refusal): string | undefined {
+  return LIMITS.has(refusalCode(refusal)) ? refusalText(refusal) : undefined;
 }
 
 /** What to tell a person about a request that rejected. */

@@ -127,7 +127,9 @@ test("the answers reset a forgotten PIN, whatever blanks surround them", async (
     pinStatus: "SIX",
     password,
   });
-  expect(await ada.ask("POST users/login", byPin())).toMatchObject(refused("invalid-creds"));
+  expect((await ada.ask("GET users")).status).toBe("401");
+  const next = await openRawDevice(server);
+  expect(await next.ask("POST users/login", byPin())).toMatchObject(refused("invalid-creds"));
   expect((await renew(ada.udid, password)).status).toBe("ok");
 });
 

@@ -2,6 +2,7 @@ import { z } from "zod";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import type { RouteOptions } from "../../http/router";
+import { announceKey } from "../../security/secondStep";
 import { endSession } from "../../security/sessions";
 import type { Profile } from "../../store/profile";
 import { accountRecord } from "../../views/account";
@@ -70,15 +71,19 @@ export function accountRoutes(workplace: Workplace): void {
   main.user(
     "GET users",
     field.nothing,
-    (_, { account }) => accountRecord(workplace, account),
+    (_, caller) => accountRecord(workplace, caller),
     WHILE_SIGNING_IN,
   );
 
   main.user(
     "PUT users",
     update,
-    (input, { account, udid }) => {
+    (input, caller) => {
+      const { account, udid, standing } = caller;
       store.transaction(() => {
+        store.devices.describe(account, udid, field.deviceDetails.parse(input));
+        if (input.publicKey) announceKey(workplace, caller, input.publicKey);
+        if (standing !== "full") return;
         store.accounts.update(account, {
           ...settings.parse(input),
           allowGroupsInvitation: input.allowGroupsInvite,
@@ -86,10 +91,8 @@ export function accountRoutes(workplace: Workplace): void {
           enableCallNotification: input.enableCallNotifications,
           thumbBase64: input.ImageData,
         });
-        store.devices.describe(account, udid, field.deviceDetails.parse(input));
-        if (input.publicKey) store.accounts.setPublicKey(account, input.publicKey);
       });
-      return accountRecord(workplace, account);
+      return accountRecord(workplace, caller);
     },
     WHILE_SIGNING_IN,
   );
@@ -97,7 +100,7 @@ export function accountRoutes(workplace: Workplace): void {
   main.user(
     "POST settings/keychange",
     z.object({ publicKey: field.publicKey }),
-    ({ publicKey }, { account }) => store.accounts.setPublicKey(account, publicKey),
+    ({ publicKey }, caller) => announceKey(workplace, caller, publicKey),
     WHILE_SIGNING_IN,
   );
 
@@ -117,6 +120,7 @@ export function accountRoutes(workplace: Workplace): void {
 
   main.user("GET users/deactive", field.nothing, async (_, { account }) => {
     store.closeAccount(account);
+    workplace.events.emit("standingsChanged", { account });
     await store.files.remove([
       ...store.files.ownedBy(account, "profilePicture"),
       ...store.files.ownedBy(account, "debugLog"),

@@ -3,13 +3,13 @@ import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
 import type { Claim } from "../../security/guard";
+import { tellReplaced } from "../../security/secondStep";
 import { forgetDevice } from "../../security/sessions";
 import type { Workplace } from "../family";
 import { WHILE_SIGNING_IN } from "./account";
-import { handleOf } from "./deviceHandle";
 
 export function deviceRoutes(workplace: Workplace): void {
-  const { main, shared, store, settings, events } = workplace;
+  const { main, shared, store, settings } = workplace;
   const roleOf = ({ account, udid }: Claim) => store.devices.find(account, udid)?.role;
 
   function requirePrimary(caller: Claim): void {
@@ -58,17 +58,12 @@ export function deviceRoutes(workplace: Workplace): void {
   shared.user(
     "POST device/changedevice",
     z.object({ deviceUDID: field.deviceId, clearData: optional(field.flag) }),
-    ({ deviceUDID, clearData: isAsked }, caller) => {
-      const { account } = caller;
+    ({ deviceUDID, clearData }, caller) => {
+      const { account, udid, standing } = caller;
+      const toErase = clearData ? deviceUDID : "";
+      if (standing === "secondStep") return store.devices.defer(account, udid, { toErase });
       requirePrimary(caller);
-      for (const device of store.devices.all(account)) {
-        const { udid, role } = device;
-        if (role !== "replaced") continue;
-        const isNamed = deviceUDID === udid || deviceUDID === handleOf(udid);
-        const clearData = device.clearData || (isNamed && isAsked === true);
-        store.devices.setClearData(account, udid, clearData);
-        events.emit("deviceMoved", { account, udid, newUdid: caller.udid, clearData });
-      }
+      tellReplaced(workplace, caller, toErase);
     },
     WHILE_SIGNING_IN,
   );

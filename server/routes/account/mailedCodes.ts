@@ -4,7 +4,8 @@ import { createHash } from "@/wire/digest";
 import * as field from "../../http/fields";
 import { sendMail } from "../../outside/mail";
 import { refuse } from "../../refusal";
-import { hashSecret } from "../../security/hashing";
+import type { Asker } from "../../security/lookups";
+import { passSecondStep, switchSecondStepOff } from "../../security/secondStep";
 import type { CodePurpose } from "../../store/secrets";
 import type { Workplace } from "../family";
 import { WHILE_SIGNING_IN } from "./account";
@@ -18,12 +19,13 @@ const SUBJECTS: Record<CodePurpose, string> = {
 
 /** Recovery by email and two-step verification. */
 export function mailedCodeRoutes(workplace: Workplace): void {
-  const { main, store, guard, lookups, limiter, settings, events } = workplace;
+  const { main, store, guard, lookups, limiter, hasher, settings } = workplace;
 
-  async function mailCode(account: string, purpose: CodePurpose, email: string) {
+  async function mailCode({ account, address }: Asker, purpose: CodePurpose, email: string) {
+    limiter.spend("mailsByAddress", address);
     limiter.spend("mails", `${account} ${purpose}`);
     const code = String(randomInt(100_000, 1_000_000));
-    const hash = await hashSecret(await createHash(code), settings.hashCost);
+    const hash = await hasher.hash(address, await createHash(code));
     store.secrets.saveCode(account, purpose, { email, hash });
     await sendMail(settings, {
       to: email,
@@ -36,7 +38,7 @@ export function mailedCodeRoutes(workplace: Workplace): void {
   main.user(
     "POST usersRecovery/recoemailcd",
     z.object({ Email: field.email }),
-    ({ Email }, { account }) => mailCode(account, "recoveryEmail", Email),
+    ({ Email }, caller) => mailCode(caller, "recoveryEmail", Email),
   );
 
   // What a code confirms is the address it went to, whatever the request says.
@@ -53,9 +55,10 @@ export function mailedCodeRoutes(workplace: Workplace): void {
   main.device(
     "POST usersRecovery/requestcode",
     z.object({ userNumber: field.userNumber, email: field.email }),
-    ({ userNumber, email }, { address }) => {
-      const { recoveryEmail } = lookups.byNumber(address, userNumber).profile;
-      if (email === recoveryEmail) return mailCode(userNumber, "recovery", email);
+    ({ userNumber, email }, { address, udid }) => {
+      const { recoveryEmail } = lookups.byNumber({ address, udid }, userNumber).profile;
+      if (email === recoveryEmail)
+        return mailCode({ account: userNumber, address }, "recovery", email);
       // Wrong addresses use up the same share, or the right one could be found by trying.
       limiter.spend("mails", `${userNumber} recovery`);
       return refuse("not_matched");
@@ -66,7 +69,11 @@ export function mailedCodeRoutes(workplace: Workplace): void {
     "POST usersRecovery/validatecode",
     z.object({ userNumber: field.userNumber, Code: field.text(20).trim() }),
     async ({ userNumber, Code }, { address, udid }) => {
-      const claim = { account: lookups.byNumber(address, userNumber).number, udid };
+      const claim = {
+        account: lookups.byNumber({ address, udid }, userNumber).number,
+        udid,
+        address,
+      };
       await guard.code(claim, "recovery", await createHash(Code));
       return store.tokens.issue({ kind: "recovery", ...claim });
     },
@@ -75,7 +82,7 @@ export function mailedCodeRoutes(workplace: Workplace): void {
   main.user(
     "POST usersRecovery/sendmailcd",
     z.object({ email: field.email }),
-    ({ email }, { account }) => mailCode(account, "twoStepEmail", email),
+    ({ email }, caller) => mailCode(caller, "twoStepEmail", email),
   );
 
   main.user(
@@ -91,33 +98,25 @@ export function mailedCodeRoutes(workplace: Workplace): void {
   main.user(
     "POST usersRecovery/getcode",
     field.nothing,
-    (_, { account }) => {
-      const { twoStepEmail } = store.accounts.get(account).profile;
-      return mailCode(account, "secondStep", twoStepEmail || refuse("not_possible"));
+    (_, caller) => {
+      const { twoStepEmail } = store.accounts.get(caller.account).profile;
+      return mailCode(caller, "secondStep", twoStepEmail || refuse("not_possible"));
     },
     WHILE_SIGNING_IN,
   );
-
-  function passSecondStep(account: string, udid: string): void {
-    store.devices.setSecondStepPending(account, udid, false);
-    events.emit("secondStepPassed", { account, udid });
-  }
 
   main.user(
     "POST usersRecovery/verifycm",
     z.object({ code: field.digest }),
     async ({ code }, caller) => {
       await guard.code(caller, "secondStep", code);
-      passSecondStep(caller.account, caller.udid);
+      passSecondStep(workplace, caller);
       return { statusCode: "success" };
     },
     WHILE_SIGNING_IN,
   );
 
-  main.user("POST usersRecovery/removenumber", field.nothing, (_, { account }) => {
-    store.accounts.update(account, { twoStepEmail: "" });
-    for (const { udid, secondStepPending } of store.devices.all(account)) {
-      if (secondStepPending) passSecondStep(account, udid);
-    }
-  });
+  main.user("POST usersRecovery/removenumber", field.nothing, (_, { account }) =>
+    switchSecondStepOff(workplace, account),
+  );
 }

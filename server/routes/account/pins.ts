@@ -2,8 +2,7 @@ import { z } from "zod";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
-import { hashPin } from "../../security/credentials";
-import { hashSecret } from "../../security/hashing";
+import { type Changer, changeSecret, hashPin } from "../../security/credentials";
 import { dateText } from "../../time";
 import type { Workplace } from "../family";
 import { WHILE_SIGNING_IN } from "./account";
@@ -17,28 +16,20 @@ export const newPin = z.object({
 /** An account without a password of its own gets the one made from the new PIN along with it. */
 export async function replacePin(
   workplace: Workplace,
-  account: string,
+  changer: Changer,
   { PIN, pinStatus, password }: z.infer<typeof newPin>,
 ): Promise<void> {
-  const { store } = workplace;
-  const { isPsdChange } = store.accounts.get(account).profile;
+  const { isPsdChange } = workplace.store.accounts.get(changer.account).profile;
   if (!isPsdChange && !password) {
     refuse("invalid_request", { message: "password: needed while it is made from the PIN" });
   }
-  const hashes = await hashPin(workplace, PIN, isPsdChange ? undefined : password);
-  store.transaction(() => {
-    store.secrets.save(account, hashes);
-    store.secrets.forgiveAttempts(account, "pin");
-    store.accounts.update(account, {
-      pinStatus,
-      changedPinDT: dateText(Date.now()),
-      changedPinBy: "yarvo",
-    });
-  });
+  const hashes = await hashPin(workplace, changer.address, PIN, isPsdChange ? undefined : password);
+  const profile = { pinStatus, changedPinDT: dateText(Date.now()), changedPinBy: "yarvo" };
+  changeSecret(workplace, changer, { kind: "pin", hashes, profile });
 }
 
 export function pinRoutes(workplace: Workplace): void {
-  const { main, store, guard, settings } = workplace;
+  const { main, store, guard, hasher } = workplace;
 
   // Two requests share this path: `pin` asks, `PIN` with `usernumber` reports what was entered.
   main.user(
@@ -51,14 +42,15 @@ export function pinRoutes(workplace: Workplace): void {
       if ("usernumber" in input && input.usernumber !== caller.account) refuse("not_allowed");
       const digest = "pin" in input ? input.pin : input.PIN;
       const { isReversed } = await guard.pinOrReversed(caller, digest);
-      store.accounts.update(caller.account, { isReversePinApplied: isReversed });
+      if (caller.standing === "full")
+        store.accounts.update(caller.account, { isReversePinApplied: isReversed });
       return { rpin: isReversed };
     },
     WHILE_SIGNING_IN,
   );
 
-  main.user("POST users/changepin", newPin, (input, { account }) =>
-    replacePin(workplace, account, input),
+  main.user("POST users/changepin", newPin, (input, caller) =>
+    replacePin(workplace, caller, input),
   );
 
   main.user(
@@ -75,15 +67,9 @@ export function pinRoutes(workplace: Workplace): void {
   main.user(
     "POST users/changepassword",
     z.object({ Password: field.digest }),
-    async ({ Password }, { account, standing }) => {
-      const password = await hashSecret(Password, settings.hashCost);
-      store.transaction(() => {
-        const wasUnused = store.tokens.useUpRecovery(account);
-        if (standing === "recovery" && !wasUnused) refuse("expired");
-        store.secrets.save(account, { password });
-        store.secrets.forgiveAttempts(account, "password");
-        store.accounts.update(account, { isPsdChange: true });
-      });
+    async ({ Password }, caller) => {
+      const hashes = { password: await hasher.hash(caller.address, Password) };
+      changeSecret(workplace, caller, { kind: "password", hashes, profile: { isPsdChange: true } });
       return { statusCode: "password_changed" };
     },
     { also: ["recovery"] },

@@ -4,8 +4,7 @@ import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import type { DeviceCaller } from "../../http/router";
 import { refuse } from "../../refusal";
-import type { Claim } from "../../security/guard";
-import { hashSecret } from "../../security/hashing";
+import type { Claim, Guesser } from "../../security/guard";
 import { QUESTIONS } from "../../seed/questions";
 import type { Account } from "../../store/accounts";
 import { recoveryMeans } from "../../views/account";
@@ -36,11 +35,12 @@ function joinAnswers(answers: { QId: number; answer: string }[]): string {
 }
 
 export function recoveryRoutes(workplace: Workplace): void {
-  const { main, store, guard, lookups, settings } = workplace;
+  const { main, store, guard, lookups, hasher } = workplace;
 
-  const claimOf = (number: string, { address, udid }: DeviceCaller): Claim => ({
-    account: lookups.byNumber(address, number).number,
+  const claimOf = (number: string, { address, udid }: DeviceCaller): Guesser => ({
+    account: lookups.byNumber({ address, udid }, number).number,
     udid,
+    address,
   });
   const recoveryToken = (claim: Claim) => store.tokens.issue({ kind: "recovery", ...claim });
 
@@ -59,24 +59,24 @@ export function recoveryRoutes(workplace: Workplace): void {
     };
   }
 
-  main.device("POST users/recoveryopt", byNumber, ({ userNumber }, { address }) =>
-    optionsOf(lookups.byNumber(address, userNumber)),
+  main.device("POST users/recoveryopt", byNumber, ({ userNumber }, caller) =>
+    optionsOf(lookups.byNumber(caller, userNumber)),
   );
 
   main.device(
     "POST users/recoveryid",
     z.union([z.object({ loginId: field.text() }), byNumber]),
-    (input, { address }) =>
+    (input, caller) =>
       optionsOf(
         "loginId" in input
-          ? lookups.byLoginId(address, input.loginId)
-          : lookups.byNumber(address, input.userNumber),
+          ? (lookups.byLoginId(caller.address, input.loginId) ?? refuse("user_not_found"))
+          : lookups.byNumber(caller, input.userNumber),
       ),
   );
 
   for (const path of ["account/checknum", "account/validate"]) {
-    main.device(`GET ${path}`, byNumber, ({ userNumber }, { address }) => {
-      const account = lookups.byNumber(address, userNumber);
+    main.device(`GET ${path}`, byNumber, ({ userNumber }, caller) => {
+      const account = lookups.byNumber(caller, userNumber);
       return { ...recoveryMeans(store, account), phraseHint: account.profile.phraseHint };
     });
   }
@@ -86,8 +86,8 @@ export function recoveryRoutes(workplace: Workplace): void {
   main.user(
     "POST questions/set",
     z.object({ Questions: field.jsonText(chosenAnswers) }),
-    async ({ Questions }, { account }) => {
-      const answers = await hashSecret(joinAnswers(Questions), settings.hashCost);
+    async ({ Questions }, { account, address }) => {
+      const answers = await hasher.hash(address, joinAnswers(Questions));
       store.transaction(() => {
         store.secrets.save(account, { answers });
         store.accounts.update(account, { questionIds: Questions.map(({ QId }) => QId) });
@@ -95,9 +95,9 @@ export function recoveryRoutes(workplace: Workplace): void {
     },
   );
 
-  main.device("GET account/ssquestion", byNumber, ({ userNumber }, { address }) =>
+  main.device("GET account/ssquestion", byNumber, ({ userNumber }, caller) =>
     lookups
-      .byNumber(address, userNumber)
+      .byNumber(caller, userNumber)
       .profile.questionIds.map((id) => ({ question: QUESTIONS[id - 1] })),
   );
 
@@ -114,8 +114,8 @@ export function recoveryRoutes(workplace: Workplace): void {
   main.user(
     "POST questions/phrase",
     z.object({ phrase, PhraseHint: optional(field.text()) }),
-    async (input, { account }) => {
-      const hash = await hashSecret(input.phrase, settings.hashCost);
+    async (input, { account, address }) => {
+      const hash = await hasher.hash(address, input.phrase);
       store.transaction(() => {
         store.secrets.save(account, { phrase: hash });
         store.accounts.update(account, { phraseHint: input.PhraseHint ?? "" });
@@ -139,9 +139,9 @@ export function recoveryRoutes(workplace: Workplace): void {
   );
 
   const proofs = {
-    password: guard.password,
-    phrase: (claim: Claim, proof: string) => guard.proof(claim, "phrase", proof),
-    questions(claim: Claim, proof: string) {
+    password: guard.ownPassword,
+    phrase: (claim: Guesser, proof: string) => guard.proof(claim, "phrase", proof),
+    questions(claim: Guesser, proof: string) {
       const answers = givenAnswers.safeParse(parseJson(proof)).data ?? refuse("invalid_request");
       return guard.proof(claim, "answers", joinAnswers(answers));
     },
@@ -157,7 +157,7 @@ export function recoveryRoutes(workplace: Workplace): void {
     async (input, caller) => {
       const claim = claimOf(input.userNumber, caller);
       await proofs[input.RecoveryType](claim, input.RecoveryMeta);
-      await replacePin(workplace, claim.account, input);
+      await replacePin(workplace, claim, input);
       return { statusCode: "success" };
     },
   );

@@ -3,6 +3,7 @@ import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
 import { hashPin } from "../../security/credentials";
+import type { Claim, Guesser } from "../../security/guard";
 import { startSession } from "../../security/sessions";
 import { holdsAccount } from "../../store/devices";
 import type { Workplace } from "../family";
@@ -36,7 +37,8 @@ const registration = z.object({
 export function registrationRoutes(workplace: Workplace): void {
   const { main, store, guard, limiter } = workplace;
 
-  main.open("POST auth/device", z.object({ udid: field.deviceId }), ({ udid }) => {
+  main.open("POST auth/device", z.object({ udid: field.deviceId }), ({ udid }, { address }) => {
+    limiter.spend("deviceTokensByAddress", address);
     if (store.devices.isBlocked(udid)) refuse("device_blocked");
     return store.tokens.issue({ kind: "device", account: "", udid });
   });
@@ -45,9 +47,11 @@ export function registrationRoutes(workplace: Workplace): void {
     Array.from({ length: NUMBERS_OFFERED }, store.numbers.findFree),
   );
 
-  main.device("POST numbers/allocate", field.nothing, (_, { udid }) => ({
-    userNumber: store.numbers.reserve(udid),
-  }));
+  main.device("POST numbers/allocate", field.nothing, (_, { udid, address }) => {
+    // Told now, before a name and a PIN have been chosen for nothing.
+    limiter.check("accountsByAddress", address);
+    return { userNumber: store.numbers.reserve(udid) };
+  });
 
   main.device(
     "POST users/releasenum",
@@ -59,25 +63,33 @@ export function registrationRoutes(workplace: Workplace): void {
     "POST users/register",
     registration,
     async (input, { udid, address }) => {
-      const account = input.userNumber;
+      const claim = { account: input.userNumber, udid, address };
       // The device already has the account when the answer to its first try was lost.
-      if (holdsAccount(store.devices.find(account, udid))) {
-        await guard.password({ account, udid }, input.password);
+      if (holdsAccount(store.devices.find(claim.account, udid))) {
+        await guard.password(claim, input.password);
       } else {
-        if (!store.numbers.isReserved(account, udid)) refuse("number_not_reserved");
-        limiter.spend("accountsByAddress", address);
-        await register(input, udid);
+        requireReserved(claim);
+        const giveBack = limiter.spend("accountsByAddress", address);
+        await register(input, claim).catch((error: unknown) => {
+          giveBack();
+          throw error;
+        });
       }
-      return { authToken: startSession(store, { account, udid }) };
+      return { authToken: startSession(workplace, claim) };
     },
     { refusesInWords: true },
   );
 
-  async function register(input: z.infer<typeof registration>, udid: string): Promise<void> {
-    const number = input.userNumber;
-    const hashes = await hashPin(workplace, input.pin, input.password);
+  function requireReserved({ account, udid }: Claim): void {
+    if (!store.numbers.isReserved(account, udid)) refuse("number_not_reserved");
+  }
+
+  async function register(input: z.infer<typeof registration>, claim: Guesser): Promise<void> {
+    const { account: number, udid, address } = claim;
+    const hashes = await hashPin(workplace, address, input.pin, input.password);
     store.transaction(() => {
-      if (!store.numbers.isReserved(number, udid)) refuse("number_not_reserved");
+      // Once more: the same request may have come twice.
+      requireReserved(claim);
       store.numbers.release(number, udid);
       store.accounts.create(number, input.publicKey, profile.parse(input));
       store.secrets.save(number, hashes);

@@ -3,12 +3,12 @@ import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import type { DeviceCaller } from "../../http/router";
 import { refuse } from "../../refusal";
-import type { Claim } from "../../security/guard";
-import { startSession } from "../../security/sessions";
+import { handleOf } from "../../security/deviceHandle";
+import type { Claim, Guesser } from "../../security/guard";
+import { admitCandidate, startSession } from "../../security/sessions";
 import { holdsAccount } from "../../store/devices";
 import { passwordOwedRecord, signedInRecord } from "../../views/account";
 import type { Workplace } from "../family";
-import { handleOf } from "./deviceHandle";
 
 const fromDevice = z.object({ DeviceModel: optional(field.text()) });
 const byPin = fromDevice.extend({ userNumber: field.userNumber, pin: field.digest });
@@ -16,9 +16,9 @@ const byPin = fromDevice.extend({ userNumber: field.userNumber, pin: field.diges
 export function signInRoutes(workplace: Workplace): void {
   const { main, store, guard, lookups } = workplace;
 
-  function claimOf(number: string, { address, udid }: Omit<DeviceCaller, "request">): Claim {
-    if (lookups.byNumber(address, number).state === "blocked") refuse("user_blocked");
-    return { account: number, udid };
+  function claimOf(number: string, { address, udid }: Omit<DeviceCaller, "request">): Guesser {
+    if (lookups.byNumber({ address, udid }, number).state === "blocked") refuse("user_blocked");
+    return { account: number, udid, address };
   }
 
   /** The answer while another device is signed in and this one hasn't been told to take over. */
@@ -35,19 +35,18 @@ export function signInRoutes(workplace: Workplace): void {
   }
 
   function admit({ account, udid }: Claim, deviceModel: string | undefined): void {
-    if (!holdsAccount(store.devices.find(account, udid))) {
-      store.devices.setRole(account, udid, "candidate");
-      askForSecondStep({ account, udid });
-    }
+    if (!holdsAccount(store.devices.find(account, udid)))
+      admitCandidate(workplace, { account, udid });
     store.devices.describe(account, udid, { deviceModel });
   }
 
   function askForSecondStep({ account, udid }: Claim): void {
     const { twoStepEmail } = store.accounts.get(account).profile;
     store.devices.setSecondStepPending(account, udid, twoStepEmail !== "");
+    workplace.events.emit("standingsChanged", { account });
   }
 
-  const enter = (claim: Claim) => signedInRecord(workplace, claim, startSession(store, claim));
+  const enter = (claim: Claim) => signedInRecord(workplace, claim, startSession(workplace, claim));
 
   /** Where the account has a password of its own, the PIN alone wins no token and evicts nobody. */
   function enterByPin(claim: Claim, deviceModel: string | undefined) {
@@ -57,7 +56,11 @@ export function signInRoutes(workplace: Workplace): void {
     return account.profile.isPsdChange ? passwordOwedRecord(store, account) : enter(claim);
   }
 
-  async function enterByPassword(claim: Claim, password: string, deviceModel: string | undefined) {
+  async function enterByPassword(
+    claim: Guesser,
+    password: string,
+    deviceModel: string | undefined,
+  ) {
     await guard.password(claim, password);
     const change = deviceChange(claim);
     if (change) return change;
@@ -105,7 +108,7 @@ export function signInRoutes(workplace: Workplace): void {
       const claim = claimOf(userNumber, { address, udid });
       if (!store.devices.find(userNumber, udid)) refuse("device_unknown");
       await guard.passwordForRenewal(claim, password);
-      return startSession(store, claim);
+      return startSession(workplace, claim);
     },
     { refusesInWords: true },
   );

@@ -16,6 +16,7 @@ import {
 import { openRawDevice, refused } from "@testing/rawApi";
 import { describe, expect, test } from "vitest";
 import { FEATURE_FLAG_EVENTS } from "@/wire/socket/featureFlags";
+import { handleOf } from "../../security/deviceHandle";
 
 withAdaAndBob();
 
@@ -82,7 +83,9 @@ describe("connecting", () => {
     const move = { account: bob.number, udid: bob.udid, newUdid: next.udid, clearData: false };
     server.events.emit("deviceMoved", move);
     await (await connect(ada)).ask("chatConfig", toBob("1"));
-    expect(await heardBy(old, "DEVICE_CHANGED_EVENT")).toMatchObject([{ udid: next.udid }]);
+    expect(await heardBy(old, "DEVICE_CHANGED_EVENT")).toMatchObject([
+      { udid: handleOf(next.udid) },
+    ]);
     expect(eventsOf(old).at(-1)).toBe("DEVICE_CHANGED_EVENT");
     expect(eventsOf(await connect(bob))).toEqual(["DEVICE_CHANGED_EVENT"]);
   });

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { apiService } from "@/api";
-import { failureText } from "@/api/refusalText";
+import { failureText, limitText } from "@/api/refusalText";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import type { PropsOfModal } from "@/core/modals";
@@ -45,7 +45,7 @@ export function ChangePinAlert({ callBack, ...props }: PropsOfModal<"ChangePinAl
       const udid = device.info.uniqueId;
       const reply = await apiService.verifyPasswordForForgotPin({ userNumber, Password, udid });
       if (reply.status === "ok") callBack("ok", Password);
-      else alertService.show(translateText("ALERT31"));
+      else alertService.show(limitText(reply.data) ?? translateText("ALERT31"));
     } catch (error) {
       alertService.show(failureText(error));
     } finally {

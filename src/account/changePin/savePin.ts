@@ -60,6 +60,8 @@ export async function savePin(pin: string): Promise<{ isStored: boolean }> {
     logFailure("Saving the new PIN", error);
     isStored = false;
   });
+  // The token from before the change lasts until this.
+  if (isStored) await tolerate("Renewing the token", apiService.getAuthToken(true));
   inBackground("Telling the other devices", emitChangePinSync({ pinStatus }));
   securityPorts.backup?.onPinChanged();
   if (isStored) await tolerate("Noting the change", noteChangeAsOwn());

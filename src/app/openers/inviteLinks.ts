@@ -1,6 +1,6 @@
 /** Turns somebody's personal link or QR code into a contact and a chat. */
 import { apiService } from "@/api";
-import { refusalText } from "@/api/refusalText";
+import { limitText, refusalText } from "@/api/refusalText";
 import type { InviteAnswer, InviteCardProps, ShareRecord } from "@/contacts/invite/inviteCard";
 import { alertService } from "@/core/alerts";
 import { isConcealing, mayShowChats } from "@/core/appLock";
@@ -137,7 +137,8 @@ async function followInvitation(link: ShareRecord): Promise<void> {
       inBackground("Adding a contact again", addContact(link, { withOwnBanner: false }));
     });
   }
-  if (details.status !== "ok") return tell(link, translateText("ALERT16"));
+  if (details.status !== "ok")
+    return tell(link, limitText(details.data) ?? translateText("ALERT16"));
   const otherUser = details.data;
   if (otherUser.isBlockedByFriend || otherUser.isBlockedByMe) {
     return tell(link, translateText("ALERT15"));

@@ -1,5 +1,6 @@
 import { apiService } from "@/api";
-import { failureText } from "@/api/refusalText";
+import { RefusalError } from "@/api/errors";
+import { failureText, limitText } from "@/api/refusalText";
 import { alertService } from "@/core/alerts";
 import { isConcealing, setConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
@@ -39,7 +40,10 @@ export async function verifyHashedPin(entry: string): Promise<Exclude<PinMeaning
   const isSameAccount = watchAccount();
   const { userNumber, isPsdChange } = corvelService.get();
   const reply = await apiService.verifyPin({ pin: await createHash(entry) });
-  if (reply.status === "error") return "wrong";
+  if (reply.status === "error") {
+    if (limitText(reply.data)) throw new RefusalError(reply.data);
+    return "wrong";
+  }
 
   const pin = reply.data.rpin ? reversed(entry) : entry;
   const fields = {

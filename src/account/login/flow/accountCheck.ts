@@ -1,9 +1,11 @@
 import { apiService } from "@/api";
 import type { RecoveryOptions } from "@/api/endpoints/recovery";
+import { limitText } from "@/api/refusalText";
 import { type TextKey, translateText } from "@/core/texts";
 import { device } from "@/device";
 import { PINLENGTH } from "@/wire/enums";
 import { isUserNumber } from "@/wire/numbers";
+import type { Refusal } from "@/wire/records/account";
 import { signInFailureText } from "./refusals";
 
 const SHORTEST_LOGIN_ID = 7;
@@ -23,6 +25,10 @@ const failed = (error: unknown): AccountCheck => ({
   text: signInFailureText(error),
 });
 
+function notFound(refusal: Refusal, key: TextKey): AccountCheck {
+  return { kind: "refused", text: limitText(refusal) ?? translateText(key) };
+}
+
 function found(userNumber: string, recovery: RecoveryOptions): AccountCheck {
   const pinLength = recovery.pinStatus === PINLENGTH.SIX ? 6 : 4;
   return { kind: "found", account: { userNumber, pinLength, recovery } };
@@ -34,7 +40,7 @@ export async function onLogin(userNumber: string): Promise<AccountCheck> {
   return apiService
     .validateYarvoNumberV2({ userNumber, Udid: device.info.uniqueId })
     .then((reply) =>
-      reply.status === "ok" ? found(userNumber, reply.data) : refused("INVALID_QUON"),
+      reply.status === "ok" ? found(userNumber, reply.data) : notFound(reply.data, "INVALID_QUON"),
     )
     .catch(failed);
 }
@@ -45,7 +51,9 @@ export async function loginWithLoginID(loginId: string): Promise<AccountCheck> {
   return apiService
     .validateLoginID({ loginId })
     .then((reply) =>
-      reply.status === "ok" ? found(reply.data.quon, reply.data) : refused("INVALID_LOGIN_ID"),
+      reply.status === "ok"
+        ? found(reply.data.quon, reply.data)
+        : notFound(reply.data, "INVALID_LOGIN_ID"),
     )
     .catch(failed);
 }

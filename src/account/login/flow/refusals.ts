@@ -1,5 +1,5 @@
 import { ApiError, RefusalError, refusalCode } from "@/api/errors";
-import { refusalText } from "@/api/refusalText";
+import { limitText, refusalText } from "@/api/refusalText";
 import { logFailure } from "@/core/debugLog";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
@@ -14,9 +14,9 @@ export function signInFailureText(error: unknown): string {
   return translateText(error instanceof ApiError ? "NO_INTERNET_CONNECTION" : "SIGN_IN_NOT_SAVED");
 }
 
-/** Undefined unless the refusal is a lockout of the server's own. */
+/** Undefined unless the refusal is a lockout or a limit of the server's own. */
 export function serverLockoutText(refusal: Refusal): string | undefined {
-  if (typeof refusal === "string" || !refusal.lockdate) return undefined;
+  if (typeof refusal === "string" || !refusal.lockdate) return limitText(refusal);
   const { hours, minutes, seconds } = calculateTimeDifference(refusal.lockdate);
   const parts = [
     hours && `${hours} ${translateText(hours === 1 ? "HOUR" : "HOURS")}`,

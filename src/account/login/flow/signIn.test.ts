@@ -1,7 +1,8 @@
+import type { Settings } from "@server/settings";
 import { ok } from "@testing/accounts";
 import { eventually, say, textsOf } from "@testing/chatting";
 import { befriend } from "@testing/messenger";
-import { signUpRaw } from "@testing/rawApi";
+import { openRawDevice, signUpRaw } from "@testing/rawApi";
 import type { TestServer } from "@testing/server";
 import {
   adaSignedIn,
@@ -42,6 +43,22 @@ test("an account is found by its Quon or its login ID, with the length of its PI
   expect(await phone.loginWithLoginID("ada.lovelace")).toMatchObject({ kind: "failed" });
 });
 
+test("a limit is told as such, and never taken for an unknown account or a wrong PIN", async () => {
+  const limits: Settings["limits"] = {};
+  const { server, ada } = await adaSignedIn(undefined, { limits });
+  const phone = await openOtherPhone(server);
+  const tooMany = { kind: "refused", text: "Too many attempts. Try again later." };
+
+  limits.wrongSecretsByAddress = 0;
+  expect(await new phone.SignIn(ada.userNumber).onLoginPin(ada.pin)).toEqual(tooMany);
+  limits.missedLookupsByAddress = 0;
+  expect(await phone.onLogin(ada.userNumber)).toEqual(tooMany);
+  expect(await phone.loginWithLoginID("ada.lovelace")).toEqual(tooMany);
+  limits.hashesWaiting = 0;
+  const busy = { kind: "refused", text: "The server is busy. Try again in a moment." };
+  for (let tap = 0; tap < 3; tap++) expect(await ada.checkPin(ada.pin, "signIn")).toEqual(busy);
+});
+
 describe("the server's answer to a PIN", () => {
   type Setup = Awaited<ReturnType<typeof adaSignedIn>> & { phone: SignInPhone };
   test.each<[string, (setup: Setup) => unknown, object, string?]>([
@@ -66,9 +83,10 @@ describe("the server's answer to a PIN", () => {
     ],
     [
       "others have guessed too often",
-      async ({ ada }) => {
+      async ({ server, ada: { userNumber } }) => {
+        const stranger = await openRawDevice(server);
         for (let guess = 0; guess < 5; guess++)
-          await ada.apiService.verifyPin({ pin: "0".repeat(64) });
+          await stranger.ask("POST users/login", { userNumber, pin: "0".repeat(64) });
       },
       { kind: "refused", text: expect.stringMatching(/locked .* in \d+ (second|minute)/) },
     ],

@@ -11,6 +11,7 @@ export const api = {
   NOT_POSSIBLE: "That isn't possible.",
   EXPIRED: "That has expired.",
   TOO_MANY_REQUESTS: "Too many attempts. Try again later.",
+  SERVER_BUSY: "The server is busy. Try again in a moment.",
   SECOND_STEP_REQUIRED: "Enter the code from your email first.",
 
   "INVALID-CREDS": "That PIN or password is wrong.",
@@ -20,11 +21,13 @@ export const api = {
   DEVICE_BLOCKED: "This device is blocked.",
   DEVICE_UNKNOWN: "This account is in use on another device. Sign in again.",
   NUMBER_NOT_RESERVED: "This number is no longer reserved for you. Go back and take a new one.",
+  TOO_MANY_ACCOUNTS: "Too many accounts were made from this network today. Try again tomorrow.",
   LOGIN_ID_TAKEN: "That login ID is taken.",
 
   FRIEND_NOT_EXISTS: "No account has this number.",
   FRIEND_DELETED: "This account has been deleted.",
   ALREADY_FRIENDS: "You're already friends.",
+  TOO_MANY_CONTACTS: "Your contact list is full. Remove somebody first.",
   ALREADY_IN_SPAM: "This person has already sent you a request.",
   MULTI_CLICKED_ERROR: "This link has already been used.",
 
@@ -33,6 +36,8 @@ export const api = {
   INBOX_FULL: "Too much of what you sent is still undelivered. The rest will follow later.",
 
   FILE_TOO_LARGE: "The file is too large.",
+  STORAGE_FULL: "There is no room for more files on the server. Try again later.",
+  TOO_MANY_UPLOADS: "Too much was uploaded from this network today. Try again tomorrow.",
   NOT_A_PICTURE: "Choose a JPEG, PNG, WebP or GIF picture.",
   MAIL_FAILED: "The email couldn't be sent. Try again later.",
   TRANSLATION_UNAVAILABLE: "This server can't translate at the moment.",

@@ -1,0 +1,120 @@
+import type { Settings } from "@server/settings";
+import {
+  formWith,
+  openRawDevice,
+  pinPair,
+  type RawPerson,
+  refused,
+  signUpRaw,
+} from "@testing/rawApi";
+import { startTestServer } from "@testing/server";
+import { expect, onTestFinished, test } from "vitest";
+import { z } from "zod";
+
+const KB = 1000;
+
+async function serverWith(settings: Partial<Settings>) {
+  const server = await startTestServer(settings);
+  onTestFinished(server.stop);
+  return server;
+}
+
+const upload = (person: RawPerson, bytes: number) =>
+  person.ask("POST aws/uploadfilesv2", formWith(new Uint8Array(bytes)));
+
+test("an account's files fill its share, also when sent together, and deleting makes room", async () => {
+  const server = await serverWith({ limits: { fileBytes: 250 * KB } });
+  const [ada, bob] = [await signUpRaw(server), await signUpRaw(server)];
+  const replies = await Promise.all([1, 2, 3, 4, 5].map(() => upload(ada, 100 * KB)));
+  const kept = replies.filter(({ status }) => status === "ok").map(({ data }) => data);
+  expect(kept).toHaveLength(2);
+
+  // As the release before the quota left them.
+  server.store.db.run("UPDATE files SET size = NULL");
+  await server.restart();
+  expect(await upload(ada, 100 * KB)).toMatchObject(refused("storage_full"));
+  expect((await upload(bob, 100 * KB)).status).toBe("ok");
+  await bob.read("POST aws/delete", { files: kept });
+  expect((await upload(ada, 200 * KB)).status).toBe("ok");
+});
+
+test.each([
+  ["uploadedBytesByAddress", "too_many_uploads"],
+  ["fileBytesInAll", "storage_full"],
+])("more accounts get nobody past %s", async (limit, reason) => {
+  const server = await serverWith({ limits: { [limit]: 150 * KB } });
+  expect((await upload(await signUpRaw(server), 100 * KB)).status).toBe("ok");
+  expect(await upload(await signUpRaw(server), 100 * KB)).toMatchObject(refused(reason));
+});
+
+const abuse = { module: "user", identifier: "1", quon: "000000999", contentTitle: "Spam" };
+
+// biome-ignore format: one case a line
+test.each([
+  ["links", "GET users/sharelink", undefined],
+  ["links", "GET users/reset", undefined],
+  ["abuseReports", "POST users/reportcontent", abuse],
+  ["abuseReportsByAddress", "POST users/reportcontent", abuse],
+  ["mailsByAddress", "POST usersRecovery/sendmailcd", { email: "someone@example.org" }],
+  ["deviceTokensByAddress", "POST auth/device", { udid: "another" }],
+])("%s bounds what %s leaves behind", async (limit, endpoint, body) => {
+  const ada = await signUpRaw(await serverWith({ limits: { [limit]: 2 } }));
+  await ada.read(endpoint, body);
+  await ada.ask(endpoint, body);
+  expect(await ada.ask(endpoint, body)).toMatchObject(refused("too_many_requests"));
+});
+
+test("a full list of contacts takes nobody new, but those on it can still be blocked", async () => {
+  const server = await serverWith({ limits: { contacts: 1 } });
+  const [ada, bob, cy] = [
+    await signUpRaw(server),
+    await signUpRaw(server),
+    await signUpRaw(server),
+  ];
+  await ada.read("POST userFriend", { friendNumber: bob.number });
+  expect((await ada.ask("POST userFriend", { friendNumber: cy.number })).status).toBe("error");
+  await ada.read("POST userFriend/block", { friendNumber: bob.number });
+});
+
+test("signing in again and again piles up neither tokens nor devices", async () => {
+  const server = await serverWith({});
+  const ada = await signUpRaw(server);
+  const count = (table: string) =>
+    server.store.db.all(z.object({}), `SELECT 1 FROM ${table} WHERE account = ?`, ada.number)
+      .length;
+  async function signInOften() {
+    for (let turn = 0; turn < 12; turn++) {
+      const next = await openRawDevice(server);
+      await next.read("POST users/confirmlogin", { userNumber: ada.number, pin: ada.pin });
+    }
+    const deviceUdid = server.store.devices.primaryOf(ada.number)?.udid;
+    for (let turn = 0; turn < 12; turn++) {
+      await ada.read("POST transporter/ntksync", {
+        userNumber: ada.number,
+        password: ada.password,
+        deviceUdid,
+      });
+    }
+    return count("devices") + count("tokens");
+  }
+  await signInOften();
+  const rows = await signInOften();
+  expect(await signInOften()).toBe(rows);
+});
+
+test("a number that isn't reserved is refused before anything is hashed", async () => {
+  const stranger = await openRawDevice(await serverWith({ limits: { hashesWaiting: 0 } }));
+  const registration = {
+    userName: "Eve",
+    publicKey: "key",
+    password: "0".repeat(64),
+    pin: await pinPair("1234"),
+    pinStatus: "FOUR",
+  };
+  const register = async (userNumber: string) =>
+    (await stranger.ask("POST users/register", { ...registration, userNumber })).data;
+  expect(await register("123456789")).toMatch(/no longer reserved/);
+  expect(await register(await stranger.read("POST numbers/allocate", {}, "userNumber"))).toMatch(
+    /busy/,
+  );
+});

@@ -1,0 +1,48 @@
+/** The app finishes signing in before it asks for the mailed code. What it asks for meanwhile waits. */
+import type { Context } from "../context";
+import { handleOf } from "./deviceHandle";
+import type { Claim } from "./guard";
+import { type Session, sendCandidatesAway } from "./sessions";
+
+export function announceKey({ store }: Context, session: Session, publicKey: string): void {
+  const { account, udid, standing } = session;
+  if (standing === "full") store.accounts.setPublicKey(account, publicKey);
+  else store.devices.defer(account, udid, { publicKey });
+}
+
+/** Tells the devices that `claim` has taken the account from. `toErase` names one, or is empty. */
+export function tellReplaced({ store, events }: Context, claim: Claim, toErase: string): void {
+  const { account } = claim;
+  for (const { udid, role, clearData: wasAsked } of store.devices.all(account)) {
+    if (role !== "replaced") continue;
+    const clearData = wasAsked || toErase === udid || toErase === handleOf(udid);
+    store.devices.setClearData(account, udid, clearData);
+    events.emit("deviceMoved", { account, udid, newUdid: claim.udid, clearData });
+  }
+}
+
+export function passSecondStep(context: Context, { account, udid }: Claim): void {
+  const { store, events } = context;
+  const device = store.devices.find(account, udid);
+  if (!device?.secondStepPending) return;
+  const { publicKey, toErase } = device.deferred;
+  store.transaction(() => {
+    store.devices.setSecondStepPending(account, udid, false);
+    store.devices.defer(account, udid, { publicKey: "", toErase: "" });
+    if (publicKey) store.accounts.setPublicKey(account, publicKey);
+    if (device.role === "candidate") store.devices.makePrimary(account, udid);
+    if (device.role !== "linked") tellReplaced(context, { account, udid }, toErase);
+  });
+  events.emit("secondStepPassed", { account, udid });
+}
+
+/** Whoever was waiting to take the account over must sign in again: the owner never let him in. */
+export function switchSecondStepOff(context: Context, account: string): void {
+  const { store, events } = context;
+  store.transaction(() => {
+    store.accounts.update(account, { twoStepEmail: "" });
+    sendCandidatesAway(store, account);
+  });
+  events.emit("standingsChanged", { account });
+  for (const device of store.devices.holding(account)) passSecondStep(context, device);
+}

@@ -1,0 +1,156 @@
+import {
+  ada,
+  bob,
+  connect,
+  eventsOf,
+  eventually,
+  heardBy,
+  link,
+  server,
+  toAda,
+  withAdaAndBob,
+} from "@testing/adaAndBob";
+import { openRawDevice, pinPair, type RawDevice } from "@testing/rawApi";
+import { describe, expect, test } from "vitest";
+import { createHash } from "@/wire/digest";
+import { recordFrom } from "@/wire/json";
+
+withAdaAndBob();
+
+const NEW_PASSWORD = "1".repeat(64);
+
+const byPin = () => ({ userNumber: ada.number, pin: ada.pin });
+const renew = (deviceUdid: unknown, password = ada.password) =>
+  ada.ask("POST transporter/ntksync", { userNumber: ada.number, password, deviceUdid });
+
+async function statusWith(token: unknown, endpoint = "GET userFriend/getall") {
+  const device = await openRawDevice(server);
+  device.token = String(token);
+  return (await device.ask(endpoint)).status;
+}
+
+/** The app's steps on a new phone, up to where it asks for the mailed code. */
+async function signInOnNewPhone(): Promise<RawDevice> {
+  const next = await openRawDevice(server);
+  const deviceUDID = await next.read("POST users/login", byPin(), "deviceID");
+  await next.read("POST users/confirmlogin", byPin());
+  next.token = String((await renew(next.udid)).data);
+  await next.read("POST /api/device/changedevice", { deviceUDID, clearData: true });
+  await next.read("PUT users", { userName: "Eve", allowMessages: "FRIENDS", publicKey: "new" });
+  await next.read("POST settings/keychange", { publicKey: "newer" });
+  return next;
+}
+
+describe("with a second step", () => {
+  const switchOn = () =>
+    server.store.accounts.update(ada.number, { twoStepEmail: "a@example.org" });
+
+  test("the PIN alone changes nothing and evicts nobody; the code does what was asked", async () => {
+    switchOn();
+    const old = await connect(ada);
+    const before = await ada.ask("GET users");
+    const next = await signInOnNewPhone();
+    expect(await ada.ask("GET users")).toEqual(before);
+    expect(await next.read("GET users", undefined, "publicKey")).toBe("newer");
+    await (await connect(bob)).ask("chatConfig", toAda("1"));
+    expect(await heardBy(old, "chatConfig")).toHaveLength(1);
+    expect(eventsOf(old)).not.toContain("DEVICE_CHANGED_EVENT");
+
+    await next.read("POST UsersRecovery/getcode", {});
+    expect(server.logged.pop()).toContain("a mail was put in");
+    await next.read("POST UsersRecovery/verifycm", {
+      code: await createHash(await server.lastMailedCode()),
+    });
+    await eventually(() => old.payloadsOf("DEVICE_CHANGED_EVENT")).toMatchObject([
+      { clearData: true },
+    ]);
+    expect(server.store.accounts.get(ada.number).publicKey).toBe("newer");
+    expect(server.store.devices.primaryOf(ada.number)?.udid).toBe(next.udid);
+  });
+
+  test("switching it off lets nobody in who was waiting at it", async () => {
+    switchOn();
+    const next = await signInOnNewPhone();
+    await ada.read("POST UsersRecovery/removenumber", {});
+    expect([await statusWith(ada.token), await statusWith(next.token)]).toEqual(["ok", "401"]);
+  });
+
+  test("a device that passed the PIN before it was switched on owes it too", async () => {
+    await ada.read("POST users/changepassword", { Password: NEW_PASSWORD });
+    const next = await openRawDevice(server);
+    await next.read("POST users/confirmlogin", byPin());
+    switchOn();
+    expect(await statusWith((await renew(next.udid, NEW_PASSWORD)).data)).toBe("error");
+  });
+});
+
+test("a replaced device can't pose as its successor", async () => {
+  const old = await connect(ada);
+  await signInOnNewPhone();
+  await eventually(() => eventsOf(old)).toContain("DEVICE_CHANGED_EVENT");
+  const { udid } = recordFrom(old.payloadsOf("DEVICE_CHANGED_EVENT")[0]);
+  expect((await renew(udid)).status).toBe("error");
+});
+
+test.each([
+  ["replaced", async () => (await openRawDevice(server)).read("POST users/confirmlogin", byPin())],
+  ["signed out", () => ada.read("POST users/logoutsync", {})],
+])("the open socket of a device that was %s hears nothing more", async (_, end) => {
+  await ada.read("POST userFriend", { friendNumber: bob.number });
+  await bob.read("POST userFriend", { friendNumber: ada.number });
+  const old = await connect(ada);
+  await old.ask("checkUserStatus", { userId: bob.number });
+  const heardBefore = old.heard.length;
+
+  await end();
+  const friend = await connect(bob);
+  await friend.ask("typing", { to: ada.number });
+  await friend.ask("chatConfig", toAda("1"));
+  // Whatever was sent to it arrives before its line is seen to close.
+  const closed = new Promise((resolve) => old.socket.once("disconnect", resolve));
+  await server.restart();
+  await closed;
+  expect(old.heard.slice(heardBefore)).toEqual([]);
+});
+
+describe.each([
+  [
+    "PIN",
+    async () =>
+      ada.read("POST users/changepin", {
+        PIN: await pinPair("5678"),
+        pinStatus: "FOUR",
+        password: NEW_PASSWORD,
+      }),
+  ],
+  ["password", () => ada.read("POST users/changepassword", { Password: NEW_PASSWORD })],
+])("a change of the %s", (_, change) => {
+  test("ends all tokens, the changer's own once it has renewed", async () => {
+    const tablet = link(ada);
+    const tabletSocket = await connect(tablet);
+    const earlier = (await renew(ada.udid)).data;
+    const recovery = server.store.tokens.issue({
+      kind: "recovery",
+      account: ada.number,
+      udid: "x",
+    });
+
+    await change();
+    expect(await statusWith(earlier)).toBe("401");
+    expect(await statusWith(tablet.token)).toBe("401");
+    expect(await statusWith(recovery, "POST users/changepassword")).toBe("401");
+    await eventually(() => eventsOf(tabletSocket).at(-1)).toBe("INVALID_TOKEN");
+    expect(await statusWith(ada.token)).toBe("ok");
+
+    const renewed = (await renew(ada.udid, NEW_PASSWORD)).data;
+    expect([await statusWith(ada.token), await statusWith(renewed)]).toEqual(["401", "ok"]);
+  });
+
+  test("still lets a lost phone learn that it is to erase itself", async () => {
+    const lostToken = ada.token;
+    ada.token = (await signInOnNewPhone()).token;
+    await change();
+    ada.token = lostToken;
+    expect(await ada.read("POST /api/device/checkDeviceChange", {}, "clearData")).toBe("true");
+  });
+});

@@ -30,7 +30,7 @@ export async function openScreen(kind: "plain" | "broken"): Promise<void> {
   const { startView } = await import("@/ui/shell/views/lazyView");
   const { notAvailable } = await import("@/ui/shell/views/NotAvailable");
   const broken = startView<never>(() => Promise.reject(new Error("Gone")));
-  routes.Ping = { view: kind === "plain" ? notAvailable : broken };
+  routes.Ping = { concealing: "refused", view: kind === "plain" ? notAvailable : broken };
   navigationEmit({ type: "push", routeName: "Ping" });
 }
 

@@ -35,6 +35,11 @@ export function useIsConcealing(): boolean {
   return useSyncExternalStore(subscribeToLock, isConcealing);
 }
 
+/** Heard before anybody's next step, and again at each further decoy or reverse PIN. */
+export function onConcealingBegun(listener: () => void): () => void {
+  return subscribeTo(EListners.reverseOrDecoyEnabled, (isOn) => isOn && listener());
+}
+
 /** For the lock that the flag belongs to. */
 export function setCoverShown(flag: CoverFlag, isShown: boolean): void {
   if (Boolean(globalState[flag]) === isShown) return;

@@ -1,5 +1,4 @@
 import { currentUserNumber } from "@/core/account";
-import { isConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
 import { type Corvel, corvelService } from "@/core/corvel";
@@ -49,12 +48,11 @@ function openLocks(): void {
 
 async function goForward(routeName: NonNullable<StartRoute["routeName"]>): Promise<void> {
   const isSameAccount = watchAccount();
-  const listed = await getChatsForActiveTab(globalState.activeTab).catch((error: unknown) => {
+  const chats = await getChatsForActiveTab(globalState.activeTab).catch((error: unknown) => {
     logFailure("Reading the first chats", error);
     return undefined;
   });
   if (!isSameAccount()) return;
-  const chats = isConcealing() ? [] : listed;
   const phone = corvelService.get().phoneNumber ?? "";
   const params = { isFromLogin: true, phone, chats, screenName: "init" as const };
   navigationEmit({ type: "reset", routeName, params });

@@ -1,13 +1,13 @@
 import { expectFaults } from "@testing/faults";
 import { beforeEach, expect, test, vi } from "vitest";
-import { subscribeTo } from "@/core/events";
-import { askModal, type ModalName, type ModalUpdateEvent, modalUpdates } from "@/core/modals";
+import { askModal, type ModalName, type ModalUpdateEvent } from "@/core/modals";
 import {
   closeAllModals,
   dismissModal,
   forgetModal,
   handleModalEvent,
   modalSlots,
+  startModalHost,
 } from "@/ui/shell/modals/modalHost";
 import { propsOf } from "@/ui/shell/modals/modalState";
 import { wireViews } from ".";
@@ -24,7 +24,7 @@ const open = () => modalSlots.get().filter((slot) => slot.isOpen);
 beforeEach(() => {
   wireViews();
   modalSlots.set([]);
-  return subscribeTo(modalUpdates, handleModalEvent);
+  return startModalHost();
 });
 
 test.each([

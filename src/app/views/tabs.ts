@@ -4,6 +4,7 @@ import { notAvailable } from "@/ui/shell/views/NotAvailable";
 
 export const tabs: TabTable = {
   friendsNRequests: {
+    concealing: "emptied",
     view: lazyView(() => import("@/contacts/tab/FriendsNRequests"), "FriendsNRequests"),
     label: "CONTACTS",
     icon: "ContactBottom",
@@ -11,6 +12,7 @@ export const tabs: TabTable = {
     mark: { count: (state) => state.spamCount, look: "dot" },
   },
   callLogs: {
+    concealing: "refused",
     view: notAvailable,
     label: "CALLS",
     icon: "CallBottom",
@@ -18,6 +20,7 @@ export const tabs: TabTable = {
     mark: { count: (state) => state.callLogsCount, look: "number" },
   },
   messages: {
+    concealing: "emptied",
     view: lazyView(() => import("@/ui/home/HomeScreen"), "Messages"),
     label: "MESSAGES",
     icon: "ChatBottom",
@@ -26,6 +29,7 @@ export const tabs: TabTable = {
     createdAtOnce: true,
   },
   Settings: {
+    concealing: "emptied",
     view: lazyView(() => import("@/settings/tab/Setting"), "Setting"),
     label: "SETTINGS",
     icon: "SettingBottom",

@@ -1,5 +1,4 @@
 import { useState } from "react";
-import { useIsConcealing } from "@/core/appLock";
 import { inBackground } from "@/core/debugLog";
 import { ifTechSupport, isSpecialNumber } from "@/core/helpers/people";
 import { translateText } from "@/core/texts";
@@ -24,7 +23,6 @@ interface CardProps {
 export function DiretMesageComponent({ user: given, isFromCall, disabled }: CardProps) {
   const [changed, setChanged] = useState<FriendProfile>();
   const user = changed?.userNumber === given.userNumber ? changed : given;
-  if (useIsConcealing()) return <p className={styles.notice}>{translateText("USER_NOT_EXISTS")}</p>;
 
   const { userNumber } = user;
   const number = formatNumber(userNumber);

@@ -1,5 +1,4 @@
 import { type ComponentType, useEffect, useRef, useState } from "react";
-import { useIsConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { globalState } from "@/core/globalState";
 import { useAppSelector } from "@/core/store";
@@ -81,14 +80,13 @@ function useGuide(hasContacts: boolean) {
 
 export function FriendsNRequests() {
   const { contacts, isLoading } = useContacts();
-  const isConcealing = useIsConcealing();
-  const hasUnreadRequests = useAppSelector((state) => state.spamCount > 0) && !isConcealing;
+  const hasUnreadRequests = useAppSelector((state) => state.spamCount > 0);
   const [filter, setFilter] = useFilter(hasUnreadRequests);
   const [typed, setTyped] = useState("");
   const searchBar = useRef<SearchBarHandle>(null);
   const guide = useGuide(contacts.length > 0);
 
-  const hasSearch = contacts.length >= SEARCH_FROM || (typed !== "" && !isConcealing);
+  const hasSearch = contacts.length >= SEARCH_FROM || typed !== "";
   const { List } = FILTERS[filter];
 
   function endSearch(): void {

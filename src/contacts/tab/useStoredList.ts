@@ -24,7 +24,7 @@ function subscribeToChanges(onChange: () => void): () => void {
 
 /**
  * A list from the database, followed while its screen is in front: undefined until it has been read,
- * and empty behind the decoy or the reverse PIN. A read that fails leaves it as it was.
+ * and empty while concealing. A read that fails leaves it as it was.
  */
 export function useStoredList<Entry>(read: () => Promise<Entry[]>): Entry[] | undefined {
   const [entries, setEntries] = useState<Entry[]>();

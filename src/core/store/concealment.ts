@@ -1,5 +1,5 @@
 import { isAction, type Middleware } from "@reduxjs/toolkit";
-import { globalState } from "../globalState";
+import { isConcealing } from "../appLock";
 import * as actions from "./actions";
 
 /** Empties each list and count that tells of an account's friends, chats and calls. */
@@ -12,9 +12,9 @@ export const EMPTY_ACCOUNT_CONTENT = [
   actions.updateSpamCount(0),
 ] as const;
 
-/** Messages go on arriving under the decoy PIN, and no screen should have to remember that. */
+/** Messages go on arriving while concealing, and no screen should have to remember that. */
 export const keepEmptyWhileConcealing: Middleware = () => (next) => (action) => {
-  if (!globalState.reversPinEnabled || !isAction(action)) return next(action);
+  if (!isConcealing() || !isAction(action)) return next(action);
   if (actions.addCallLog.match(action)) return action;
   return next(EMPTY_ACCOUNT_CONTENT.find(({ type }) => type === action.type) ?? action);
 };

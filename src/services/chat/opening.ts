@@ -36,7 +36,7 @@ function takeLatch(): boolean {
 }
 
 /**
- * Runs an opening, unless the reverse or the decoy PIN hides the chats. `mayShow` turns false when
+ * Runs an opening, unless the app is concealing. `mayShow` turns false when
  * that begins, or the account changes, while the opening waits. A failure is logged and no more.
  */
 async function opening(what: string, open: (mayShow: () => boolean) => Promise<void>) {

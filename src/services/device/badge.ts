@@ -7,7 +7,7 @@ import { device } from "@/device";
 
 const RECOUNT_PAUSE_MS = 400;
 
-/** Puts the unread chats on the app's icon; none under the reverse or decoy PIN. Never rejects. */
+/** Puts the unread chats on the app's icon; none while concealing. Never rejects. */
 export async function updateNotificationBadge(): Promise<void> {
   try {
     const unread = globalState.currentUser ? await dbService.getTotalConversationsCount() : 0;

@@ -1,6 +1,5 @@
 import { apiService } from "@/api";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { isConcealing } from "@/core/appLock";
 import { appStore, setCallLogs } from "@/core/store";
 import { dbService } from "@/db";
 
@@ -14,5 +13,5 @@ export async function getCallLogsAndStoreToDb(): Promise<void> {
     await dbService.addCallLog({ ...call, dateAdded, isLogFor: account, isLogSeen: true });
   }
   const calls = await dbService.getAllCallLogs(account);
-  if (currentUserNumber() === account && !isConcealing()) appStore.dispatch(setCallLogs(calls));
+  if (currentUserNumber() === account) appStore.dispatch(setCallLogs(calls));
 }

@@ -44,7 +44,7 @@ async function signInWithStoredRow(userNumber: string): Promise<void> {
     corvelService.set({ ...row, x_access_token: reply.data, authToken: reply.data }),
   ]);
   await tolerate("Saving the switched account", saved);
-  await tolerate("Ending the reverse mode", removeReversePinApplied());
+  await tolerate("Ending concealing", removeReversePinApplied());
   await apiService.setAPIInstance();
 }
 

@@ -15,13 +15,13 @@ import styles from "./DecoyPin.module.css";
 
 export function DecoyPin() {
   const user = useOwnRecord();
-  const isConcealed = useIsConcealing();
-  // A link in a message leads here also under the decoy PIN, which must not give itself away.
-  const isOn = Boolean(user.isDecoyPinEnabled) && !isConcealed;
+  const isConcealing = useIsConcealing();
+  // A link may lead here while concealing, which must not give itself away.
+  const isOn = Boolean(user.isDecoyPinEnabled) && !isConcealing;
   const title = translateText("DECOY_PIN");
 
   function choose(): void {
-    if (isConcealed) {
+    if (isConcealing) {
       alertService.show(translateText("REQUEST_FAILED"));
       return;
     }

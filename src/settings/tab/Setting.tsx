@@ -65,7 +65,7 @@ function drawRow(row: Row) {
 
 export function Setting() {
   const user = useOwnRecord();
-  const isConcealed = useIsConcealing();
+  const isConcealing = useIsConcealing();
   const { leave, isFocused } = use(PlaceContext);
   const list = useRef<HTMLDivElement>(null);
   // Whoever is back here has given up adding an account.
@@ -97,7 +97,7 @@ export function Setting() {
         <Block title={translateText("ABOUT")}>{rows.about.map(drawRow)}</Block>
         <Block title={translateText("SUPPORT")}>{rows.support.map(drawRow)}</Block>
         <Block title={translateText("LOGIN_SECTION")}>
-          {!isConcealed && <SwitchAccountItem />}
+          {!isConcealing && <SwitchAccountItem />}
           <SettingListItem
             destructive
             DontShowArrow

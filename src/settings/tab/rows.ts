@@ -29,8 +29,7 @@ export interface Row {
   isTicked?: boolean;
   /** Carries a red dot until the ways of recovery are set up. */
   nudges?: true;
-  /** Left out under the decoy and the reverse PIN. */
-  ownerOnly?: true;
+  hiddenWhileConcealing?: true;
   /** Shown only where this holds. */
   when?: boolean;
 }
@@ -47,7 +46,7 @@ const quickLinks = (): Row[] => [
     text: "LINK_DEVICE",
     icon: "LinkDevice",
     press: { routeName: "ScanDevicesList" },
-    ownerOnly: true,
+    hiddenWhileConcealing: true,
     when: checkFeatureAccess("linkDevice"),
   },
   { text: "MISSION_STATEMENT", icon: "logo", press: { routeName: "MissionStatement" } },
@@ -60,7 +59,7 @@ const security = (user: Corvel): Row[] => [
     text: "CHANGE_PIN",
     icon: "ChangePIN",
     press: { routeName: "changePinParentNavigator" },
-    ownerOnly: true,
+    hiddenWhileConcealing: true,
   },
   {
     text: user.userLoginID ? "LOGIN_ID" : "SET_UP_LOGIN_ID",
@@ -69,14 +68,14 @@ const security = (user: Corvel): Row[] => [
       routeName: "RecoverLoginIDScreen",
       params: { isFromHome: true, callback: handleAccessIDCallback },
     },
-    ownerOnly: true,
+    hiddenWhileConcealing: true,
   },
   {
     text: "DECOY_PIN",
     icon: "decoyPinG",
     press: { routeName: "DecoyPin" },
     isTicked: Boolean(user.isDecoyPinEnabled),
-    ownerOnly: true,
+    hiddenWhileConcealing: true,
   },
   {
     text: user.isPsdChange ? "CHANGE_PASSWORD" : "ADD_PASSWORD",
@@ -102,7 +101,7 @@ const security = (user: Corvel): Row[] => [
     icon: "totalWipoutG",
     press: { routeName: "reversePin" },
     isTicked: Boolean(user.isReversePinEnabled),
-    ownerOnly: true,
+    hiddenWhileConcealing: true,
   },
   {
     text: "STEALTH_WIPEOUT",
@@ -120,7 +119,7 @@ const security = (user: Corvel): Row[] => [
 const screenshotRow = () =>
   ({
     detail: "BROWSER_CANNOT_SEE_SCREENSHOTS",
-    ownerOnly: true,
+    hiddenWhileConcealing: true,
     when: checkFeatureAccess("screenShotBlock"),
   }) as const;
 
@@ -152,7 +151,7 @@ const privacy = (user: Corvel): Row[] => [
     text: "BACKUP",
     icon: "Upload",
     press: { routeName: "BackupSettingsScreen" },
-    ownerOnly: true,
+    hiddenWhileConcealing: true,
     when: checkFeatureAccess("yarvobackup"),
   },
   {
@@ -196,12 +195,14 @@ const ABOUT: Row[] = [
 ];
 
 const SUPPORT: Row[] = [
-  { text: "CONTACT_US", icon: "Support", press: contactSupport, ownerOnly: true },
+  { text: "CONTACT_US", icon: "Support", press: contactSupport, hiddenWhileConcealing: true },
   { text: "DEBUG_LOGS", icon: "Advanced", press: { routeName: "DebugLogs" } },
 ];
 
 function shown(rows: Row[]): Row[] {
-  return rows.filter(({ when = true, ownerOnly }) => when && !(ownerOnly && isConcealing()));
+  return rows.filter(
+    ({ when = true, hiddenWhileConcealing }) => when && !(hiddenWhileConcealing && isConcealing()),
+  );
 }
 
 export function rowsFor(user: Corvel) {

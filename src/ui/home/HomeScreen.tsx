@@ -1,5 +1,4 @@
 import { useEffect } from "react";
-import { isConcealing } from "@/core/appLock";
 import { appStore, updateConversationSelection, useAppSelector } from "@/core/store";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { useFocusEffect } from "@/ui/shell/navigation/place";
@@ -21,7 +20,7 @@ const CHATS_AFTER_ONBOARDING = 2;
 export function Messages({ params }: ScreenProps<"messages">) {
   const { list, reload } = useHomeChats(params?.chats);
   const { showOnboarding, markDone, markTabDone } = useOnboarding("messages");
-  const hasRequests = useAppSelector((state) => state.spamCount > 0) && !isConcealing();
+  const hasRequests = useAppSelector((state) => state.spamCount > 0);
   const hasCompany = hasRequests || (list.chats?.length ?? 0) >= CHATS_AFTER_ONBOARDING;
   const isOnboarding = showOnboarding && !hasCompany;
   useTabBar({ hideUnreadBadge: isOnboarding });

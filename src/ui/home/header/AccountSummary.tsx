@@ -9,7 +9,7 @@ import { Badge } from "@/ui/kit/marks/Badge";
 import { formatNumber } from "@/wire/numbers";
 import styles from "./header.module.css";
 
-/** Who is signed in, and the way to the other accounts. It looks the same for a decoy. */
+/** Who is signed in, and the way to the other accounts. It looks the same while concealing. */
 export function AccountSummary({ user }: { user: Corvel }) {
   const { unseen, open } = useSwitchPanel("SwitchModal");
   const showsCount = !useIsConcealing() && unseen > 0;

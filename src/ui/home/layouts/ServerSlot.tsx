@@ -61,7 +61,7 @@ function Layout({ layout, context, onEvent }: HostProps & { layout: ServerLayout
   );
 }
 
-/** Draws what the server has placed here. Its actions act for the real account, so not for a decoy. */
+/** Draws what the server has placed here. Its actions act for the real account, so not while concealing. */
 export function ServerSlot({ slot, ...host }: HostProps & { slot: LayoutSlot }) {
   const placed = useServerLayout(slot);
   const layout = useIsConcealing() ? null : placed;

@@ -1,4 +1,3 @@
-import { isConcealing } from "@/core/appLock";
 import { globalState } from "@/core/globalState";
 import { EChatFilterTabs } from "@/core/state/chats";
 import { useAppSelector } from "@/core/store";
@@ -20,7 +19,7 @@ interface ChatFiltersProps {
 }
 
 export function ChatFilters({ selected, onChange }: ChatFiltersProps) {
-  const hasRequests = useAppSelector((state) => state.spamCount > 0) && !isConcealing();
+  const hasRequests = useAppSelector((state) => state.spamCount > 0);
   return (
     <MessageListFilters
       from="messages"

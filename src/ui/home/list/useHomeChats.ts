@@ -45,7 +45,7 @@ async function readChats(tab: EChatFilterTabs): Promise<ConversationRecord[]> {
 export function useHomeChats(first: readonly ConversationRecord[] | null | undefined) {
   const [list, setList] = useState<ChatList>(() => ({
     tab: globalState.activeTab,
-    chats: isConcealing() ? [] : (first ?? null),
+    chats: first ?? null,
   }));
   const [guard] = useState(createReplyGuard);
 

@@ -3,7 +3,6 @@
 import * as z from "zod/mini";
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
-import { isConcealing } from "@/core/appLock";
 import { corvelService } from "@/core/corvel";
 import { setSelfDestructionTime } from "@/core/corvel/accountSettings";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
@@ -89,7 +88,7 @@ async function registerForPushes(): Promise<void> {
 
 async function countMissedCalls(account: string): Promise<void> {
   const count = await dbService.getLogCount();
-  if (account !== currentUserNumber() || isConcealing()) return;
+  if (account !== currentUserNumber()) return;
   appStore.dispatch(updateCallLogsCount({ count }));
 }
 

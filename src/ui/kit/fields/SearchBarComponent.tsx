@@ -1,5 +1,5 @@
 import { type KeyboardEvent, type Ref, useImperativeHandle, useRef, useState } from "react";
-import { globalState } from "@/core/globalState";
+import { isConcealing } from "@/core/appLock";
 import { translateText } from "@/core/texts";
 import { IconButton } from "../buttons/IconButton";
 import { TextButton } from "../buttons/TextButton";
@@ -79,8 +79,8 @@ export function SearchBarComponent(props: SearchBarProps) {
           }}
           onChange={({ target }) => {
             setText(target.value);
-            // After a reversed PIN the app must look empty, so nothing is searched.
-            if (!globalState.reversPinEnabled) props.onChangeText(target.value);
+            // While concealing the app must look empty, so nothing is searched.
+            if (!isConcealing()) props.onChangeText(target.value);
           }}
         />
         {text && (

@@ -1,9 +1,21 @@
+import { onConcealingBegun } from "@/core/appLock";
+import { EListners } from "@/core/channels";
 import { createStore } from "@/core/createStore";
 import { logFailure } from "@/core/debugLog";
-import { hasSlot, type ModalUpdateEvent, type SlotName } from "@/core/modals";
+import { subscribeTo } from "@/core/events";
+import { hasSlot, type ModalUpdateEvent, modalUpdates, type SlotName } from "@/core/modals";
 import { dismissKeyboard } from "../keyboard";
 import { tables } from "../tables";
-import { actionFor, forget, hide, propsOf, type Slot, type Slots, show } from "./modalState";
+import {
+  actionFor,
+  forget,
+  hide,
+  isRefused,
+  propsOf,
+  type Slot,
+  type Slots,
+  show,
+} from "./modalState";
 
 export const modalSlots = createStore<Slots>([]);
 
@@ -44,6 +56,13 @@ export function forgetModal(name: SlotName): void {
   update((slots) => forget(slots, name));
 }
 
+/** At once, without sliding out. */
+function dropRefusedModals(): void {
+  const refused = modalSlots.get().filter(({ name }) => isRefused(name));
+  update((slots) => slots.filter((slot) => !refused.includes(slot)));
+  for (const slot of refused) if (slot.isOpen) tellOwner(slot, tables.modals[slot.name].cleanUp);
+}
+
 export function handleModalEvent(event: ModalUpdateEvent): void {
   const { modalName: name, props = {}, onGone } = event;
   const action = actionFor(modalSlots.get(), event);
@@ -52,4 +71,16 @@ export function handleModalEvent(event: ModalUpdateEvent): void {
   if (action === "show" || action === "dismissKeyboard") dismissKeyboard();
   if (action === "show" && hasSlot(name)) update((slots) => show(slots, { name, props, onGone }));
   else onGone?.();
+}
+
+/** Obeys requests, and the beginning of concealing, until the result is called. */
+export function startModalHost(): () => void {
+  const stops = [
+    subscribeTo(modalUpdates, handleModalEvent),
+    subscribeTo(EListners.closeAllModals, closeAllModals),
+    onConcealingBegun(dropRefusedModals),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
 }

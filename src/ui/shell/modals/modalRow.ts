@@ -1,6 +1,7 @@
 import type { AnswerOf, CallbackOf, PropsOfModal, SlotName } from "@/core/modals";
 import type { TextKey } from "@/core/texts";
 import type { LazyView } from "../views/lazyView";
+import type { WhileConcealing } from "../views/whileConcealing";
 
 /** Which of two open modals lies on top. An opener's `modalPriority` counts on the same scale. */
 export const RANKS = {
@@ -53,6 +54,8 @@ type Closing<Name extends SlotName> =
     }[CallbackOf<Name>];
 
 export interface ModalRow<Name extends SlotName> extends Container {
+  /** A modal can't do without its properties. */
+  concealing: Exclude<WhileConcealing, "emptied">;
   view: LazyView<PropsOfModal<Name>>;
   /** For a modal that is held according to its properties. */
   adapt?(props: PropsOfModal<Name>): Container;

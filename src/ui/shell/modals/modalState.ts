@@ -1,3 +1,4 @@
+import { isConcealing } from "@/core/appLock";
 import {
   hasSlot,
   type ModalUpdateEvent,
@@ -22,9 +23,14 @@ export type Slots = readonly Slot[];
 
 export type ModalAction = "show" | "hide" | "closeAll" | "dismissKeyboard" | "ignore";
 
+export function isRefused(name: SlotName): boolean {
+  return isConcealing() && tables.modals[name].concealing !== "shown";
+}
+
 export function actionFor(slots: Slots, { modalName, showHide }: ModalUpdateEvent): ModalAction {
   if (!hasSlot(modalName)) return showHide ? "dismissKeyboard" : WITHOUT_SLOT[modalName];
   if (!showHide) return "hide";
+  if (isRefused(modalName)) return "ignore";
   const isOpen = slots.some((slot) => slot.name === modalName && slot.isOpen);
   return isOpen && tables.modals[modalName].insistent ? "ignore" : "show";
 }

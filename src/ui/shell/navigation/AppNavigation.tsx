@@ -1,15 +1,13 @@
 import { useEffect, useLayoutEffect, useState } from "react";
 import { isAppLocked } from "@/core/appLock";
-import { EListners } from "@/core/channels";
 import { useStore } from "@/core/createStore";
-import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { navigationEmit } from "@/core/navigation";
 import { isCallInFront } from "@/core/state/calls";
 import { type BackSource, device } from "@/device";
 import { createBackHandlers } from "@/device/shared/backHandlers";
 import { dismissTopLayer } from "@/ui/kit/layers/layerStack";
-import { handleRequest, rootStack } from "./navigator";
+import { rootStack, startNavigator } from "./navigator";
 import { goBack, type Route, type Stack } from "./navState";
 import type { BackHandlers } from "./place";
 import { StackScreen } from "./StackScreen";
@@ -54,7 +52,7 @@ export function AppNavigation() {
   const [backHandlers] = useState(createBackHandlers);
 
   // A layout effect, since the first screen asks for the second in an effect of its own.
-  useLayoutEffect(() => subscribeTo(EListners.navigationListner, handleRequest), []);
+  useLayoutEffect(startNavigator, []);
   useEffect(
     () => device.backKey.addHandler((source) => pressBack(backHandlers, source)),
     [backHandlers],

@@ -97,7 +97,7 @@ export function StackScreen({ route, position, isFirst, backHandlers }: StackScr
       }}
     >
       <PlaceContext value={place}>
-        <StillRouteView name={name} params={params} />
+        {!route.isBlank && <StillRouteView name={name} params={params} />}
       </PlaceContext>
       {!isFirst && !options?.noSwipe && (
         <SwipeEdge screen={element} onBack={() => backHandlers.press() || leaveRoute(id)} />

@@ -15,6 +15,8 @@ export interface Route<Name extends RouteName = RouteName> {
   params: ParamsOfRoute<Name>;
   /** Only the home route has them. */
   tabs?: Tabs;
+  /** Stands where screens were taken away, draws nothing, and gives way to the next. */
+  isBlank?: true;
 }
 
 /** Front last; never empty. */
@@ -49,6 +51,7 @@ function newRoute(move: Move, { id, initialTab }: Fresh): Route {
 }
 
 function reach(stack: Stack, move: Move, fresh: Fresh): Stack {
+  if (stack.at(-1)?.isBlank) return stack.with(-1, newRoute(move, fresh));
   const tab = tabNamed(move.routeName);
   if (tab && stack.at(-1)?.tabs) return selectTab(stack, tabAskedFor(move) ?? tab);
 

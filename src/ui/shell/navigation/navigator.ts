@@ -1,6 +1,8 @@
+import { isConcealing, onConcealingBegun } from "@/core/appLock";
 import { createStore } from "@/core/createStore";
+import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
-import type { NavigationRequest } from "@/core/navigation";
+import { type NavigationRequest, navigationListner } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import type { TabName } from "@/core/screens";
 import { tables } from "../tables";
@@ -13,22 +15,55 @@ export const rootStack = createStore<Stack>([
   { id: lastId, name: "intializing", params: undefined },
 ]);
 
+/** The stack as it may be shown. Undefined when its front is refused. */
+function admitted(stack: Stack): Stack | undefined {
+  const front = stack.at(-1);
+  if (!front || front.isBlank || !isConcealing()) return stack;
+  switch (tables.routes[front.name]?.concealing) {
+    case "shown":
+      return stack;
+    case "emptied":
+      return stack.with(-1, { ...front, params: undefined });
+    default:
+      return undefined;
+  }
+}
+
 export function handleRequest(request: NavigationRequest): void {
   const { routes, makeRoomFor, initialTab } = tables;
   const routeName = "routeName" in request ? request.routeName : undefined;
   const { currentRoute } = globalState;
   prefs.routeName.set(routeName ?? "Unknown");
   if (routeName === currentRoute && routes[routeName]?.neverRestarted) return;
-  globalState.currentRoute = routeName ?? "";
-  if (routeName && !routes[routeName]) return;
 
   const before = rootStack.get();
-  if (request.type === "goBackFromHardwareBackButton" && goBack(before) === before) {
-    confirmExit();
-    return;
-  }
   const stack = routeName ? makeRoomFor(before, routeName, currentRoute) : before;
-  rootStack.set(perform(stack, request, { id: ++lastId, initialTab: initialTab() }));
+  const after = admitted(perform(stack, request, { id: ++lastId, initialTab: initialTab() }));
+  if (!after) return;
+  globalState.currentRoute = routeName ?? "";
+  if (routeName && !routes[routeName]) return;
+  if (request.type === "goBackFromHardwareBackButton" && goBack(before) === before) confirmExit();
+  else rootStack.set(after);
+}
+
+/**
+ * Nothing that was drawn for the real account stays. The empty chat list is left to whoever began
+ * concealing: it closes the connection, which a wipe still needs.
+ */
+function concealScreens(): void {
+  const stack = rootStack.get();
+  const first = stack.find(({ name }) => tables.routes[name]?.concealing !== "shown");
+  if (!first) return;
+  const blank = { id: ++lastId, name: first.name, params: undefined, isBlank: true } as const;
+  rootStack.set([...stack.slice(0, stack.indexOf(first)), blank]);
+}
+
+/** Obeys requests, and the beginning of concealing, until the result is called. */
+export function startNavigator(): () => void {
+  const stops = [subscribeTo(navigationListner, handleRequest), onConcealingBegun(concealScreens)];
+  return () => {
+    for (const stop of stops) stop();
+  };
 }
 
 /** Does nothing unless the route is in front and has another below it. */

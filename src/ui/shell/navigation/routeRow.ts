@@ -1,8 +1,12 @@
-import type { RouteName } from "@/core/navigation";
+import type { ParamsOfRoute, RouteName } from "@/core/navigation";
 import type { LazyView } from "../views/lazyView";
+import type { WhileConcealing } from "../views/whileConcealing";
 import type { ScreenProps } from "./screenProps";
 
 interface RouteRow<Name extends RouteName> {
+  concealing: undefined extends ParamsOfRoute<Name>
+    ? WhileConcealing
+    : Exclude<WhileConcealing, "emptied">;
   view: LazyView<ScreenProps<Name>>;
   fromLeft?: true;
   /** No way back by the edge swipe. */

@@ -1,4 +1,5 @@
 import { memo, type ReactNode, use, useMemo, useState } from "react";
+import { useIsConcealing } from "@/core/appLock";
 import { useStore } from "@/core/createStore";
 import { TAB_NAMES, type TabName } from "@/core/screens";
 import { useKeyboardOpen } from "../keyboard";
@@ -14,9 +15,10 @@ import { TabBarContext, type TabBarWish } from "./useTabBar";
 const selectedTab = () =>
   rootStack.get().findLast((route) => route.tabs)?.tabs?.selected ?? "messages";
 
-const TabView = memo(({ row, params }: ScreenProps<"messages"> & { row: TabRow }) => (
-  <LoadedView view={row.view} props={{ params }} />
-));
+const TabView = memo(({ row, params }: ScreenProps<"messages"> & { row: TabRow }) => {
+  const isRefused = useIsConcealing() && row.concealing === "refused";
+  return isRefused ? null : <LoadedView view={row.view} props={{ params }} />;
+});
 
 function TabPage(props: { tab: TabName; row: TabRow; isSelected: boolean; children: ReactNode }) {
   const { tab, isSelected } = props;

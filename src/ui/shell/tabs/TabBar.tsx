@@ -1,7 +1,7 @@
 import type { MouseEvent } from "react";
+import { useIsConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { emitLocalEvent } from "@/core/events";
-import { globalState } from "@/core/globalState";
 import { TAB_NAMES, type TabName } from "@/core/screens";
 import { useAppSelector } from "@/core/store";
 import { translateText } from "@/core/texts";
@@ -19,7 +19,6 @@ function TabMark({ tab, mark }: { tab: TabName; mark: NonNullable<TabRow["mark"]
   const count = useAppSelector(mark.count);
   if (count <= 0) return null;
   if (mark.look === "dot") return <Dot className={styles.dot} />;
-  if (globalState.reversPinEnabled) return null;
   const text = count > LARGEST_COUNT ? `${LARGEST_COUNT}+` : count;
   return <Badge count={text} className={styles.badge} data-testid={`tabBadge_${tab}`} />;
 }
@@ -34,6 +33,7 @@ function press(tab: TabName, { currentTarget }: MouseEvent): void {
 }
 
 export function TabBar(props: { tabs: TabTable; selected: TabName; hideUnreadBadge?: boolean }) {
+  const isConcealing = useIsConcealing();
   const index = TAB_NAMES.indexOf(props.selected);
   return (
     <div
@@ -50,8 +50,9 @@ export function TabBar(props: { tabs: TabTable; selected: TabName; hideUnreadBad
       <span className={styles.glow} style={{ "--tab": index }} />
       {TAB_NAMES.map((tab) => {
         const isSelected = tab === props.selected;
-        const { label, icon, selectedIcon, mark } = props.tabs[tab];
-        const isMarked = mark && !(tab === "messages" && props.hideUnreadBadge);
+        const { label, icon, selectedIcon, mark, concealing } = props.tabs[tab];
+        const isWithheld = isConcealing && concealing !== "shown";
+        const isMarked = mark && !isWithheld && !(tab === "messages" && props.hideUnreadBadge);
         return (
           <button
             key={tab}

@@ -4,8 +4,11 @@ import type { TextKey } from "@/core/texts";
 import type { IconName } from "@/ui/kit/icons/Icon";
 import type { ScreenProps } from "../navigation/screenProps";
 import type { LazyView } from "../views/lazyView";
+import type { WhileConcealing } from "../views/whileConcealing";
 
 export interface TabRow {
+  /** The button stays in any case, since a gap would tell. Only a "shown" tab keeps its mark. */
+  concealing: WhileConcealing;
   /** It is given the parameters of the home route. */
   view: LazyView<ScreenProps<"messages">>;
   label: TextKey;

@@ -1,5 +1,4 @@
 import { useState } from "react";
-import { useIsConcealing } from "@/core/appLock";
 import { inBackground } from "@/core/debugLog";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
@@ -84,10 +83,8 @@ function PickTarget(props: Extract<Props, { shareThisContact: true }>) {
 }
 
 export function ShareContactModal(props: Props) {
-  const isConcealing = useIsConcealing();
   return (
-    // Another PIN starts afresh: nothing read under the real one may stay.
-    <Screen key={String(isConcealing)} data-testid="shareContactModal">
+    <Screen data-testid="shareContactModal">
       {props.shareThisContact ? <PickTarget {...props} /> : <PickContact {...props} />}
     </Screen>
   );

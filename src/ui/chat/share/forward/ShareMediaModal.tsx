@@ -1,6 +1,5 @@
 import { useState } from "react";
 import { alertService } from "@/core/alerts";
-import { useIsConcealing } from "@/core/appLock";
 import { inBackground } from "@/core/debugLog";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
@@ -92,7 +91,6 @@ function Picker({ data, callBack }: Props) {
 
 /** Asks into which chats a forwarded or shared thing should go, and sends it there. */
 export function ShareMediaModal(props: Props) {
-  const isConcealing = useIsConcealing();
   return (
     <Screen>
       <SettingHeaderComponent
@@ -100,8 +98,7 @@ export function ShareMediaModal(props: Props) {
         showText
         onBack={() => props.callBack()}
       />
-      {/* Another PIN starts afresh: nothing read or chosen under the real one may stay. */}
-      <Picker key={String(isConcealing)} {...props} />
+      <Picker {...props} />
     </Screen>
   );
 }

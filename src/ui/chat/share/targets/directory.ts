@@ -30,7 +30,7 @@ function targetOf(chat: ChatDetails): Target | [] {
   return friend ? personTarget(friend) : [];
 }
 
-/** Behind the decoy or the reverse PIN there is nobody. */
+/** While concealing there is nobody. */
 export async function fetchDetails(): Promise<Directory> {
   if (isConcealing()) return EMPTY_DIRECTORY;
   const [contacts, chats, groups, favorites] = await Promise.all([

@@ -1,0 +1,96 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import { setConcealing } from "@/core/appLock";
+import { askModal, type SlotName } from "@/core/modals";
+import { type NavigationRequest, navigationEmit } from "@/core/navigation";
+import { appStore, updateSpamCount } from "@/core/store";
+import { modalSlots, startModalHost } from "@/ui/shell/modals/modalHost";
+import { rootStack, startNavigator } from "@/ui/shell/navigation/navigator";
+import { wireViews } from ".";
+import { modals } from "./modals";
+import { routes } from "./routes";
+
+vi.mock("@/ui/shell/keyboard");
+
+const SECRET = { friend: "Benedict" };
+
+function move(type: string, routeName: string): void {
+  navigationEmit({ type, routeName, params: SECRET } as NavigationRequest);
+}
+
+const ask = (name: string) => askModal(name as "limitModal", "callBack", SECRET);
+const drawn = () => rootStack.get().filter(({ isBlank }) => !isBlank);
+
+beforeEach(startNavigator);
+beforeEach(startModalHost);
+beforeEach(() => {
+  wireViews();
+  setConcealing(false);
+  modalSlots.set([]);
+  rootStack.set([{ id: -1, name: "intializing", params: undefined }]);
+});
+
+test("every route does while concealing what its row says, however it is asked for", () => {
+  setConcealing(true);
+  for (const [name, { concealing }] of Object.entries(routes)) {
+    for (const type of ["navigate", "push", "replace", "reset"]) {
+      navigationEmit({ type: "reset", routeName: "intializing" });
+      move(type, name);
+      const front = drawn().at(-1);
+      expect([front?.name, front?.params], `${type} ${name}`).toEqual([
+        concealing === "refused" ? "intializing" : name,
+        concealing === "shown" ? SECRET : undefined,
+      ]);
+    }
+  }
+});
+
+test("of the routes that are open when concealing begins, only the shown ones stay", () => {
+  for (const [name, { concealing }] of Object.entries(routes)) {
+    setConcealing(false);
+    move("reset", name);
+    move("push", "chat");
+    setConcealing(true);
+    expect(drawn().map((route) => route.name)).toEqual(concealing === "shown" ? [name] : []);
+    expect(JSON.stringify(rootStack.get()).includes(SECRET.friend)).toBe(concealing === "shown");
+  }
+});
+
+test("the home screen comes back where screens were taken away, with every tab", () => {
+  move("reset", "messages");
+  setConcealing(true);
+  move("navigate", "messages");
+  move("navigate", "callLogs");
+  expect(drawn()).toEqual(rootStack.get());
+  expect(drawn()).toMatchObject([{ name: "messages", tabs: { selected: "callLogs" } }]);
+});
+
+test("a refused modal goes at once when concealing begins, stays away, and ends its waits", async () => {
+  const names = Object.keys(modals) as SlotName[];
+  const shown = names.filter((name) => modals[name].concealing === "shown");
+  const refused = names.filter((name) => !shown.includes(name));
+  const waits = refused.map(ask);
+  shown.forEach(ask);
+
+  setConcealing(true);
+  expect(modalSlots.get().map(({ name }) => name)).toEqual(shown);
+  await Promise.all([...waits, ...refused.map(ask)]);
+  expect(modalSlots.get().map(({ name }) => name)).toEqual(shown);
+});
+
+test("what can't but show a chat or a person is refused, and the way in and out is not", () => {
+  const { chat, groupChat, chatViewDetails, groupDetailModal, chatMedia } = routes;
+  const { ShareMediaModal, ShareContactModal, ReqMsgPopup, SwitchModal, SlideUpPanel } = modals;
+  const screens = [chat, groupChat, chatViewDetails, groupDetailModal, chatMedia];
+  const layers = [ShareMediaModal, ShareContactModal, ReqMsgPopup, SwitchModal, SlideUpPanel];
+  for (const row of [...screens, ...layers]) expect(row?.concealing).toBe("refused");
+
+  const { messages, twoFactorVerification, intializing, initSelectionPage } = routes;
+  expect([messages?.concealing, twoFactorVerification?.concealing]).toEqual(["emptied", "emptied"]);
+  expect([intializing?.concealing, initSelectionPage?.concealing]).toEqual(["shown", "shown"]);
+});
+
+test("the store's counts are emptied when concealing begins", () => {
+  appStore.dispatch(updateSpamCount(2));
+  setConcealing(true);
+  expect(appStore.getState().spamCount).toBe(0);
+});

@@ -1,5 +1,5 @@
 import type { Reason } from "./refusal";
-import { DAY, HOUR, MINUTE } from "./time";
+import { DAY, HOUR, MINUTE, SECOND } from "./time";
 
 const GIGABYTE = 1024 ** 3;
 
@@ -37,6 +37,12 @@ export const LIMITS = {
   reports: { most: 30, per: "account", within: MINUTE },
   reportsByAddress: { most: 30, per: "address", within: MINUTE },
 
+  sockets: { most: 16, per: "account" },
+  socketsByAddress: { most: 100, per: "address" },
+  socketOpeningsByAddress: { most: 600, per: "address", within: MINUTE },
+  // Socket events beyond these wait; socket/lanes.ts says how they are counted.
+  events: { most: 3000, per: "account", within: 10 * SECOND },
+  eventsByAddress: { most: 12_000, per: "address", within: 10 * SECOND },
   // The largest message of each kind; socket/room.ts says which type is of which.
   signalKb: { most: 4, per: "socket", refusal: "message_too_large" },
   noticeKb: { most: 16, per: "socket", refusal: "message_too_large" },

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { createCodec } from "@server/socket/codec";
 import type { Store } from "@server/store";
-import { io } from "socket.io-client";
+import { io, type ManagerOptions } from "socket.io-client";
 import { createChatID } from "@/wire/chatId";
 import { SOCKET_PATH } from "@/wire/socket/auth";
 import { LARGE_AHEAD, LINE_TEST } from "@/wire/socket/line";
@@ -25,6 +25,7 @@ export async function openRawSocket(
   { url }: { url: string },
   { number, udid, token }: Credentials,
   handshake: object = {},
+  options: Partial<ManagerOptions> = {},
 ) {
   const codec = await createCodec(number);
   const auth = { token, userNumber: number, deviceUdid: udid, ...handshake };
@@ -34,6 +35,7 @@ export async function openRawSocket(
     transports: ["websocket"],
     reconnection: false,
     forceNew: true,
+    ...options,
   });
   const heard: Heard[] = [];
   let unanswered: (() => void)[] | undefined;
@@ -43,7 +45,10 @@ export async function openRawSocket(
     heard.push({ event, payload: isPresenceEvent(event) ? argument : codec.unwrap(argument) });
   });
   await new Promise((resolve, reject) => {
-    socket.once("connect", () => resolve(undefined)).once("connect_error", reject);
+    socket
+      .once("connect", () => resolve(undefined))
+      .once("connect_error", reject)
+      .once("disconnect", (reason) => reject(new Error(reason)));
   });
 
   const askBare = (event: string, argument: unknown): Promise<unknown> =>
@@ -59,6 +64,8 @@ export async function openRawSocket(
     payloadsOf: (name: string) => heard.filter((it) => it.event === name).map((it) => it.payload),
     /** Resolves once everything that the server has sent so far is in `heard`. */
     settle: () => ask("UPDATE_SENT_STATUS"),
+    /** Resolves once the server has read all that was sent, whether or not it has dealt with it. */
+    testLine: () => socket.timeout(PATIENCE).emitWithAck(LINE_TEST),
     /** Seems to be on a line that brings nothing, until what it returns is called. */
     lag() {
       const held: (() => void)[] = [];

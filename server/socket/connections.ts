@@ -2,6 +2,7 @@ import type { Socket } from "socket.io";
 import type { Claim } from "../security/guard";
 import type { Standing } from "../security/sessions";
 import type { Codec } from "./codec";
+import type { Line } from "./lines";
 
 /** One socket. Account and device are what its handshake claims, until its token is checked. */
 export interface Connection extends Claim {
@@ -14,6 +15,7 @@ export interface Connection extends Claim {
   /** The device has just signed in, and knows no friends yet. */
   isFreshSignIn: boolean;
   socket: Socket;
+  line: Line;
   codec: Codec;
   /** The accounts whose comings and goings it is told. */
   watched: Set<string>;

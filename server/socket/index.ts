@@ -4,27 +4,25 @@ import { z } from "zod";
 import { EScoketEvents } from "@/wire/enums";
 import { isOn } from "@/wire/json";
 import { SOCKET_PATH } from "@/wire/socket/auth";
+import { LARGE_AHEAD, LARGEST_FRAME, PING_EVERY_SECONDS } from "@/wire/socket/line";
 import type { Context } from "../context";
 import * as field from "../http/fields";
-import { Refusal } from "../refusal";
 import type { Claim } from "../security/guard";
-import { MINUTE } from "../time";
+import { MINUTE, SECOND } from "../time";
 import { createCodec } from "./codec";
 import type { Connection } from "./connections";
+import { serveEvents } from "./events";
 import { createHandlers } from "./handlers";
 import { createHub, type Hub, inTurn } from "./hub";
+import { createLanes } from "./lanes";
 import { arrive, catchUp, checkSession, dismiss, leave, sendDeviceChange } from "./lifecycle";
-import type { Router } from "./router";
+import { createLines, type Line } from "./lines";
 
-/** Room for an album's previews, or for the deletes that follow a long absence. */
-const LARGEST_EVENT = 8 * 1024 * 1024;
+/** Only a last resort, since a ping may be stuck behind a backlog: `lines.ts` finds the dead. */
+const PING_PATIENCE = MINUTE;
+const HANDSHAKE_WITHIN = 15 * SECOND;
 /** A socket that only listens has its token checked this often; one that speaks, at each event. */
 const CHECK_TOKENS_EVERY = MINUTE;
-
-const SERVER_FAILED = { statusCode: "server_failed", message: "The server failed." };
-
-const isDiskFault = (error: unknown) =>
-  error instanceof Error && "code" in error && /^SQLITE_(FULL|IOERR|BUSY)/.test(String(error.code));
 
 const handshake = z.object({
   token: field.text().catch(""),
@@ -33,14 +31,15 @@ const handshake = z.object({
   isNewUserLoggedIn: z.unknown().optional().transform(isOn),
 });
 
-async function connectionOn(hub: Hub, socket: Socket): Promise<Connection> {
+async function connectionOn(socket: Socket, line: Line): Promise<Connection> {
   const { token, userNumber, deviceUdid, isNewUserLoggedIn } = handshake.parse(
     socket.handshake.auth,
   );
   return {
     socket,
     token,
-    address: hub.addressOf(socket.request),
+    line,
+    address: line.address,
     account: userNumber,
     udid: deviceUdid,
     standing: null,
@@ -50,31 +49,6 @@ async function connectionOn(hub: Hub, socket: Socket): Promise<Connection> {
     watched: new Set(),
     held: null,
   };
-}
-
-function serveEvents(hub: Hub, router: Router, connection: Connection): void {
-  connection.socket.onAny((name: unknown, ...args: unknown[]) => {
-    const event = String(name);
-    const callback = typeof args.at(-1) === "function" ? args.pop() : undefined;
-    const acknowledge = (reply: unknown) => typeof callback === "function" && callback(reply);
-    hub.turns.take({
-      work() {
-        if (!checkSession(hub, connection)) return;
-        const reply = router.serve(event, connection.codec.unwrap(args[0]), connection);
-        hub.turns.afterCommit(() => acknowledge(reply));
-      },
-      onFailure(error) {
-        if (!(error instanceof Refusal)) hub.logFailure(JSON.stringify(event.slice(0, 50)), error);
-        // Any answer ends the app's retries, and a disk that failed may work again.
-        if (isDiskFault(error)) {
-          connection.socket.conn.close();
-          return;
-        }
-        const data = error instanceof Refusal ? error.data : SERVER_FAILED;
-        acknowledge(router.refusesInWords(event) ? data.message : { status: "error", data });
-      },
-    });
-  });
 }
 
 /** Passes on what has happened to a device over HTTP. */
@@ -117,28 +91,43 @@ function followDevices(hub: Hub): void {
 export function serveSockets(server: HttpServer, context: Context): () => void {
   const hub = createHub(context);
   const router = createHandlers(hub);
+  const lines = createLines(hub);
+  const lanes = createLanes(hub);
   let isOpen = true;
   const io = new Server(server, {
     path: SOCKET_PATH,
     serveClient: false,
     cors: { origin: "*" },
-    maxHttpBufferSize: LARGEST_EVENT,
+    maxHttpBufferSize: LARGEST_FRAME,
+    pingInterval: PING_EVERY_SECONDS * SECOND,
+    pingTimeout: PING_PATIENCE,
+    connectTimeout: HANDSHAKE_WITHIN,
+    // The app polls only where it has just failed to open a WebSocket.
+    allowUpgrades: false,
     // The port listens a moment longer than we serve, and apps reconnect at once.
-    allowRequest: (_request, decide) => decide(null, isOpen),
+    allowRequest: (request, decide) => decide(null, isOpen && lines.mayOpen(request)),
   });
+  lines.attachTo(io.engine);
 
   // Everybody gets in: turned away here, the app would knock with the same token for ever.
   io.use((socket, next) => {
-    connectionOn(hub, socket).then((connection) => {
+    const line = lines.under(socket);
+    if (!line) return next(new Error("The line has closed"));
+    connectionOn(socket, line).then((connection) => {
       socket.data = connection;
       next();
     }, next);
   });
   io.on("connection", (socket) => {
     const connection: Connection = socket.data;
+    connection.line.onLargeAhead = (bytes) => socket.emit(LARGE_AHEAD, bytes);
     inTurn(hub, connection, arrive);
-    serveEvents(hub, router, connection);
-    socket.on("disconnect", () => inTurn(hub, connection, leave));
+    serveEvents(hub, lanes, router, connection);
+    socket.on("disconnect", () => {
+      socket.conn.close();
+      lanes.forget(connection);
+      inTurn(hub, connection, leave);
+    });
   });
   followDevices(hub);
   const watchman = setInterval(() => {
@@ -148,6 +137,7 @@ export function serveSockets(server: HttpServer, context: Context): () => void {
   return () => {
     isOpen = false;
     clearInterval(watchman);
+    lines.stop();
     hub.turns.stop();
     // Closing the transports, not the sockets, tells clients that reconnecting is worth it.
     io.engine.close();

@@ -49,6 +49,13 @@ export function catchUp(hub: Hub, connection: Connection): void {
   recordPresence(hub, connection);
 }
 
+/** The oldest go, since they are the likeliest to be dead. */
+function makeRoomFor({ connections, limiter, turns }: Hub, { account }: Connection): void {
+  const served = connections.served(account);
+  const surplus = Math.max(0, served.length - limiter.most("sockets"));
+  for (const { line } of served.slice(0, surplus)) turns.afterCommit(line.cut);
+}
+
 export function arrive(hub: Hub, connection: Connection): void {
   hub.connections.add(connection);
   if (!checkSession(hub, connection)) return;
@@ -56,6 +63,7 @@ export function arrive(hub: Hub, connection: Connection): void {
     turnAway(hub, connection);
     return;
   }
+  makeRoomFor(hub, connection);
   sendConfiguration(hub, connection);
   if (connection.standing === "full") catchUp(hub, connection);
   else sendEmptyState(hub, connection);
@@ -70,8 +78,9 @@ export function leave(hub: Hub, connection: Connection): void {
 /** From now on the socket is given nothing and answered nothing. */
 export function dismiss(hub: Hub, connection: Connection): void {
   leave(hub, connection);
-  const { socket } = connection;
-  const timer = setTimeout(() => socket.conn.close(), LINGER).unref();
+  const { socket, line } = connection;
+  line.isTrusted = false;
+  const timer = setTimeout(line.cut, LINGER).unref();
   socket.once("disconnect", () => clearTimeout(timer));
 }
 
@@ -105,6 +114,7 @@ export function checkSession(hub: Hub, connection: Connection): boolean {
     return false;
   }
   connection.standing = session.standing;
+  connection.line.isTrusted = session.standing === "full" || session.standing === "closed";
   connection.wasServed ||= session.standing === "full";
   return true;
 }

@@ -72,7 +72,7 @@ export function createPost(context: Context, connections: Connections, turns: Tu
 
   /** Never ahead of the connection's backlog. */
   function sendInOrder(connection: Connection, event: string, payload: unknown): void {
-    const { held, codec, socket } = connection;
+    const { held, codec, line } = connection;
     if (!held) {
       send(connection, event, payload);
       return;
@@ -80,7 +80,7 @@ export function createPost(context: Context, connections: Connections, turns: Tu
     turns.afterCommit(() => {
       const wrapped = codec.wrap(payload);
       held.bytes += String(wrapped.data).length;
-      if (held.bytes > MOST_HELD) socket.conn.close(true);
+      if (held.bytes > MOST_HELD) line.cut();
       else held.events.push([event, wrapped]);
     });
   }

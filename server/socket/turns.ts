@@ -3,10 +3,12 @@ import type { Store } from "../store";
 /** Keeps a crowded moment from holding the first answers back for long. */
 const TURNS_PER_COMMIT = 256;
 
-interface Turn {
+export interface Turn {
   work(): void;
   /** Called in place of the turn's effects when nothing of it was stored. */
   onFailure(error: unknown): void;
+  /** Either way, once the effects of its commit have run. */
+  onEnd?(): void;
 }
 
 export interface Turns {
@@ -54,6 +56,7 @@ export function createTurns(store: Store, report: (error: unknown) => void): Tur
         report(error);
       }
     }
+    for (const turn of turns) turn.onEnd?.();
   }
 
   return {

@@ -3,8 +3,14 @@ import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { ExpectedError } from "@/wire/expected";
 import { SOCKET_PATH, type SocketAuth } from "@/wire/socket/auth";
+import { LARGE_AHEAD, LARGEST_FRAME, LINE_TEST } from "@/wire/socket/line";
 import { isPresenceEvent } from "@/wire/socket/presence";
+import { watchPulse } from "./pulse";
+import { sayIfOverLimit, TOO_LARGE } from "./refusals";
 import { createTransportCodec } from "./transportCodec";
+
+/** What a frame holds beside its event: its kind, its number and a few brackets. */
+const FRAME_OVERHEAD = 100;
 
 export class SocketDownError extends ExpectedError {
   override readonly name = "SocketDownError";
@@ -65,15 +71,32 @@ export async function createLink(account: string): Promise<Link> {
   const outward = createOrderedLane();
   const inward = createOrderedLane();
   const unanswered = new Set<Receipt>();
+  /** The sizes of the events that have left and aren't acknowledged, oldest first. */
+  const owed = new Set<{ bytes: number }>();
+  let pulse: ReturnType<typeof watchPulse> | undefined;
   let isClosed = false;
+
+  function emit(eventName: string, argument: unknown, onReply: (reply: unknown) => void): void {
+    const debt = { bytes: JSON.stringify([eventName, argument]).length + FRAME_OVERHEAD };
+    // The server would hang up, and every new connection would send it again.
+    if (debt.bytes > LARGEST_FRAME) {
+      onReply(TOO_LARGE);
+      return;
+    }
+    owed.add(debt);
+    socket.emit(eventName, argument, (reply: unknown) => {
+      owed.delete(debt);
+      onReply(reply);
+    });
+  }
 
   function transmit(eventName: string, argument: Promise<unknown>, receipt?: Receipt): void {
     if (receipt) unanswered.add(receipt);
     const sent = outward(argument, (prepared) => {
       if (!socket.connected) throw new SocketDownError();
-      if (!receipt) return void socket.emit(eventName, prepared);
-      socket.emit(eventName, prepared, (reply: unknown) => {
-        if (unanswered.delete(receipt)) receipt.onReply(reply);
+      emit(eventName, prepared, (reply) => {
+        if (receipt && unanswered.delete(receipt)) receipt.onReply(reply);
+        sayIfOverLimit(reply);
       });
     });
     sent.catch((error: unknown) => {
@@ -102,6 +125,7 @@ export async function createLink(account: string): Promise<Link> {
 
     open(auth, { onConnect, onEvent, onDrop }) {
       const drop = (reason: string) => {
+        pulse?.stop();
         loseUnanswered();
         receive("the end of the connection", Promise.resolve(), () => onDrop(reason));
       };
@@ -109,13 +133,25 @@ export async function createLink(account: string): Promise<Link> {
       socket.on("connect", onConnect);
       socket.on("connect_error", (error) => drop(error.message));
       socket.on("disconnect", drop);
-      socket.onAny((eventName: string, argument: unknown) => {
+      socket.onAny((eventName: string, argument: unknown, answer?: () => void) => {
+        if (eventName === LINE_TEST) return answer?.();
+        if (eventName === LARGE_AHEAD) return pulse?.expect(Number(argument) || 0);
         const payload = isPresenceEvent(eventName)
           ? Promise.resolve(argument)
           : codec.decode(argument);
         receive(eventName, payload, (value) => onEvent(eventName, value));
       });
       socket.connect();
+
+      pulse = watchPulse({
+        oldestOwed: () => owed.values().next().value?.bytes,
+        test: () => socket.connected && socket.emit(LINE_TEST, () => {}),
+        onDead() {
+          socket.off().offAny().disconnect();
+          drop("the line is dead");
+        },
+      });
+      socket.io.engine.on("packet", pulse.heard).on("packetCreate", pulse.spoke);
     },
 
     send: (eventName, data, receipt) => transmit(eventName, codec.encode(data), receipt),
@@ -123,6 +159,7 @@ export async function createLink(account: string): Promise<Link> {
 
     close() {
       isClosed = true;
+      pulse?.stop();
       socket.off().offAny().disconnect();
       loseUnanswered();
     },

@@ -1,0 +1,50 @@
+import { LARGEST_FRAME, LINE_TEST } from "@/wire/socket/line";
+import { Refusal } from "../refusal";
+import type { Connection } from "./connections";
+import type { Hub } from "./hub";
+import type { Lanes } from "./lanes";
+import { checkSession } from "./lifecycle";
+import type { Router } from "./router";
+
+const SERVER_FAILED = { statusCode: "server_failed", message: "The server failed." };
+
+const isDiskFault = (error: unknown) =>
+  error instanceof Error && "code" in error && /^SQLITE_(FULL|IOERR|BUSY)/.test(String(error.code));
+
+function sizeOf(frame: unknown[]): number {
+  try {
+    return JSON.stringify(frame).length;
+  } catch {
+    // Nested too deeply to be written out.
+    return LARGEST_FRAME;
+  }
+}
+
+export function serveEvents(hub: Hub, lanes: Lanes, router: Router, connection: Connection): void {
+  connection.socket.onAny((name: unknown, ...args: unknown[]) => {
+    const event = String(name);
+    const callback = typeof args.at(-1) === "function" ? args.pop() : undefined;
+    const acknowledge = (reply: unknown) => typeof callback === "function" && callback(reply);
+    if (event === LINE_TEST && args.length === 0) {
+      acknowledge(true);
+      return;
+    }
+    lanes.take(connection, sizeOf([event, ...args]), {
+      work() {
+        if (!checkSession(hub, connection)) return;
+        const reply = router.serve(event, connection.codec.unwrap(args[0]), connection);
+        hub.turns.afterCommit(() => acknowledge(reply));
+      },
+      onFailure(error) {
+        if (!(error instanceof Refusal)) hub.logFailure(JSON.stringify(event.slice(0, 50)), error);
+        // Any answer ends the app's retries, and a disk that failed may work again.
+        if (isDiskFault(error)) {
+          connection.socket.conn.close();
+          return;
+        }
+        const data = error instanceof Refusal ? error.data : SERVER_FAILED;
+        acknowledge(router.refusesInWords(event) ? data.message : { status: "error", data });
+      },
+    });
+  });
+}

@@ -1,0 +1,113 @@
+/**
+ * Each account's events queue here for their turns. Whoever sends too fast is made to wait, never
+ * refused: a refusal would lose the event, or let the next one overtake it.
+ */
+import type { Connection } from "./connections";
+import type { Hub } from "./hub";
+import type { Turn } from "./turns";
+
+/** Of one account in one commit, so that a flood leaves room for everybody else. */
+const TURNS_AT_ONCE = 32;
+/** Past this the line is cut, and the app sends again what wasn't acknowledged. */
+const MOST_WAITING_BYTES = 8 * 1024 * 1024;
+/** What keeping even an empty event costs. */
+const LEAST_BYTES = 512;
+/** An event counts once more for each of these, and for each millisecond that it takes. */
+const BYTES_PER_COUNT = 4096;
+const LOOK_AGAIN_AFTER = 250;
+
+interface Waiting {
+  connection: Connection;
+  bytes: number;
+  turn: Turn;
+}
+
+interface Lane {
+  waiting: Waiting[];
+  bytes: number;
+  inTurn: number;
+  pause?: NodeJS.Timeout | undefined;
+}
+
+export function createLanes({ limiter, turns }: Hub) {
+  const lanes = new Map<string, Lane>();
+
+  const mayGo = ({ account, address }: Connection) =>
+    limiter.hasLeft("events", account) && limiter.hasLeft("eventsByAddress", address);
+
+  function charge({ account, address }: Connection, amount: number): void {
+    if (amount < 1) return;
+    limiter.count("events", account, amount);
+    limiter.count("eventsByAddress", address, amount);
+  }
+
+  function start(lane: Lane, { connection, bytes, turn }: Waiting): void {
+    lane.bytes -= bytes;
+    lane.inTurn += 1;
+    charge(connection, Math.ceil(bytes / BYTES_PER_COUNT));
+    turns.take({
+      work() {
+        const startedAt = performance.now();
+        try {
+          turn.work();
+        } finally {
+          charge(connection, Math.floor(performance.now() - startedAt));
+        }
+      },
+      onFailure: turn.onFailure,
+      onEnd() {
+        lane.inTurn -= 1;
+        advance(connection.account, lane);
+      },
+    });
+  }
+
+  function advance(account: string, lane: Lane): void {
+    while (!lane.pause && lane.inTurn < TURNS_AT_ONCE) {
+      const [next] = lane.waiting;
+      if (!next) break;
+      if (mayGo(next.connection)) {
+        lane.waiting.shift();
+        start(lane, next);
+        continue;
+      }
+      lane.pause = setTimeout(() => {
+        lane.pause = undefined;
+        advance(account, lane);
+      }, LOOK_AGAIN_AFTER).unref();
+    }
+    if (lane.inTurn === 0 && lane.waiting.length === 0) lanes.delete(account);
+  }
+
+  return {
+    take(connection: Connection, size: number, turn: Turn): void {
+      const { account, line, socket } = connection;
+      // Its account is a mere claim, and its line lets only a few bytes through.
+      if (!line.isTrusted) {
+        turns.take(turn);
+        return;
+      }
+      if (!socket.connected) return;
+      const lane = lanes.get(account) ?? { waiting: [], bytes: 0, inTurn: 0 };
+      const bytes = Math.max(size, LEAST_BYTES);
+      if (lane.bytes + bytes > MOST_WAITING_BYTES) {
+        line.cut();
+        return;
+      }
+      lanes.set(account, lane);
+      lane.waiting.push({ connection, bytes, turn });
+      lane.bytes += bytes;
+      advance(account, lane);
+    },
+
+    /** For a socket that has closed. Nothing of it was acknowledged, so the app will repeat it. */
+    forget(connection: Connection): void {
+      const lane = lanes.get(connection.account);
+      if (!lane) return;
+      lane.waiting = lane.waiting.filter((it) => it.connection !== connection);
+      lane.bytes = lane.waiting.reduce((sum, { bytes }) => sum + bytes, 0);
+    },
+  };
+}
+
+export type Lanes = ReturnType<typeof createLanes>;

@@ -1,0 +1,143 @@
+/** The wire below a socket: who gets one, how much is read from it, and when it counts as dead. */
+import type { IncomingMessage } from "node:http";
+import type { Server, Socket } from "socket.io";
+import { DEAD_AFTER_SECONDS } from "@/wire/socket/line";
+import type { Context } from "../context";
+import { SECOND } from "../time";
+
+type Wire = Socket["conn"];
+
+/** All that is read until a token has proved good: a handshake, many times over. */
+const BYTES_WITHOUT_TOKEN = 16 * 1024;
+/** What may queue up behind a write that the other end doesn't take. */
+const MOST_UNSENT = 4 * 1024 * 1024;
+/** The app is warned of anything larger, since it hears nothing else while that arrives. */
+const LARGE = 64 * 1024;
+const LONGEST_ACKNOWLEDGEMENT = 100;
+
+/** The first character of a message says what it is. The app sends nothing else, and no bytes. */
+const [CONNECT, DISCONNECT, EVENT, ACKNOWLEDGEMENT] = "0123";
+
+export interface Line {
+  readonly address: string;
+  /** Its token is good, so it may send large events. */
+  isTrusted: boolean;
+  onLargeAhead?(bytes: number): void;
+  /** At once, whatever is still on its way. */
+  cut(): void;
+}
+
+function watch(wire: Wire, address: string) {
+  const stream = wire.transport.name === "websocket" ? wire.request.socket : null;
+  let untrustedBytes = 0;
+  let unsentBytes = 0;
+  let silentSeconds = 0;
+  let hasConnected = false;
+
+  const line: Line = {
+    address,
+    isTrusted: false,
+    cut() {
+      wire.close(true);
+      stream?.destroy();
+    },
+  };
+
+  /** Counts bytes as they come, not frames, which are whole in memory by the time they are seen. */
+  function mayRead(bytes: number): boolean {
+    silentSeconds = 0;
+    if (line.isTrusted) return true;
+    untrustedBytes += bytes;
+    if (untrustedBytes > BYTES_WITHOUT_TOKEN) line.cut();
+    return untrustedBytes <= BYTES_WITHOUT_TOKEN;
+  }
+
+  function isExpected(message: unknown): boolean {
+    if (typeof message !== "string") return false;
+    const kind = message[0];
+    if (kind === EVENT) return true;
+    if (kind === CONNECT && !hasConnected) {
+      hasConnected = true;
+      return true;
+    }
+    return (
+      (kind === ACKNOWLEDGEMENT || kind === DISCONNECT) && message.length <= LONGEST_ACKNOWLEDGEMENT
+    );
+  }
+
+  stream?.on("data", (chunk: Buffer) => mayRead(chunk.length));
+  wire.on("packet", ({ type, data }) => {
+    if (type === "message" && !isExpected(data)) line.cut();
+  });
+  wire.on("packetCreate", ({ data = "" }) => {
+    if (data.length > LARGE) line.onLargeAhead?.(data.length);
+    unsentBytes += data.length;
+  });
+  wire.on("drain", () => {
+    unsentBytes = 0;
+  });
+
+  function tick(): void {
+    silentSeconds += 1;
+    if (silentSeconds >= DEAD_AFTER_SECONDS || unsentBytes > MOST_UNSENT) line.cut();
+  }
+
+  return { line, mayRead, tick };
+}
+
+export function createLines({ limiter, addressOf }: Context) {
+  const watched = new Map<string, ReturnType<typeof watch>>();
+  const openByAddress = new Map<string, number>();
+  // Seconds are counted, not read off the clock: a server that stood still has heard nobody.
+  const clock = setInterval(() => {
+    for (const { tick } of watched.values()) tick();
+  }, SECOND);
+
+  function countOpen(address: string, change: 1 | -1): void {
+    const open = (openByAddress.get(address) ?? 0) + change;
+    if (open > 0) openByAddress.set(address, open);
+    else openByAddress.delete(address);
+  }
+
+  function add(wire: Wire): void {
+    const { sid } = wire.transport;
+    const address = addressOf(wire.request);
+    watched.set(sid, watch(wire, address));
+    countOpen(address, 1);
+    wire.once("close", () => {
+      watched.delete(sid);
+      countOpen(address, -1);
+    });
+  }
+
+  /** Where WebSockets are blocked, each request that goes on with a line says its length first. */
+  function mayGoOn({ url = "", method, headers }: IncomingMessage): boolean {
+    const sids = new URLSearchParams(url.slice(url.indexOf("?"))).getAll("sid");
+    if (sids.length > 0 && headers.upgrade) return false;
+    if (method !== "POST") return true;
+    const bytes = Number(headers["content-length"] ?? Number.POSITIVE_INFINITY);
+    return sids.length > 0 && sids.every((sid) => watched.get(sid)?.mayRead(bytes));
+  }
+
+  return {
+    mayOpen(request: IncomingMessage): boolean {
+      const address = addressOf(request);
+      const isFull = (openByAddress.get(address) ?? 0) >= limiter.most("socketsByAddress");
+      if (isFull || !limiter.hasLeft("socketOpeningsByAddress", address)) return false;
+      limiter.count("socketOpeningsByAddress", address);
+      return true;
+    },
+
+    attachTo(engine: Server["engine"]): void {
+      engine.on("connection", add);
+      engine.use((request: IncomingMessage, _response: unknown, next: (error?: Error) => void) =>
+        next(mayGoOn(request) ? undefined : new Error("Not read")),
+      );
+    },
+
+    /** Nothing once it has closed. */
+    under: (socket: Socket) => watched.get(socket.conn.transport.sid)?.line,
+
+    stop: () => clearInterval(clock),
+  };
+}

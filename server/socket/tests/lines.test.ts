@@ -1,0 +1,142 @@
+import { setTimeout as delay } from "node:timers/promises";
+import {
+  ada,
+  befriend,
+  bob,
+  connect,
+  eventsOf,
+  eventually,
+  OK,
+  open,
+  server,
+  toAda,
+  toBob,
+  withAdaAndBob,
+} from "@testing/adaAndBob";
+import { openLine } from "@testing/line";
+import { openRawSocket } from "@testing/rawSocket";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { recordFrom } from "@/wire/json";
+import { SOCKET_PATH } from "@/wire/socket/auth";
+import { MINUTE } from "../../time";
+
+const LARGE = "x".repeat(200_000);
+
+describe("what is read", () => {
+  withAdaAndBob();
+
+  test.each(["websocket", "polling"])(
+    "over %s, nothing large without a token",
+    async (transport) => {
+      const openAs = async (token: string) => {
+        const socket = await openRawSocket(
+          server,
+          { ...ada, token },
+          {},
+          { transports: [transport] },
+        );
+        onTestFinished(socket.close);
+        await eventually(() => socket.heard.length).toBeGreaterThan(0);
+        return socket;
+      };
+      const stranger = await openAs("guess");
+      stranger.tell("addLogs", LARGE);
+      await eventually(() => stranger.socket.connected).toBe(false);
+      expect(await (await openAs(ada.token)).ask("addLogs", LARGE)).toEqual(OK);
+    },
+  );
+
+  test("a handshake can't be large either", async () => {
+    await expect(open(ada, { padding: LARGE })).rejects.toThrow();
+  });
+
+  test("a line can't be moved to where it isn't watched", async () => {
+    const opening = await fetch(`${server.url}${SOCKET_PATH}/?EIO=4&transport=polling`);
+    expect(recordFrom((await opening.text()).slice(1)).upgrades).toEqual([]);
+  });
+
+  test.each([
+    ["attachments that are announced and never finished", '59-["chatConfig"]'],
+    ["a large acknowledgement", `31["${LARGE}"]`],
+    ["a frame of two megabytes", `2["chatConfig","${LARGE.repeat(10)}"]`],
+  ])("with a token too, the line is cut at %s", async (_, frame) => {
+    const { socket } = await connect(ada);
+    socket.io.engine.write(frame);
+    await eventually(() => socket.connected).toBe(false);
+  });
+
+  test("a phone that talks but doesn't read is cut off before much has piled up for it", async () => {
+    befriend();
+    const line = await openLine(server.port);
+    onTestFinished(line.close);
+    const deaf = await openRawSocket({ url: `http://127.0.0.1:${line.port}` }, bob);
+    onTestFinished(deaf.close);
+    await deaf.settle();
+    line.slowTo(1000);
+    const sender = await connect(ada);
+    const album = toBob("1", { type: "multiImages", content: LARGE.repeat(2) });
+    for (let sent = 0; server.store.devices.isConnected(bob.number); sent++) {
+      // The two ends' own buffers come first.
+      expect(sent).toBeLessThan(100);
+      deaf.tell("typing", { to: ada.number });
+      await sender.ask("chatConfig", album);
+      await delay(20);
+    }
+  }, 60_000);
+});
+
+describe("how many", () => {
+  withAdaAndBob({ limits: { socketsByAddress: 3, sockets: 2 } });
+
+  test("an account's oldest socket gives way, and an address gets no more until one has closed", async () => {
+    const [oldest, second] = [await connect(ada), await connect(ada), await connect(ada)];
+    await eventually(() => oldest.socket.connected).toBe(false);
+    await connect(bob);
+    await expect(open(bob)).rejects.toThrow();
+    second.close();
+    await eventually(() => open(bob).then(Boolean, () => false)).toBe(true);
+  });
+});
+
+describe("how fast", () => {
+  withAdaAndBob({ limits: { events: 1000 } });
+
+  test("what comes too fast waits, holds up nobody else, and is then served in order", async () => {
+    befriend();
+    const [sender, other] = [await connect(ada), await connect(bob)];
+    onTestFinished(() => void vi.useRealTimers());
+    vi.setSystemTime(Date.now());
+    const answered: number[] = [];
+    const order = Array.from({ length: 40 }, (_, index) => index);
+    const all = order.map(async (index) => {
+      expect(
+        await sender.ask("UPDATE_SENT_STATUS", index < 39 ? LARGE.slice(110_000) : ""),
+      ).toEqual(OK);
+      answered.push(index);
+    });
+    await sender.testLine();
+    expect(await other.ask("chatConfig", toAda("1"))).toMatchObject(OK);
+    expect(answered.length).toBeLessThan(35);
+
+    vi.useRealTimers();
+    vi.setSystemTime(Date.now() + MINUTE);
+    await Promise.all(all);
+    expect(answered).toEqual(order);
+  });
+
+  test("only so much may wait: then the line is cut, and the app sends it again", async () => {
+    const sender = await connect(ada);
+    for (let sent = 0; sent < 100; sent++) sender.tell("UPDATE_SENT_STATUS", LARGE);
+    await eventually(() => sender.socket.connected).toBe(false);
+  });
+
+  test("whoever claims an account without its token uses up nothing of it", async () => {
+    const impostor = await open({ ...ada, token: "guess" });
+    await eventually(() => eventsOf(impostor)).toEqual(["INVALID_TOKEN"]);
+    onTestFinished(() => void vi.useRealTimers());
+    vi.setSystemTime(Date.now());
+    for (let sent = 0; sent < 1100; sent++) impostor.socket.emit("");
+    await impostor.testLine();
+    expect(await (await connect(ada)).settle()).toEqual(OK);
+  });
+});

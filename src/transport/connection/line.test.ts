@@ -1,0 +1,88 @@
+import { befriend, type Messenger, openMessenger } from "@testing/messenger";
+import { startTestServer } from "@testing/server";
+import { expect, onTestFinished, test, vi } from "vitest";
+
+vi.setConfig({ testTimeout: 120_000 });
+
+const NOTE = "UPDATE_USER_REAL_TIMEINFO";
+/** 1.6 Mbit/s. */
+const CHEAP_LINE = 200_000;
+
+async function twoFriends(limits = {}) {
+  const server = await startTestServer({ limits });
+  onTestFinished(() => server.stop());
+  const load = async () => ({ flash: vi.spyOn(await import("@/core/alerts"), "showMessage") });
+  const ada = await openMessenger(server, "Ada", { load });
+  const ben = await openMessenger(server, "Ben");
+  await befriend(ada, ben);
+  const sendPicture = (kilobytes: number) => {
+    const data = { base64Image: "x".repeat(kilobytes * 1024) };
+    const note = { type: "PROFILE_IMAGE", to: ben.userNumber, data };
+    return ada.socketService.askServer(NOTE, note, { deadlineMs: 100_000 });
+  };
+  return { server, ada, ben, sendPicture };
+}
+
+function dropsOf({ socketState }: Messenger) {
+  const drops = vi.fn();
+  socketState.subscribe(drops);
+  return drops;
+}
+
+/** Runs alongside the two ends, so that a busy machine stretches it as much as their own seconds. */
+function startStopwatch(): () => number {
+  let seconds = 0;
+  const timer = setInterval(() => seconds++, 1000);
+  onTestFinished(() => clearInterval(timer));
+  return () => seconds;
+}
+
+test("both ends notice a dead line in under 15 s, and a phone that waits for an answer sooner", async () => {
+  const { server, ada, ben, sendPicture } = await twoFriends();
+  const [adaDrops, benDrops] = [dropsOf(ada), dropsOf(ben)];
+  for (const { line } of [ada, ben]) line.swallow("both");
+  const seconds = startStopwatch();
+  await expect(sendPicture(1)).rejects.toThrow("The connection ended");
+  expect(seconds()).toBeLessThan(9);
+
+  const haveAllNoticed = () =>
+    [adaDrops, benDrops].every(({ mock }) => mock.calls.length > 0) &&
+    [ada, ben].every(({ userNumber }) => !server.store.devices.isConnected(userNumber));
+  await expect.poll(haveAllNoticed, { timeout: 60_000 }).toBe(true);
+  expect(seconds()).toBeLessThan(15);
+});
+
+test("a slow line stands through more than 15 s of backlog, in one frame or many, either way", async () => {
+  const { server, ada, ben, sendPicture } = await twoFriends();
+  const { accounts, contacts } = server.store;
+  const others = Array.from({ length: 17 }, (_, index) => String(300_000_000 + index));
+  for (const number of others) {
+    accounts.create(number, "key", { thumbBase64: "x".repeat(195_000) });
+    contacts.befriend(ben.userNumber, number, "Friend");
+  }
+  await ben.socketService.askServer("UPDATE_SENT_STATUS");
+  const drops = [dropsOf(ada), dropsOf(ben)];
+  for (const { line } of [ada, ben]) line.slowTo(CHEAP_LINE);
+  const download = ben.socketService.askServer(
+    "reSyncFriends",
+    { pageNumber: 1 },
+    { deadlineMs: 100_000 },
+  );
+  const uploads = Promise.all(Array.from({ length: 6 }, () => sendPicture(400)));
+
+  expect(await download).toHaveProperty("items.length", 18);
+  expect(await uploads).toMatchObject(Array(6).fill({ status: "ok" }));
+  for (const drop of drops) expect(drop).not.toHaveBeenCalled();
+});
+
+test("what is too large for the line, or finds no room, is said once, and the line stands", async () => {
+  const { ada, ben, sendPicture } = await twoFriends({ waitingKbFromFriend: 50 });
+  await ben.goOffline();
+  const drops = dropsOf(ada);
+  for (const kilobytes of [1000, 60, 1, 1]) await sendPicture(kilobytes);
+  expect(ada.flash.mock.calls.map(([sentence]) => sentence)).toEqual([
+    "That is too large to send.",
+    expect.stringContaining("still undelivered"),
+  ]);
+  expect(drops).not.toHaveBeenCalled();
+});

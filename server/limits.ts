@@ -17,14 +17,18 @@ export interface Limit {
 /** All that a caller can use up. A household behind one address stays well below each default. */
 // biome-ignore format: one limit a line
 export const LIMITS = {
+  // Numbers that nobody has; by address, also every question about a login ID.
   missedLookups: { most: 30, per: "account", within: HOUR },
   missedLookupsByAddress: { most: 100, per: "address", within: HOUR },
+  // Only devices that don't hold the account spend these.
   wrongSecretsByDevice: { most: 20, per: "device", within: HOUR },
   wrongSecretsByAddress: { most: 30, per: "address", within: 6 * HOUR },
+  // What a caller without an account can cause.
   accountsByAddress: { most: 20, per: "address", within: DAY, refusal: "too_many_accounts" },
   deviceTokensByAddress: { most: 300, per: "address", within: HOUR },
   hashesWaiting: { most: 200, per: "server", refusal: "server_busy" },
   hashesWaitingByAddress: { most: 24, per: "address", refusal: "server_busy" },
+  // What a caller can make the server keep or send.
   fileBytes: { most: 2 * GIGABYTE, per: "account", refusal: "storage_full" },
   fileBytesInAll: { most: 50 * GIGABYTE, per: "server", refusal: "storage_full" },
   uploadedBytesByAddress: { most: 5 * GIGABYTE, per: "address", within: DAY, refusal: "too_many_uploads" },

@@ -5,6 +5,7 @@ import { createServer as createSecureServer } from "node:https";
 import cors from "@fastify/cors";
 import Fastify, { type FastifyInstance } from "fastify";
 import type { Context } from "./context";
+import { type Door, listRoutes } from "./doors";
 import { addRoutes } from "./routes";
 import { createAddressReader } from "./security/address";
 import { createHasher } from "./security/hashing";
@@ -27,11 +28,14 @@ export interface RunningServer {
   url: string;
   store: Store;
   events: Context["events"];
+  routes: Door[];
+  socketEvents: Door[];
   stop(): Promise<void>;
 }
 
 export async function startServer(settings: Settings): Promise<RunningServer> {
   const app = createApp(settings);
+  const routes = listRoutes(app);
   const store = openData(settings.dataFolder);
   const scheme = settings.tls ? "https" : "http";
   const limiter = createLimiter(settings);
@@ -45,7 +49,7 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
     addressOf: createAddressReader(settings.trustedProxies),
     publicUrl: () => settings.publicUrl ?? `${scheme}://localhost:${portOf(app)}`,
   };
-  const closeSockets = serveSockets(app.server, context);
+  const sockets = serveSockets(app.server, context);
   const sweeper = setInterval(() => {
     try {
       store.sweep();
@@ -56,7 +60,7 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
 
   async function shutDown(): Promise<void> {
     clearInterval(sweeper);
-    closeSockets();
+    sockets.close();
     const impatience = setTimeout(() => app.server.closeAllConnections(), STOP_GRACE);
     await app.close();
     clearTimeout(impatience);
@@ -83,6 +87,8 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
     url: `${scheme}://127.0.0.1:${port}`,
     store,
     events: context.events,
+    routes,
+    socketEvents: sockets.events,
     stop: () => (stopping ??= shutDown()),
   };
 }

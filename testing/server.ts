@@ -37,7 +37,7 @@ export async function startTestServer(overrides: Partial<Settings> = {}): Promis
     ...overrides,
   };
   let running = await startServer(settings);
-  const { port, url } = running;
+  const { port, url, routes, socketEvents } = running;
 
   const pause = () => running.stop();
   async function resume(): Promise<void> {
@@ -47,6 +47,8 @@ export async function startTestServer(overrides: Partial<Settings> = {}): Promis
   return {
     port,
     url,
+    routes,
+    socketEvents,
     dataFolder,
     logged,
     get store() {

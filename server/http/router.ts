@@ -2,6 +2,7 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from "fastify";
 import type { z } from "zod";
 import { isRecord } from "@/wire/json";
 import type { Context } from "../context";
+import { inputOf } from "../input";
 import { Refusal, refuse } from "../refusal";
 import { findSession, type Session, type Standing } from "../security/sessions";
 
@@ -58,6 +59,7 @@ export function createRouter(app: FastifyInstance, context: Context, base: strin
         url: `${base}/${path}`,
         // Many of these GETs change things; a HEAD must not.
         exposeHeadRoute: false,
+        config: { shape },
         handler: (request, reply) =>
           answer(reply, options, () => {
             const caller = identify(tokenOf(request), options);
@@ -107,8 +109,5 @@ function tokenOf({ headers }: FastifyRequest): string {
 function readInput<Input>(request: FastifyRequest, shape: z.ZodType<Input>): Input {
   const body = request.body ?? {};
   if (!isRecord(body)) refuse("invalid_request", { message: "The body must be a JSON object." });
-  const parsed = shape.safeParse(Object.assign({ ...body }, request.query, request.params));
-  if (parsed.success) return parsed.data;
-  const faults = parsed.error.issues.map(({ path, message }) => `${path.join(".")}: ${message}`);
-  return refuse("invalid_request", { message: faults.slice(0, 5).join("; ") });
+  return inputOf(shape, Object.assign({ ...body }, request.query, request.params));
 }

@@ -50,11 +50,11 @@ export function createUploads({ store: { files }, limiter }: Context) {
     const room = { account, size };
     underWay.add(room);
     try {
-      return await files.add({ owner: account, kind }, bytesIn(request, largest), typeOf);
-    } catch (error) {
-      giveBack();
-      throw error;
+      const file = await files.add({ owner: account, kind }, bytesIn(request, largest), typeOf);
+      limiter.count("uploadedBytesByAddress", address, Math.max(LEAST_SIZE, file.size));
+      return file;
     } finally {
+      giveBack();
       underWay.delete(room);
     }
   };

@@ -1,4 +1,8 @@
+import { readdir } from "node:fs/promises";
+import { request } from "node:http";
+import { join } from "node:path";
 import type { Settings } from "@server/settings";
+import { eventually } from "@testing/adaAndBob";
 import {
   formWith,
   openRawDevice,
@@ -45,6 +49,29 @@ test.each([
   const server = await serverWith({ limits: { [limit]: 150 * KB } });
   expect((await upload(await signUpRaw(server), 100 * KB)).status).toBe("ok");
   expect(await upload(await signUpRaw(server), 100 * KB)).toMatchObject(refused(reason));
+});
+
+test.each([
+  ["before its file", "--b"],
+  ["within its file", '--b\r\nContent-Disposition: form-data; name="a"; filename="a"\r\n\r\nsome'],
+])("an upload that breaks off %s gives its room back", async (_, beginning) => {
+  const server = await serverWith({ limits: { fileBytes: 150 * KB } });
+  const ada = await signUpRaw(server);
+  const filesOnDisk = async () => (await readdir(join(server.dataFolder, "files"))).length;
+  const headers = {
+    Authorization: `Bearer ${ada.token}`,
+    "Content-Type": "multipart/form-data; boundary=b",
+    "Content-Length": 100 * KB,
+  };
+  const stalled = request(`${server.url}/v9/api/aws/uploadfilesv2`, { method: "POST", headers });
+  stalled.on("error", () => {}).write(beginning);
+  await eventually(filesOnDisk).toBe(1);
+  expect(await upload(ada, 100 * KB)).toMatchObject(refused("storage_full"));
+
+  stalled.destroy();
+  await eventually(async () => (await upload(ada, 100 * KB)).status).toBe("ok");
+  expect(await filesOnDisk()).toBe(1);
+  expect(server.logged).toEqual([]);
 });
 
 const abuse = { module: "user", identifier: "1", quon: "000000999", contentTitle: "Spam" };

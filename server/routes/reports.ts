@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import * as field from "../http/fields";
 import { optional } from "../http/fields";
@@ -41,7 +42,7 @@ export function reportRoutes({ main, shared, limiter, store: { reports } }: Work
       limiter.spend("reports", `log ${account}`);
       const known = Object.entries(recordFrom(metaData))
         .filter(([name]) => LOGGED_FIELDS.includes(name))
-        .map(([name, value]) => [name, String(value).slice(0, 100)]);
+        .map(([name, value]) => [name, textFrom(value).slice(0, 100)]);
       reports.add("clientLog", account, { ...entry, metaData: Object.fromEntries(known) });
     },
     { also: ["secondStep"] },

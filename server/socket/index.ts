@@ -88,7 +88,7 @@ function followDevices(hub: Hub): void {
 }
 
 /** Serves the app's real-time socket on `server`, and gives the way to stop. */
-export function serveSockets(server: HttpServer, context: Context): () => void {
+export function serveSockets(server: HttpServer, context: Context) {
   const hub = createHub(context);
   const router = createHandlers(hub);
   const lines = createLines(hub);
@@ -134,12 +134,13 @@ export function serveSockets(server: HttpServer, context: Context): () => void {
     for (const connection of hub.connections.all()) inTurn(hub, connection, checkSession);
   }, CHECK_TOKENS_EVERY);
 
-  return () => {
+  function close(): void {
     isOpen = false;
     clearInterval(watchman);
     lines.stop();
     hub.turns.stop();
     // Closing the transports, not the sockets, tells clients that reconnecting is worth it.
     io.engine.close();
-  };
+  }
+  return { events: router.list(), close };
 }

@@ -1,9 +1,9 @@
 import { z } from "zod";
 import { createChatID, EChatIdInitial } from "@/wire/chatId";
 import { EMsgSendTypes, EMsgTypes, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
-import { recordFrom } from "@/wire/json";
 import * as field from "../http/fields";
 import { optional } from "../http/fields";
+import { recordIn } from "../input";
 import { pictureUrlOf } from "../views/files";
 import { otherDevicesOf, type Sender } from "./gate";
 import type { Hub } from "./hub";
@@ -46,7 +46,7 @@ export function envelopeOf(from: string, to: string, draft: Draft): Envelope {
 /** Phones adopt the key in a privacy record and fetch its picture: neither is the sender's word. */
 export function vouchedPrivacy(hub: Hub, account: string, record: unknown) {
   const { publicKey } = hub.store.accounts.get(account);
-  return { ...recordFrom(record), publicKey, imageUrl: pictureUrlOf(hub, account) };
+  return { ...recordIn(record), publicKey, imageUrl: pictureUrlOf(hub, account) };
 }
 
 /** A client's message as it may be passed on. */

@@ -1,4 +1,6 @@
 import type { z } from "zod";
+import type { Door } from "../doors";
+import { inputOf } from "../input";
 import { refuse } from "../refusal";
 import type { Standing } from "../security/sessions";
 import type { Connection } from "./connections";
@@ -11,19 +13,13 @@ interface Options {
 }
 
 interface Handler extends Options {
+  shape: z.ZodType;
   /** What it returns is the acknowledgement; nothing means a plain "ok". */
   serve(payload: unknown, caller: Connection): unknown;
 }
 
 /** After closing its account, the app still tells its friends and clears its chats. */
 export const WHILE_LEAVING: Options = { also: ["closed"] };
-
-export function inputOf<Input>(shape: z.ZodType<Input>, payload: unknown): Input {
-  const parsed = shape.safeParse(payload);
-  if (parsed.success) return parsed.data;
-  const faults = parsed.error.issues.slice(0, 3).map((it) => `${it.path.join(".")}: ${it.message}`);
-  return refuse("invalid_request", { message: `The event doesn't fit. ${faults.join("; ")}` });
-}
 
 /** The events that clients may send. Handlers are synchronous: each runs within one turn. */
 export function createRouter() {
@@ -38,9 +34,12 @@ export function createRouter() {
       if (handlers.has(event)) throw new Error(`${event} has a handler already`);
       handlers.set(event, {
         ...options,
+        shape,
         serve: (payload, caller) => handle(inputOf(shape, payload), caller),
       });
     },
+
+    list: (): Door[] => [...handlers].map(([name, { shape }]) => ({ name, shape })),
 
     refusesInWords: (event: string) => handlers.get(event)?.refusesInWords === true,
 

@@ -54,7 +54,7 @@ export function fileStore(db: Database, folder: string) {
       { owner, kind }: Pick<StoredFile, "owner" | "kind">,
       content: AsyncIterable<Uint8Array>,
       typeOf: (start: Buffer) => string,
-    ): Promise<StoredFile> {
+    ): Promise<StoredFile & { size: number }> {
       const id = randomBytes(24).toString("hex");
       try {
         const { start, size } = await write(pathOf({ id }), content);
@@ -63,7 +63,7 @@ export function fileStore(db: Database, folder: string) {
           "INSERT INTO files VALUES (?, ?, ?, ?, ?, ?)",
           ...[id, owner, kind, contentType, Date.now(), size],
         );
-        return { id, owner, kind, contentType };
+        return { id, owner, kind, contentType, size };
       } catch (error) {
         await rm(pathOf({ id }), { force: true });
         throw error;

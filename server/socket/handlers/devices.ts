@@ -1,8 +1,9 @@
 import { z } from "zod";
 import { EScoketEvents } from "@/wire/enums";
-import { recordFrom } from "@/wire/json";
+import { numberFrom } from "@/wire/fields";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
+import { recordIn } from "../../input";
 import { refuse } from "../../refusal";
 import type { Claim } from "../../security/guard";
 import { endSession, forgetDevice } from "../../security/sessions";
@@ -14,11 +15,11 @@ import { type Router, WHILE_LEAVING } from "../router";
 
 /** The app applies these two settings only under other names than those it sends them by. */
 function settingUpdateIn(content: string) {
-  const { type, purgeMessage = "", selfDestruct } = recordFrom(content);
+  const { type, purgeMessage = "", selfDestruct } = recordIn(content);
   if (type === "purgeMessage") return { type: "emitPurgeMessage", data: purgeMessage };
   if (type !== "selfDestruct") return null;
   const data = selfDestruct
-    ? { durationId: selfDestruct, durationSeconds: Number(selfDestruct) }
+    ? { durationId: selfDestruct, durationSeconds: numberFrom(selfDestruct) }
     : "";
   return { type: "emitSelfDestruct", data };
 }

@@ -11,6 +11,7 @@ import { recordFrom } from "@/wire/json";
 import { isUserNumber, padNumber } from "@/wire/numbers";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
+import { recordIn } from "../../input";
 import { refuse } from "../../refusal";
 import { pictureUrlOf } from "../../views/files";
 import type { Connection } from "../connections";
@@ -184,7 +185,7 @@ function announcementHandlers(router: Router, hub: Hub): void {
 }
 
 function newsIn(userAction: unknown): News {
-  const { eventType, userName, imageUrl, thumbBase64 } = recordFrom(userAction);
+  const { eventType, userName, imageUrl, thumbBase64 } = recordIn(userAction);
   const { ACCOUNT_DELETED, PROFILE_IMAGE } = EUPDATEUSERINFO;
   return eventType === EUserActionEventType.ACCOUNT_DELETED
     ? { type: ACCOUNT_DELETED, data: { type: ACCOUNT_DELETED } }

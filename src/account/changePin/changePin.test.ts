@@ -1,7 +1,11 @@
+import { eventually, say, textsOf } from "@testing/chatting";
+import { befriend } from "@testing/messenger";
+import { openRawDevice } from "@testing/rawApi";
 import {
   DECOY_PIN,
   enter,
   load,
+  openGuarded,
   openGuardedWith,
   openServer,
   PIN,
@@ -53,6 +57,29 @@ test("a new PIN renews the password made from it, and another length ends the de
   expect(await ada.apiService.nodeAuth(ada.corvelService.get())).toMatchObject({ status: "ok" });
   expect(await enter(ada, "135790")).toBe(true);
   expect([profile().isEnticeKey, ada.corvelService.get().decoyPin]).toEqual([false, ""]);
+});
+
+test("the phone that changed the PIN goes on chatting, and a copy of its token is dead", async () => {
+  const { server, ada } = await signedIn();
+  const ben = await openGuarded(server, "Ben");
+  await befriend(ada, ben);
+  const thief = await openRawDevice(server);
+  thief.token = ada.corvelService.get().authToken ?? "";
+
+  await ada.savePin("1357");
+
+  expect((await thief.ask("GET users")).status).toBe("401");
+  await say(ada, ben, "there");
+  await say(ben, ada, "back");
+  for (const [phone, friend] of [
+    [ada, ben],
+    [ben, ada],
+  ] as const) {
+    await eventually(() => textsOf(phone, friend).then((texts) => texts.toSorted())).toEqual([
+      "back",
+      "there",
+    ]);
+  }
 });
 
 test("a PIN that the server refuses isn't taken over", async () => {

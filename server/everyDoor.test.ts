@@ -1,0 +1,333 @@
+/** Attacks whatever the server lists as its routes and events, so a new one needs no line here. */
+import { createCodec } from "@server/socket/codec";
+import { openRawDevice, pinPair, type RawPerson, signUpRaw } from "@testing/rawApi";
+import { addDevice, type Credentials, openRawSocket, type RawSocket } from "@testing/rawSocket";
+import { placesIn, type Suggest, samplesOf, spoil } from "@testing/samples";
+import { startTestServer } from "@testing/server";
+import { afterAll, afterEach, describe, expect, onTestFinished, test } from "vitest";
+import { z } from "zod";
+import { createChatID } from "@/wire/chatId";
+import { isRecord, parseJson } from "@/wire/json";
+import type { Door } from "./doors";
+import { QUESTIONS } from "./seed/questions";
+import type { Settings } from "./settings";
+
+const PATIENCE = 20_000;
+const DEEP = `${"[".repeat(7000)}${"]".repeat(7000)}`;
+const UNPRINTABLE = '{"toString":1,"valueOf":1,"length":1e9}';
+/** Some fields are JSON text themselves. */
+const AS_TEXT = JSON.stringify(`{"type":${UNPRINTABLE},"userName":${DEEP}}`);
+
+/** JSON texts, each put in the place of each field in turn. */
+const HOSTILE_VALUES = [
+  "null",
+  "true",
+  "-1.5",
+  "1e999",
+  "9007199254740993",
+  '""',
+  '"__proto__"',
+  String.raw`"\u0000\ud800' OR 1=1 -- ../%"`,
+  JSON.stringify("9".repeat(5000)),
+  UNPRINTABLE,
+  `[${UNPRINTABLE},null]`,
+  `{"type":${UNPRINTABLE},"created":${DEEP},"constructor":null}`,
+  DEEP,
+  AS_TEXT,
+  JSON.stringify(`{"type":"selfDestruct","selfDestruct":${UNPRINTABLE}}`),
+];
+
+const PART = '--b\r\nContent-Disposition: form-data; name="a"; filename="a"\r\n\r\nGIF89a';
+const FORM = "multipart/form-data; boundary=b";
+
+const BROKEN_BODIES: [contentType: string, body: string][] = [
+  ["application/json", '{"cut":'],
+  ["application/json", '{"__proto__":{"a":1}}'],
+  ["application/x-unheard-of", "text"],
+  ["text/plain", "text"],
+  ["multipart/form-data", PART],
+  [FORM, ""],
+  [FORM, PART],
+  [FORM, "--b\r\nno header\r\n\r\n\r\n--b--"],
+  [FORM, `${PART}\r\n${PART}\r\n--b--`],
+  [FORM, `${PART.replace('name="a"', 'name="__proto__"')}\r\n--b--`],
+  [
+    FORM,
+    '--b\r\nContent-Disposition: form-data; name="a"\r\nContent-Type: application/json\r\n\r\n{\r\n--b--',
+  ],
+];
+
+const FOR_ANYBODY = `auth/device transporter/ntksync settings/usercrash maintenance/nmpg crash/jcrash
+  crash/ncrash /files/:id /invite/:key /art/:name.png /tutorial/:language/:theme/:name.png /api / *`;
+
+const FOR_ANY_DEVICE = `${FOR_ANYBODY} numbers numbers/allocate users/releasenum users/register
+  users/login users/confirmlogin users/confirmation users/switch users/recoveryopt users/recoveryid
+  users/resetpin users/vloginid users/bizlinkinfo users/activity users/marketingnum questions
+  account/checknum account/validate account/ssquestion account/ssquestionvf account/ssphrase
+  usersRecovery/verifypsw usersRecovery/requestcode usersRecovery/validatecode settings/values
+  stickers/all stickers/cat stickers/pck stickers/deleted`;
+
+/** All that opens without full standing. Said here a second time, so that no slip opens a door. */
+const OPENS_FOR = {
+  nobody: FOR_ANYBODY,
+  outdated: FOR_ANYBODY,
+  device: FOR_ANY_DEVICE,
+  blocked: FOR_ANY_DEVICE,
+  recovery: `${FOR_ANY_DEVICE} users/changepassword`,
+  moved: `${FOR_ANY_DEVICE} users/logoutsync device/checkDeviceChange device/deleteDeviceChange`,
+  secondStep: `${FOR_ANY_DEVICE} users users/pmdevice users/updatedevice users/verifypin addLog
+    users/logoutsync settings/keychange usersRecovery/getcode usersRecovery/verifycm
+    device/changedevice device/checkDeviceChange`,
+  closed: `${FOR_ANY_DEVICE} users/logoutsync users/deletespam deleteAllMyCallRecord`,
+};
+type Kind = keyof typeof OPENS_FOR;
+
+const limits: Settings["limits"] = {};
+const server = await startTestServer({ limits, limitsOff: "all" });
+const { store } = server;
+const PIN_PAIR = await pinPair("1234");
+
+afterAll(() => server.stop());
+afterEach(() => {
+  expect(server.logged.splice(0).filter((line) => !line.startsWith("No mail"))).toEqual([]);
+});
+
+const userToken = ({ number, udid }: Omit<Credentials, "token">) =>
+  store.tokens.issue({ kind: "user", account: number, udid });
+
+/** Brings a person who has just signed up into each standing. */
+const BECOME: Record<Kind, (person: RawPerson) => unknown> = {
+  nobody: (person) => Object.assign(person, { token: "" }),
+  outdated: ({ number }) => store.tokens.outdate(number),
+  device: async (person) => Object.assign(person, { token: (await openRawDevice(server)).token }),
+  blocked: ({ number }) => store.accounts.setBlocked(number, true),
+  recovery(person) {
+    person.token = store.tokens.issue({
+      kind: "recovery",
+      account: person.number,
+      udid: person.udid,
+    });
+  },
+  moved: ({ number }) => store.devices.makePrimary(number, "another"),
+  secondStep: ({ number, udid }) => store.devices.setSecondStepPending(number, udid, true),
+  closed: ({ number }) => store.closeAccount(number),
+};
+
+interface Other {
+  number: string;
+  loginId?: string;
+}
+
+/** What `me` would send about `other`. When no sample fits a new door, add a value here. */
+function suggestions(me: RawPerson, other: Other): Suggest {
+  const answers = QUESTIONS.slice(0, 3).map((question, at) => ({
+    question,
+    QId: at + 1,
+    answer: "a",
+  }));
+  const byName: [RegExp, unknown][] = [
+    [/^(chat|conversation)Id$/, createChatID(me.number, other.number)],
+    [/^(login|new)ID$/i, other.loginId],
+    [/udid$/i, me.udid],
+    [/password/i, me.password],
+    [/number|quon|friend|^to$|userId/i, other.number],
+  ];
+  const any = [
+    "1",
+    1,
+    true,
+    me.pin,
+    PIN_PAIR,
+    "a@example.org",
+    "some.name",
+    JSON.stringify(answers),
+  ];
+  return (name) => [
+    ...byName.flatMap(([names, value]) => (value && names.test(name) ? [value] : [])),
+    ...any,
+  ];
+}
+
+function samplesFor({ name, shape }: Door, suggest: Suggest): unknown[] {
+  const inPath = [...name.matchAll(/:(\w+)/g)].map(([, key]) => [key, z.string()]);
+  const samples = samplesOf(shape ?? z.object(Object.fromEntries(inPath)), suggest);
+  expect(samples, `no suggestion fits ${name}`).not.toEqual([]);
+  return samples;
+}
+
+/** Each place once for every form of input, not again for every literal that a form allows. */
+function* spoilt(samples: unknown[]): Generator<string[]> {
+  const forms = new Map(samples.toReversed().map((sample) => [String(placesIn(sample)), sample]));
+  for (const sample of forms.values()) {
+    for (const place of placesIn(sample)) {
+      yield HOSTILE_VALUES.map((value) => spoil(sample, place, value));
+    }
+  }
+}
+
+async function twoFriends(): Promise<[RawPerson, RawPerson]> {
+  const [ada, bob] = await Promise.all([signUpRaw(server), signUpRaw(server)]);
+  store.contacts.befriend(ada.number, bob.number, "Bob");
+  store.contacts.befriend(bob.number, ada.number, "Ada");
+  store.conversations.open(ada.number, bob.number);
+  return [ada, bob];
+}
+
+function asUrlPart(value: unknown): string {
+  const text = typeof value === "object" ? "{}" : String(value).slice(0, 5000);
+  // Through bytes: a lone surrogate can't be encoded.
+  return encodeURIComponent(Buffer.from(text).toString());
+}
+
+/** The HTTP status and the answer. A GET carries the fields of `body` in its path and query. */
+async function request({ name }: Door, token: string, body: string, type = "application/json") {
+  const [method = "", pattern = ""] = name.split(" ");
+  const parsed = parseJson(body);
+  const fields = isRecord(parsed) ? parsed : {};
+  const path = pattern.replace(/^\*/, "/*").replace(/:(\w+)/g, (_, key) => asUrlPart(fields[key]));
+  const query = Object.entries(fields).flatMap(([key, value]) =>
+    [value].flat().map((item) => `${key}=${asUrlPart(item)}`),
+  );
+  const hasBody = method !== "GET" && method !== "HEAD";
+  const response = await fetch(`${server.url}${path}${hasBody ? "" : `?${query.join("&")}`}`, {
+    method,
+    headers: { Authorization: `Bearer ${token}`, "Content-Type": type },
+    body: hasBody ? body : null,
+    redirect: "manual",
+    signal: AbortSignal.timeout(PATIENCE),
+  });
+  return `${response.status} ${await response.text()}`;
+}
+
+async function socketOf(device: Credentials): Promise<RawSocket> {
+  const socket = await openRawSocket(server, device);
+  onTestFinished(socket.close);
+  return socket;
+}
+
+/** Sends JSON texts as an app's encrypted payloads, and gives the answers as text. */
+async function speakerFor(device: Credentials) {
+  const [socket, codec] = await Promise.all([socketOf(device), createCodec(device.number)]);
+  return async ({ name }: Door, json: string) =>
+    JSON.stringify(await socket.askBare(name, { ...codec.wrap(json), type: "object" }));
+}
+
+describe("hostile input is never a failure and never goes unanswered", () => {
+  test.each(server.routes)("at $name", async (route) => {
+    const [ada, bob] = await twoFriends();
+    const samples = samplesFor(route, suggestions(ada, bob));
+    async function attack(body: string, type?: string) {
+      const reply = await request(route, ada.token, body, type);
+      expect(reply, body.slice(0, 300)).not.toMatch(/^5/);
+    }
+
+    await Promise.all(BROKEN_BODIES.map(([type, body]) => attack(body, type)));
+    for (const bodies of [...spoilt(samples), samples.map((sample) => JSON.stringify(sample))]) {
+      // Some routes end the token that calls them.
+      ada.token = userToken(ada);
+      await Promise.all(bodies.map((body) => attack(body)));
+    }
+  });
+
+  test.each(server.socketEvents)("at the event $name", async (event) => {
+    const [ada, bob] = await twoFriends();
+    addDevice(store, ada.number, "linked");
+    // Another device's id, or signing out would end the walk.
+    const samples = samplesFor(event, suggestions({ ...ada, udid: "another" }, bob));
+    const say = await speakerFor(ada);
+
+    // What is made of a text often depends on the type beside it.
+    const eachWithTexts = samples.map((sample) => [
+      JSON.stringify(sample),
+      ...placesIn(sample)
+        .filter((place) => place.at(-1) === "content")
+        .map((place) => spoil(sample, place, AS_TEXT)),
+    ]);
+
+    for (const texts of [...eachWithTexts, ...spoilt(samples)]) {
+      const replies = await Promise.all(texts.map((text) => say(event, text)));
+      const failed = texts.filter((_, at) => replies[at]?.includes("The server failed"));
+      expect(failed.map((text) => text.slice(0, 300))).toEqual([]);
+    }
+    // What was let through must not break the greeting of the one it waits for.
+    await (await socketOf(bob)).settle();
+  });
+});
+
+describe.each(Object.entries(BECOME))("for a token that is %s", (kind, become) => {
+  async function personOfThatKind(): Promise<RawPerson> {
+    const person = await signUpRaw(server);
+    await become(person);
+    return person;
+  }
+
+  test("only the routes open that are meant to", async () => {
+    const person = await personOfThatKind();
+    const opened = new Set<string>();
+    for (const route of server.routes) {
+      // A body that fits nothing, so that an open door does nothing. Rights come before fields.
+      const reply = await request(route, person.token, route.name.startsWith("GET") ? "{}" : "[]");
+      const path = route.name.replace(
+        /^\w+ (\/v9\/api\/|\/sticker\/api\/|\/api\/|\/(?=maint))?/,
+        "",
+      );
+      if (!/^401|second_step_required|Enter the code/.test(reply)) opened.add(path);
+    }
+    const meant = new Map(Object.entries(OPENS_FOR)).get(kind) ?? "";
+    expect([...opened].sort()).toEqual(meant.split(/\s+/).sort());
+  });
+
+  // A closed account still takes its leave of its friends.
+  if (kind === "closed") return;
+
+  test("no event is served", async () => {
+    const [person, bob] = [await personOfThatKind(), await signUpRaw(server)];
+    const socket = await socketOf(person);
+    const replies: unknown[] = [];
+    for (const event of server.socketEvents) {
+      const [sample] = samplesFor(event, suggestions(person, bob));
+      // Most kinds are never answered, which is as good as a refusal.
+      void socket.ask(event.name, sample).then(
+        (reply) => replies.push([event.name, reply]),
+        () => {},
+      );
+    }
+    // A later connection, greeted and answered, has waited its turn behind them.
+    await (await socketOf(bob)).settle();
+    const refusal = /second_step_required|Enter the code|not_allowed|You may not/;
+    expect(replies.filter((reply) => !refusal.test(JSON.stringify(reply)))).toEqual([]);
+  });
+});
+
+test("past the limit on lookups, no door tells an account from a number that nobody has", async () => {
+  const stranger = { number: (await signUpRaw(server)).number, loginId: "a.stranger" };
+  const nobody = { number: "100000009", loginId: "a.nobody.x" };
+  store.accounts.setLoginId(stranger.number, stranger.loginId);
+  limits.missedLookupsByAddress = 0;
+  onTestFinished(() => void delete limits.missedLookupsByAddress);
+
+  async function learn(door: Door, other: Required<Other>): Promise<string[]> {
+    const eve = await signUpRaw(server);
+    const isRoute = server.routes.includes(door);
+    const say = isRoute
+      ? (_: Door, text: string) => request(door, eve.token, text)
+      : await speakerFor(eve);
+    const replies: string[] = [];
+    for (const sample of samplesFor(door, suggestions(eve, other))) {
+      const reply = await say(door, JSON.stringify(sample));
+      // What it keeps, another door may show.
+      const kept = [store.contacts.keptBy(eve.number), store.conversations.allOf(eve.number)];
+      replies.push(`${reply.replace(/\d+/g, "0")}, ${kept.flat().length} kept`);
+    }
+    return replies;
+  }
+
+  const anybody = await signUpRaw(server);
+  const namesSomebody = (door: Door) =>
+    /100000009|a\.nobody/.test(JSON.stringify(samplesFor(door, suggestions(anybody, nobody))));
+  const doors = [...server.routes, ...server.socketEvents].filter(namesSomebody);
+  expect(doors.length).toBeGreaterThan(40);
+  for (const door of doors) {
+    expect.soft(await learn(door, stranger), door.name).toEqual(await learn(door, nobody));
+  }
+});

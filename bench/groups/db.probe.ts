@@ -1,6 +1,7 @@
 import { installDevice, type SqlStatement } from "@/device";
 import { openBrowserDevice } from "@/device/browser";
 import { createChatID } from "@/wire/chatId";
+import { withoutChangeLog } from "../bareEngine";
 
 export interface Timing {
   ms: number;
@@ -138,8 +139,10 @@ export async function store(count: number): Promise<Timing> {
     total.ms += await batch((created) =>
       dbService.addMessage({ ...message, created, time: created }),
     );
-    total.bare += await batch((created) =>
-      connection.execute({ sql, params: [ME, ...Object.values(message), created, created] }),
+    total.bare += await withoutChangeLog(connection, () =>
+      batch((created) =>
+        connection.execute({ sql, params: [ME, ...Object.values(message), created, created] }),
+      ),
     );
   }
   return total;

@@ -4,19 +4,22 @@ import type { Timing } from "./db.probe";
 
 const RUNS = 5;
 const READ_GOAL_MS = 100;
+const PAGE_GOAL_FACTOR = 5;
 const STORE_GOAL_FACTOR = 3;
 const STORED_MESSAGES = 5000;
 
-async function readFigure(name: string, sample: () => Promise<Timing>): Promise<Figure> {
+async function readFigure(
+  name: string,
+  sample: () => Promise<Timing>,
+  factor?: number,
+): Promise<Figure> {
   const timings = await repeat(RUNS, sample);
   const value = median(timings.map(({ ms }) => ms));
-  return {
-    name,
-    value,
-    unit: "ms",
-    bare: median(timings.map(({ bare }) => bare)),
-    goal: { text: `at most ${READ_GOAL_MS} ms`, isMet: value <= READ_GOAL_MS },
-  };
+  const bare = median(timings.map((timing) => timing.bare));
+  const goal = factor
+    ? { text: `at most ${factor} times bare`, isMet: value <= bare * factor }
+    : { text: `at most ${READ_GOAL_MS} ms`, isMet: value <= READ_GOAL_MS };
+  return { name, value, unit: "ms", bare, goal };
 }
 
 export const measure: Measure = async () => {
@@ -28,8 +31,8 @@ export const measure: Measure = async () => {
 
     const reads = [
       await readFigure("db.list", () => probe.list()),
-      await readFigure("db.open", () => probe.open()),
-      await readFigure("db.page", () => probe.page()),
+      await readFigure("db.open", () => probe.open(), PAGE_GOAL_FACTOR),
+      await readFigure("db.page", () => probe.page(), PAGE_GOAL_FACTOR),
     ];
     const { ms, bare } = await probe.store(STORED_MESSAGES);
     const goal = {

@@ -2,6 +2,7 @@ import { loadLowerFloors, register } from "@testing/registration";
 import { installDevice } from "@/device";
 import { openBrowserDevice } from "@/device/browser";
 import { createChatID } from "@/wire/chatId";
+import { withoutChangeLog } from "../bareEngine";
 
 export interface Sender {
   userNumber: string;
@@ -85,10 +86,12 @@ export async function decryptAndStore(messages: Sealed[]): Promise<number> {
     return { sql, params: [account, chatId, userNumber, text, created, created] };
   };
 
-  const started = performance.now();
-  for (let first = 0; first < messages.length; first += LOT) {
-    const lot = messages.slice(first, first + LOT);
-    await connection.transaction(await Promise.all(lot.map(insertion)));
-  }
-  return performance.now() - started;
+  return withoutChangeLog(connection, async () => {
+    const started = performance.now();
+    for (let first = 0; first < messages.length; first += LOT) {
+      const lot = messages.slice(first, first + LOT);
+      await connection.transaction(await Promise.all(lot.map(insertion)));
+    }
+    return performance.now() - started;
+  });
 }

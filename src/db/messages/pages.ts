@@ -3,7 +3,7 @@ import { EMsgTypes } from "@/wire/enums";
 import type { MessagePage, MessageRecord } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { orElse, readCount, readRow, readRows } from "../engine/execute";
-import { TOMBSTONE } from "../schema/tables/messageIndexes";
+import { NO_TEXT, TOMBSTONE } from "../schema/tables/messageIndexes";
 import { and, CALL, type Filter, inChat, shownInChatFilter, typeHas, where } from "./filter";
 import { listMessages, messagesBy, selectMessages } from "./rows";
 
@@ -13,17 +13,14 @@ const NO_LIMIT = -1;
 const NOTEWORTHY_LOGS = 3;
 
 const BY_TIME = messagesBy("byTime");
+const EVENTS = `${messagesBy("events")} WHERE ${NO_TEXT}`;
 const NO_REACTION = `type <> '${EMsgTypes.reaction}'`;
 
 type Logs = Pick<MessagePage, "created" | "previousCreated" | "callLogsCount">;
 const NO_LOGS: Logs = { created: "", previousCreated: "", callLogsCount: 0 };
 
-const emptyPage = (): MessagePage => ({ count: 0, data: [], ...NO_LOGS });
+const emptyPage = (): MessagePage => ({ hasOlder: false, data: [], ...NO_LOGS });
 const isOneToOne = (chatId: string) => chatId.startsWith(EChatIdInitial.singleChatPrefix);
-
-function countTimes({ sql, params }: Filter): Promise<number> {
-  return readCount(`SELECT count(DISTINCT time) FROM ${BY_TIME} WHERE ${sql}`, params);
-}
 
 /**
  * `limit` counts times, so two people who wrote in the same millisecond share a page. Of one author's
@@ -60,27 +57,35 @@ async function summariseLogs(entries: Filter): Promise<Logs> {
 }
 
 function callLogs(chat: Filter): Promise<Logs> {
-  const calls = `SELECT created, time AS counted FROM ${messagesBy("byType")}`;
-  return summariseLogs(where(`${calls} WHERE ${chat.sql} AND ${CALL}`, ...chat.params));
+  const calls = `SELECT created, time AS counted FROM ${EVENTS}`;
+  return summariseLogs(where(`${calls} AND ${chat.sql} AND ${CALL}`, ...chat.params));
 }
 
 const EVENT = typeHas("clutter", "call");
 
 function eventLogs(chat: Filter): Promise<Logs> {
   const select = `SELECT created, iif(${shownInChatFilter}, time, NULL) AS counted FROM`;
-  const events = `${select} ${messagesBy("byType")} WHERE ${chat.sql} AND ${EVENT}`;
+  const events = `${select} ${EVENTS} AND ${chat.sql} AND ${EVENT}`;
   const tombstones = `${select} ${messagesBy("tombstones")}
     WHERE ${chat.sql} AND ${TOMBSTONE} AND ${typeHas("clutterOnceErased")}`;
   return summariseLogs(where(`${events} UNION ALL ${tombstones}`, ...chat.params, ...chat.params));
 }
 
+/** Looks one step past the page: a count of the chat would cost many times the page itself. */
+async function withHasOlder(messages: Promise<MessageRecord[]>, listed: Filter) {
+  const data = await messages;
+  const { sql, params } = and(listed, where("time < ?", data.at(-1)?.time ?? ""));
+  const older = await readRow(`SELECT 1 FROM ${BY_TIME} WHERE ${sql} LIMIT 1`, params);
+  return { data, hasOlder: older !== null };
+}
+
 async function assemble(
   messages: Promise<MessageRecord[]>,
-  counted: Filter,
+  listed: Filter,
   summary: Logs | Promise<Logs>,
 ): Promise<MessagePage> {
-  const parts = Promise.all([messages, countTimes(counted), summary]);
-  const page = parts.then(([data, count, logs]) => ({ count, data, ...logs }));
+  const parts = Promise.all([withHasOlder(messages, listed), summary]);
+  const page = parts.then(([stretch, logs]) => ({ ...stretch, ...logs }));
   const read = await orElse(page, undefined);
   return read?.data.length ? read : emptyPage();
 }
@@ -92,10 +97,9 @@ export function getConversationsFirstChunk(
 ): Promise<MessagePage> {
   const chat = inChat(currentAccount(), chatId);
   const shown = and(chat, shownInChatFilter);
-  const messages = isSearching
-    ? newestFirst(shown, NO_LIMIT)
-    : newestFirst(and(shown, NO_REACTION), FIRST_CHUNK_SIZE);
-  return assemble(messages, shown, isOneToOne(chatId) ? eventLogs(chat) : NO_LOGS);
+  const listed = and(shown, !isSearching && NO_REACTION);
+  const messages = newestFirst(listed, isSearching ? NO_LIMIT : FIRST_CHUNK_SIZE);
+  return assemble(messages, listed, isOneToOne(chatId) ? eventLogs(chat) : NO_LOGS);
 }
 
 /**
@@ -109,7 +113,7 @@ export function getUpdatedMessagesTillLastId(chatId: string, fromId: number): Pr
   const earliest = `SELECT min(time) FROM ${BY_TIME} WHERE ${listed.sql} AND id >= ?`;
   const since = where(`time >= (${earliest})`, ...listed.params, fromId);
   const messages = newestFirst(and(listed, since), NO_LIMIT);
-  return assemble(messages, shown, isOneToOne(chatId) ? callLogs(chat) : NO_LOGS);
+  return assemble(messages, listed, isOneToOne(chatId) ? callLogs(chat) : NO_LOGS);
 }
 
 /** Cuts by time, or late messages would fall between two pages; by id only if the anchor is gone. */

@@ -29,10 +29,12 @@ describe("pages", () => {
     await store(...arrivals.map((ms) => received(ms)));
 
     const first = await dbService.getConversationsFirstChunk(CHAT);
-    expect([first.data.length, first.count]).toEqual([50, 130]);
+    expect([first.data.length, first.hasOlder]).toEqual([50, true]);
     const held = first.data;
-    for (let page = 0; page < 5; page++) {
-      held.push(...(await dbService.loadMoreMessages(CHAT, held.at(-1)?.id ?? 0, 20)).data);
+    for (const hasOlder of [true, true, true, false, false]) {
+      const page = await dbService.loadMoreMessages(CHAT, held.at(-1)?.id ?? 0, 20);
+      expect(page.hasOlder).toBe(hasOlder);
+      held.push(...page.data);
     }
     expect(moments(held)).toEqual(upTo(130).reverse());
   });
@@ -52,7 +54,7 @@ describe("pages", () => {
 
     const page = await dbService.getConversationsFirstChunk(CHAT);
     expect(page).toMatchObject({
-      count: 3,
+      hasOlder: false,
       data: [{ created: at(4) }, { created: at(1), isMine: false }, { created: at(1), user: ME }],
     });
     expect(moments((await dbService.getConversationsFirstChunk(CHAT, true)).data)).toEqual([
@@ -120,7 +122,7 @@ test("another account finds nothing, in the form that each caller tests for", as
   const { id } = await read(own(1));
   signInAs(OTHER);
 
-  const page = { count: 0, data: [], callLogsCount: 0, created: "", previousCreated: "" };
+  const page = { hasOlder: false, data: [], callLogsCount: 0, created: "", previousCreated: "" };
   const reads: [Promise<unknown>, unknown][] = [
     [dbService.getMessagebyCreated(own(1)), null],
     [dbService.getSingleMessageById(id), null],

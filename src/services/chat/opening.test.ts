@@ -32,7 +32,7 @@ test("a quick opening hands over the first page, once, and reads the chat on eve
       type: "push",
       routeName: "chat",
       params: {
-        totalCount: 1,
+        hasOlder: false,
         isFromMessageHome: true,
         chat: { messages: [{ content: "hello" }] },
         conv: { isSpam: { [ada.userNumber]: false, [ben.userNumber]: false } },

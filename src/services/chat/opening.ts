@@ -88,7 +88,7 @@ function chatParams(
     chat: { ...chat, messages: page.data },
     conv: { chatId, creator: chat.creator, otherUser, isSpam },
     chatBackground: globalState.currentWallpaper,
-    totalCount: page.count,
+    hasOlder: page.hasOlder,
     logTotalCount: page.callLogsCount,
     lastLogCreated: page.created,
     previousLogCreated: page.previousCreated,
@@ -205,7 +205,7 @@ export function openGroupChat(chatId: string): Promise<void> {
       type: "push",
       routeName: Screens.groupChat,
       key: `chat${chatId}`,
-      params: { groupDetail, messages, totalCount: page.count, isFromInviteLink: true },
+      params: { groupDetail, messages, hasOlder: page.hasOlder, isFromInviteLink: true },
     });
   });
 }
@@ -230,7 +230,7 @@ export function openQuickGroupChat(chatId: string, search: ChatSearch = {}): Pro
         ...search,
         groupDetail,
         messages: groupMessages(page),
-        totalCount: page.count,
+        hasOlder: page.hasOlder,
         chatBackground: globalState.currentWallpaper,
       },
     });

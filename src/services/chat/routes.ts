@@ -23,7 +23,7 @@ export interface ChatScreenParams extends ChatSearch {
     isSpam: MemberFlags;
   };
   chatBackground: Wallpaper;
-  totalCount: number;
+  hasOlder: boolean;
   logTotalCount: number;
   lastLogCreated: string;
   previousLogCreated: string;
@@ -38,7 +38,7 @@ export interface GroupChatScreenParams extends ChatSearch {
   groupDetail: ChatDetails;
   /** Newest first. */
   messages: MessageRecord[];
-  totalCount?: number;
+  hasOlder?: boolean;
   chatBackground?: Wallpaper;
   isFromInviteLink?: boolean;
 }

@@ -145,7 +145,8 @@ export interface MessageDraft extends Partial<Omit<MessageRecord, "content">> {
 }
 
 export interface MessagePage {
-  count: number;
+  /** The chat goes on before the oldest of `data`. */
+  hasOlder: boolean;
   /** Newest first, one message for each `time`. */
   data: MessageRecord[];
   /** The newest two calls or notices and their number, once the chat has three. */

@@ -3,6 +3,7 @@ import type { Index } from "../table";
 // The engine uses a partial index only for statements that repeat its condition word for word.
 export const UNSENT = "isMine = 1 AND isMsgSent IS NOT 1";
 export const AWAITING_REPORT = "isMine = 1 AND isLastMessageDelivered IS NOT 0";
+export const NO_TEXT = "type <> 'text'";
 export const TOMBSTONE = "isDeleted = 1 AND isMsgDeleted = 1";
 export const REPLY = "(instr(metaData, 'replyingTo') OR instr(imageMetaData, 'replyingTo'))";
 export const DISAPPEARING = "messageType = 'bubble'";
@@ -13,9 +14,11 @@ const IN_CHAT = "isMessageFor, conversationId";
 /** An ordinary received message enters only the first three and `unread`. */
 export const messageIndexes = {
   byKey: { on: `${IN_CHAT}, created, ifnull(user, '')`, unique: true },
-  // The last two columns let a page be counted and chosen without reading a single row.
+  // The last two columns let a page be chosen without reading a single row.
   byTime: { on: `${IN_CHAT}, time, type, showLogInChat` },
   byType: { on: "isMessageFor, type, conversationId" },
+  // Sums a chat's calls and notices up without reading them, which lie all over the file.
+  events: { on: `${IN_CHAT}, type, created, time, showLogInChat`, where: NO_TEXT },
   unread: { on: `${IN_CHAT}, renderTime, time`, where: "renderTime = 0" },
   dotted: { on: `${IN_CHAT}, dotBadge`, where: "dotBadge = 1" },
   unsent: { on: IN_CHAT, where: UNSENT },

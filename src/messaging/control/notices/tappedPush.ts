@@ -80,7 +80,7 @@ export async function openGroupChat(chatId: string): Promise<void> {
   if (!group) return;
   globalState.currentChat = chatId;
 
-  const { data, count } = await dbService.getConversationsFirstChunk(chatId);
+  const { data, hasOlder } = await dbService.getConversationsFirstChunk(chatId);
   const isOnlyJoinRequest =
     data.length === 1 && data[0]?.type === EGroupTypes.REQUEST_TO_JOIN_GROUP;
   navigationEmit({
@@ -89,7 +89,7 @@ export async function openGroupChat(chatId: string): Promise<void> {
     params: {
       groupDetail: toChatDetails(group),
       messages: isOnlyJoinRequest ? [] : data,
-      totalCount: count,
+      hasOlder,
     },
     key: `chat${chatId}`,
   });

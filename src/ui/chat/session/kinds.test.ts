@@ -65,7 +65,7 @@ async function openGroup(admin: string) {
     chat: toChatDetails(row),
     chatBackground: "default",
     messages: [],
-    totalCount: 0,
+    hasOlder: false,
   });
   const session = createChatSession<ChatState>(kind, state);
   await session.reload();

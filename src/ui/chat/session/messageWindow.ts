@@ -26,27 +26,21 @@ export interface MessageWindow {
 export interface FirstMessages extends ChatSearch {
   /** Newest first. */
   messages: readonly MessageRecord[];
-  totalCount: number;
+  hasOlder: boolean;
   lastLogCreated?: string;
   previousLogCreated?: string;
 }
 
 /** A chat that is opened on a search hit comes whole: the pages around the hit are enough. */
 export function firstWindow(first: FirstMessages): MessageWindow {
-  const {
-    messages,
-    searchedData,
-    totalCount,
-    lastLogCreated = "",
-    previousLogCreated = "",
-  } = first;
+  const { messages, searchedData, hasOlder, lastLogCreated = "", previousLogCreated = "" } = first;
   const all = messages.filter(({ type }) => type !== EMsgTypes.reaction);
   const hit = all.findIndex(({ created }) => created === searchedData?.messages[0]?.created);
   const start = Math.max(0, hit - PAGE_SIZE);
   const end = Math.max(0, hit) + PAGE_SIZE;
   return {
     messages: all.slice(start, end),
-    hasOlder: end < all.length || messages.length < totalCount,
+    hasOlder: end < all.length || hasOlder,
     hasNewer: start > 0,
     newest: all[0] ?? null,
     lastLogCreated,

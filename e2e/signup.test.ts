@@ -69,6 +69,7 @@ test("an own photo becomes the profile picture once the server has it, and can b
   await phone.page.getByAltText("The picture you chose").waitFor();
   await failsWithoutNetwork(phone, () => phone.tap("Set"));
   const withoutAddress = { json: { status: "ok", data: "Saved" } };
+  phone.expectErrors(/The upload gave no address/);
   await phone.page.route(/uploadprofile/, (route) => route.fulfill(withoutAddress), { times: 1 });
   await phone.tap("Set");
   await phone.tap("OK");

@@ -53,7 +53,7 @@ export class Phone {
     const context = await launchBrowser(this.profile, this.#options);
     context.setDefaultTimeout(PATIENCE_MS);
     if (!this.#options.tour) await context.addInitScript(withholdTourPictures);
-    context.on("weberror", (error) => this.#report(error.error().stack ?? error.error().message));
+    context.on("weberror", (error) => this.#report(error.error().stack || error.error().message));
     context.on("console", (line) => {
       if (line.type() === "error") this.#report(`${line.text()} (${line.location().url})`);
     });

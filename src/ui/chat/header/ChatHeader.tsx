@@ -1,5 +1,4 @@
-import type { ReactNode } from "react";
-import { useEffect } from "react";
+import { type ReactNode, useEffect } from "react";
 import { inBackground } from "@/core/debugLog";
 import { useIsConnecting } from "@/core/state/socket";
 import { useAppSelector } from "@/core/store";

@@ -5,8 +5,7 @@ import { navigationEmit, Screens } from "@/core/navigation";
 import { friendUpdatedSocketEmit, notASpam } from "@/messaging/control/friends/actions";
 import { toggleBlock } from "@/services/contacts/blocking";
 import { recordFrom } from "@/wire/json";
-import type { FriendProfile } from "@/wire/records/friend";
-import { friendProfileFrom } from "@/wire/records/friend";
+import { type FriendProfile, friendProfileFrom } from "@/wire/records/friend";
 import type { PairSession } from "./state";
 
 /** What the screens that add, rename or show the partner hand back. */

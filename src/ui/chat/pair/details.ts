@@ -1,6 +1,5 @@
 import { dbService } from "@/db";
-import type { ChatDetails } from "@/wire/records/conversation";
-import { toChatDetails } from "@/wire/records/conversation";
+import { type ChatDetails, toChatDetails } from "@/wire/records/conversation";
 import { friendProfileFrom } from "@/wire/records/friend";
 import { keepIfSame } from "../session/keepIfSame";
 import { followRow } from "../session/reload";

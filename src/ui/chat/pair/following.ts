@@ -18,8 +18,7 @@ import { allOf } from "../session/liveEvents";
 import { checkConversation } from "./check";
 import { reportCaptures } from "./locks/screenshots";
 import { sendQuickReaction } from "./reacting";
-import type { PairSession, PairState } from "./state";
-import { isBlocked } from "./state";
+import { isBlocked, type PairSession, type PairState } from "./state";
 
 const check = (session: PairSession) => inBackground("Checking a chat", checkConversation(session));
 

@@ -1,11 +1,9 @@
 /** What the chat of two people knows beyond what every chat does. */
 import type { ChatScreenParams } from "@/services/chat/routes";
 import type { PersonPeer } from "../session/peer";
-import type { ChatState } from "../session/state";
-import { initialState } from "../session/state";
+import { type ChatState, initialState } from "../session/state";
 import type { ChatSession } from "../session/types";
-import type { ChatLimits } from "./limits";
-import { NO_LIMITS } from "./limits";
+import { type ChatLimits, NO_LIMITS } from "./limits";
 
 export interface PairState extends ChatState {
   peer: PersonPeer;

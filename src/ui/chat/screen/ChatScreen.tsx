@@ -6,8 +6,7 @@ import { bringToFront, releaseChat } from "../session/inFront";
 import { followChat } from "../session/liveEvents";
 import { sendWaitingCard } from "../session/sending";
 import type { ChatSession } from "../session/types";
-import type { KindParts } from "./ChatLayout";
-import { ChatLayout } from "./ChatLayout";
+import { ChatLayout, type KindParts } from "./ChatLayout";
 
 /** A chat of either kind. The session stays the same for as long as the screen is mounted. */
 export function ChatScreen({ session, parts }: { session: ChatSession; parts: KindParts }) {

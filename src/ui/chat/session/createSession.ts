@@ -5,8 +5,7 @@ import { resend, submitEdit } from "./amending";
 import { createHistory } from "./history";
 import { reloadChat } from "./reload";
 import { send, sendPendingContact } from "./sending";
-import type { ChatState } from "./state";
-import { isSelected, NO_SEARCH } from "./state";
+import { type ChatState, isSelected, NO_SEARCH } from "./state";
 import type { ChatKind, ChatSession, ChatStore } from "./types";
 
 export function createChatSession<State extends ChatState>(

@@ -3,10 +3,8 @@ import type { Wallpaper } from "@/services/chat/looks";
 import { type ChatDetails, toChatDetails } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
-import type { FirstMessages } from "./messageWindow";
-import { firstWindow, type MessageWindow } from "./messageWindow";
-import type { Peer } from "./peer";
-import { partnerOf } from "./peer";
+import { type FirstMessages, firstWindow, type MessageWindow } from "./messageWindow";
+import { type Peer, partnerOf } from "./peer";
 
 export interface ChatSearchState {
   /** The search bar stands in place of the header, and the footer is away. */

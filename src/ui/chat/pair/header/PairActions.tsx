@@ -10,8 +10,7 @@ import { ChatMenu } from "../../header/ChatMenu";
 import styles from "../../header/header.module.css";
 import { usePair, usePairSession } from "../context";
 import { openOfflineLock } from "../locks/openOfflineLock";
-import type { PairState } from "../state";
-import { hasBegun } from "../state";
+import { hasBegun, type PairState } from "../state";
 
 function isCallable({ isNoteToSelf, peer }: PairState): boolean {
   return !isNoteToSelf && !isSpecialNumber(peer.person.userNumber) && canCallUser(peer.person);

@@ -1,7 +1,6 @@
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
-import type { ContactResult } from "../contact";
-import { handleAddYarvoNumberCallback } from "../contact";
+import { type ContactResult, handleAddYarvoNumberCallback } from "../contact";
 import type { PairSession } from "../state";
 
 export function openDetails(session: PairSession): void {

@@ -15,8 +15,7 @@ import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import type { TypeWith } from "@/wire/messageTypes";
 import { messageFrom } from "@/wire/records/message";
 import { isLockedForMe } from "../../session/state";
-import type { PairSession, PairState } from "../state";
-import { hasBegun } from "../state";
+import { hasBegun, type PairSession, type PairState } from "../state";
 
 const RECORDING_CHECK_MS = 2000;
 

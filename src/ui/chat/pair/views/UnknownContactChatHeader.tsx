@@ -8,8 +8,7 @@ import { Dialog } from "@/ui/kit/layers/Dialog";
 import { Logo } from "@/ui/kit/marks/Brand";
 import { addToFriends, blockContact } from "../contact";
 import { usePair, usePairSession } from "../context";
-import type { PairState } from "../state";
-import { isBlocked } from "../state";
+import { isBlocked, type PairState } from "../state";
 import styles from "./contactCards.module.css";
 
 function SpecialUserChatHeader() {

@@ -10,8 +10,7 @@ import { peerName } from "../../session/peer";
 import { blockContact } from "../contact";
 import { usePair, usePairSession } from "../context";
 import { writingFactsOf } from "../writingFacts";
-import type { WritingArea } from "../writingRules";
-import { allowanceLeft, showsRequestNote, writingAreaOf } from "../writingRules";
+import { allowanceLeft, showsRequestNote, type WritingArea, writingAreaOf } from "../writingRules";
 
 function AllowanceNote({ left }: { left: number }) {
   const key =

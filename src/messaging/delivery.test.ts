@@ -120,11 +120,8 @@ test("a live message that can't be stored is fetched again, and nothing overtake
   await caughtUp(server, ben);
   const storing = vi.spyOn(ben.dbService, "addMessages");
   storing.mockRejectedValueOnce(new ExpectedError("The disk is full"));
-  const { created } = await say(ada, ben, "Monday");
-  await ada.messagesService.addEditMessage(
-    { conversationId: chatOf(ada, ben), created, type: EMsgTypes.text, content: "Friday" },
-    ben.userNumber,
-  );
+  const monday = await say(ada, ben, "Monday");
+  await ada.messagesService.addEditMessage(monday, "Friday");
   await say(ada, ben, "see you");
 
   await eventually(() => textsOf(ben, ada)).toEqual(["hello", "Friday", "see you"]);

@@ -1,8 +1,8 @@
-/** What messaging asks of the two engines beside it. */
-import type { EMsgTypes, ESocketChatConfigEvents } from "@/wire/enums";
+/** What messaging asks of the two engines beside it. Neither emits a message nor marks its row. */
+import type { EMsgTypes } from "@/wire/enums";
 import type { ConversationRecord } from "@/wire/records/conversation";
-import type { FriendRecord } from "@/wire/records/friend";
-import type { MessageRecord } from "@/wire/records/message";
+import type { MessageMetaData, MessageRecord } from "@/wire/records/message";
+import type { Sealer } from "./send/sealer";
 
 export interface MetaCompression {
   /** Seconds and megabytes, with two decimals. */
@@ -49,12 +49,6 @@ export interface MediaToShare {
   videoLength?: number;
 }
 
-export interface SendTarget {
-  friend: FriendRecord;
-  conversation: ConversationRecord | null;
-  type: ESocketChatConfigEvents;
-}
-
 export interface FileUpload {
   /** Empty for a file that is encrypted already. */
   key: string;
@@ -69,28 +63,23 @@ export interface FileUpload {
 /** `data` is the stored file's address. */
 export type Uploader = (upload: FileUpload) => Promise<{ status: string; data: string }>;
 
-/** The senders upload, emit the envelope and mark the row, as sent or as failed. */
+export interface Upload {
+  /** Of the stored file; an album is one file too. */
+  address: string;
+  /** What the receiver must know to open it. It is sent, and not stored. */
+  metaData?: MessageMetaData;
+}
+
 export interface MediaTransfer {
-  addImage(
-    message: MediaMessage,
-    target: SendTarget & { isPendingMessage: true },
-  ): Promise<unknown>;
-  addMultipleImage(
-    message: Omit<MessageRecord, "content"> & { content: { data: string }[] },
-    target: SendTarget,
-    onProgress: (progress: number | "completed") => void,
-  ): Promise<unknown>;
-  uploadMediaFileFromVemmo(
-    message: MessageRecord,
-    friend: FriendRecord,
-    file: { path: string; key: string; metaData: Record<string, unknown> },
-  ): Promise<unknown>;
-  sendVemmoMetaToSingleUser(file: MessageRecord, friend: FriendRecord): Promise<unknown>;
-  /** True when the user erased it during the upload, which is then undone. */
-  checkIfMessageDeleted(message: MessageRecord, address: string): Promise<boolean>;
+  /**
+   * Encrypts and uploads a message's files, with its own attempts and progress. It rejects when it
+   * gives up, and as soon as `signal` says that the message was erased.
+   */
+  upload(message: MediaMessage, job: { key: string; signal: AbortSignal }): Promise<Upload>;
+  /** Takes a file off the server that no message will name. */
+  discard(address: string): Promise<unknown>;
   canReachUploadServer(): Promise<boolean>;
 
-  uploadMediaFile: Uploader;
   encryptAndUpload: Uploader;
   encryptAndUploadBytes: Uploader;
 
@@ -99,7 +88,7 @@ export interface MediaTransfer {
   compressVideo(
     path: string,
     plan: CompressionPlan,
-    onProgress: (share: number) => void,
+    job: { onProgress(share: number): void; signal: AbortSignal },
   ): Promise<string>;
   /** Resolves the copy's path inside the media folder. */
   moveVideoToConatiner(path: string): Promise<string>;
@@ -113,16 +102,8 @@ export interface GroupKeyChange {
   created?: string;
 }
 
-export interface GroupEngine {
-  processSendingMessage(
-    message: MediaMessage,
-    options: { isPendingMessage: boolean },
-  ): Promise<unknown>;
-  emitMessageToServer(
-    message: MessageRecord,
-    group: ConversationRecord,
-    options: { vemmoKey: string } | { silent: boolean; reactedTo: string },
-  ): Promise<unknown>;
+/** The server answers its envelopes as it answers a pair's. */
+export interface GroupEngine extends Sealer {
   addGroupBannerMessagesToDB(banner: {
     chatId: string;
     type: string;

@@ -12,6 +12,7 @@ import { receiveOperations } from "./receive";
 import { updateMessageReaction } from "./receive/reactions/apply";
 import { setChatLastReactionMessage } from "./receive/reactions/preview";
 import { sendOperations } from "./send";
+import { resendMessage } from "./send/send";
 import * as toGroups from "./send/toGroups";
 import { claimMediaResendKey } from "./state";
 
@@ -39,8 +40,9 @@ export const messageGroupSrv = {
   setChatLastReactionMessage,
   encryptMessage: toGroups.encryptForGroup,
   emitRemoveUserFromPendingDownloads: toGroups.emitRemoveUserFromPendingDownloads,
-  emitResendMessage: toGroups.emitResendMessage,
-  addVemmoMediaMessage: toGroups.addVemmoMediaMessage,
+  emitResendMessage: resendMessage,
+  processSendingMessage: toGroups.processSendingMessage,
+  addVemmoMediaMessage: toGroups.processSendingMessage,
   initKeyChangeProcess: initKeyChangeProcessV2,
   initKeyChangeProcessV2,
   emitKeyChangeToAllFriends,

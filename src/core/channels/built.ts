@@ -13,6 +13,8 @@ export interface MediaProgress {
   mediaProgress: number;
   compressionProgress?: number;
   isCompressing?: boolean;
+  uploadStarted?: boolean;
+  uploadingFailed?: boolean;
 }
 
 export const chatDeletedChannel = channelsNamed(DELETED_CHAT_PREFIX);

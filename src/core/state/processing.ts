@@ -2,11 +2,7 @@ import type { ConversationRecord } from "@/wire/records/conversation";
 
 /** Messages are named by their creation time throughout. */
 interface ProcessingState {
-  /** Uploads under way, which the queries for unsent messages leave out. */
-  activelySendingMedia: string[];
   activeResendMessages: Record<string, boolean>;
-  /** Deleted during their upload, which is then abandoned. */
-  deletedMediaMessagesArrays: string[];
   /** The conversations that are still message requests. */
   spamMessages: ConversationRecord[];
 
@@ -24,9 +20,7 @@ interface ProcessingState {
 }
 
 export const processingState: ProcessingState = {
-  activelySendingMedia: [],
   activeResendMessages: {},
-  deletedMediaMessagesArrays: [],
   spamMessages: [],
   processingGroupsChats: [],
   pendingKeys: [],

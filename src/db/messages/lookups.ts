@@ -1,4 +1,3 @@
-import { globalState } from "@/core/globalState";
 import { createChatID } from "@/wire/chatId";
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { typesWith } from "@/wire/messageTypes";
@@ -98,13 +97,11 @@ export function getMediaMsgs(chatId: string): Promise<MessageRecord[]> {
   return listMessages(gallery, { index: "byType", rest: "ORDER BY id" });
 }
 
-/** Own messages that the server hasn't taken and that nobody is sending right now, oldest first. */
+/** Own messages that the server hasn't taken, oldest first. */
 async function pendingMessages(account: string, among: Filter): Promise<MessageRecord[] | null> {
   const pending = and(among, waitingToBeSent(account));
   const unsent = await listMessages(pending, { index: "unsent", rest: "ORDER BY created" });
-  const sending = new Set(globalState.activelySendingMedia);
-  const waiting = unsent.filter(({ created }) => !sending.has(created));
-  return waiting.length > 0 ? waiting : null;
+  return unsent.length > 0 ? unsent : null;
 }
 
 export function getPendingMessages(account = currentAccount()): Promise<MessageRecord[] | null> {

@@ -10,8 +10,7 @@ import {
   received,
   store,
 } from "@testing/messages";
-import { describe, expect, onTestFinished, test } from "vitest";
-import { globalState } from "@/core/globalState";
+import { describe, expect, test } from "vitest";
 import { dbService } from "@/db";
 import { createChatID } from "@/wire/chatId";
 import { insertRow } from "../engine/execute";
@@ -78,23 +77,20 @@ describe("pages", () => {
   });
 });
 
-test("pending are the own unsent messages that nobody is sending, oldest first", async () => {
+test("pending are the own unsent messages, oldest first", async () => {
   const unsent = { isMsgSent: false };
   await store(
     own(5, { ...unsent, conversationId: OTHER_CHAT }),
     own(1, unsent),
     own(2),
     own(3, { ...unsent, conversationId: createChatID(ME, ME) }),
-    own(4, unsent),
     own(6, { ...unsent, content: "" }),
     received(7),
   );
-  globalState.activelySendingMedia = [at(4)];
-  onTestFinished(() => void globalState.activelySendingMedia.pop());
 
   expect(moments(await dbService.getPendingMessages())).toEqual([1, 5]);
   expect(moments(await dbService.getPendingMessagesByGroupId(CHAT))).toEqual([1]);
-  expect(await dbService.getPendingMessageByCreated(own(4))).toBeNull();
+  expect(await dbService.getPendingMessageByCreated(own(2))).toBeNull();
 });
 
 test("the gallery holds what is on the phone and here to stay", async () => {

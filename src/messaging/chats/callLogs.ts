@@ -4,6 +4,7 @@ import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { appStore, setCallLogs, updateCallLogsCount } from "@/core/store";
 import { dbService } from "@/db";
+import { commitAndSync } from "../control/ownDevices/emit";
 import { messagingPorts } from "../ports";
 
 /** The call lists reload, and their badge is counted anew. */
@@ -19,10 +20,19 @@ export async function announceHiddenCalls(chatId: string, createds: string[]): P
   await refreshCallLogs();
 }
 
-export async function hideCallLogInChat(created: string, chatId: string): Promise<void> {
+/** Takes calls out of their chat on all of the account's devices. They stay in the call list. */
+export async function hideCalls(chatId: string, ids: readonly string[]): Promise<void> {
+  const createds = ids.filter(Boolean);
   // Without an id the store would hide every call of the chat.
-  if (!created) return;
-  await announceHiddenCalls(chatId, await dbService.hideCallLogsInChat(chatId, [created]));
+  if (createds.length === 0) return;
+  const hidden = { type: "hideCallLogsInChat", createds };
+  await commitAndSync(() => dbService.hideCallLogsInChat(chatId, createds), hidden);
+  await dbService.setLastMessageOnMessageDelete(chatId);
+  await refreshCallLogs();
+}
+
+export function hideCallLogInChat(created: string, chatId: string): Promise<void> {
+  return hideCalls(chatId, [created]);
 }
 
 export async function deleteCallLogByNumber(userNumber: string): Promise<void> {

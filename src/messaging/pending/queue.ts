@@ -1,60 +1,45 @@
 /** Sends again what the server never acknowledged. Runs may overlap: each row has one sender. */
 import { currentUserNumber } from "@/core/account";
-import { createSharedRuns } from "@/core/async/serial";
-import { logFailure } from "@/core/debugLog";
+import { inBackground, logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { isImageOrVideo } from "@/core/helpers/content";
 import { startBackgroundTask, stopBackgroundTask } from "@/core/media/transfers";
 import { dbService } from "@/db";
-import { membersOfChat, partnerInChat } from "@/wire/chatId";
+import { partnerInChat } from "@/wire/chatId";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
 import { getFriendFromServer } from "../friends/lookup";
-import { assertSignedIn } from "../friends/store";
 import { resumeKeyChange } from "../keys/rotation";
 import { messagingPorts } from "../ports";
-import { envelopeKind } from "../send/envelope";
-import { ensureConversation } from "../send/establish";
-import { flushChat, needsUpload, type Route } from "../send/outbox";
-import { resendUpload, withLocalMedia } from "./media";
-
-const handedOn = createSharedRuns<unknown>();
+import { flushChat, needsUpload, releaseHeld, sendInOrder } from "../send/outbox";
+import { isBlocked } from "../send/pairSealer";
+import type { Route } from "../send/sealer";
 
 async function logged(what: string, work: Promise<unknown>): Promise<void> {
   await work.catch((error: unknown) => logFailure(what, error));
 }
 
-/** For rows that another engine sends: a run that finds one under way joins it. */
-function handOn(row: MessageRecord, send: () => Promise<unknown>): Promise<void> {
-  const key = `${row.user}:${row.conversationId}:${row.created}`;
-  return logged("Sending a waiting message", handedOn(key, send));
-}
-
-async function sendToFriend(route: Route, rows: readonly MessageRecord[]): Promise<void> {
-  const { account, to } = route;
-  const uploads = messagingPorts.media ? rows.filter(needsUpload) : [];
-  if (uploads.length === 0 && rows.every(needsUpload)) return;
-
+/** False for a pair in which one has blocked the other. */
+async function refreshFriend(to: string, account: string): Promise<boolean> {
   // While these waited, the friend may have changed their key or lifted a block.
   await logged("Refreshing a friend", getFriendFromServer(to, account));
   const friend = await dbService.getFriendByNumber(to, account);
-  if (friend?.isBlockedByMe || friend?.isBlockedByFriend) return;
-
-  await flushChat(route);
-  if (uploads.length === 0 || !friend?.secretKey) return;
-  const conversation = await ensureConversation(to, account);
-  const target = { friend, conversation, type: envelopeKind(friend, conversation) };
-  assertSignedIn(account);
-  await Promise.all(uploads.map((row) => handOn(row, () => resendUpload(row, target))));
+  return !friend || !isBlocked(friend);
 }
 
-async function sendToGroup(rows: readonly MessageRecord[], isPendingMessage: boolean) {
-  const { groups } = messagingPorts;
-  if (!groups) return;
-  for (const row of rows) {
-    await handOn(row, () =>
-      groups.processSendingMessage(withLocalMedia(row), { isPendingMessage }),
-    );
-  }
+async function sendToChat(route: Route, rows: readonly MessageRecord[], isPendingMessage: boolean) {
+  const { account, chatId } = route;
+  const to = partnerInChat(chatId, account);
+  if (to === account || (!to && !messagingPorts.groups)) return;
+  const uploads = messagingPorts.media ? rows.filter(needsUpload) : [];
+  if (uploads.length === 0 && rows.every(needsUpload)) return;
+  if (to && !(await refreshFriend(to, account))) return;
+
+  await flushChat(route);
+  await Promise.all(
+    uploads
+      .filter(({ isMessageDelivered }) => isMessageDelivered)
+      .map((row) => logged("Sending a file", sendInOrder(route, row, { isPendingMessage }))),
+  );
 }
 
 /** The chats side by side: one that can't be served holds up no other. */
@@ -63,9 +48,7 @@ async function sendRows(rows: readonly MessageRecord[], isPendingMessage: boolea
   const account = currentUserNumber();
   const sendChat = async (chatId: string) => {
     const ofChat = rows.filter((row) => row.conversationId === chatId && row.user === account);
-    if (!membersOfChat(chatId)) return sendToGroup(ofChat, isPendingMessage);
-    const to = partnerInChat(chatId, account);
-    if (to && to !== account) await sendToFriend({ account, chatId, to }, ofChat);
+    await sendToChat({ account, chatId }, ofChat, isPendingMessage);
   };
 
   const chatIds = [...new Set(rows.map((row) => row.conversationId))];
@@ -78,7 +61,14 @@ function isOnServer(row: MessageRecord): boolean {
   return isImageOrVideo(row.type) && visualContentOf(row.content).path.startsWith("https:");
 }
 
+/** What a stopped app had stored about its messages and not yet let go. */
+async function releaseAllHeld(account: string): Promise<void> {
+  const chatIds = await dbService.getChatsWithHeldEvents(account);
+  await Promise.all(chatIds.map((chatId) => releaseHeld({ account, chatId })));
+}
+
 async function run(chatId?: string): Promise<void> {
+  inBackground("Telling of changes", releaseAllHeld(currentUserNumber()));
   await logged("Finishing a key change", resumeKeyChange());
   const selection = await (chatId
     ? dbService.getPendingMessagesByGroupId(chatId)
@@ -99,7 +89,7 @@ export function checkPendingInSentStateMessageAndStartSendingThem(chatId?: strin
   return logged("Sending what waits", run(chatId));
 }
 
-/** Sends one unsent row, and with it whatever else waits in its one-to-one chat. */
+/** Sends one unsent row, and with it whatever else waits in its chat. */
 export function sendPendingMessages(message: MessageRecord): Promise<void> {
   return sendRows([message], true);
 }

@@ -13,7 +13,7 @@ const SMALLEST_OUTPUT_BYTES = 10_240;
 
 const inMegabytes = (bytes: number) => (bytes / MEGABYTE).toFixed(2);
 
-async function compress(path: string, plan: CompressionPlan, time: string) {
+async function compress(path: string, plan: CompressionPlan, time: string, signal: AbortSignal) {
   const media = requireMediaTransfer();
   const report = (compressionProgress: number, isCompressing: boolean) =>
     emitLocalEvent(mediaProgressChannel(time), {
@@ -22,9 +22,8 @@ async function compress(path: string, plan: CompressionPlan, time: string) {
       mediaProgress: 0,
     });
   try {
-    const output = await media.compressVideo(path, plan, (share) =>
-      report(Math.round(share * 100), true),
-    );
+    const onProgress = (share: number) => report(Math.round(share * 100), true);
+    const output = await media.compressVideo(path, plan, { onProgress, signal });
     const facts = await media.getVideoMetaData(output);
     if (facts.size < SMALLEST_OUTPUT_BYTES || !facts.duration) {
       throw new ExpectedError("The compressed video is unusable");
@@ -36,13 +35,19 @@ async function compress(path: string, plan: CompressionPlan, time: string) {
 }
 
 /** Saved on the row, so that a later resend doesn't compress again. */
-async function record(message: MessageRecord, metaCompression: MetaCompression) {
-  const recorded = { ...message, metaData: { ...message.metaData, metaCompression } };
+async function record(message: MessageRecord, metaCompression: MetaCompression, path: string) {
+  // Compressing takes long, and the caption may have been edited meanwhile.
+  const row = (await dbService.getMessagebyCreated(message, message.user)) ?? message;
+  const content = JSON.stringify({ path, text: visualContentOf(row.content).text ?? "" });
+  const recorded = { ...row, content, metaData: { ...row.metaData, metaCompression } };
   await dbService.updateMessagebyId(recorded, message.user);
   return recorded;
 }
 
-export async function prepareVideoForResend(message: MessageRecord): Promise<MediaMessage> {
+export async function prepareVideoForResend(
+  message: MessageRecord,
+  signal: AbortSignal,
+): Promise<MediaMessage> {
   const { path: storedPath, text = "" } = visualContentOf(message.content);
   const path = pathFinder(storedPath);
   const original = await requireMediaTransfer().getVideoMetaData(path);
@@ -56,21 +61,20 @@ export async function prepareVideoForResend(message: MessageRecord): Promise<Med
       compressedSize: originalSize,
       skipped: true,
     };
-    return { ...(await record(message, meta)), extraData: { path, text } };
+    return { ...(await record(message, meta, storedPath)), extraData: { path, text } };
   }
 
   const startedAt = Date.now();
-  const { facts, stored } = await compress(path, plan, message.time);
+  const { facts, stored } = await compress(path, plan, message.time, signal);
   const compressionMeta = {
     compressionTime: ((Date.now() - startedAt) / 1000).toFixed(2),
     originalSize,
     compressedSize: inMegabytes(facts.size),
     skipped: false,
   };
-  const content = JSON.stringify({ path: stored, text });
   const mime = `video/${stored.split(".").at(-1)}`;
   return {
-    ...(await record({ ...message, content }, compressionMeta)),
+    ...(await record(message, compressionMeta, stored)),
     extraData: { ...facts, path: pathFinder(stored), text, mime, compressionMeta },
   };
 }

@@ -16,12 +16,14 @@ export type OutgoingMessage = Pick<
   MessageRecord,
   "conversationId" | "created" | "type" | "content"
 > &
-  Partial<MessageRecord> & { isAudio?: boolean };
+  Partial<MessageRecord> & { isAudio?: boolean; fileUrl?: string };
 
 export interface EnvelopeOptions {
   /** The envelope's kind, where the caller knows better than `envelopeKind`. */
   type?: ESocketChatConfigEvents;
   isPendingMessage?: boolean;
+  /** Nobody is notified of it. */
+  isSilent?: boolean;
 }
 
 export function envelopeKind(
@@ -55,6 +57,7 @@ export function wireMessageOf(message: OutgoingMessage, user: string): WireMessa
     user,
     metaData: jsonOrEmpty(message.metaData),
     isAudio: message.isAudio,
+    fileUrl: message.fileUrl,
   };
 }
 
@@ -75,7 +78,7 @@ export function controlEnvelope(to: string, message: WireMessage): ChatConfigEnv
 export async function sealedEnvelope(
   message: OutgoingMessage,
   { friend, conversation }: { friend: FriendRecord; conversation: RequestState },
-  { type = envelopeKind(friend, conversation), isPendingMessage }: EnvelopeOptions = {},
+  { type = envelopeKind(friend, conversation), isPendingMessage, isSilent }: EnvelopeOptions = {},
 ): Promise<ChatConfigEnvelope> {
   const from = requireCurrentUser();
   const { conversationId } = message;
@@ -83,12 +86,13 @@ export async function sealedEnvelope(
     validateConversationToken(conversationId, from),
     cryptoService.encryptMessage({ message: message.content, secretKey: friend.secretKey }),
   ]);
-  const isSilent = hasTrait(message.type, "unpushed") || conversation?.isInFriendsSpam;
+  const isUnpushed =
+    isSilent || hasTrait(message.type, "unpushed") || conversation?.isInFriendsSpam;
   return {
     ...controlEnvelope(friend.userNumber, wireMessageOf({ ...message, content }, from)),
     type,
     isNotificationEnabled: true,
-    pushData: isSilent ? null : getPushObject(message, friend, conversationId),
+    pushData: isUnpushed ? null : getPushObject(message, friend, conversationId),
     pushToken,
     tokenBasePush: true,
     syncPushToken: syncToken,

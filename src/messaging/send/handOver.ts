@@ -1,15 +1,17 @@
-/** The two ways an envelope gets to the server, and what follows its acknowledgement. */
+/** The ways an envelope gets to the server, and what follows its acknowledgement. */
 
 import { withDeadline } from "@/core/async/deadline";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
+import { membersOfChat } from "@/wire/chatId";
 import { EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import type { MessageKey } from "@/wire/records/message";
 import type { ChatConfigEnvelope } from "@/wire/socket/chatConfig";
-import { type ChatConfigReply, chatConfigReplyShape } from "@/wire/socket/replies";
+import { type ChatConfigReply, chatConfigReplyShape, isPutOff } from "@/wire/socket/replies";
 import { checked } from "@/wire/socket/shapes";
 import { assertSignedIn } from "../friends/store";
+import type { Sealed } from "./sealer";
 
 const ACKNOWLEDGEMENT_DEADLINE_MS = 15_000;
 
@@ -19,15 +21,22 @@ export class MessageRefusedError extends ExpectedError {
 }
 
 function acceptance(reply: unknown): ChatConfigReply {
+  if (isPutOff(reply)) throw new ExpectedError("The server can't take the message now");
   const accepted = checked(chatConfigReplyShape, reply);
   if (!accepted) throw new MessageRefusedError("The server refused the message");
   return accepted;
 }
 
 /** For a stored row, which is its own queue: now or not at all. */
-export async function sendNow(envelope: ChatConfigEnvelope): Promise<ChatConfigReply> {
-  assertSignedIn(envelope.from);
-  return acceptance(await socketService.askServer(EScoketEvents.chatConfig, envelope));
+export async function sendNow({ eventName, envelope }: Sealed, account: string): Promise<void> {
+  assertSignedIn(account);
+  acceptance(await socketService.askServer(eventName, envelope));
+}
+
+/** For what no row stands for and nobody waits for. */
+export function emitSealed({ eventName, envelope }: Sealed, account: string): void {
+  assertSignedIn(account);
+  socketService.emitSocketEvent(eventName, envelope);
 }
 
 /** For what no row stands for. The caller's wait ends; the envelope and `onAccepted` outlast it. */
@@ -51,10 +60,6 @@ export function confirmAcknowledgement({ created }: MessageKey): void {
   socketService.emitSocketEvent(EScoketEvents.DELIVERY_ACKNOWLEDGEMENT, { created });
 }
 
-export async function markRefused(key: MessageKey, account: string): Promise<void> {
-  await dbService.updateMessageRefused(key, account);
-}
-
 export async function markSent(key: MessageKey, account: string): Promise<void> {
   const { created, conversationId } = key;
   await Promise.all([
@@ -63,6 +68,7 @@ export async function markSent(key: MessageKey, account: string): Promise<void> 
   ]);
   assertSignedIn(account);
   confirmAcknowledgement(key);
+  if (!membersOfChat(conversationId)) return;
   socketService.emitSocketEvent(EScoketEvents.UPDATE_SENT_STATUS, {
     messageId: created,
     chatId: conversationId,

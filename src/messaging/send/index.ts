@@ -1,4 +1,5 @@
 import * as conversations from "./conversations";
+import { addEditMessage } from "./edit";
 import { ensureConversation, ensureLocalConversation, recheckConversation } from "./establish";
 import * as inviteBanners from "./inviteBanners";
 import * as notices from "./notices";
@@ -14,6 +15,7 @@ export const sendOperations = {
   sendMessage,
   addMessage,
   addBubbleSetting,
+  addEditMessage,
   ensureConversation,
   ensureLocalConversation,
   recheckConversation,

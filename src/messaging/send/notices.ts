@@ -1,6 +1,5 @@
-/** What one phone tells the other about messages. The caller has changed its own rows already. */
-import { requireCurrentUser } from "@/core/account";
-import { cryptoService, socketService } from "@/transport";
+/** What one phone tells the other about messages. The caller commits it with its own change. */
+import { socketService } from "@/transport";
 import { membersOfChat } from "@/wire/chatId";
 import {
   EGroupEvents,
@@ -13,9 +12,9 @@ import { padNumber } from "@/wire/numbers";
 import type { ChatConfigEnvelope } from "@/wire/socket/chatConfig";
 import type { ChatConfigReply } from "@/wire/socket/replies";
 import { APP_VERSION } from "@/wire/version";
-import { creator, requireKeyedFriend } from "../friends/lookup";
+import { creator } from "../friends/lookup";
 import { controlMessage, emitControlMessage } from "./control";
-import { controlEnvelope, type OutgoingMessage, wireMessageOf } from "./envelope";
+import { controlEnvelope } from "./envelope";
 import { sendEventually } from "./handOver";
 
 /** The notice's own `created` is the moment from which the author's timer runs. */
@@ -49,23 +48,6 @@ export function emitViewOnceOpened(chatId: string, owner: string, created: strin
     const type = EGroupTypes.CREATE_MESSAGE;
     socketService.emitSocketEvent(EGroupEvents.GROUP_CONFIG, { ...envelope, type });
   }
-}
-
-/** `edited` holds the new text. The edit travels as a message of its own, dated now. */
-export async function addEditMessage(
-  edited: OutgoingMessage,
-  to: string,
-): Promise<ChatConfigReply> {
-  const account = requireCurrentUser();
-  const { secretKey } = await requireKeyedFriend(to, account);
-  const content = await cryptoService.encryptMessage({
-    message: JSON.stringify({ content: edited.content, created: edited.created }),
-    secretKey,
-  });
-  const edit = { ...edited, content, type: EMsgTypes.editMessage, metaData: {}, imageMetaData: {} };
-  const message = wireMessageOf(edit, account);
-  const envelope = controlEnvelope(to, { ...message, created: message.time });
-  return sendEventually({ ...envelope, isNotificationEnabled: true });
 }
 
 export async function addUserPrivacyToSpecificFriend(

@@ -1,105 +1,63 @@
 /**
  * Unsent rows are the queue. Each chat has one sender at a time, which reads a row afresh just
- * before it goes: so a chat's messages leave in order, none twice, and none that was erased.
+ * before it goes: so a chat's messages leave in order, none twice, and none that was erased. Only
+ * uploads run beside it, and their rows join the queue when they are done.
  */
 import { RefusalError } from "@/api/errors";
 import { createKeyedQueue } from "@/core/async/serial";
-import { logFailure } from "@/core/debugLog";
+import { inBackground, logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
+import type { Hold } from "@/db/pendingEvents";
+import { commitAndTell, sendReleased } from "@/transport";
+import { membersOfChat } from "@/wire/chatId";
+import { ExpectedError } from "@/wire/expected";
 import { hasTrait } from "@/wire/messageTypes";
-import type { ConversationRecord } from "@/wire/records/conversation";
-import type { FriendRecord } from "@/wire/records/friend";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
-import type { ChatConfigReply } from "@/wire/socket/replies";
-import { requireKeyedFriend } from "../friends/lookup";
 import { assertSignedIn } from "../friends/store";
+import { messagingPorts } from "../ports";
 import { createRetries } from "../retries";
-import { controlEnvelope, type EnvelopeOptions, sealedEnvelope, wireMessageOf } from "./envelope";
-import { ensureConversation, getEstablishedConversation } from "./establish";
-import { MessageRefusedError, markRefused, markSent, sendNow } from "./handOver";
+import { MessageRefusedError } from "./handOver";
+import { pairSealer } from "./pairSealer";
+import { isUploaded, markMediaUploadFailed, prepare } from "./prepare";
+import type { Route, Sealer, SealOptions } from "./sealer";
+import { KeyChangedError, transmit } from "./transmit";
 
-const SENT_EARLIER: ChatConfigReply = { status: "ok", type: "msg_saved" };
-
-export interface Route {
-  account: string;
-  chatId: string;
-  to: string;
-}
-
-export interface RowOptions extends EnvelopeOptions {
-  /** Sends it although it counts as sent. */
-  isResend?: boolean;
-}
-
-interface Recipient {
-  friend: FriendRecord;
-  conversation: ConversationRecord | null;
-}
+type Stored = MessageKey & { type: string };
 
 const inTurn = createKeyedQueue();
 const retries = createRetries("Sending what waits");
+
+const keyOf = ({ account, chatId }: Route) => `${account}:${chatId}`;
 
 export function needsUpload({ type }: Pick<MessageRecord, "type">): boolean {
   return hasTrait(type, "uploaded");
 }
 
+export function sealerOf({ chatId }: Route): Sealer {
+  const sealer = membersOfChat(chatId) ? pairSealer : messagingPorts.groups;
+  if (!sealer) throw new ExpectedError("Groups are not available yet");
+  return sealer;
+}
+
 /** Null when it has gone meanwhile. */
 async function readUnsent(
-  key: MessageKey & { user: string },
-  { isResend }: RowOptions,
+  { account, chatId }: Route,
+  { created }: Stored,
+  { isResend }: SealOptions,
 ): Promise<MessageRecord | null> {
-  const row = await dbService.getMessagebyCreated(key, key.user);
+  const key = { conversationId: chatId, created, user: account };
+  const row = await dbService.getMessagebyCreated(key, account);
   if (!row?.content || row.isDeleted) throw new MessageRefusedError("The message was erased");
-  assertSignedIn(key.user);
+  assertSignedIn(account);
   return row.isMsgSent && !isResend ? null : row;
 }
 
-const isBlocked = (friend: FriendRecord) => friend.isBlockedByMe || friend.isBlockedByFriend;
-
-/** `row` has just been read. */
-async function transmit(
-  row: MessageRecord,
-  recipient: Recipient,
-  options: RowOptions,
-): Promise<ChatConfigReply> {
-  const { conversationId, created, user: account } = row;
-  assertSignedIn(account);
-  const envelope = hasTrait(row.type, "unencrypted")
-    ? controlEnvelope(recipient.friend.userNumber, wireMessageOf(row, account))
-    : await sealedEnvelope(row, recipient, options);
-  const key = { conversationId, created, user: account };
-  try {
-    const reply = await sendNow(envelope);
-    await markSent(key, account);
-    return reply;
-  } catch (error) {
-    if (error instanceof MessageRefusedError) await markRefused(key, account);
-    throw error;
-  }
-}
-
-async function sendRow(
-  { account, chatId, to }: Route,
-  { created, type }: MessageKey & { type: string },
-  options: RowOptions,
-): Promise<ChatConfigReply> {
-  const key = { conversationId: chatId, created, user: account };
+async function sendRow(route: Route, message: Stored, options: SealOptions): Promise<void> {
   // Before the chat is looked for too: a message that went with its chat must not bring it back.
-  if (!(await readUnsent(key, options))) return SENT_EARLIER;
-
-  const conversation = hasTrait(type, "unencrypted") ? null : await ensureConversation(to, account);
-  const friend = await requireKeyedFriend(to, account);
-  if (isBlocked(friend)) throw new MessageRefusedError("One of the two has blocked the other");
-
-  const row = await readUnsent(key, options);
-  return row ? transmit(row, { friend, conversation }, options) : SENT_EARLIER;
-}
-
-/** Null when something must be asked or refused before a message can go. */
-async function readyRecipient({ account, chatId, to }: Route): Promise<Recipient | null> {
-  const conversation = await getEstablishedConversation(chatId, account);
-  const friend = await dbService.getFriendByNumber(to, account);
-  return conversation && friend?.secretKey && !isBlocked(friend) ? { friend, conversation } : null;
+  if (!(await readUnsent(route, message, options))) return;
+  const recipient = await sealerOf(route).reach(route, message.type);
+  const row = await readUnsent(route, message, options);
+  if (row) await transmit(row, recipient, options);
 }
 
 async function readBacklog({ account, chatId }: Route): Promise<MessageRecord[]> {
@@ -109,21 +67,25 @@ async function readBacklog({ account, chatId }: Route): Promise<MessageRecord[]>
 
 /** Stops at the first failure that would let a later message overtake an earlier one. */
 async function sendBacklog(route: Route, unsent: readonly MessageRecord[]): Promise<void> {
+  const options = { isPendingMessage: true };
   for (const row of unsent) {
     // One that shows as failed waits for its author, who may have said it otherwise since.
-    if (needsUpload(row) || !row.isMessageDelivered) continue;
+    if (!row.isMessageDelivered || (needsUpload(row) && !isUploaded(row))) continue;
     try {
-      await sendRow(route, row, { isPendingMessage: true });
+      await sendRow(route, row, options);
     } catch (error) {
       if (!(error instanceof MessageRefusedError)) throw error;
       logFailure("Sending a waiting message", error);
+      if (error instanceof KeyChangedError) {
+        inBackground("Uploading under a new key", sendInOrder(route, row, options));
+      }
     }
   }
 }
 
 /** The chat's one sender. Unless the server has said no, what it leaves unsent is tried again. */
 async function inChatTurn<Result>(route: Route, send: () => Promise<Result>): Promise<Result> {
-  const key = `${route.account}:${route.chatId}`;
+  const key = keyOf(route);
   try {
     const result = await inTurn(key, send);
     retries.reset(key);
@@ -135,19 +97,14 @@ async function inChatTurn<Result>(route: Route, send: () => Promise<Result>): Pr
   }
 }
 
-/** Sends what waits in a chat, uploads aside. */
+/** Sends what waits in a chat. It starts no upload. */
 export function flushChat(route: Route): Promise<void> {
   return inChatTurn(route, async () => sendBacklog(route, await readBacklog(route)));
 }
 
-/** Sends one stored row, after those of its chat that were written before it. */
-export function sendInOrder(
-  route: Route,
-  message: MessageKey & { type: string },
-  options: RowOptions = {},
-): Promise<ChatConfigReply> {
+function sendAfterEarlier(route: Route, message: Stored, options: SealOptions): Promise<void> {
   return inChatTurn(route, async () => {
-    const recipient = await readyRecipient(route);
+    const recipient = await sealerOf(route).atHand(route);
     const unsent = await readBacklog(route);
     const [next] = unsent;
     // The usual case, and one read is enough: nothing has to happen between it and the sending.
@@ -157,4 +114,59 @@ export function sendInOrder(
     await sendBacklog(route, earlier);
     return sendRow(route, message, options);
   });
+}
+
+async function uploadAndSend(route: Route, message: Stored, options: SealOptions): Promise<void> {
+  const row = await readUnsent(route, message, options);
+  if (!row) return;
+  try {
+    const recipient = await sealerOf(route).reach(route, row.type);
+    await prepare(row, await recipient.fileKey(row));
+  } catch (error) {
+    await markMediaUploadFailed(row);
+    throw error;
+  }
+  try {
+    await sendAfterEarlier(route, message, options);
+  } catch (error) {
+    if (!(error instanceof KeyChangedError)) throw error;
+    await uploadAndSend(route, message, options);
+  }
+}
+
+/**
+ * Sends one stored row of a pair or a group, its files first, after those of its chat that were
+ * written before it and are ready. When it rejects the row stays unsent.
+ */
+export function sendInOrder(
+  route: Route,
+  message: Stored,
+  options: SealOptions = {},
+): Promise<void> {
+  return (needsUpload(message) ? uploadAndSend : sendAfterEarlier)(route, message, options);
+}
+
+/** In the chat's turn, when no message is half way out that an erasure could pass. */
+export function releaseHeld(route: Route): Promise<void> {
+  return inTurn(keyOf(route), async () =>
+    sendReleased(await dbService.releaseHeldEvents(route.chatId, route.account)),
+  );
+}
+
+/**
+ * `commitAndTell` for what concerns messages that may not have left yet. The events wait for the
+ * one that is on its way and, across restarts, for the one `about` until it is sent or gone.
+ */
+export async function commitAndTellChat<Result>(
+  route: Route,
+  { change, tell, about }: { change(): Promise<Result>; tell(): void; about?: Hold["created"] },
+): Promise<Result> {
+  const { account, chatId } = route;
+  assertSignedIn(account);
+  // A note to self never gets a sent mark, and its copy is in the socket's queue already.
+  const isNote = membersOfChat(chatId)?.every((member) => member === account);
+  const hold = { conversationId: chatId, ...(about && !isNote && { created: about }) };
+  const result = await commitAndTell(change, tell, hold);
+  inBackground("Telling of a change", releaseHeld(route));
+  return result;
 }

@@ -1,6 +1,5 @@
 import { requireCurrentUser } from "@/core/account";
 import { dbService } from "@/db";
-import { socketService } from "@/transport";
 import { membersOfChat } from "@/wire/chatId";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 import type { FriendProfile } from "@/wire/records/friend";
@@ -8,11 +7,14 @@ import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import type { ReactionKey } from "@/wire/records/reactions";
 import type { WireMessage } from "@/wire/socket/chatConfig";
 import { assertSignedIn } from "../friends/store";
-import { messagingPorts } from "../ports";
 import { storeReaction } from "../receive/reactions/apply";
 import { controlMessage } from "./control";
 import { controlEnvelope } from "./envelope";
+import { emitSealed } from "./handOver";
+import { commitAndTellChat, sealerOf } from "./outbox";
+import { isBlocked } from "./pairSealer";
 import { getChatPushType, getPushObject, validateConversationToken } from "./push";
+import type { Sealed } from "./sealer";
 
 function reactionMessage(target: MessageRecord, emoji: ReactionKey | undefined): WireMessage {
   const change = emoji
@@ -32,12 +34,16 @@ function reactionMessage(target: MessageRecord, emoji: ReactionKey | undefined):
   };
 }
 
-async function sendToFriend(message: WireMessage, friend: FriendProfile, isSilent: boolean) {
-  if (friend.isBlockedByFriend || friend.isBlockedByMe) return;
+/** Null while one of the two has blocked the other. */
+async function sealForFriend(
+  message: WireMessage,
+  friend: FriendProfile | undefined,
+  isSilent: boolean,
+): Promise<Sealed | null> {
+  if (!friend || isBlocked(friend)) return null;
   const { conversationId, user } = message;
   const { pushToken, syncToken } = await validateConversationToken(conversationId, user);
-  assertSignedIn(user);
-  socketService.emitSocketEvent(EScoketEvents.chatConfig, {
+  const envelope = {
     ...controlEnvelope(friend.userNumber, message),
     isNotificationEnabled: true,
     pushData: isSilent ? null : getPushObject(message, friend, conversationId),
@@ -45,22 +51,21 @@ async function sendToFriend(message: WireMessage, friend: FriendProfile, isSilen
     tokenBasePush: true,
     syncPushToken: syncToken,
     pushType: isSilent ? null : getChatPushType(message.type),
-  });
+  };
+  return { eventName: EScoketEvents.chatConfig, envelope };
 }
 
-async function sendToGroup(message: WireMessage, target: MessageRecord, silent: boolean) {
-  const { conversationId, user } = message;
-  const group = await dbService.getConversationsbyId(conversationId, user);
-  const { groups } = messagingPorts;
-  if (!group || !groups) throw new Error("The reaction can't be sent to this group");
-  const record = messageFrom({ ...message, metaData: { sender: user, receiver: user } });
-  const reactedTo = target.isMine ? "" : target.user;
-  await groups.emitMessageToServer(record, group, { silent, reactedTo });
+async function sealForGroup(message: WireMessage, target: MessageRecord, isSilent: boolean) {
+  const { conversationId: chatId, user: account } = message;
+  const route = { account, chatId };
+  const members = await sealerOf(route).reach(route, message.type);
+  const record = messageFrom({ ...message, metaData: { sender: account, receiver: account } });
+  return members.seal(record, { isSilent, reactedTo: target.isMine ? "" : target.user });
 }
 
 /**
- * Gives a message my reaction in place of my last one, or without `emoji` takes that back. It is
- * stored first, and what can't be stored isn't sent. A group has no `friend`.
+ * Gives a message my reaction in place of my last one, or without `emoji` takes that back. What
+ * can't be stored isn't sent. A group has no `friend`.
  */
 export async function setOwnReaction(
   reactedTo: MessageRecord,
@@ -68,28 +73,33 @@ export async function setOwnReaction(
   friend?: FriendProfile,
 ): Promise<void> {
   const me = requireCurrentUser();
-  const target = await storeReaction(reactedTo, { user: me, emoji }, me);
-  if (!target) return;
-  const { conversationId } = target;
-
-  assertSignedIn(me);
-  const message = reactionMessage(target, emoji);
-  const isSilent = !emoji || target.isMine;
-  const listing = emoji
-    ? dbService.addOrUpdateReaction({
-        conversationId,
-        messageId: target.created,
-        sender: me,
-        receiver: friend?.userNumber,
-        emoji,
-        messageReactions: target.reactions,
-        created: message.created,
-        time: message.time,
-        reactionFor: me,
-      })
-    : dbService.deleteReaction(target, me);
-  const sending = membersOfChat(conversationId)
-    ? friend && sendToFriend(message, friend, isSilent)
-    : sendToGroup(message, target, isSilent);
-  await Promise.all([listing, sending]);
+  await storeReaction(reactedTo, { user: me, emoji }, me, async (write, target) => {
+    assertSignedIn(me);
+    const { conversationId } = target;
+    const message = reactionMessage(target, emoji);
+    const isSilent = !emoji || target.isMine;
+    const sealed = await (membersOfChat(conversationId)
+      ? sealForFriend(message, friend, isSilent)
+      : sealForGroup(message, target, isSilent));
+    const list = () =>
+      emoji
+        ? dbService.addOrUpdateReaction({
+            conversationId,
+            messageId: target.created,
+            sender: me,
+            receiver: friend?.userNumber,
+            emoji,
+            messageReactions: target.reactions,
+            created: message.created,
+            time: message.time,
+            reactionFor: me,
+          })
+        : dbService.deleteReaction(target, me);
+    const route = { account: me, chatId: conversationId };
+    await commitAndTellChat(route, {
+      change: () => Promise.all([write(), list()]),
+      tell: () => sealed && emitSealed(sealed, me),
+      about: target.created,
+    });
+  });
 }

@@ -1,15 +1,15 @@
 import { requireCurrentUser } from "@/core/account";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
-import { createChatID } from "@/wire/chatId";
+import { createChatID, partnerInChat } from "@/wire/chatId";
 import { hasTrait } from "@/wire/messageTypes";
-import type { ChatConfigReply } from "@/wire/socket/replies";
 import { getFriendFromServer, requireKeyedFriend } from "../friends/lookup";
 import { controlEnvelope, type OutgoingMessage, sealedEnvelope, wireMessageOf } from "./envelope";
 import { confirmAcknowledgement, markSent, sendEventually } from "./handOver";
-import { type Route, type RowOptions, sendInOrder } from "./outbox";
+import { sendInOrder } from "./outbox";
+import type { Route, SealOptions } from "./sealer";
 
-export interface SendOptions extends RowOptions {
+export interface SendOptions extends SealOptions {
   to: string;
 }
 
@@ -18,7 +18,7 @@ function routeOf({ conversationId }: OutgoingMessage, to: string): Route {
   if (conversationId !== createChatID(account, to)) {
     throw new Error("The message belongs to another chat");
   }
-  return { account, chatId: conversationId, to };
+  return { account, chatId: conversationId };
 }
 
 /** Whether the queue of unsent rows would offer this message again. */
@@ -26,34 +26,36 @@ function waitsAsRow({ type, content, isMsgSent }: OutgoingMessage): boolean {
   return !hasTrait(type, "unmarked") && content !== "" && !isMsgSent;
 }
 
-async function resend(route: Route, message: OutgoingMessage, options: RowOptions) {
+/** Sends a failed message of a pair or a group again. */
+export async function resendMessage(message: OutgoingMessage): Promise<void> {
+  const account = requireCurrentUser();
+  const chatId = message.conversationId;
   try {
     // Mostly it failed because the friend has a new key.
-    await getFriendFromServer(route.to, route.account);
-    const reply = await sendInOrder(route, message, options);
-    await dbService.updateIsMessageDeliveredOnResend(message, route.account);
-    return reply;
+    const friend = partnerInChat(chatId, account);
+    if (friend) await getFriendFromServer(friend, account);
+    await sendInOrder({ account, chatId }, message, { isResend: true });
   } finally {
     delete globalState.activeResendMessages[message.created];
   }
 }
 
 /**
- * Encrypts and sends a message that the caller has stored, and resolves with the server's
- * acknowledgement. When it rejects the row stays unsent, and is tried again.
+ * Encrypts and sends a message that the caller has stored, and resolves once the server has
+ * it. When it rejects the row stays unsent, and is tried again.
  */
 export async function addMessage(
   message: OutgoingMessage,
   { to, ...options }: SendOptions,
-): Promise<ChatConfigReply> {
+): Promise<void> {
   const route = routeOf(message, to);
-  if (options.isResend) return resend(route, message, options);
+  if (options.isResend) return resendMessage(message);
   if (waitsAsRow(message)) return sendInOrder(route, message, options);
 
   const friend = await requireKeyedFriend(to, route.account);
   const conversation = await dbService.getConversationsbyId(route.chatId, route.account);
   const envelope = await sealedEnvelope(message, { friend, conversation }, options);
-  return sendEventually(envelope, async () =>
+  await sendEventually(envelope, async () =>
     hasTrait(message.type, "unmarked")
       ? confirmAcknowledgement(message)
       : markSent(message, route.account),
@@ -61,16 +63,13 @@ export async function addMessage(
 }
 
 /** Sends a stored lock or timer notice, which is neither encrypted nor announced by a push. */
-export async function sendPlainMessage(
-  message: OutgoingMessage,
-  to: string,
-): Promise<ChatConfigReply> {
+export async function sendPlainMessage(message: OutgoingMessage, to: string): Promise<void> {
   const route = routeOf(message, to);
   if (waitsAsRow(message)) return sendInOrder(route, message);
   const envelope = controlEnvelope(to, wireMessageOf(message, route.account));
-  return sendEventually(envelope, () => markSent(message, route.account));
+  await sendEventually(envelope, () => markSent(message, route.account));
 }
 
-export function addBubbleSetting(setting: OutgoingMessage, to: string): Promise<ChatConfigReply> {
+export function addBubbleSetting(setting: OutgoingMessage, to: string): Promise<void> {
   return sendPlainMessage({ ...setting, content: "" }, to);
 }

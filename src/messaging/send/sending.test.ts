@@ -190,10 +190,9 @@ describe("sending a text", () => {
     await toRead(ben, ada, ["helo", "regret"]);
 
     await ada.goOffline();
-    const edit = ada.messagesService.addEditMessage({ ...typo, content: "hello" }, ben.userNumber);
+    await ada.messagesService.addEditMessage(typo, "hello");
     ada.messagesService.emitMessageDeleteMessageArray(ben.userNumber, [regret.created]);
     await ada.goOnline();
-    await edit;
     await toRead(ben, ada, ["hello", ""]);
   });
 });

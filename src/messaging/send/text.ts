@@ -3,15 +3,16 @@ import { createKeyedQueue } from "@/core/async/serial";
 import { getUniqueMessageTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
-import { cryptoService } from "@/transport";
+import { commitAndTell, cryptoService } from "@/transport";
 import { createChatID } from "@/wire/chatId";
-import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
+import { EMsgSendTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { type MessageMetaData, type MessageRecord, messageFrom } from "@/wire/records/message";
 import { requireKeyedFriend } from "../friends/lookup";
 import { controlEnvelope, wireMessageOf } from "./envelope";
 import { ensureLocalConversation } from "./establish";
-import { sendEventually } from "./handOver";
+import { emitSealed } from "./handOver";
 import { sendInOrder } from "./outbox";
+import type { Sealed } from "./sealer";
 
 export interface TextToSend {
   to: string;
@@ -32,21 +33,29 @@ export interface StoredText {
 
 const inTurn = createKeyedQueue();
 
-/** A note to self has no receiver but the account's other devices. */
-async function copyToOwnDevices(note: MessageRecord): Promise<void> {
+/** A note to self has no receiver but the account's other devices. Null without any. */
+async function sealCopy(note: MessageRecord): Promise<Sealed | null> {
   const account = note.user;
-  if ((await dbService.getUserDeviceInfo(account)).length < 2) return;
+  if ((await dbService.getUserDeviceInfo(account)).length < 2) return null;
   const { secretKey } = await requireKeyedFriend(account, account);
   const content = await cryptoService.encryptMessage({ message: note.content, secretKey });
-  await sendEventually(controlEnvelope(account, wireMessageOf({ ...note, content }, account)));
+  const envelope = controlEnvelope(account, wireMessageOf({ ...note, content }, account));
+  return { eventName: EScoketEvents.chatConfig, envelope };
 }
 
-async function deliver(message: MessageRecord, to: string): Promise<boolean> {
-  const { user: account, conversationId: chatId } = message;
+/** A note is stored also when it can't be copied. */
+async function storeNote(note: MessageRecord): Promise<void> {
+  const account = note.user;
+  const copy = await sealCopy(note).catch((error) => logFailure("Copying a note", error));
+  await commitAndTell(
+    () => dbService.addMessage(note, { account }),
+    () => copy && emitSealed(copy, account),
+  );
+}
+
+async function deliver(message: MessageRecord): Promise<boolean> {
   try {
-    await (to === account
-      ? copyToOwnDevices(message)
-      : sendInOrder({ account, chatId, to }, message));
+    await sendInOrder({ account: message.user, chatId: message.conversationId }, message);
     return true;
   } catch (error) {
     logFailure("Sending a message", error);
@@ -86,9 +95,9 @@ export async function sendText({
 
   await inTurn(conversationId, async () => {
     await ensureLocalConversation(to, account);
-    await dbService.addMessage(message, { account });
+    await (to === account ? storeNote(message) : dbService.addMessage(message, { account }));
   });
-  return { message, sent: deliver(message, to) };
+  return { message, sent: to === account ? Promise.resolve(true) : deliver(message) };
 }
 
 /** Writes to somebody without opening the chat, which counts as read afterwards. */

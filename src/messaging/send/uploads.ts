@@ -1,5 +1,4 @@
-/** What the media senders share. */
-
+/** What messaging offers the media engine. */
 import { apiService } from "@/api";
 import type { UploadProgress } from "@/api/endpoints/media";
 import { getUniqueMessageTime } from "@/core/clock";

@@ -2,7 +2,7 @@ import { requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { emitFavoriteChatSync } from "@/messaging/control/ownDevices/emit";
+import { commitAndSync, favoriteSync } from "@/messaging/control/ownDevices/emit";
 import { partnerInChat } from "@/wire/chatId";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 
@@ -16,11 +16,15 @@ export async function setFavorite(chatId: string, isFavorite: boolean): Promise<
 
   const change = { chatId, otherUser: partner ?? chatId, isFavorite };
   if (await dbService.getConversationsbyId(chatId, account)) {
-    await dbService.updateConversationsbyId(chatId, { isFavorite }, account);
-    await emitFavoriteChatSync({ ...change, type: "favoriteConversation" });
+    await commitAndSync(
+      () => dbService.updateConversationsbyId(chatId, { isFavorite }, account),
+      favoriteSync({ ...change, type: "favoriteConversation" }),
+    );
   }
   if (partner && (await dbService.getFriendByNumber(partner, account))) {
-    await dbService.updateFriend({ userNumber: partner, isFavorite }, null, { account });
-    await emitFavoriteChatSync({ ...change, type: "favoriteFriend" });
+    await commitAndSync(
+      () => dbService.updateFriend({ userNumber: partner, isFavorite }, null, { account }),
+      favoriteSync({ ...change, type: "favoriteFriend" }),
+    );
   }
 }

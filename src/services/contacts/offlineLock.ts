@@ -5,6 +5,7 @@ import { dbService } from "@/db";
 import { emitOfflineLockEvent } from "@/messaging/chats/settings";
 import { addOfflineLockMessage } from "@/messaging/control/locks/lockMessages";
 import { assertSignedIn } from "@/messaging/friends/store";
+import { commitAndTell } from "@/transport";
 import { createChatID } from "@/wire/chatId";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { messageFrom } from "@/wire/records/message";
@@ -28,9 +29,14 @@ export async function setOfflineLock(userNumber: string, isLocked: boolean): Pro
     renderTime: true,
     isMessageDelivered: true,
   });
-  await dbService.addMessage(notice, { account });
+  await commitAndTell(
+    () =>
+      Promise.all([
+        dbService.addMessage(notice, { account }),
+        dbService.updateConversationOfflineLock(chatId, isLocked, account),
+      ]),
+    () => emitOfflineLockEvent({ chatId }, userNumber, isLocked),
+  );
   assertSignedIn(account);
   inBackground("Sending a lock notice", addOfflineLockMessage(notice, userNumber));
-  emitOfflineLockEvent({ chatId }, userNumber, isLocked);
-  await dbService.updateConversationOfflineLock(chatId, isLocked, account);
 }

@@ -5,7 +5,7 @@ import { alertService } from "@/core/alerts";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { deleteChatForEveryOne, removeChat } from "@/messaging/control/chats/erased";
-import { updateFriends } from "@/messaging/control/friends/actions";
+import type { FriendUpdate } from "@/messaging/control/friends/actions";
 import { justBlockUser } from "@/messaging/control/friends/blocking";
 import { assertSignedIn } from "@/messaging/friends/store";
 import { createChatID } from "@/wire/chatId";
@@ -34,18 +34,17 @@ const asStranger = (userNumber: string) => ({
   isInMyContacts: false,
 });
 
-/** After the row is stored, which words the notice. The chat's id has the other phone look again. */
-function announceRemoval(userNumber: string, account: string, isTerminate?: true): Promise<void> {
+/** The chat's id has the other phone look again. */
+function removalOf(userNumber: string, account: string, isTerminate?: true): FriendUpdate {
   const data = { chatId: createChatID(account, userNumber) };
-  return updateFriends(userNumber, EFriendActionEventType.removed, { data, isTerminate });
+  return { action: EFriendActionEventType.removed, data, isTerminate };
 }
 
 async function deleteContact(userNumber: string, account: string): Promise<FriendProfile> {
   assertSignedIn(account);
   await apiService.removeFriend({ friendNumber: userNumber });
-  const friend = await storeContact({ ...asStranger(userNumber), isFavorite: false }, account);
-  await announceRemoval(userNumber, account, true);
-  return friend;
+  const stranger = { ...asStranger(userNumber), isFavorite: false };
+  return storeContact(stranger, removalOf(userNumber, account, true), account);
 }
 
 /** The block comes first: should a later step fail, the person can at least write no more. */
@@ -91,8 +90,7 @@ async function emptyAddressBook(account: string): Promise<void> {
   await apiService.removeAllFriends();
   try {
     for (const { userNumber } of await dbService.getMyFriendsInMyContacts(false, account)) {
-      await storeContact(asStranger(userNumber), account, true);
-      await announceRemoval(userNumber, account);
+      await storeContact(asStranger(userNumber), removalOf(userNumber, account), account, true);
     }
   } finally {
     await dbService.getAndDispatchContacts(false, account);

@@ -4,13 +4,13 @@ import { refusalText } from "@/api/refusalText";
 import { requireCurrentUser } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
 import { dbService } from "@/db";
-import { notASpam, updateFriends } from "@/messaging/control/friends/actions";
+import { type FriendUpdate, notASpam, updateFriends } from "@/messaging/control/friends/actions";
 import { checkFriendAndSave } from "@/messaging/friends/lookup";
 import { joinFriendsRoom } from "@/messaging/friends/rooms";
 import { assertSignedIn } from "@/messaging/friends/store";
 import { createChatID } from "@/wire/chatId";
 import { EFriendActionEventType } from "@/wire/enums";
-import { type FriendInput, type FriendProfile, friendProfileFrom } from "@/wire/records/friend";
+import { type FriendProfile, friendProfileFrom } from "@/wire/records/friend";
 import { explainFailure } from "./failures";
 
 /** `data` is the sentence to show. */
@@ -39,11 +39,14 @@ export async function addFriend(request: AddFriendRequest): Promise<{ status: "O
 
 /** Writes nothing but `change`, so that a key renewed meanwhile stays. Chats and calls follow. */
 export async function storeContact(
-  change: FriendInput & { userName: string; isInMyContacts: boolean },
+  change: Pick<FriendProfile, "userNumber" | "userName" | "isInMyContacts"> & {
+    isFavorite?: boolean;
+  },
+  update: FriendUpdate,
   account: string,
   skipRefresh = false,
 ): Promise<FriendProfile> {
-  const friend = await dbService.updateFriend(change, null, { account, skipRefresh });
+  const friend = await updateFriends(change, update, { account, skipRefresh });
   assertSignedIn(account);
   const renamed = apiService.updateFriendName(friend.userNumber, friend.userName);
   inBackground("Renaming a contact in the call records", renamed);
@@ -68,10 +71,10 @@ export async function saveContact(userNumber: string, userName: string): Promise
     const added = await addFriend({ friendYarvoNumber: userNumber, friendName: userName });
     if (added.status !== "OK") return added;
 
-    const friend = await storeContact({ userNumber, userName, isInMyContacts: true }, account);
-    await acceptRequestFrom(userNumber, account);
     const eventType = EFriendActionEventType.added;
-    await updateFriends(userNumber, eventType, { data: { eventType } });
+    const contact = { userNumber, userName, isInMyContacts: true };
+    const friend = await storeContact(contact, { action: eventType, data: { eventType } }, account);
+    await acceptRequestFrom(userNumber, account);
     return { status: "OK", data: friend };
   } catch (error) {
     return refused(explainFailure("Saving a contact", error));
@@ -82,9 +85,10 @@ export async function renameContact(userNumber: string, userName: string): Promi
   try {
     const account = requireCurrentUser();
     await apiService.updateFriend({ Number: userNumber, Name: userName });
-    const friend = await storeContact({ userNumber, userName, isInMyContacts: true }, account);
     const data = { chatId: createChatID(account, userNumber) };
-    await updateFriends(userNumber, EFriendActionEventType.editName, { data });
+    const update = { action: EFriendActionEventType.editName, data };
+    const contact = { userNumber, userName, isInMyContacts: true };
+    const friend = await storeContact(contact, update, account);
     return { status: "OK", data: friend };
   } catch (error) {
     return refused(explainFailure("Renaming a contact", error));

@@ -3,9 +3,9 @@ import { withDeadline } from "@/core/async/deadline";
 import { socketEmitter } from "@/core/commands";
 import { isSocketConnected } from "@/core/state/socket";
 import { ExpectedError } from "@/wire/expected";
-import { type Receipt, SocketDownError } from "../connection/link";
+import { SocketDownError } from "../connection/link";
 import { keepingOf } from "./keeping";
-import { type OutgoingEvent, sendOnce, sendOrStore } from "./outbox";
+import { type OutgoingEvent, sendOnce, sendOrStore, type Wait } from "./outbox";
 
 const REPLY_DEADLINE_MS = 15_000;
 
@@ -24,10 +24,12 @@ function prepare(eventName: string, data: unknown, account = currentUserNumber()
 function waitForReply(
   eventName: string,
   { deadlineMs = REPLY_DEADLINE_MS }: WaitOptions,
-  send: (receipt: Receipt) => void,
+  send: (wait: Wait) => void,
 ): Promise<unknown> {
   if (!currentUserNumber()) return Promise.reject(new SocketDownError("Nobody is signed in"));
-  const reply = new Promise((onReply, onLost) => send({ onReply, onLost }));
+  const deadline = performance.now() + deadlineMs;
+  const isOver = () => performance.now() > deadline;
+  const reply = new Promise((onReply, onLost) => send({ onReply, onLost, isOver }));
   return withDeadline(reply, deadlineMs, `The reply to ${eventName}`);
 }
 

@@ -17,17 +17,30 @@ export interface OutgoingEvent extends Partial<Receipt> {
   eventData: string;
 }
 
+export interface Wait extends Receipt {
+  isOver(): boolean;
+}
+
 interface Telling {
   hold?: Hold | undefined;
 }
+
+const PUT_OFF_MS = 30_000;
 
 const queue = createKeyedQueue();
 /** Sending, replaying and deleting take turns, so that no event overtakes another. */
 const inTurn = (what: string, step: () => Promise<unknown>) =>
   inBackground(what, queue("outbox", step));
 
-/** The latest connection, and the rows that have gone out on it and are still stored. */
-let current: { link: Link; sentRows: Set<number> } | undefined;
+interface Connection {
+  link: Link;
+  /** The rows that have gone out on it and are still stored. */
+  sentRows: Set<number>;
+  /** Sends once more each of those that the server couldn't take yet. */
+  putOff: (() => void)[];
+}
+
+let current: Connection | undefined;
 /** Who still waits for the reply to a stored event, by its row. */
 const waitingByRow = new Map<number, OutgoingEvent>();
 /** Set while `commitAndTell` collects its events. */
@@ -68,21 +81,32 @@ function forget({ id, eventName, eventFor }: PendingSocketEvent): OutgoingEvent 
   return waiting;
 }
 
+function repeatPutOff({ putOff }: Connection): void {
+  for (const send of putOff.splice(0)) send();
+}
+
 /** Once on each connection, whether its own turn or the replay comes to it first. */
 function sendRow(row: PendingSocketEvent, onAccepted?: (data: unknown) => void): void {
   const { id, eventName, eventData, eventFor } = row;
-  const link = openLinkOf(eventFor);
-  if (!link || current?.sentRows.has(id)) return;
-  current?.sentRows.add(id);
+  const over = current;
+  if (!over || !openLinkOf(eventFor) || over.sentRows.has(id)) return;
+  over.sentRows.add(id);
   const data = parseJson(eventData);
-  link.send(eventName, data, {
-    onReply(reply) {
-      if (row.tellsOfChange && isPutOff(reply)) return;
-      forget(row)?.onReply?.(reply);
-      if (isAccepted(reply)) onAccepted?.(data);
-    },
-    onLost: (error) => logFailure(`Sending ${eventName}`, error),
-  });
+  const send = () =>
+    over.link.send(eventName, data, {
+      onReply(reply) {
+        if (isPutOff(reply)) {
+          if (over.putOff.push(send) === 1) setTimeout(repeatPutOff, PUT_OFF_MS, over);
+          return;
+        }
+        forget(row)?.onReply?.(reply);
+        if (isAccepted(reply)) onAccepted?.(data);
+      },
+      onLost: (error) => logFailure(`Sending ${eventName}`, error),
+    });
+  // A second edit must not find room before the first.
+  if (row.tellsOfChange) repeatPutOff(over);
+  send();
 }
 
 async function sendAndStoreIfLost(event: OutgoingEvent): Promise<void> {
@@ -97,7 +121,8 @@ async function sendAndStoreIfLost(event: OutgoingEvent): Promise<void> {
 
 function storeAndSend(event: OutgoingEvent, told?: Telling): void {
   const storing = store(event, told).catch((error: unknown) => {
-    if (told) giveUp(event, error);
+    // The commit's failure is for its caller to report.
+    if (told) event.onLost?.(error);
     return null;
   });
   if (told?.hold) return;
@@ -119,10 +144,10 @@ export function sendOrStore(event: OutgoingEvent, keeping: Keeping): void {
   else storeAndSend(event, telling);
 }
 
-/** Sends the event on the connection that stands, or not at all. */
-export function sendOnce(event: OutgoingEvent & Receipt, form: "send" | "sendBare" = "send"): void {
+/** Sends the event on the connection that stands, or not at all; never after its caller gave up. */
+export function sendOnce(event: OutgoingEvent & Wait, form: "send" | "sendBare" = "send"): void {
   inTurn(`Sending ${event.eventName}`, async () => {
-    const open = openLinkOf(event.account);
+    const open = !event.isOver() && openLinkOf(event.account);
     if (open) open[form](event.eventName, parseJson(event.eventData), event);
     else event.onLost(new SocketDownError());
   });
@@ -176,7 +201,7 @@ async function emitPendingSocketEvents(account: string): Promise<void> {
 export function openOutbox(link: Link, online: Promise<unknown>): void {
   inTurn("Replaying stored events", async () => {
     await online;
-    current = { link, sentRows: new Set() };
+    current = { link, sentRows: new Set(), putOff: [] };
     await emitPendingSocketEvents(link.account);
   });
 }

@@ -7,7 +7,9 @@ export function isAccepted(reply: unknown): boolean {
   return isRecord(reply) && reply.status === "ok";
 }
 
-const putOffShape = z.object({ data: z.object({ statusCode: z.literal("too_many_requests") }) });
+const putOffShape = z.object({
+  data: z.object({ statusCode: z.enum(["too_many_requests", "inbox_full"]) }),
+});
 
 /** The server hasn't said no to the event, only that it can't take it now. */
 export function isPutOff(reply: unknown): boolean {

@@ -1,11 +1,12 @@
 /** What the account does to a contact, told to that contact. */
+
 import { apiService } from "@/api";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { getUniqueMessageTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
-import { socketService } from "@/transport";
+import { commitAndTell, socketService } from "@/transport";
 import { createChatID } from "@/wire/chatId";
 import {
   EFriendActionEventType,
@@ -15,8 +16,9 @@ import {
   EUPDATEUSERINFO,
 } from "@/wire/enums";
 import { formatNumber } from "@/wire/numbers";
-import type { FriendProfile } from "@/wire/records/friend";
+import type { FriendProfile, FriendRecord } from "@/wire/records/friend";
 import type { WireMessage } from "@/wire/socket/chatConfig";
+import { assertSignedIn } from "../../friends/store";
 import { controlMessage } from "../../send/control";
 
 type Person = Pick<FriendProfile, "userNumber">;
@@ -31,15 +33,14 @@ function stamp(): string {
   return String(getUniqueMessageTime());
 }
 
-/** Worded from the receiver's side. Null for somebody who isn't stored. */
-async function actionMessage(
-  userNumber: string,
+/** Worded from the receiver's side. */
+function actionMessage(
+  friend: Pick<FriendProfile, "userNumber" | "userName" | "isInMyContacts" | "isBlockedByMe">,
   eventType: EFriendActionEventType,
   { created = stamp(), isTerminate }: ActionOptions,
-): Promise<WireMessage | null> {
+): WireMessage {
   const account = requireCurrentUser();
-  const friend = await dbService.getFriendByNumber(userNumber, account);
-  if (!friend || account !== currentUserNumber()) return null;
+  const { userNumber } = friend;
   const content = JSON.stringify({
     eventType,
     whatsMyName: friend.userName,
@@ -63,25 +64,35 @@ export async function emitFriendActionChanged(
   action: EFriendActionEventType,
   options: ActionOptions = {},
 ): Promise<void> {
-  const message = await actionMessage(userNumber, action, options);
-  if (message) await socketService.emitAndWait(EScoketEvents.FRIEND_ACTION_CHANGED, message);
+  const account = requireCurrentUser();
+  const friend = await dbService.getFriendByNumber(userNumber, account);
+  if (!friend || account !== currentUserNumber()) return;
+  const message = actionMessage(friend, action, options);
+  await socketService.emitAndWait(EScoketEvents.FRIEND_ACTION_CHANGED, message);
 }
 
-interface FriendUpdate extends Pick<ActionOptions, "isTerminate"> {
+export interface FriendUpdate extends Pick<ActionOptions, "isTerminate"> {
+  action: EFriendActionEventType;
   data?: object;
   type?: EUPDATEUSERINFO;
 }
 
-/** The action and then the update. Both are queued at once, so that a restart loses neither. */
+/** Stores a change to a contact and, in the same commit, tells him the action and then the update. */
 export async function updateFriends(
-  userNumber: string,
-  action: EFriendActionEventType,
-  { data, type = EUPDATEUSERINFO.FRIEND_UPDATED, isTerminate }: FriendUpdate = {},
-): Promise<void> {
-  const message = await actionMessage(userNumber, action, { isTerminate });
-  if (!message) return;
-  socketService.emitSocketEvent(EScoketEvents.FRIEND_ACTION_CHANGED, message);
-  emitInfo(userNumber, type, { ...data, created: message.created });
+  change: Person & Partial<FriendProfile>,
+  { action, data, type = EUPDATEUSERINFO.FRIEND_UPDATED, isTerminate }: FriendUpdate,
+  options: { account: string; skipRefresh?: boolean },
+): Promise<FriendRecord> {
+  const friend = await dbService.getFriendByNumber(change.userNumber, options.account);
+  return commitAndTell(
+    () => dbService.updateFriend(change, null, options),
+    () => {
+      if (!friend || options.account !== currentUserNumber()) return;
+      const message = actionMessage({ ...friend, ...change }, action, { isTerminate });
+      socketService.emitSocketEvent(EScoketEvents.FRIEND_ACTION_CHANGED, message);
+      emitInfo(change.userNumber, type, { ...data, created: message.created });
+    },
+  );
 }
 
 /** Sends `data` to the listed friends, or to all of them. */
@@ -107,16 +118,21 @@ export async function notASpam(chatId: string, partner: string): Promise<void> {
   const to = partner.replaceAll(" ", "");
   globalState.spamMessages = globalState.spamMessages.filter((chat) => chat.chatId !== chatId);
   inBackground("Accepting a request on the server", apiService.updateSpam(chatId));
-  socketService.emitSocketEvent(EScoketEvents.chatConfig, {
-    type: ESocketChatConfigEvents.ALLOW_COMMUNICATION,
-    from,
-    conversationId: chatId,
-    to,
-    data: { [from]: false, [to]: false },
-  });
+  const tell = () =>
+    socketService.emitSocketEvent(EScoketEvents.chatConfig, {
+      type: ESocketChatConfigEvents.ALLOW_COMMUNICATION,
+      from,
+      conversationId: chatId,
+      to,
+      data: { [from]: false, [to]: false },
+    });
   if (await dbService.getConversationsbyId(chatId, from)) {
-    await dbService.updateConversationsbyId(chatId, { isSpam: false }, from);
-  }
+    assertSignedIn(from);
+    await commitAndTell(
+      () => dbService.updateConversationsbyId(chatId, { isSpam: false }, from),
+      tell,
+    );
+  } else if (from === currentUserNumber()) tell();
 }
 
 /** The other side has ended the friendship. Nothing changes here unless the server agrees. */
@@ -125,10 +141,9 @@ export async function deleteFriendOnEventReceived({ userNumber }: Person): Promi
   await apiService.removeFriend({ friendNumber: userNumber });
   const userName = formatNumber(userNumber);
   const stranger = { userNumber, userName, isInMyContacts: false, imHisFriend: false };
-  await dbService.updateFriend(stranger, null, { account });
+  await updateFriends(stranger, { action: EFriendActionEventType.removed }, { account });
   if (account !== currentUserNumber()) return;
 
   inBackground("Renaming a former contact", apiService.updateFriendName(userNumber, userName));
-  await updateFriends(userNumber, EFriendActionEventType.removed);
   friendUpdatedSocketEmit(createChatID(account, userNumber), userNumber);
 }

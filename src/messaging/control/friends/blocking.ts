@@ -1,6 +1,6 @@
 /** A block is stored and told only once the server has accepted it; otherwise these reject. */
 import { apiService } from "@/api";
-import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { signoutOnBlockUser } from "@/core/flows";
 import { translateText } from "@/core/texts";
@@ -30,12 +30,10 @@ async function setBlocked(userNumber: string, blocked: boolean, account: string)
   assertSignedIn(account);
   const tellServer = blocked ? apiService.blockFriend : apiService.unblockFriend;
   await tellServer({ friendNumber: userNumber });
-  const friend = await storeBlock(userNumber, blocked, account);
-  if (account === currentUserNumber()) {
-    const action = blocked ? EFriendActionEventType.block : EFriendActionEventType.unblock;
-    const type = EUPDATEUSERINFO.changeBlockStatus;
-    await updateFriends(userNumber, action, { type, data: { blocked } });
-  }
+  const action = blocked ? EFriendActionEventType.block : EFriendActionEventType.unblock;
+  const update = { action, type: EUPDATEUSERINFO.changeBlockStatus, data: { blocked } };
+  const friend = await updateFriends({ userNumber, isBlockedByMe: blocked }, update, { account });
+  if (blocked) signoutOnBlockUser(userNumber);
   return friend;
 }
 

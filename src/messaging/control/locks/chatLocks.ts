@@ -4,10 +4,11 @@ import { currentUserNumber } from "@/core/account";
 import { getUniqueMessageTime } from "@/core/clock";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
-import { socketService } from "@/transport";
+import { commitAndTell, socketService } from "@/transport";
 import { EConvoType, EMsgSendTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { messageFrom } from "@/wire/records/message";
 import type { LockMaps } from "@/wire/socket/chatLocks";
+import { assertSignedIn } from "../../friends/store";
 import type { FromFriend } from "../../receive/pair/fromFriend";
 import { emitControlMessage } from "../../send/control";
 import { sendPlainMessage } from "../../send/send";
@@ -77,6 +78,21 @@ export async function mergeChatLocks(
   return getStoredChatLockState(chatId, changes, account);
 }
 
+/** The maps as `mergeChatLocks` will leave them, for telling them in the same commit. */
+export async function locksAfter(
+  chatId: string,
+  changes: LockMaps,
+  account: string,
+): Promise<LockMaps> {
+  const stored = await getStoredChatLockState(chatId, NO_LOCKS, account);
+  assertSignedIn(account);
+  return {
+    enableChatLockObj: { ...stored.enableChatLockObj, ...changes.enableChatLockObj },
+    chatLockedForObj: { ...stored.chatLockedForObj, ...changes.chatLockedForObj },
+    blockUponSsForObj: { ...stored.blockUponSsForObj, ...changes.blockUponSsForObj },
+  };
+}
+
 export function emitChatLockDataToServer(
   { chatId, to, ...maps }: { chatId: string; to: string } & Partial<LockMaps>,
   onAcknowledged?: (reply: unknown) => void,
@@ -94,10 +110,13 @@ export async function sendMyScreenshotLocksToFriend(
   if (!chatId || !friendNumber || friendNumber === account) return;
   try {
     const locks = await myLocksFor(friendNumber, account);
-    await mergeChatLocks(chatId, locks, account);
-    if (account !== currentUserNumber()) return;
+    assertSignedIn(account);
     const content = JSON.stringify({ ...locks, messageNotAdded: true });
-    emitControlMessage({ to: friendNumber, type: EMsgTypes.chatLockOnSSMsg, content, chatId });
+    await commitAndTell(
+      () => mergeChatLocks(chatId, locks, account),
+      () =>
+        emitControlMessage({ to: friendNumber, type: EMsgTypes.chatLockOnSSMsg, content, chatId }),
+    );
   } catch (error) {
     logFailure("Announcing a chat's locks", error);
   }
@@ -135,12 +154,19 @@ export async function applyBlockUponSsToConversation(
     const chat = await dbService.getConversationsbyId(chatId, account);
     if (!chat || (chat.enableChatLock[account] && chat.blockUponSsFor[account])) return;
 
-    const locks = await mergeChatLocks(chatId, blockingUponScreenshot(account), account);
+    const changes = blockingUponScreenshot(account);
+    const locks = await locksAfter(chatId, changes, account);
     const notice = protectionNotice(chatId, locks, account);
-    await dbService.addMessage(notice, { account });
-    if (account !== currentUserNumber()) return;
+    await commitAndTell(
+      () =>
+        Promise.all([
+          mergeChatLocks(chatId, changes, account),
+          dbService.addMessage(notice, { account }),
+        ]),
+      () => emitChatLockDataToServer({ chatId, to: friendNumber, ...locks }),
+    );
+    assertSignedIn(account);
     inBackground("Sending a protection notice", sendPlainMessage(notice, friendNumber));
-    emitChatLockDataToServer({ chatId, to: friendNumber, ...locks });
   } catch (error) {
     logFailure("Switching on block upon screenshot", error);
   }
@@ -158,9 +184,11 @@ export async function lockChatUponScreenshot({
     if (before.chatLockedForObj[culprit]) return;
 
     const changes = { ...blockingUponScreenshot(account), chatLockedForObj: { [culprit]: true } };
-    const locks = await mergeChatLocks(chatId, changes, account);
-    if (account === currentUserNumber())
-      emitChatLockDataToServer({ chatId, to: culprit, ...locks });
+    const locks = await locksAfter(chatId, changes, account);
+    await commitAndTell(
+      () => mergeChatLocks(chatId, changes, account),
+      () => emitChatLockDataToServer({ chatId, to: culprit, ...locks }),
+    );
   } catch (error) {
     logFailure("Locking a chat after a screenshot", error);
   }

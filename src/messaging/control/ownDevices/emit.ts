@@ -1,8 +1,8 @@
-/** Tells the account's other devices what was changed on this one. None of these rejects. */
+/** Tells the account's other devices what was changed on this one. No emitter rejects. */
 import { currentUserNumber } from "@/core/account";
 import { logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
-import { socketService } from "@/transport";
+import { commitAndTell, socketService } from "@/transport";
 import { EScoketEvents, type PINLENGTH } from "@/wire/enums";
 
 export interface SettingsSyncContent {
@@ -11,16 +11,30 @@ export interface SettingsSyncContent {
 }
 
 /** With no other device nothing is sent, and nothing is kept for one that is linked later. */
-export async function emitSyncUserSettings(change: SettingsSyncContent): Promise<void> {
+async function tellerOf(change: SettingsSyncContent): Promise<() => void> {
   const account = currentUserNumber();
   const content = JSON.stringify(change);
-  try {
-    const devices = await dbService.getUserDeviceInfo(account);
+  const devices = await dbService.getUserDeviceInfo(account);
+  return () => {
     if (devices.length < 2 || account !== currentUserNumber()) return;
     socketService.emitSocketEvent(EScoketEvents.SYNC_USER_SETTINGS, { content });
+  };
+}
+
+export async function emitSyncUserSettings(change: SettingsSyncContent): Promise<void> {
+  try {
+    (await tellerOf(change))();
   } catch (error) {
     logFailure("Telling the other devices", error);
   }
+}
+
+/** For a change to the database: `commitAndTell`, to the other devices. It rejects as `store` does. */
+export async function commitAndSync<Result>(
+  store: () => Promise<Result>,
+  change: SettingsSyncContent,
+): Promise<Result> {
+  return commitAndTell(store, await tellerOf(change));
 }
 
 function callsEmitter(type: string) {
@@ -65,15 +79,21 @@ export async function emitChangeDecoyPinSync(change?: DecoyPinChange | null): Pr
   if (change?.changedPinHash) await emitDecoyPin(change);
 }
 
-export function emitFavoriteChatSync(change: {
+interface FavoriteChange {
   chatId: string;
   /** The friend's number; for a group, the chat id again. */
   otherUser: string;
   isFavorite?: unknown;
   type: "favoriteConversation" | "favoriteFriend";
-}): Promise<void> {
+}
+
+export function favoriteSync(change: FavoriteChange): SettingsSyncContent {
   const { chatId, otherUser, isFavorite, type } = change;
-  return emitSyncUserSettings({ isFavorite: String(Boolean(isFavorite)), chatId, otherUser, type });
+  return { isFavorite: String(Boolean(isFavorite)), chatId, otherUser, type };
+}
+
+export function emitFavoriteChatSync(change: FavoriteChange): Promise<void> {
+  return emitSyncUserSettings(favoriteSync(change));
 }
 
 export async function emitConversationReadSync(chatId: string): Promise<void> {

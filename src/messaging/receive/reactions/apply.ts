@@ -39,19 +39,27 @@ export function withReaction(map: ReactionMap, user: string, emoji?: string): Re
 
 const inTurn = createKeyedQueue();
 
+/** Runs `write`, which stores `changed`, together with whatever else belongs to it. */
+type Committer = (write: () => Promise<void>, changed: MessageRecord) => Promise<unknown>;
+
 /** Changes one person's entry in the stored map, and gives the message as it then is. */
 export function storeReaction(
   key: MessageKey,
   { user, emoji }: { user: string; emoji: string | undefined },
   account?: string,
+  commit: Committer = (write) => write(),
 ): Promise<MessageRecord | null> {
   // Mine and a friend's may come at once, and neither must undo the other.
   return inTurn(key.conversationId, async () => {
     const stored = await dbService.getMessagebyCreated(key, account);
     if (!stored) return null;
     const reactions = withReaction(stored.reactions, user, emoji);
-    await dbService.updateMessageReactionsByCreated(stored, reactions, account);
-    return { ...stored, reactions };
+    const changed = { ...stored, reactions };
+    await commit(
+      () => dbService.updateMessageReactionsByCreated(stored, reactions, account),
+      changed,
+    );
+    return changed;
   });
 }
 

@@ -1,4 +1,5 @@
 /** The chat of two people, and the note to self. */
+import { addEditMessage } from "@/messaging/send/edit";
 import type { ChatScreenParams } from "@/services/chat/routes";
 import { createChatSession } from "../session/createSession";
 import type { ChatKind, FooterFace } from "../session/types";
@@ -6,7 +7,7 @@ import { readPairDetails } from "./details";
 import { deleteMessageForMe, deleteMessagesForEveryone, mayEraseForEveryone } from "./erasing";
 import { followOpenPair, followPairInFront } from "./following";
 import { reactForPartner } from "./reacting";
-import { editForPartner, mayWriteToPartner, sendAgainToPartner, sendToPartner } from "./sending";
+import { mayWriteToPartner, sendAgainToPartner, sendToPartner } from "./sending";
 import type { PairSession, PairState } from "./state";
 import { initialPairState, isBlocked } from "./state";
 import { changePairTimer } from "./timer";
@@ -31,7 +32,7 @@ const PAIR: ChatKind<PairState> = {
   blocksCapture,
   send: sendToPartner,
   sendAgain: sendAgainToPartner,
-  edit: editForPartner,
+  edit: (_state, stored, text) => addEditMessage(stored, text),
   eraseForMe: deleteMessageForMe,
   eraseForEveryone: deleteMessagesForEveryone,
   react: reactForPartner,

@@ -3,12 +3,10 @@ import { inBackground } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { ensureLocalConversation } from "@/messaging/send/establish";
-import { addEditMessage } from "@/messaging/send/notices";
 import { addMessage } from "@/messaging/send/send";
 import { sendText } from "@/messaging/send/text";
 import { formatNumber } from "@/wire/numbers";
 import type { MessageRecord } from "@/wire/records/message";
-import { storeEdit } from "../session/amending";
 import type { Written } from "../session/types";
 import { acceptRequest } from "./contact";
 import type { PairSession, PairState } from "./state";
@@ -62,14 +60,4 @@ export async function sendAgainToPartner(
   message: MessageRecord,
 ): Promise<void> {
   await addMessage(message, { to: peer.person.userNumber, isResend: true });
-}
-
-export async function editForPartner(
-  { me, peer }: PairState,
-  stored: MessageRecord,
-  text: string,
-): Promise<void> {
-  await storeEdit(stored, text, me);
-  const edit = { ...stored, content: text, edited: true };
-  inBackground("Sending an edit", addEditMessage(edit, peer.person.userNumber));
 }

@@ -9,27 +9,12 @@ import { safeTrim } from "@/core/helpers/text";
 import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { emitSyncUserSettings } from "@/messaging/control/ownDevices/emit";
+import { commitAndSync } from "@/messaging/control/ownDevices/emit";
 import { needsUpload } from "@/messaging/send/outbox";
 import { playOutGoingSound } from "@/services/device/sounds";
-import { type MessageRecord, visualContentOf } from "@/wire/records/message";
+import type { MessageRecord } from "@/wire/records/message";
 import { mayWrite } from "./sending";
 import type { ChatSession } from "./types";
-
-export async function storeEdit(
-  stored: MessageRecord,
-  text: string,
-  account: string,
-): Promise<void> {
-  const { conversationId, type } = stored;
-  const content = isImageOrVideo(type)
-    ? { path: visualContentOf(stored.content).path, text }
-    : text;
-  const edited = { ...stored, content, edited: true, translatedText: "" };
-  await dbService.updateMessagebyId(edited, account);
-  await dbService.editRepliedMessagesByCreated(stored);
-  await dbService.setLastMessageOnMessageDelete(conversationId, account);
-}
 
 export async function submitEdit(session: ChatSession, written: string): Promise<boolean> {
   const state = session.get();
@@ -60,11 +45,10 @@ export async function resend(session: ChatSession, failed: MessageRecord): Promi
   const created = String(getUniqueMessageTime());
   Object.assign(running, { [failed.created]: true, [created]: true });
   try {
-    await dbService.updateMessageCreatedDate(failed, created);
+    const removal = { type: "removePrevResendMessage", chatId, messageId: failed.created };
+    await commitAndSync(() => dbService.updateMessageCreatedDate(failed, created), removal);
     const message = await dbService.getMessagebyCreated({ ...failed, created }, me);
     if (!message) return;
-    const removal = { type: "removePrevResendMessage", chatId, messageId: failed.created } as const;
-    inBackground("Telling my devices of a resend", emitSyncUserSettings(removal));
     if (!isInCall()) playOutGoingSound();
     inBackground("Following a resent message", session.jumpToNewest());
     await session.kind.sendAgain(state, message);

@@ -5,7 +5,7 @@ import { getAccurateTime } from "@/core/clock";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { emitSyncUserSettings } from "@/messaging/control/ownDevices/emit";
+import { commitAndSync } from "@/messaging/control/ownDevices/emit";
 
 const MOST_PINS = 4;
 
@@ -24,8 +24,10 @@ export async function togglePin(chatId: string): Promise<void> {
   }
 
   const chatPinTime = isPinning ? String(getAccurateTime()) : "";
-  await dbService.updateConversationsbyId(chatId, { chatPinTime }, account);
+  const pin = { type: "pinConversation", chatId, isPinned: String(isPinning), chatPinTime };
+  await commitAndSync(
+    () => dbService.updateConversationsbyId(chatId, { chatPinTime }, account),
+    pin,
+  );
   await loadPinnedChats();
-  const isPinned = String(isPinning);
-  await emitSyncUserSettings({ type: "pinConversation", chatId, isPinned, chatPinTime });
 }

@@ -3,6 +3,7 @@ import { createSharedRuns } from "@/core/async/serial";
 import { getAccurateTime } from "@/core/clock";
 import { dbService } from "@/db";
 import { emitMessageBubbleMessageSeenTime } from "@/messaging/send/notices";
+import { commitAndTell } from "@/transport";
 import { membersOfChat } from "@/wire/chatId";
 import type { MessageRecord } from "@/wire/records/message";
 import { waitsToBeSeen } from "./expiry";
@@ -15,9 +16,10 @@ export function startClock(message: MessageRecord): Promise<void> {
   return once(`${account}_${message.id}`, async () => {
     const stored = await dbService.getMessagebyCreated(message, account);
     if (!stored || !waitsToBeSeen(stored) || currentUserNumber() !== account) return;
-    await dbService.setBubbleMessageStartTime(stored, String(Math.floor(getAccurateTime())));
-    if (!stored.isMine && membersOfChat(stored.conversationId) && currentUserNumber() === account) {
-      emitMessageBubbleMessageSeenTime(stored.user, stored.created);
-    }
+    const isFromPartner = !stored.isMine && membersOfChat(stored.conversationId);
+    await commitAndTell(
+      () => dbService.setBubbleMessageStartTime(stored, String(Math.floor(getAccurateTime()))),
+      () => isFromPartner && emitMessageBubbleMessageSeenTime(stored.user, stored.created),
+    );
   });
 }

@@ -4,7 +4,7 @@ import { askModal } from "@/core/modals";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { showKeyChangeAlert } from "@/messaging/keys/prompt";
-import { emitDeleteForMeMessageArray } from "@/messaging/send/notices";
+import { discard } from "@/messaging/send/erase";
 import type { MessageRecord } from "@/wire/records/message";
 
 export type ResendAnswer = "resend" | "discard" | "goBack";
@@ -53,11 +53,9 @@ export async function askAboutFailed(
   if (answer) onAnswer(answer);
 }
 
-/** The partner never had it, so only the account's other devices are told. */
 export async function discardMessage(message: MessageRecord): Promise<void> {
   const { conversationId, created, isMessageFor } = message;
-  emitDeleteForMeMessageArray(isMessageFor, [created], conversationId);
-  await dbService.getAnddeleteMessagesByArrayIds(conversationId, [created]);
+  await discard({ account: isMessageFor, chatId: conversationId }, [created]);
   await dbService.setLastMessageOnMessageDelete(conversationId);
   await deleteMessageFiles([message]);
 }

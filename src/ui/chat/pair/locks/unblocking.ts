@@ -8,12 +8,13 @@ import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import {
   emitChatLockDataToServer,
+  locksAfter,
   mergeChatLocks,
   NO_LOCKS,
 } from "@/messaging/control/locks/chatLocks";
 import { assertSignedIn } from "@/messaging/friends/store";
 import { emitControlMessage } from "@/messaging/send/control";
-import { conversationsMerged } from "@/transport";
+import { commitAndTell, conversationsMerged } from "@/transport";
 import { EMsgTypes } from "@/wire/enums";
 import type { PairSession, PairState } from "../state";
 
@@ -34,24 +35,31 @@ async function askOnce({ chatId, me, peer }: PairState): Promise<void> {
   const chat = await dbService.getConversationsbyId(chatId, me);
   if (!chat || chat.ssUnblockRequestFor[me]) return;
   assertSignedIn(me);
-  emitControlMessage({ to: peer.person.userNumber, type: EMsgTypes.ssUnblockRequest, chatId });
-  await dbService.incrementSsUnblockRequestFor(chatId, me, me);
+  await commitAndTell(
+    () => dbService.incrementSsUnblockRequestFor(chatId, me, me),
+    () =>
+      emitControlMessage({ to: peer.person.userNumber, type: EMsgTypes.ssUnblockRequest, chatId }),
+  );
 }
 
 async function lift({ chatId, me, peer }: PairState): Promise<void> {
   const to = peer.person.userNumber;
   // Just after connecting, the server's list of chats would put the lock back.
   await conversationsMerged();
-  const locks = await mergeChatLocks(
-    chatId,
-    { ...NO_LOCKS, chatLockedForObj: { [to]: false } },
-    me,
-  );
-  assertSignedIn(me);
-  emitChatLockDataToServer({ chatId, to, ...locks });
+  const changes = { ...NO_LOCKS, chatLockedForObj: { [to]: false } };
+  const locks = await locksAfter(chatId, changes, me);
   const content = JSON.stringify({ ...locks, messageNotAdded: true });
-  emitControlMessage({ to, type: EMsgTypes.screenShotProtection, content, chatId });
-  await dbService.resetSsUnblockRequestFor(chatId, to, me);
+  await commitAndTell(
+    () =>
+      Promise.all([
+        mergeChatLocks(chatId, changes, me),
+        dbService.resetSsUnblockRequestFor(chatId, to, me),
+      ]),
+    () => {
+      emitChatLockDataToServer({ chatId, to, ...locks });
+      emitControlMessage({ to, type: EMsgTypes.screenShotProtection, content, chatId });
+    },
+  );
 }
 
 export function handleRequestUnblock(session: PairSession): Promise<void> {

@@ -4,7 +4,7 @@ import { getUniqueMessageTime } from "@/core/clock";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { messagesService } from "@/messaging";
+import { messageGroupSrv, messagesService } from "@/messaging";
 import { messagingPorts } from "@/messaging/ports";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
@@ -18,8 +18,7 @@ export async function timerOf({ kind, chatId }: Target): Promise<number> {
 }
 
 async function sendGroupTextMessage(chatId: string, content: string): Promise<MessageRecord> {
-  const { groups } = messagingPorts;
-  if (!groups) throw new Error("Groups are not available yet");
+  if (!messagingPorts.groups) throw new Error("Groups are not available yet");
   const account = requireCurrentUser();
   const created = String(getUniqueMessageTime());
   const message = messageFrom({
@@ -36,8 +35,7 @@ async function sendGroupTextMessage(chatId: string, content: string): Promise<Me
   });
   await dbService.addMessage(message, { account });
   await dbService.clearConversationCount(chatId, account);
-  const sending = groups.processSendingMessage(message, { isPendingMessage: false });
-  inBackground("Sending to a group", sending);
+  inBackground("Sending to a group", messageGroupSrv.processSendingMessage(message));
   return message;
 }
 

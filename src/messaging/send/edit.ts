@@ -1,0 +1,62 @@
+import { dbService } from "@/db";
+import { cryptoService } from "@/transport";
+import { EMsgTypes, EScoketEvents } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
+import { type MessageKey, type MessageRecord, visualContentOf } from "@/wire/records/message";
+import { requireKeyedFriend } from "../friends/lookup";
+import { controlEnvelope, wireMessageOf } from "./envelope";
+import { emitSealed } from "./handOver";
+import { commitAndTellChat } from "./outbox";
+import { partnerOf } from "./pairSealer";
+import type { Sealed } from "./sealer";
+
+/** An edit travels as a message of its own, dated now. Null when nobody else has the message. */
+async function sealEdit(stored: MessageRecord, text: string): Promise<Sealed | null> {
+  const { user: account, conversationId: chatId } = stored;
+  const to = partnerOf({ account, chatId });
+  if (to === account && (await dbService.getUserDeviceInfo(account)).length < 2) return null;
+  const { secretKey } = await requireKeyedFriend(to, account);
+  const content = await cryptoService.encryptMessage({
+    message: JSON.stringify({ content: text, created: stored.created }),
+    secretKey,
+  });
+  const edit = { ...stored, content, type: EMsgTypes.editMessage, metaData: {}, imageMetaData: {} };
+  const message = wireMessageOf(edit, account);
+  const envelope = controlEnvelope(to, { ...message, created: message.time });
+  return {
+    eventName: EScoketEvents.chatConfig,
+    envelope: { ...envelope, isNotificationEnabled: true },
+  };
+}
+
+/** Stores the new words together with the event that tells of them. What has gone stays gone. */
+export async function storeEdit(
+  key: MessageKey & { user: string },
+  text: string,
+  sealed: Sealed | null,
+): Promise<void> {
+  const { user: account, conversationId: chatId, created } = key;
+  const route = { account, chatId };
+  // Sealing took a moment, in which a reaction or a mark may have come.
+  const row = await dbService.getMessagebyCreated(key, account);
+  if (!row?.content) return;
+  const content = hasTrait(row.type, "captioned")
+    ? { path: visualContentOf(row.content).path, text }
+    : text;
+  const edited = { ...row, content, edited: true, translatedText: "" };
+  await commitAndTellChat(route, {
+    change: () =>
+      Promise.all([
+        dbService.updateMessagebyId(edited, account),
+        dbService.editRepliedMessagesByCreated(row),
+      ]),
+    tell: () => sealed && emitSealed(sealed, account),
+    about: created,
+  });
+  await dbService.setLastMessageOnMessageDelete(chatId, account);
+}
+
+/** Gives an own message of a pair new words, on both phones. */
+export async function addEditMessage(stored: MessageRecord, text: string): Promise<void> {
+  await storeEdit(stored, text, await sealEdit(stored, text));
+}

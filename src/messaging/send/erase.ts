@@ -1,0 +1,36 @@
+/** Erasing messages of a pair. Each gives the rows as they were, so that their files can go. */
+import { dbService } from "@/db";
+import type { MessageRecord } from "@/wire/records/message";
+import { emitDeleteForMeMessageArray, emitMessageDeleteMessageArray } from "./notices";
+import { commitAndTellChat } from "./outbox";
+import { partnerOf } from "./pairSealer";
+import type { Route } from "./sealer";
+
+type Erased = Promise<MessageRecord[]>;
+
+/** Leaves a marker on both phones, whoever wrote the messages. */
+export function eraseForEveryone(route: Route, ids: readonly string[]): Erased {
+  const { account, chatId } = route;
+  const reach = { deleter: account, account };
+  return commitAndTellChat(route, {
+    change: () => dbService.getAnddeleteMessagesByArrayIdsForEveryOne(chatId, ids, reach),
+    tell: () => emitMessageDeleteMessageArray(partnerOf(route), ids),
+  });
+}
+
+function remove(route: Route, ids: readonly string[], to: string): Erased {
+  return commitAndTellChat(route, {
+    change: () => dbService.getAnddeleteMessagesByArrayIds(route.chatId, ids, route.account),
+    tell: () => emitDeleteForMeMessageArray(to, ids, route.chatId),
+  });
+}
+
+/** My other devices follow it. The partner's phone lets only disappearing messages go. */
+export function eraseForMe(route: Route, ids: readonly string[]): Erased {
+  return remove(route, ids, partnerOf(route));
+}
+
+/** For messages that the partner never had: only the account's other devices are told. */
+export function discard(route: Route, ids: readonly string[]): Erased {
+  return remove(route, ids, route.account);
+}

@@ -1,0 +1,58 @@
+import { dbService } from "@/db";
+import { partnerInChat } from "@/wire/chatId";
+import { EScoketEvents } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
+import type { ConversationRecord } from "@/wire/records/conversation";
+import type { FriendProfile, FriendRecord } from "@/wire/records/friend";
+import { requireKeyedFriend } from "../friends/lookup";
+import { controlEnvelope, sealedEnvelope, wireMessageOf } from "./envelope";
+import { ensureConversation, getEstablishedConversation } from "./establish";
+import { MessageRefusedError } from "./handOver";
+import type { Recipient, Route, Sealer } from "./sealer";
+
+export const isBlocked = (friend: FriendProfile) =>
+  friend.isBlockedByMe || friend.isBlockedByFriend;
+
+/** In the note to self, the account itself. */
+export function partnerOf({ account, chatId }: Route): string {
+  const partner = partnerInChat(chatId, account);
+  if (!partner) throw new Error("The account has no partner in this chat");
+  return partner;
+}
+
+function recipientOf(
+  { account }: Route,
+  friend: FriendRecord,
+  conversation: ConversationRecord | null,
+): Recipient {
+  return {
+    fileKey: async () => friend.secretKey,
+    seal: async (message, options) => ({
+      eventName: EScoketEvents.chatConfig,
+      envelope: hasTrait(message.type, "unencrypted")
+        ? controlEnvelope(friend.userNumber, wireMessageOf(message, account))
+        : await sealedEnvelope(message, { friend, conversation }, options),
+    }),
+  };
+}
+
+/** Seals under the key agreed with the friend, once the server knows the chat. */
+export const pairSealer: Sealer = {
+  async atHand(route) {
+    const conversation = await getEstablishedConversation(route.chatId, route.account);
+    const friend = await dbService.getFriendByNumber(partnerOf(route), route.account);
+    const isReady = conversation && friend?.secretKey && !isBlocked(friend);
+    return isReady ? recipientOf(route, friend, conversation) : null;
+  },
+
+  async reach(route, type) {
+    const { account } = route;
+    const to = partnerOf(route);
+    const conversation = hasTrait(type, "unencrypted")
+      ? null
+      : await ensureConversation(to, account);
+    const friend = await requireKeyedFriend(to, account);
+    if (isBlocked(friend)) throw new MessageRefusedError("One of the two has blocked the other");
+    return recipientOf(route, friend, conversation);
+  },
+};

@@ -1,0 +1,36 @@
+/** The outbox's step that turns a message into an event, in the way of its kind of chat. */
+import type { EnvelopeOptions, OutgoingMessage } from "./envelope";
+
+export interface Route {
+  account: string;
+  chatId: string;
+}
+
+export interface SealOptions extends EnvelopeOptions {
+  /** Its author sends it again, although it may count as sent. */
+  isResend?: boolean;
+  /** For a reaction in a group: the author of the message, unless that is the account. */
+  reactedTo?: string;
+}
+
+export interface Sealed {
+  eventName: string;
+  envelope: object;
+  /** What else is stored when the server has taken it. It shares the commit of the sent mark. */
+  onSent?(): Promise<unknown>;
+}
+
+/** Whoever reads a chat, with the keys of this moment. */
+export interface Recipient {
+  /** The key under which the message's files are uploaded. */
+  fileKey(message: OutgoingMessage): Promise<string>;
+  /** Rejects when it can't be encrypted, and then nothing leaves. */
+  seal(message: OutgoingMessage, options: SealOptions): Promise<Sealed>;
+}
+
+export interface Sealer {
+  /** From what the phone holds, without a question or a change. Null when `reach` has work to do. */
+  atHand(route: Route): Promise<Recipient | null>;
+  /** Does what must come before a message of this type. A `MessageRefusedError` forbids it. */
+  reach(route: Route, type: string): Promise<Recipient>;
+}

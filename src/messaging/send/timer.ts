@@ -1,0 +1,45 @@
+import { getUniqueMessageTime } from "@/core/clock";
+import { inBackground } from "@/core/debugLog";
+import { dbService } from "@/db";
+import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
+import { messageFrom } from "@/wire/records/message";
+import { emitBubbleMessageTimerEvent } from "../chats/settings";
+import { commitAndTellChat, needsUpload } from "./outbox";
+import { partnerOf } from "./pairSealer";
+import type { Route } from "./sealer";
+import { addBubbleSetting } from "./send";
+
+/** Sets for how many seconds a pair's new messages live, with a notice on both sides. */
+export async function setChatTimer(route: Route, seconds: number): Promise<void> {
+  const { account, chatId } = route;
+  const to = partnerOf(route);
+  const created = String(getUniqueMessageTime());
+  const selectedMessageType = seconds > 0 ? EMsgSendTypes.bubble : EMsgSendTypes.normal;
+  const notice = messageFrom({
+    conversationId: chatId,
+    created,
+    time: created,
+    type: EMsgTypes.bubbleMessageSetting,
+    messageType: EMsgSendTypes.normal,
+    metaData: { selectedMessageType, bubbleDuration: seconds },
+    user: account,
+    isMine: true,
+    renderTime: true,
+    isMessageDelivered: true,
+  });
+  // News of a chat that a waiting message has yet to create would be lost.
+  const unsent = (await dbService.getPendingMessagesByGroupId(chatId)) ?? [];
+  const last = unsent.findLast((row) => row.isMessageDelivered && !needsUpload(row));
+  await commitAndTellChat(route, {
+    change: () =>
+      Promise.all([
+        dbService.addMessage(notice, { account }),
+        dbService.updateConversationBubbleSetting(chatId, seconds, account),
+      ]),
+    tell() {
+      inBackground("Sending a timer notice", addBubbleSetting(notice, to));
+      emitBubbleMessageTimerEvent({ chatId, bubbleMessageTimer: seconds }, { userNumber: to });
+    },
+    about: last?.created,
+  });
+}

@@ -1,0 +1,70 @@
+/** The last steps of one row: it is sealed, handed over, and marked. */
+import { getAccurateTime, getUniqueMessageTime } from "@/core/clock";
+import { dbService } from "@/db";
+import { commitAndTell, sendReleased } from "@/transport";
+import { EMsgTypes } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
+import type { MessageRecord } from "@/wire/records/message";
+import { assertSignedIn } from "../friends/store";
+import type { OutgoingMessage } from "./envelope";
+import { emitSealed, MessageRefusedError, markSent, sendNow } from "./handOver";
+import { forgetUpload, withUpload } from "./prepare";
+import type { Recipient, Sealed, SealOptions } from "./sealer";
+
+/** The files went up under a key that the recipient no longer reads with. */
+export class KeyChangedError extends MessageRefusedError {}
+
+async function outgoingOf(row: MessageRecord, recipient: Recipient): Promise<OutgoingMessage> {
+  if (!hasTrait(row.type, "uploaded")) return row;
+  const message = withUpload(row, await recipient.fileKey(row));
+  if (!message) throw new KeyChangedError("The key changed during the upload");
+  return message;
+}
+
+/** The key of a companion app's file follows it as a message of its own. */
+function sealCompanionKey(file: MessageRecord, recipient: Recipient): Promise<Sealed> {
+  const message = {
+    conversationId: file.conversationId,
+    created: String(getUniqueMessageTime()),
+    type: EMsgTypes.vemmoMeta,
+    content: JSON.stringify({ key: file.vemmoMeta, created: file.created }),
+  };
+  return recipient.seal(message, { isSilent: true });
+}
+
+/** One commit, so that no kill leaves a sent message with its edits still held. */
+async function recordSent(row: MessageRecord, sealed: Sealed, options: SealOptions) {
+  const { conversationId: chatId, user: account } = row;
+  const isLifted = options.isPendingMessage && !hasTrait(row.type, "still");
+  const marking = [
+    markSent(row, account),
+    sealed.onSent?.(),
+    options.isResend && dbService.updateIsMessageDeliveredOnResend(row, account),
+    isLifted && dbService.updateConversationUpdated(chatId, getAccurateTime(), account),
+  ];
+  const [released] = await Promise.all([dbService.releaseHeldEvents(chatId, account), ...marking]);
+  forgetUpload(row);
+  sendReleased(released);
+}
+
+/** `row` has just been read, in its chat's turn. */
+export async function transmit(
+  row: MessageRecord,
+  recipient: Recipient,
+  options: SealOptions,
+): Promise<void> {
+  const account = row.user;
+  assertSignedIn(account);
+  const sealed = await recipient.seal(await outgoingOf(row, recipient), options);
+  const sequel = row.type === EMsgTypes.vemmoMediaFile && (await sealCompanionKey(row, recipient));
+  try {
+    await sendNow(sealed, account);
+  } catch (error) {
+    if (error instanceof MessageRefusedError) await dbService.updateMessageRefused(row, account);
+    throw error;
+  }
+  await commitAndTell(
+    () => recordSent(row, sealed, options),
+    () => sequel && emitSealed(sequel, account),
+  );
+}

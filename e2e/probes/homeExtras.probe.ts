@@ -17,7 +17,8 @@ export async function showToast(toastMessage: string): Promise<void> {
 
 export async function showWhatsNew(): Promise<void> {
   const { handleMarketingActions } = await import("@/services/menus/marketingActions");
-  await handleMarketingActions("WHATS_NEW");
+  // It ends only when the person has answered.
+  void handleMarketingActions("WHATS_NEW");
 }
 
 export async function moveToRegion(region: string): Promise<void> {

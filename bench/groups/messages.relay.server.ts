@@ -2,6 +2,7 @@
 import { once } from "node:events";
 import { createServer } from "node:http";
 import { join } from "node:path";
+import { TURNS_PER_COMMIT } from "@server/socket/turns";
 import Engine from "libsql";
 import { Server } from "socket.io";
 import { SOCKET_PATH } from "@/wire/socket/auth";
@@ -16,10 +17,11 @@ async function startYarvo(folder: string): Promise<string> {
   const { startServer } = await import("@server/server");
   const { readSettings } = await import("@server/settings");
   const settings = readSettings({ YARVO_PORT: "0", YARVO_SITE: "none", YARVO_DATA: folder });
-  return (await startServer({ ...settings, limitsOff: "all" })).url;
+  // All of its clients share one address.
+  return (await startServer({ ...settings, limitsOff: "address" })).url;
 }
 
-/** Commits, forwards and acknowledges, and neither checks nor decrypts anything. */
+/** Commits in groups as ours does, forwards and acknowledges, and neither checks nor decrypts anything. */
 async function startBareRelay(folder: string): Promise<string> {
   const db = new Engine(join(folder, "bare.db"));
   db.exec(`
@@ -27,16 +29,29 @@ async function startBareRelay(folder: string): Promise<string> {
     PRAGMA synchronous = FULL;
     CREATE TABLE messages (sender TEXT, body TEXT)`);
   const insert = db.prepare("INSERT INTO messages VALUES (?, ?)");
+  const waiting: { row: string[]; onStored(): void }[] = [];
+  function commit(): void {
+    const group = waiting.splice(0, TURNS_PER_COMMIT);
+    if (waiting.length > 0) setImmediate(commit);
+    db.exec("BEGIN");
+    for (const { row } of group) insert.run(row);
+    db.exec("COMMIT");
+    for (const { onStored } of group) onStored();
+  }
+
   const http = createServer();
   new Server(http, { path: SOCKET_PATH }).on("connection", (socket) => {
     const sender = String(socket.handshake.auth.userNumber);
     const partner = String(Number(sender) ^ 1);
     socket.join(sender);
     socket.on("chatConfig", (payload, acknowledge) => {
-      insert.run([sender, JSON.stringify(payload)]);
-      // Unread, so it stays under the sender's key: as a plain record the client leaves it alone.
-      socket.to(partner).emit("chatConfig", { relayed: payload });
-      acknowledge({ status: "ok" });
+      function onStored(): void {
+        // Unread, so it stays under the sender's key: as a plain record the client leaves it alone.
+        socket.to(partner).emit("chatConfig", { relayed: payload });
+        acknowledge({ status: "ok" });
+      }
+      if (waiting.length === 0) setImmediate(commit);
+      waiting.push({ row: [sender, JSON.stringify(payload)], onStored });
     });
     socket.on("UPDATE_SENT_STATUS", (_, acknowledge) => acknowledge({ status: "ok" }));
   });

@@ -17,8 +17,18 @@ export interface Codec {
   unwrap(argument: unknown): unknown;
 }
 
+/** Random bytes cost about the same in any number, so they are drawn for many payloads at once. */
+let unusedIvs: Buffer = Buffer.alloc(0);
+
+function nextIv(): Buffer {
+  if (unusedIvs.length === 0) unusedIvs = randomBytes(256 * IV_BYTES);
+  const iv = unusedIvs.subarray(0, IV_BYTES);
+  unusedIvs = unusedIvs.subarray(IV_BYTES);
+  return iv;
+}
+
 function seal(key: KeyObject, text: string): string {
-  const iv = randomBytes(IV_BYTES);
+  const iv = nextIv();
   const cipher = createCipheriv(CIPHER, key, iv);
   const parts = [iv, cipher.update(text, "utf8"), cipher.final(), cipher.getAuthTag()];
   return Buffer.concat(parts).toString("base64");

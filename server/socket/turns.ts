@@ -1,7 +1,7 @@
 import type { Store } from "../store";
 
 /** Keeps a crowded moment from holding the first answers back for long. */
-const TURNS_PER_COMMIT = 256;
+export const TURNS_PER_COMMIT = 256;
 
 export interface Turn {
   work(): void;

@@ -16,8 +16,9 @@ const accountRow = z.object({
 export type Account = z.infer<typeof accountRow>;
 
 export function accountStore(db: Database) {
-  const find = (number: string) =>
-    db.get(accountRow, "SELECT * FROM accounts WHERE number = ?", number);
+  const find = db.remember(["accounts"], (number: string) =>
+    db.get(accountRow, "SELECT * FROM accounts WHERE number = ?", number),
+  );
 
   /** For numbers that a token or another row vouches for. */
   function get(number: string): Account {

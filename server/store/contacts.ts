@@ -33,12 +33,15 @@ export function contactStore(db: Database) {
   const where = (condition: string) => (number: string) =>
     db.all(contactRow, `SELECT * FROM contacts WHERE ${condition} ORDER BY rowid`, number);
 
-  const between = (owner: string, other: string): Contact =>
-    db.get(contactRow, "SELECT * FROM contacts WHERE owner = ? AND other = ?", owner, other) ?? {
-      ...STRANGER,
-      owner,
-      other,
-    };
+  const between = db.remember(
+    ["contacts"],
+    (owner: string, other: string): Contact =>
+      db.get(contactRow, "SELECT * FROM contacts WHERE owner = ? AND other = ?", owner, other) ?? {
+        ...STRANGER,
+        owner,
+        other,
+      },
+  );
 
   /** Does nothing for a number that no account has. */
   function mark(owner: string, other: string, column: "isBlocked" | ScreenshotList): void {

@@ -32,8 +32,10 @@ export type Member = z.infer<typeof memberRow>;
 export type Conversation = z.infer<typeof conversationRow> & { members: Member[] };
 
 export function conversationStore(db: Database) {
-  const membersOf = (chatId: string) =>
-    db.all(memberRow, "SELECT * FROM members WHERE chatId = ? ORDER BY account", chatId);
+  // Only a deletion cascades, and no conversation is ever deleted.
+  const membersOf = db.remember(["members"], (chatId: string) =>
+    db.all(memberRow, "SELECT * FROM members WHERE chatId = ? ORDER BY account", chatId),
+  );
 
   /** Every read goes through a member, so nobody is shown a chat that isn't theirs. */
   const seenBy = (account: string, condition: string, ...values: string[]): Conversation[] =>
@@ -48,7 +50,14 @@ export function conversationStore(db: Database) {
 
   return {
     allOf: (account: string) => seenBy(account, "TRUE"),
-    find: (account: string, chatId: string) => seenBy(account, "chatId = ?", chatId)[0] ?? null,
+
+    find(account: string, chatId: string): Conversation | null {
+      const members = membersOf(chatId);
+      if (!members.some((member) => member.account === account)) return null;
+      const row = db.get(conversationRow, "SELECT * FROM conversations WHERE chatId = ?", chatId);
+      return row && { ...row, members };
+    },
+
     findByPushId: (account: string, pushId: string) =>
       seenBy(account, "pushId = ?", pushId)[0] ?? null,
 

@@ -1,5 +1,6 @@
 import Engine from "libsql";
 import { z } from "zod";
+import { createMemory, type Memory } from "./memory";
 
 type Value = string | number | boolean | null;
 
@@ -10,6 +11,7 @@ export interface Database {
   get<Row>(shape: z.ZodType<Row>, sql: string, ...values: Value[]): Row | null;
   all<Row>(shape: z.ZodType<Row>, sql: string, ...values: Value[]): Row[];
   has(sql: string, ...values: Value[]): boolean;
+  remember: Memory["remember"];
   /** All or nothing. May be nested; the work must be synchronous. */
   transaction<Result>(work: () => Result): Result;
   isInTransaction(): boolean;
@@ -30,13 +32,23 @@ export function openDatabase(file: string, migrations: readonly string[]): Datab
     PRAGMA synchronous = FULL;
     PRAGMA foreign_keys = ON;
     PRAGMA secure_delete = ON;
+    PRAGMA temp_store = MEMORY;
   `);
-  const statements = new Map<string, Engine.Statement<unknown[]>>();
+  const dataVersion = engine.prepare("SELECT data_version AS version FROM pragma_data_version");
+  const memory = createMemory(
+    () => z.object({ version: z.number() }).parse(dataVersion.get()).version,
+  );
+  const statements = new Map<string, { statement: Engine.Statement<unknown[]>; forget(): void }>();
 
+  /** For one run, which must follow at once. */
   function prepare(sql: string) {
-    const statement = statements.get(sql) ?? engine.prepare(sql);
-    statements.set(sql, statement);
-    return statement;
+    const known = statements.get(sql) ?? {
+      statement: engine.prepare(sql),
+      forget: memory.forgetterFor(sql),
+    };
+    statements.set(sql, known);
+    known.forget();
+    return known.statement;
   }
   const bind = (values: Value[]) => values.map((v) => (typeof v === "boolean" ? Number(v) : v));
   const rows = (sql: string, values: Value[]) => prepare(sql).all(bind(values));
@@ -51,6 +63,7 @@ export function openDatabase(file: string, migrations: readonly string[]): Datab
     },
     all: (shape, sql, ...values) => rows(sql, values).map((row) => shape.parse(row)),
     has: (sql, ...values) => firstRow(sql, values) !== undefined,
+    remember: memory.remember,
     transaction(work) {
       engine.exec("SAVEPOINT work");
       try {
@@ -58,6 +71,7 @@ export function openDatabase(file: string, migrations: readonly string[]): Datab
         engine.exec("RELEASE work");
         return result;
       } catch (error) {
+        memory.forgetAll();
         // A full disk has already rolled everything back.
         if (engine.inTransaction) engine.exec("ROLLBACK TO work; RELEASE work");
         throw error;

@@ -47,11 +47,16 @@ export function deviceStore(db: Database) {
   // No socket outlives the process.
   db.run("UPDATE devices SET connected = 0 WHERE connected");
 
-  const find = (account: string, udid: string) =>
-    db.get(deviceRow, "SELECT * FROM devices WHERE account = ? AND udid = ?", account, udid);
+  const all = db.remember(["devices"], (account: string): readonly Device[] =>
+    db.all(deviceRow, "SELECT * FROM devices WHERE account = ? ORDER BY rowid", account),
+  );
 
-  const all = (account: string) =>
-    db.all(deviceRow, "SELECT * FROM devices WHERE account = ? ORDER BY rowid", account);
+  const find = (account: string, udid: string) =>
+    all(account).find((device) => device.udid === udid) ?? null;
+
+  const blockOf = db.remember(["blockedDevices"], (udid: string) =>
+    db.get(z.object({}), "SELECT 1 FROM blockedDevices WHERE udid = ?", udid),
+  );
 
   function set(column: keyof Device) {
     const sql = `UPDATE devices SET ${column} = ? WHERE account = ? AND udid = ?`;
@@ -131,7 +136,7 @@ export function deviceStore(db: Database) {
       db.run("DELETE FROM devices WHERE account = ? AND udid = ?", account, udid);
     },
 
-    isBlocked: (udid: string) => db.has("SELECT 1 FROM blockedDevices WHERE udid = ?", udid),
+    isBlocked: (udid: string) => blockOf(udid) !== null,
 
     block(udid: string): void {
       db.run("REPLACE INTO blockedDevices VALUES (?)", udid);

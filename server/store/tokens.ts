@@ -21,7 +21,13 @@ export type TokenHolder = z.infer<typeof tokenRow>;
 /** Tokens are 256 random bits, so a fast digest is enough to make a stolen file useless. */
 const digestOf = (token: string) => createHash("sha256").update(token).digest("hex");
 
+const storedToken = tokenRow.extend({ expiresAt: z.number() });
+
 export function tokenStore(db: Database) {
+  const rowOf = db.remember(["tokens"], (token: string) =>
+    db.get(storedToken, "SELECT * FROM tokens WHERE digest = ?", digestOf(token)),
+  );
+
   return {
     issue({ kind, account, udid }: Omit<TokenHolder, "state">): string {
       const token = randomBytes(32).toString("base64url");
@@ -40,13 +46,10 @@ export function tokenStore(db: Database) {
       return token;
     },
 
-    find: (token: string) =>
-      db.get(
-        tokenRow,
-        "SELECT * FROM tokens WHERE digest = ? AND expiresAt > ?",
-        digestOf(token),
-        Date.now(),
-      ),
+    find(token: string): TokenHolder | null {
+      const row = rowOf(token);
+      return row && row.expiresAt > Date.now() ? row : null;
+    },
 
     revokeForDevice(account: string, udid: string): void {
       db.run("DELETE FROM tokens WHERE account = ? AND udid = ?", account, udid);

@@ -1,0 +1,36 @@
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, onTestFinished, test } from "vitest";
+import { openStore } from ".";
+import { openDatabase } from "./database";
+import { MIGRATIONS } from "./migrations";
+
+const FIRST_RELEASE = MIGRATIONS.slice(0, 4);
+
+test("what waited before there were quotas counts towards them, until its device goes", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "yarvo-store-"));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const old = openDatabase(join(folder, "yarvo.db"), FIRST_RELEASE);
+  for (const sql of [
+    "INSERT INTO accounts (number, publicKey, keyChangedAt, profile) VALUES ('ada', '', 0, '{}'), ('bob', '', 0, '{}')",
+    "INSERT INTO devices (account, udid, role) VALUES ('bob', 'phone', 'primary')",
+    "INSERT INTO conversations (chatId, creator, createdAt, updatedAt) VALUES ('chat', 'ada', 0, 0)",
+    `INSERT INTO members (chatId, account, firstMessages) VALUES ('chat', 'ada', '["1"]'), ('chat', 'bob', '[]')`,
+    `INSERT INTO inbox VALUES (1, 'bob', 'phone', '1', 'chat', 'ada', 'message text', '"olá"', 0)`,
+  ]) {
+    old.run(sql);
+  }
+  old.close();
+
+  const { inbox, devices, conversations, close } = openStore(folder);
+  onTestFinished(close);
+  const members = conversations.find("ada", "chat")?.members;
+  expect(members).toMatchObject([{ hasWritten: true }, { hasWritten: false }]);
+  expect(inbox.bytesFrom("ada")).toBe(6);
+  const item = { created: "1", conversationId: "chat", sender: "ada", kind: "message text" };
+  inbox.put({ account: "bob", udid: "phone" }, { ...item, body: "a longer one" });
+  expect(inbox.bytesFrom("ada")).toBe(14);
+  devices.remove("bob", "phone");
+  expect(inbox.bytesFrom("ada")).toBe(0);
+});

@@ -1,67 +1,137 @@
+/** An erasure takes what was written up to its stamp, so it is harmless when it comes twice or late. */
 import { createChatID } from "@/wire/chatId";
 import { EConvoType, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
-import { type Audience, otherDevicesOf, ownDevicesOf, reach, type Sender } from "./gate";
+import { boundedTime } from "@/wire/time";
+import { conversationRecord } from "../views/conversation";
+import { type Audience, otherDevicesOf, ownDevicesOf, type Pair, reach, type Sender } from "./gate";
 import type { Hub } from "./hub";
-import { envelopeOf, namedNotice, repeatOnOwnDevices } from "./messages";
+import {
+  type Draft,
+  envelopeOf,
+  namedNotice,
+  repeatOnOwnDevices,
+  vouched,
+  writtenOf,
+} from "./messages";
 import { CHAT_HISTORY } from "./rules";
 
-function dropChat({ store, post }: Hub, audience: Audience, chatId: string): void {
-  store.conversations.updateMember(chatId, audience.account, { isDeleted: true });
-  post.withdraw(audience, chatId, CHAT_HISTORY);
+/** Without a stamp, or with one that can't have come yet, it means all that is written by now. */
+function stampOf(claimed: number | undefined): number {
+  const now = Date.now();
+  return boundedTime(claimed ?? now, now);
 }
 
-export function eraseForSelf(hub: Hub, caller: Sender, chatId: string): void {
+/** Whether the message belongs to a part of the chat that its receiver has done away with. */
+export function wasErased({ sides }: Pair, message: Draft): boolean {
+  const isHistory = CHAT_HISTORY.some((type) => type === message.type);
+  return isHistory && writtenOf(message) <= (sides?.receiver.keptOutUpTo || -1);
+}
+
+interface Erasure {
+  chatId: string;
+  upTo: number;
+  /** What is still on its way from before the stamp is erased too. */
+  keepsOut: boolean;
+}
+
+/** False for a repeat, which does nothing. */
+function dropChat(
+  { store, post }: Hub,
+  audience: Audience,
+  { chatId, upTo, keepsOut }: Erasure,
+): boolean {
+  const { conversations } = store;
+  const { account } = audience;
+  const member = conversations.member(chatId, account);
+  if (member && upTo <= (keepsOut ? member.keptOutUpTo : member.erasedUpTo)) return false;
+
+  conversations.noteErasure(chatId, account, {
+    erasedUpTo: upTo,
+    keptOutUpTo: keepsOut ? upTo : 0,
+  });
+  const goesOn = (conversations.find(account, chatId)?.lastWritten ?? 0) > upTo;
+  if (!goesOn) conversations.updateMember(chatId, account, { isDeleted: true });
+  post.withdraw(audience, chatId, CHAT_HISTORY, upTo);
+  return true;
+}
+
+/** A phone that had none of the newer messages yet has dropped the chat, and needs it for them. */
+function relistIfGoingOn({ store, post }: Hub, audience: Audience, chatId: string): void {
+  const { account, sender } = audience;
+  const chat = store.conversations.find(account, chatId);
+  if (!chat || chat.members.some((member) => member.account === account && member.isDeleted))
+    return;
+  post.tell(audience, EScoketEvents.convoConfig, {
+    type: EConvoType.CREATE,
+    from: sender.account,
+    to: account,
+    conversation: { ...conversationRecord(chat, account), isGroup: false },
+  });
+}
+
+export function eraseForSelf(hub: Hub, caller: Sender, chatId: string, stamp?: number): void {
   const { account } = caller;
-  const ownDevices = otherDevicesOf(caller);
+  const upTo = stampOf(stamp);
+  const others = otherDevicesOf(caller);
   // What waits for the erasing device itself it hasn't seen, so it wasn't meant.
-  dropChat(hub, ownDevices, chatId);
+  if (!dropChat(hub, others, { chatId, upTo, keepsOut: false })) return;
   const type = EConvoType.DELETE_FOR_ME;
-  const event = { type, from: account, to: account, conversation: { chatId } };
+  const event = { type, from: account, to: account, conversation: { chatId }, upTo };
   const notice = namedNotice(hub, account, EScoketEvents.convoConfig, event);
-  hub.post.notify(ownDevices, { ...notice, isErasure: true });
+  hub.post.notify(others, { ...notice, isErasure: true });
+  relistIfGoingOn(hub, ownDevicesOf(caller), chatId);
 }
 
-export function eraseForBoth(hub: Hub, caller: Sender, partner: string): void {
+export function eraseForBoth(hub: Hub, caller: Sender, partner: string, stamp?: number): void {
   const { account } = caller;
   const chatId = createChatID(account, partner);
+  const upTo = stampOf(stamp);
+  // Nobody knows when one without a stamp was made, so what comes behind it may be newer.
+  const erasure = { chatId, upTo, keepsOut: stamp !== undefined };
   const conversation = { chatId };
-  dropChat(hub, ownDevicesOf(caller), chatId);
-  const update = { type: "deleteForEveryOne", conversation };
-  repeatOnOwnDevices(hub, caller, update, { isErasure: true });
-  const theirDevices = reach(hub.store, caller, partner, "erasure");
-  if (!theirDevices) return;
+  if (dropChat(hub, ownDevicesOf(caller), erasure)) {
+    const update = { type: "deleteForEveryOne", conversation, upTo };
+    repeatOnOwnDevices(hub, caller, update, { isErasure: true });
+    relistIfGoingOn(hub, ownDevicesOf(caller), chatId);
+  }
 
-  dropChat(hub, theirDevices, chatId);
-  const event = { type: EConvoType.DELETEFOREVEYONE, from: account, to: partner, conversation };
+  const theirDevices = reach(hub.store, caller, partner, "erasure");
+  if (!theirDevices || !dropChat(hub, theirDevices, erasure)) return;
+  const type = EConvoType.DELETEFOREVEYONE;
+  const event = { type, from: account, to: partner, conversation, upTo };
   const notice = namedNotice(hub, account, EScoketEvents.convoConfig, event);
   hub.post.notify(theirDevices, { ...notice, isErasure: true });
+  relistIfGoingOn(hub, theirDevices, chatId);
 }
 
 /** The reversed PIN: all of the caller's chats go, and with `friends` on their side too. */
 export function eraseEverything(
   hub: Hub,
   caller: Sender,
-  { friends, message }: { friends: string[]; message: { type: string; created: string } },
+  wipe: { friends: string[]; message: Draft },
 ): void {
   const { account } = caller;
+  const message = vouched(hub, account, wipe.message);
+  const upTo = writtenOf(message);
+  const own = ownDevicesOf(caller);
+  repeatOnOwnDevices(hub, caller, { type: "reversePinTriggered", upTo }, { isErasure: true });
   for (const { chatId } of hub.store.conversations.allOf(account)) {
-    dropChat(hub, ownDevicesOf(caller), chatId);
+    if (dropChat(hub, own, { chatId, upTo, keepsOut: true })) relistIfGoingOn(hub, own, chatId);
   }
-  repeatOnOwnDevices(hub, caller, { type: "reversePinTriggered" }, { isErasure: true });
 
-  for (const friend of new Set(friends)) {
+  for (const friend of new Set(wipe.friends)) {
     const theirDevices = reach(hub.store, caller, friend, "erasure");
-    if (!theirDevices) continue;
     const envelope = envelopeOf(account, friend, message);
-    const { conversationId } = envelope;
-    dropChat(hub, theirDevices, conversationId);
+    const { conversationId: chatId } = envelope;
+    if (!theirDevices || !dropChat(hub, theirDevices, { chatId, upTo, keepsOut: true })) continue;
     hub.post.notify(theirDevices, {
       event: EScoketEvents.chatConfig,
       payload: { ...envelope, type: ESocketChatConfigEvents.REVERSE_PIN_TRIGGERED },
       sender: account,
-      conversationId,
+      conversationId: chatId,
       created: message.created,
       isErasure: true,
     });
+    relistIfGoingOn(hub, theirDevices, chatId);
   }
 }

@@ -1,6 +1,8 @@
 import { z } from "zod";
 import { createChatID, EChatIdInitial } from "@/wire/chatId";
 import { EMsgSendTypes, EMsgTypes, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
+import { numberFrom } from "@/wire/fields";
+import { isPlausible, writtenAt } from "@/wire/time";
 import * as field from "../http/fields";
 import { optional } from "../http/fields";
 import { recordIn } from "../input";
@@ -29,9 +31,10 @@ export const messageOf = <Type extends EMsgTypes>(types: readonly Type[]) =>
     })
     .catchall(unread);
 
-interface Draft {
+export interface Draft {
   type: string;
   created: string;
+  time?: unknown;
 }
 
 /** Whatever the message says of author and chat is replaced by what the server knows. */
@@ -49,14 +52,23 @@ export function vouchedPrivacy(hub: Hub, account: string, record: unknown) {
   return { ...recordIn(record), publicKey, imageUrl: pictureUrlOf(hub, account) };
 }
 
+const timeOf = ({ time, created }: Draft) => numberFrom(time) || numberFrom(created);
+
+/** When a message that has been vouched for was written. */
+export function writtenOf(message: Draft): number {
+  return writtenAt({ created: message.created, time: String(timeOf(message)) });
+}
+
 /** A client's message as it may be passed on. */
 export function vouched<Message extends Draft & { content?: unknown }>(
   hub: Hub,
   account: string,
   message: Message,
 ): Message {
-  if (message.type !== EMsgTypes.userPrivacy) return message;
-  return { ...message, content: JSON.stringify(vouchedPrivacy(hub, account, message.content)) };
+  const isDated = isPlausible(timeOf(message), Date.now());
+  const dated = isDated ? message : { ...message, time: hub.nextCreated() };
+  if (message.type !== EMsgTypes.userPrivacy) return dated;
+  return { ...dated, content: JSON.stringify(vouchedPrivacy(hub, account, message.content)) };
 }
 
 /** A message that the server writes itself. */

@@ -18,7 +18,7 @@ export const storedEvent = z.object({
   payload: z.unknown(),
   /** The app never says that it has this one, so it is forgotten once it has been sent. */
   isSentOnce: z.boolean().optional(),
-  /** It wipes a chat, so it must not arrive behind what has been written there since. */
+  /** It erases a chat, and goes ahead of the list of chats, which may bring that one back. */
   isErasure: z.boolean().optional(),
 });
 
@@ -170,10 +170,10 @@ export function createPost(context: Context, connections: Connections, turns: Tu
       });
     },
 
-    /** Takes back the waiting messages of these types in one chat. */
-    withdraw(audience: Audience, chatId: string, types: readonly string[]): void {
+    /** Takes back the waiting messages of these types in one chat that were written up to then. */
+    withdraw(audience: Audience, chatId: string, types: readonly string[], upTo: number): void {
       for (const device of devicesIn(audience)) {
-        inbox.removeOfChat(device, chatId, types.map(kindOf));
+        inbox.removeOfChat(device, chatId, types.map(kindOf), upTo);
       }
     },
 

@@ -9,6 +9,10 @@ const memberRow = z.object({
   isSpam: flagColumn,
   isDeleted: flagColumn,
   isFriend: flagColumn,
+  /** The stamp of the latest erasure of the chat for this member. */
+  erasedUpTo: z.number(),
+  /** What was written up to then no longer reaches him. */
+  keptOutUpTo: z.number(),
   mutedAt: z.number().nullable(),
   mutedMinutes: z.number().nullable(),
   /** With his own words: what his app sends by itself is no answer. */
@@ -24,11 +28,14 @@ const conversationRow = z.object({
   createdAt: z.number(),
   /** When the last message came; it orders the chat list. */
   updatedAt: z.number(),
+  /** When the newest message was written, which may be long before it came. */
+  lastWritten: z.number(),
   /** What both members share (timer, locks), under the names it travels by. */
   details: jsonColumn(z.record(z.string(), z.unknown())),
 });
 
 export type Member = z.infer<typeof memberRow>;
+type Erased = Pick<Member, "erasedUpTo" | "keptOutUpTo">;
 export type Conversation = z.infer<typeof conversationRow> & { members: Member[] };
 
 export function conversationStore(db: Database) {
@@ -82,8 +89,20 @@ export function conversationStore(db: Database) {
       return chatId;
     },
 
-    touch(chatId: string): void {
-      db.run("UPDATE conversations SET updatedAt = ? WHERE chatId = ?", Date.now(), chatId);
+    touch(chatId: string, written: number): void {
+      db.run(
+        "UPDATE conversations SET updatedAt = ?, lastWritten = max(lastWritten, ?) WHERE chatId = ?",
+        ...[Date.now(), written, chatId],
+      );
+    },
+
+    /** Neither stamp ever moves back. */
+    noteErasure(chatId: string, account: string, { erasedUpTo, keptOutUpTo }: Erased): void {
+      db.run(
+        `UPDATE members SET erasedUpTo = max(erasedUpTo, ?), keptOutUpTo = max(keptOutUpTo, ?)
+         WHERE chatId = ? AND account = ?`,
+        ...[erasedUpTo, keptOutUpTo, chatId, account],
+      );
     },
 
     setPushId(chatId: string, pushId: string): void {
@@ -99,7 +118,11 @@ export function conversationStore(db: Database) {
     },
 
     /** Does nothing when `account` is no member. */
-    updateMember(chatId: string, account: string, patch: Patch<Omit<Member, "account">>): void {
+    updateMember(
+      chatId: string,
+      account: string,
+      patch: Patch<Omit<Member, "account" | keyof Erased>>,
+    ): void {
       const member = membersOf(chatId).find((candidate) => candidate.account === account);
       if (!member) return;
       const next = patched(member, patch);

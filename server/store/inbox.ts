@@ -143,11 +143,17 @@ export function inboxStore(db: Database) {
       db.run("DELETE FROM inbox WHERE position = ?", position);
     },
 
-    removeOfChat({ account, udid }: Addressee, conversationId: string, kinds: string[]): void {
+    removeOfChat(
+      { account, udid }: Addressee,
+      conversationId: string,
+      kinds: string[],
+      upTo = Number.MAX_SAFE_INTEGER,
+    ): void {
       db.run(
         `DELETE FROM inbox WHERE account = ? AND udid = ? AND conversationId = ?
-         AND kind IN (SELECT value FROM json_each(?))`,
-        ...[account, udid, conversationId, JSON.stringify(kinds)],
+         AND kind IN (SELECT value FROM json_each(?))
+         AND (CAST(created AS INTEGER) <= ? OR CAST(body ->> 'time' AS INTEGER) BETWEEN 1 AND ?)`,
+        ...[account, udid, conversationId, JSON.stringify(kinds), upTo, upTo],
       );
     },
 

@@ -195,6 +195,12 @@ const RIGHTS_AND_SIZES = `
   ALTER TABLE files ADD COLUMN size INTEGER;
   CREATE INDEX fileSizes ON files (owner, size)`;
 
+const ERASURES = `
+  ALTER TABLE conversations ADD COLUMN lastWritten INTEGER NOT NULL DEFAULT 0;
+  UPDATE conversations SET lastWritten = updatedAt;
+  ALTER TABLE members ADD COLUMN erasedUpTo INTEGER NOT NULL DEFAULT 0;
+  ALTER TABLE members ADD COLUMN keptOutUpTo INTEGER NOT NULL DEFAULT 0`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -203,4 +209,5 @@ export const MIGRATIONS: readonly string[] = [
   SERVICES,
   QUOTAS,
   RIGHTS_AND_SIZES,
+  ERASURES,
 ];

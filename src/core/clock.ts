@@ -25,6 +25,11 @@ export function getUniqueMessageTime(): number {
   return lastStamp;
 }
 
+/** Every later stamp is past `time`, should this clock lag behind the one that made it. */
+export function keepStampsAfter(time: number): void {
+  lastStamp = Math.max(lastStamp, time);
+}
+
 export function formatUTCYYYYMMDD(time: number): string {
   return new Date(time).toISOString().slice(0, 10).replaceAll("-", "");
 }

@@ -16,7 +16,7 @@ export interface MessagingPorts {
   emitUserPrivacyChanged(permissions: Corvel): unknown;
 
   /** Here and on the server. */
-  deleteCallLogsOnTerminate(friendNumber: string): Promise<unknown>;
+  deleteCallLogsOnTerminate(friendNumber: string, upTo: number): Promise<unknown>;
 
   /** Fetches a sticker, or the file of an official account's message. */
   downloadMarketingMediaandUpdateMessage?(message: MessageDraft): Promise<unknown>;

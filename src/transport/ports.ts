@@ -11,6 +11,8 @@ export type InitEntry = Record<string, unknown> & { chatId: string };
 
 /** An event without a handler is left alone, so the server keeps what it would send again. */
 export interface TransportPorts {
+  /** Resolves, and never rejects, once the events about chats that have come so far are dealt with. */
+  earlierTurnsEnded(): Promise<void>;
   /** `chatConfig`. */
   chatConfigEventReceived: Handler;
   /** `convoConfig`. */

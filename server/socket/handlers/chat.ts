@@ -7,9 +7,10 @@ import { refuse } from "../../refusal";
 import { conversationRecord } from "../../views/conversation";
 import { announceChat, chatIdOf, openChat, pairOf } from "../chats";
 import type { Connection } from "../connections";
+import { wasErased } from "../erasure";
 import { type Audience, admit, findPair, otherDevicesOf, type Pair } from "../gate";
 import type { Hub } from "../hub";
-import { envelopeOf, messageOf, vouched } from "../messages";
+import { envelopeOf, messageOf, vouched, writtenOf } from "../messages";
 import { type Router, WHILE_LEAVING } from "../router";
 import {
   approachOf,
@@ -66,7 +67,7 @@ function enterInChat(hub: Hub, pair: Pair, partner: Audience, input: Sending): v
   const opens = isContent(message.type) && (!chat || chat.members.some((it) => it.isDeleted));
   if (opens) openChat(hub, pair);
   if (pushToken && (syncPushToken || !chat?.pushId)) conversations.setPushId(chatId, pushToken);
-  if (isShownInChat(message.type)) conversations.touch(chatId);
+  if (isShownInChat(message.type)) conversations.touch(chatId, writtenOf(message));
   if (opens) announceChat(hub, pair, partner);
 }
 
@@ -95,14 +96,15 @@ function asOwnCopy<Sent extends { from: string; message: object }>(envelope: Sen
 
 function relay(hub: Hub, input: Sending, caller: Connection) {
   const { post } = hub;
-  const { type, to, message, conversationId, ...details } = input;
+  const { type, to, message: given, conversationId, ...details } = input;
   const { account } = caller;
+  const message = vouched(hub, account, given);
   if (to === account && message.type === EMsgTypes.deleteMessageForMe) {
     return shareDiscard(hub, input, caller);
   }
   chatIdOf(account, to, conversationId, message.conversationId);
   if (isShownInChat(message.type) && caller.standing !== "full") refuse("not_allowed");
-  const envelope = { ...details, ...envelopeOf(account, to, vouched(hub, account, message)) };
+  const envelope = { ...details, ...envelopeOf(account, to, message) };
 
   // A refusal further down undoes this too.
   if (isCopiedToOwnDevices(message.type)) post.deliver(otherDevicesOf(caller), asOwnCopy(envelope));
@@ -111,14 +113,14 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
   // Whoever isn't wanted hears what he would hear if the other were away.
   const pair = pairOf(hub, caller, to);
   const partner = admit(pair, approachOf(message.type));
-  if (!partner) return SAVED;
+  if (!partner || wasErased(pair, message)) return SAVED;
   const name = countedAs(message);
   if (name !== null && isOverLimit(name, pair)) {
     // That one only announces an erasure, which has gone through by itself.
     return message.type === EMsgTypes.conversationDeleted ? SAVED : refuse("not_answered_yet");
   }
 
-  enterInChat(hub, pair, partner, input);
+  enterInChat(hub, pair, partner, { ...input, message });
   if (name !== null) countTowardsLimit(hub, pair, message.type, name);
   // The app ignores a resend by that name, and takes nothing but content for a request.
   const isRequest = type === Kind.SPAM_MESSAGE && isShownInChat(message.type);

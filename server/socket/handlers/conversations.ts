@@ -56,6 +56,7 @@ const muting = z.object({
 const erasure = z.object({
   type: z.literal([EConvoType.DELETEFOREVEYONE, EConvoType.DELETE_FOR_ME]),
   conversation: named,
+  upTo: optional(z.number().int().positive()),
 });
 
 const convoConfig = z.discriminatedUnion("type", [creation, change, muting, erasure]);
@@ -153,12 +154,12 @@ function mute(hub: Hub, input: z.infer<typeof muting>, caller: Connection): void
 
 function erase(
   hub: Hub,
-  { type, conversation }: z.infer<typeof erasure>,
+  { type, conversation, upTo }: z.infer<typeof erasure>,
   caller: Connection,
 ): void {
   const partner = partnerIn(conversation.chatId, caller.account);
-  if (type === EConvoType.DELETEFOREVEYONE) eraseForBoth(hub, caller, partner);
-  else eraseForSelf(hub, caller, conversation.chatId);
+  if (type === EConvoType.DELETEFOREVEYONE) eraseForBoth(hub, caller, partner, upTo);
+  else eraseForSelf(hub, caller, conversation.chatId, upTo);
 }
 
 export function conversationHandlers(router: Router, hub: Hub): void {

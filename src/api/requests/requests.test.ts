@@ -196,6 +196,20 @@ describe("queues", () => {
   });
 });
 
+test("a server setting that is a number is read as its text, and costs the others nothing", async () => {
+  const { api, request } = await scriptedPhone("");
+  const settings = api.getSettings();
+  await settle();
+  await request(0).answer(fine("device token"));
+  await request(1).answer(
+    fine([
+      { itemKey: "build", itemValue: 7 },
+      { itemKey: "name", itemValue: "x" },
+    ]),
+  );
+  expect(await settings).toMatchObject({ data: [{ itemValue: "7" }, { itemValue: "x" }] });
+});
+
 describe("the device token", () => {
   test("is fetched before the first request, and kept for 35 hours from the asking", async () => {
     const { api, prefService, requests, request } = await scriptedPhone("");

@@ -11,6 +11,7 @@ import { getAndDispatchContacts } from "../friends/contacts";
 import { deleteAllMyFriends } from "../friends/write";
 import { deleteAllMessageofRemovedAccount } from "../messages/delete/chats";
 import { keepingOut } from "../messages/delete/markers";
+import { getLastExchange, recordErasureOfAll } from "../messages/delete/upTo";
 import { where } from "../messages/filter";
 import { deleteCurrentUser } from "./currentUser";
 import { deleteMyDailyLimit } from "./dailyLimits";
@@ -50,8 +51,11 @@ export async function deleteMyData(userNumber?: string): Promise<void> {
 /** Resolves only when everything is gone. */
 export async function deleteDataForSelfDestruct(userNumber?: string): Promise<void> {
   const account = userNumber || requireAccount();
+  const upTo = await getLastExchange(account);
   await deleteMyDailyLimit(account);
   await eraseChatsAndFriends(account);
+  // What has waited on the server since then is new to the account, and comes in.
+  if (upTo) await recordErasureOfAll({ upTo }, account);
 }
 
 export async function deleteAllConversationsofRemovedAccounts(account: string): Promise<void> {

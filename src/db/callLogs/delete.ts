@@ -36,6 +36,16 @@ function callsWith(number: string): CallScope {
   };
 }
 
+/** Without `upTo`, whenever they were made. */
+function madeUpTo(scope: CallScope, upTo: number | undefined): CallScope {
+  if (upTo === undefined) return scope;
+  return {
+    condition: `${scope.condition} AND CAST(ifnull(dateAdded, '') AS INTEGER) <= ?`,
+    params: [...scope.params, upTo],
+    includes: (call) => scope.includes(call) && Number(call.dateAdded) <= upTo,
+  };
+}
+
 async function callsIn(scope: CallScope, account: string): Promise<CallInChat[]> {
   return (await readCalls(account)).filter(({ call }) => scope.includes(call));
 }
@@ -70,8 +80,12 @@ async function deleteCalls(scope: CallScope, account: string): Promise<void> {
 export function deleteAllCallLogs(
   kind?: string | null,
   userNumber = currentAccount(),
+  upTo?: number,
 ): Promise<void> {
-  return deleteCalls(kind === "missed_calls" ? MISSED_CALLS : ALL_CALLS, userNumber);
+  return deleteCalls(
+    madeUpTo(kind === "missed_calls" ? MISSED_CALLS : ALL_CALLS, upTo),
+    userNumber,
+  );
 }
 
 export async function deleteCallLog(id: string): Promise<void> {
@@ -84,8 +98,12 @@ export async function deleteCallLog(id: string): Promise<void> {
   await deleteCalls(scope, currentAccount());
 }
 
-export function deleteCalllogsByNumber(number: string, account = currentAccount()): Promise<void> {
-  return deleteCalls(callsWith(number), account);
+export function deleteCalllogsByNumber(
+  number: string,
+  account = currentAccount(),
+  upTo?: number,
+): Promise<void> {
+  return deleteCalls(madeUpTo(callsWith(number), upTo), account);
 }
 
 async function callIdsIn(scope: CallScope, account: string): Promise<string[]> {
@@ -98,6 +116,6 @@ async function callIdsIn(scope: CallScope, account: string): Promise<string[]> {
 }
 
 /** The ids of the calls with one person, by which the server deletes its own records. */
-export function getTerminatedUserCallLogIds(number: string): Promise<string[]> {
-  return orElse(callIdsIn(callsWith(number), currentAccount()), []);
+export function getTerminatedUserCallLogIds(number: string, upTo?: number): Promise<string[]> {
+  return orElse(callIdsIn(madeUpTo(callsWith(number), upTo), currentAccount()), []);
 }

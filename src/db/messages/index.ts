@@ -8,6 +8,7 @@ import {
   markMessageKnown,
 } from "./delete/markers";
 import * as selected from "./delete/selected";
+import * as upTo from "./delete/upTo";
 import * as delivery from "./delivery";
 import * as extracts from "./extracts";
 import * as holding from "./holding";
@@ -41,6 +42,7 @@ export const messageOperations = {
   markMessageKnown,
   dropOldMarkers,
   ...chats,
+  ...upTo,
   ...calls,
   ...transfer,
   ...metaData,

@@ -35,8 +35,8 @@ export function hideCallLogInChat(created: string, chatId: string): Promise<void
   return hideCalls(chatId, [created]);
 }
 
-export async function deleteCallLogByNumber(userNumber: string): Promise<void> {
-  await dbService.deleteCalllogsByNumber(userNumber);
+export async function deleteCallLogByNumber(userNumber: string, upTo?: number): Promise<void> {
+  await dbService.deleteCalllogsByNumber(userNumber, undefined, upTo);
   appStore.dispatch(setCallLogs(await dbService.getAllCallLogs()));
 }
 

@@ -1,11 +1,7 @@
 import * as calls from "./calls/routing";
 import * as conversationEvents from "./chats/conversationEvents";
-import {
-  addConversationDeleteMessage,
-  deleteChat,
-  deleteChatForEveryOne,
-  processConversationDeletedMessage,
-} from "./chats/erased";
+import { deleteChat, processConversationDeletedMessage } from "./chats/erased";
+import { addConversationDeleteMessage, deleteChatForEveryOne } from "./chats/erasing";
 import { processChatInit, processGroupInit } from "./chats/initialMerge";
 import { processSpamRequests, setSpamMessages } from "./chats/requests";
 import * as timers from "./chats/timers";

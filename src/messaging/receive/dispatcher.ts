@@ -6,12 +6,10 @@ import { allowCommunicationChannel } from "@/core/channels";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { dbService } from "@/db";
-import { conversationsMerged } from "@/transport";
 import { EMsgTypes, ESocketChatConfigEvents as Kinds } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 import { wireMessageShape } from "@/wire/socket/chatConfig";
 import { checked, idShape, textShape } from "@/wire/socket/shapes";
-import { asErasure } from "../control/chats/erasures";
 import { releaseServerCopy } from "../control/serverCopy";
 import { takeInChat } from "./chatIntake";
 import { processAdminNotice } from "./effects/adminBlock";
@@ -57,8 +55,6 @@ function messageReader(road: Road, type?: string): Reader {
   };
 }
 
-const readReversePin = messageReader("live", EMsgTypes.reversePinTriggered);
-
 const markNotDelivered: Reader = async ({ envelope, chatId, account }) => {
   const created = checked(idShape, recordFrom(envelope.message).created);
   const key = { conversationId: chatId, created: created ?? "", user: account };
@@ -80,17 +76,11 @@ const allowCommunication: Reader = async ({ envelope, chatId, account }) => {
 const CHAT_READERS = new Map<string, Reader>([
   [Kinds.CREATE, messageReader("live")],
   [Kinds.SPAM_MESSAGE, messageReader("request")],
-  [Kinds.REVERSE_PIN_TRIGGERED, (event) => asErasure(readReversePin(event))],
+  [Kinds.REVERSE_PIN_TRIGGERED, messageReader("live", EMsgTypes.reversePinTriggered)],
   [Kinds.MESSAGE_NOT_DELIVERED, markNotDelivered],
   [Kinds.DELETE_MESSAGE_ARRAY, deleteListed],
   [Kinds.ALLOW_COMMUNICATION, allowCommunication],
 ]);
-
-/** Only the list of chats that came before it is waited for: a replayed wipe must precede the next. */
-function readInOrder(event: ChatEvent): Promise<void> {
-  const merged = conversationsMerged();
-  return inChatOrder(event.chatId, () => merged.then(() => readInChat(event)));
-}
 
 async function readInChat(event: ChatEvent): Promise<void> {
   const { envelope, chatId, account } = event;
@@ -113,7 +103,7 @@ async function dispatch(event: ChatEvent): Promise<void> {
         await inChatOrder(chatId, () => dbService.updateConversationCountToZero(chatId, account));
       return;
     default:
-      if (partnerFor(chatId, from, account)) await readInOrder(event);
+      if (partnerFor(chatId, from, account)) await inChatOrder(chatId, () => readInChat(event));
       else writeLogToFile(`Dropped ${envelope.type}: its sender isn't in that chat`);
   }
 }

@@ -73,6 +73,8 @@ export interface ControlRule<Given = Incoming> {
   takesOwnCopy?: true;
   /** It leaves a row under its id, by which a second copy is known. */
   leavesRow?: true;
+  /** It leaves none, and would do harm a second time: a marker is kept for it. */
+  actsOnce?: true;
 }
 
 /** Content is decoded and stored; anything else is acted on. */

@@ -4,6 +4,7 @@ import { chatConfigEventReceived } from "./dispatcher";
 import { checkFriend } from "./pair/decrypt";
 import { emitDeliveryMessage, emitMessageDeliveryReport } from "./pair/deliveryReports";
 import { emitSeenMessageEvent } from "./readSync";
+import { earlierTurnsEnded } from "./turns";
 
 export const receiveOperations = {
   chatConfigEventReceived,
@@ -11,6 +12,7 @@ export const receiveOperations = {
   startProcessingMessages,
   startProcessingMessagesFromBackground,
   checkFriend,
+  earlierTurnsEnded,
   emitSeenMessageEvent,
   emitDeliveryMessage,
   emitMessageDeliveryReport,

@@ -47,7 +47,10 @@ async function obey(incoming: Incoming, rule: ControlRule): Promise<Outcome> {
   if (isOwnCopy && !rule.takesOwnCopy) return "done";
   try {
     if (rule.leavesRow && (await dbService.isMessageKnown(message, account))) return "done";
-    return await rule.handle(incoming);
+    if (rule.actsOnce && (await dbService.isMessageMarked(message, account))) return "done";
+    const outcome = await rule.handle(incoming);
+    if (rule.actsOnce && outcome === "done") await dbService.markMessageKnown(message, account);
+    return outcome;
   } catch (error) {
     logFailure(`Taking in ${message.type} ${message.created}`, error);
     return isPoisoned(error) ? "done" : "keep";

@@ -20,12 +20,16 @@ const DEEP = `{"a":${"[".repeat(10_000)}${"]".repeat(10_000)}}`;
 const MALFORMED: HandMade[] = [
   { type: Type.missedCall, sealed: { id: "trap", dateAdded: TRAP } },
   { type: Type.missedCall, sealed: { id: "never", dateAdded: 9e15 } },
-  { type: Type.missedCall, sealed: `{"callerName":${DEEP}}` },
   { type: Type.acceptedCall, sealed: { callDuration: TRAP, logData: { dateAdded: TRAP } } },
   { type: Type.bubbleMessageSetting, metaData: JSON.stringify({ bubbleDuration: TRAP }) },
-  { type: Type.screenShot, metaData: DEEP, imageMetaData: DEEP },
   { type: Type.screenShot, created: "1.5" },
   { type: Type.screenShot, created: "9".repeat(20) },
+];
+
+/** Our own server lets nothing of this size through. */
+const TOO_DEEP: HandMade[] = [
+  { type: Type.missedCall, sealed: `{"callerName":${DEEP}}` },
+  { type: Type.screenShot, metaData: DEEP, imageMetaData: DEEP },
 ];
 
 test.each(["live", "in a batch"])(
@@ -36,6 +40,9 @@ test.each(["live", "in a batch"])(
     await caughtUp(server, ben);
     if (way !== "live") await ben.goOffline();
 
+    for (const message of TOO_DEEP) {
+      await ben.messagesService.chatConfigEventReceived(await envelopeFor(ada, ben, message));
+    }
     for (const message of MALFORMED) {
       expect(await sendByHand(ada, ben, message)).toMatchObject({ status: "ok" });
     }

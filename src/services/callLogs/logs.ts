@@ -12,10 +12,10 @@ export async function addCallLog(log: CallLogInput, account = requireCurrentUser
 }
 
 /** Deletes the calls with somebody here, and then has the server forget them. */
-export async function deleteCallLogsOnTerminate(userNumber: string): Promise<void> {
+export async function deleteCallLogsOnTerminate(userNumber: string, upTo?: number): Promise<void> {
   const account = requireCurrentUser();
-  const ids = await dbService.getTerminatedUserCallLogIds(userNumber);
-  await dbService.deleteTerminatedUserCallLogs(userNumber, account);
+  const ids = await dbService.getTerminatedUserCallLogIds(userNumber, upTo);
+  await dbService.deleteTerminatedUserCallLogs(userNumber, account, upTo);
   const remaining = await dbService.getAllCallLogs(account);
   if (account !== currentUserNumber()) return;
   appStore.dispatch(setCallLogs(remaining));

@@ -4,7 +4,7 @@ import { requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { deleteChatForEveryOne, removeChat } from "@/messaging/control/chats/erased";
+import { deleteChatForEveryOne } from "@/messaging/control/chats/erasing";
 import type { FriendUpdate } from "@/messaging/control/friends/actions";
 import { justBlockUser } from "@/messaging/control/friends/blocking";
 import { assertSignedIn } from "@/messaging/friends/store";
@@ -55,9 +55,6 @@ async function terminateContact(userNumber: string, account: string): Promise<Fr
   await deleteCallLogsOnTerminate(userNumber);
   assertSignedIn(account);
   await deleteChatForEveryOne(friend, { notify: true });
-  assertSignedIn(account);
-  // Once more, for what was already on its way.
-  await removeChat(createChatID(account, userNumber));
   return friend;
 }
 

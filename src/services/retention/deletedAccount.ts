@@ -5,7 +5,7 @@ import { inBackground } from "@/core/debugLog";
 import { deleteMessageFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
 import { appStore, setCallLogs } from "@/core/store";
 import { dbService } from "@/db";
-import { addConversationDeleteMessage } from "@/messaging/control/chats/erased";
+import { addConversationDeleteMessage } from "@/messaging/control/chats/erasing";
 import { socketService } from "@/transport";
 import { partnerInChat } from "@/wire/chatId";
 import { EConvoType, EScoketEvents, EUPDATEUSERINFO } from "@/wire/enums";
@@ -48,10 +48,12 @@ async function tellAllFriends(type: EUPDATEUSERINFO, news: FriendNews): Promise<
 
 async function deleteForEveryone(chatId: string, from: string, to: string): Promise<void> {
   const type = EConvoType.DELETEFOREVEYONE;
-  await emitAndWait(EScoketEvents.convoConfig, { type, conversation: { chatId }, from, to });
+  const upTo = await dbService.stampErasure(from, chatId);
+  if (currentUserNumber() !== from) return;
+  await emitAndWait(EScoketEvents.convoConfig, { type, conversation: { chatId }, from, to, upTo });
   if (currentUserNumber() !== from) return;
   inBackground("Deleting a request", apiService.deleteSpam(to));
-  await addConversationDeleteMessage(chatId, to);
+  await addConversationDeleteMessage(chatId, to, false, upTo);
 }
 
 async function deleteChatsForEveryone(): Promise<void> {
@@ -78,9 +80,10 @@ export async function accountDeletedEmitter(
 export async function deleteAllChatsFromServer(): Promise<void> {
   const from = requireCurrentUser();
   const chats = await pairChatsOf(from);
+  const upTo = await dbService.stampErasure(from);
   if (currentUserNumber() !== from) return;
   const deleted = chats.map(({ chatId, to }) => {
-    const event = { type: EConvoType.DELETE_FOR_ME, conversation: { chatId }, from, to };
+    const event = { type: EConvoType.DELETE_FOR_ME, conversation: { chatId }, from, to, upTo };
     return tolerate("Deleting a chat", emitAndWait(EScoketEvents.convoConfig, event));
   });
   await Promise.all(deleted);

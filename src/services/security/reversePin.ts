@@ -22,8 +22,8 @@ export interface PinCheckResult {
   code: "move_forward" | "invalid_pin" | "undecided";
 }
 
-function noticeFields(account: string) {
-  const created = String(getUniqueMessageTime());
+function noticeFields(account: string, stamp = getUniqueMessageTime()) {
+  const created = String(stamp);
   return {
     created,
     time: created,
@@ -57,12 +57,12 @@ export function emitGroupReversePinTrigger(): void {
   });
 }
 
-/** Has every friend's app erase the chat. Without an answer it rejects, and the notice stays queued. */
-export async function emitMessageReversePinTriggered(): Promise<void> {
+/** Has every friend's app erase the chat up to then. Unanswered it rejects, and stays queued. */
+export async function emitMessageReversePinTriggered(upTo?: number): Promise<void> {
   const me = requireCurrentUser();
   const friends = (await dbService.getAllFriendsNumbers(me)).map(({ userNumber }) => userNumber);
   if (currentUserNumber() !== me) return;
-  const fields = noticeFields(me);
+  const fields = noticeFields(me, upTo);
   const message = {
     ...fields,
     id: fields.created,
@@ -106,7 +106,9 @@ export async function applyRversePin({
   inBackground("Clearing the missed calls", apiService.clearMissedCount());
   inBackground("Deleting the server's call records", apiService.deleteMyCallLogs());
   // What a failure leaves behind is still concealed.
+  const upTo = await dbService.stampErasure(account);
   await tolerate("Erasing the chats", eraseChatsOf(account));
+  await tolerate("Closing the chats", dbService.recordErasureOfAll({ upTo }, account));
 
   const refusal = isReported ? undefined : await refusalOfReport();
   if (currentUserNumber() !== account) return { code: "undecided" };
@@ -115,7 +117,7 @@ export async function applyRversePin({
     return { code: "undecided" };
   }
   // Waited for, since the empty chat list closes the connection.
-  await tolerate("Telling the friends", emitMessageReversePinTriggered());
+  await tolerate("Telling the friends", emitMessageReversePinTriggered(upTo));
   if (currentUserNumber() !== account) return { code: "undecided" };
   await openEmptyApp(target);
   return { code: "move_forward" };

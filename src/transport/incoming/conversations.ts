@@ -5,6 +5,7 @@ import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { syncLoadingState } from "@/core/store";
+import { dbService } from "@/db";
 import { userNumbersFrom } from "@/wire/fields";
 import { isRecord } from "@/wire/json";
 import { type InitEntry, transportPorts as ports } from "../ports";
@@ -30,6 +31,9 @@ async function mergeEntry(entry: InitEntry, account: string): Promise<void> {
 }
 
 async function mergeAll(entries: readonly InitEntry[], account: string): Promise<void> {
+  await dbService
+    .dropFutureErasures(account)
+    .catch((error) => logFailure("Checking the erasures", error));
   for (const entry of entries) {
     if (currentUserNumber() !== account) return;
     await mergeEntry(entry, account);
@@ -41,12 +45,13 @@ async function mergeAll(entries: readonly InitEntry[], account: string): Promise
   );
 }
 
-/** Merges the server's chats and groups into the store, one at a time and after any earlier list. */
+/** Merges the server's chats and groups into the store, one at a time and after all that came earlier. */
 export function processConversations(list: readonly unknown[]): Promise<void> {
   const account = currentUserNumber();
   const entries = list.filter(isEntry);
   globalState.chatIdsFromServer = [...new Set(entries.map(({ chatId }) => chatId))];
-  lastMerge = inTurn(account, () => mergeAll(entries, account));
+  const earlier = ports.earlierTurnsEnded();
+  lastMerge = inTurn(account, () => earlier.then(() => mergeAll(entries, account)));
   return lastMerge;
 }
 

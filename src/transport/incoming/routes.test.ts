@@ -14,6 +14,7 @@ withFreshDatabase();
 
 const link = { account: ME, sendBare: vi.fn() };
 const ports = {
+  earlierTurnsEnded: vi.fn(async () => {}),
   chatConfigEventReceived: vi.fn(),
   processConversationListner: vi.fn(),
   processAllMessages: vi.fn(),

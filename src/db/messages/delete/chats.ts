@@ -5,28 +5,12 @@ import { EGroupTypes } from "@/wire/enums";
 import { clearConversationState } from "../../conversations/cache";
 import { chatIdsOf, forgetChat } from "../../conversations/forget";
 import { currentAccount } from "../../engine/account";
-import { findRows, readRow } from "../../engine/execute";
+import { findRows } from "../../engine/execute";
 import { deleteStatement } from "../../engine/statements";
-import { wipeTraces } from "../../engine/traces";
 import { MY_LAST_MESSAGE_PREFIX } from "../../settings/settings";
-import { and, type Filter, inChat, ofAccount, typeHas } from "../filter";
+import { and, inChat, ofAccount } from "../filter";
 import { selectMessages } from "../rows";
-import { changeRows, removal } from "./remove";
-
-const WITH_FILES = typeHas("ownsFiles");
-
-/** The rows go in one commit with the other `changes`; their files follow once that has held. */
-async function removeWithFiles(rows: Filter, ...changes: SqlStatement[]): Promise<void> {
-  const [oldest, media] = await Promise.all([
-    readRow<{ created: string | null }>(
-      `SELECT min(created) AS created FROM messages WHERE ${rows.sql}`,
-      rows.params,
-    ),
-    changeRows(and(rows, WITH_FILES), [removal(rows), ...changes]),
-  ]);
-  await deleteMessageFilesWithoutAddingGarbage(media);
-  if (oldest?.created) await wipeTraces(Number(oldest.created) || 0);
-}
+import { removeWithFiles, WITH_FILES } from "./remove";
 
 /** Removes what is kept about the messages of one chat, or of all, outside their own rows. */
 function sideRemovals(account: string, chatId?: string): SqlStatement[] {

@@ -17,7 +17,8 @@ export const WRITTEN_AT =
 /** A message comes again when an acknowledgement was lost, which the next connection makes up for. */
 const MARKER_LIFE_MS = 30 * 24 * 60 * 60 * 1000;
 
-type Named = Pick<MessageRecord, "conversationId" | "created" | "time" | "user">;
+type Named = Pick<MessageRecord, "conversationId" | "created" | "user">;
+type Dated = Named & Pick<MessageRecord, "time">;
 
 export const NEVER_BACK = `ON CONFLICT DO UPDATE SET
   upTo = max(upTo, excluded.upTo), keptOutUpTo = max(keptOutUpTo, excluded.keptOutUpTo)`;
@@ -61,7 +62,7 @@ function hasMarker({ conversationId, created, user }: Named, account: string): F
   );
 }
 
-export function isKeptOut(chatId: string, written: number, account: string): Filter {
+function isKeptOut(chatId: string, written: number, account: string): Filter {
   return where(
     "EXISTS (SELECT 1 FROM erasures WHERE erasedFor = ? AND chatId IN (?, ?) AND keptOutUpTo >= ?)",
     ...[account, chatId, ALL_CHATS, written],
@@ -69,7 +70,7 @@ export function isKeptOut(chatId: string, written: number, account: string): Fil
 }
 
 /** Holds when the message was erased here, by itself or with its chat. */
-export function wasErased(message: Named, account: string): Filter {
+export function wasErased(message: Dated, account: string): Filter {
   const marked = hasMarker(message, account);
   const keptOut = isKeptOut(message.conversationId, writtenAt(message), account);
   return where(`(${marked.sql} OR ${keptOut.sql})`, ...marked.params, ...keptOut.params);
@@ -84,7 +85,7 @@ export function isMessageMarked(message: Named, account: string): Promise<boolea
 }
 
 /** Whether the message is stored, or was. */
-export function isMessageKnown(message: Named, account = currentAccount()): Promise<boolean> {
+export function isMessageKnown(message: Dated, account = currentAccount()): Promise<boolean> {
   const stored = byKey(account, message);
   const erased = wasErased(message, account);
   const sql = `EXISTS (SELECT 1 FROM messages WHERE ${stored.sql}) OR ${erased.sql}`;

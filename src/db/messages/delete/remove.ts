@@ -1,9 +1,10 @@
 import { generateRandomString } from "@/core/helpers/random";
+import { deleteMessageFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
 import type { SqlStatement } from "@/device";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
-import { writeAll } from "../../engine/execute";
+import { readRow, writeAll } from "../../engine/execute";
 import { wipeTraces } from "../../engine/traces";
-import type { Filter } from "../filter";
+import { and, type Filter, typeHas } from "../filter";
 import { setStatement } from "../rows";
 import { markersFor } from "./markers";
 
@@ -45,4 +46,19 @@ export function shred(rows: Filter): Promise<MessageRecord[]> {
 
 export function createdsOf(messages: readonly MessageRecord[]): string[] {
   return messages.map(({ created }) => created);
+}
+
+export const WITH_FILES = typeHas("ownsFiles");
+
+/** The rows go in one commit with the other `changes`; their files follow once that has held. */
+export async function removeWithFiles(rows: Filter, ...changes: SqlStatement[]): Promise<void> {
+  const [oldest, media] = await Promise.all([
+    readRow<{ created: string | null }>(
+      `SELECT min(created) AS created FROM messages WHERE ${rows.sql}`,
+      rows.params,
+    ),
+    changeRows(and(rows, WITH_FILES), [removal(rows), ...changes]),
+  ]);
+  await deleteMessageFilesWithoutAddingGarbage(media);
+  if (oldest?.created) await wipeTraces(Number(oldest.created) || 0);
 }

@@ -3,7 +3,6 @@ import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { convoConfigChannel } from "@/core/channels";
 import { writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
-import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { createChatID, partnerInChat } from "@/wire/chatId";
 import { EConvoType } from "@/wire/enums";
@@ -19,7 +18,7 @@ import {
   sendMyScreenshotLocksToFriend,
 } from "../locks/chatLocks";
 import { releaseServerCopy } from "../serverCopy";
-import { removeChat } from "./erased";
+import { applyErasure, stampOf } from "./erased";
 import { addRequest } from "./requests";
 import { readServerChat, type ServerChat } from "./serverChat";
 
@@ -77,16 +76,19 @@ async function create({ event, chatId, from, account }: ChatEvent): Promise<void
   await applyBlockUponSsToConversation(chatId, chat.partner);
 }
 
-async function wipeAfterReversePin({ chatId, from, account }: ChatEvent): Promise<void> {
+function erase({ event, chatId, account }: ChatEvent): Promise<void> {
+  return applyErasure(chatId, { upTo: stampOf(event) }, account);
+}
+
+async function wipeAfterReversePin(wipe: ChatEvent): Promise<void> {
+  const { event, from, account } = wipe;
   if (from === account) return;
-  await Promise.all([dbService.deleteCalllogsByNumber(from, account), removeChat(chatId)]);
+  await Promise.all([dbService.deleteCalllogsByNumber(from, account, stampOf(event)), erase(wipe)]);
   await refreshCallLogs();
 }
 
-async function deleteForMe({ event, chatId, from, account }: ChatEvent): Promise<void> {
-  if (from !== account || !event.to) return;
-  globalState.deletedChat = chatId;
-  await removeChat(chatId);
+async function deleteForMe(deletion: ChatEvent): Promise<void> {
+  if (deletion.from === deletion.account && deletion.event.to) await erase(deletion);
 }
 
 /** No lock message announces a lock-out after a screenshot: this event is all that its target gets. */
@@ -107,7 +109,7 @@ async function passToScreens({ event }: ChatEvent): Promise<void> {
 const HANDLERS = new Map<string, (event: ChatEvent) => Promise<void>>([
   [EConvoType.CREATE, create],
   [EConvoType.FETCH_ALL_CHATS, ({ chatId }) => getAndAddConversation(chatId)],
-  [EConvoType.DELETEFOREVEYONE, ({ chatId }) => removeChat(chatId)],
+  [EConvoType.DELETEFOREVEYONE, erase],
   [EConvoType.DELETE_FOR_ME, deleteForMe],
   [EConvoType.REVERSE_PIN_TRGIGGERED, wipeAfterReversePin],
   [EConvoType.UPDATE_CHAT_LOCK, updateLocks],

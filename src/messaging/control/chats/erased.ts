@@ -1,34 +1,49 @@
-/** Chats that are emptied or deleted, here or on somebody's word. */
+/** Chats that are erased, here or on somebody's word. An erasure takes what was written up to its stamp. */
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { mayShowChats } from "@/core/appLock";
 import { chatDeletedChannel } from "@/core/channels";
-import { corvelService } from "@/core/corvel";
+import { getAccurateTime } from "@/core/clock";
+import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { addToast, appStore } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { socketService } from "@/transport";
+import type { Erasure } from "@/db/messages/delete/upTo";
 import { createChatID } from "@/wire/chatId";
-import { EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
+import { numberFrom } from "@/wire/fields";
 import type { FriendProfile } from "@/wire/records/friend";
 import type { WireMessage } from "@/wire/socket/chatConfig";
+import { writtenAt } from "@/wire/time";
+import { refreshCallLogs } from "../../chats/callLogs";
 import { deleteChatFromMessage } from "../../chats/housekeeping";
-import { assertSignedIn } from "../../friends/store";
-import { controlMessage } from "../../send/control";
-import { controlEnvelope } from "../../send/envelope";
-import { sendEventually } from "../../send/handOver";
-import { asErasure } from "./erasures";
+import type { ServerChat } from "./serverChat";
 
-/** Deletes a chat with its drafts, and tells the chat if it is open. */
-export function removeChat(chatId: string): Promise<void> {
-  return asErasure(deleteAndTell(chatId));
+/** An event from before erasures were stamped means all that is here. */
+export function stampOf(event: Record<string, unknown>): number {
+  return numberFrom(event.upTo) || getAccurateTime();
 }
 
-async function deleteAndTell(chatId: string): Promise<void> {
-  await corvelService.deleteSingleChat({ chatId });
+/** A chat with nothing newer in it goes too, with its drafts. It writes before it waits. */
+export async function applyErasure(
+  chatId: string,
+  erasure: Erasure,
+  account: string,
+): Promise<void> {
+  const outcome = await dbService.eraseChatUpTo(chatId, erasure, account);
+  if (outcome === "repeated" || account !== currentUserNumber()) return;
+  inBackground("Counting missed calls", refreshCallLogs());
+  if (outcome !== "removed") return;
+  globalState.deletedChat = chatId;
   globalState.spamMessages = globalState.spamMessages.filter((chat) => chat.chatId !== chatId);
   emitLocalEvent(chatDeletedChannel(chatId));
+}
+
+/** A connection lists the server's chats before an erasure that waits here has reached it. */
+export async function isAboutToBeErased(listed: ServerChat, account: string): Promise<boolean> {
+  const erasure = await dbService.getErasureOf(listed.chatId, account);
+  if (!erasure) return false;
+  return erasure.upTo > listed.erasedUpTo && erasure.keptOutUpTo >= listed.lastWritten;
 }
 
 /** Deletes a chat, and leaves it if it is on screen. */
@@ -49,53 +64,14 @@ export function showChatErasedToast(friend: FriendProfile): void {
   );
 }
 
-/** Empties the chat with `friend`, whichever chat the message names. The chat itself stays. */
+/** Empties the chat with `friend`, whichever chat the message names, up to the message's own time. */
 export async function processConversationDeletedMessage(
-  message: Pick<WireMessage, "sender" | "user">,
+  message: Pick<WireMessage, "sender" | "user" | "created" | "time">,
   friend: FriendProfile,
-  account = requireCurrentUser(),
+  { account = requireCurrentUser(), keepsChat = true } = {},
 ): Promise<void> {
   const chatId = createChatID(account, friend.userNumber);
-  await dbService.deleteMessagebyChatId(chatId, account);
-  await dbService.setLastMessageOnMessageDelete(chatId, account);
-  await dbService.getConversationsCountbyId(chatId, account);
+  await applyErasure(chatId, { upTo: writtenAt(message), keepsChat }, account);
   const isFromFriend = (message.sender ?? message.user) !== account;
   if (isFromFriend && account === currentUserNumber()) showChatErasedToast(friend);
-}
-
-function conversationDeletedNotice(chatId: string, to: string, isTerminate: boolean) {
-  const message = controlMessage({
-    type: EMsgTypes.conversationDeleted,
-    chatId,
-    content: isTerminate ? "true" : "",
-  });
-  const metaData = JSON.stringify({ conversationId: chatId });
-  const envelope = controlEnvelope(to, { ...message, metaData });
-  return { ...envelope, isNotificationEnabled: true, remaingTodaySmsCount: null };
-}
-
-/** Has the partner empty the chat; with `isTerminate` he also drops the contact. */
-export function addConversationDeleteMessage(
-  chatId: string,
-  to: string,
-  isTerminate = false,
-): Promise<unknown> {
-  return sendEventually(conversationDeletedNotice(chatId, to, isTerminate));
-}
-
-/** Resolves once the server has both events. After a `DeadlineError` they still go out later. */
-export async function deleteChatForEveryOne(
-  { userNumber: to }: Pick<FriendProfile, "userNumber">,
-  { notify = false, skip = false } = {},
-): Promise<void> {
-  if (skip) return;
-  const from = requireCurrentUser();
-  const chatId = createChatID(from, to);
-  await corvelService.deleteSingleChat({ chatId });
-  assertSignedIn(from);
-  globalState.deletedChat = chatId;
-  // The queue keeps their order, and a restart between the two loses neither.
-  const event = { type: EConvoType.DELETEFOREVEYONE, conversation: { chatId }, from, to };
-  socketService.emitSocketEvent(EScoketEvents.convoConfig, event);
-  await addConversationDeleteMessage(chatId, to, notify);
 }

@@ -16,7 +16,7 @@ import { checkFriendAndSave } from "../../friends/lookup";
 import { processKeyChange } from "../../keys/groupKeyChange";
 import { mergeChatLocks } from "../locks/chatLocks";
 import { controlPorts } from "../ports";
-import { erasuresEnded } from "./erasures";
+import { isAboutToBeErased } from "./erased";
 import { readServerChat, type ServerChat } from "./serverChat";
 
 type Fields = Partial<ConversationRecord>;
@@ -102,10 +102,10 @@ async function updateChat(
 
 async function mergeChat(chat: ServerChat, account: string): Promise<void> {
   await checkFriendAndSave(chat.partner).catch((error) => logFailure("Fetching a friend", error));
-  await erasuresEnded();
   const stored = await dbService.getConversationsbyId(chat.chatId, account);
   if (account !== currentUserNumber()) return;
   if (stored) return updateChat(stored, chat, account);
+  if (await isAboutToBeErased(chat, account)) return;
 
   writeLogToFile("Creating new chat offline");
   const record = toConversation(chat.fields);

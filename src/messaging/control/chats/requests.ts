@@ -6,8 +6,8 @@ import { dbService } from "@/db";
 import { conversationsMerged } from "@/transport";
 import { toConversation } from "@/wire/records/conversation";
 import { getFreindFromServerAndUpdateToDB } from "../../friends/lookup";
-import { deleteChat } from "./erased";
-import { erasuresEnded } from "./erasures";
+import { earlierTurnsEnded } from "../../receive/turns";
+import { deleteChat, isAboutToBeErased } from "./erased";
 import { readServerChat, type ServerChat } from "./serverChat";
 
 function asRequest({ fields }: ServerChat) {
@@ -25,9 +25,9 @@ async function introduce(stranger: string, account: string): Promise<void> {
 
 /** A chat that is stored stays as it is: the account may have accepted it already. */
 async function storeRequests(chats: readonly ServerChat[], account: string): Promise<void> {
-  await erasuresEnded();
   for (const chat of chats) {
     if (await dbService.getConversationsbyId(chat.chatId, account)) continue;
+    if (await isAboutToBeErased(chat, account)) continue;
     await dbService.addConversation(asRequest(chat), true, account);
     inBackground("Looking up who sent a request", introduce(chat.partner, account));
   }
@@ -51,8 +51,10 @@ export async function processSpamRequests(list: unknown): Promise<void> {
   const account = requireCurrentUser();
   const chats = readChats(list, account);
   globalState.spamMessages = chats.map(asRequest);
+  const earlier = earlierTurnsEnded();
   // Read now: a request that arrives from here on is newer than the list.
   const unlisted = await dbService.getDeleteSpamChatIds(chats.map(({ chatId }) => chatId));
+  await earlier;
   await storeRequests(chats, account).catch((error) => logFailure("Storing requests", error));
 
   // One that was accepted on another device is unlisted too, until the merge has made it a chat.

@@ -4,7 +4,6 @@ import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { isConcealing, setConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { getAccurateTime } from "@/core/clock";
-import { corvelService } from "@/core/corvel";
 import { turnOffSelfDestruction, turnOnSelfDestruction } from "@/core/corvel/accountSettings";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
@@ -17,17 +16,16 @@ import { numberFrom, textFrom } from "@/wire/fields";
 import { isRecord, recordFrom, unwrapJson } from "@/wire/json";
 import { refreshCallLogs } from "../../chats/callLogs";
 import { inChatOrder } from "../../receive/turns";
-import { removeChat } from "../chats/erased";
-import { asErasure } from "../chats/erasures";
+import { applyErasure, stampOf } from "../chats/erased";
 import { releaseServerCopy } from "../serverCopy";
 import { repeatFriendAction } from "./friendActions";
 import { inOrderOfChanges, type OwnChange, takeOverPrivacy } from "./ownChange";
 
-async function deleteNamedChat(holder: unknown, account: string): Promise<void> {
+async function deleteNamedChat(holder: unknown, upTo: number, account: string): Promise<void> {
   const chatId = textFrom(recordFrom(holder).chatId);
   if (!chatId) return;
   await inChatOrder(chatId, async () => {
-    if (account === currentUserNumber()) await removeChat(chatId);
+    if (account === currentUserNumber()) await applyErasure(chatId, { upTo }, account);
   });
 }
 
@@ -48,16 +46,16 @@ const setMute: OwnChange = async (change, account) => {
   );
 };
 
-const wipeAfterReversePin: OwnChange = async (_change, account) => {
-  if (isConcealing()) return;
+const wipeAfterReversePin: OwnChange = async (event, account) => {
+  const upTo = stampOf(event);
+  const isRepeat = await dbService.isErasedUpTo(upTo, account);
+  if (isRepeat || isConcealing() || account !== currentUserNumber()) return;
   setConcealing(true);
-  await asErasure(
-    Promise.all([
-      dbStorage.setDBStorage("reversePinApplied", true),
-      dbService.deleteAllCallLogs(null, account),
-      corvelService.clearConversations(),
-    ]),
-  );
+  await Promise.all([
+    dbStorage.setDBStorage("reversePinApplied", true),
+    dbService.deleteAllCallLogs(null, account, upTo),
+    dbService.eraseAllChatsUpTo(upTo, account),
+  ]);
   globalState.spamMessages = [];
   await refreshCallLogs();
   navigationEmit({
@@ -85,11 +83,17 @@ const setSelfDestruct: OwnChange = async ({ data }) => {
   emitLocalEvent(EListners.emitSelfDestruct, durationId ? { durationId, durationSeconds } : "");
 };
 
-/** These start at once, so that they can't wipe what arrives behind them. */
+/** These take their turn among the chats' events, ahead of the list that comes behind them. */
 const ERASURES = new Map<unknown, OwnChange>([
-  ["deleteForEveryOne", ({ conversation }, account) => deleteNamedChat(conversation, account)],
-  ["deleteChatLocally", ({ data }, account) => deleteNamedChat(data, account)],
-  ["reversePinTriggered", wipeAfterReversePin],
+  [
+    "deleteForEveryOne",
+    (event, account) => deleteNamedChat(event.conversation, stampOf(event), account),
+  ],
+  ["deleteChatLocally", (event, account) => deleteNamedChat(event.data, stampOf(event), account)],
+  [
+    "reversePinTriggered",
+    (event, account) => inChatOrder(account, () => wipeAfterReversePin(event, account)),
+  ],
 ]);
 
 const CHANGES = new Map<unknown, OwnChange>([
@@ -101,12 +105,22 @@ const CHANGES = new Map<unknown, OwnChange>([
   ["emitSelfDestruct", setSelfDestruct],
 ]);
 
+/** Delivered again, a change would undo a later one: it might turn purging back on. */
+async function changeOnce(event: Record<string, unknown>, account: string): Promise<void> {
+  const created = textFrom(event.created);
+  const name = { conversationId: textFrom(event.conversationId), created, user: account };
+  if (created && (await dbService.isMessageMarked(name, account))) return;
+  await CHANGES.get(event.type)?.(event, account);
+  if (created) await dbService.markMessageKnown(name, account);
+}
+
 /** After a failure the server keeps its copy, and sends it again on the next connection. */
 export async function processUpdateUserSetting(payload: unknown): Promise<void> {
   const event = recordFrom(payload);
+  const erasure = ERASURES.get(event.type);
   async function apply(account: string): Promise<void> {
-    await (ERASURES.get(event.type) ?? CHANGES.get(event.type))?.(event, account);
+    await (erasure ?? changeOnce)(event, account);
     releaseServerCopy(event, account);
   }
-  await (ERASURES.has(event.type) ? apply(requireCurrentUser()) : inOrderOfChanges(apply));
+  await (erasure ? apply(requireCurrentUser()) : inOrderOfChanges(apply));
 }

@@ -60,7 +60,6 @@ function sortBatch(batch: unknown, account: string): SortedBatch {
 }
 
 async function catchUp(chat: Chat): Promise<void> {
-  await conversationsMerged();
   const findSource = async () =>
     chat.friend ? pairSource(chat.friend, chat.account) : findPairSource(chat);
   await takeInChat({ ...chat, findSource }, "batch");

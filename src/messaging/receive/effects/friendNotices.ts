@@ -4,9 +4,13 @@ import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { EFriendActionEventType } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
+import { writtenAt } from "@/wire/time";
 import { deleteCallLogByNumber } from "../../chats/callLogs";
-import { deleteChatFromMessage } from "../../chats/housekeeping";
-import { processConversationDeletedMessage, showChatErasedToast } from "../../control/chats/erased";
+import {
+  applyErasure,
+  processConversationDeletedMessage,
+  showChatErasedToast,
+} from "../../control/chats/erased";
 import { deleteFriendOnEventReceived } from "../../control/friends/actions";
 import { getFriendFromServer } from "../../friends/lookup";
 import { messagingPorts } from "../../ports";
@@ -17,24 +21,21 @@ import type { FromFriend, PairHandler } from "../pair/fromFriend";
 /** Only acknowledged: the new key comes with the friend's record. */
 export const processKeyChanged: PairHandler = async () => "done";
 
-/** A chat that the server still listed when we connected has been taken up again since, and stays. */
-async function removeUnlessListed(chatId: string): Promise<void> {
-  if (!globalState.chatIdsFromServer?.includes(chatId)) await deleteChatFromMessage(chatId);
-}
-
 export const processConversationDeleted: PairHandler = async (incoming) => {
   const { message, chatId, friend, account, road } = incoming;
   const endsFriendship = message.content === "true";
   if (endsFriendship) inBackground("Removing a contact", deleteFriendOnEventReceived(friend));
-  await processConversationDeletedMessage(message, friend, account);
-  if (road === "batch") await removeUnlessListed(chatId);
+  // A chat that the server still listed when we connected has been taken up again since.
+  const keepsChat = road !== "batch" || (globalState.chatIdsFromServer?.includes(chatId) ?? false);
+  await processConversationDeletedMessage(message, friend, { account, keepsChat });
   return "done";
 };
 
 /** The friend has wiped his phone by entering his PIN in reverse. */
-export const processReversePin: PairHandler = async ({ chatId, friend, account }) => {
-  await dbService.deleteConversationsbyId(chatId, account);
-  await deleteCallLogByNumber(friend.userNumber);
+export const processReversePin: PairHandler = async ({ message, chatId, friend, account }) => {
+  const upTo = writtenAt(message);
+  await deleteCallLogByNumber(friend.userNumber, upTo);
+  await applyErasure(chatId, { upTo }, account);
   showChatErasedToast(friend);
   return "done";
 };
@@ -51,7 +52,7 @@ export const processFriendAction: PairHandler = async (incoming) => {
   const { eventType, isTerminate } = recordFrom(message.content);
   if (eventType === EFriendActionEventType.removed && isTerminate) {
     writeLogToFile(`[terminate] received from ${friend.userNumber}`);
-    await messagingPorts.deleteCallLogsOnTerminate(friend.userNumber);
+    await messagingPorts.deleteCallLogsOnTerminate(friend.userNumber, writtenAt(message));
   }
   // While connected, the friend's new record comes as an event of its own.
   if (road !== "batch") return "done";

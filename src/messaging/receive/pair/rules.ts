@@ -52,9 +52,13 @@ const RULES: Readonly<Record<string, PairRule>> = {
 
   [EMsgTypes.keyChanged]: { handle: notices.processKeyChanged },
   [EMsgTypes.userPrivacy]: { handle: processUserPrivacyMessage, changesFriend: true },
-  [EMsgTypes.friendAction]: { handle: notices.processFriendAction, changesFriend: true },
-  [EMsgTypes.conversationDeleted]: { handle: notices.processConversationDeleted },
-  [EMsgTypes.reversePinTriggered]: { handle: notices.processReversePin },
+  [EMsgTypes.friendAction]: {
+    handle: notices.processFriendAction,
+    changesFriend: true,
+    actsOnce: true,
+  },
+  [EMsgTypes.conversationDeleted]: { handle: notices.processConversationDeleted, actsOnce: true },
+  [EMsgTypes.reversePinTriggered]: { handle: notices.processReversePin, actsOnce: true },
 } satisfies Record<TypeWith<"relayed"> | ServersWord, PairRule>;
 
 export function pairRuleFor(type: string): PairRule | undefined {

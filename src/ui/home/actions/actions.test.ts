@@ -7,7 +7,7 @@ import { createChatID } from "@/wire/chatId";
 async function loadActions() {
   return {
     ...(await load()),
-    ...(await import("./erase")),
+    ...(await import("@/messaging/control/chats/erasing")),
     ...(await import("./marks")),
     ...(await import("./mute")),
     ...(await import("@/services/contacts/favorites")),

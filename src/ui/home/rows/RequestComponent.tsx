@@ -4,6 +4,7 @@ import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
+import { eraseForMe } from "@/messaging/control/chats/erasing";
 import { openQuickChat } from "@/services/chat/opening";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
@@ -11,7 +12,6 @@ import { ListRow } from "@/ui/kit/rows/ListRow";
 import { formatNumber, padNumber } from "@/wire/numbers";
 import { type FriendFields, friendProfileFrom } from "@/wire/records/friend";
 import { attempt } from "../actions/attempt";
-import { eraseForMe } from "../actions/erase";
 import { acceptRequest } from "../actions/people";
 import styles from "./rows.module.css";
 

@@ -5,12 +5,12 @@ import { inBackground, logFailure } from "@/core/debugLog";
 import { getChatDraftValue } from "@/core/drafts";
 import { dbService } from "@/db";
 import { generateMessage } from "@/messaging/chats/previews";
+import { eraseForEveryone } from "@/messaging/control/chats/erasing";
 import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
 import { EMsgTypes } from "@/wire/enums";
 import type { ChatDetails } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
-import { eraseForEveryone } from "../actions/erase";
 import { cachedPartner, chatTitle, partnerOf } from "./partner";
 import { type Preview, previewOf } from "./preview";
 

@@ -1,0 +1,153 @@
+/** Erasing a chat, or all of them, up to a stamp. Twice or late, it takes nothing that came after. */
+import { getAccurateTime, getUniqueMessageTime, keepStampsAfter } from "@/core/clock";
+import type { SqlStatement } from "@/device";
+import { boundedTime, isPlausible } from "@/wire/time";
+import { removeLastMessageForChatInPreferences } from "../../conversations/entries";
+import { chatIdsOf, forgetChat } from "../../conversations/forget";
+import { setLastMessageOnMessageDelete } from "../../conversations/lastMessage";
+import { getConversationsCountbyId } from "../../conversations/unread";
+import { findRow, findRows, orElse, readCount, writeAll } from "../../engine/execute";
+import { deleteStatement } from "../../engine/statements";
+import { MY_LAST_MESSAGE_PREFIX } from "../../settings/settings";
+import { and, type Filter, inChat, ofAccount, where } from "../filter";
+import { ALL_CHATS, NEVER_BACK, WRITTEN_AT } from "./markers";
+import { removeWithFiles } from "./remove";
+
+export interface Erasure {
+  /** What was written up to this moment goes, and is not taken in again. */
+  upTo: number;
+  /** Keeps out less than `upTo` would: what is on its way was never seen, so it wasn't meant. */
+  keptOutUpTo?: number | undefined;
+  /** The chat stays listed although nothing is left in it. */
+  keepsChat?: boolean;
+}
+
+const messagesIn = (chatId: string, account: string) =>
+  chatId === ALL_CHATS ? ofAccount(account) : inChat(account, chatId);
+
+function newestOf({ sql, params }: Filter): Promise<number> {
+  return orElse(readCount(`SELECT max(${WRITTEN_AT}) FROM messages WHERE ${sql}`, params), 0);
+}
+
+/** For an erasure that is made here: now, or later if a message here is dated so. */
+export async function stampErasure(account: string, chatId = ALL_CHATS): Promise<number> {
+  return Math.max(await newestOf(messagesIn(chatId, account)), getUniqueMessageTime());
+}
+
+/** When the newest message that has passed the server was written. */
+export function getLastExchange(account: string, chatId = ALL_CHATS): Promise<number> {
+  const exchanged = "user <> '' AND (isMine IS NOT 1 OR isMsgSent = 1)";
+  return newestOf(and(messagesIn(chatId, account), exchanged));
+}
+
+/** Holds unless an erasure as late has been carried out. */
+function isNew(chatId: string, upTo: number, account: string): Filter {
+  return where(
+    "NOT EXISTS (SELECT 1 FROM erasures WHERE erasedFor = ? AND chatId IN (?, ?) AND upTo >= ?)",
+    ...[account, chatId, ALL_CHATS, upTo],
+  );
+}
+
+const deletion = (table: string, { sql, params }: Filter) => ({
+  sql: `DELETE FROM ${table} WHERE ${sql}`,
+  params,
+});
+
+/** A stamp that can't have come yet counts as now, or it would silence the chat until then. */
+function record(chatId: string, erasure: Erasure, account: string): SqlStatement[] {
+  const upTo = boundedTime(erasure.upTo, getAccurateTime());
+  const keptOutUpTo = Math.min(erasure.keptOutUpTo ?? upTo, upTo);
+  keepStampsAfter(upTo);
+  const marks = and(
+    where("erasedFor = ?", account),
+    chatId !== ALL_CHATS && where("chatId = ?", chatId),
+  );
+  return [
+    // It says all that these said, and leaves no list of whom the account wrote to.
+    deletion("erasedMessages", and(marks, where("CAST(messageId AS INTEGER) < ?", keptOutUpTo))),
+    deletion("erasures", and(marks, where("upTo <= ? AND keptOutUpTo <= ?", upTo, keptOutUpTo))),
+    {
+      sql: `INSERT INTO erasures (erasedFor, chatId, upTo, keptOutUpTo) VALUES (?, ?, ?, ?) ${NEVER_BACK}`,
+      params: [account, chatId, upTo, keptOutUpTo],
+    },
+  ];
+}
+
+/** "removed" when nothing newer was in the chat, so that it went too. */
+export type ErasureOutcome = "removed" | "emptied" | "repeated";
+
+/** It writes before it waits, so it can share a commit with the event that tells of it. */
+export async function eraseChatUpTo(
+  chatId: string,
+  erasure: Erasure,
+  account: string,
+): Promise<ErasureOutcome> {
+  const chat = inChat(account, chatId);
+  const fresh = isNew(chatId, erasure.upTo, account);
+  const isEmpty = where(`NOT EXISTS (SELECT 1 FROM messages WHERE ${chat.sql})`, ...chat.params);
+  const ofNoMessage = where(
+    `reactionFor = ? AND conversationId = ?
+     AND NOT EXISTS (SELECT 1 FROM messages WHERE ${chat.sql} AND created = reactions.messageId)`,
+    ...[account, chatId, ...chat.params],
+  );
+  const lastSent = where(
+    "settingFor = ? AND settingName = ?",
+    account,
+    MY_LAST_MESSAGE_PREFIX + chatId,
+  );
+  const chatRow = where("isChatFor = ? AND chatId = ?", account, chatId);
+
+  // First, so that no kill leaves the words behind in the list.
+  removeLastMessageForChatInPreferences(chatId, account);
+  try {
+    const [wasNew] = await Promise.all([
+      readCount(`SELECT ${fresh.sql}`, fresh.params),
+      removeWithFiles(
+        and(chat, where(`${WRITTEN_AT} <= ?`, erasure.upTo), fresh),
+        deletion("reactions", and(ofNoMessage, fresh)),
+        deletion("settings", and(lastSent, fresh)),
+        ...(erasure.keepsChat ? [] : [deletion("conversations", and(chatRow, isEmpty, fresh))]),
+        ...record(chatId, erasure, account),
+      ),
+    ]);
+    if (!wasNew) return "repeated";
+    const isListed = await findRow("conversations", { isChatFor: account, chatId });
+    if (isListed || !(await readCount(`SELECT ${isEmpty.sql}`, isEmpty.params))) return "emptied";
+  } finally {
+    await setLastMessageOnMessageDelete(chatId, account);
+    await getConversationsCountbyId(chatId, account);
+  }
+  await forgetChat(chatId, account);
+  return "removed";
+}
+
+export async function isErasedUpTo(upTo: number, account: string): Promise<boolean> {
+  const { sql, params } = isNew(ALL_CHATS, upTo, account);
+  return !(await readCount(`SELECT ${sql}`, params));
+}
+
+/** Closes every chat of the account, also those that aren't here, once they have been erased. */
+export async function recordErasureOfAll(erasure: Erasure, account: string): Promise<void> {
+  await writeAll(record(ALL_CHATS, erasure, account));
+}
+
+/** The record comes last, so that a repeat finishes a run that was cut short. */
+export async function eraseAllChatsUpTo(upTo: number, account: string): Promise<void> {
+  for (const chatId of await chatIdsOf(account)) await eraseChatUpTo(chatId, { upTo }, account);
+  await recordErasureOfAll({ upTo }, account);
+}
+
+export function getErasureOf(chatId: string, account: string) {
+  return findRow("erasures", { erasedFor: account, chatId });
+}
+
+/** Once the clock has been set: what was stamped while it ran ahead must not silence a chat. */
+export async function dropFutureErasures(account: string): Promise<void> {
+  const erasures = await findRows("erasures", { erasedFor: account });
+  const now = getAccurateTime();
+  await writeAll(
+    erasures
+      .filter(({ upTo, keptOutUpTo }) => !isPlausible(Math.max(upTo, keptOutUpTo), now))
+      .map(({ chatId }) => deleteStatement("erasures", { erasedFor: account, chatId })),
+  );
+}

@@ -1,0 +1,212 @@
+import {
+  caughtUp,
+  chatOf,
+  envelopeFor,
+  eventually,
+  load as loadChatting,
+  rowWith,
+  say,
+  sendByHand,
+  textsOf,
+} from "@testing/chatting";
+import { befriend, openMessenger } from "@testing/messenger";
+import { startTestServer } from "@testing/server";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { EConvoType, EScoketEvents, EMsgTypes as Type } from "@/wire/enums";
+
+vi.setConfig({ testTimeout: 60_000 });
+
+const DAY = 86_400_000;
+
+const load = async () => ({
+  ...(await loadChatting()),
+  ...(await import("./erasing")),
+  ...(await import("@/services/security/reversePin")),
+});
+
+/** Ada has written "before" to Ben. */
+async function setScene() {
+  const server = await startTestServer();
+  onTestFinished(() => server.stop());
+  const ada = await openMessenger(server, "Ada", { load });
+  const ben = await openMessenger(server, "Ben", { load });
+  await befriend(ada, ben);
+  await say(ada, ben, "before");
+  await eventually(() => textsOf(ben, ada)).toEqual(["before"]);
+  const chatId = chatOf(ada, ben);
+  const chatOn = (phone: typeof ada) => phone.dbService.getConversationsbyId(chatId);
+
+  /** Once all is told and heard, both phones list the chat with just these texts. */
+  async function bothHave(texts: string[]) {
+    for (const phone of [ada, ben]) {
+      await eventually(() => phone.dbService.getPendingSocketEvents(phone.userNumber)).toEqual([]);
+    }
+    for (const [phone, partner] of [
+      [ada, ben],
+      [ben, ada],
+    ] as const) {
+      await eventually(() => textsOf(phone, partner)).toEqual(texts);
+      await caughtUp(server, phone);
+      expect(await textsOf(phone, partner)).toEqual(texts);
+      await eventually(async () => (await chatOn(phone)) !== null).toBe(texts.length > 0);
+    }
+  }
+  return { server, ada, ben, chatId, chatOn, bothHave };
+}
+
+type Scene = Awaited<ReturnType<typeof setScene>>;
+
+/** Two phones on one machine can act within the same millisecond, which two people can't. */
+async function aMomentAfter({ getUniqueMessageTime }: Scene["ada"]) {
+  const now = getUniqueMessageTime();
+  await vi.waitUntil(() => Date.now() > now + 1);
+}
+
+const ERASURES: Record<string, (scene: Scene) => Promise<unknown>> = {
+  "for everyone": ({ ada, chatId }) => ada.eraseForEveryone(chatId),
+  "by the reverse PIN": ({ ada }) => ada.applyRversePin({ isReported: true }),
+};
+
+describe.each(Object.entries(ERASURES))("an erasure %s", (_, erase) => {
+  test("spares what the partner wrote after it while he was away", async () => {
+    const scene = await setScene();
+    const { ada, ben, bothHave } = scene;
+    await ben.goOffline();
+    await ben.sendText({ to: ada.userNumber, text: "also before" });
+    await aMomentAfter(ben);
+    await erase(scene);
+    await aMomentAfter(ada);
+    await ben.sendText({ to: ada.userNumber, text: "after" });
+    await ben.goOnline();
+    await bothHave(["after"]);
+  });
+
+  test("does nothing when the server hands it over again", async () => {
+    const scene = await setScene();
+    const { server, ada, ben, bothHave } = scene;
+    const { remove } = server.store.inbox;
+    const lost = vi.spyOn(server.store.inbox, "remove").mockImplementation((device, ...name) => {
+      if (device.account !== ben.userNumber) remove(device, ...name);
+    });
+    await erase(scene);
+    await eventually(() => textsOf(ben, ada)).toEqual([]);
+    await aMomentAfter(ada);
+    await say(ben, ada, "after");
+    const toasts = () => ben.appStore.getState().customToastsList;
+    await eventually(() => JSON.stringify(toasts())).toContain("Ada");
+    const shown = toasts();
+
+    await ben.goOffline();
+    lost.mockRestore();
+    await ben.goOnline();
+    await bothHave(["after"]);
+    expect(toasts()).toBe(shown);
+  });
+});
+
+test("an erasure that is sent again, for want of an answer, takes nothing new", async () => {
+  const { ada, ben, chatId, bothHave } = await setScene();
+  await ada.goOffline();
+  await ada.eraseForEveryone(chatId);
+  const events = await ada.dbService.getPendingSocketEvents(ada.userNumber);
+  await ada.goOnline();
+  await bothHave([]);
+  await say(ben, ada, "after");
+
+  expect(events.map(({ eventName }) => eventName)).toContain(EScoketEvents.convoConfig);
+  for (const { eventName, eventData } of events) {
+    await ada.socketService.askServer(eventName, JSON.parse(eventData));
+  }
+  await bothHave(["after"]);
+});
+
+test("an erasure made offline outlasts a restart, and spares what waits on the server from after it", async () => {
+  const { ada, ben, chatId, chatOn } = await setScene();
+  await ada.goOffline();
+  await say(ben, ada, "also before");
+  await aMomentAfter(ben);
+  await ada.eraseForEveryone(chatId);
+  await aMomentAfter(ada);
+  await say(ben, ada, "after");
+
+  const restarted = await ada.restart();
+  await restarted.goOnline();
+  await eventually(() => textsOf(ben, ada)).toEqual(["after"]);
+  await eventually(() => textsOf(restarted, ben)).toEqual(["after"]);
+  expect([await chatOn(restarted), await chatOn(ben)]).not.toContain(null);
+});
+
+test("a text from before an erasure stays gone when it comes after it, and opens no chat", async () => {
+  const { server, ada, ben, chatId, bothHave } = await setScene();
+  const late = await envelopeFor(ben, ada, { type: Type.text, sealed: "late" });
+  await aMomentAfter(ben);
+  await ada.eraseForEveryone(chatId);
+  await bothHave([]);
+
+  await ben.socketService.askServer(EScoketEvents.chatConfig, late);
+  await ada.messagesService.chatConfigEventReceived(late);
+  await bothHave([]);
+  expect(server.store.conversations.member(chatId, ada.userNumber)?.isDeleted).toBe(true);
+});
+
+test("an erasure for me reaches my other device, and spares what is newer or was never seen", async () => {
+  const { server, ada, ben, chatId } = await setScene();
+  const tablet = await ada.openSecondDevice();
+  await say(ben, ada, "seen");
+  await eventually(() => textsOf(tablet, ben)).toEqual(["seen"]);
+  await eventually(() => textsOf(ada, ben)).toEqual(["before", "seen"]);
+  await ada.goOffline();
+  await say(ben, ada, "unseen");
+  await aMomentAfter(ben);
+  await ada.eraseForMe(chatId);
+  await aMomentAfter(ada);
+  await say(ben, ada, "after");
+
+  await ada.goOnline();
+  await eventually(() => textsOf(tablet, ben)).toEqual(["after"]);
+  await caughtUp(server, ada);
+  expect(await textsOf(ada, ben)).toEqual(["unseen", "after"]);
+  expect(await textsOf(ben, ada)).toEqual(["before", "seen", "unseen", "after"]);
+});
+
+test("a stamp from the future silences nobody, whether or not the server saw to it", async () => {
+  const { ada, ben, chatId, bothHave } = await setScene();
+  const upTo = Date.now() + 365 * DAY;
+  const [from, to] = [ada.userNumber, ben.userNumber];
+  const event = { type: EConvoType.DELETEFOREVEYONE, conversation: { chatId }, from, to, upTo };
+  await ada.dbService.deleteConversationsbyId(chatId);
+  await ada.socketService.askServer(EScoketEvents.convoConfig, event);
+  await sendByHand(ada, ben, { type: Type.conversationDeleted, created: upTo });
+  await bothHave([]);
+  await ben.messagesService.processConversationListner(event);
+  await aMomentAfter(ben);
+
+  await say(ada, ben, "after");
+  await eventually(() => textsOf(ben, ada)).toEqual(["after"]);
+  await say(ben, ada, "and back");
+  await bothHave(["after", "and back"]);
+  expect(Number((await rowWith(ben, ada, "and back"))?.created)).toBeLessThan(Date.now() + 1000);
+});
+
+test("the end of a friendship, heard late, spares the calls since", async () => {
+  const { ada, ben } = await setScene();
+  const call = { from: ada.userNumber, receiver: ben.userNumber };
+  await ben.dbService.addCallLog({ ...call, id: "old", dateAdded: Date.now() - 2 * DAY });
+  await ben.dbService.addCallLog({ ...call, id: "new", dateAdded: Date.now() });
+  const content = { eventType: "removed", isTerminate: true };
+  const notice = { type: Type.friendAction, content, created: Date.now() - DAY };
+  await ben.messagesService.chatConfigEventReceived(await envelopeFor(ada, ben, notice));
+  expect(await ben.dbService.getUserData("callLogs")).toMatchObject([{ id: "new" }]);
+});
+
+test("a purge setting that comes again doesn't undo a later choice", async () => {
+  const { ben } = await setScene();
+  const name = { created: "1", conversationId: "own" };
+  const turnOn = { ...name, type: "emitPurgeMessage", data: "86400" };
+  const setting = () => ben.prefService.getSetting(`PURGE_MESSAGE_ID_${ben.userNumber}`);
+  await ben.messagesService.processUpdateUserSetting(turnOn);
+  expect(setting()).toBe("86400");
+  await ben.messagesService.processUpdateUserSetting({ ...turnOn, created: "2", data: "" });
+  await ben.messagesService.processUpdateUserSetting(turnOn);
+  expect(setting()).toBe("");
+});

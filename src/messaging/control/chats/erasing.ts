@@ -1,0 +1,102 @@
+/** Erasures that are made here. Each is stamped once, and stored with the events that tell of it. */
+import { requireCurrentUser } from "@/core/account";
+import { getUniqueMessageTime } from "@/core/clock";
+import { inBackground } from "@/core/debugLog";
+import { dbService } from "@/db";
+import { commitAndTell, socketService } from "@/transport";
+import { createChatID, partnerInChat } from "@/wire/chatId";
+import { EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
+import type { FriendProfile } from "@/wire/records/friend";
+import { assertSignedIn } from "../../friends/store";
+import { controlMessage } from "../../send/control";
+import { controlEnvelope } from "../../send/envelope";
+import { sendEventually } from "../../send/handOver";
+import { applyErasure } from "./erased";
+
+/** Has the partner empty the chat; with `isTerminate` he also drops the contact. */
+export function addConversationDeleteMessage(
+  chatId: string,
+  to: string,
+  isTerminate = false,
+  upTo = getUniqueMessageTime(),
+): Promise<unknown> {
+  const message = controlMessage({
+    type: EMsgTypes.conversationDeleted,
+    chatId,
+    content: isTerminate ? "true" : "",
+    created: String(upTo),
+  });
+  const metaData = JSON.stringify({ conversationId: chatId });
+  const envelope = controlEnvelope(to, { ...message, metaData });
+  const notice = { ...envelope, isNotificationEnabled: true, remaingTodaySmsCount: null };
+  return sendEventually(notice);
+}
+
+interface Reach {
+  isForEveryone: boolean;
+  /** Emits what else is to be told, which joins the same commit. */
+  alsoTell?(partner: string, upTo: number): void;
+}
+
+async function erase(chatId: string, { isForEveryone, alsoTell }: Reach): Promise<void> {
+  const from = requireCurrentUser();
+  const partner = partnerInChat(chatId, from);
+  const keptOutUpTo = isForEveryone ? undefined : await dbService.getLastExchange(from, chatId);
+  const upTo = await dbService.stampErasure(from, chatId);
+  assertSignedIn(from);
+  await commitAndTell(
+    () => applyErasure(chatId, { upTo, keptOutUpTo }, from),
+    () => {
+      // Nobody is left to tell of a note to self.
+      if (!partner || partner === from) return;
+      const type = isForEveryone ? EConvoType.DELETEFOREVEYONE : EConvoType.DELETE_FOR_ME;
+      const event = {
+        type,
+        conversation: { chatId },
+        from,
+        to: isForEveryone ? partner : from,
+        upTo,
+      };
+      socketService.emitSocketEvent(EScoketEvents.convoConfig, event);
+      alsoTell?.(partner, upTo);
+    },
+  );
+}
+
+/** Here and on the account's other devices. It works offline, like the next. */
+export function eraseForMe(chatId: string): Promise<void> {
+  return erase(chatId, { isForEveryone: false });
+}
+
+/** Without `notify` the partner gets no notice, as when the account no longer exists. */
+export function eraseForEveryone(chatId: string, { notify = true } = {}): Promise<void> {
+  return erase(chatId, {
+    isForEveryone: true,
+    alsoTell(partner, upTo) {
+      if (!notify) return;
+      inBackground(
+        "Telling of an erasure",
+        addConversationDeleteMessage(chatId, partner, false, upTo),
+      );
+    },
+  });
+}
+
+/** Resolves once the server has both events. After a `DeadlineError` they still go out later. */
+export async function deleteChatForEveryOne(
+  { userNumber }: Pick<FriendProfile, "userNumber">,
+  { notify = false, skip = false } = {},
+): Promise<void> {
+  if (skip) return;
+  const chatId = createChatID(requireCurrentUser(), userNumber);
+  let told: Promise<unknown> | undefined;
+  await erase(chatId, {
+    isForEveryone: true,
+    alsoTell(partner, upTo) {
+      told = addConversationDeleteMessage(chatId, partner, notify, upTo);
+      // Should the commit fail, nobody comes to wait for it.
+      inBackground("Telling of an erasure", told);
+    },
+  });
+  await told;
+}

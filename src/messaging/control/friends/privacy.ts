@@ -80,6 +80,11 @@ export const processUserPrivacyMessage: PairHandler = async (incoming) => {
     hideQuon,
     callingMedium,
   };
-  await dbService.updateFriend(changes, friend, { account });
+  try {
+    await dbService.updateFriend(changes, friend, { account });
+  } catch (error) {
+    // The news that his account is deleted may have come meanwhile, and taken his record.
+    if (await dbService.getFriendByNumber(friend.userNumber, account)) throw error;
+  }
   return "done";
 };

@@ -34,8 +34,16 @@ function asLine({ name, value, unit, bare, goal }: Figure): string {
   ].join("");
 }
 
+const missed: string[] = [];
 for (const group of asked.length > 0 ? asked : groups) {
   const { measure }: { measure: Measure } = await import(new URL(`${group}.ts`, folder).href);
-  for (const figure of await measure())
+  for (const figure of await measure()) {
     console.log(args.includes("--json") ? asJson(figure) : asLine(figure));
+    if (figure.goal?.isMet === false) missed.push(figure.name);
+  }
+}
+
+if (missed.length > 0) {
+  console.error(`Goals missed: ${missed.join(", ")}.`);
+  process.exitCode = 1;
 }

@@ -5,6 +5,7 @@ import { dbService } from "@/db";
 import { clearVariables } from "@/db/engine/account";
 import { closeDB } from "@/db/engine/connection";
 import { initDb } from "@/db/engine/lifecycle";
+import { provideDbPorts } from "@/db/ports";
 import { installDevice } from "@/device";
 import { createMemoryDevice, type MemoryDevice } from "@/device/memory";
 
@@ -45,6 +46,7 @@ export function withFreshDatabase(): void {
   beforeEach(async () => {
     install(createMemoryDevice());
     provideCorePorts({ db: dbService });
+    provideDbPorts({ emitSocketEvent() {} });
     signInAs(ME);
     await restartDatabase();
   });

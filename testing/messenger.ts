@@ -23,7 +23,9 @@ async function loadWiredRooms() {
   const { appStore } = await import("@/core/store");
   const { socketState } = await import("@/core/state/socket");
   const { callState } = await import("@/core/state/calls");
+  const { provideServicePorts } = await import("@/services/ports");
   wireRooms();
+  provideServicePorts({ hideBanner() {}, showSplash() {}, hideSplash() {} });
   const { socketService, cryptoService } = transport;
   return {
     transport,

@@ -29,8 +29,6 @@ interface Database {
 
 export interface CorePorts {
   db: Database;
-  /** The people in the running call. Without a call engine there are none. */
-  getCurrentCallData?(): { friendID: readonly string[] } | undefined;
 }
 
 export const [corePorts, provideCorePorts] = createPorts<CorePorts>();

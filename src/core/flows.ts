@@ -3,6 +3,7 @@ import { APP_BUILD } from "@/wire/version";
 import { EListners } from "./channels";
 import { socketEmitter } from "./commands";
 import { corePorts } from "./corePorts";
+import { callEngine } from "./engines/calls";
 import { emitLocalEvent } from "./events";
 import { globalState } from "./globalState";
 import { navigationEmit, Screens } from "./navigation";
@@ -26,7 +27,7 @@ export async function switchBackToPreviousAccount(): Promise<void> {
 
 /** Ends the running call if the person who was just blocked is in it. */
 export function signoutOnBlockUser(userNumber: string): void {
-  if (!corePorts.getCurrentCallData?.()?.friendID.includes(userNumber)) return;
+  if (!callEngine.ifLoaded()?.getCurrentCallData()?.friendID.includes(userNumber)) return;
   emitLocalEvent(EListners.callListners, { action: ECallConfigEventAction.signOutDuringACall });
 }
 

@@ -1,7 +1,8 @@
-/** What messaging asks of the two engines beside it. Neither emits a message nor marks its row. */
+/** What the app asks of the two engines beside messaging. Neither emits a message nor marks its row. */
+import { createEngineSlot } from "@/core/engines/slot";
 import type { EMsgTypes } from "@/wire/enums";
-import type { ConversationRecord } from "@/wire/records/conversation";
-import type { MessageMetaData, MessageRecord } from "@/wire/records/message";
+import type { ChatDetails, ConversationRecord } from "@/wire/records/conversation";
+import type { MessageDraft, MessageMetaData, MessageRecord } from "@/wire/records/message";
 import type { Sealer } from "./send/sealer";
 
 export interface MetaCompression {
@@ -70,7 +71,7 @@ export interface Upload {
   metaData?: MessageMetaData;
 }
 
-export interface MediaTransfer {
+export interface MediaEngine {
   /**
    * Encrypts and uploads a message's files, with its own attempts and progress. It rejects when it
    * gives up, and as soon as `signal` says that the message was erased.
@@ -92,7 +93,19 @@ export interface MediaTransfer {
   ): Promise<string>;
   /** Resolves the copy's path inside the media folder. */
   moveVideoToConatiner(path: string): Promise<string>;
+
+  sendMediaMessageToMultipleUsers(chatIds: string[], media: MediaToShare): Promise<unknown>;
+  /** Fetches a sticker, or the file of an official account's message. */
+  downloadMarketingMediaandUpdateMessage(message: MessageDraft): Promise<unknown>;
+  downloadPendingMarketingMessages(): Promise<unknown>;
+  /** Compares the sticker dates among the server's settings with the stored ones. */
+  proceedStickersValidation(
+    settings: readonly { itemKey: string; itemValue: string }[],
+  ): Promise<void>;
 }
+
+/** Without it, media rows stay unsent. */
+export const mediaEngine = createEngineSlot<MediaEngine>("media");
 
 export interface GroupKeyChange {
   groupId: string;
@@ -114,4 +127,15 @@ export interface GroupEngine extends Sealer {
   getGroupMembersDetail(group: ConversationRecord): Promise<unknown>;
   createGroupKey(change: GroupKeyChange): Promise<unknown>;
   emitGroupChangeAllkey(): void;
+  getGrouplink(group: ChatDetails): Promise<{ data: string }>;
+
+  /** `GROUP_CONFIG`. */
+  processGroupListener(payload: unknown): Promise<unknown>;
+  /** `GET_ALL_GROUP_MESSAGES`, and what came while the app was closed. */
+  processGroupMessages(batch: unknown): Promise<unknown>;
+  /** Fetches a changed picture and stores the group. */
+  updateGroup(entry: Record<string, unknown>, group: ConversationRecord): Promise<unknown>;
 }
+
+/** Without it, rows of groups stay unsent, and the server keeps what it has for them. */
+export const groupEngine = createEngineSlot<GroupEngine>("group");

@@ -1,8 +1,7 @@
 import type { Corvel } from "@/core/corvel";
 import { createPorts } from "@/core/ports";
 import type { ConversationInput } from "@/wire/records/conversation";
-import type { MessageDraft, MessageRecord } from "@/wire/records/message";
-import type { GroupEngine, MediaToShare, MediaTransfer } from "./engines";
+import type { MessageRecord } from "@/wire/records/message";
 
 export interface MessagingPorts {
   // The control side builds on the senders, so the senders reach it through here.
@@ -17,18 +16,6 @@ export interface MessagingPorts {
 
   /** Here and on the server. */
   deleteCallLogsOnTerminate(friendNumber: string, upTo: number): Promise<unknown>;
-
-  /** Fetches a sticker, or the file of an official account's message. */
-  downloadMarketingMediaandUpdateMessage?(message: MessageDraft): Promise<unknown>;
-  uploadPendingChangesNow?(account: string, reason: string): Promise<unknown>;
-  /** Without it, group messages that came while the app was closed stay in their table. */
-  processGroupMessages?(batch: { status: "ok"; data: unknown[] }): Promise<unknown>;
-  /** Without it, rows of groups stay unsent. */
-  groups?: GroupEngine;
-  /** Without it, media rows stay unsent. */
-  media?: MediaTransfer;
-  /** Without it, files can't be shared into chats. */
-  sendMediaMessageToMultipleUsers?(chatIds: string[], media: MediaToShare): Promise<unknown>;
 }
 
 export const [messagingPorts, provideMessagingPorts] = createPorts<MessagingPorts>();

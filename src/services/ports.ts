@@ -1,5 +1,4 @@
 import { createPorts } from "@/core/ports";
-import type { ChatDetails } from "@/wire/records/conversation";
 
 /** One of the values that the server publishes for every copy of the app. */
 export interface ServerSetting {
@@ -9,12 +8,9 @@ export interface ServerSetting {
 
 export interface ServicePorts {
   /** Takes the message banner off the screen and drops those that wait behind it. */
-  hideBanner?(): void;
-  showSplash?(): void;
-  hideSplash?(): void;
-  /** Compares the sticker dates among the settings with the stored ones and fetches what is new. */
-  proceedStickersValidation?(settings: readonly ServerSetting[]): Promise<void>;
-  getGrouplink?(group: ChatDetails): Promise<{ data: string }>;
+  hideBanner(): void;
+  showSplash(): void;
+  hideSplash(): void;
 }
 
 export const [servicePorts, provideServicePorts] = createPorts<ServicePorts>();

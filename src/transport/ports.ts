@@ -9,7 +9,6 @@ type Handler<Payload = unknown> = (payload: Payload) => unknown;
 /** An entry of the list in `INIT` that names the account as a member. */
 export type InitEntry = Record<string, unknown> & { chatId: string };
 
-/** An event without a handler is left alone, so the server keeps what it would send again. */
 export interface TransportPorts {
   /** Resolves, and never rejects, once the events about chats that have come so far are dealt with. */
   earlierTurnsEnded(): Promise<void>;
@@ -37,7 +36,7 @@ export interface TransportPorts {
   processChatInit: Handler<InitEntry>;
   processGroupInit: Handler<InitEntry>;
   syncFriendOnSocketInit(): unknown;
-  downloadPendingMarketingMessages?(): unknown;
+  downloadPendingMarketingMessages(): unknown;
   /** The reply to `GET_REMEMBERED_MESSGES_COUNT`. */
   processRememberedAccountCount: Handler;
 
@@ -52,9 +51,9 @@ export interface TransportPorts {
   processCallInitialCallEvent: Handler;
 
   /** `GROUP_CONFIG`. */
-  processGroupListener?: Handler;
+  processGroupListener: Handler;
   /** `GET_ALL_GROUP_MESSAGES`. */
-  processGroupMessages?: Handler;
+  processGroupMessages: Handler;
   /** "groupCategoriesLocalized", when its status is "ok". */
   handleGroupCategoriesLocalized: Handler;
 

@@ -8,12 +8,12 @@ import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
 import { inBackground, logFailure } from "@/core/debugLog";
+import { backupEngine } from "@/core/engines/backup";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { device } from "@/device";
 import { emitChangePinSync } from "@/messaging/control/ownDevices/emit";
 import { pinFields } from "@/services/security/ownPin";
-import { securityPorts } from "@/services/security/ports";
 import { tolerate } from "@/services/session/tolerate";
 import { passwordDigest } from "@/wire/digest";
 import { PINLENGTH } from "@/wire/enums";
@@ -63,7 +63,7 @@ export async function savePin(pin: string): Promise<{ isStored: boolean }> {
   // The token from before the change lasts until this.
   if (isStored) await tolerate("Renewing the token", apiService.getAuthToken(true));
   inBackground("Telling the other devices", emitChangePinSync({ pinStatus }));
-  securityPorts.backup?.onPinChanged();
+  backupEngine.tell("Renewing the backup's keys", (backup) => backup.onPinChanged());
   if (isStored) await tolerate("Noting the change", noteChangeAsOwn());
   if (endsDecoy) await retireDecoyPin();
   return { isStored };

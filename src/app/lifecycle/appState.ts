@@ -3,6 +3,7 @@ import { getAccurateTime } from "@/core/clock";
 import { socketEmitter } from "@/core/commands";
 import { corvelService } from "@/core/corvel";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
+import { backupEngine } from "@/core/engines/backup";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
@@ -16,7 +17,6 @@ import { getMaintenanceStatus } from "@/services/server/maintenance";
 import { dismissKeyboard } from "@/ui/shell/keyboard";
 import { openDatabase } from "../openDatabase";
 import { planBackground } from "./backgroundRules";
-import { lifecyclePorts } from "./ports";
 
 /** The biometric prompt hides and shows the app itself, which is no return to act on. */
 const BIOMETRIC_SETTLE_MS = 500;
@@ -32,8 +32,7 @@ export function connect(): void {
 }
 
 export function catchUpBackup(trigger: "app-start" | "app-active"): void {
-  const { backup } = lifecyclePorts;
-  if (backup) inBackground("Catching up with the backup", backup.catchUp(trigger));
+  backupEngine.tell("Catching up with the backup", (backup) => backup.catchUp(trigger));
 }
 
 export async function takeWaitingMessages(): Promise<void> {

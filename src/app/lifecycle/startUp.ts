@@ -1,5 +1,6 @@
 import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
+import { callEngine } from "@/core/engines/calls";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
@@ -15,7 +16,6 @@ import { resumePendingCall, resumeTappedNotification } from "../openers/pushes";
 import { catchUpBackup, connect, takeWaitingMessages, watchAppState } from "./appState";
 import { handleDeviceChange } from "./deviceChange";
 import { relayMediaProgress } from "./mediaProgress";
-import { lifecyclePorts } from "./ports";
 
 function listen(): void {
   watchAppState();
@@ -25,8 +25,10 @@ function listen(): void {
   subscribeTo(EListners.DEVICE_CHANGE_EVENT, (change) =>
     inBackground("Following a device change", handleDeviceChange(change)),
   );
-  lifecyclePorts.calls?.initCallDurationWatch();
-  lifecyclePorts.calls?.listenCallNativeEvents();
+  callEngine.tell("Listening for calls", (calls) => {
+    calls.initCallDurationWatch();
+    calls.listenCallNativeEvents();
+  });
 }
 
 /** Once for the run, with the database open, the account restored and every room wired. */

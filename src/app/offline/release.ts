@@ -1,3 +1,5 @@
+import { ExpectedError } from "@/wire/expected";
+
 const WORKER_URL = "/service-worker.js";
 
 /**
@@ -6,6 +8,11 @@ const WORKER_URL = "/service-worker.js";
  */
 export async function keepReleaseOffline(): Promise<void> {
   if (!import.meta.env.PROD || !("serviceWorker" in navigator)) return;
-  const registration = await navigator.serviceWorker.register(WORKER_URL, { type: "module" });
-  if (registration.active && navigator.onLine) await registration.update();
+  try {
+    const registration = await navigator.serviceWorker.register(WORKER_URL, { type: "module" });
+    if (registration.active && navigator.onLine) await registration.update();
+  } catch (cause) {
+    // A server that can't be reached is a `TypeError` here.
+    throw new ExpectedError(`The release couldn't be fetched: ${String(cause)}`, { cause });
+  }
 }

@@ -1,5 +1,6 @@
 import { mayShowChats } from "@/core/appLock";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
+import { backupEngine } from "@/core/engines/backup";
 import { globalState } from "@/core/globalState";
 import { resolveInside } from "@/core/media/mediaPaths";
 import { device } from "@/device";
@@ -8,7 +9,6 @@ import { checkIfAnyIntentReceived } from "@/services/links/intents";
 import { companionShareIn, kindOfLink, linkCarriedBy } from "@/services/links/kinds";
 import { handleBizLink } from "@/services/links/launch";
 import { parseJson } from "@/wire/json";
-import { lifecyclePorts } from "../lifecycle/ports";
 
 const RESTORE_MARKER = "restoreBackup=";
 
@@ -22,8 +22,8 @@ function restoreFolderIn(link: string): string | undefined {
 }
 
 async function restoreIfAwaited(link: string): Promise<void> {
-  const { backup } = lifecyclePorts;
   const folder = restoreFolderIn(link);
+  const backup = await backupEngine.ask((engine) => engine);
   if (folder && backup?.isAwaitingVemmoRestore()) await backup.restoreFromVemmoFolder(folder);
   else writeLogToFile("Dropped a restore link that nobody asked for");
 }

@@ -2,6 +2,7 @@
 
 import * as z from "zod/mini";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
+import { callEngine } from "@/core/engines/calls";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { isInCall } from "@/core/state/calls";
@@ -13,7 +14,6 @@ import { EConvoType } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
 import { parseJson } from "@/wire/json";
 import { checked } from "@/wire/socket/shapes";
-import { lifecyclePorts } from "../lifecycle/ports";
 
 /** Lets the socket connect, and the call engine answer by itself if it can. */
 const ACCEPT_CALL_AFTER_MS = 2000;
@@ -48,7 +48,10 @@ export function resumePendingCall(): void {
   prefs.CALL_ACCEPTED_VIA_CALLKIT.remove();
   if (!from || !isAccepted) return;
   setTimeout(() => {
-    if (!isInCall()) lifecyclePorts.calls?.acceptedV2(textFrom(from), isAudioCall === true);
+    if (isInCall()) return;
+    callEngine.tell("Accepting a call", (calls) =>
+      calls.acceptedV2(textFrom(from), isAudioCall === true),
+    );
   }, ACCEPT_CALL_AFTER_MS);
 }
 

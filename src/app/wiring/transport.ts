@@ -1,7 +1,6 @@
-import { provideCorePorts } from "@/core/corePorts";
-import { dbService } from "@/db";
 import { provideDbPorts } from "@/db/ports";
 import { messagesService } from "@/messaging";
+import { groupEngine, mediaEngine } from "@/messaging/engines";
 import {
   applyAndroidScreenShotBlockAccess,
   setAndroidScreenSecure,
@@ -15,10 +14,15 @@ import { provideTransportPorts } from "@/transport/ports";
 /** Says who gets each server event, and lets the socket take commands. It doesn't connect. */
 export function wireTransport(): void {
   const { emitSocketEvent } = socketService;
-  provideCorePorts({ db: dbService });
   provideDbPorts({ emitSocketEvent });
   provideTransportPorts({
     ...messagesService,
+    processGroupListener: (event) =>
+      groupEngine.ask((groups) => groups.processGroupListener(event)),
+    processGroupMessages: (batch) =>
+      groupEngine.ask((groups) => groups.processGroupMessages(batch)),
+    downloadPendingMarketingMessages: () =>
+      mediaEngine.ask((media) => media.downloadPendingMarketingMessages()),
     handleGroupCategoriesLocalized,
     signoutProcess: (isDeleteData) => signoutProcess({ isDeleteData }),
     removeSpecificDevice,

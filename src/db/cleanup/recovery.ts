@@ -9,7 +9,7 @@ interface ColumnInfo {
 }
 
 function report(progress: string): void {
-  dbPorts.emitSocketEvent?.("addLogs", `[RECOVERY] ${progress}`);
+  dbPorts.emitSocketEvent("addLogs", `[RECOVERY] ${progress}`);
 }
 
 function columnsOf(table: string): Promise<ColumnInfo[]> {

@@ -1,13 +1,13 @@
 import { ME, withFreshDatabase } from "@testing/database";
+import { standIn } from "@testing/engines";
 import { expectFaults } from "@testing/faults";
-import { afterEach, expect, test, vi } from "vitest";
-import { provideDbPorts } from "../ports";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { backupEngine } from "@/core/engines/backup";
 import { closeDB } from "./connection";
 import { ExecuteQuery, findRows, insertRow, readCount, write, writeAll } from "./execute";
 import { insertStatement } from "./statements";
 
 withFreshDatabase();
-afterEach(() => provideDbPorts({ savePendingChange: undefined }));
 
 const named = (settingName: string) => ({ settingName, settingFor: ME });
 const storedNames = async () =>
@@ -45,7 +45,8 @@ test("the keys of a record never become statement text", async () => {
 test("the change journal hears of successes only, and its failure harms nobody", async () => {
   expectFaults(/Journalling/);
   const savePendingChange = vi.fn().mockRejectedValue(new Error("journal"));
-  provideDbPorts({ savePendingChange });
+  standIn(backupEngine, { savePendingChange });
+  onTestFinished(() => standIn(backupEngine, { savePendingChange: async () => {} }));
   await write("DELETE FROM messages WHERE isMessageFor = ?", [ME]);
   await expect(write("DELETE FROM nowhere")).rejects.toThrow();
   expect(savePendingChange.mock.calls).toEqual([

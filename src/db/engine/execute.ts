@@ -1,6 +1,6 @@
 import { logFailure } from "@/core/debugLog";
+import { backupEngine } from "@/core/engines/backup";
 import type { DatabaseConnection, SqlParam, SqlResult, SqlRow, SqlStatement } from "@/device";
-import { dbPorts } from "../ports";
 import type { Row, TableName } from "../schema/catalogue";
 import { addMissingColumns, isRepairable } from "../schema/repair";
 import { type Commit, gather, openCommit } from "./commit";
@@ -37,9 +37,9 @@ function enqueueQuery<T>(
 }
 
 function journal(mode: StatementMode, sql: string, params: Params): void {
-  dbPorts
-    .savePendingChange?.(mode, sql, params)
-    .catch((error: unknown) => logFailure("Journalling a change", error));
+  backupEngine.tell("Journalling a change", (backup) =>
+    backup.savePendingChange(mode, sql, params),
+  );
 }
 
 async function runTogether(statements: readonly SqlStatement[]): Promise<SqlResult[]> {

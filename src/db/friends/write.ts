@@ -88,7 +88,7 @@ export async function updateFriendsOnSocket(account = currentAccount()): Promise
   const numbers = (await getAllFriendsNumbers(account)).map((row) => row.userNumber);
   if (account !== currentAccount()) return;
   const friends = filterSpecialNumbersFromFriends(numbers).join(",");
-  dbPorts.emitSocketEvent?.(EScoketEvents.UPDATE_FRIENDS, { friends }, () => {});
+  dbPorts.emitSocketEvent(EScoketEvents.UPDATE_FRIENDS, { friends }, () => {});
 }
 
 /**

@@ -1,9 +1,9 @@
 import { inBackground } from "@/core/debugLog";
+import { backupEngine } from "@/core/engines/backup";
 import { globalState } from "@/core/globalState";
 import { prefs, setItemsInSharedKeyChain } from "@/core/prefs";
 import { ExpectedError } from "@/wire/expected";
 import { deleteCurrentUser, getCurrentUser, setCurrentUser } from "../accounts/currentUser";
-import { dbPorts } from "../ports";
 import {
   deleteAllSettings,
   deleteSettingByName,
@@ -39,8 +39,10 @@ async function setCurrentUserNumber(userNumber: string): Promise<void> {
 /** In force at once; resolves when it is stored. */
 async function clearCurrentUserNumber(): Promise<void> {
   const userNumber = globalState.currentUser || prefs.currentUser.get();
-  if (userNumber && dbPorts.stopBackupMediaQueue) {
-    inBackground("Stopping the backup uploads", dbPorts.stopBackupMediaQueue(userNumber));
+  if (userNumber) {
+    backupEngine.tell("Stopping the backup uploads", (backup) =>
+      backup.stopBackupMediaQueue(userNumber),
+    );
   }
   publish(null);
   await deleteCurrentUser();

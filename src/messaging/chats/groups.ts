@@ -14,7 +14,7 @@ import { ExpectedError } from "@/wire/expected";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { type ConversationInput, toConversation, usersOf } from "@/wire/records/conversation";
 import type { MessageRecord } from "@/wire/records/message";
-import { messagingPorts } from "../ports";
+import { groupEngine } from "../engines";
 
 const PICTURE_DEADLINE_MS = 30_000;
 
@@ -68,9 +68,7 @@ export async function createFirstGroup(described: ServerGroup): Promise<void> {
       downloadGroupImageAndUpdateToDb({ chatId, groupImage }),
     );
   }
-  const { groups } = messagingPorts;
-  if (!groups) return;
-  inBackground("Fetching a group's members", groups.getGroupMembersDetail(group));
+  groupEngine.tell("Fetching a group's members", (groups) => groups.getGroupMembersDetail(group));
   if (usersOf(group).includes(account)) return;
   const banner = {
     chatId,
@@ -79,7 +77,9 @@ export async function createFirstGroup(described: ServerGroup): Promise<void> {
     created: createdAt ? String(createdAt) : null,
     receiver: account,
   };
-  inBackground("Storing a group's banner", groups.addGroupBannerMessagesToDB(banner));
+  groupEngine.tell("Storing a group's banner", (groups) =>
+    groups.addGroupBannerMessagesToDB(banner),
+  );
 }
 
 export async function updateExistingMessage(

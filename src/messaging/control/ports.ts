@@ -1,5 +1,4 @@
 import { createPorts } from "@/core/ports";
-import type { ConversationRecord } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
 import type { MessageDraft } from "@/wire/records/message";
 
@@ -42,11 +41,6 @@ export interface ControlPorts {
 
   /** Resolves once the banner has gone: true when it was tapped. */
   showBanner(request: BannerRequest): Promise<boolean>;
-
-  // Groups and calls
-  /** Fetches a changed picture, stores the group and tells its screen. */
-  updateGroup?(entry: Record<string, unknown>, group: ConversationRecord): Promise<unknown>;
-  listenCallKeepEvents?(): unknown;
 }
 
 export const [controlPorts, provideControlPorts] = createPorts<ControlPorts>();

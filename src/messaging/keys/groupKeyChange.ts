@@ -6,7 +6,7 @@ import { socketService } from "@/transport";
 import { EScoketEvents } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
 import type { GroupKeyChange } from "../engines";
-import { messagingPorts } from "../ports";
+import { groupEngine } from "../engines";
 
 /** A change for a group that isn't stored is dropped. */
 export async function processKeyChange(change: GroupKeyChange): Promise<void> {
@@ -14,9 +14,8 @@ export async function processKeyChange(change: GroupKeyChange): Promise<void> {
 }
 
 export async function processKeyChangeCase(change: GroupKeyChange): Promise<void> {
-  const { groups } = messagingPorts;
-  if (!groups) throw new Error("Groups are not available yet");
   const account = requireCurrentUser();
+  const groups = await groupEngine.load();
   const { groupId, created } = change;
 
   const stored = secrets.groupKeys.of(groupId, account).get();

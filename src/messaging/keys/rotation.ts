@@ -8,6 +8,7 @@ import { dbService } from "@/db";
 import type { KeyPair } from "@/device/types";
 import { cryptoService } from "@/transport";
 import { APP_VERSION } from "@/wire/version";
+import { groupEngine } from "../engines";
 import { assertSignedIn, generateKey } from "../friends/store";
 import { messagingPorts } from "../ports";
 import { readKeyPair, setOldUserKeys, setUserKeys, writeKeyPair } from "./keyPairs";
@@ -64,7 +65,7 @@ async function rotate(account: string): Promise<void> {
 
 export async function emitKeyChangeToAllFriends(): Promise<void> {
   await messagingPorts.emitUserDetail();
-  messagingPorts.groups?.emitGroupChangeAllkey();
+  groupEngine.tell("Asking for the groups' keys", (groups) => groups.emitGroupChangeAllkey());
 }
 
 /** Gives the account a new key pair. The phone keeps its old one until the server has the new. */

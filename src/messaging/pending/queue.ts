@@ -1,4 +1,5 @@
 /** Sends again what the server never acknowledged. Runs may overlap: each row has one sender. */
+
 import { currentUserNumber } from "@/core/account";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
@@ -7,9 +8,9 @@ import { startBackgroundTask, stopBackgroundTask } from "@/core/media/transfers"
 import { dbService } from "@/db";
 import { partnerInChat } from "@/wire/chatId";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
+import { groupEngine, mediaEngine } from "../engines";
 import { getFriendFromServer } from "../friends/lookup";
 import { resumeKeyChange } from "../keys/rotation";
-import { messagingPorts } from "../ports";
 import { flushChat, needsUpload, releaseHeld, sendInOrder } from "../send/outbox";
 import { isBlocked } from "../send/pairSealer";
 import type { Route } from "../send/sealer";
@@ -29,8 +30,8 @@ async function refreshFriend(to: string, account: string): Promise<boolean> {
 async function sendToChat(route: Route, rows: readonly MessageRecord[], isPendingMessage: boolean) {
   const { account, chatId } = route;
   const to = partnerInChat(chatId, account);
-  if (to === account || (!to && !messagingPorts.groups)) return;
-  const uploads = messagingPorts.media ? rows.filter(needsUpload) : [];
+  if (to === account || (!to && !groupEngine.isInstalled())) return;
+  const uploads = mediaEngine.isInstalled() ? rows.filter(needsUpload) : [];
   if (uploads.length === 0 && rows.every(needsUpload)) return;
   if (to && !(await refreshFriend(to, account))) return;
 

@@ -5,7 +5,7 @@ import { dbService } from "@/db";
 import { ExpectedError } from "@/wire/expected";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
 import type { CompressionPlan, MediaMessage, MetaCompression } from "../engines";
-import { requireMediaTransfer } from "../send/uploads";
+import { mediaEngine } from "../engines";
 import { MEGABYTE, planCompression } from "./compressionPlan";
 
 /** A compressor that gives up tends to leave a stub rather than fail. */
@@ -14,7 +14,7 @@ const SMALLEST_OUTPUT_BYTES = 10_240;
 const inMegabytes = (bytes: number) => (bytes / MEGABYTE).toFixed(2);
 
 async function compress(path: string, plan: CompressionPlan, time: string, signal: AbortSignal) {
-  const media = requireMediaTransfer();
+  const media = await mediaEngine.load();
   const report = (compressionProgress: number, isCompressing: boolean) =>
     emitLocalEvent(mediaProgressChannel(time), {
       compressionProgress,
@@ -50,7 +50,7 @@ export async function prepareVideoForResend(
 ): Promise<MediaMessage> {
   const { path: storedPath, text = "" } = visualContentOf(message.content);
   const path = pathFinder(storedPath);
-  const original = await requireMediaTransfer().getVideoMetaData(path);
+  const original = await (await mediaEngine.load()).getVideoMetaData(path);
   const originalSize = inMegabytes(original.size);
 
   const plan = planCompression(original);

@@ -3,6 +3,7 @@
  * before it goes: so a chat's messages leave in order, none twice, and none that was erased. Only
  * uploads run beside it, and their rows join the queue when they are done.
  */
+
 import { RefusalError } from "@/api/errors";
 import { createKeyedQueue } from "@/core/async/serial";
 import { inBackground, logFailure } from "@/core/debugLog";
@@ -10,11 +11,10 @@ import { dbService } from "@/db";
 import type { Hold } from "@/db/pendingEvents";
 import { commitAndTell, sendReleased } from "@/transport";
 import { membersOfChat } from "@/wire/chatId";
-import { ExpectedError } from "@/wire/expected";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
+import { groupEngine } from "../engines";
 import { assertSignedIn } from "../friends/store";
-import { messagingPorts } from "../ports";
 import { createRetries } from "../retries";
 import { MessageRefusedError } from "./handOver";
 import { pairSealer } from "./pairSealer";
@@ -33,10 +33,13 @@ export function needsUpload({ type }: Pick<MessageRecord, "type">): boolean {
   return hasTrait(type, "uploaded");
 }
 
+const groupSealer: Sealer = {
+  atHand: async (route) => (await groupEngine.load()).atHand(route),
+  reach: async (route, type) => (await groupEngine.load()).reach(route, type),
+};
+
 export function sealerOf({ chatId }: Route): Sealer {
-  const sealer = membersOfChat(chatId) ? pairSealer : messagingPorts.groups;
-  if (!sealer) throw new ExpectedError("Groups are not available yet");
-  return sealer;
+  return membersOfChat(chatId) ? pairSealer : groupSealer;
 }
 
 /** Null when it has gone meanwhile. */

@@ -1,18 +1,18 @@
 /** The outbox's step before sealing: a message's files go up, and their address becomes its content. */
+
 import { createSharedRuns } from "@/core/async/serial";
 import { mediaProgressChannel } from "@/core/channels";
 import { onChatChange } from "@/core/chatChanges";
-import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { dbService } from "@/db";
 import { hasTrait } from "@/wire/messageTypes";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
 import type { Upload } from "../engines";
+import { mediaEngine } from "../engines";
 import { assertSignedIn } from "../friends/store";
 import { withPreparedMedia } from "../pending/media";
 import type { OutgoingMessage } from "./envelope";
 import { MessageRefusedError } from "./handOver";
-import { requireMediaTransfer } from "./uploads";
 
 interface Finished extends Upload {
   key: string;
@@ -60,7 +60,7 @@ function discardUpload(row: MessageRecord): void {
   const upload = finished.get(idOf(row));
   if (!upload) return;
   forgetUpload(row);
-  inBackground("Deleting an unsent file", requireMediaTransfer().discard(upload.address));
+  mediaEngine.tell("Deleting an unsent file", (media) => media.discard(upload.address));
 }
 
 async function upload(row: MessageRecord, key: string): Promise<void> {
@@ -77,7 +77,7 @@ async function upload(row: MessageRecord, key: string): Promise<void> {
     await markMediaUploadStarted(row);
     const message = await withPreparedMedia(row, signal);
     signal.throwIfAborted();
-    const stored = await requireMediaTransfer().upload(message, { key, signal });
+    const stored = await (await mediaEngine.load()).upload(message, { key, signal });
     finished.set(idOf(row), { ...stored, key, stopWatching });
   } catch (error) {
     stopWatching();

@@ -1,4 +1,5 @@
 import { chatOf, eventually, load, rowsOf, say, textsOf } from "@testing/chatting";
+import { standIn } from "@testing/engines";
 import { befriend, openMessenger } from "@testing/messenger";
 import { startTestServer } from "@testing/server";
 import { describe, expect, it, onTestFinished, vi } from "vitest";
@@ -6,7 +7,7 @@ import { EMsgTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import { recordFrom } from "@/wire/json";
 import { messageFrom } from "@/wire/records/message";
-import type { GroupEngine, MediaTransfer, Upload } from "../engines";
+import type { GroupEngine, MediaEngine, Upload } from "../engines";
 import type { Recipient } from "./sealer";
 
 vi.setConfig({ testTimeout: 60_000 });
@@ -16,14 +17,10 @@ const GROUP_EVENT = "standInGroupEvent";
 
 const loadSteps = async () => ({
   ...(await load()),
-  ...(await import("../ports")),
+  ...(await import("../engines")),
   ...(await import("./erase")),
   ...(await import("./outbox")),
 });
-
-const unused = () => {
-  throw new Error("The outbox has no use for this");
-};
 
 interface Job {
   key: string;
@@ -36,15 +33,9 @@ interface Job {
 function standInMedia() {
   const jobs: Job[] = [];
   const discarded: string[] = [];
-  const media: MediaTransfer = {
+  const media: Partial<MediaEngine> = {
     upload: (_message, job) => new Promise((finish, fail) => jobs.push({ ...job, finish, fail })),
     discard: async (address) => discarded.push(address),
-    canReachUploadServer: unused,
-    encryptAndUpload: unused,
-    encryptAndUploadBytes: unused,
-    getVideoMetaData: unused,
-    compressVideo: unused,
-    moveVideoToConatiner: unused,
   };
   const job = (index: number) => vi.waitUntil(() => jobs[index], { timeout: 20_000 });
   return { media, jobs, job, discarded };
@@ -60,13 +51,9 @@ function standInGroups() {
       envelope: { type, content: `${group.key}:${content}` },
     }),
   };
-  const groups: GroupEngine = {
+  const groups: Partial<GroupEngine> = {
     atHand: async () => members,
     reach: async () => members,
-    addGroupBannerMessagesToDB: unused,
-    getGroupMembersDetail: unused,
-    createGroupKey: unused,
-    emitGroupChangeAllkey: unused,
   };
   return { groups, group };
 }
@@ -79,11 +66,8 @@ async function setUp() {
   await befriend(ada, ben);
   await say(ada, ben, "hello");
   const standIns = { ...standInMedia(), ...standInGroups() };
-  ada.provideMessagingPorts({
-    ...ada.messagingPorts,
-    media: standIns.media,
-    groups: standIns.groups,
-  });
+  standIn(ada.mediaEngine, standIns.media);
+  standIn(ada.groupEngine, standIns.groups);
 
   // The server knows no groups yet.
   const toGroup: unknown[] = [];

@@ -1,4 +1,5 @@
 /** What messaging offers the media engine. */
+
 import { apiService } from "@/api";
 import type { UploadProgress } from "@/api/endpoints/media";
 import { getUniqueMessageTime } from "@/core/clock";
@@ -15,16 +16,11 @@ import { fromBase64 } from "@/wire/bytes";
 import { EScoketEvents } from "@/wire/enums";
 import { isRecord } from "@/wire/json";
 import { isVersionAtLeast } from "@/wire/version";
-import type { MediaTransfer, Uploader } from "../engines";
-import { messagingPorts } from "../ports";
+import type { Uploader } from "../engines";
+import { mediaEngine } from "../engines";
 
 const SESSION_DEADLINE_MS = 10_000;
 const BYTE_UPLOADS_SINCE = "4.2.7";
-
-export function requireMediaTransfer(): MediaTransfer {
-  if (!messagingPorts.media) throw new Error("Sending media is not available yet");
-  return messagingPorts.media;
-}
 
 /** A copy of the message with its content encrypted. */
 export async function encryptMessage<Message extends { content: string }>(
@@ -71,15 +67,15 @@ export async function validateMediaSessionExpiry(): Promise<void> {
   }
 }
 
-export function getMediaUploadTransferService(friendNumber: string): Uploader {
-  const media = requireMediaTransfer();
+export async function getMediaUploadTransferService(friendNumber: string): Promise<Uploader> {
+  const media = await mediaEngine.load();
   const friend = dbService.getFriendInPreferences(friendNumber);
   const isOldApp = friend && !isVersionAtLeast(friend.appVersion, BYTE_UPLOADS_SINCE);
   return isOldApp ? media.encryptAndUpload : media.encryptAndUploadBytes;
 }
 
 export async function isUploadNetworkUsable(): Promise<boolean> {
-  return device.network.isConnected() && requireMediaTransfer().canReachUploadServer();
+  return device.network.isConnected() && (await mediaEngine.load()).canReachUploadServer();
 }
 
 export function isDecryptFileError(result: unknown): boolean {

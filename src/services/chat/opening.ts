@@ -66,7 +66,7 @@ function markReadOnAllDevices(chatId: string): void {
 }
 
 function enter(chatId: string): void {
-  servicePorts.hideBanner?.();
+  servicePorts.hideBanner();
   globalState.currentChat = chatId;
 }
 

@@ -20,7 +20,7 @@ export function quickRestart(): void {
 /** Ends a running call and starts the app anew behind its splash. */
 export function restartApp(): void {
   emitLocalEvent(EListners.callListners, { action: ECallConfigEventAction.signOutDuringACall });
-  servicePorts.showSplash?.();
+  servicePorts.showSplash();
   quickRestart();
 }
 

@@ -9,7 +9,7 @@ export function setNavigationBarColorForAndroid(color?: string): void {
 }
 
 export function hideYarvoSplash(): void {
-  servicePorts.hideSplash?.();
+  servicePorts.hideSplash();
 }
 
 export function showCustomToast(text: string): void {

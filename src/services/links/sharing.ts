@@ -8,9 +8,9 @@ import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { device } from "@/device";
+import { groupEngine } from "@/messaging/engines";
 import type { ChatDetails } from "@/wire/records/conversation";
 import { showMainSpinner, withMainSpinner } from "../device/spinner";
-import { servicePorts } from "../ports";
 
 /** The server sends these in the person's language; ours stand in until it has. */
 function shareText(key: "SHARE_URL_TEXT" | "GROUP_LINK_INVITE_TEXT", name = ""): string {
@@ -46,7 +46,7 @@ export async function createShareUrl(): Promise<void> {
 async function inviteLinkOf(group: ChatDetails): Promise<string | undefined> {
   if (group.inviteLink) return group.inviteLink;
   const account = currentUserNumber();
-  const inviteLink = (await servicePorts.getGrouplink?.(group))?.data;
+  const inviteLink = (await groupEngine.ask((groups) => groups.getGrouplink(group)))?.data;
   if (inviteLink) await dbService.updateConversationsbyId(group.chatId, { inviteLink }, account);
   return inviteLink;
 }

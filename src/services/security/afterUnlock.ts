@@ -1,5 +1,6 @@
 import { isAppLocked, isConcealing } from "@/core/appLock";
 import { inBackground } from "@/core/debugLog";
+import { callEngine, type UnlockSource } from "@/core/engines/calls";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { callState } from "@/core/state/calls";
@@ -7,7 +8,6 @@ import { messagesService } from "@/messaging";
 import { checkIfAnyIntentReceived } from "../links/intents";
 import { getMaintenanceStatus } from "../server/maintenance";
 import { getInAppUpdateStatus } from "../server/updates";
-import { securityPorts, type UnlockSource } from "./ports";
 
 /** How long the call engine takes a released call for one that the PIN let through. */
 const RELEASED_CALL_MS = 500;
@@ -19,7 +19,7 @@ async function openTappedPush(): Promise<void> {
 
 /** False when no call was waiting, or another lock still holds it back. */
 function releaseHeldCall(source: UnlockSource): boolean {
-  const { calls } = securityPorts;
+  const calls = callEngine.ifLoaded();
   if (!calls || isAppLocked()) return false;
   calls.answerNativeCall(source);
   const { isIncomingCallData } = callState.get();
@@ -44,6 +44,8 @@ export function resumeAfterUnlock(source: UnlockSource = "pinComponent"): void {
   if (!releaseHeldCall(source)) inBackground("Checking maintenance", getMaintenanceStatus());
   inBackground("Opening the tapped push", openTappedPush());
   inBackground("Opening what was shared", checkIfAnyIntentReceived());
-  securityPorts.calls?.listenCallNativeEvents();
-  securityPorts.calls?.enableVideo();
+  callEngine.tell("Resuming a call", (calls) => {
+    calls.listenCallNativeEvents();
+    calls.enableVideo();
+  });
 }

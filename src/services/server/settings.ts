@@ -5,8 +5,9 @@ import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { device } from "@/device";
+import { mediaEngine } from "@/messaging/engines";
 import { enumeration } from "@/wire/enumeration";
-import { type ServerSetting, servicePorts } from "../ports";
+import type { ServerSetting } from "../ports";
 import { showUpdateModal } from "./updates";
 import { addMarketingMessage } from "./welcome";
 
@@ -34,7 +35,7 @@ async function checkStickers(settings: readonly ServerSetting[]): Promise<void> 
     await device.files.remove(globalState.stickersDirectory);
   }
   await device.files.mkdir(globalState.stickersDirectory);
-  await servicePorts.proceedStickersValidation?.(settings);
+  await mediaEngine.ask((media) => media.proceedStickersValidation(settings));
 }
 
 /** Throws at the first required item that is missing; what was stored before it stays. */

@@ -30,7 +30,7 @@ export function startOnlineState({ data }: InitPayload, openedAt: number): boole
 
   const chats = [...(data.conversations ?? []), ...(data.groups ?? [])];
   socketInitProcess();
-  start("Downloading announcements", () => ports.downloadPendingMarketingMessages?.());
+  start("Downloading announcements", () => ports.downloadPendingMarketingMessages());
   start("Syncing friends", () => ports.syncFriendOnSocketInit());
   start("Resetting downloads", () => dbService.getNotDownloadedMediaMessages());
   start("Merging conversations", () => processConversations(chats));

@@ -101,8 +101,8 @@ const ROUTES = new Map(
     [EScoketEvents.GET_PENDING_CALL]: (payload) =>
       listIn(payload).length > 0 && ports.processCallInitialCallEvent(payload),
 
-    [EGroupEvents.GROUP_CONFIG]: (payload) => ports.processGroupListener?.(payload),
-    [EGroupEvents.GET_ALL_GROUP_MESSAGES]: (payload) => ports.processGroupMessages?.(payload),
+    [EGroupEvents.GROUP_CONFIG]: (payload) => ports.processGroupListener(payload),
+    [EGroupEvents.GET_ALL_GROUP_MESSAGES]: (payload) => ports.processGroupMessages(payload),
     groupCategoriesLocalized: (payload) =>
       isAccepted(payload) && ports.handleGroupCategoriesLocalized(payload),
 

@@ -4,6 +4,7 @@ import * as z from "zod/mini";
 import { currentUserNumber } from "@/core/account";
 import { EListners, type IncomingCallData, incomingCallChannel } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
+import { callEngine } from "@/core/engines/calls";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { callState, isInCall } from "@/core/state/calls";
@@ -50,7 +51,7 @@ async function isUnlockWaived(): Promise<boolean> {
 
 /** Behind the lock the call only waits: the lock screen raises it once the PIN is entered. */
 export async function raiseIncomingCall(call: IncomingCallData): Promise<void> {
-  controlPorts.listenCallKeepEvents?.();
+  callEngine.tell("Listening to the call's controls", (calls) => calls.listenCallKeepEvents());
   callState.set({ isIncomingCallData: call });
   if (globalState.showedPinModal && !(await isUnlockWaived())) return;
   // The caller may have hung up while the device was being asked.

@@ -1,4 +1,5 @@
 /** Brings the stored chats in line with the list that the server sends on every connection. */
+
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { logFailure, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
@@ -12,10 +13,10 @@ import {
 } from "@/wire/records/conversation";
 import { createFirstGroup } from "../../chats/groups";
 import { processMutedConversations } from "../../chats/settings";
+import { groupEngine } from "../../engines";
 import { checkFriendAndSave } from "../../friends/lookup";
 import { processKeyChange } from "../../keys/groupKeyChange";
 import { mergeChatLocks } from "../locks/chatLocks";
-import { controlPorts } from "../ports";
 import { isAboutToBeErased } from "./erased";
 import { readServerChat, type ServerChat } from "./serverChat";
 
@@ -161,7 +162,8 @@ async function mergeGroup(entry: Record<string, unknown>, account: string): Prom
     muteOf({ ...stored, ...changes }),
     chatContainIDs?.includes(account) && conversationChanges({ updated: entry.lastUpdate }),
   );
-  if (controlPorts.updateGroup) await controlPorts.updateGroup(entry, { ...stored, ...changes });
+  const groups = await groupEngine.ask((engine) => engine);
+  if (groups) await groups.updateGroup(entry, { ...stored, ...changes });
   else await dbService.updateConversationsbyId(chatId, changes, account);
 }
 

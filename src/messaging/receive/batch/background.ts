@@ -4,8 +4,8 @@ import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { EChatIdInitial, partnerInChat } from "@/wire/chatId";
 import { controlPorts } from "../../control/ports";
+import { groupEngine } from "../../engines";
 import { getFriendFromNativeSettings } from "../../friends/lookup";
-import { messagingPorts } from "../../ports";
 import { processAllMessages } from "./offlineBatch";
 
 async function takeInHeldMessages(): Promise<void> {
@@ -15,10 +15,9 @@ async function takeInHeldMessages(): Promise<void> {
 }
 
 async function takeInHeldGroupMessages(): Promise<void> {
-  const { processGroupMessages } = messagingPorts;
-  if (!processGroupMessages) return;
+  if (!groupEngine.isInstalled()) return;
   const rows = await dbService.getGroupUnProcessedMessages();
-  await processGroupMessages({ data: rows, status: "ok" });
+  await (await groupEngine.load()).processGroupMessages({ data: rows, status: "ok" });
   await dbService.deleteServerMessages({ groupMessageIds: rows.map(({ id }) => Number(id)) });
 }
 

@@ -2,6 +2,7 @@
 
 import { currentUserNumber } from "@/core/account";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
+import { backupEngine } from "@/core/engines/backup";
 import { dbService } from "@/db";
 import { conversationsMerged } from "@/transport";
 import { listFrom, recordFrom } from "@/wire/json";
@@ -11,7 +12,6 @@ import { checked } from "@/wire/socket/shapes";
 import { processIncomingChatIds } from "../../chats/updates";
 import { releaseServerCopy } from "../../control/serverCopy";
 import { checkPendingInSentStateMessageAndStartSendingThem as resendPending } from "../../pending/queue";
-import { messagingPorts } from "../../ports";
 import { forgetStalls, takeInChat } from "../chatIntake";
 import { processAdminNotice } from "../effects/adminBlock";
 import type { Arrival } from "../incoming";
@@ -63,8 +63,9 @@ async function catchUp(chat: Chat): Promise<void> {
   const findSource = async () =>
     chat.friend ? pairSource(chat.friend, chat.account) : findPairSource(chat);
   await takeInChat({ ...chat, findSource }, "batch");
-  const upload = messagingPorts.uploadPendingChangesNow?.(chat.account, "offline batch processed");
-  if (upload) inBackground("Uploading the backup journal", upload);
+  backupEngine.tell("Uploading the backup journal", (backup) =>
+    backup.uploadPendingChangesNow(chat.account, "offline batch processed"),
+  );
 }
 
 /** However a chat ends, it is counted. Its own unsent messages go only after what it was sent. */

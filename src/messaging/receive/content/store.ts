@@ -1,12 +1,12 @@
 import { currentUserNumber } from "@/core/account";
 import { isChatInSight } from "@/core/chatInSight";
-import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
+import { logFailure, writeLogToFile } from "@/core/debugLog";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { dbService } from "@/db";
 import { EMsgTypes } from "@/wire/enums";
 import { isOn } from "@/wire/json";
 import { type MessageDraft, mediaPathsOf } from "@/wire/records/message";
-import { messagingPorts } from "../../ports";
+import { mediaEngine } from "../../engines";
 import { announceMessage, signalNewMessages } from "../announce";
 import type { ContentRule, Decoded, Incoming } from "../incoming";
 import { isPoisoned } from "../poison";
@@ -47,8 +47,11 @@ async function followUp({ incoming, rule, draft }: Stored): Promise<void> {
   }
   if (account !== currentUserNumber()) return;
 
-  const download = messagingPorts.downloadMarketingMediaandUpdateMessage;
-  if (download && downloadsByItself(draft)) inBackground("Downloading a medium", download(draft));
+  if (downloadsByItself(draft)) {
+    mediaEngine.tell("Downloading a medium", (media) =>
+      media.downloadMarketingMediaandUpdateMessage(draft),
+    );
+  }
   if (road !== "live") return;
   if (isChatInSight(chatId)) emitSeenMessageEvent(chatId, draft.created);
   announceMessage(incoming, draft);

@@ -1,5 +1,6 @@
 import { ok } from "@testing/accounts";
 import { chatOf, eventually, load as loadChatter, rowsOf, textsOf } from "@testing/chatting";
+import { standIn } from "@testing/engines";
 import { befriend, type Messenger, openMessenger, storeFriend } from "@testing/messenger";
 import { chatServer } from "@testing/openChats";
 import { describe, expect, test, vi } from "vitest";
@@ -25,7 +26,7 @@ async function load() {
     ...(await loadChatter()),
     ...(await import("@/core/alerts")),
     ...(await import("@/core/appLock")),
-    ...(await import("@/messaging/ports")),
+    ...(await import("@/messaging/engines")),
     ...(await import("@/services/chat/opening")),
     ...(await import("./cards/card")),
     ...(await import("./cards/shareContact")),
@@ -132,7 +133,7 @@ describe("forwarding", () => {
   test("a picture goes to the media transfer only once its preview says so", async () => {
     const { ada, ben } = await threePhones();
     const [send, close] = [vi.fn(async () => {}), vi.fn()];
-    ada.provideMessagingPorts({ ...ada.messagingPorts, sendMediaMessageToMultipleUsers: send });
+    standIn(ada.mediaEngine, { sendMediaMessageToMultipleUsers: send });
     const previews: Record<string, unknown>[] = [];
     ada.subscribeTo(
       ada.EListners.modalUpdates,

@@ -8,7 +8,7 @@ import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import type { SharedFile } from "@/device";
 import type { LocalVisual, MediaToShare } from "@/messaging/engines";
-import { messagingPorts } from "@/messaging/ports";
+import { mediaEngine } from "@/messaging/engines";
 import { getViewOnceUnsupportedChats } from "@/messaging/send/viewOnce";
 import { moveFilesToSpecificDirectory } from "@/services/files/mediaFolder";
 import { getAudioDurationInSeconds } from "@/services/files/sizes";
@@ -48,10 +48,11 @@ async function handOver(
 ) {
   try {
     const media = await prepared;
-    const send = messagingPorts.sendMediaMessageToMultipleUsers;
-    if (!send) return showMessage(translateText("NOT_AVAILABLE_YET"), "neutral");
+    if (!mediaEngine.isInstalled())
+      return showMessage(translateText("NOT_AVAILABLE_YET"), "neutral");
     const recipients = media.viewOnce ? await getViewOnceRecipients(targets) : targets;
-    if (recipients.length > 0) await send(chatIdsOf(recipients), media);
+    if (recipients.length === 0) return;
+    await (await mediaEngine.load()).sendMediaMessageToMultipleUsers(chatIdsOf(recipients), media);
   } catch (error) {
     logFailure("Sharing a file", error);
     showMessage(translateText("SHARE_FILE_FAILED"));

@@ -1,7 +1,7 @@
 import { requireCurrentUser } from "@/core/account";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { messagingPorts } from "@/messaging/ports";
+import { groupEngine } from "@/messaging/engines";
 import { refusesFirstMessage } from "@/services/chat/opening";
 import { WHOCANPOSTINGROUP } from "@/wire/enums";
 import { type ChatDetails, toChatDetails } from "@/wire/records/conversation";
@@ -61,7 +61,7 @@ async function refusalBy({ chatId, friend }: PersonTarget) {
 export async function refusalOf(target: Target): Promise<string | null> {
   if (target.kind === "noteToSelf") return null;
   if (target.kind === "group") {
-    if (!messagingPorts.groups) return translateText("SHARE_REFUSED_GROUPS");
+    if (!groupEngine.isInstalled()) return translateText("SHARE_REFUSED_GROUPS");
     return mayPostIn(target.group) ? null : translateText("ONLY_ADMINS_CAN_SEND_MESSAGE");
   }
   const refusal = await refusalBy(target);

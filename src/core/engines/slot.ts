@@ -1,0 +1,56 @@
+import { ExpectedError } from "@/wire/expected";
+import { inBackground } from "../debugLog";
+
+/**
+ * The place of an engine that the app is right without. Every floor that needs the engine calls it
+ * through its slot; the engine's code loads when the first of them does.
+ */
+export interface EngineSlot<Engine> {
+  /** The engine's one call, made at start-up. The type check fails while a member is missing. */
+  install(load: () => Promise<Engine>): void;
+  isInstalled(): boolean;
+  /** Rejects when there is none, or its code can't be fetched; the next call fetches it again. */
+  load(): Promise<Engine>;
+  /** Resolves with nothing when there is none. Calls reach the engine in the order they were made. */
+  ask<Result>(use: (engine: Engine) => Result | Promise<Result>): Promise<Result | undefined>;
+  /** `ask`, for what nobody waits for. */
+  tell(what: string, use: (engine: Engine) => unknown): void;
+  /** For what concerns only an engine that is at work already. It loads nothing. */
+  ifLoaded(): Engine | undefined;
+}
+
+export function createEngineSlot<Engine>(name: string): EngineSlot<Engine> {
+  let fetchEngine: (() => Promise<Engine>) | undefined;
+  let loading: Promise<Engine> | undefined;
+  let loaded: Engine | undefined;
+
+  function load(): Promise<Engine> {
+    if (!fetchEngine) return Promise.reject(new ExpectedError(`There is no ${name} engine`));
+    loading ??= fetchEngine().then(
+      (engine) => {
+        loaded = engine;
+        return engine;
+      },
+      (cause: unknown) => {
+        loading = undefined;
+        throw new ExpectedError(`The ${name} engine did not load: ${String(cause)}`, { cause });
+      },
+    );
+    return loading;
+  }
+
+  const ask: EngineSlot<Engine>["ask"] = async (use) =>
+    fetchEngine ? use(await load()) : undefined;
+
+  return {
+    install(next) {
+      fetchEngine = next;
+      loading = loaded = undefined;
+    },
+    isInstalled: () => fetchEngine !== undefined,
+    load,
+    ask,
+    tell: (what, use) => inBackground(what, ask(use)),
+    ifLoaded: () => loaded,
+  };
+}

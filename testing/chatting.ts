@@ -26,8 +26,8 @@ export const openChatter = (server: TestServer, name: string): Promise<Chatter> 
   openMessenger(server, name, { load });
 
 /** A server, and two contacts who are connected to it. */
-export async function twoFriends() {
-  const server = await startTestServer();
+export async function twoFriends(settings?: Parameters<typeof startTestServer>[0]) {
+  const server = await startTestServer(settings);
   onTestFinished(() => server.stop());
   const ada = await openChatter(server, "Ada");
   const ben = await openChatter(server, "Ben");

@@ -1,0 +1,28 @@
+import { caughtUp, envelopeFor, rowWith, say, textsOf, twoFriends } from "@testing/chatting";
+import { expect, test, vi } from "vitest";
+import { EMsgTypes, EScoketEvents } from "@/wire/enums";
+
+/** Longer than the pauses after which the app tries again. */
+const PATIENTLY = { timeout: 60_000 };
+
+vi.setConfig({ testTimeout: 120_000 });
+
+test("an edit and a text that found no room follow by themselves once there is some", async () => {
+  const { server, ada, ben } = await twoFriends({ limits: { waitingKbFromFriend: 5 } });
+  const { created } = await say(ada, ben, "Monday");
+  await caughtUp(server, ben);
+  await ben.goOffline();
+  const long = "x".repeat(5000);
+  await say(ada, ben, long);
+
+  const sealed = { created, content: "Friday" };
+  const edit = await envelopeFor(ada, ben, { type: EMsgTypes.editMessage, sealed });
+  ada.socketService.emitSocketEvent(EScoketEvents.chatConfig, edit);
+  await ada.sendText({ to: ben.userNumber, text: "see you" });
+  const reply = await ada.socketService.askServer(EScoketEvents.chatConfig, edit);
+  expect(reply).toMatchObject({ data: { statusCode: "inbox_full" } });
+  expect(await rowWith(ada, ben, "see you")).toMatchObject({ isMsgSent: false });
+
+  await ben.goOnline();
+  await expect.poll(() => textsOf(ben, ada), PATIENTLY).toEqual(["Friday", long, "see you"]);
+});

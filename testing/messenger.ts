@@ -2,6 +2,7 @@ import { onTestFinished } from "vitest";
 import { createMemoryDevice, type MemoryDevice } from "@/device/memory";
 import { type Account, makeCurrent, ok, openPhone, type Phone, register } from "./accounts";
 import { type Line, openLine } from "./line";
+import { wireWithoutScreen } from "./outputs";
 
 interface Server {
   port: number;
@@ -23,9 +24,8 @@ async function loadWiredRooms() {
   const { appStore } = await import("@/core/store");
   const { socketState } = await import("@/core/state/socket");
   const { callState } = await import("@/core/state/calls");
-  const { provideServicePorts } = await import("@/services/ports");
   wireRooms();
-  provideServicePorts({ hideBanner() {}, showSplash() {}, hideSplash() {} });
+  await wireWithoutScreen();
   const { socketService, cryptoService } = transport;
   return {
     transport,

@@ -24,12 +24,16 @@ test("a live message is announced as its chat and the state of the app call for"
   const idle = {
     currentChat: "",
     activeProfile: false,
-    answerdCall: false,
     showedPinModal: false,
     reversPinEnabled: false,
   };
   const open = { currentChat: chatId };
-  const cases: [string, HandMade, Partial<typeof idle> & { isMuted?: true }, string[]][] = [
+  const cases: [
+    string,
+    HandMade,
+    Partial<typeof idle> & { isMuted?: true; answerdCall?: true },
+    string[],
+  ][] = [
     ["another chat", { ...text, created: "1700000000000" }, {}, ["banner", "sound"]],
     ["the same message again", { ...text, created: "1700000000000" }, {}, []],
     ["the open chat", text, open, ["sound"]],
@@ -47,9 +51,10 @@ test("a live message is announced as its chat and the state of the app call for"
     ["a reaction to her own text", reacting({ created: "1700000000000", emoji: "sad" }), {}, []],
   ];
 
-  for (const [name, message, { isMuted, ...state }, expected] of cases) {
+  for (const [name, message, { isMuted, answerdCall = false, ...state }, expected] of cases) {
     signs = [];
     Object.assign(ben.globalState, idle, state);
+    ben.callState.set({ answerdCall });
     await ben.dbService.updateConversationsbyId(chatId, { mutedAt: isMuted ? Date.now() : "" });
     await ben.messagesService.chatConfigEventReceived(await envelopeFor(ada, ben, message));
     expect(signs, name).toEqual(expected);

@@ -1,5 +1,6 @@
 import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
+import { setTimeout } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { openWorld, type Phone } from "./harness";
 import { PROBE_PATH } from "./harness/site";
@@ -169,6 +170,36 @@ test("a second tab is turned away until the first is gone; a reload during write
 
   await phone.page.close();
   expect([await inTab("start()"), await inTab(`open("${KEY}")`)]).toEqual(["ok", "ok"]);
+});
+
+test("a file is written whole or not at all, through a full disk and through kills", async () => {
+  const { phone, device } = await startPhone();
+  // Several pieces, and a last one that isn't full.
+  const size = 12_345_678;
+  expect(await device.writeLarge(7, size)).toBe("ok");
+  await limitStorage(phone, size * 1.5);
+  expect(await device.writeLarge(8, size * 3)).toMatch(/^QuotaExceededError/);
+  expect(await device.readLarge()).toEqual({ round: 7, size, isOfOneWrite: true });
+  expect(await device.filesOnDisk()).toEqual(["large.bin"]);
+  await limitStorage(phone);
+
+  for (const delay of [0, 15, 30, 60]) {
+    let reported = 0;
+    await phone.page.exposeFunction("reportCommit", (round: number) => {
+      reported = round;
+    });
+    await device.keepWritingLarge(size);
+    await expect.poll(() => reported, { interval: 5 }).toBeGreaterThan(1);
+    await setTimeout(delay);
+    await phone.kill();
+
+    await phone.start();
+    expect(await device.start()).toBe("ok");
+    const found = await device.readLarge();
+    expect(found).toMatchObject({ size, isOfOneWrite: true });
+    expect(found.round).toBeGreaterThanOrEqual(reported);
+    expect(await device.filesOnDisk()).toEqual(["large.bin"]);
+  }
 });
 
 test("files are kept in the app's folders, and no path leads to the database", async () => {

@@ -107,6 +107,40 @@ export async function handleFiles() {
   };
 }
 
+const LARGE = "/documents/large.bin";
+
+/** Every byte holds the round's number, so a mixture of two writes shows. */
+export const writeLarge = (round: number, bytes: number) =>
+  outcome(() => device.files.write(LARGE, new Uint8Array(bytes).fill(round)));
+
+export function keepWritingLarge(bytes: number): void {
+  void (async () => {
+    for (let round = 1; ; round++) {
+      await writeLarge(round, bytes);
+      void reportCommit(round);
+    }
+  })();
+}
+
+export async function readLarge() {
+  const bytes = new Uint8Array(await (await device.files.read(LARGE)).arrayBuffer());
+  const [round = 0] = bytes;
+  return { round, size: bytes.length, isOfOneWrite: bytes.every((byte) => byte === round) };
+}
+
+/** The names of all files that take room, whether or not a path of the app leads to them. */
+export async function filesOnDisk(): Promise<string[]> {
+  async function within(folder: FileSystemDirectoryHandle): Promise<string[]> {
+    const names: string[] = [];
+    for await (const entry of folder.values()) {
+      if (entry.kind === "file") names.push(entry.name);
+      else if (entry.name !== "databases") names.push(...(await within(entry)));
+    }
+    return names;
+  }
+  return within(await navigator.storage.getDirectory());
+}
+
 export function reach(path: string): Promise<string[]> {
   const { files } = device;
   const tries = [

@@ -94,7 +94,7 @@ export interface Files {
   read(path: string): Promise<Blob>;
   readText(path: string): Promise<string>;
   write(path: string, content: Blob | Uint8Array<ArrayBuffer> | string): Promise<void>;
-  /** The browser rewrites the whole file for this, so gather small pieces first. */
+  /** The whole file is written anew for this, so gather small pieces first. */
   append(path: string, content: Uint8Array<ArrayBuffer> | string): Promise<void>;
   copy(from: string, to: string): Promise<void>;
   move(from: string, to: string): Promise<void>;

@@ -4,8 +4,7 @@ const NEEDS: Record<string, () => unknown> = {
   "web workers": () => globalThis.Worker,
   "built-in encryption (WebCrypto)": () => globalThis.crypto?.subtle,
   "storage for settings (IndexedDB)": () => globalThis.indexedDB,
-  "private file storage": () =>
-    navigator.storage && globalThis.FileSystemFileHandle?.prototype.createWritable,
+  "private file storage": () => navigator.storage?.getDirectory,
   "locks between tabs (Web Locks)": () => navigator.locks,
 };
 

@@ -17,7 +17,7 @@ import { createSound } from "./phone/sound";
 import { watchAppState, watchNetwork } from "./phone/states";
 import { vibration } from "./phone/vibration";
 import { startDatabaseWorker } from "./storage/databaseWorker";
-import { browserFileStore } from "./storage/fileStore";
+import { openFileStore } from "./storage/fileStore";
 import { asOpenError, holdLock } from "./storage/ownership";
 import { openSealedStore } from "./storage/sealedStore";
 
@@ -40,9 +40,9 @@ export async function openBrowserDevice(): Promise<Device> {
 
 async function assemble(): Promise<Device> {
   const database = connectToEngine(startDatabaseWorker());
-  const { values, save } = await openSealedStore();
+  const [{ values, save }, fileStore] = await Promise.all([openSealedStore(), openFileStore()]);
   const { settings, credentials, installation, uniqueId } = createKeyValues(values, save);
-  const files = createFiles(browserFileStore);
+  const files = createFiles(fileStore);
   const appState = watchAppState();
 
   // Writes never wait for a timer, so all that can be left to store is what failed before.

@@ -24,12 +24,9 @@ export function createMemoryFileStore(disk: Disk): FileStore {
       if (!content) throw new DOMException("There is no such file.", "NotFoundError");
       return content;
     },
-    async write(path, content, mode) {
+    async write(path, content) {
       requireRoom(disk);
-      const old = files.get(path);
-      if (old && !old.content) throw wrongKind();
-      const parts = mode === "append" && old?.content ? [old.content, content] : [content];
-      files.set(path, { content: new Blob(parts), modified: Date.now() });
+      files.set(path, { content, modified: Date.now() });
     },
     async remove(removed) {
       for (const path of files.keys()) {

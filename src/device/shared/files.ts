@@ -13,8 +13,8 @@ export interface FileStore {
   names(folder: string): Promise<string[]>;
   mkdir(folder: string): Promise<void>;
   read(path: string): Promise<Blob>;
-  /** Whole or not at all, into a folder that exists. */
-  write(path: string, content: Blob, mode: "replace" | "append"): Promise<void>;
+  /** Whole or not at all, into a folder that exists, and never over one. */
+  write(path: string, content: Blob): Promise<void>;
   remove(path: string): Promise<void>;
 }
 
@@ -59,9 +59,11 @@ export function createFiles(store: FileStore): Files {
   }
 
   async function put(path: string, content: BlobPart, mode: "replace" | "append"): Promise<void> {
-    if (ROOTS.includes(path)) throw new Error("A folder can't be written as a file.");
+    const old = await stat(path);
+    if (old?.isDirectory) throw new Error("A folder can't be written as a file.");
     await store.mkdir(parentOf(path));
-    await store.write(path, new Blob([content]), mode);
+    const kept = old && mode === "append" ? [await store.read(path)] : [];
+    await store.write(path, new Blob([...kept, content]));
   }
 
   async function copyTree(from: string, to: string): Promise<void> {

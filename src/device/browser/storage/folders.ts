@@ -1,0 +1,23 @@
+const ROOT = "files";
+/** Beside the folder of the app's files, so that no path leads to half a file. */
+const UNFINISHED = "unfinished";
+
+/** One of the app's folders in the browser's private file system. */
+export async function folderAt(path: string, create = false): Promise<FileSystemDirectoryHandle> {
+  let folder = await navigator.storage.getDirectory();
+  for (const step of (ROOT + path).split("/")) {
+    folder = await folder.getDirectoryHandle(step, { create });
+  }
+  return folder;
+}
+
+export async function unfinishedFolder(): Promise<FileSystemDirectoryHandle> {
+  return (await navigator.storage.getDirectory()).getDirectoryHandle(UNFINISHED, { create: true });
+}
+
+/** Removes what a kill left half written. Rejects only where the browser gives no files at all. */
+export async function dropUnfinished(): Promise<void> {
+  const top = await navigator.storage.getDirectory();
+  // Mostly there is nothing; what the last page's worker still holds goes at the next start.
+  await Promise.allSettled([top.removeEntry(UNFINISHED, { recursive: true })]);
+}

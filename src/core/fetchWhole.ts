@@ -3,6 +3,7 @@ import { ExpectedError } from "@/wire/expected";
 export interface WholeAnswer {
   ok: boolean;
   status: number;
+  headers: Headers;
   body: Blob;
 }
 
@@ -17,7 +18,8 @@ export async function fetchWhole(
 ): Promise<WholeAnswer> {
   try {
     const response = await fetch(url, { ...request, signal: AbortSignal.timeout(deadlineMs) });
-    return { ok: response.ok, status: response.status, body: await response.blob() };
+    const { ok, status, headers } = response;
+    return { ok, status, headers, body: await response.blob() };
   } catch (cause) {
     throw new ExpectedError("The address couldn't be reached", { cause });
   }

@@ -9,6 +9,7 @@ import type {
   Vibration,
 } from "./phoneTypes";
 import type { Unsubscribe } from "./shared/listeners";
+import type { Transfers } from "./transfer/types";
 
 export type * from "./phoneTypes";
 export type { Unsubscribe };
@@ -18,6 +19,7 @@ export interface Device {
   settings: Settings;
   credentials: Credentials;
   files: Files;
+  transfers: Transfers;
   database: DatabaseEngine;
   ciphers: Ciphers;
   info: DeviceInfo;

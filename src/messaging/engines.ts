@@ -1,8 +1,8 @@
-/** What the app asks of the two engines beside messaging. Neither emits a message nor marks its row. */
+/** What the app asks of the engines beside messaging. None emits a message nor marks its row. */
 import { createEngineSlot } from "@/core/engines/slot";
-import type { EMsgTypes } from "@/wire/enums";
+import type { TypeWith } from "@/wire/messageTypes";
 import type { ChatDetails, ConversationRecord } from "@/wire/records/conversation";
-import type { MessageDraft, MessageMetaData, MessageRecord } from "@/wire/records/message";
+import type { MessageDraft, MessageKey, MessageRecord } from "@/wire/records/message";
 import type { Sealer } from "./send/sealer";
 
 export interface MetaCompression {
@@ -35,12 +35,9 @@ export interface LocalVisual extends Partial<VideoFacts> {
   compressionMeta?: MetaCompression;
 }
 
-/** A stored message with the local media that its sender uploads. */
-export type MediaMessage = MessageRecord & { extraData?: string | LocalVisual };
-
 /** Local files of one type, with what the person chose in their preview. */
 export interface MediaToShare {
-  type: EMsgTypes;
+  type: TypeWith<"oneFile">;
   files: readonly LocalVisual[];
   imageMetaData?: MessageRecord["imageMetaData"];
   allowDownload?: boolean;
@@ -50,25 +47,22 @@ export interface MediaToShare {
   videoLength?: number;
 }
 
-export interface FileUpload {
-  /** Empty for a file that is encrypted already. */
-  key: string;
+/** A file that the companion app keeps, and the key with which that app opens it. */
+export interface CompanionFile {
   path: string;
-  url: string;
-  userNumber: string;
-  uuid: string;
-  time: string;
-  isAwsRestricted: boolean;
+  key: string;
+  size: number;
+  vemmoID: string;
+  fileName: string;
+  fileExtension: string;
+  fileType: string;
 }
 
-/** `data` is the stored file's address. */
-export type Uploader = (upload: FileUpload) => Promise<{ status: string; data: string }>;
-
 export interface Upload {
-  /** Of the stored file; an album is one file too. */
+  /** What the receiver needs to fetch and open the file; an album is one file too. */
   address: string;
-  /** What the receiver must know to open it. It is sent, and not stored. */
-  metaData?: MessageMetaData;
+  /** The file's name on the server, by which it learns whom to keep the file for. */
+  fileUrl: string;
 }
 
 export interface MediaEngine {
@@ -76,14 +70,26 @@ export interface MediaEngine {
    * Encrypts and uploads a message's files, with its own attempts and progress. It rejects when it
    * gives up, and as soon as `signal` says that the message was erased.
    */
-  upload(message: MediaMessage, job: { key: string; signal: AbortSignal }): Promise<Upload>;
+  upload(message: MessageRecord, job: { key: string; signal: AbortSignal }): Promise<Upload>;
   /** Takes a file off the server that no message will name. */
   discard(address: string): Promise<unknown>;
-  canReachUploadServer(): Promise<boolean>;
 
-  encryptAndUpload: Uploader;
-  encryptAndUploadBytes: Uploader;
+  /** Screens call these two through `media/index.ts`. */
+  onDownload(message: MessageKey): Promise<MessageRecord>;
+  onDecrypt(message: MessageKey): Promise<MessageRecord>;
 
+  /** Both resolve once every message is stored. */
+  sendMediaMessageToMultipleUsers(
+    chatIds: readonly string[],
+    media: MediaToShare,
+  ): Promise<unknown>;
+  sendVemmoFileToMultipleUsers(chatIds: readonly string[], file: CompanionFile): Promise<unknown>;
+}
+
+/** Without it, media rows stay unsent. */
+export const mediaEngine = createEngineSlot<MediaEngine>("media");
+
+export interface VideoEngine {
   getVideoMetaData(path: string): Promise<VideoFacts>;
   /** Resolves the output's path; progress runs from 0 to 1. */
   compressVideo(
@@ -93,8 +99,12 @@ export interface MediaEngine {
   ): Promise<string>;
   /** Resolves the copy's path inside the media folder. */
   moveVideoToConatiner(path: string): Promise<string>;
+}
 
-  sendMediaMessageToMultipleUsers(chatIds: string[], media: MediaToShare): Promise<unknown>;
+/** Without it, a video goes as it is. */
+export const videoEngine = createEngineSlot<VideoEngine>("video");
+
+export interface StickerEngine {
   /** Fetches a sticker, or the file of an official account's message. */
   downloadMarketingMediaandUpdateMessage(message: MessageDraft): Promise<unknown>;
   downloadPendingMarketingMessages(): Promise<unknown>;
@@ -104,8 +114,7 @@ export interface MediaEngine {
   ): Promise<void>;
 }
 
-/** Without it, media rows stay unsent. */
-export const mediaEngine = createEngineSlot<MediaEngine>("media");
+export const stickerEngine = createEngineSlot<StickerEngine>("sticker");
 
 export interface GroupKeyChange {
   groupId: string;

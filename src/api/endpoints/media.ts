@@ -20,21 +20,29 @@ export interface Picture {
 /** A whole percentage, and "completed" in place of 100. */
 export type UploadProgress = number | "completed";
 
-interface Upload extends Pick<HttpRequest, "path" | "onProgress"> {
+type Following = Pick<HttpRequest, "onProgress" | "signal">;
+
+interface Upload extends Following {
   role: "api" | "fileUploader";
-  file: Picture;
+  path: string;
+  file: Picture | Blob;
   partName: string;
   fileName: string;
+}
+
+async function read({ path, mime }: Picture): Promise<Blob> {
+  const content = await device.files.read(path);
+  return content.slice(0, content.size, mime);
 }
 
 async function upload({ role, file, partName, fileName, ...request }: Upload): Promise<unknown> {
   const account = accountInRecord();
   if (!account) throw new ApiError("signed-out", "Nobody is signed in");
-  const content = await device.files.read(file.path);
+  const content = file instanceof Blob ? file : await read(file);
   assertStillCurrent(account);
 
   const body = new FormData();
-  body.append(partName, content.slice(0, content.size, file.mime), fileName);
+  body.append(partName, content, fileName);
   const deadlineMs = UPLOAD_BASE_DEADLINE_MS + Math.ceil(content.size / SLOWEST_BYTES_PER_MS);
   return sendRenewing(() => uploadClient(role), { ...request, method: "POST", body, deadlineMs });
 }
@@ -58,6 +66,13 @@ export function uploadMedia(
     fileName: `${name}.txt`,
     onProgress: onProgress && ((share) => onProgress(progressOf(share))),
   });
+  return accepted(answer, filledText);
+}
+
+/** Uploads a message's encrypted file as it is; `data` is its address. */
+export function uploadMediaFile(file: Blob, following: Following): Promise<OkReply<string>> {
+  const form = { file, partName: "file", fileName: "file" };
+  const answer = upload({ role: "fileUploader", path: "aws/uploadfile", ...form, ...following });
   return accepted(answer, filledText);
 }
 

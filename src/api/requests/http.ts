@@ -18,6 +18,7 @@ export interface HttpRequest {
   deadlineMs?: number;
   /** Hears which share of a form, from 0 to 1, has been sent. */
   onProgress?: (share: number) => void;
+  signal?: AbortSignal;
 }
 
 export interface HttpAnswer {
@@ -46,7 +47,7 @@ export async function exchange(client: HttpClient, request: HttpRequest): Promis
     method,
     headers: client.headers,
     body: body instanceof FormData ? body : JSON.stringify(body),
-    signal: deadline.signal,
+    signal: request.signal ? AbortSignal.any([request.signal, deadline.signal]) : deadline.signal,
   };
   try {
     return await (onProgress && typeof XMLHttpRequest === "function"
@@ -81,6 +82,7 @@ function transferWithProgress(
   onProgress: (share: number) => void,
 ): Promise<HttpAnswer> {
   return new Promise((resolve, reject) => {
+    signal.throwIfAborted();
     const request = new XMLHttpRequest();
     request.open(method, url);
     for (const [name, value] of Object.entries(headers)) request.setRequestHeader(name, value);

@@ -15,13 +15,11 @@ import { listenForLinks } from "../openers/links";
 import { resumePendingCall, resumeTappedNotification } from "../openers/pushes";
 import { catchUpBackup, connect, takeWaitingMessages, watchAppState } from "./appState";
 import { handleDeviceChange } from "./deviceChange";
-import { relayMediaProgress } from "./mediaProgress";
 
 function listen(): void {
   watchAppState();
   watchExpiry();
   listenForLinks();
-  subscribeTo(EListners.mediaProgress, relayMediaProgress);
   subscribeTo(EListners.DEVICE_CHANGE_EVENT, (change) =>
     inBackground("Following a device change", handleDeviceChange(change)),
   );

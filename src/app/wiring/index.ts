@@ -1,5 +1,6 @@
 import { wireControl } from "./control";
 import { wireDatabase } from "./database";
+import { wireMedia } from "./media";
 import { wireMessaging } from "./messaging";
 import { wireSecurity } from "./security";
 import { wireTransport } from "./transport";
@@ -8,6 +9,7 @@ import { wireTransport } from "./transport";
 export function wireRooms(): void {
   wireDatabase();
   wireMessaging();
+  wireMedia();
   wireControl();
   wireSecurity();
   wireTransport();

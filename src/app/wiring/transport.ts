@@ -1,6 +1,6 @@
 import { provideDbPorts } from "@/db/ports";
 import { messagesService } from "@/messaging";
-import { groupEngine, mediaEngine } from "@/messaging/engines";
+import { groupEngine, stickerEngine } from "@/messaging/engines";
 import {
   applyAndroidScreenShotBlockAccess,
   setAndroidScreenSecure,
@@ -22,7 +22,7 @@ export function wireTransport(): void {
     processGroupMessages: (batch) =>
       groupEngine.ask((groups) => groups.processGroupMessages(batch)),
     downloadPendingMarketingMessages: () =>
-      mediaEngine.ask((media) => media.downloadPendingMarketingMessages()),
+      stickerEngine.ask((stickers) => stickers.downloadPendingMarketingMessages()),
     handleGroupCategoriesLocalized,
     signoutProcess: (isDeleteData) => signoutProcess({ isDeleteData }),
     removeSpecificDevice,

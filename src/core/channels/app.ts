@@ -19,11 +19,6 @@ export interface ActionSheetRequest {
 }
 
 /** From whatever uploads, downloads or compresses. `time` is the creation time of the message. */
-export type TransferProgress =
-  | { type: "upload" | "download"; conversationId: string; time: string; mediaProgress: number }
-  | { type: "videoCompression" }
-  | { type: "videoCompressionFfmpeg"; messageTime?: string; compressionProgress?: number };
-
 export const appChannels = {
   actionSheetShowHide: channel<ActionSheetRequest>("actionSheetShowHide"),
   appStateListner: channel<AppState>("appStateListner"),
@@ -38,7 +33,6 @@ export const appChannels = {
   /** The voice note that plays now; every other one pauses. */
   audio_message_listner: channel<string>("audio_message_listner"),
   FETCH_FRIENDS: channel("FETCH_FRIENDS"),
-  mediaProgress: channel<TransferProgress>("mediaProgress"),
   modalUpdates,
   navigationListner,
   optionalUpdate: channel("optionalUpdate"),

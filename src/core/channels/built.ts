@@ -9,14 +9,6 @@ function channelsNamed<Payload = void>(prefix: string): (id: string) => Channel<
 
 export const DELETED_CHAT_PREFIX = "DELETE_SINGLE_CHAT_";
 
-export interface MediaProgress {
-  mediaProgress: number;
-  compressionProgress?: number;
-  isCompressing?: boolean;
-  uploadStarted?: boolean;
-  uploadingFailed?: boolean;
-}
-
 export const chatDeletedChannel = channelsNamed(DELETED_CHAT_PREFIX);
 /** Carries the chat's new disappearing timer, in seconds. */
 export const bubbleTimerChannel = channelsNamed<number>(EMsgTypes.bubbleMessageSetting);
@@ -28,8 +20,6 @@ export const viewOnceOpenedChannel = channelsNamed<MessageRecord>("viewOnceOpene
 export const openViewOnceChannel = channelsNamed<{ handled: boolean }>("openViewOnce_");
 export const resendButtonChannel = channelsNamed("resendButtonPress_");
 export const messageEditedChannel = channelsNamed<MessageRecord>("onMessageEditEventAction_");
-export const mediaProgressChannel = channelsNamed<MediaProgress>("");
-export const downloadProgressChannel = channelsNamed<MediaProgress>("downloadProgress_");
 
 /** By user number. */
 export const typingChannel = channelsNamed<{ from: string }>("typing_");

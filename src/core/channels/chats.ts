@@ -12,5 +12,4 @@ export const chatChannels = {
   MESSAGES_DELETED_FOR_EVERYONE: channel<{ chatId: string; ids: string[] }>(
     "MESSAGES_DELETED_FOR_EVERYONE",
   ),
-  videoCompression: channel<unknown>("videoCompression"),
 };

@@ -1,12 +1,8 @@
 import { device } from "@/device";
-import { mediaProgressChannel } from "../channels";
-import { emitLocalEvent } from "../events";
 import { prefs, secrets } from "../prefs";
 
 const TICK_MS = 100;
 const TIMER_LINGERS_MS = 3000;
-/** The bubble may not be listening yet when its upload begins. */
-const REPEAT_FOR_LATE_BUBBLE_MS = 600;
 
 /** Short-lived credentials for the file store, as the server sends them. */
 export interface MediaSession {
@@ -44,20 +40,6 @@ export async function setMediaSession(session?: Partial<MediaSession> | null): P
   );
 }
 
-const stalledUploads = new Set<string>();
-
-export function markUploadStalled(created: string): void {
-  if (created) stalledUploads.add(created);
-}
-
-export function clearUploadStalled(created: string): void {
-  stalledUploads.delete(created);
-}
-
-export function isUploadStalled(created: string): boolean {
-  return stalledUploads.has(created);
-}
-
 let runningTasks = 0;
 let pendingStop: ReturnType<typeof setTimeout> | undefined;
 
@@ -74,15 +56,4 @@ export function stopBackgroundTask(): void {
   if (runningTasks > 0) return;
   clearTimeout(pendingStop);
   pendingStop = setTimeout(() => device.backgroundTimer.stop(), TIMER_LINGERS_MS);
-}
-
-export function emitCompressionSkipped({ time }: { time: string }): void {
-  const announce = () =>
-    emitLocalEvent(mediaProgressChannel(time), {
-      compressionProgress: 100,
-      isCompressing: false,
-      mediaProgress: 0,
-    });
-  announce();
-  setTimeout(announce, REPEAT_FOR_LATE_BUBBLE_MS);
 }

@@ -27,6 +27,8 @@ function isAhead(stored: MessageRecord, copy: MessageRecord): boolean {
     stored.edited ||
     stored.metaData.viewOnceViewed === true ||
     (stored.isMediaDownloaded && !copy.isMediaDownloaded) ||
+    // Its file has been fetched.
+    (stored.imageMetaData.originalMediaPath !== undefined && !copy.isMediaDownloaded) ||
     (copy.isDecryptionFailed && !stored.isDecryptionFailed) ||
     (copy.myOwnSyncMessage && !stored.myOwnSyncMessage)
   );

@@ -20,6 +20,7 @@ import { startDatabaseWorker } from "./storage/databaseWorker";
 import { openFileStore } from "./storage/fileStore";
 import { asOpenError, holdLock } from "./storage/ownership";
 import { openSealedStore } from "./storage/sealedStore";
+import { browserTransfers } from "./transfer";
 
 export { missingCapabilities } from "./capabilities";
 
@@ -54,6 +55,7 @@ async function assemble(): Promise<Device> {
     settings,
     credentials,
     files,
+    transfers: browserTransfers,
     database,
     ciphers: createCiphers(),
     info: createInfo(uniqueId),

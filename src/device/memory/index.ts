@@ -13,6 +13,7 @@ import { memoryDisplay } from "./display";
 import { createMemoryFileStore } from "./fileStore";
 import { createMemoryPermissions, type MemoryPermissions } from "./permissions";
 import { createMemoryPhone, type PhoneControls } from "./phone";
+import { createMemoryTransfers } from "./transfers";
 
 export interface MemoryDeviceOptions {
   origin?: string;
@@ -56,6 +57,7 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
     settings,
     credentials,
     files,
+    transfers: createMemoryTransfers(files),
     ...createMemoryPhone(files, options.launchUrl),
     database: connectToEngine(async (request) => {
       engine ??= import("./engine").then(({ startMemoryEngine }) => startMemoryEngine(disk));

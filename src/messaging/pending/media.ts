@@ -1,12 +1,10 @@
 /** Makes the local files of an unsent media message ready for their upload. */
 import { logFailure } from "@/core/debugLog";
-import { pathFinder, replaceUrlYarvo } from "@/core/media/mediaPaths";
+import { replaceUrlYarvo } from "@/core/media/mediaPaths";
 import { device } from "@/device";
 import { toBase64 } from "@/wire/bytes";
 import { EMsgTypes } from "@/wire/enums";
-import { hasTrait } from "@/wire/messageTypes";
-import { type MessageRecord, visualContentOf } from "@/wire/records/message";
-import type { MediaMessage } from "../engines";
+import type { MessageRecord } from "@/wire/records/message";
 import { prepareVideoForResend } from "./video";
 
 export async function base64fromLocalFilePath(path: string): Promise<string> {
@@ -14,20 +12,11 @@ export async function base64fromLocalFilePath(path: string): Promise<string> {
   return toBase64(new Uint8Array(await file.arrayBuffer()));
 }
 
-function withLocalMedia(message: MessageRecord): MediaMessage {
-  if (!hasTrait(message.type, "oneFile")) return message;
-  if (!hasTrait(message.type, "captioned")) {
-    return { ...message, extraData: pathFinder(message.content) };
-  }
-  const { path, text = "" } = visualContentOf(message.content);
-  return { ...message, extraData: { path: pathFinder(path), text } };
-}
-
 /** A video is compressed once, and goes as it is when that fails. */
 export async function withPreparedMedia(
   message: MessageRecord,
   signal: AbortSignal,
-): Promise<MediaMessage> {
+): Promise<MessageRecord> {
   if (message.type === EMsgTypes.video && !message.metaData.metaCompression) {
     try {
       return await prepareVideoForResend(message, signal);
@@ -35,5 +24,5 @@ export async function withPreparedMedia(
       logFailure("Compressing a video", error);
     }
   }
-  return withLocalMedia(message);
+  return message;
 }

@@ -1,11 +1,11 @@
-import { mediaProgressChannel } from "@/core/channels";
-import { emitLocalEvent } from "@/core/events";
 import { pathFinder } from "@/core/media/mediaPaths";
+import { beginStage } from "@/core/media/progress";
 import { dbService } from "@/db";
+import type { Following } from "@/device/transfer/types";
 import { ExpectedError } from "@/wire/expected";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
-import type { CompressionPlan, MediaMessage, MetaCompression } from "../engines";
-import { mediaEngine } from "../engines";
+import type { CompressionPlan, MetaCompression } from "../engines";
+import { videoEngine } from "../engines";
 import { MEGABYTE, planCompression } from "./compressionPlan";
 
 /** A compressor that gives up tends to leave a stub rather than fail. */
@@ -13,25 +13,14 @@ const SMALLEST_OUTPUT_BYTES = 10_240;
 
 const inMegabytes = (bytes: number) => (bytes / MEGABYTE).toFixed(2);
 
-async function compress(path: string, plan: CompressionPlan, time: string, signal: AbortSignal) {
-  const media = await mediaEngine.load();
-  const report = (compressionProgress: number, isCompressing: boolean) =>
-    emitLocalEvent(mediaProgressChannel(time), {
-      compressionProgress,
-      isCompressing,
-      mediaProgress: 0,
-    });
-  try {
-    const onProgress = (share: number) => report(Math.round(share * 100), true);
-    const output = await media.compressVideo(path, plan, { onProgress, signal });
-    const facts = await media.getVideoMetaData(output);
-    if (facts.size < SMALLEST_OUTPUT_BYTES || !facts.duration) {
-      throw new ExpectedError("The compressed video is unusable");
-    }
-    return { facts, stored: await media.moveVideoToConatiner(output) };
-  } finally {
-    report(100, false);
+async function compress(path: string, plan: CompressionPlan, following: Following) {
+  const video = await videoEngine.load();
+  const output = await video.compressVideo(path, plan, following);
+  const facts = await video.getVideoMetaData(output);
+  if (facts.size < SMALLEST_OUTPUT_BYTES || !facts.duration) {
+    throw new ExpectedError("The compressed video is unusable");
   }
+  return { facts, stored: await video.moveVideoToConatiner(output) };
 }
 
 /** Saved on the row, so that a later resend doesn't compress again. */
@@ -47,10 +36,10 @@ async function record(message: MessageRecord, metaCompression: MetaCompression, 
 export async function prepareVideoForResend(
   message: MessageRecord,
   signal: AbortSignal,
-): Promise<MediaMessage> {
-  const { path: storedPath, text = "" } = visualContentOf(message.content);
+): Promise<MessageRecord> {
+  const { path: storedPath } = visualContentOf(message.content);
   const path = pathFinder(storedPath);
-  const original = await (await mediaEngine.load()).getVideoMetaData(path);
+  const original = await (await videoEngine.load()).getVideoMetaData(path);
   const originalSize = inMegabytes(original.size);
 
   const plan = planCompression(original);
@@ -61,20 +50,17 @@ export async function prepareVideoForResend(
       compressedSize: originalSize,
       skipped: true,
     };
-    return { ...(await record(message, meta, storedPath)), extraData: { path, text } };
+    return record(message, meta, storedPath);
   }
 
   const startedAt = Date.now();
-  const { facts, stored } = await compress(path, plan, message.time, signal);
+  const onProgress = beginStage(message, "compressing");
+  const { facts, stored } = await compress(path, plan, { onProgress, signal });
   const compressionMeta = {
     compressionTime: ((Date.now() - startedAt) / 1000).toFixed(2),
     originalSize,
     compressedSize: inMegabytes(facts.size),
     skipped: false,
   };
-  const mime = `video/${stored.split(".").at(-1)}`;
-  return {
-    ...(await record(message, compressionMeta, stored)),
-    extraData: { ...facts, path: pathFinder(stored), text, mime, compressionMeta },
-  };
+  return record(message, compressionMeta, stored);
 }

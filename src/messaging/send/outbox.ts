@@ -10,7 +10,7 @@ import { inBackground, logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
 import type { Hold } from "@/db/pendingEvents";
 import { commitAndTell, sendReleased } from "@/transport";
-import { membersOfChat } from "@/wire/chatId";
+import { membersOfChat, partnerInChat } from "@/wire/chatId";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
 import { groupEngine } from "../engines";
@@ -28,6 +28,9 @@ const inTurn = createKeyedQueue();
 const retries = createRetries("Sending what waits");
 
 const keyOf = ({ account, chatId }: Route) => `${account}:${chatId}`;
+
+/** A note that is text never gets a sent mark: its copy is stored in the socket's queue with it. */
+const isNoteToSelf = ({ account, chatId }: Route) => partnerInChat(chatId, account) === account;
 
 export function needsUpload({ type }: Pick<MessageRecord, "type">): boolean {
   return hasTrait(type, "uploaded");
@@ -63,9 +66,10 @@ async function sendRow(route: Route, message: Stored, options: SealOptions): Pro
   if (row) await transmit(row, recipient, options);
 }
 
-async function readBacklog({ account, chatId }: Route): Promise<MessageRecord[]> {
-  assertSignedIn(account);
-  return (await dbService.getPendingMessagesByGroupId(chatId)) ?? [];
+async function readBacklog(route: Route): Promise<MessageRecord[]> {
+  assertSignedIn(route.account);
+  const unsent = (await dbService.getPendingMessagesByGroupId(route.chatId)) ?? [];
+  return isNoteToSelf(route) ? unsent.filter(needsUpload) : unsent;
 }
 
 /** Stops at the first failure that would let a later message overtake an earlier one. */
@@ -126,7 +130,7 @@ async function uploadAndSend(route: Route, message: Stored, options: SealOptions
     const recipient = await sealerOf(route).reach(route, row.type);
     await prepare(row, await recipient.fileKey(row));
   } catch (error) {
-    await markMediaUploadFailed(row);
+    await markMediaUploadFailed(row, error);
     throw error;
   }
   try {
@@ -166,9 +170,7 @@ export async function commitAndTellChat<Result>(
 ): Promise<Result> {
   const { account, chatId } = route;
   assertSignedIn(account);
-  // A note to self never gets a sent mark, and its copy is in the socket's queue already.
-  const isNote = membersOfChat(chatId)?.every((member) => member === account);
-  const hold = { conversationId: chatId, ...(about && !isNote && { created: about }) };
+  const hold = { conversationId: chatId, ...(about && !isNoteToSelf(route) && { created: about }) };
   const result = await commitAndTell(change, tell, hold);
   inBackground("Telling of a change", releaseHeld(route));
   return result;

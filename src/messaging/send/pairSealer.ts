@@ -25,13 +25,18 @@ function recipientOf(
   friend: FriendRecord,
   conversation: ConversationRecord | null,
 ): Recipient {
+  const isNote = friend.userNumber === account;
   return {
     fileKey: async () => friend.secretKey,
     seal: async (message, options) => ({
       eventName: EScoketEvents.chatConfig,
       envelope: hasTrait(message.type, "unencrypted")
         ? controlEnvelope(friend.userNumber, wireMessageOf(message, account))
-        : await sealedEnvelope(message, { friend, conversation }, options),
+        : await sealedEnvelope(
+            message,
+            { friend, conversation },
+            { ...options, ...(isNote && { isSilent: true }) },
+          ),
     }),
   };
 }
@@ -48,9 +53,10 @@ export const pairSealer: Sealer = {
   async reach(route, type) {
     const { account } = route;
     const to = partnerOf(route);
-    const conversation = hasTrait(type, "unencrypted")
-      ? null
-      : await ensureConversation(to, account);
+    const conversation =
+      to === account || hasTrait(type, "unencrypted")
+        ? null
+        : await ensureConversation(to, account);
     const friend = await requireKeyedFriend(to, account);
     if (isBlocked(friend)) throw new MessageRefusedError("One of the two has blocked the other");
     return recipientOf(route, friend, conversation);

@@ -1,15 +1,18 @@
 /** The outbox's step before sealing: a message's files go up, and their address becomes its content. */
 
 import { createSharedRuns } from "@/core/async/serial";
-import { mediaProgressChannel } from "@/core/channels";
-import { onChatChange } from "@/core/chatChanges";
-import { emitLocalEvent } from "@/core/events";
+import { writeLogToFile } from "@/core/debugLog";
+import { reportTransfer } from "@/core/media/progress";
+import { startBackgroundTask, stopBackgroundTask } from "@/core/media/transfers";
 import { dbService } from "@/db";
+import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
 import type { Upload } from "../engines";
 import { mediaEngine } from "../engines";
 import { assertSignedIn } from "../friends/store";
+import { onErased, readLiving } from "../media/erasure";
+import { isTooLarge } from "../media/failures";
 import { withPreparedMedia } from "../pending/media";
 import type { OutgoingMessage } from "./envelope";
 import { MessageRefusedError } from "./handOver";
@@ -26,28 +29,18 @@ const finished = new Map<string, Finished>();
 const idOf = ({ user, conversationId, created }: MessageRecord) =>
   `${user}:${conversationId}:${created}`;
 
-async function isErased(row: MessageRecord): Promise<boolean> {
-  const stored = await dbService.getMessagebyCreated(row, row.user);
-  return !stored?.content || stored.isDeleted;
-}
-
 function markUpload(row: MessageRecord, isMediaUploadingFailed: boolean): Promise<void> {
   assertSignedIn(row.user);
   const status = { isMediaUploadingFailed, mediaProgress: 0 };
   return dbService.updateUploadingMediaMessageStatusByCreated(row, status);
 }
 
-async function markMediaUploadStarted(row: MessageRecord): Promise<void> {
-  await markUpload(row, false);
-  emitLocalEvent(mediaProgressChannel(row.time), { mediaProgress: 0, uploadStarted: true });
-}
-
-/** The row stays unsent, and the next connection tries again. */
-export async function markMediaUploadFailed(row: MessageRecord): Promise<void> {
-  if (await isErased(row)) return;
+/** The row stays unsent, and the next connection tries again, unless the file will never fit. */
+export async function markMediaUploadFailed(row: MessageRecord, reason: unknown): Promise<void> {
+  if (!(await readLiving(row, row.user))) return;
+  writeLogToFile(`media_upload_marked_failed: messageId: ${row.created} reason: ${String(reason)}`);
   await markUpload(row, true);
-  const failure = { mediaProgress: 0, uploadingFailed: true, isCompressing: false };
-  emitLocalEvent(mediaProgressChannel(row.time), failure);
+  if (isTooLarge(reason)) await dbService.updateMessageRefused(row, row.user);
 }
 
 /** Once the message has left. */
@@ -66,15 +59,14 @@ function discardUpload(row: MessageRecord): void {
 async function upload(row: MessageRecord, key: string): Promise<void> {
   const erasure = new AbortController();
   const { signal } = erasure;
-  async function endIfErased(): Promise<void> {
-    if (!(await isErased(row))) return;
+  function end(): void {
     erasure.abort(new MessageRefusedError("The message was erased"));
     discardUpload(row);
   }
-  // Whichever way it goes: alone or with its chat, here or on another device.
-  const stopWatching = onChatChange(row.conversationId, endIfErased, { parts: ["messages"] });
+  const stopWatching = onErased(row, row.user, end);
+  startBackgroundTask();
   try {
-    await markMediaUploadStarted(row);
+    await markUpload(row, false);
     const message = await withPreparedMedia(row, signal);
     signal.throwIfAborted();
     const stored = await (await mediaEngine.load()).upload(message, { key, signal });
@@ -83,8 +75,11 @@ async function upload(row: MessageRecord, key: string): Promise<void> {
     stopWatching();
     signal.throwIfAborted();
     throw error;
+  } finally {
+    stopBackgroundTask();
+    reportTransfer(row, undefined);
   }
-  await endIfErased();
+  if (!(await readLiving(row, row.user))) end();
   signal.throwIfAborted();
   assertSignedIn(row.user);
   await dbService.uploadMediaDone(row);
@@ -103,16 +98,15 @@ export function prepare(row: MessageRecord, key: string): Promise<void> {
   });
 }
 
+function travellingContent({ type, content }: MessageRecord, path: string): string {
+  if (type === EMsgTypes.multiImages) return JSON.stringify([path]);
+  const text = hasTrait(type, "captioned") && visualContentOf(content).text;
+  return text ? JSON.stringify({ path, text }) : path;
+}
+
 /** The row as it travels. Null unless its files are up, and under the key that counts now. */
 export function withUpload(row: MessageRecord, key: string): OutgoingMessage | null {
   const upload = finished.get(idOf(row));
   if (upload?.key !== key) return null;
-  const { address: path, metaData } = upload;
-  const text = hasTrait(row.type, "captioned") && visualContentOf(row.content).text;
-  return {
-    ...row,
-    content: text ? JSON.stringify({ path, text }) : path,
-    metaData: { ...row.metaData, ...metaData },
-    fileUrl: path.slice(path.lastIndexOf("/") + 1),
-  };
+  return { ...row, content: travellingContent(row, upload.address), fileUrl: upload.fileUrl };
 }

@@ -93,7 +93,10 @@ async function setUp() {
   }
   const picture = (chatId = chatOf(ada, ben)) =>
     write(chatId, EMsgTypes.image, JSON.stringify({ path: "Yarvo/a.jpg", text: "look" }));
-  const stored = (name: string) => ({ address: `${ben.globalState.apiUrls.fileUploader}/${name}` });
+  const stored = (name: string) => ({
+    address: `${ben.globalState.apiUrls.fileUploader}/${name}`,
+    fileUrl: name,
+  });
 
   /** The pictures that Ada has handed to the server, as Ben can read them. */
   async function picturesSent() {

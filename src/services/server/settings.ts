@@ -5,7 +5,7 @@ import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { device } from "@/device";
-import { mediaEngine } from "@/messaging/engines";
+import { stickerEngine } from "@/messaging/engines";
 import { enumeration } from "@/wire/enumeration";
 import type { ServerSetting } from "../ports";
 import { showUpdateModal } from "./updates";
@@ -35,7 +35,7 @@ async function checkStickers(settings: readonly ServerSetting[]): Promise<void> 
     await device.files.remove(globalState.stickersDirectory);
   }
   await device.files.mkdir(globalState.stickersDirectory);
-  await mediaEngine.ask((media) => media.proceedStickersValidation(settings));
+  await stickerEngine.ask((stickers) => stickers.proceedStickersValidation(settings));
 }
 
 /** Throws at the first required item that is missing; what was stored before it stays. */

@@ -20,6 +20,7 @@ import { share } from "./share";
 import { shell } from "./shell";
 import { signin } from "./signin";
 import { signup } from "./signup";
+import { transfer } from "./transfer";
 
 /** One table for each area of the app; a key stands in exactly one of them. */
 export const en = {
@@ -45,4 +46,5 @@ export const en = {
   ...shell,
   ...signin,
   ...signup,
+  ...transfer,
 };

@@ -15,7 +15,7 @@ import {
   typeIn,
   where,
 } from "../filter";
-import { listMessages, setColumns, setColumnsQuietly } from "../rows";
+import { jsonColumn, listMessages, setColumns, setColumnsQuietly } from "../rows";
 
 const DONE = 100;
 
@@ -45,6 +45,29 @@ export async function updateMarketingMessageContent(download: Download): Promise
 }
 
 export const updateMediaMessagebyCreated = updateMarketingMessageContent;
+
+export type DownloadState = Partial<
+  Pick<
+    MessageRecord,
+    | "content"
+    | "mediaProgress"
+    | `isMedia${"Downloading" | "DownloadFailed" | "Available" | "Downloaded" | "Decrypted"}`
+  >
+> & { originalMediaPath?: string };
+
+/** Stores a step of a received file's way, and leaves the rest of the row as it is. */
+export function updateDownload(
+  row: MessageRecord,
+  { content, originalMediaPath, ...flags }: DownloadState,
+  account: string,
+): Promise<void> {
+  const values = {
+    ...flags,
+    content: content && storedContent({ ...row, content }),
+    imageMetaData: originalMediaPath && jsonColumn({ ...row.imageMetaData, originalMediaPath }),
+  };
+  return setColumns(values, and(byKey(account, row), ALIVE));
+}
 
 export function updateUploadingMediaMessageStatusByCreated(
   key: MessageKey,

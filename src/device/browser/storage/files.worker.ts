@@ -7,6 +7,7 @@ declare global {
   interface FileSystemFileHandle {
     createSyncAccessHandle(): Promise<{
       write(bytes: Uint8Array, options: { at: number }): number;
+      truncate(size: number): void;
       flush(): void;
       close(): void;
     }>;

@@ -6,7 +6,7 @@ import { dbService } from "@/db";
 import { EMsgTypes } from "@/wire/enums";
 import { isOn } from "@/wire/json";
 import { type MessageDraft, mediaPathsOf } from "@/wire/records/message";
-import { mediaEngine } from "../../engines";
+import { stickerEngine } from "../../engines";
 import { announceMessage, signalNewMessages } from "../announce";
 import type { ContentRule, Decoded, Incoming } from "../incoming";
 import { isPoisoned } from "../poison";
@@ -48,8 +48,8 @@ async function followUp({ incoming, rule, draft }: Stored): Promise<void> {
   if (account !== currentUserNumber()) return;
 
   if (downloadsByItself(draft)) {
-    mediaEngine.tell("Downloading a medium", (media) =>
-      media.downloadMarketingMediaandUpdateMessage(draft),
+    stickerEngine.tell("Downloading a medium", (stickers) =>
+      stickers.downloadMarketingMediaandUpdateMessage(draft),
     );
   }
   if (road !== "live") return;

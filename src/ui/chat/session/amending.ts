@@ -10,7 +10,7 @@ import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { commitAndSync } from "@/messaging/control/ownDevices/emit";
-import { needsUpload } from "@/messaging/send/outbox";
+import { explainTransfer, isOutOfRoom } from "@/messaging/media/failures";
 import { playOutGoingSound } from "@/services/device/sounds";
 import type { MessageRecord } from "@/wire/records/message";
 import { mayWrite } from "./sending";
@@ -40,7 +40,6 @@ export async function resend(session: ChatSession, failed: MessageRecord): Promi
   const { chatId, me } = state;
   const running = globalState.activeResendMessages;
   if (running[failed.created] || !mayWrite(session, { isAmending: true })) return;
-  if (needsUpload(failed)) return alertService.show(translateText("NOT_AVAILABLE_YET"));
 
   const created = String(getUniqueMessageTime());
   Object.assign(running, { [failed.created]: true, [created]: true });
@@ -54,7 +53,9 @@ export async function resend(session: ChatSession, failed: MessageRecord): Promi
     await session.kind.sendAgain(state, message);
   } catch (error) {
     logFailure("Sending a message again", error);
-    alertService.show(translateText("FAILED_TO_RESEND"));
+    alertService.show(
+      isOutOfRoom(error) ? explainTransfer(error) : translateText("FAILED_TO_RESEND"),
+    );
   } finally {
     delete running[failed.created];
     delete running[created];

@@ -10,7 +10,6 @@ import type { SharedFile } from "@/device";
 import type { LocalVisual, MediaToShare } from "@/messaging/engines";
 import { mediaEngine } from "@/messaging/engines";
 import { getViewOnceUnsupportedChats } from "@/messaging/send/viewOnce";
-import { moveFilesToSpecificDirectory } from "@/services/files/mediaFolder";
 import { getAudioDurationInSeconds } from "@/services/files/sizes";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { nameOfTarget, type Target } from "../targets/target";
@@ -48,8 +47,6 @@ async function handOver(
 ) {
   try {
     const media = await prepared;
-    if (!mediaEngine.isInstalled())
-      return showMessage(translateText("NOT_AVAILABLE_YET"), "neutral");
     const recipients = media.viewOnce ? await getViewOnceRecipients(targets) : targets;
     if (recipients.length === 0) return;
     await (await mediaEngine.load()).sendMediaMessageToMultipleUsers(chatIdsOf(recipients), media);
@@ -107,10 +104,9 @@ async function prepareDocument(file: SharedFile, allowDownload: boolean): Promis
   const extension = getFileExtension(filePath);
   const isAudio = AUDIO_EXTENSIONS.includes(extension);
   const length = isAudio && { voiceDuration: await getAudioDurationInSeconds(filePath) };
-  const path = await moveFilesToSpecificDirectory(filePath, undefined, extension);
   return {
     ...(isAudio ? { type: EMsgTypes.voice } : { type: EMsgTypes.file, allowDownload }),
-    files: [{ path, text: "" }],
+    files: [{ path: filePath, text: "" }],
     imageMetaData: { ...DOCUMENT_SIZE, fileName, fileType: extension.slice(1), ...length },
   };
 }

@@ -1,0 +1,45 @@
+/** Does one task, straight into its file. */
+import { nameOf, parentOf } from "../../shared/files";
+import { fetchInto } from "../../transfer/fetchInto";
+import { convertStretch, type Sink } from "../../transfer/fileFormat";
+import { TransferError } from "../../transfer/types";
+import { folderAt } from "../storage/folders";
+import type { Failure, Report, Task } from ".";
+
+const stopping = new AbortController();
+
+const report = (news: Report) => postMessage(news);
+
+async function perform(task: Task): Promise<undefined> {
+  const { signal } = stopping;
+  const folder = await folderAt(parentOf(task.to), true);
+  const file = await folder.getFileHandle(nameOf(task.to), { create: true });
+  const access = await file.createSyncAccessHandle();
+  const write: Sink = (bytes, at) => {
+    signal.throwIfAborted();
+    // Not every browser throws on a full disk: some only write less.
+    if (access.write(bytes, { at }) !== bytes.length) {
+      throw new DOMException("The disk is full.", "QuotaExceededError");
+    }
+  };
+  try {
+    if ("url" in task || task.first === 0) access.truncate(0);
+    await ("url" in task
+      ? fetchInto(task.url, write, { signal, onProgress: (share) => report({ share }) })
+      : convertStretch(task, write));
+    access.flush();
+  } finally {
+    access.close();
+  }
+}
+
+function describe(error: unknown): Failure {
+  if (error instanceof TransferError) return { reason: error.reason };
+  const { name, message } = error instanceof Error ? error : new Error(String(error));
+  return { name, message };
+}
+
+addEventListener("message", async ({ data }: MessageEvent<Task | "stop">) => {
+  if (data === "stop") stopping.abort();
+  else report({ failure: await perform(data).catch(describe) });
+});

@@ -1,0 +1,67 @@
+/**
+ * An encrypted file is a row of AES-256-GCM chunks and nothing else. Its key is derived from the
+ * chat's key and the file's salt; each nonce holds the chunk's number and whether it is the last.
+ */
+import { type CipherJob, TransferError } from "./types";
+
+const CHUNK_BYTES = 256 * 1024;
+const TAG_BYTES = 16;
+const NONCE_BYTES = 12;
+const PURPOSE = "Yarvo file, format 1";
+
+export type Direction = "encrypt" | "decrypt";
+
+/** The chunks from `first` on, `count` at most. */
+export interface Stretch extends CipherJob {
+  direction: Direction;
+  first: number;
+  count: number;
+}
+
+/** Must be done with `bytes` when it returns. */
+export type Sink = (bytes: Uint8Array<ArrayBuffer>, at: number) => void;
+
+const CHUNK = {
+  encrypt: { read: CHUNK_BYTES, written: CHUNK_BYTES + TAG_BYTES },
+  decrypt: { read: CHUNK_BYTES + TAG_BYTES, written: CHUNK_BYTES },
+};
+
+/** An empty file has one too, or cutting a file to nothing would go unnoticed. */
+export function chunksIn(size: number, direction: Direction): number {
+  return Math.max(1, Math.ceil(size / CHUNK[direction].read));
+}
+
+export function encryptedSize(size: number): number {
+  return size + chunksIn(size, "encrypt") * TAG_BYTES;
+}
+
+async function fileKeyOf({ key, salt, direction }: Stretch): Promise<CryptoKey> {
+  if (!key || !salt) throw new Error("A file needs a key and a salt");
+  const bytes = (text: string) => new TextEncoder().encode(text);
+  const material = await crypto.subtle.importKey("raw", bytes(key), "HKDF", false, ["deriveKey"]);
+  const derivation = { name: "HKDF", hash: "SHA-256", salt: bytes(salt), info: bytes(PURPOSE) };
+  const cipher = { name: "AES-GCM", length: 256 };
+  return crypto.subtle.deriveKey(derivation, material, cipher, false, [direction]);
+}
+
+function cipherOf(chunk: number, isLast: boolean): AesGcmParams {
+  const iv = new Uint8Array(NONCE_BYTES);
+  new DataView(iv.buffer).setUint32(0, chunk);
+  iv[NONCE_BYTES - 1] = Number(isLast);
+  return { name: "AES-GCM", iv };
+}
+
+export async function convertStretch(stretch: Stretch, write: Sink): Promise<void> {
+  const { content, direction, first, count } = stretch;
+  const { read, written } = CHUNK[direction];
+  const chunks = chunksIn(content.size, direction);
+  const key = await fileKeyOf(stretch);
+  for (let chunk = first; chunk < Math.min(first + count, chunks); chunk++) {
+    const given = await content.slice(chunk * read, (chunk + 1) * read).arrayBuffer();
+    const cipher = cipherOf(chunk, chunk === chunks - 1);
+    const converted = await crypto.subtle[direction](cipher, key, given).catch((cause) => {
+      throw direction === "decrypt" ? new TransferError("unreadable", { cause }) : cause;
+    });
+    write(new Uint8Array(converted), chunk * written);
+  }
+}

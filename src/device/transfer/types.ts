@@ -1,0 +1,59 @@
+import { ExpectedError } from "@/wire/expected";
+
+export type TransferFailure =
+  | "offline"
+  | "stalled"
+  /** The line broke, or the server answered with anything but the file. */
+  | "broken"
+  /** The server doesn't hold the file any more. */
+  | "gone"
+  /** The file was changed, cut or swapped, or no key fits. */
+  | "unreadable"
+  /** The message or its file isn't on this phone. */
+  | "missing";
+
+/** A full disk is the browser's own "QuotaExceededError", as with every other file. */
+export class TransferError extends ExpectedError {
+  override readonly name = "TransferError";
+  readonly reason: TransferFailure;
+
+  constructor(reason: TransferFailure, options?: ErrorOptions) {
+    super(`The transfer failed: ${reason}`, options);
+    this.reason = reason;
+  }
+}
+
+export interface Following {
+  /** Ends the work, which then rejects. */
+  signal: AbortSignal;
+  /** From 0 to 1, ten times a second at most. */
+  onProgress(share: number): void;
+}
+
+export interface CipherJob {
+  content: Blob;
+  /** The chat's key. */
+  key: string;
+  /** Random for each file. The file opens with no other, so it can't be passed off as another. */
+  salt: string;
+  /** The path of the result. */
+  to: string;
+}
+
+export interface DownloadJob {
+  url: string;
+  to: string;
+}
+
+/**
+ * Large files, off the page's thread and never whole in memory. Results are written in place: after
+ * a failure the caller removes what lies at `to`.
+ */
+export interface Transfers {
+  encryptFile(job: CipherJob, following: Following): Promise<void>;
+  decryptFile(job: CipherJob, following: Following): Promise<void>;
+  /** Always settles: half a minute without a byte is a stall. */
+  downloadFile(job: DownloadJob, following: Following): Promise<void>;
+  /** Hands a file to the companion app, with a request as JSON. No browser can reach that app. */
+  openInVemmo(path: string, request: string): Promise<"opened" | "not_installed">;
+}

@@ -1,0 +1,16 @@
+import { alertService } from "@/core/alerts";
+import { translateText } from "@/core/texts";
+import { device } from "@/device";
+import type { MessageRecord } from "@/wire/records/message";
+
+/** Only the companion app can read its files. */
+export async function openInCompanion(row: MessageRecord, userNumber: string): Promise<void> {
+  const { content: filePath, vemmoMeta: fileKey } = row;
+  const { fileExtension, size: fileSize, vemmoID, fileType } = row.metaData;
+  const fileName = filePath.split("/")[1]?.split(".")[0];
+  const file = { filePath, fileKey, fileExtension, fileSize, fileName, vemmoID, fileType };
+  const request = JSON.stringify({ ...file, userNumber });
+  if ((await device.transfers.openInVemmo(filePath, request)) === "not_installed") {
+    alertService.show(translateText("COMPANION_NOT_INSTALLED"));
+  }
+}

@@ -1,0 +1,202 @@
+/** A received file is fetched, and then opened. Each step ends on the row, so a kill may fall between. */
+import { requireCurrentUser } from "@/core/account";
+import { createKeyedQueue, createSharedRuns } from "@/core/async/serial";
+import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
+import { isSpecialNumber } from "@/core/helpers/people";
+import { beginStage, reportTransfer } from "@/core/media/progress";
+import { startBackgroundTask, stopBackgroundTask } from "@/core/media/transfers";
+import { dbService } from "@/db";
+import type { DownloadState } from "@/db/messages/media/transfer";
+import { device } from "@/device";
+import { type CipherJob, type Following, TransferError } from "@/device/transfer/types";
+import { commitAndTell, socketService } from "@/transport";
+import { membersOfChat } from "@/wire/chatId";
+import { EMsgTypes } from "@/wire/enums";
+import type { MessageKey, MessageRecord } from "@/wire/records/message";
+import { assertSignedIn } from "../friends/store";
+import { emitRemoveUserFromPendingDownloads } from "../send/toGroups";
+import { filesOf, isAddress, mediaStateOf } from ".";
+import { locate } from "./address";
+import { unpackAlbum } from "./album";
+import { openInCompanion } from "./companion";
+import { onErased, readLiving } from "./erasure";
+import { getCandidateMediaKeys } from "./keys";
+import {
+  contentWith,
+  endingOf,
+  isOnPhone,
+  type LooseFiles,
+  localPathOf,
+  readLocal,
+  withLooseFiles,
+} from "./localFiles";
+import { renewMediaSessionIfDue } from "./session";
+
+interface Step {
+  row: MessageRecord;
+  account: string;
+  signal: AbortSignal;
+  loose: LooseFiles;
+}
+
+const STATES = {
+  fetching: { isMediaDownloading: true, isMediaDownloadFailed: false },
+  failed: { isMediaDownloading: false, isMediaDownloadFailed: true, mediaProgress: 0 },
+  gone: { isMediaDownloading: false, isMediaAvailable: false, isMediaDownloaded: true },
+  fetched: {
+    isMediaDownloading: false,
+    isMediaAvailable: true,
+    isMediaDownloaded: false,
+    isMediaDecrypted: false,
+    mediaProgress: 100,
+  },
+  opened: { isMediaDownloaded: true, isMediaDecrypted: true, mediaProgress: 100 },
+} satisfies Record<string, DownloadState>;
+
+const inTurn = createKeyedQueue();
+
+async function requireLiving(key: MessageKey, account: string): Promise<MessageRecord> {
+  const row = await readLiving(key, account);
+  if (!row) throw new TransferError("missing");
+  return row;
+}
+
+/** One step of a message at a time, which its erasure ends. */
+function stepOf(perform: (step: Step) => Promise<void>) {
+  const running = createSharedRuns<MessageRecord>();
+  async function run(key: MessageKey, account: string): Promise<MessageRecord> {
+    const row = await requireLiving(key, account);
+    // The official accounts' files aren't encrypted, and come by themselves.
+    if (isSpecialNumber(row.user)) return row;
+    const erasure = new AbortController();
+    const { signal } = erasure;
+    const stopWatching = onErased(row, account, () => erasure.abort(new TransferError("missing")));
+    startBackgroundTask();
+    try {
+      await withLooseFiles(row.type, (loose) => perform({ row, account, signal, loose }));
+      return await requireLiving(row, account);
+    } finally {
+      stopBackgroundTask();
+      stopWatching();
+      reportTransfer(row, undefined);
+    }
+  }
+  return async (key: MessageKey) => {
+    const account = requireCurrentUser();
+    const id = `${account}:${key.conversationId}:${key.user}:${key.created}`;
+    return running(id, () => inTurn(id, () => run(key, account)));
+  };
+}
+
+/** In one commit the row comes to name `paths`, lets go of what it named, and `tell` is stored. */
+async function handOver(step: Step, paths: string[], state: DownloadState, tell: () => void) {
+  const { account, loose } = step;
+  // Afresh, for its caption may have been edited.
+  const row = await requireLiving(step.row, account);
+  const replaced = filesOf(row).flatMap((path) => localPathOf(row.type, path) ?? []);
+  const content = contentWith(row, paths);
+  assertSignedIn(account);
+  await commitAndTell(
+    () =>
+      Promise.all([
+        dbService.updateDownload(row, { ...state, content }, account),
+        loose.keep(paths),
+        ...replaced.map(loose.release),
+      ]),
+    tell,
+  );
+  // An erasure between the read and the write didn't know of these.
+  if (!(await readLiving(row, account))) await Promise.all(paths.map(loose.release));
+}
+
+async function fetchFile(step: Step): Promise<void> {
+  const { row, account, signal, loose } = step;
+  const [named = ""] = filesOf(row);
+  if (await isOnPhone(localPathOf(row.type, named))) return;
+  // A file that has vanished from the phone is fetched again, while the server has it.
+  const originalMediaPath = isAddress(named) ? named : (row.imageMetaData.originalMediaPath ?? "");
+  const onProgress = beginStage(row, "downloading");
+  try {
+    const { url } = locate(originalMediaPath) ?? {};
+    if (!url) throw new TransferError("gone");
+    await renewMediaSessionIfDue();
+    await dbService.updateDownload(row, STATES.fetching, account);
+    const to = await loose.name(row.type === EMsgTypes.vemmoMediaFile ? endingOf(row) : "sealed");
+    await device.transfers.downloadFile({ url, to }, { signal, onProgress });
+    await handOver(step, [to], { ...STATES.fetched, originalMediaPath }, () => {
+      if (!membersOfChat(row.conversationId)) emitRemoveUserFromPendingDownloads(row);
+    });
+  } catch (error) {
+    writeLogToFile(`file_download_failed: messageId: ${row.created} response: ${String(error)}`);
+    const isGone = error instanceof TransferError && error.reason === "gone";
+    await dbService
+      .updateDownload(row, isGone ? STATES.gone : STATES.failed, account)
+      .catch((cause: unknown) => logFailure("Marking a failed download", cause));
+    throw error;
+  }
+}
+
+async function decryptFileWithAnyKey(
+  keys: readonly string[],
+  job: Omit<CipherJob, "key">,
+  following: Following,
+): Promise<void> {
+  for (const key of keys) {
+    try {
+      return await device.transfers.decryptFile({ ...job, key }, following);
+    } catch (error) {
+      if (!(error instanceof TransferError && error.reason === "unreadable")) throw error;
+    }
+  }
+  throw new TransferError("unreadable");
+}
+
+/** Resolves with the paths of the readable files. */
+async function decrypt({ row, account, signal, loose }: Step): Promise<string[]> {
+  const { salt } = locate(row.imageMetaData.originalMediaPath ?? "") ?? {};
+  if (!salt) throw new TransferError("unreadable");
+  const following = { signal, onProgress: beginStage(row, "decrypting") };
+  const content = await readLocal(row.type, filesOf(row)[0] ?? "");
+  const keys = await getCandidateMediaKeys(row, account);
+  const to = await loose.name(endingOf(row));
+  await decryptFileWithAnyKey(keys, { content, salt, to }, following).catch((error: unknown) => {
+    // An erasure takes the file from under the reader.
+    signal.throwIfAborted();
+    writeLogToFile(`file_decrypt_failed: messageId: ${row.created} response: ${String(error)}`);
+    throw error;
+  });
+  if (row.type !== EMsgTypes.multiImages) return [to];
+
+  const paths: string[] = [];
+  for (const picture of await unpackAlbum(await device.files.read(to))) {
+    const path = await loose.name(endingOf(row));
+    await device.files.write(path, picture);
+    paths.push(path);
+  }
+  return paths;
+}
+
+async function openFile(step: Step): Promise<void> {
+  const { row, account } = step;
+  const state = mediaStateOf(row);
+  if (state !== "fetched" && state !== "ready") {
+    throw new TransferError(state === "gone" ? "gone" : "missing");
+  }
+  const releaseOnServer = () =>
+    socketService.emitSocketEvent("removeFileReference", {
+      messageId: row.created,
+      conversationId: row.conversationId,
+      sender: row.user,
+    });
+
+  if (row.type === EMsgTypes.vemmoMediaFile) {
+    const markOpened = () => dbService.updateDownload(row, STATES.opened, account);
+    if (state === "fetched") await commitAndTell(markOpened, releaseOnServer);
+    inBackground("Opening the companion app", openInCompanion(row, account));
+  } else if (state === "fetched") {
+    await handOver(step, await decrypt(step), STATES.opened, releaseOnServer);
+  }
+}
+
+export const onDownload = stepOf(fetchFile);
+export const onDecrypt = stepOf(openFile);

@@ -1,0 +1,101 @@
+/** Where a message's files lie, and how none is left behind that no message names. */
+import { logFailure } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { uuidv4 } from "@/core/helpers/random";
+import { resolveInside, resolveMediaPath } from "@/core/media/mediaPaths";
+import { dbService } from "@/db";
+import { device } from "@/device";
+import { TransferError } from "@/device/transfer/types";
+import { EMsgTypes } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
+import { type MessageRecord, visualContentOf } from "@/wire/records/message";
+
+const PLAIN_ENDING = /^[a-z0-9]{1,10}$/i;
+const ENDINGS: Readonly<Record<string, string>> = {
+  [EMsgTypes.image]: "jpg",
+  [EMsgTypes.multiImages]: "jpg",
+  [EMsgTypes.video]: "mp4",
+  [EMsgTypes.voice]: "m4a",
+};
+
+type Described = Pick<MessageRecord, "type" | "imageMetaData" | "metaData">;
+
+/** A document's ending is its sender's word. */
+export function endingOf({ type, imageMetaData, metaData }: Described): string {
+  const named = String(ENDINGS[type] ?? imageMetaData.fileType ?? metaData.fileExtension ?? "");
+  const ending = named.replace(/^\./, "");
+  return PLAIN_ENDING.test(ending) ? ending : "bin";
+}
+
+/** The absolute path of what a row of this type names; nothing when that lies outside its folder. */
+export function localPathOf(type: string, path: string): string | undefined {
+  if (type !== EMsgTypes.vemmoMediaFile) return resolveMediaPath(path);
+  const folder = globalState.vemmoDirectoryAndroid.replace(/\/$/, "");
+  return resolveInside(folder, path.replace(/^vemmoMedia\//, ""));
+}
+
+export async function isOnPhone(path: string | undefined): Promise<boolean> {
+  return path !== undefined && (await device.files.stat(path))?.isDirectory === false;
+}
+
+export async function readLocal(type: string, named: string): Promise<Blob> {
+  const path = localPathOf(type, named);
+  if (!path || !(await isOnPhone(path))) throw new TransferError("missing");
+  return device.files.read(path);
+}
+
+/** The content of a row with other files and the same caption. */
+export function contentWith(
+  row: Pick<MessageRecord, "type" | "content">,
+  paths: readonly string[],
+) {
+  const [path = ""] = paths;
+  if (row.type === EMsgTypes.multiImages) return JSON.stringify(paths);
+  if (!hasTrait(row.type, "captioned")) return path;
+  return JSON.stringify({ path, text: visualContentOf(row.content).text ?? "" });
+}
+
+export interface LooseFiles {
+  /** A new path in the folder of the message's type. */
+  name(ending: string): Promise<string>;
+  /** Takes charge of a file that is there already. Call it in the commit by which a row lets it go. */
+  release(path: string): Promise<void>;
+  /** Call it in the commit by which a row comes to name them. */
+  keep(paths: readonly string[]): Promise<unknown>;
+}
+
+/**
+ * Files that aren't kept go when `work` ends. Each has the record of a wipe from before its first
+ * byte, so after a kill they go at the next start.
+ */
+export async function withLooseFiles<Result>(
+  type: string,
+  work: (loose: LooseFiles) => Promise<Result>,
+): Promise<Result> {
+  const loose = new Set<string>();
+  async function release(path: string): Promise<void> {
+    await dbService.addMediaUpdates({ created: path, type: EMsgTypes.file, content: path });
+    loose.add(path);
+  }
+  async function keepOne(path: string): Promise<void> {
+    await dbService.removeMediaUpdate(path);
+    loose.delete(path);
+  }
+  async function name(ending: string): Promise<string> {
+    const path = localPathOf(type, `${uuidv4()}.${ending}`);
+    if (!path) throw new Error("The file's name leads out of its folder");
+    await release(path);
+    return path;
+  }
+
+  try {
+    return await work({ name, release, keep: (paths) => Promise.all(paths.map(keepOne)) });
+  } finally {
+    for (const path of loose) {
+      await device.files
+        .remove(path)
+        .then(() => dbService.removeMediaUpdate(path))
+        .catch((error: unknown) => logFailure("Removing a transfer's file", error));
+    }
+  }
+}

@@ -1,0 +1,44 @@
+/** Whether an upload can begin, and how large it may be. */
+import { createSharedRuns } from "@/core/async/serial";
+import { writeLogToFile } from "@/core/debugLog";
+import { fetchWhole } from "@/core/fetchWhole";
+import { globalState } from "@/core/globalState";
+import { device } from "@/device";
+import { UPLOAD_LIMIT_HEADER } from "@/wire/files";
+
+const PROBE_DEADLINE_MS = 4000;
+const PROBE_HOLDS_MS = 10_000;
+
+interface UploadServer {
+  /** Bytes of ciphertext. */
+  limit: number;
+}
+
+const probes = createSharedRuns<UploadServer | null>();
+let lastAnswer: (UploadServer & { at: number }) | undefined;
+
+/** Any answer will do. */
+async function probe(base: string): Promise<UploadServer | null> {
+  try {
+    const url = `${base}?probe=${Date.now()}`;
+    const { headers } = await fetchWhole(url, PROBE_DEADLINE_MS, { method: "HEAD" });
+    const limit = Number(headers.get(UPLOAD_LIMIT_HEADER)) || Number.POSITIVE_INFINITY;
+    lastAnswer = { limit, at: Date.now() };
+    return lastAnswer;
+  } catch (error) {
+    writeLogToFile(`upload_probe_failed: ${String(error)}`);
+    return null;
+  }
+}
+
+/** Null when it can't be reached. */
+export async function findUploadServer(): Promise<UploadServer | null> {
+  if (!device.network.isConnected()) return null;
+  if (lastAnswer && Date.now() - lastAnswer.at < PROBE_HOLDS_MS) return lastAnswer;
+  const base = globalState.apiUrls.fileUploader;
+  return probes(base, () => probe(base));
+}
+
+export async function isUploadNetworkUsable(): Promise<boolean> {
+  return (await findUploadServer()) !== null;
+}

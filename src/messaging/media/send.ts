@@ -1,0 +1,134 @@
+/** How a screen sends a medium. It is stored at once, with or without a connection. */
+import { requireCurrentUser } from "@/core/account";
+import { alertService } from "@/core/alerts";
+import { createKeyedQueue } from "@/core/async/serial";
+import { getUniqueMessageTime } from "@/core/clock";
+import { logFailure } from "@/core/debugLog";
+import { dbService } from "@/db";
+import { device } from "@/device";
+import { partnerInChat } from "@/wire/chatId";
+import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
+import type { TypeWith } from "@/wire/messageTypes";
+import {
+  type MediaMetaData,
+  type MessageMetaData,
+  type MessageRecord,
+  messageFrom,
+} from "@/wire/records/message";
+import { ensureLocalConversation } from "../send/establish";
+import { sendInOrder } from "../send/outbox";
+import type { StoredText } from "../send/text";
+import { explainTransfer, isOutOfRoom } from "./failures";
+import { contentWith, endingOf, localPathOf, withLooseFiles } from "./localFiles";
+
+export interface MediaToSend {
+  /** Of a pair, a group or the note to self. */
+  chatId: string;
+  type: TypeWith<"uploaded">;
+  /**
+   * One file, or an album's. A file in the media folder becomes the message's own and goes with it,
+   * unless `isShared`; any other is copied there.
+   */
+  paths: readonly string[];
+  /** Another message or chat needs these files too. */
+  isShared?: boolean | undefined;
+  /** The caption of a picture or a video. */
+  text?: string | undefined;
+  /** `width` and `height`; a document's `fileName` and `fileType`; a `voiceDuration`. */
+  imageMetaData?: MediaMetaData | undefined;
+  /** `replyingTo` and the like. Both records travel unencrypted. */
+  metaData?: MessageMetaData | undefined;
+  allowDownload?: boolean | undefined;
+  viewOnce?: boolean | undefined;
+  /** Seconds that it lives once it has been seen, and a video its `videoLength` longer. */
+  disappearsAfter?: number | undefined;
+  videoLength?: number | undefined;
+  /** The key of a companion app's file. */
+  vemmoMeta?: string | undefined;
+}
+
+const inTurn = createKeyedQueue();
+
+/** The row, but for its files. */
+function recordOf(media: MediaToSend, account: string): MessageRecord {
+  const { chatId, type, text = "", allowDownload = false, viewOnce = false } = media;
+  const { disappearsAfter = 0, videoLength = 0, metaData } = media;
+  // These two would tell the server where a forwarded file lay.
+  const { thumbPath, originalMediaPath, ...facts } = media.imageMetaData ?? {};
+  const partner = partnerInChat(chatId, account);
+  const created = String(getUniqueMessageTime());
+  const disappears = disappearsAfter > 0;
+  const details =
+    type === EMsgTypes.file ? facts : { voiceDuration: facts.voiceDuration, viewOnce };
+  return messageFrom({
+    conversationId: chatId,
+    created,
+    time: created,
+    type,
+    content: JSON.stringify({ path: "", text }),
+    user: account,
+    messageType: disappears ? EMsgSendTypes.bubble : EMsgSendTypes.normal,
+    duration: disappears ? disappearsAfter + (type === EMsgTypes.video ? videoLength : 0) : 0,
+    bubbleMessageAddedTime: partner || disappears ? "" : created,
+    metaData: {
+      ...(!partner && { sender: account, receiver: account }),
+      ...details,
+      allowDownload,
+      ...metaData,
+    },
+    imageMetaData: { ...facts, replyingTo: metaData?.replyingTo },
+    vemmoMeta: media.vemmoMeta,
+    isMine: true,
+    renderTime: true,
+  });
+}
+
+function store(record: MessageRecord, { paths, isShared }: MediaToSend): Promise<MessageRecord> {
+  const { type, user: account, conversationId } = record;
+  return withLooseFiles(type, async (loose) => {
+    const owned: string[] = [];
+    for (const given of paths) {
+      const inPlace = localPathOf(type, given);
+      const path = inPlace && !isShared ? inPlace : await loose.name(endingOf(record));
+      if (path !== inPlace) await device.files.copy(inPlace ?? given, path);
+      owned.push(path);
+    }
+    const partner = partnerInChat(conversationId, account);
+    if (partner) await ensureLocalConversation(partner, account);
+    // A note goes up only for the account's other devices.
+    const staysHere =
+      partner === account && (await dbService.getUserDeviceInfo(account)).length < 2;
+    const content = contentWith(record, owned);
+    const message = { ...record, content, isMediaUploaded: staysHere, isMsgSent: staysHere };
+    // First, and apart: a kill in between may leave a file over, and never a row without its file.
+    await loose.keep(owned);
+    await dbService.addMessage(message, { account }).catch(async (error: unknown) => {
+      await Promise.allSettled(owned.filter((path) => !paths.includes(path)).map(loose.release));
+      throw error;
+    });
+    return (await dbService.getMessagebyCreated(message, account)) ?? message;
+  });
+}
+
+/**
+ * Uploads and sends a stored row, also one whose upload has failed. Resolves whether it went. A full
+ * disk and the server's limits are said here; anything else the row shows.
+ */
+export async function retryUpload(message: MessageRecord): Promise<boolean> {
+  try {
+    await sendInOrder({ account: message.user, chatId: message.conversationId }, message);
+    return true;
+  } catch (error) {
+    logFailure("Sending a file", error);
+    if (isOutOfRoom(error)) alertService.show(explainTransfer(error));
+    return false;
+  }
+}
+
+/** Resolves as soon as the message is stored, and rejects only when it is not. */
+export async function sendMedia(media: MediaToSend): Promise<StoredText> {
+  if (media.paths.length === 0) throw new Error("There is nothing to send");
+  const record = recordOf(media, requireCurrentUser());
+  const message = await inTurn(media.chatId, () => store(record, media));
+  return { message, sent: retryUpload(message) };
+}

@@ -1,0 +1,50 @@
+import { type Following, TransferError } from "@/device/transfer/types";
+
+const STALL_WINDOW_MS = 30_000;
+const STALL_CAP_MS = 900_000;
+
+/**
+ * Ends an upload that gets no further for a whole window. One that hasn't begun, behind others on
+ * the same line, is given more while `isNetworkUsable` says so, up to a cap.
+ */
+export async function withUploadStallTimeout<Result>(
+  upload: (following: Following) => Promise<Result>,
+  { signal, onProgress }: Following,
+  isNetworkUsable: () => Promise<boolean>,
+): Promise<Result> {
+  const stall = new AbortController();
+  const ended = AbortSignal.any([signal, stall.signal]);
+  const startedAt = Date.now();
+  let reached = -1;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  function startWindow(): void {
+    clearTimeout(timer);
+    if (!ended.aborted) timer = setTimeout(judge, STALL_WINDOW_MS);
+  }
+
+  async function judge(): Promise<void> {
+    const seen = reached;
+    const mayWait = seen < 0 && Date.now() - startedAt < STALL_CAP_MS && (await isNetworkUsable());
+    if (mayWait || reached > seen) startWindow();
+    else stall.abort(new TransferError("stalled"));
+  }
+
+  function hear(share: number): void {
+    if (share <= reached) return;
+    reached = share;
+    startWindow();
+    onProgress(share);
+  }
+
+  startWindow();
+  try {
+    return await upload({ signal: ended, onProgress: hear });
+  } catch (error) {
+    ended.throwIfAborted();
+    throw error;
+  } finally {
+    clearTimeout(timer);
+    stall.abort();
+  }
+}

@@ -1,0 +1,101 @@
+/** A message's files, from the phone to the server. The outbox sends and marks the message. */
+import { apiService } from "@/api";
+import { ApiError } from "@/api/errors";
+import { writeLogToFile } from "@/core/debugLog";
+import { fetchWhole } from "@/core/fetchWhole";
+import { beginStage } from "@/core/media/progress";
+import { device } from "@/device";
+import { FileTooLargeError } from "@/device/errors";
+import { encryptedSize } from "@/device/transfer/fileFormat";
+import { type Following, TransferError } from "@/device/transfer/types";
+import { EMsgTypes } from "@/wire/enums";
+import type { MessageRecord } from "@/wire/records/message";
+import type { Upload } from "../engines";
+import { assertSignedIn } from "../friends/store";
+import { filesOf } from ".";
+import { type Located, locate, newSalt } from "./address";
+import { packAlbum } from "./album";
+import { isOutOfRoom } from "./failures";
+import { readLocal, withLooseFiles } from "./localFiles";
+import { findUploadServer, isUploadNetworkUsable } from "./probe";
+import { withUploadStallTimeout } from "./stall";
+
+const ATTEMPTS = 3;
+const CHECK_DEADLINE_MS = 10_000;
+const MEGABYTE = 1024 * 1024;
+
+async function contentOf(row: MessageRecord): Promise<Blob> {
+  const files = await Promise.all(filesOf(row).map((path) => readLocal(row.type, path)));
+  const [first] = files;
+  if (!first) throw new TransferError("missing");
+  return row.type === EMsgTypes.multiImages ? packAlbum(files) : first;
+}
+
+/** A check that can't be made counts as passed. */
+async function isStored({ url }: Located): Promise<boolean> {
+  const answer = await fetchWhole(url, CHECK_DEADLINE_MS, { method: "HEAD" }).catch(() => null);
+  return !answer || (answer.ok && Number(answer.headers.get("Content-Length")) > 0);
+}
+
+/** An answer that is no good is worth another attempt. A dead line and a limit aren't. */
+function isBadAnswer(error: unknown): boolean {
+  const isAnswer = error instanceof ApiError && ["http", "refused"].includes(error.reason);
+  return isAnswer && !isOutOfRoom(error);
+}
+
+async function attempt(content: Blob, following: Following): Promise<Upload | undefined> {
+  try {
+    const { data: address } = await withUploadStallTimeout(
+      (watched) => apiService.uploadMediaFile(content, watched),
+      following,
+      isUploadNetworkUsable,
+    );
+    const stored = locate(address);
+    return stored && (await isStored(stored)) ? { address, fileUrl: stored.id } : undefined;
+  } catch (error) {
+    if (!isBadAnswer(error)) throw error;
+    return undefined;
+  }
+}
+
+async function uploadMediaFile(row: MessageRecord, content: Blob, following: Following) {
+  for (let count = 1; count <= ATTEMPTS; count++) {
+    assertSignedIn(row.user);
+    const stored = await attempt(content, following);
+    const outcome = stored ? "success" : "failed";
+    writeLogToFile(`file_upload_${outcome}_attempt_${count}: messageId: ${row.created}`);
+    if (stored) return stored;
+  }
+  throw new TransferError("broken");
+}
+
+function encryptAndUpload(row: MessageRecord, content: Blob, key: string, following: Following) {
+  return withLooseFiles(row.type, async (loose): Promise<Upload> => {
+    const [salt, to] = [newSalt(), await loose.name("sealed")];
+    // The ring is the upload's, and must not run twice.
+    const unseen = { ...following, onProgress() {} };
+    await device.transfers.encryptFile({ content, key, salt, to }, unseen);
+    const stored = await uploadMediaFile(row, await device.files.read(to), following);
+    return { ...stored, address: `${stored.address}#${salt}` };
+  });
+}
+
+export async function upload(
+  row: MessageRecord,
+  { key, signal }: { key: string; signal: AbortSignal },
+): Promise<Upload> {
+  const following = { signal, onProgress: beginStage(row, "uploading") };
+  const [content, server] = await Promise.all([contentOf(row), findUploadServer()]);
+  if (!server) throw new TransferError("offline");
+  if (encryptedSize(content.size) > server.limit) {
+    throw new FileTooLargeError(Math.floor(server.limit / MEGABYTE));
+  }
+  return row.type === EMsgTypes.vemmoMediaFile
+    ? uploadMediaFile(row, content, following)
+    : encryptAndUpload(row, content, key, following);
+}
+
+export async function discard(address: string): Promise<void> {
+  const stored = locate(address);
+  if (stored) await apiService.deleteS3Files([stored.url]);
+}

@@ -66,6 +66,8 @@ test("an own photo becomes the profile picture once the server has it, and can b
   await openPictureChooser();
   const [picker] = await Promise.all([phone.page.waitForEvent("filechooser"), phone.tap("Photos")]);
   await picker.setFiles(PHOTO);
+  await phone.tap("Use Photo");
+  await phone.page.getByTestId("modal_ImageCropModal").waitFor({ state: "detached" });
   await phone.page.getByAltText("The picture you chose").waitFor();
   await failsWithoutNetwork(phone, () => phone.tap("Set"));
   const withoutAddress = { json: { status: "ok", data: "Saved" } };

@@ -8,6 +8,7 @@ export const EAllModals = enumeration(
   "ReqMsgPopup",
   "ChatImageModal",
   "ChatVideoModal",
+  "ImageCropModal",
   "ShareContactModal",
   "SlideUpPanel",
   "AccountRecoveryMain",

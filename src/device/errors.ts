@@ -39,3 +39,8 @@ export class FileTooLargeError extends ExpectedError {
     this.userInfo = { limitMb };
   }
 }
+
+/** A file isn't the picture or video it was taken for, or is of a kind that this browser lacks. */
+export class UnreadableMediaError extends ExpectedError {
+  override readonly name = "UnreadableMediaError";
+}

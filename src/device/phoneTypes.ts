@@ -106,30 +106,3 @@ export interface Biometrics {
   /** The next check enrols anew: the way out when the phone has lost the app's passkey. */
   forgetBiometric(): Promise<void>;
 }
-
-export interface Picture {
-  path: string;
-  /** Bytes. */
-  size: number;
-  width: number;
-  height: number;
-}
-
-export interface ResizeOptions {
-  width: number;
-  height: number;
-  /** JPEG quality from 0 to 100. */
-  quality: number;
-  /** "contain" fits the whole picture in; "cover" cuts its middle to the shape. Never enlarges. */
-  fit?: "contain" | "cover";
-}
-
-/** Results are files in the cache folder; the caller moves or removes them. */
-export interface Pictures {
-  /** `undefined` when the person cancels. Call it from a tap. Rejects what isn't a picture. */
-  pickImage(source: "library" | "camera"): Promise<Picture | undefined>;
-  /** `undefined` for what isn't a picture. */
-  measure(path: string): Promise<{ width: number; height: number } | undefined>;
-  /** An upright JPEG without the camera's notes of time and place. */
-  createResizedImage(path: string, options: ResizeOptions): Promise<Picture>;
-}

@@ -1,9 +1,9 @@
+import type { Pickers, Pictures, Videos } from "./mediaTypes";
 import type {
   BackKey,
   Biometrics,
   Links,
   Notifications,
-  Pictures,
   Screen,
   Sound,
   Vibration,
@@ -11,6 +11,7 @@ import type {
 import type { Unsubscribe } from "./shared/listeners";
 import type { Transfers } from "./transfer/types";
 
+export type * from "./mediaTypes";
 export type * from "./phoneTypes";
 export type { Unsubscribe };
 
@@ -32,7 +33,9 @@ export interface Device {
   links: Links;
   backKey: BackKey;
   biometrics: Biometrics;
+  pickers: Pickers;
   pictures: Pictures;
+  videos: Videos;
   display: Display;
   permissions: Permissions;
   backgroundTimer: BackgroundTimer;

@@ -10,11 +10,12 @@ import { device } from "@/device";
 import { emitUserDetail } from "@/messaging/control/friends/privacy";
 import { deleteFileFromUrl, newFileIn, storedForm } from "@/services/files/mediaFolder";
 import { create60x60Image } from "@/services/files/pictures";
+import { browseImages, openCamera } from "@/services/pickers/photos";
 import { tolerate } from "@/services/session/tolerate";
 import { toBase64 } from "@/wire/bytes";
 import { ExpectedError } from "@/wire/expected";
 
-const PHOTO = { width: 1500, height: 1500, quality: 80, fit: "cover" } as const;
+const PHOTO = { cropping: true, frame: 1, longestSide: 1500 };
 const WEB_ADDRESS = /^https?:\/\/\S+$/;
 
 /** Chosen, and not saved yet. */
@@ -31,26 +32,10 @@ export async function loadAvatar(avatarPath: string): Promise<PendingPicture> {
   return { bytes: new Uint8Array(await response.body.arrayBuffer()), mime: "image/png" };
 }
 
-/** Leaving the app for the picker must not lock it. */
-function markPickerOpen(isOpen: boolean): void {
-  globalState.isBrowsingGallery = isOpen;
-  globalState.isForcedBrowsingGallery = isOpen;
-}
-
-/** The square middle of a photo, without the camera's notes. Nothing when the person cancels. */
+/** Nothing when the person cancels, or has been told that the photo can't be read. */
 export async function pickPhoto(source: "camera" | "library"): Promise<PendingPicture | undefined> {
-  markPickerOpen(true);
-  const picked = await device.pictures.pickImage(source).finally(() => markPickerOpen(false));
-  if (!picked) return undefined;
-  const square = await device.pictures
-    .createResizedImage(picked.path, PHOTO)
-    .finally(() => deleteFileFromUrl(picked.path));
-  try {
-    const file = await device.files.read(square.path);
-    return { bytes: new Uint8Array(await file.arrayBuffer()), mime: "image/jpeg" };
-  } finally {
-    await deleteFileFromUrl(square.path);
-  }
+  const photo = await (source === "camera" ? openCamera(PHOTO) : browseImages(PHOTO));
+  return photo && { bytes: new Uint8Array(await photo.file.arrayBuffer()), mime: "image/jpeg" };
 }
 
 async function thumbnailOf({ bytes }: PendingPicture): Promise<string> {

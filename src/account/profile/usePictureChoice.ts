@@ -41,15 +41,10 @@ export function usePictureChoice(onSaved: () => unknown) {
   }
 
   async function choosePhoto(source: "camera" | "library"): Promise<void> {
-    try {
-      const photo = await pickPhoto(source);
-      if (!photo) return;
-      const preview = `data:${photo.mime};base64,${toBase64(photo.bytes)}`;
-      setChoice({ preview, load: async () => photo });
-    } catch (error) {
-      logFailure("Reading the photo", error);
-      alertService.show(translateText("PHOTO_NOT_READABLE"));
-    }
+    const photo = await pickPhoto(source);
+    if (!photo) return;
+    const preview = `data:${photo.mime};base64,${toBase64(photo.bytes)}`;
+    setChoice({ preview, load: async () => photo });
   }
 
   return {

@@ -26,6 +26,12 @@ export const modals: ModalTable = {
   },
   ChatImageModal: { concealing: "refused", view: notAvailable, fade: true, rank: "viewer" },
   ChatVideoModal: { concealing: "refused", view: notAvailable, fade: true, rank: "viewer" },
+  ImageCropModal: {
+    concealing: "shown",
+    view: lazyView(() => import("@/ui/shell/cropper/ImageCropModal"), "ImageCropModal"),
+    fade: true,
+    rank: "overPrompts",
+  },
   ShareContactModal: {
     concealing: "refused",
     view: lazyView(() => import("@/ui/chat/share/cards/ShareContactModal"), "ShareContactModal"),

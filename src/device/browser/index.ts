@@ -3,6 +3,9 @@ import { createCiphers } from "../shared/ciphers";
 import { createFiles } from "../shared/files";
 import { createKeyValues } from "../shared/keyValues";
 import type { Device } from "../types";
+import { pickers } from "./media/pickers";
+import { createPictures } from "./media/pictures";
+import { createVideos } from "./media/videos";
 import { createBrowserBackgroundTimer } from "./phone/backgroundTimer";
 import { createBackKey } from "./phone/backKey";
 import { createBiometrics } from "./phone/biometrics";
@@ -11,7 +14,6 @@ import { createInfo } from "./phone/info";
 import { createLinks } from "./phone/links";
 import { notifications } from "./phone/notifications";
 import { browserPermissions } from "./phone/permissions";
-import { createPictures } from "./phone/pictures";
 import { createScreen } from "./phone/screen";
 import { createSound } from "./phone/sound";
 import { watchAppState, watchNetwork } from "./phone/states";
@@ -68,7 +70,9 @@ async function assemble(): Promise<Device> {
     links: createLinks(files),
     backKey: createBackKey(),
     biometrics: createBiometrics(installation),
+    pickers,
     pictures: createPictures(files),
+    videos: createVideos(files),
     display: browserDisplay,
     permissions: browserPermissions,
     backgroundTimer: createBrowserBackgroundTimer(),

@@ -1,13 +1,13 @@
 import { createBackHandlers } from "../shared/backHandlers";
 import { createInbox, referralIn, requireWebAddress } from "../shared/links";
 import { createListeners } from "../shared/listeners";
-import type { Device, Files, NotificationPermissionState, Picture } from "../types";
+import type { Device, Files, NotificationPermissionState } from "../types";
+import { createMemoryMedia, type MediaAnswers } from "./media";
 
 /** What the person and the system answer when the app asks. A test changes it at will. */
-interface Answers {
+interface Answers extends MediaAnswers {
   notificationPermission: NotificationPermissionState;
   biometrics: "none" | "ok" | "error";
-  pickedImage?: Picture;
   soundSeconds: number;
 }
 
@@ -31,7 +31,9 @@ type PhoneGroups = Pick<
   | "links"
   | "backKey"
   | "biometrics"
+  | "pickers"
   | "pictures"
+  | "videos"
 >;
 
 export function createMemoryPhone(files: Files, launchUrl?: string): PhoneGroups & PhoneControls {
@@ -139,16 +141,6 @@ export function createMemoryPhone(files: Files, launchUrl?: string): PhoneGroups
       authenticateBiometric: async () => ({ status: answers.biometrics === "ok" ? "ok" : "error" }),
       forgetBiometric: answered("forgetBiometric", undefined),
     },
-    pictures: {
-      pickImage: async () => answers.pickedImage,
-      measure: async () => undefined,
-      // Node draws nothing: the bytes stay as they are.
-      async createResizedImage(source, { width, height }) {
-        const content = await files.read(source);
-        const path = `${files.folders.cache}/pictures/${crypto.randomUUID()}.jpg`;
-        await files.write(path, content);
-        return { path, size: content.size, width, height };
-      },
-    },
+    ...createMemoryMedia(files, answers, acts),
   };
 }

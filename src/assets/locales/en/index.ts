@@ -12,6 +12,7 @@ import { home } from "./home";
 import { homeExtras } from "./homeExtras";
 import { kit } from "./kit";
 import { messaging } from "./messaging";
+import { preview } from "./preview";
 import { privacy } from "./privacy";
 import { security } from "./security";
 import { services } from "./services";
@@ -37,6 +38,7 @@ export const en = {
   ...home,
   ...homeExtras,
   ...kit,
+  ...preview,
   ...privacy,
   ...services,
   ...security,

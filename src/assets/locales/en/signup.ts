@@ -29,7 +29,6 @@ export const signup = {
   REMOVE_PROFILE_PICTURE: "Remove picture",
   CAMERA: "Camera",
   PHOTOS: "Photos",
-  PHOTO_NOT_READABLE: "Couldn’t read that picture. Choose another.",
 
   QUON_CAUTION_1: "Anyone who has your Quon can write to you, and a screen name can be anything.",
   BE_CAREFUL_TEXT_1: "Be careful if somebody asks for:",

@@ -1,0 +1,38 @@
+import type { CropRect, PixelSize, ResizeOptions, ScaledPicture } from "../../types";
+
+const WHOLE: CropRect = { x: 0, y: 0, width: 1, height: 1 };
+
+/** The size of the result, and the factor by which the picture shrinks into it. */
+function fitted(picture: PixelSize, { width, height, fit }: ResizeOptions) {
+  const factors = [width / picture.width, height / picture.height];
+  const wanted = fit === "cover" ? Math.max(...factors) : Math.min(...factors);
+  const scale = Math.min(1, wanted);
+  const side = (own: number, asked: number) =>
+    Math.max(1, Math.round((fit === "cover" ? asked / wanted : own) * scale));
+  return { scale, width: side(picture.width, width), height: side(picture.height, height) };
+}
+
+/** Only pixels pass through a canvas, so nothing that the camera noted survives it. */
+export async function drawAsJpeg(
+  source: CanvasImageSource,
+  size: PixelSize,
+  options: ResizeOptions,
+): Promise<ScaledPicture> {
+  const rect = options.cropRect ?? WHOLE;
+  const part = { width: rect.width * size.width, height: rect.height * size.height };
+  const { width, height, scale } = fitted(part, options);
+  const canvas = new OffscreenCanvas(width, height);
+  const context = canvas.getContext("2d");
+  if (!context) throw new Error("The browser can't draw the picture.");
+  // JPEG would turn what is transparent black.
+  context.fillStyle = "white";
+  context.fillRect(0, 0, width, height);
+  context.imageSmoothingQuality = "high";
+  const cutWidth = Math.min(part.width, width / scale);
+  const cutHeight = Math.min(part.height, height / scale);
+  const left = rect.x * size.width + (part.width - cutWidth) / 2;
+  const top = rect.y * size.height + (part.height - cutHeight) / 2;
+  context.drawImage(source, left, top, cutWidth, cutHeight, 0, 0, width, height);
+  const file = await canvas.convertToBlob({ type: "image/jpeg", quality: options.quality / 100 });
+  return { file, width, height };
+}

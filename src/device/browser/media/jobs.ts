@@ -1,0 +1,56 @@
+/** One worker for one job: all the memory that a decoder took is free again when it ends. */
+import { ExpectedError } from "@/wire/expected";
+import { UnreadableMediaError } from "../../errors";
+import type { VideoJob } from "../../types";
+
+type Report<Answer> = { progress: number } | { answer: Answer } | { failure: string };
+
+/** A decoder that hangs reports nothing, and would hold up every job behind it. */
+const SILENCE_MS = 60_000;
+
+/** The page's half. The worker lives until `use` is done, and with it the blobs that it made. */
+export async function runJob<Answer, Result>(
+  worker: Worker,
+  request: object,
+  use: (answer: Answer) => Result | Promise<Result>,
+  { onProgress, signal }: VideoJob = {},
+): Promise<Result> {
+  const over = new AbortController();
+  let silence: ReturnType<typeof setTimeout> | undefined;
+  try {
+    const answer = await new Promise<Answer>((resolve, reject) => {
+      const awaitReport = () => {
+        clearTimeout(silence);
+        silence = setTimeout(() => reject(new ExpectedError("The decoder hangs.")), SILENCE_MS);
+      };
+      signal?.throwIfAborted();
+      signal?.addEventListener("abort", () => reject(signal.reason), { signal: over.signal });
+      worker.onerror = () => reject(new ExpectedError("The decoder couldn't be loaded."));
+      worker.onmessage = ({ data }: MessageEvent<Report<Answer>>) => {
+        if ("answer" in data) return resolve(data.answer);
+        if ("failure" in data) return reject(new UnreadableMediaError(data.failure));
+        awaitReport();
+        onProgress?.(data.progress);
+      };
+      awaitReport();
+      worker.postMessage(request);
+    }).finally(() => clearTimeout(silence));
+    return await use(answer);
+  } finally {
+    over.abort();
+    worker.terminate();
+  }
+}
+
+/** The worker's half. Decoders fail in many words, and to the app all of them mean the same. */
+export function serveJob<Request, Answer>(
+  work: (request: Request, onProgress: (share: number) => void) => Promise<Answer>,
+): void {
+  const report = (news: Report<Answer>) => postMessage(news);
+  addEventListener("message", ({ data }: MessageEvent<Request>) => {
+    work(data, (progress) => report({ progress })).then(
+      (answer) => report({ answer }),
+      (error: unknown) => report({ failure: String(error) }),
+    );
+  });
+}

@@ -1,0 +1,33 @@
+import type { ScaledPicture } from "../../types";
+import { drawAsJpeg } from "./drawing";
+
+const STILL = { width: 720, height: 720, quality: 75 };
+/** The very first frame is often black. */
+const STILL_AT_SECONDS = 0.1;
+const DEADLINE_MS = 15_000;
+
+/** By the browser's own player, so that whoever only receives videos loads no library. */
+export async function drawStillFrame(file: Blob): Promise<ScaledPicture | undefined> {
+  const video = document.createElement("video");
+  const source = URL.createObjectURL(file);
+  let deadline: ReturnType<typeof setTimeout> | undefined;
+  try {
+    const isShown = await new Promise<boolean>((resolve) => {
+      deadline = setTimeout(resolve, DEADLINE_MS, false);
+      video.onerror = () => resolve(false);
+      video.onseeked = () => resolve(true);
+      video.onloadedmetadata = () => {
+        video.currentTime = STILL_AT_SECONDS;
+      };
+      Object.assign(video, { muted: true, playsInline: true, preload: "auto", src: source });
+    });
+    // A picture that the browser can't decode plays as sound, with no size.
+    const size = { width: video.videoWidth, height: video.videoHeight };
+    return isShown && size.width > 0 ? await drawAsJpeg(video, size, STILL) : undefined;
+  } finally {
+    clearTimeout(deadline);
+    video.removeAttribute("src");
+    video.load();
+    URL.revokeObjectURL(source);
+  }
+}

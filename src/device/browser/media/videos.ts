@@ -1,0 +1,34 @@
+import { createKeyedQueue } from "@/wire/keyedQueue";
+import { keepPicture } from "../../shared/pictures";
+import type { CompressionPlan, Files, VideoFacts, VideoJob, Videos } from "../../types";
+import { runJob } from "./jobs";
+import { drawStillFrame } from "./stillFrame";
+import type { VideoRequest } from "./videos.worker";
+
+const startWorker = () =>
+  new Worker(new URL("./videos.worker.ts", import.meta.url), { type: "module" });
+
+export function createVideos(files: Files): Videos {
+  // A phone has few decoders.
+  const inTurn = createKeyedQueue();
+
+  const rewrite = (from: string, to: string, plan?: CompressionPlan, job?: VideoJob) =>
+    inTurn(plan ? "compress" : "remux", async () => {
+      const request: VideoRequest = { job: "rewrite", file: await files.read(from), plan };
+      return runJob(startWorker(), request, (result: Blob) => files.write(to, result), job);
+    });
+
+  return {
+    async getVideoMetaData(video) {
+      const file = typeof video === "string" ? await files.read(video) : video;
+      const request: VideoRequest = { job: "describe", file };
+      return runJob(startWorker(), request, (facts: VideoFacts) => facts);
+    },
+    async getVideoThumbnail(path) {
+      const still = await inTurn("still", async () => drawStillFrame(await files.read(path)));
+      return still && keepPicture(files, still);
+    },
+    compressVideo: rewrite,
+    remuxVideo: (from, to, job) => rewrite(from, to, undefined, job),
+  };
+}

@@ -1,0 +1,88 @@
+export interface PickRequest {
+  /** Media types and file endings. A picker may let others through. */
+  accept: readonly string[];
+  multiple?: boolean;
+  /** Opens the phone's camera, where it has one. */
+  fromCamera?: boolean;
+}
+
+export interface Pickers {
+  /** Call it from a tap. None when the person cancels. Nothing is copied to the app's folders. */
+  choose(request: PickRequest): Promise<File[]>;
+}
+
+export interface PixelSize {
+  width: number;
+  height: number;
+}
+
+export interface Picture extends PixelSize {
+  path: string;
+  /** Bytes. */
+  size: number;
+}
+
+/** An upright JPEG in memory, without the camera's notes of time and place. */
+export interface ScaledPicture extends PixelSize {
+  file: Blob;
+}
+
+/** In shares of the upright picture's sides, from 0 to 1. */
+export interface CropRect {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+export interface ResizeOptions extends PixelSize {
+  /** JPEG quality from 0 to 100. */
+  quality: number;
+  /** "contain" fits the whole picture in; "cover" cuts its middle to the shape. Never enlarges. */
+  fit?: "contain" | "cover";
+  /** Only this part counts as the picture. */
+  cropRect?: CropRect;
+}
+
+/** Pictures are scaled in a worker, one at a time. What isn't one is an `UnreadableMediaError`. */
+export interface Pictures {
+  /** `undefined` for what isn't a picture. */
+  measure(path: string): Promise<PixelSize | undefined>;
+  scale(file: Blob, options: ResizeOptions): Promise<ScaledPicture>;
+  /** The same from file to file. The result lies in the cache; the caller moves or removes it. */
+  createResizedImage(path: string, options: ResizeOptions): Promise<Picture>;
+}
+
+/** Width and height are those of the upright picture. */
+export interface VideoFacts extends PixelSize {
+  /** Bytes. */
+  size: number;
+  /** Milliseconds. */
+  duration: number;
+}
+
+export interface CompressionPlan {
+  /** Pixels of the long side. */
+  maxSize: number;
+  bitrate: number;
+}
+
+export interface VideoJob {
+  /** From 0 to 1. */
+  onProgress?(share: number): void;
+  signal?: AbortSignal;
+}
+
+/**
+ * What is written is an MP4 with the source's picture and sound, and none of its notes of time and
+ * place. Where either would be lost, nothing is written: that is an `UnreadableMediaError`.
+ */
+export interface Videos {
+  /** Read from the container, so also of a video that this browser can't play. */
+  getVideoMetaData(video: string | Blob): Promise<VideoFacts>;
+  /** A JPEG in the cache; the caller moves or removes it. `undefined` if it can't be played here. */
+  getVideoThumbnail(path: string): Promise<Picture | undefined>;
+  compressVideo(from: string, to: string, plan: CompressionPlan, job?: VideoJob): Promise<void>;
+  /** Copies picture and sound as they are, which needs no decoder. */
+  remuxVideo(from: string, to: string, job?: VideoJob): Promise<void>;
+}

@@ -1,0 +1,68 @@
+import { alertService } from "@/core/alerts";
+import { logFailure } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { translateText } from "@/core/texts";
+import { device, type PickRequest } from "@/device";
+import { UnreadableMediaError } from "@/device/errors";
+import { showMainSpinner } from "../device/spinner";
+
+/** A picker may answer before the app is in front again. */
+const RETURN_MS = 1000;
+
+let openPickers = 0;
+
+function countPicker(change: 1 | -1): void {
+  openPickers += change;
+  globalState.isBrowsingGallery = openPickers > 0;
+  globalState.isForcedBrowsingGallery = openPickers > 0;
+}
+
+/**
+ * Leaving for the picker doesn't lock the app. That ends with the picker however it ends, or the
+ * next real leaving wouldn't lock either. Call it from a tap; it never rejects.
+ */
+export async function chooseFiles(request: PickRequest): Promise<File[]> {
+  countPicker(1);
+  try {
+    return await device.pickers.choose(request);
+  } catch (error) {
+    logFailure("Opening a picker", error);
+    alertService.show(translateText("PICKER_NOT_OPENED"));
+    return [];
+  } finally {
+    setTimeout(countPicker, RETURN_MS, -1);
+  }
+}
+
+const WORDS = {
+  photo: { waiting: "PROCESSING_IMAGE", unreadable: "NO_IMAGE_DATA_FOUND" },
+  photos: { waiting: "PROCESSING_IMAGES", unreadable: "NO_IMAGE_DATA_FOUND" },
+  video: { waiting: "PROCESSING_VIDEO", unreadable: "VIDEO_NOT_READABLE" },
+  document: { waiting: "PROCESSING_DOCUMENT", unreadable: "FILE_NOT_PREPARED" },
+} as const;
+
+/** Covers the screen while `work` runs. A failure is told to the person, and gives `undefined`. */
+export async function processing<Result>(
+  what: keyof typeof WORDS,
+  work: () => Promise<Result>,
+): Promise<Result | undefined> {
+  const { waiting, unreadable } = WORDS[what];
+  showMainSpinner({ show: true, text: translateText(waiting) });
+  try {
+    return await work();
+  } catch (error) {
+    logFailure(`Preparing the ${what}`, error);
+    const isUnreadable = error instanceof UnreadableMediaError;
+    alertService.show(translateText(isUnreadable ? unreadable : "FILE_NOT_PREPARED"));
+    return undefined;
+  } finally {
+    showMainSpinner(false);
+  }
+}
+
+/** Says why a choice isn't taken. */
+export function refuse(...why: Parameters<typeof translateText>): undefined {
+  alertService.show(translateText(...why));
+}
+
+export const MEGABYTE = 1024 * 1024;

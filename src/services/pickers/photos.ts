@@ -1,0 +1,102 @@
+/** Photos stay in memory until they are sent or saved, so a change of mind leaves no file behind. */
+import { globalState } from "@/core/globalState";
+import { askModal, EAllModals } from "@/core/modals";
+import { type CropRect, device, type ResizeOptions, type ScaledPicture } from "@/device";
+import { chooseFiles, processing, refuse } from "./choose";
+
+declare module "@/core/modals" {
+  interface ModalProps {
+    ImageCropModal: {
+      picture: ScaledPicture;
+      /** Width by height of the frame at the start. Without it the frame holds the whole picture. */
+      frame?: number;
+      /** Given nothing when the person cancels. */
+      callback(cropRect?: CropRect): void;
+    };
+  }
+}
+
+const IMAGES = ["image/*"];
+const within = (side: number) => ({ width: side, height: side });
+/** The most that an iPhone's canvas holds. A 12-megapixel photo keeps every pixel. */
+const FULL_SIDE = 4096;
+const CAMERA_SIDE = 1500;
+const PICKED_QUALITY = 70;
+/** Beyond it a JPEG only grows. */
+const ORIGINAL_QUALITY = 95;
+
+/** A picked or taken photo that is known to be readable. */
+export interface Photo {
+  /** As it came, with the place where it was taken. It never leaves the phone. */
+  original: Blob;
+  /** What is shown, and sent unless the person asks for more. */
+  compressed: ScaledPicture;
+  compressionMs: number;
+}
+
+/** Rejects with an `UnreadableMediaError`. */
+export async function readPhoto(original: Blob): Promise<Photo> {
+  const startedAt = performance.now();
+  const compressed = await device.pictures.scale(original, {
+    width: globalState.comprassImageWidth,
+    height: globalState.comprassImageHeight,
+    quality: globalState.compressQuality * 100,
+  });
+  return { original, compressed, compressionMs: performance.now() - startedAt };
+}
+
+/** For photos from elsewhere than the picker. Tells the person when one can't be read. */
+export function readPhotos(files: readonly Blob[]): Promise<Photo[] | undefined> {
+  return processing(files.length > 1 ? "photos" : "photo", () => Promise.all(files.map(readPhoto)));
+}
+
+export function inOriginalQuality({ original }: Photo): Promise<ScaledPicture> {
+  return device.pictures.scale(original, { ...within(FULL_SIDE), quality: ORIGINAL_QUALITY });
+}
+
+export interface Framing {
+  /** Width by height of the cropper's frame at the start. */
+  frame?: number;
+  /** Pixels of the result's long side, at most. */
+  longestSide?: number;
+}
+
+const drawn = (file: Blob, options: ResizeOptions) =>
+  processing("photo", () => device.pictures.scale(file, options));
+
+/** Opens the cropper. `undefined` when the person cancels, or has been told of a failure. */
+export async function cropImageonEdit(
+  photo: Photo,
+  { frame, longestSide = FULL_SIDE }: Framing = {},
+): Promise<ScaledPicture | undefined> {
+  const picture = photo.compressed;
+  const cropRect = await askModal(EAllModals.ImageCropModal, "callback", { picture, frame });
+  if (!cropRect) return undefined;
+  return drawn(photo.original, { ...within(longestSide), quality: PICKED_QUALITY, cropRect });
+}
+
+type PhotoWish = Framing & { cropping?: boolean };
+
+async function pickOne(fromCamera: boolean, wish: PhotoWish): Promise<ScaledPicture | undefined> {
+  const [file] = await chooseFiles({ accept: IMAGES, fromCamera });
+  if (!file) return undefined;
+  if (!wish.cropping) {
+    return drawn(file, { ...within(wish.longestSide ?? FULL_SIDE), quality: PICKED_QUALITY });
+  }
+  const [photo] = (await readPhotos([file])) ?? [];
+  return photo && cropImageonEdit(photo, wish);
+}
+
+/** One photo from the phone's own camera app. */
+export const openCamera = (wish: PhotoWish = {}) =>
+  pickOne(true, { frame: 1, longestSide: CAMERA_SIDE, ...wish });
+
+/** One photo from the gallery. */
+export const browseImages = (wish: PhotoWish = {}) => pickOne(false, wish);
+
+export async function browseMultipleImages(): Promise<Photo[] | undefined> {
+  const files = await chooseFiles({ accept: IMAGES, multiple: true });
+  const most = globalState.imagesSelectionLimitFromGallery;
+  if (files.length > most) return refuse("MAX_IMAGES_SENT", most);
+  return files.length > 0 ? readPhotos(files) : undefined;
+}

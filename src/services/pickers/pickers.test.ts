@@ -1,0 +1,84 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { alertRequests, alertService, toastRequest } from "@/core/alerts";
+import { globalState } from "@/core/globalState";
+import { callState } from "@/core/state/calls";
+import { installDevice } from "@/device";
+import { createMemoryDevice, type MemoryDevice } from "@/device/memory";
+import { chooseFiles, MEGABYTE } from "./choose";
+import { openDocumentDirectory } from "./documents";
+import { browseMultipleImages } from "./photos";
+import { browseVideosFromGallery } from "./videos";
+
+let phone: MemoryDevice;
+beforeEach(() => {
+  phone = createMemoryDevice();
+  installDevice(phone);
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.runAllTimers();
+  vi.useRealTimers();
+  alertService.dismissAll();
+  callState.set({ answerdCall: false });
+});
+
+const fileOf = (name: string, size = 1) =>
+  Object.defineProperty(new File(["x"], name), "size", { value: size });
+
+function told(): string | undefined {
+  vi.advanceTimersByTime(100);
+  return alertRequests.get()[0]?.message ?? toastRequest.get()?.title;
+}
+
+test("the app is exempt from the lock while a picker is open, and not for long after", async () => {
+  await chooseFiles({ accept: [] });
+  let fail = (_error: Error) => {};
+  phone.pickers.choose = () =>
+    new Promise((_, reject) => {
+      fail = reject;
+    });
+  const choosing = chooseFiles({ accept: [] });
+  vi.advanceTimersByTime(60_000);
+  expect(globalState.isBrowsingGallery).toBe(true);
+
+  fail(new DOMException("No tap", "NotAllowedError"));
+  expect(await choosing).toEqual([]);
+  vi.advanceTimersByTime(1000);
+  expect(globalState).toMatchObject({ isBrowsingGallery: false, isForcedBrowsingGallery: false });
+});
+
+test.each([
+  ["NOTES.TXT", 5 * MEGABYTE, undefined],
+  ["../../a.pdf", 50 * MEGABYTE, undefined],
+  ["notes.txt", 5 * MEGABYTE + 1, /5 MB at most/],
+  ["a.pdf", 50 * MEGABYTE + 1, /50 MB at most/],
+  ["a.pdf.html", 1, /kind of file/],
+  ["", 1, /kind of file/],
+  ["a.pdf", 0, /empty/],
+])("the document %j of %i bytes", async (name, size, refusal) => {
+  phone.answers.pickedFiles = [fileOf(name, size)];
+  const picked = await openDocumentDirectory();
+  const copies = (await phone.files.list("/cache")).map(({ path }) => `file://${path}`);
+  expect(told()).toEqual(refusal && expect.stringMatching(refusal));
+  expect(picked).toEqual(refusal ? undefined : { url: copies[0], fileName: name });
+  expect(copies).toHaveLength(refusal ? 0 : 1);
+});
+
+test.each<[string, () => Promise<unknown>, () => File[], RegExp]>([
+  ["eleven photos", browseMultipleImages, () => Array(11).fill(fileOf("a.jpg")), /up to 10/],
+  ["an unreadable photo", browseMultipleImages, () => [fileOf("a.heic")], /read that picture/],
+  ["an unreadable video", browseVideosFromGallery, () => [fileOf("a.avi")], /read that video/],
+  ["a huge video", browseVideosFromGallery, () => [fileOf("a", 100 * MEGABYTE + 1)], /100 MB/],
+])("%s: refused in words", async (_, pick, files, words) => {
+  phone.answers.pickedFiles = files();
+  phone.answers.undecodable = ["scale", "getVideoMetaData"];
+  expect(await pick()).toBeUndefined();
+  expect(told()).toMatch(words);
+});
+
+test("during a call no video is picked", async () => {
+  callState.set({ answerdCall: true });
+  expect(await browseVideosFromGallery()).toBeUndefined();
+  expect(told()).toMatch(/call/);
+  expect(phone.acts).toEqual([]);
+});

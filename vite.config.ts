@@ -1,12 +1,17 @@
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vite";
-import { offlineRelease } from "./scripts/build/offline.ts";
+import { release } from "./scripts/build/release.ts";
 
-export default defineConfig({
-  plugins: [react(), offlineRelease()],
+export default defineConfig(({ mode }) => ({
+  // Compressing takes longer than the rest of a build, and the browser tests make many.
+  plugins: [react(), release({ compress: mode !== "uncompressed" })],
   resolve: { tsconfigPaths: true },
   worker: { format: "es" },
   optimizeDeps: { exclude: ["@journeyapps/wa-sqlite"] },
   // Every browser that has the storage we need preloads modules by itself.
-  build: { modulePreload: { polyfill: false } },
-});
+  build: {
+    modulePreload: { polyfill: false },
+    reportCompressedSize: false,
+    rolldownOptions: { checks: { bundlerTimings: false } },
+  },
+}));

@@ -46,6 +46,7 @@ export async function serveSite(
     });
     await site.register(fastifyStatic, {
       root: folder,
+      preCompressed: true,
       cacheControl: false,
       setHeaders(reply, path) {
         // What lies in assets/ is named after its content, so it never changes.

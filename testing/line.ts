@@ -14,11 +14,17 @@ export interface Line {
   cut(): void;
   /** What is sent that way from now on never arrives, its end included, and nobody is told. */
   swallow(direction: Direction | "both"): void;
-  /** In each direction. */
-  slowTo(bytesPerSecond: number): void;
+  /** In each direction, for all connections together. A new one costs a round trip more. */
+  slowTo(bytesPerSecond: number, roundTripMs?: number): void;
+  /** All that has reached the phone so far. */
+  bytesReceived(): number;
   /** New connections work again. One that has lost bytes stays dead. */
   restore(): void;
   close(): Promise<void>;
+}
+
+async function until(time: number): Promise<void> {
+  if (time > performance.now()) await delay(time - performance.now());
 }
 
 export async function openLine(serverPort: number): Promise<Line> {
@@ -26,17 +32,37 @@ export async function openLine(serverPort: number): Promise<Line> {
   let isCut = false;
   let swallowed: Direction | "both" | undefined;
   let speed = Number.POSITIVE_INFINITY;
+  let roundTrip = 0;
+  const busyUntil = { up: 0, down: 0 };
+  const carried = { up: 0, down: 0 };
+
+  /** Resolves when the packet has had its turn and is on its way. */
+  function takeTurn(direction: Direction, packet: Buffer): Promise<void> {
+    const start = Math.max(busyUntil[direction], performance.now());
+    busyUntil[direction] = start + (1000 * packet.length) / speed;
+    return until(busyUntil[direction]);
+  }
 
   function carry(from: Socket, to: Socket, direction: Direction): void {
     let hasLostBytes = false;
     const isDead = () => (hasLostBytes ||= swallowed === direction || swallowed === "both");
+    const connectedAt = performance.now() + roundTrip;
+    let arrived = Promise.resolve();
     const wire = new Transform({
+      flush: (done) => void arrived.then(() => done()),
       async transform(bytes: Buffer, _encoding, done) {
         const step = Number.isFinite(speed) ? PACKET : bytes.length;
         for (let at = 0; at < bytes.length && !isDead(); at += step) {
           const packet = bytes.subarray(at, at + step);
-          if (Number.isFinite(speed)) await delay((1000 * packet.length) / speed);
-          this.push(packet);
+          if (Number.isFinite(speed)) await takeTurn(direction, packet);
+          const due = Math.max(connectedAt, performance.now()) + roundTrip / 2;
+          arrived = arrived.then(async () => {
+            await until(due);
+            carried[direction] += packet.length;
+            this.push(packet);
+          });
+          // Without a delay nothing is under way, and a reader that stalls holds the writer up.
+          if (roundTrip === 0) await arrived;
         }
         done();
       },
@@ -68,9 +94,11 @@ export async function openLine(serverPort: number): Promise<Line> {
     swallow(direction) {
       swallowed = direction;
     },
-    slowTo(bytesPerSecond) {
+    slowTo(bytesPerSecond, roundTripMs = 0) {
       speed = bytesPerSecond;
+      roundTrip = roundTripMs;
     },
+    bytesReceived: () => carried.down,
     restore() {
       isCut = false;
       swallowed = undefined;

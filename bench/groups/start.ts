@@ -4,39 +4,18 @@ import { gzipSync } from "node:zlib";
 import type { Phone } from "../../e2e/harness/phone";
 import { BLANK_PATH } from "../../e2e/harness/site";
 import { createWorld } from "../../e2e/harness/world";
-import { type Measure, median, repeat } from "../figure";
+import { type Figure, type Measure, median, repeat } from "../figure";
+import { firstVisit } from "./start.first";
+import { coldUnlock } from "./start.unlock";
+import { FIRST_BUTTON, watchFor, whenUsable } from "./start.watch";
 
 const RUNS = 7;
-const FIRST_BUTTON = "Create account";
-
-/** Notes in the page when the first button can be pressed, and which scripts it had asked for. */
-function watchForStartPage(label: string): void {
-  const watch = () => {
-    const isCovered = document.getElementById("splash")?.checkVisibility();
-    const buttons = [...document.querySelectorAll("button")];
-    if (isCovered || !buttons.some((button) => button.textContent === label)) {
-      requestAnimationFrame(watch);
-      return;
-    }
-    const loaded = performance
-      .getEntriesByType("resource")
-      .map(({ name }) => new URL(name).pathname);
-    performance.mark("usable", { detail: loaded });
-  };
-  watch();
-}
 
 async function openStartPage(phone: Phone): Promise<{ ms: number; loaded: string[] }> {
   await phone.open(BLANK_PATH);
   await phone.open();
   await phone.sees(FIRST_BUTTON);
-  return phone.page.evaluate(async () => {
-    for (;;) {
-      const [mark] = performance.getEntriesByName("usable");
-      if (mark instanceof PerformanceMark) return { ms: mark.startTime, loaded: mark.detail };
-      await new Promise(requestAnimationFrame);
-    }
-  });
+  return whenUsable(phone);
 }
 
 async function openEmptyPage(phone: Phone): Promise<number> {
@@ -44,16 +23,13 @@ async function openEmptyPage(phone: Phone): Promise<number> {
   return phone.page.evaluate(() => performance.getEntriesByType("navigation")[0]?.duration ?? 0);
 }
 
-export const measure: Measure = async () => {
+async function warmStart(): Promise<Figure[]> {
   const world = await createWorld();
   try {
     const phone = await world.phone("phone-a");
     await phone.sees(FIRST_BUTTON);
     await phone.page.evaluate(() => navigator.serviceWorker.ready.then(() => undefined));
-    // As text, with the helper that the TypeScript loader wraps around named functions.
-    await phone.page.addInitScript(
-      `{ const __name = (f) => f; (${watchForStartPage})(${JSON.stringify(FIRST_BUTTON)}); }`,
-    );
+    await watchFor(phone, FIRST_BUTTON);
 
     const starts = await repeat(RUNS, () => openStartPage(phone));
     const warm = median(starts.map(({ ms }) => ms));
@@ -83,8 +59,14 @@ export const measure: Measure = async () => {
   } finally {
     await world.close();
   }
-};
+}
 
 function isPageScript(path: string): boolean {
   return path.endsWith(".js") && !/worker/i.test(path);
 }
+
+export const measure: Measure = async () => [
+  ...(await warmStart()),
+  ...(await firstVisit()),
+  await coldUnlock(),
+];

@@ -8,15 +8,15 @@ const BLANK_PAGE = `<!doctype html><meta charset="utf-8"><title>Blank</title>
 <meta name="viewport" content="width=device-width, initial-scale=1">
 <link rel="icon" href="/icons/app-icon.svg"><div id="root"></div>`;
 
-const [folder = "", withApp, probe] = process.argv.slice(2);
+const [folder = "", withApp, compressed, probe] = process.argv.slice(2);
 const app = withApp === "true";
 
 await build({
   logLevel: "error",
+  mode: compressed === "true" ? "production" : "uncompressed",
   build: {
     outDir: folder,
     emptyOutDir: true,
-    reportCompressedSize: false,
     rolldownOptions: {
       input: { ...(app && { index: "index.html" }), ...(probe && { probe }) },
       preserveEntrySignatures: probe ? "allow-extension" : false,

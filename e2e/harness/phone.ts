@@ -29,7 +29,7 @@ export class Phone {
   readonly origin: string;
   /** Console errors and uncaught exceptions that no test said it expects. */
   readonly errors: string[] = [];
-  readonly #line: Line;
+  readonly line: Line;
   readonly #options: PhoneOptions;
   readonly #expected: RegExp[] = [];
   #running?: Running;
@@ -39,7 +39,7 @@ export class Phone {
     this.name = name;
     this.profile = profile;
     this.origin = `http://${name}.localhost:${line.port}`;
-    this.#line = line;
+    this.line = line;
     this.#options = options;
   }
 
@@ -50,6 +50,11 @@ export class Phone {
 
   /** Switches the phone on, with whatever it stored before, and opens `path`. */
   async start(path = "/"): Promise<void> {
+    await this.switchOn();
+    await this.open(path);
+  }
+
+  async switchOn(): Promise<void> {
     const context = await launchBrowser(this.profile, this.#options);
     context.setDefaultTimeout(PATIENCE_MS);
     if (!this.#options.tour) await context.addInitScript(withholdTourPictures);
@@ -60,7 +65,6 @@ export class Phone {
     const page = context.pages()[0] ?? (await context.newPage());
     this.#running = { context, page, kill: await prepareKill(context) };
     await context.setOffline(this.#isOffline);
-    await this.open(path);
   }
 
   async open(path = "/"): Promise<void> {
@@ -99,13 +103,13 @@ export class Phone {
   async cutNetwork(): Promise<void> {
     this.expectNetworkErrors();
     this.#isOffline = true;
-    this.#line.cut();
+    this.line.cut();
     await this.#running?.context.setOffline(true);
   }
 
   async restoreNetwork(): Promise<void> {
     this.#isOffline = false;
-    this.#line.restore();
+    this.line.restore();
     await this.#running?.context.setOffline(false);
   }
 

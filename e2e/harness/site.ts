@@ -16,12 +16,21 @@ export interface SiteOptions {
    * with the app, so it sees the running app's services.
    */
   probe?: URL;
+  /** With the precompressed files of a real release, which take seconds to make. */
+  compressed?: boolean;
 }
 
 /** Builds in a process of its own: the test runner's NODE_ENV would make it a development build. */
-async function build(folder: string, { app = true, probe }: SiteOptions): Promise<void> {
+async function build(folder: string, options: SiteOptions): Promise<void> {
+  const { app = true, compressed = false, probe } = options;
   const builder = fileURLToPath(new URL("./buildSite.ts", import.meta.url));
-  const args = [builder, folder, String(app), probe ? fileURLToPath(probe) : ""];
+  const args = [
+    builder,
+    folder,
+    String(app),
+    String(compressed),
+    probe ? fileURLToPath(probe) : "",
+  ];
   await promisify(execFile)(process.execPath, ["--import", "tsx", ...args], {
     env: { ...process.env, NODE_ENV: "production" },
   });
@@ -31,7 +40,8 @@ async function build(folder: string, { app = true, probe }: SiteOptions): Promis
 export async function buildSite(folder: string, options: SiteOptions): Promise<void> {
   const builds = process.env.YARVO_TEST_BUILDS;
   if (!builds) return build(folder, options);
-  const shared = join(builds, `${options.app ?? true} ${options.probe}`.replace(/\W+/g, "-"));
+  const kind = `${options.app ?? true} ${options.compressed ?? false} ${options.probe}`;
+  const shared = join(builds, kind.replace(/\W+/g, "-"));
   if (!existsSync(shared)) {
     const fresh = await mkdtemp(join(builds, "unfinished-"));
     await build(fresh, options);

@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join, relative, sep } from "node:path";
-import { type Plugin, transformWithOxc } from "vite";
+import { transformWithOxc } from "vite";
 
 const WORKER_SOURCE = "src/app/offline/serviceWorker.ts";
 const WORKER_FILE = "service-worker.js";
@@ -13,22 +13,24 @@ function filesIn(folder: string): string[] {
     .sort();
 }
 
-/** Writes the service worker last, with the list of this release's files and a digest of them all. */
-export function offlineRelease(): Plugin {
-  return {
-    name: "offline-release",
-    apply: "build",
-    async writeBundle({ dir }) {
-      if (!dir) throw new Error("The build has no output folder");
-      const files = filesIn(dir);
-      const digest = createHash("sha256");
-      for (const file of files) digest.update(file).update(readFileSync(join(dir, file)));
-      const release = {
-        version: digest.digest("hex").slice(0, 16),
-        paths: files.map((file) => (file === "index.html" ? "/" : `/${file}`)),
-      };
-      const { code } = await transformWithOxc(readFileSync(WORKER_SOURCE, "utf8"), WORKER_SOURCE);
-      writeFileSync(join(dir, WORKER_FILE), `const RELEASE = ${JSON.stringify(release)};\n${code}`);
-    },
+const digestOf = (content: string | Buffer) =>
+  createHash("sha256").update(content).digest("base64").slice(0, 16);
+
+/**
+ * Writes the service worker, with the digest of each of this release's files and which of them it
+ * stores at once. Resolves with the names of all files.
+ */
+export async function writeServiceWorker(dir: string, kept: Set<string>): Promise<string[]> {
+  const files = filesIn(dir);
+  const digests = Object.fromEntries(
+    files.map((file) => [`/${file}`, digestOf(readFileSync(join(dir, file)))]),
+  );
+  const release = {
+    version: createHash("sha256").update(JSON.stringify(digests)).digest("hex").slice(0, 16),
+    digests,
+    kept: [...kept].map((file) => `/${file}`),
   };
+  const { code } = await transformWithOxc(readFileSync(WORKER_SOURCE, "utf8"), WORKER_SOURCE);
+  writeFileSync(join(dir, WORKER_FILE), `const RELEASE = ${JSON.stringify(release)};\n${code}`);
+  return [...files, WORKER_FILE];
 }

@@ -4,19 +4,22 @@ import { createRoot } from "react-dom/client";
 import { showMessage } from "@/core/alerts";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import { noteActivity } from "@/core/idle";
 import { translateText } from "@/core/texts";
 import { applyTheme } from "@/core/theme/applyTheme";
 import { device } from "@/device";
 import { provideShellPorts } from "@/ui/shell/ports";
+import { isFirstVisit } from "./boot/firstVisit";
 import { showStartNotice } from "./boot/splash";
 import { ClosedPage } from "./ClosedPage";
 import { reportStoredCrashes, watchForCrashes } from "./crash/crashReports";
 import { firstScreenShown, revealApp } from "./firstScreen";
-import { loadEngines } from "./loadEngines";
+import { loadDatabase, loadEngines } from "./loadEngines";
 import { keepReleaseOffline } from "./offline/release";
 import { openDatabase } from "./openDatabase";
 import { RootApp } from "./RootApp";
 import { wireViews } from "./views";
+import { routes } from "./views/routes";
 
 function drawApp(): void {
   const container = document.getElementById("root");
@@ -33,6 +36,22 @@ function drawApp(): void {
   device.screen.onKillApp(() => root.render(<ClosedPage />));
 }
 
+/** The line goes to the start page, then to the sign-up, and to the engine while a name is typed. */
+async function drawAheadOfDatabase(): Promise<void> {
+  drawApp();
+  await firstScreenShown();
+  // A screen that didn't load says so when it is opened.
+  await Promise.allSettled([routes.registerNumberScreen?.view.load()]);
+  await openDatabase();
+}
+
+async function drawOnceOpen(): Promise<void> {
+  // An account's code loads while the worker opens the file. The start asks again, and tells a failure.
+  const ahead = prefs.currentUser.get() ? [loadDatabase()] : [];
+  await Promise.all([openDatabase(), Promise.allSettled(ahead)]);
+  drawApp();
+}
+
 /** Up to the root stack, whose first screen takes it from there. */
 export async function startApp(): Promise<void> {
   watchForCrashes();
@@ -43,9 +62,11 @@ export async function startApp(): Promise<void> {
   device.settings.onWriteFailure(() => showMessage(translateText("SETTINGS_NOT_SAVED")));
   provideShellPorts({ hideSplash: revealApp, loadEngines });
   wireViews();
+  for (const type of ["pointerdown", "keydown", "input", "wheel"]) {
+    addEventListener(type, noteActivity, { capture: true, passive: true });
+  }
 
-  await openDatabase();
-  drawApp();
+  await (isFirstVisit() ? drawAheadOfDatabase() : drawOnceOpen());
 
   await firstScreenShown();
   inBackground("Keeping the app for offline starts", keepReleaseOffline());

@@ -1,56 +1,149 @@
-// Keeps one whole release of the app, so that it opens without a network and never mixes two.
+// Keeps one release of the app, so that it opens without a network and never mixes two: what a text
+// chat needs at once, and every other file from its first use on.
 // It imports nothing: the build puts `RELEASE` in front of this file and serves it as it is.
 
-declare const RELEASE: { version: string; paths: string[] };
+declare const RELEASE: { version: string; digests: Record<string, string>; kept: string[] };
 
 interface WorkerEvent {
   waitUntil(work: Promise<unknown>): void;
 }
 
+interface WorkerEvents {
+  install: WorkerEvent;
+  activate: WorkerEvent;
+  message: WorkerEvent & { data: { used?: string[]; takeOver?: true } };
+  fetch: WorkerEvent & { request: Request; respondWith(response: Promise<Response>): void };
+}
+
 // The page's types and a service worker's can't be loaded together, so the little we use is here.
 declare const self: {
   location: Location;
-  clients: { claim(): Promise<void> };
-  addEventListener(type: "install" | "activate", run: (event: WorkerEvent) => void): void;
-  addEventListener(
-    type: "fetch",
-    run: (event: { request: Request; respondWith(response: Promise<Response>): void }) => void,
+  registration: ServiceWorkerRegistration;
+  clients: { claim(): Promise<void>; matchAll(): Promise<unknown[]> };
+  skipWaiting(): Promise<void>;
+  addEventListener<Type extends keyof WorkerEvents>(
+    type: Type,
+    run: (event: WorkerEvents[Type]) => void,
   ): void;
 };
 
-const cacheName = `release-${RELEASE.version}`;
-const paths = new Set(RELEASE.paths);
+const PREFIX = "release-";
+const cacheName = PREFIX + RELEASE.version;
+const PAGE = "/";
+/** In the cache once the server has stopped serving this release. */
+const WITHDRAWN = "/withdrawn";
 
-/** All files or none: a release that can't be fetched whole is never installed. */
+const isOfRelease = (path: string) => Object.hasOwn(RELEASE.digests, path);
+const stored = (path: string, name = cacheName) =>
+  caches.match(path, { cacheName: name, ignoreVary: true });
+const store = async (path: string, response: Response) =>
+  (await caches.open(cacheName)).put(path, response);
+
+/** What a file is called in every release. */
+const withoutHash = (path: string) => path.replace(/-[\w-]{8}(?=\.\w+$)/, "");
+
+async function otherReleases(): Promise<string[]> {
+  return (await caches.keys()).filter((name) => name.startsWith(PREFIX) && name !== cacheName);
+}
+
+async function isGenuine(path: string, response: Response): Promise<boolean> {
+  if (!response.ok) return false;
+  const digest = await crypto.subtle.digest("SHA-256", await response.clone().arrayBuffer());
+  return (
+    btoa(String.fromCharCode(...new Uint8Array(digest))).slice(0, 16) === RELEASE.digests[path]
+  );
+}
+
+/** From an earlier release where the file is the same, else from the server. */
+async function obtain(path: string): Promise<void> {
+  if (await stored(path)) return;
+  for (const name of await otherReleases()) {
+    const earlier = await stored(path, name);
+    if (earlier && (await isGenuine(path, earlier))) return store(path, earlier);
+  }
+  const response = await fetch(path);
+  if (!(await isGenuine(path, response))) throw new Error(`${path} is not of this release`);
+  await store(path, response);
+}
+
+/** A person's language or wallpaper has to be there when the new release first starts offline. */
+async function usedBefore(): Promise<string[]> {
+  const used = new Set<string>();
+  for (const name of await otherReleases()) {
+    const requests = await (await caches.open(name)).keys();
+    for (const { url } of requests) used.add(withoutHash(new URL(url).pathname));
+  }
+  return Object.keys(RELEASE.digests).filter((path) => used.has(withoutHash(path)));
+}
+
+/** One file at a time, which leaves the line to the person. */
+async function obtainAll(paths: string[]): Promise<void> {
+  for (const path of paths) await obtain(path);
+}
+
+/** All of it or nothing: a release that can't be fetched is never installed. */
 async function storeRelease(): Promise<void> {
-  const cache = await caches.open(cacheName);
-  await cache.addAll(RELEASE.paths);
+  await (await caches.open(cacheName)).add(PAGE);
+  await obtainAll([...RELEASE.kept, ...(await usedBefore())]);
 }
 
 async function dropOtherReleases(): Promise<void> {
-  const others = (await caches.keys()).filter((name) => name !== cacheName);
-  await Promise.all(others.map((name) => caches.delete(name)));
+  await Promise.all((await otherReleases()).map((name) => caches.delete(name)));
   await self.clients.claim();
 }
 
-function storedPathFor(request: Request): string | undefined {
-  const { origin, pathname } = new URL(request.url);
-  if (request.method !== "GET" || origin !== self.location.origin) return undefined;
-  // Asked for by a script, "/" is the server's heartbeat.
-  if (pathname === "/") return request.mode === "navigate" ? "/" : undefined;
-  return paths.has(pathname) ? pathname : undefined;
+async function noteWithdrawal(): Promise<void> {
+  await store(WITHDRAWN, new Response());
+  await self.registration.update();
 }
 
-async function answer(path: string, request: Request): Promise<Response> {
-  return (await caches.match(path, { cacheName, ignoreVary: true })) ?? fetch(request);
+async function answerWithFile(path: string, event: WorkerEvent): Promise<Response> {
+  const known = await stored(path);
+  if (known) return known;
+  const response = await fetch(path);
+  if (await isGenuine(path, response)) {
+    // With a full disk the file still serves this once.
+    await Promise.allSettled([store(path, response.clone())]);
+    return response;
+  }
+  if (response.ok || response.status === 404) event.waitUntil(noteWithdrawal());
+  return Response.error();
+}
+
+let isHandingOver = false;
+
+/** Only by a reload of the one window: nobody is in the middle of anything then. */
+async function mayHandOver(request: Request): Promise<boolean> {
+  if (request.cache === "default" || !(await stored(WITHDRAWN))) return false;
+  return (await self.clients.matchAll()).length <= 1;
+}
+
+/** A release that lacks files for good gives way at "Try again", not only once the app is closed. */
+async function answerWithPage(request: Request): Promise<Response> {
+  const { waiting } = self.registration;
+  isHandingOver ||= waiting !== null && (await mayHandOver(request));
+  if (!isHandingOver || !waiting) return (await stored(PAGE)) ?? fetch(request);
+  waiting.postMessage({ takeOver: true });
+  return new Response('<meta name="color-scheme" content="dark">', {
+    headers: { "Content-Type": "text/html", Refresh: "1" },
+  });
 }
 
 self.addEventListener("install", (event) => event.waitUntil(storeRelease()));
 self.addEventListener("activate", (event) => event.waitUntil(dropOtherReleases()));
 
+self.addEventListener("message", (event) => {
+  const { used = [], takeOver } = event.data;
+  event.waitUntil(takeOver ? self.skipWaiting() : obtainAll(used.filter(isOfRelease)));
+});
+
 self.addEventListener("fetch", (event) => {
-  const path = storedPathFor(event.request);
-  if (path) event.respondWith(answer(path, event.request));
+  const { request } = event;
+  const { origin, pathname } = new URL(request.url);
+  if (request.method !== "GET" || origin !== self.location.origin) return;
+  // Asked for by a script, "/" is the server's heartbeat.
+  if (pathname === PAGE && request.mode === "navigate") event.respondWith(answerWithPage(request));
+  else if (isOfRelease(pathname)) event.respondWith(answerWithFile(pathname, event));
 });
 
 export {};

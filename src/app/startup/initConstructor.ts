@@ -10,15 +10,20 @@ import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { getLastLoggedOutAccount } from "@/db/accounts/remembered";
 import { dbStorage } from "@/db/settings/dbStorage";
+import { isFirstVisit } from "../boot/firstVisit";
 import { firstScreenShown } from "../firstScreen";
 import { loadDatabase, loadEngines } from "../loadEngines";
 
-async function restoreAccount(): Promise<Corvel> {
+async function restoreNumber(): Promise<void> {
   // Without a number in the table, the record may still be found through the preference.
   await dbStorage.getCurrentUserNumber().then(
     () => writeLogToFile(`GET_CURRENT_USER_FROM_STORAGE ${globalState.currentUser}`),
     () => writeLogToFile("REDIRECT_CATCH"),
   );
+}
+
+async function restoreAccount(): Promise<Corvel> {
+  if (!isFirstVisit()) await restoreNumber();
   if (prefs.currentUser.get()) await loadDatabase();
   const record = await corvelService.init();
   globalState.currentUserDebugLogsEnabled = prefs.enableDebugLogs.of(currentUserNumber()).get();
@@ -28,10 +33,14 @@ async function restoreAccount(): Promise<Corvel> {
   return record;
 }
 
-async function showStartPage(): Promise<void> {
-  const lastLoggedInUser = await getLastLoggedOutAccount().catch((error: unknown) => {
+function findLastAccount() {
+  return getLastLoggedOutAccount().catch((error: unknown) => {
     logFailure("Looking for the last account", error);
   });
+}
+
+async function showStartPage(): Promise<void> {
+  const lastLoggedInUser = isFirstVisit() ? undefined : await findLastAccount();
   const params = lastLoggedInUser ? { lastLoggedInUser } : undefined;
   navigationEmit({ type: "reset", routeName: Screens.initSelectionPage, params });
 }

@@ -1,8 +1,10 @@
 import { killApp, ME, phone, restartDatabase, withFreshDatabase } from "@testing/database";
 import { afterEach, expect, test, vi } from "vitest";
+import { setPinLockShown } from "@/core/appLock";
 import { delay } from "@/core/async/deadline";
 import { EListners } from "@/core/channels";
 import { subscribeTo } from "@/core/events";
+import { IDLE_MS, noteActivity } from "@/core/idle";
 import { prefService } from "@/core/prefs";
 import { DatabaseOpenError } from "@/device/errors";
 import { ExpectedError } from "@/wire/expected";
@@ -127,17 +129,29 @@ test("a restore that lacks room is tried again later, not replaced by an empty f
   expect(await saved()).toBe("kept");
 });
 
-test("a copy follows the open when one is due, and postpones the next", async () => {
+test("a copy that is due waits for the lock and the fingers, and postpones the next", async () => {
   await holdTimers();
   const copyTo = vi.spyOn(await getDB(), "copyTo");
-  await vi.advanceTimersByTimeAsync(1000);
+  setPinLockShown(true);
+  await vi.advanceTimersByTimeAsync(3 * IDLE_MS);
+  setPinLockShown(false);
+  for (let touches = 0; touches < 3; touches++) {
+    noteActivity();
+    await vi.advanceTimersByTimeAsync(IDLE_MS - 1);
+  }
+  expect(copyTo).not.toHaveBeenCalled();
+
+  await vi.advanceTimersByTimeAsync(1);
   await vi.waitFor(() => expect(phone.settings.getSetting("DB_BACKUP_SLOT")).toBe("0"), PATIENTLY);
   backupDatabase();
+  await vi.advanceTimersByTimeAsync(IDLE_MS);
   await saved();
   expect(copyTo.mock.calls).toEqual([[getBackupSlotPath(0)]]);
 
   phone.settings.setSetting("LAST_DB_BACKUP_TIME", "1");
   backupDatabase();
+  phone.setAppState("background");
+  await vi.advanceTimersByTimeAsync(1000);
   await vi.waitFor(() => expect(copyTo).toHaveBeenLastCalledWith(SINGLE_COPY), PATIENTLY);
 });
 

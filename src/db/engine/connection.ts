@@ -1,9 +1,9 @@
-import { inBackground, writeLogToFile } from "@/core/debugLog";
+import { writeLogToFile } from "@/core/debugLog";
 import { askModal } from "@/core/modals";
 import type { DatabaseConnection } from "@/device";
 import { installSchema } from "../schema/install";
 import { announcing } from "./announcing";
-import { isCopyDue, writeRotatingCopy } from "./copies";
+import { copyWhenIdle, dropWaitingCopy, writeRotatingCopy } from "./copies";
 import { openDatabaseFile } from "./open";
 
 declare module "@/core/modals" {
@@ -12,7 +12,7 @@ declare module "@/core/modals" {
   }
 }
 
-/** Copies and notices wait until the first screen has been drawn. */
+/** The notice waits until the first screen has been drawn. */
 const AFTER_OPEN_MS = 1000;
 
 let held: Promise<DatabaseConnection> | undefined;
@@ -38,10 +38,8 @@ async function connect(): Promise<DatabaseConnection> {
   const { connection, wasReplaced } = await openDatabaseFile();
   const ready = await prepare(connection);
   writeLogToFile("db opened success main HELLO");
-  afterOpen = setTimeout(() => {
-    if (wasReplaced) openDbCrashModal();
-    else if (isCopyDue()) inBackground("Copying the database", writeRotatingCopy(ready));
-  }, AFTER_OPEN_MS);
+  if (wasReplaced) afterOpen = setTimeout(openDbCrashModal, AFTER_OPEN_MS);
+  else copyWhenIdle(() => writeRotatingCopy(ready));
   return ready;
 }
 
@@ -61,6 +59,7 @@ async function disconnect(opening: Promise<DatabaseConnection> | undefined): Pro
   // An open that failed has told its own callers, and left nothing to close.
   const connection = await opening?.catch(() => undefined);
   clearTimeout(afterOpen);
+  dropWaitingCopy();
   await connection?.close();
 }
 

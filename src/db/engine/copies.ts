@@ -1,7 +1,8 @@
 import { createKeyedQueue } from "@/core/async/serial";
 import { getAccurateTime } from "@/core/clock";
-import { logFailure } from "@/core/debugLog";
+import { inBackground, logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import { whenIdle } from "@/core/idle";
 import { prefs } from "@/core/prefs";
 import { type DatabaseConnection, device } from "@/device";
 import { DatabaseOpenError } from "@/device/errors";
@@ -25,9 +26,25 @@ function lastSlot(): number | undefined {
   return slot >= 0 ? slot % SLOT_COUNT : undefined;
 }
 
-export function isCopyDue(): boolean {
+function isCopyDue(): boolean {
   const last = LAST_DB_BACKUP_TIME.get();
   return !last || last + globalState.dbBackupTimeInMinutes * MINUTE_MS < getAccurateTime();
+}
+
+let cancelWaitingCopy: (() => void) | undefined;
+
+export function dropWaitingCopy(): void {
+  cancelWaitingCopy?.();
+  cancelWaitingCopy = undefined;
+}
+
+/** If one is due. Every statement waits while a copy is written: seconds, with years of messages. */
+export function copyWhenIdle(copy: () => Promise<void>): void {
+  if (!isCopyDue()) return;
+  cancelWaitingCopy ??= whenIdle(() => {
+    cancelWaitingCopy = undefined;
+    if (isCopyDue()) inBackground("Copying the database", copy());
+  });
 }
 
 async function writeCopy(connection: DatabaseConnection, name: string): Promise<void> {

@@ -1,11 +1,11 @@
 import { getAccurateTime } from "@/core/clock";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { logFailure } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { device } from "@/device";
 import { enumeration, isMemberOf } from "@/wire/enumeration";
 import { clearVariables } from "./account";
 import { getDB, whileClosed } from "./connection";
-import { copyDbFile, discardCopies, isCopyDue } from "./copies";
+import { copyDbFile, copyWhenIdle, discardCopies } from "./copies";
 import { write } from "./execute";
 import { DATABASE_FILE } from "./files";
 
@@ -27,7 +27,7 @@ export async function proceedDatabaseBackup(): Promise<void> {
 }
 
 export function backupDatabase(): void {
-  if (isCopyDue()) inBackground("Copying the database", proceedDatabaseBackup());
+  copyWhenIdle(proceedDatabaseBackup);
 }
 
 export async function getSelectedDbMode(): Promise<string> {

@@ -2,10 +2,10 @@ import type { EngineFailure, EngineReply, SendToEngine } from "../../database/pr
 
 export type WorkerMessage = EngineReply | { fatal: EngineFailure };
 
-/** Starts the engine's worker now. One that fails is replaced at the next request. */
+/** The first request starts the engine's worker. One that fails is replaced at the next. */
 export function startDatabaseWorker(): SendToEngine {
   const waiting: ((reply: EngineReply) => void)[] = [];
-  let worker: Worker | undefined = spawn();
+  let worker: Worker | undefined;
 
   function spawn(): Worker {
     const spawned = new Worker(new URL("./database.worker.ts", import.meta.url), {

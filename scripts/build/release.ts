@@ -1,0 +1,65 @@
+import { join, relative } from "node:path";
+import { type HtmlTagDescriptor, normalizePath, type Plugin, type Rolldown } from "vite";
+import { precompress } from "./compress.ts";
+import { keptFiles } from "./kept.ts";
+import { writeServiceWorker } from "./offline.ts";
+import { type ModuleImports, planStages } from "./stages.ts";
+
+/** What the page itself names, beside its scripts. */
+const OF_THE_PAGE = ["manifest.webmanifest", "icons/app-icon.svg"];
+
+const pathOf = (moduleId: string) => normalizePath(relative(".", moduleId));
+
+/** The boot script asks for the start only once the device is open: too late for a slow line. */
+function preloadsOfStart(bundle: Rolldown.OutputBundle): HtmlTagDescriptor[] {
+  const start = Object.values(bundle).find(
+    (file) => file.type === "chunk" && file.moduleIds.map(pathOf).includes("src/app/start.tsx"),
+  );
+  if (start?.type !== "chunk") return [];
+  const link = (file: string, attrs: Record<string, string>): HtmlTagDescriptor => ({
+    tag: "link",
+    attrs: { ...attrs, crossorigin: true, href: `/${file}` },
+    injectTo: "head",
+  });
+  const styles = [...(start.viteMetadata?.importedCss ?? [])];
+  return [
+    link(start.fileName, { rel: "modulepreload" }),
+    ...styles.map((file) => link(file, { rel: "preload", as: "style" })),
+  ];
+}
+
+/** Cuts the app into its stages, and makes of the result a release that can be stored and served. */
+export function release({ compress }: { compress: boolean }): Plugin {
+  let stages = new Map<string, string>();
+  const stageOf = (moduleId: string) => stages.get(pathOf(moduleId));
+  return {
+    name: "release",
+    apply: "build",
+    buildEnd(error) {
+      if (error) return;
+      const graph = new Map<string, ModuleImports>();
+      for (const id of this.getModuleIds()) {
+        const { importedIds = [], dynamicallyImportedIds = [] } = this.getModuleInfo(id) ?? {};
+        const lazyImports = dynamicallyImportedIds.map(pathOf);
+        graph.set(pathOf(id), { imports: importedIds.map(pathOf), lazyImports });
+      }
+      stages = planStages(graph);
+    },
+    outputOptions: (options) => ({
+      ...options,
+      codeSplitting: {
+        groups: [{ name: stageOf, debugName: "stages", includeDependenciesRecursively: false }],
+      },
+    }),
+    transformIndexHtml: { order: "post", handler: (_, { bundle = {} }) => preloadsOfStart(bundle) },
+    async writeBundle({ dir }, bundle) {
+      if (!dir) throw new Error("The build has no output folder");
+      const kept = keptFiles(bundle, (id) => stageOf(id) !== undefined);
+      const files = await writeServiceWorker(dir, new Set([...kept, ...OF_THE_PAGE]));
+      if (!compress) return;
+      await Promise.all(
+        files.map((file) => precompress(join(dir, file), { isUrgent: kept.has(file) })),
+      );
+    },
+  };
+}

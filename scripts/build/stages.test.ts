@@ -1,0 +1,51 @@
+import { expect, test } from "vitest";
+import { planStages } from "./stages";
+
+/** Each module with what it imports; a "~" marks a lazy import. */
+const APP: Record<string, string[]> = {
+  "index.html": ["src/device/index.ts", "~src/app/start.tsx"],
+  "src/app/start.tsx": [
+    "src/device/index.ts",
+    "node_modules/react/index.js",
+    "~src/assets/locales/de/index.ts",
+    "~src/contacts/Rename.tsx",
+    "~src/contacts/QrCode.tsx",
+    "~src/ui/chat/media/Gallery.tsx",
+    "~src/backup/screens/Restore.tsx",
+  ],
+  "src/app/engines.tsx": ["src/db/index.ts"],
+  "src/account/register/RegisterNumber.tsx": ["src/db/index.ts"],
+  "node_modules/socket.io-client/index.js": [],
+  "src/ui/home/HomeScreen.tsx": [],
+  "src/ui/chat/pair/Chat.tsx": ["node_modules/virtua/index.js", "~node_modules/player/index.js"],
+  "src/contacts/Rename.tsx": ["node_modules/virtua/index.js", "~src/contacts/Confirm.tsx"],
+  "src/contacts/QrCode.tsx": ["node_modules/qr/index.js", "~src/contacts/QrHelp.tsx"],
+};
+
+function plan(app: typeof APP) {
+  const sorted = (all: string[]) => ({
+    imports: all.filter((path) => !path.startsWith("~")),
+    lazyImports: all.filter((path) => path.startsWith("~")).map((path) => path.slice(1)),
+  });
+  return planStages(new Map(Object.entries(app).map(([path, all]) => [path, sorted(all)])));
+}
+
+test.each([
+  ["what the boot imports", "src/device/index.ts", undefined],
+  ["what two stages import", "src/db/index.ts", "engines"],
+  ["a light screen", "src/contacts/Rename.tsx", "more-contacts"],
+  ["what that one opens", "src/contacts/Confirm.tsx", "more-contacts"],
+  ["a screen with a library of its own", "src/contacts/QrCode.tsx", undefined],
+  ["what only that one opens", "src/contacts/QrHelp.tsx", undefined],
+  ["a library that is loaded lazily", "node_modules/player/index.js", undefined],
+  ["a language", "src/assets/locales/de/index.ts", undefined],
+  ["a screen for media", "src/ui/chat/media/Gallery.tsx", undefined],
+  ["another room's screen", "src/backup/screens/Restore.tsx", undefined],
+])("the stage of %s", (_, path, stage) => {
+  expect(plan(APP).get(path)).toBe(stage);
+});
+
+test("the build fails when a stage has lost its modules", () => {
+  const { "src/ui/chat/pair/Chat.tsx": _moved, ...rest } = APP;
+  expect(() => plan(rest)).toThrow('"chat"');
+});

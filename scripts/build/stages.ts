@@ -1,0 +1,74 @@
+/** Which code a text chat needs, and the few files in which it arrives. All else loads at first use. */
+
+export interface ModuleImports {
+  imports: readonly string[];
+  lazyImports: readonly string[];
+}
+
+/** Modules by their path in the project. */
+export type ModuleGraph = ReadonlyMap<string, ModuleImports>;
+
+/** It fills the device's stores, which every other module reads as it loads: nothing joins it. */
+const BOOT = /^index\.html$/;
+
+/** In the order in which a new person needs them: these modules, and all that they import. */
+const STAGES = {
+  start: /^src\/(app\/start|.*\/InitializingPage|.*\/InitSelectionPage)\.tsx$/,
+  engines: /^src\/app\/(engines\.tsx|wiring\/database\.ts|startup\/startAccount\.ts)$/,
+  signUp: /^src\/account\/.*\/(RegisterNumber|LoginNumber|AvatarScreen)\.tsx$/,
+  socket: /node_modules\/socket\.io-client\//,
+  home: /^src\/.*\/(Home|HomeScreen|Setting)\.tsx$/,
+  chat: /^src\/ui\/chat\/pair\/Chat\.tsx$/,
+};
+
+/** A text chat's own rooms. What they load lazily makes one more stage for each. */
+const ROOMS = ["account", "ui", "contacts", "groups", "app"];
+const MEDIA = /\/media\//;
+
+const libraryOf = (path: string) => /.*node_modules\/((?:@[^/]+\/)?[^/]+)/.exec(path)?.[1];
+
+function withImports(graph: ModuleGraph, roots: readonly string[]): string[] {
+  const found = new Set(roots);
+  for (const path of found) for (const next of graph.get(path)?.imports ?? []) found.add(next);
+  return [...found];
+}
+
+/** The stage of each module that has one. A build without the app has none. */
+export function planStages(graph: ModuleGraph): Map<string, string> {
+  const matching = (pattern: RegExp) => [...graph.keys()].filter((path) => pattern.test(path));
+  const boot = new Set(withImports(graph, matching(BOOT)));
+  const stages = new Map<string, string>();
+  if (boot.size === 0) return stages;
+
+  function add(stage: string, roots: readonly string[]): void {
+    for (const path of withImports(graph, roots)) {
+      if (!boot.has(path) && !stages.has(path)) stages.set(path, stage);
+    }
+  }
+
+  for (const [stage, pattern] of Object.entries(STAGES)) {
+    const roots = matching(pattern);
+    if (roots.length === 0) throw new Error(`No module is left of the stage "${stage}"`);
+    add(stage, roots);
+  }
+
+  const libraries = new Set([...stages.keys()].map(libraryOf));
+  const isLight = (root: string) =>
+    !MEDIA.test(root) && withImports(graph, [root]).every((path) => libraries.has(libraryOf(path)));
+
+  // The walk takes in what is added on the way. What lies behind a heavy module is never reached.
+  const reached = new Set(stages.keys());
+  const light = new Set<string>();
+  for (const path of reached) {
+    for (const root of graph.get(path)?.lazyImports ?? []) {
+      if (!ROOMS.some((room) => root.startsWith(`src/${room}/`)) || !isLight(root)) continue;
+      light.add(root);
+      for (const next of withImports(graph, [root])) reached.add(next);
+    }
+  }
+  for (const room of ROOMS) {
+    const roots = [...light].filter((root) => root.startsWith(`src/${room}/`));
+    add(`more-${room}`, roots);
+  }
+  return stages;
+}

@@ -209,8 +209,11 @@ export const modals: ModalTable = {
   },
   SaveMediaOptionsModal: {
     concealing: "refused",
-    view: notAvailable,
-    sheet: 0.43,
+    view: lazyView(
+      () => import("@/ui/chat/media/passOn/SaveMediaOptionsModal"),
+      "SaveMediaOptionsModal",
+    ),
+    sheet: 0.3,
     frosted: true,
     rank: "prompt",
     hideCloseButton: true,

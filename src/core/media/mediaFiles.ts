@@ -5,7 +5,8 @@ import { mediaPathsOf } from "@/wire/records/message";
 import { corePorts } from "../corePorts";
 import { logFailure, writeLogToFile } from "../debugLog";
 import { globalState } from "../globalState";
-import { resolveInside, resolveMediaPath } from "./mediaPaths";
+import { resolveInside, resolveMediaPath, stillPathOf } from "./mediaPaths";
+import { revokeMediaUrl } from "./objectUrls";
 
 // Nothing here rejects: a file that won't go is logged, and the ones after it still go.
 
@@ -54,7 +55,12 @@ async function sizeOfFile(path: string): Promise<number | undefined> {
 
 function deleteFile(path: string): Promise<boolean> {
   return attempt("Deleting a media file", async () => {
-    if ((await sizeOfFile(path)) !== undefined) await device.files.deleteLocalFiles([path]);
+    // In this order, since a still that is just being made checks that its file is still there.
+    const files = [path, stillPathOf(path)];
+    for (const file of files) revokeMediaUrl(file);
+    for (const file of files) {
+      if ((await sizeOfFile(file)) !== undefined) await device.files.deleteLocalFiles([file]);
+    }
   });
 }
 

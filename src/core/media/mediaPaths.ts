@@ -1,3 +1,4 @@
+import { device } from "@/device";
 import { globalState } from "../globalState";
 
 const FILE_SCHEME = "file://";
@@ -29,6 +30,19 @@ export function resolveInside(folder: string, path: unknown): string | undefined
 export function resolveMediaPath(path: unknown): string | undefined {
   const resolved = resolveInside(globalState.directoryUrl, path);
   return resolved && replaceUrlYarvo(resolved);
+}
+
+const stillsFolder = () => `${device.files.folders.documents}/YarvoThumbs`;
+
+/** Where the still of a media file lies. It follows from the name, so it can go when the file goes. */
+export function stillPathOf(file: string): string {
+  return `${stillsFolder()}/${file.slice(file.lastIndexOf("/") + 1)}.jpg`;
+}
+
+/** A media file, or the still of one. */
+export function resolveShownPath(path: unknown): string | undefined {
+  const isAbsolute = typeof path === "string" && path.startsWith("/");
+  return resolveMediaPath(path) ?? (isAbsolute ? resolveInside(stillsFolder(), path) : undefined);
 }
 
 export interface PathForm {

@@ -40,8 +40,6 @@ interface OpenChatState {
   /** A contact card or group link that waits for the chat `shareContactChatId` to open. */
   shareContactInfo: ContactCard | GroupLinkCard | null;
   shareContactChatId: string;
-  /** Messages whose download was started, so that a second tap doesn't start it again. */
-  isClickedMessages: Record<string, boolean>;
   lastInAppCameraPhase: "front" | "back";
   lastUsedCategory: string;
   lastUsedCategoryTab: number;
@@ -58,7 +56,6 @@ export const chatState: ChatListState & OpenChatState = {
   replyingMessageObject: {},
   shareContactInfo: null,
   shareContactChatId: "",
-  isClickedMessages: {},
   lastInAppCameraPhase: "back",
   lastUsedCategory: prefs.LAST_USED_STICKER_CATEGORY_NAME.get(),
   lastUsedCategoryTab: prefs.LAST_USED_STICKER_CATEGORY_TAB.get(),

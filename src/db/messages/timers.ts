@@ -38,7 +38,8 @@ export async function updateBubbleMessageSeen(
 }
 
 export async function setBubbleMessageStartTime(key: MessageKey, startedAt: string): Promise<void> {
-  await setColumnsQuietly({ bubbleMessageAddedTime: startedAt }, byKey(currentAccount(), key));
+  const started = { isBubbleMsgSeen: true, bubbleMessageAddedTime: startedAt };
+  await setColumnsQuietly(started, byKey(currentAccount(), key));
   emitLocalEvent(EListners.bubbleClockStarted);
 }
 

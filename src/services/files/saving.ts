@@ -9,21 +9,24 @@ import { withoutScheme } from "./mediaFolder";
 
 const GALLERY_TYPES = new Map<string, string>([
   [EMsgTypes.image, "image/jpeg"],
+  [EMsgTypes.multiImages, "image/jpeg"],
   [EMsgTypes.video, "video/mp4"],
 ]);
 
 /** A browser has no gallery, so the notice names the downloads for pictures too. */
-async function reportSaving(saved: Promise<void>): Promise<void> {
+async function reportSaving(saved: Promise<void>): Promise<boolean> {
   try {
     await saved;
     showMessage(translateText("SAVED_TO", translateText("DOWNLOADS")), "success");
+    return true;
   } catch (error) {
     logFailure("Saving a file", error);
     showMessage(translateText("SOMETHING_WENT_WRONG"), "error");
+    return false;
   }
 }
 
-export function saveDocumentToDevice(path: string, fileName?: string): Promise<void> {
+export function saveDocumentToDevice(path: string, fileName?: string): Promise<boolean> {
   return reportSaving(device.links.saveFileToDownloads(withoutScheme(path), fileName));
 }
 
@@ -37,18 +40,19 @@ export async function saveMediaToVemmo(): Promise<void> {
   await saveFileToVemmo();
 }
 
-/** Saves a picture, a video or a document outside the app; other messages have nothing to save. */
+export type SaveDestination = "GALLERY" | "VEMMO";
+
+/** Saves a picture, a video or a document outside the app, and says whether that was done. */
 export async function saveMediaToGallery(
   message: { type: string; imageMetaData?: { fileName?: string } },
   path: string,
-  destination: "GALLERY" | "VEMMO",
-): Promise<void> {
-  const mimeType = GALLERY_TYPES.get(message.type);
-  if (destination === "VEMMO") {
-    await saveMediaToVemmo();
-  } else if (message.type === EMsgTypes.file) {
-    await saveDocumentToDevice(path, message.imageMetaData?.fileName);
-  } else if (mimeType) {
-    await reportSaving(device.links.saveImageToGallery(withoutScheme(path), mimeType));
+  destination: SaveDestination,
+): Promise<boolean> {
+  if (destination === "VEMMO") return saveFileToVemmo();
+  if (message.type === EMsgTypes.file) {
+    return saveDocumentToDevice(path, message.imageMetaData?.fileName);
   }
+  const mimeType = GALLERY_TYPES.get(message.type);
+  if (!mimeType) return false;
+  return reportSaving(device.links.saveImageToGallery(withoutScheme(path), mimeType));
 }

@@ -12,6 +12,7 @@ import { home } from "./home";
 import { homeExtras } from "./homeExtras";
 import { kit } from "./kit";
 import { messaging } from "./messaging";
+import { pictures } from "./pictures";
 import { preview } from "./preview";
 import { privacy } from "./privacy";
 import { security } from "./security";
@@ -39,6 +40,7 @@ export const en = {
   ...homeExtras,
   ...kit,
   ...preview,
+  ...pictures,
   ...privacy,
   ...services,
   ...security,

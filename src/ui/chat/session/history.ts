@@ -2,6 +2,7 @@ import { createKeyedQueue, createSharedRuns } from "@/core/async/serial";
 import { logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
 import type { MessageStretch } from "@/db/messages/pages";
+import { loadBubblesFor } from "../list/lazyBubbles";
 import { keepIfSame } from "./keepIfSame";
 import { KEPT_WHEN_PAGING, type MessageWindow, PAGE_SIZE, reconcile } from "./messageWindow";
 import type { ChatStore } from "./types";
@@ -23,7 +24,11 @@ export function createHistory(store: ChatStore) {
   const onePage = createSharedRuns<void>();
   const waiting = new Map<string, Promise<void>>();
 
-  const read = (stretch: MessageStretch) => dbService.getMessageStretch(chatId, stretch, me);
+  async function read(stretch: MessageStretch) {
+    const messages = await dbService.getMessageStretch(chatId, stretch, me);
+    await loadBubblesFor(messages);
+    return messages;
+  }
 
   /** Those who ask while the same step still waits for its turn share it. */
   function step(name: string, run: () => Promise<void>): Promise<void> {

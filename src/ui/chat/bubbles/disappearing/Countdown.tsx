@@ -6,7 +6,8 @@ import type { MessageRecord } from "@/wire/records/message";
 import { useChatSession, useIsSeen } from "../../session/context";
 import styles from "./Countdown.module.css";
 import { startClock } from "./clock";
-import { getMessageTimerSide, waitsToBeSeen } from "./expiry";
+import { isClockWaiting, startsWhenShown } from "./clockRules";
+import { getMessageTimerSide } from "./expiry";
 import { TimerComponent } from "./TimerComponent";
 
 interface CountdownProps {
@@ -18,7 +19,8 @@ interface CountdownProps {
 /** The ring beside a disappearing message. It starts the clock when the bubble is really seen. */
 export function Countdown({ message, bubble, isReadable }: CountdownProps) {
   const session = useChatSession();
-  const isSeen = useIsSeen(bubble, isReadable && waitsToBeSeen(message));
+  const startsNow = isReadable && startsWhenShown(message);
+  const isSeen = useIsSeen(bubble, startsNow && isClockWaiting(message));
 
   useEffect(() => {
     if (!isSeen) return;
@@ -26,7 +28,8 @@ export function Countdown({ message, bubble, isReadable }: CountdownProps) {
     inBackground("Starting a message’s clock", starting);
   }, [isSeen, message, session]);
 
-  if (!getMessageTimerSide(message).showTimer) {
+  const isUnopened = !message.bubbleMessageAddedTime && !startsWhenShown(message);
+  if (isUnopened || !getMessageTimerSide(message).showTimer) {
     return (
       <span className={styles.countdown}>
         <Icon name="Disappearing-Message-01" label={translateText("DISAPPEARS_ONCE_SEEN")} />

@@ -6,16 +6,21 @@ import { emitMessageBubbleMessageSeenTime } from "@/messaging/send/notices";
 import { commitAndTell } from "@/transport";
 import { membersOfChat } from "@/wire/chatId";
 import type { MessageRecord } from "@/wire/records/message";
-import { waitsToBeSeen } from "./expiry";
+import { isClockWaiting } from "./clockRules";
+import { isDisappearing } from "./expiry";
 
 const once = createSharedRuns<void>();
 
-/** Starts the clock of a message that is being read, and tells its author. Only the first call counts. */
+/**
+ * Starts the clock of a message that is being read, opened or played, and tells its author in a
+ * pair's chat. Only the first call counts, and none for a message that doesn't disappear.
+ */
 export function startClock(message: MessageRecord): Promise<void> {
+  if (!isDisappearing(message)) return Promise.resolve();
   const account = message.isMessageFor;
   return once(`${account}_${message.id}`, async () => {
     const stored = await dbService.getMessagebyCreated(message, account);
-    if (!stored || !waitsToBeSeen(stored) || currentUserNumber() !== account) return;
+    if (!stored || !isClockWaiting(stored) || currentUserNumber() !== account) return;
     const isFromPartner = !stored.isMine && membersOfChat(stored.conversationId);
     await commitAndTell(
       () => dbService.setBubbleMessageStartTime(stored, String(Math.floor(getAccurateTime()))),

@@ -6,8 +6,11 @@ import type { BubbleProps } from "../../list/bubbleProps";
 import styles from "./Bubble.module.css";
 import { bubbleColors } from "./bubbleColors";
 
-/** `bare` has no ground, for large emoji and stickers; `card` has a fixed width and no padding. */
-export type BubbleLook = "bare" | "card";
+/**
+ * `bare` has no ground, for large emoji and stickers; `card` has a fixed width and no padding;
+ * `picture` is a thin frame around what it holds.
+ */
+export type BubbleLook = "bare" | "card" | "picture";
 
 interface ShapeProps extends BubbleProps, ComponentProps<"div"> {
   look?: BubbleLook | undefined;
@@ -24,7 +27,8 @@ function MessageBoxArrow() {
 /** The coloured shape alone. It needs no chat, and gives its content the `--ink` colours. */
 export function Bubble(props: ShapeProps) {
   const { message, isFirstInRun, showArrow, look, className, children, ...element } = props;
-  const isAnnouncement = message.type === EMsgTypes.text && isSpecialNumber(message.user);
+  const isAnnouncement =
+    (message.type === EMsgTypes.text || look === "picture") && isSpecialNumber(message.user);
   return (
     <div
       {...element}

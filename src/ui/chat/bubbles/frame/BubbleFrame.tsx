@@ -7,7 +7,7 @@ import { ReactionOnMessage } from "../../reactions/ReactionOnMessage";
 import { useChatSession } from "../../session/context";
 import { Countdown } from "../disappearing/Countdown";
 import { hasExpired, isDisappearing } from "../disappearing/expiry";
-import { hasFailed } from "../marks/deliveryMarks";
+import { hasFailed, hasUploadFailed } from "../marks/deliveryMarks";
 import { useAuthor } from "../people/author";
 import { replyingToOf } from "../quote/quotedMessages";
 import { RepliedMessageParentComponent } from "../quote/RepliedMessageParentComponent";
@@ -24,11 +24,15 @@ interface FrameProps extends BubbleProps {
   look?: BubbleLook | undefined;
   /** The children show the message itself, so to see them starts a disappearing message's clock. */
   isReadable?: boolean;
+  /** Buttons on the bubble's free side, where no countdown or resend mark stands. */
+  beside?: ReactNode;
+  className?: string | undefined;
   children: ReactNode;
 }
 
 /** What every message stands in: its side and shape, its gestures, and all that hangs on it. */
-export function BubbleFrame({ look, isReadable = false, children, ...place }: FrameProps) {
+export function BubbleFrame(props: FrameProps) {
+  const { look, isReadable = false, beside, className, children, ...place } = props;
   const { message } = place;
   const session = useChatSession();
   const isSelecting = useIsSelecting();
@@ -40,7 +44,7 @@ export function BubbleFrame({ look, isReadable = false, children, ...place }: Fr
   const isLive = !isErased(message);
   const isShown = !isUnreadable(message);
   const isReacted = isLive && hasReactions(message);
-  const shape = { ...place, look: isShown ? look : undefined };
+  const shape = { ...place, ...(isShown && { look, className }) };
   const content = isShown ? (
     <>
       {isLive && replyingToOf(message) && <RepliedMessageParentComponent message={message} />}
@@ -60,6 +64,15 @@ export function BubbleFrame({ look, isReadable = false, children, ...place }: Fr
 
   if (hasExpired(message, getAccurateTime())) return null;
 
+  function aside(): ReactNode {
+    const needsResending = isNoteToSelf(message) ? hasUploadFailed(message) : hasFailed(message);
+    if (needsResending) return <ResendButton message={message} />;
+    if (isDisappearing(message)) {
+      return <Countdown message={message} bubble={bubble} isReadable={isReadable && isShown} />;
+    }
+    return isShown && !isSelecting && beside;
+  }
+
   return (
     <article
       ref={row}
@@ -77,20 +90,13 @@ export function BubbleFrame({ look, isReadable = false, children, ...place }: Fr
           role="group"
           aria-labelledby={id}
           tabIndex={isSelecting ? -1 : 0}
-          className={classNames(styles.bubble, look === "card" && styles.card)}
+          className={classNames(styles.bubble, look && styles[look], shape.className)}
         >
           <span className="unseen">{author.name}: </span>
           {content}
           {isReacted && <ReactionOnMessage message={message} />}
         </Bubble>
-        {isLive && hasFailed(message) && !isNoteToSelf(message) ? (
-          <ResendButton message={message} />
-        ) : (
-          isLive &&
-          isDisappearing(message) && (
-            <Countdown message={message} bubble={bubble} isReadable={isReadable && isShown} />
-          )
-        )}
+        {isLive && aside()}
       </div>
     </article>
   );

@@ -6,7 +6,12 @@ import { isNoteToSelf } from "../states";
 /** Which of the three marks are filled. */
 export type Marks = readonly [stored: boolean, sent: boolean, delivered: boolean];
 
+export function hasUploadFailed(message: MessageRecord): boolean {
+  return message.isMine && message.isMediaUploadingFailed && !message.isMediaUploaded;
+}
+
 export function hasFailed(message: MessageRecord): boolean {
+  if (hasUploadFailed(message)) return true;
   return message.isMine && (!message.isMessageDelivered || message.isMediaDeliveryFailed);
 }
 

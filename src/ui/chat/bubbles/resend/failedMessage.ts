@@ -1,11 +1,12 @@
 import { actionSheetshow } from "@/core/commands";
-import { deleteMessageFiles } from "@/core/media/mediaFiles";
 import { askModal } from "@/core/modals";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { showKeyChangeAlert } from "@/messaging/keys/prompt";
 import { discard } from "@/messaging/send/erase";
+import { deleteFilesForMessages } from "@/services/files/mediaFolder";
 import type { MessageRecord } from "@/wire/records/message";
+import { hasUploadFailed } from "../marks/deliveryMarks";
 
 export type ResendAnswer = "resend" | "discard" | "goBack";
 
@@ -35,7 +36,9 @@ function showSheet(title: TextKey, choices: readonly TextKey[]): Promise<string>
   });
 }
 
-function showChoices({ isMediaDeliveryFailed, isMsgSent }: MessageRecord): Promise<string> {
+function showChoices(message: MessageRecord): Promise<string> {
+  const { isMediaDeliveryFailed, isMsgSent } = message;
+  if (hasUploadFailed(message)) return showSheet("FILE_NOT_SENT", ["TRY_AGAIN", "DISCARD"]);
   if (isMediaDeliveryFailed) {
     return showSheet("MESSAGE_DELIVERY_EXPIRED", ["RESEND", "DISCARD", "MORE_INFO"]);
   }
@@ -57,5 +60,5 @@ export async function discardMessage(message: MessageRecord): Promise<void> {
   const { conversationId, created, isMessageFor } = message;
   await discard({ account: isMessageFor, chatId: conversationId }, [created]);
   await dbService.setLastMessageOnMessageDelete(conversationId);
-  await deleteMessageFiles([message]);
+  await deleteFilesForMessages([message]);
 }

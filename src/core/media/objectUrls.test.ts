@@ -1,0 +1,51 @@
+import { resolveObjectURL } from "node:buffer";
+import { expect, test } from "vitest";
+import { device } from "@/device";
+import { deleteLocalFilesWithoutAddingGarbage } from "./mediaFiles";
+import { stillPathOf } from "./mediaPaths";
+import { holdMediaUrl } from "./objectUrls";
+
+const blobAt = (url = "") => resolveObjectURL(url);
+
+test.each([
+  ["photo.JPG", "image/jpeg"],
+  ["page.html", "application/octet-stream"],
+  ["drawing.svg", "application/octet-stream"],
+])("%s is shown as %s", async (name, type) => {
+  await device.files.write(`/documents/Yarvo/${name}`, new Blob(["<svg/>"], { type: "text/html" }));
+  const { url, release } = await holdMediaUrl(`Yarvo/${name}`);
+  expect(blobAt(url)?.type).toBe(type);
+  release();
+});
+
+test.each([
+  "Yarvo/../../secret.txt",
+  "/documents/secret.txt",
+  "/documents/YarvoThumbs/../secret.txt",
+])("%s names nothing", async (path) => {
+  await device.files.write("/documents/secret.txt", "secret");
+  expect((await holdMediaUrl(path)).url).toBeUndefined();
+});
+
+test("a URL is shared, and ends with its last holder", async () => {
+  await device.files.write("/documents/Yarvo/1.jpg", "picture");
+  const first = await holdMediaUrl("Yarvo/1.jpg");
+  const second = await holdMediaUrl("file:///documents/Yarvo/1.jpg");
+  expect(second.url).toBe(first.url);
+  await Promise.resolve(first.release());
+  expect(blobAt(first.url)).toBeDefined();
+  await Promise.resolve(second.release());
+  expect(blobAt(first.url)).toBeUndefined();
+});
+
+test("a deleted video takes its still along, and the URLs of both", async () => {
+  const video = "/documents/Yarvo/2.mp4";
+  const files = [video, stillPathOf(video)];
+  for (const file of files) await device.files.write(file, "frames");
+  const holds = await Promise.all(files.map(holdMediaUrl));
+  expect(holds.map(({ url }) => blobAt(url)?.size)).toEqual([6, 6]);
+
+  await deleteLocalFilesWithoutAddingGarbage("Yarvo/2.mp4");
+  expect(await Promise.all(files.map(device.files.exists))).toEqual([false, false]);
+  expect(holds.map(({ url }) => blobAt(url))).toEqual([undefined, undefined]);
+});

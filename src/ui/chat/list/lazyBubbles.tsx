@@ -1,0 +1,44 @@
+/** Bubbles whose code loads with the first message of their type, before its row is drawn. */
+import { type ComponentType, useEffect } from "react";
+import { createStore, useStore } from "@/core/createStore";
+import { logFailure } from "@/core/debugLog";
+import { ViewLoadError } from "@/ui/shell/views/lazyView";
+import type { MessageRecord } from "@/wire/records/message";
+import type { BubbleProps } from "./bubbleProps";
+import { UnavailableMessage } from "./UnavailableMessage";
+
+type Bubble = ComponentType<BubbleProps>;
+
+const loaders = new Map<string, () => Promise<void>>();
+
+export function lazyBubble<Name extends string>(
+  type: string,
+  fetchModule: () => Promise<NoInfer<Record<Name, Bubble>>>,
+  name: Name,
+): Bubble {
+  const loaded = createStore<Bubble>(UnavailableMessage);
+
+  async function load(): Promise<void> {
+    if (loaded.get() !== UnavailableMessage) return;
+    try {
+      loaded.set((await fetchModule())[name]);
+    } catch (cause) {
+      logFailure("Loading a bubble", new ViewLoadError(String(cause), { cause }));
+    }
+  }
+  loaders.set(type, load);
+
+  // biome-ignore lint/correctness/noComponentHookFactories: made once, as the table is
+  return function LazyBubble(props) {
+    const View = useStore(loaded);
+    // For a row that was read before the table of bubbles was there, or without a connection.
+    useEffect(() => void load(), []);
+    return <View {...props} />;
+  };
+}
+
+/** So that a row has its real height from its first drawing. Never rejects. */
+export async function loadBubblesFor(messages: readonly MessageRecord[]): Promise<void> {
+  const types = new Set(messages.map(({ type }) => type));
+  await Promise.all([...types].map((type) => loaders.get(type)?.()));
+}

@@ -1,0 +1,32 @@
+import { classNames, px } from "@/ui/kit/classNames";
+import styles from "./transfer.module.css";
+
+interface RingProps {
+  /** At 0 a short arc goes round. */
+  percent: number;
+  label: string;
+  size?: number;
+  hideText?: boolean;
+  className?: string;
+}
+
+/** Drawn in the colour of the text around it. */
+export function ProgressRing({ percent, label, size, hideText, className }: RingProps) {
+  const whole = Math.round(Math.min(Math.max(percent, 0), 100));
+  return (
+    <span
+      role="progressbar"
+      aria-label={label}
+      aria-valuenow={whole || undefined}
+      data-progress
+      className={classNames(styles.ring, whole === 0 && styles.waiting, className)}
+      style={{ "--ring": px(size), "--arc": whole || 25 }}
+    >
+      <svg aria-hidden viewBox="0 0 100 100">
+        <circle cx="50" cy="50" r="45" />
+        <circle cx="50" cy="50" r="45" pathLength="100" />
+      </svg>
+      {!hideText && whole > 0 && `${whole}%`}
+    </span>
+  );
+}

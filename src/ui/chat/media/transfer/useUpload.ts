@@ -1,0 +1,19 @@
+import { useTransfer } from "@/core/media/progress";
+import type { MessageRecord } from "@/wire/records/message";
+import { hasFailed } from "../../bubbles/marks/deliveryMarks";
+
+export interface Upload {
+  status: "COMPRESSING" | "ENCRYPTING" | "SENDING";
+  percent: number;
+}
+
+/** How far an own file is on its way out. Undefined once it is up, and while it has failed. */
+export function useUpload(message: MessageRecord): Upload | undefined {
+  const transfer = useTransfer(message);
+  if (!message.isMine || message.myOwnSyncMessage || message.isMediaUploaded) return undefined;
+  // It waits for its turn, or for a connection.
+  if (!transfer) return hasFailed(message) ? undefined : { status: "SENDING", percent: 0 };
+  const { stage, percent } = transfer;
+  if (stage === "compressing") return { status: "COMPRESSING", percent };
+  return { status: percent > 0 ? "SENDING" : "ENCRYPTING", percent };
+}

@@ -3,6 +3,7 @@ import { openWorld, type Phone } from "./harness";
 import type * as probe from "./probes/composer.probe";
 import { frontScreen, register, unlock } from "./steps/accounts";
 import { enterChat, messageField, messageRow, write } from "./steps/chats";
+import { restingBox } from "./steps/gestures";
 
 const PATIENT = { timeout: 30_000, interval: 250 };
 
@@ -92,4 +93,37 @@ test("drafts stay with their chats, through hiding and a restart", async () => {
   await fieldOf(ada).toBe("Buy milk and ");
   await openChatWith(ada, bens, "Ben");
   await fieldOf(ada).toBe("For Ben");
+});
+
+test("the field outlasts a lock and tells of a cut paste; lines keep their direction, and can be selected", async () => {
+  const world = await openComposerWorld();
+  const [ada, ben] = await Promise.all([
+    world.phone("phone-a", { size: "desktop" }),
+    world.phone("phone-b"),
+  ]);
+  const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
+  await openChatWith(ben, adas, "Ada");
+  await messageField(ben).fill("שלום\nHello !");
+  await ben.page.keyboard.press("ArrowLeft");
+  await ben.hide();
+  await ben.bringBack();
+  await unlock(ben);
+  await messageField(ben).and(ben.page.locator(":focus")).waitFor();
+  await ben.page.keyboard.type("world");
+  await ben.tap("Send");
+
+  await openChatWith(ada, bens, "Ben");
+  const words = messageRow(ada, "Hello world!").getByText("Hello world!");
+  const box = await restingBox(words);
+  const y = box.y + box.height - 5;
+  // From left to right: a bubble's swipe, were it not on the words.
+  await ada.page.mouse.move(box.x + 1, y);
+  await ada.page.mouse.down();
+  await ada.page.mouse.move(box.x + box.width - 1, y, { steps: 5 });
+  await ada.page.mouse.up();
+  expect(await ada.page.evaluate(() => String(getSelection()))).toBe("Hello world!");
+
+  await ada.page.evaluate(() => navigator.clipboard.writeText("a".repeat(10_001)));
+  await messageField(ada).press("ControlOrMeta+v");
+  await ada.sees("A message holds 10,000 characters. The rest wasn’t pasted.");
 });

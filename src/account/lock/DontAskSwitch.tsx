@@ -16,9 +16,7 @@ export function DontAskSwitch() {
   return (
     <div className={styles.dontAsk} data-testid="defaultPinInnerComponent_View_5">
       <div className="grow" data-testid="defaultPinInnerComponent_View_6">
-        <p className="one-line" data-testid="defaultPinInnerComponent_Text_3">
-          {offer()}
-        </p>
+        <p data-testid="defaultPinInnerComponent_Text_3">{offer()}</p>
         <small data-testid="defaultPinInnerComponent_Text_4">
           {translateText("CHANGE_TURNOFF")}
         </small>

@@ -14,7 +14,7 @@ import { clearImageCacheAndroid } from "@/services/files/cleanUp";
 import { checkSixDigit, unlockIfWaived } from "@/services/security/lock";
 import { checkIfSkipPinVerification } from "@/services/security/skipWindow";
 import { getMaintenanceStatus } from "@/services/server/maintenance";
-import { dismissKeyboard } from "@/ui/shell/keyboard";
+import { leaveField } from "@/ui/shell/keyboard";
 import { openDatabase } from "../openDatabase";
 import { planBackground } from "./backgroundRules";
 
@@ -104,7 +104,7 @@ function comeBack(): void {
 /** Applies the rules for leaving and returning until the app is closed. */
 export function watchAppState(): void {
   const stopWatching = device.appState.onChange((state) => {
-    dismissKeyboard();
+    leaveField();
     if (state === "active") comeBack();
     else leave();
   });

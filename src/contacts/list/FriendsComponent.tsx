@@ -73,7 +73,7 @@ function useRemovalActions(user: FriendProfile, onRemoved?: () => void) {
       label: translateText(user.isBlockedByMe ? "UNBLOCK" : "BLOCK"),
       icon: "Block-01",
       color: "var(--swipe-block)",
-      destructive: true,
+      destructive: !user.isBlockedByMe,
       onPress: block,
     },
   ];

@@ -1,4 +1,4 @@
-const plain = (text: string) => text.toLowerCase().replace(/\s/g, "");
+import { nameHolds } from "@/core/helpers/search";
 
 interface Searchable {
   userName?: string;
@@ -6,13 +6,12 @@ interface Searchable {
   groupName?: string;
 }
 
-/** By name or number, whatever the case and the blanks on either side. */
+/** By name or number, whatever the case, the accents and the blanks on either side. */
 export function matching<Entry extends Searchable>(
   entries: readonly Entry[],
   text: string,
 ): Entry[] {
-  const query = plain(text);
   return entries.filter(({ userName = "", userNumber = "", groupName = "" }) =>
-    [userName, userNumber, groupName].some((field) => plain(field).includes(query)),
+    [userName, userNumber, groupName].some((field) => nameHolds(field, text)),
   );
 }

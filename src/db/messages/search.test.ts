@@ -11,17 +11,24 @@ beforeEach(() =>
     received(2, { content: "éclairs? [yes] 100%" }),
     received(3, { type: "image", content: { path: "a.jpg", text: "éclairs" } }),
     received(4, { content: "Éclairs, ПРИВЕТ", conversationId: OTHER_CHAT }),
+    received(5, { content: "Ines e\nJoao" }),
+    received(6, { content: "Inês e\nJoão, Łódź" }),
+    received(7, { content: "Inês e João".normalize("NFD") }),
   ),
 );
 
 test.each([
   ["éclairs", [2, 1]],
+  [" eclairs  at ", [1]],
+  ["ines e joao", [7, 6, 5]],
+  ["INÊS E JOÃO", [7, 6, 5]],
+  ["lodz", [6]],
   ["straße", [1]],
   ["?", [2]],
   ["[yes]", [2]],
   ["%", [2]],
   ["*", []],
-])("searching a chat for %s", async (text, expected) => {
+])("searching a chat for %j", async (text, expected) => {
   expect(moments(await findTextMatches(CHAT, text))).toEqual(expected);
 });
 
@@ -31,4 +38,8 @@ test("hits are counted by chat", async () => {
     { conversationId: OTHER_CHAT, count: 1 },
   ]);
   expect(await countTextMatches("привет")).toEqual([{ conversationId: OTHER_CHAT, count: 1 }]);
+});
+
+test("a whole page pasted into the search finds nothing, and is no failure", async () => {
+  expect(await countTextMatches("o".repeat(5000))).toEqual([]);
 });

@@ -1,3 +1,4 @@
+import { ACCENTS, plainText, searchedForms } from "@/core/helpers/search";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
@@ -10,22 +11,25 @@ export interface TextMatches {
   count: number;
 }
 
-/** LIKE and lower() know the cases of ASCII only, so every letter becomes the set of its forms. */
-function patternOf(character: string): string {
-  const forms = new Set(
-    [character, character.toLowerCase(), character.toUpperCase()].filter(
-      (form) => [...form].length === 1,
-    ),
-  );
-  return forms.size > 1 || "*?[".includes(character) ? `[${[...forms].join("")}]` : character;
-}
+/** Some keyboards write an accent as a character of its own, behind its letter. */
+const WITHOUT_LOOSE_ACCENTS = [...ACCENTS].reduce(
+  (text, accent) => `replace(${text}, '${accent}', '')`,
+  "content",
+);
+
+/** lower() knows ASCII only. Other texts take the slower way, with each letter as a set of forms. */
+const HOLDS = `CASE
+  WHEN octet_length(content) = length(content)
+    THEN instr(lower(replace(content, char(10), ' ')), ?)
+  ELSE iif(content GLOB '*[\u0300-\u0328]*', ${WITHOUT_LOOSE_ACCENTS}, content) GLOB ? END`;
 
 function containing(text: string): Filter {
-  const pattern = `*${[...text].map(patternOf).join("")}*`;
-  return and(typeIn([EMsgTypes.text]), where("content GLOB ?", pattern));
+  const sets = searchedForms(text).map((forms) => forms.join(""));
+  const pattern = sets.map((set) => (/^[^*?[]$/u.test(set) ? set : `[${set}]`)).join("");
+  return and(typeIn([EMsgTypes.text]), where(HOLDS, plainText(text), `*${pattern}*`));
 }
 
-/** A chat's texts that contain `text` in any case, newest first. */
+/** A chat's texts that contain `text` whatever the case and the accents, newest first. */
 export function findTextMatches(chatId: string, text: string): Promise<MessageRecord[]> {
   const matching = and(inChat(currentAccount(), chatId), containing(text));
   return selectMessages(matching, { index: "byType", rest: "ORDER BY created DESC" });

@@ -14,13 +14,17 @@ export const ECHATDELETEOPTS = enumeration("ERASE_FOR_ME", "ERASE_FOR_EVERYONE",
 export type ECHATDELETEOPTS = ValueOf<typeof ECHATDELETEOPTS>;
 
 /** Asks for whom to erase. A sheet that is closed without a choice counts as `CANCEL`. */
-export function deleteChatOptionsActionSheet(hideForEveryone = false): Promise<ECHATDELETEOPTS> {
+export function deleteChatOptionsActionSheet(
+  question: string,
+  hideForEveryone = false,
+): Promise<ECHATDELETEOPTS> {
   const choices = Object.values(ECHATDELETEOPTS).filter(
     (choice) => !(hideForEveryone && choice === ECHATDELETEOPTS.ERASE_FOR_EVERYONE),
   );
   return new Promise((resolve) =>
     actionSheetshow({
       isOpen: true,
+      titleText: question,
       options: choices.map((choice) => ({ text: translateText(choice) })),
       destructiveButtonIndex: choices.length - 2,
       cancelButtonIndex: choices.length - 1,

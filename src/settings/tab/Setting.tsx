@@ -38,9 +38,10 @@ function ProfileCard({ user }: { user: Corvel }) {
       <span className="grow">
         <b className="one-line">{user.userName}</b>
         <span className="quon">
-          {translateText("YOUR_QUON")}: {formatNumber(user.userNumber ?? "")}
+          {translateText("YOUR_QUON")}:{" "}
+          <span className={styles.number}>{formatNumber(user.userNumber ?? "")}</span>
         </span>
-        <small className="one-line">{translateText("EDIT_VIEW_CARD_SCAN")}</small>
+        <small>{translateText("EDIT_VIEW_CARD_SCAN")}</small>
       </span>
       <span className={styles.onward}>
         <Icon name="caret-right" size={16} />

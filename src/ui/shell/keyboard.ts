@@ -13,6 +13,18 @@ export function dismissKeyboard(): void {
   focusedField()?.blur();
 }
 
+const leftFields = new WeakSet<HTMLElement>();
+
+/** The keyboard goes as the person leaves the app, and its field is noted for the return. */
+export function leaveField(): void {
+  const field = focusedField();
+  if (field) leftFields.add(field);
+  field?.blur();
+}
+
+/** True once for each time that the person left the app from this field. */
+export const wasLeftInField = (field: HTMLElement): boolean => leftFields.delete(field);
+
 /** The page is told nothing of the keyboard: it sees its window shrink while a field has the focus. */
 export function useKeyboardOpen(): boolean {
   const [isOpen, setOpen] = useState(false);

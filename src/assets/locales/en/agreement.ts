@@ -34,7 +34,7 @@ export const agreement = {
   EULA_TEXT4_1:
     "To run your account, the Company keeps your Quon, your profile and settings, your contacts’ Quons and details of your devices and their use of the Application.",
   EULA_TEXT4_2:
-    "Your messages are encrypted on your device. The Company keeps them in that form until they are delivered.",
+    "Your one-to-one messages are encrypted on your device. The Company keeps them in that form until they are delivered.",
   EULA_TEXT5_1H: "Content and services",
   EULA_TEXT5_1: "The Application may lead to the Company’s web site, which falls under its",
   EULA_TEXT5_2: "Some services may ask you to accept the",

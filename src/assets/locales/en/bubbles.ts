@@ -84,5 +84,6 @@ export const bubbles = {
   ADD_CONTACT_STEP_NUMBER_ONE: "Add a friend by their Quon, a link or a QR code.",
   STEP_TWO: "Step 2",
   ADD_CONTACT_STEP_NUMBER_TWO: "Tap their name and say hello.",
-  END_TO_END_CONVERSATION_ENSURES: "Chats are encrypted end to end, so not even we can read them.",
+  END_TO_END_CONVERSATION_ENSURES:
+    "One-to-one messages are encrypted end to end, so not even we can read them.",
 } as const;

@@ -2,6 +2,7 @@ export const composer = {
   TEXT: "Message",
   FADE_MESSAGE_PLACEHOLDER_2: "Disappearing…",
   MESSAGES_WILL_DISSAPEAR_AFTER_SEEN: "Messages disappear {0} after they’re seen",
+  PASTE_WAS_CUT: "A message holds {0} characters. The rest wasn’t pasted.",
   ATTACH: "Attach",
   SAVE_EDIT: "Save edit",
   CANCEL_EDIT: "Cancel edit",
@@ -13,6 +14,7 @@ export const composer = {
   CANT_OPEN_OPEN_CAMERA_DURING_CALL: "The camera can’t be opened during a call.",
   CANT_SEND_VIDEO_DURING_CALL: "Videos can’t be sent during a call.",
 
+  BACK_WITH_UNREAD_CHATS: "Back, unread chats: {0}",
   EDIT_MESSAGE: "Edit message",
   QUON_LINE: "Quon: {0}",
   ONLINE: "Online",

@@ -99,6 +99,6 @@ export const home = {
   ENCRYPTED_MESSAGING: "Encrypted messages",
   TEXT_AUDIO_VIDEO_CALLING: "Text, audio and video calls",
   GLOBAL_CONNECTION_WITHOUT_CODES: "Worldwide, without country codes",
-  EVERYTHING_END_TO_END_ENCRYPTED: "Everything is end-to-end encrypted.",
+  EVERYTHING_END_TO_END_ENCRYPTED: "One-to-one messages are end-to-end encrypted.",
   PRIVATE_BY_DESIGN: "Private by design.",
 } as const;

@@ -26,7 +26,7 @@ export const homeExtras = {
   TOUR_QUON_TEXT: "Give a friend your Quon, or add theirs. No phone number changes hands.",
   TOUR_MESSAGES: "Say it, then let it go",
   TOUR_MESSAGES_TEXT:
-    "Messages are end-to-end encrypted. Edit them, erase them or let them disappear.",
+    "One-to-one messages are end-to-end encrypted. Edit them, erase them or let them disappear.",
   TOUR_PIN: "Behind your PIN",
   TOUR_PIN_TEXT: "Your chats are stored encrypted on this device, and your PIN locks the app.",
 } as const;

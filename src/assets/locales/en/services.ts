@@ -48,6 +48,10 @@ export const services = {
   ERASE: "Erase",
   REPORT: "Report",
   MORE: "More",
+  ASK_ERASE_MESSAGE: "Erase this message? It can’t be brought back.",
+  ASK_ERASE_MESSAGES: "Erase these {0} messages? They can’t be brought back.",
+  ASK_ERASE_CHAT: "Erase this chat? It can’t be brought back.",
+  ASK_ERASE_CHATS: "Erase these {0} chats? They can’t be brought back.",
   ERASE_FOR_ME: "Erase for me",
   ERASE_FOR_EVERYONE: "Erase for everyone",
   ALERT_DELETE_ALL_MESSAGES_EVERYWHERE:

@@ -71,7 +71,7 @@ export const settings = {
   DECOY_PIN_EXPLAINED:
     "A second PIN that opens Yarvo with no chats and no contacts. Your real PIN brings everything back.",
   DECOY_PIN_LIMITS:
-    "It hides your chats from someone looking at Yarvo, not from someone who examines this browser’s storage.",
+    "It hides your chats from someone looking at Yarvo, not from someone who examines this browser’s storage. While “Don’t ask again for 12 hours” or “Don’t ask for PIN” is on, no lock appears, and your real chats open.",
   SET_DECOY_PIN: "Set decoy PIN",
   CHANGE_DECOY_PIN: "Change decoy PIN",
   SELECT_DECOY_PIN: "Choose a decoy PIN",

@@ -12,7 +12,7 @@ export const shell = {
   CALLS: "Calls",
   MESSAGES: "Messages",
 
-  END_TO_END_ENCRYPTED_TEXTS_CALLS: "End-to-end encrypted texts and calls",
+  END_TO_END_ENCRYPTED_TEXTS_CALLS: "End-to-end encrypted one-to-one texts",
   CREATE_ACCOUNT_WITHOUT_PHONE: "No phone number needed. Just a name and a PIN.",
   CREATE_NEW_ACCOUNT: "Create account",
   ALREADY_A_MEMBER_LOGIN: "Already have a Quon?",

@@ -12,7 +12,11 @@ export async function deletemessage(
 ): Promise<void> {
   const { kind } = session;
   const isForMeOnly = !kind.mayEraseForEveryone(session.get(), messages);
-  const choice = await deleteChatOptionsActionSheet(isForMeOnly);
+  const question = translateText(
+    messages.length === 1 ? "ASK_ERASE_MESSAGE" : "ASK_ERASE_MESSAGES",
+    messages.length,
+  );
+  const choice = await deleteChatOptionsActionSheet(question, isForMeOnly);
   if (choice === ECHATDELETEOPTS.CANCEL) return;
   const erase = choice === ECHATDELETEOPTS.ERASE_FOR_ME ? kind.eraseForMe : kind.eraseForEveryone;
   try {

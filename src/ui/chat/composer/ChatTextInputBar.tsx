@@ -1,4 +1,5 @@
-import type { KeyboardEvent, Ref } from "react";
+import type { ClipboardEvent, KeyboardEvent, Ref } from "react";
+import { showMessage } from "@/core/alerts";
 import { translateText } from "@/core/texts";
 import { isSubmitKey } from "@/ui/kit/fields/TextField";
 import styles from "./composer.module.css";
@@ -21,6 +22,14 @@ function isSendKey(event: KeyboardEvent): boolean {
   return event.ctrlKey || event.metaKey || !isFromScreenKeyboard(event);
 }
 
+/** The browser drops what doesn't fit, without a word. */
+function tellOfCutPaste({ clipboardData, currentTarget }: ClipboardEvent<HTMLTextAreaElement>) {
+  const { value, selectionStart, selectionEnd } = currentTarget;
+  const room = MAX_TEXT_LENGTH - value.length + (selectionEnd - selectionStart);
+  if (clipboardData.getData("text").replaceAll("\r\n", "\n").length <= room) return;
+  showMessage(translateText("PASTE_WAS_CUT", MAX_TEXT_LENGTH.toLocaleString()), "neutral");
+}
+
 interface FieldProps {
   value: string;
   isFading: boolean;
@@ -31,7 +40,7 @@ interface FieldProps {
 
 export function ChatTextInputBar({ value, isFading, onTextChange, onSend, ref }: FieldProps) {
   return (
-    <div className={styles.field} data-text={value}>
+    <div className={styles.field} data-text={value} data-fading={isFading || undefined}>
       <textarea
         ref={ref}
         rows={1}
@@ -44,6 +53,7 @@ export function ChatTextInputBar({ value, isFading, onTextChange, onSend, ref }:
         data-testid="chatTextInputBar_TextInput_1"
         value={value}
         onChange={({ target }) => onTextChange(target.value, target.selectionEnd)}
+        onPaste={tellOfCutPaste}
         onKeyDown={(event) => {
           if (!isSendKey(event)) return;
           event.preventDefault();

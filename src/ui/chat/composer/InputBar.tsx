@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from "react";
+import { useState } from "react";
 import { flushSync } from "react-dom";
 import { useStore } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
@@ -18,6 +18,7 @@ import { DelayedMessageComponent } from "./DelayedMessageComponent";
 import { MentionModal } from "./MentionModal";
 import { QuickButtons } from "./QuickButtons";
 import { createTypingNotices } from "./typingNotices";
+import { useFieldFocus } from "./useFieldFocus";
 
 function readerOfTyping(state: ChatState): string | undefined {
   return state.isNoteToSelf ? undefined : partnerOf(state)?.userNumber;
@@ -31,25 +32,6 @@ function TimerNote({ seconds }: { seconds: number }) {
       {translateText("MESSAGES_WILL_DISSAPEAR_AFTER_SEEN", duration)}
     </p>
   );
-}
-
-/** The field takes the caret for a reply or an edit, and where there is a mouse, from the start. */
-function useFieldFocus() {
-  const field = useRef<HTMLTextAreaElement>(null);
-  const subject = useChat(({ editing, replyingTo }) => (editing ?? replyingTo)?.id);
-  const isInFront = useChat((state) => state.isInFront);
-
-  useEffect(() => {
-    if (!isInFront || (subject === undefined && !matchMedia("(pointer: fine)").matches)) return;
-    // A frame later the menu that started it has closed, and has given its focus back.
-    const frame = requestAnimationFrame(() => {
-      const end = field.current?.value.length ?? 0;
-      if (document.activeElement !== field.current) field.current?.setSelectionRange(end, end);
-      field.current?.focus({ preventScroll: true });
-    });
-    return () => cancelAnimationFrame(frame);
-  }, [subject, isInFront]);
-  return field;
 }
 
 /** Nothing outside this bar is drawn again for a key press. */

@@ -42,6 +42,7 @@ export const QuickButtons = memo(({ isGroup, isCollapsed }: QuickButtonsProps) =
             className={classNames(
               styles.quick,
               isLit && styles.lit,
+
               method === "voiceNote" && styles.filled,
             )}
             onClick={() => ATTACHMENT_ACTIONS[method](session)}

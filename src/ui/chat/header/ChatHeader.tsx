@@ -16,15 +16,15 @@ const LARGEST_BADGE = 9;
 
 function BackControl({ showsUnread }: { showsUnread: boolean }) {
   const session = useChatSession();
-  const unread = useAppSelector((state) => state.unreadChatCount);
+  const unread = useAppSelector((state) => (showsUnread ? state.unreadChatCount : 0));
   return (
     <IconButton
       name="Back-01"
-      label={translateText("BACK")}
+      label={unread > 0 ? translateText("BACK_WITH_UNREAD_CHATS", unread) : translateText("BACK")}
       className={styles.back}
       onClick={() => session.goBack()}
     >
-      {showsUnread && unread > 0 && (
+      {unread > 0 && (
         <Badge
           count={unread > LARGEST_BADGE ? `${LARGEST_BADGE}+` : unread}
           className={styles.badge}

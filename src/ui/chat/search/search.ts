@@ -31,7 +31,8 @@ export function showNewerMatch(session: ChatSession): Promise<void> {
 export async function searchChat(session: ChatSession, typed: string): Promise<void> {
   const { chatId, search: before } = session.get();
   if (!before.isOpen) return;
-  if (typed.length < SHORTEST_TEXT) return session.set({ search: { ...NO_SEARCH, isOpen: true } });
+  if (typed.trim().length < SHORTEST_TEXT)
+    return session.set({ search: { ...NO_SEARCH, isOpen: true } });
 
   session.set({ search: { ...before, text: typed } });
   const hits = await dbService.findTextMatches(chatId, typed);

@@ -74,6 +74,7 @@ export function TextInnerComponent(props: TextProps) {
     <span
       className={classNames(
         styles.text,
+        !isRepliedMsg && "selectable",
         size && styles[size],
         isAnimated && styles.animated,
         maxNoOfLines !== undefined && styles.limited,

@@ -9,10 +9,14 @@ test.each([
   ["Why (not)?", "(not)?", "Why <(not)?>"],
   ["a\\b [c-d] $&", "\\b [c-d] $&", "a<\\b [c-d] $&>"],
   ["İ ПРИВЕТ привет", "Привет", "İ <ПРИВЕТ> <привет>"],
+  ["Inês, INES, Ine\u0302s", " ines ", "<Inês>, <INES>, <Ine\u0302s>"],
   ["nothing", "else", "nothing"],
-])("in %j a search for %j is literal and ignores case", (text, searchText, expected) => {
-  expect(marked(searchSpans(text, searchText))).toBe(expected);
-});
+])(
+  "in %j a search for %j is literal and ignores case and accents",
+  (text, searchText, expected) => {
+    expect(marked(searchSpans(text, searchText))).toBe(expected);
+  },
+);
 
 test.each([
   ["see https://a.example/x?y=1 now", "see <https://a.example/x?y=1> now"],

@@ -1,4 +1,5 @@
 import { globalState } from "@/core/globalState";
+import { ACCENTS, searchedForms } from "@/core/helpers/search";
 import {
   isOnlyOneEmoji,
   moreEmojiOrSpaceRegex,
@@ -37,9 +38,13 @@ export const linkSpans = (text: string) => cutAt(LINK, text);
 
 export const emojiSpans = (text: string) => cutAt(new RegExp(globalState.emojiRegex), text);
 
-/** Literally, and in any case. */
+/** Literally, but for case, accents and blanks. */
 export function searchSpans(text: string, searchText: string): Span[] {
-  return cutAt(new RegExp(searchText.replace(PATTERN_SIGN, "\\$&"), "giu"), text);
+  const letters = searchedForms(searchText).map((forms) => {
+    const set = `[${forms.join("").replace(PATTERN_SIGN, "\\$&")}]`;
+    return `${set}[${ACCENTS}]*`;
+  });
+  return cutAt(new RegExp(letters.join(""), "gu"), text);
 }
 
 export type EmojiSize = "single" | "short" | "spaced";

@@ -1,7 +1,12 @@
 import { type KeyboardEvent, useId, useLayoutEffect, useRef, useState } from "react";
 import styles from "./timer.module.css";
 
-const ROW_HEIGHT = 37;
+/** Measured, since it follows the size of the type. */
+const rowHeightOf = (wheel: HTMLElement) => wheel.firstElementChild?.clientHeight || 1;
+
+function showRow(wheel: HTMLElement | null, index: number): void {
+  wheel?.scrollTo({ top: index * rowHeightOf(wheel) });
+}
 
 const KEY_STEPS: Record<string, number> = {
   ArrowUp: -1,
@@ -32,7 +37,7 @@ export function WheelPicker({ label, data, selectedValue, onValueChange, onSubmi
   const [first] = useState(selected);
 
   useLayoutEffect(() => {
-    wheel.current?.scrollTo({ top: first * ROW_HEIGHT });
+    showRow(wheel.current, first);
   }, [first]);
 
   function report(index: number): void {
@@ -43,7 +48,7 @@ export function WheelPicker({ label, data, selectedValue, onValueChange, onSubmi
   /** Without gliding, or a quick press on the button would take a row on the way. */
   function turnTo(index: number): void {
     report(index);
-    wheel.current?.scrollTo({ top: index * ROW_HEIGHT });
+    showRow(wheel.current, index);
   }
 
   function onKeyDown(event: KeyboardEvent): void {
@@ -55,7 +60,7 @@ export function WheelPicker({ label, data, selectedValue, onValueChange, onSubmi
   }
 
   return (
-    <div className={styles.band} style={{ "--row": `${ROW_HEIGHT}px` }}>
+    <div className={styles.band}>
       <div
         ref={wheel}
         role="listbox"
@@ -64,7 +69,9 @@ export function WheelPicker({ label, data, selectedValue, onValueChange, onSubmi
         aria-activedescendant={selected < 0 ? undefined : `${id}-${selected}`}
         className={styles.wheel}
         onKeyDown={onKeyDown}
-        onScroll={({ currentTarget }) => report(Math.round(currentTarget.scrollTop / ROW_HEIGHT))}
+        onScroll={({ currentTarget }) =>
+          report(Math.round(currentTarget.scrollTop / rowHeightOf(currentTarget)))
+        }
       >
         {data.map(({ text, value }, index) => (
           <button

@@ -12,7 +12,11 @@ function hasReader(chatId: string): boolean {
 
 /** Asks for whom, has that confirmed and erases. False when the person thought better of it. */
 export async function askToEraseChats(chatIds: readonly string[]): Promise<boolean> {
-  const choice = await deleteChatOptionsActionSheet(!chatIds.every(hasReader));
+  const question = translateText(
+    chatIds.length === 1 ? "ASK_ERASE_CHAT" : "ASK_ERASE_CHATS",
+    chatIds.length,
+  );
+  const choice = await deleteChatOptionsActionSheet(question, !chatIds.every(hasReader));
   if (choice === ECHATDELETEOPTS.CANCEL) return false;
 
   const isForMe = choice === ECHATDELETEOPTS.ERASE_FOR_ME;

@@ -50,7 +50,7 @@ export function ConversationList({ list, reload }: { list: ChatList; reload: () 
   const entries = useMemo(() => entriesOf(shown, text ? hits : undefined), [shown, text, hits]);
 
   function search(typed: string): void {
-    setText(typed.trimStart().toLowerCase());
+    setText(typed.trim());
     rows.current?.scrollTo(0);
   }
 

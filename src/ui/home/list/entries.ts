@@ -1,4 +1,5 @@
 /** What the list holds, with and without a search. */
+import { nameHolds } from "@/core/helpers/search";
 import type { TextKey } from "@/core/texts";
 import type { TextMatches } from "@/db/messages/search";
 import type { ConversationRecord } from "@/wire/records/conversation";
@@ -19,19 +20,15 @@ export interface SearchHits {
 
 export const NO_HITS: SearchHits = { contacts: [], messages: [] };
 
-/** `text` is in lower case. A contact goes by the saved name only. */
+/**  A contact goes by the saved name only. */
 export function personMatches(person: FriendProfile, text: string): boolean {
   const alias = person.isInMyContacts ? "" : person.userAlias;
-  const digits = text.replaceAll(" ", "");
-  return (
-    (digits !== "" && person.userNumber.includes(digits)) ||
-    [person.userName, alias].some((name) => name.toLowerCase().includes(text))
-  );
+  return [person.userNumber, person.userName, alias].some((name) => nameHolds(name, text));
 }
 
 function chatMatches(chat: ConversationRecord, text: string): boolean {
   if (chat.isGroup || isNoteToSelf(chat.chatId)) {
-    return chatTitle(chat, null).toLowerCase().includes(text);
+    return nameHolds(chatTitle(chat, null), text);
   }
   const friend = cachedPartner(chat.chatId);
   return friend !== null && personMatches(friend, text);

@@ -13,6 +13,7 @@ import { chatListTime } from "@/services/texts/timeLabels";
 import { classNames } from "@/ui/kit/classNames";
 import { AnimatedRadioButton } from "@/ui/kit/fields/AnimatedRadioButton";
 import { Icon } from "@/ui/kit/icons/Icon";
+import { JoinedLines } from "@/ui/kit/JoinedLines";
 import { Badge, Dot } from "@/ui/kit/marks/Badge";
 import { ListRow } from "@/ui/kit/rows/ListRow";
 import { SwipeRow } from "@/ui/kit/rows/SwipeRow";
@@ -43,7 +44,7 @@ function PreviewLine({ text, icon, tone }: Preview) {
         dir="auto"
         className={classNames(styles.previewText, "one-line", tone === "draft" && look)}
       >
-        {text}
+        <JoinedLines text={text} />
       </span>
     </>
   );

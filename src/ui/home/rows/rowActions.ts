@@ -47,6 +47,7 @@ function personActions(friend: FriendProfile): RowAction[] {
       text: friend.isBlockedByMe ? "UNBLOCK" : "BLOCK",
       icon: "Block-01",
       color: "var(--swipe-block)",
+      destructive: !friend.isBlockedByMe,
       run: () => changeBlock(friend),
     },
   ];

@@ -1,4 +1,5 @@
 import { showMessage } from "@/core/alerts";
+import { nameHolds } from "@/core/helpers/search";
 import { avatarPictures } from "@/core/theme/avatarPictures";
 import { friendColor } from "@/core/theme/friendColors";
 import { FirstCharComponent } from "../avatar/Avatar";
@@ -87,7 +88,7 @@ function SampleRow({ index, name, text, user }: (typeof CHATS)[number]) {
 export function RowsPage({ search }: { search: string }) {
   return (
     <VirtualList
-      items={CHATS.filter(({ name }) => name.toLowerCase().includes(search.toLowerCase()))}
+      items={CHATS.filter(({ name }) => nameHolds(name, search))}
       keyOf={({ index }) => index}
       renderItem={(chat) => <SampleRow {...chat} />}
       empty={<EmptyState icon="search" text="Nobody by that name" />}

@@ -3,6 +3,13 @@ import { type MouseEvent, type PointerEvent, useRef } from "react";
 /** A finger never rests quite still: up to this many pixels a press is still a press. */
 export const PRESS_SLOP = 8;
 
+/** The main button or first finger, unless it is a mouse that sets out to select words. */
+export function startsGesture({ isPrimary, button, pointerType, target }: PointerEvent): boolean {
+  const isOnWords = target instanceof Element && target.closest(".selectable") !== null;
+  const selects = isOnWords && pointerType === "mouse" && matchMedia("(hover: hover)").matches;
+  return isPrimary && button === 0 && !selects;
+}
+
 interface DragOptions {
   axis: "x" | "y";
   onStart?: () => void;
@@ -51,7 +58,7 @@ export function useDrag({ axis, onStart, onMove, onEnd }: DragOptions) {
 
   return {
     onPointerDown(event: PointerEvent): void {
-      if (!event.isPrimary || event.button !== 0) return;
+      if (!startsGesture(event)) return;
       justDragged.current = false;
       press.current = { pointerId: event.pointerId, x: event.clientX, y: event.clientY };
     },

@@ -1,6 +1,6 @@
 import { type MouseEvent, type PointerEvent, type TouchEvent, useEffect, useRef } from "react";
 import { globalState } from "@/core/globalState";
-import { PRESS_SLOP } from "./useDrag";
+import { PRESS_SLOP, startsGesture } from "./useDrag";
 
 /**
  * Handlers that call back on a held press, a right click, and the keyboard's menu key or Shift+F10
@@ -31,7 +31,7 @@ export function useLongPress(onLongPress: ((target: HTMLElement) => void) | unde
     onPointerDown(event: PointerEvent<HTMLElement>): void {
       cancel();
       press.fired = false;
-      if (!event.isPrimary || event.button !== 0) return;
+      if (!startsGesture(event)) return;
       const target = event.currentTarget;
       const timer = window.setTimeout(() => fire(target), globalState.longPressDelayValue);
       Object.assign(press, { x: event.clientX, y: event.clientY, timer, isDown: true });

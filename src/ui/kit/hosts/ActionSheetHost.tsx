@@ -37,7 +37,7 @@ export function ActionSheetHost() {
         key={text}
         buttonText={text}
         iconName={!isCancel && isKeyOf(DRAWINGS, icon) ? icon : undefined}
-        destructive={isCancel || index === request.destructiveButtonIndex}
+        destructive={index === request.destructiveButtonIndex}
         style={{ color: textColors?.[index]?.color }}
         onClick={() => close(isCancel ? CANCELLED : index)}
       />

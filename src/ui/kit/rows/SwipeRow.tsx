@@ -29,8 +29,9 @@ interface SwipeRowProps {
   children: ReactNode;
 }
 
+/** In a zoomed window the actions move closer together, so that the first stays in reach. */
 const widthOf = ({ length }: readonly SwipeAction[]) =>
-  length && length * ACTION_WIDTH + PANEL_PADDING;
+  length && Math.min(length * ACTION_WIDTH + PANEL_PADDING, innerWidth);
 
 function Panel(props: { actions: readonly SwipeAction[]; side?: string; shown: boolean }) {
   return (
@@ -46,7 +47,7 @@ function Panel(props: { actions: readonly SwipeAction[]; side?: string; shown: b
           type="button"
           data-testid={action.testId}
           className={styles.action}
-          style={{ width: ACTION_WIDTH, "--disc": action.color }}
+          style={{ flexBasis: ACTION_WIDTH, "--disc": action.color }}
           onClick={() => {
             closeOpenSwipeRow();
             action.onPress();

@@ -1,0 +1,97 @@
+import { expect, test } from "vitest";
+import { openWorld, type Phone } from "./harness";
+import { chooseName, frontScreen, register } from "./steps/accounts";
+import { messageField, messageRow, openChat } from "./steps/chats";
+import { addFriend, openContacts } from "./steps/friends";
+
+/** Zoom leaves a page fewer points. The usual size comes last, for the steps in between. */
+const SIZES = [
+  { name: "doubled type", width: 390, height: 844, type: 32 },
+  { name: "a small phone", width: 320, height: 568, type: 16 },
+  { name: "150 % zoom", width: 260, height: 563, type: 16 },
+  { name: "200 % zoom", width: 195, height: 422, type: 16 },
+  { name: "the usual size", width: 390, height: 844, type: 16 },
+];
+
+/** Runs in the page: words that run out of the window, Quons that are cut, fields that zoom. */
+function findFlaws(): string[] {
+  const flaws: string[] = [];
+  for (const element of document.querySelectorAll(".column :not([inert] *, .unseen, .unseen *)")) {
+    if (!element.checkVisibility({ visibilityProperty: true })) continue;
+    const { fontSize } = getComputedStyle(element);
+    if (element.matches(":read-write") && Number.parseFloat(fontSize) < 16) {
+      flaws.push(`a field in ${fontSize}`);
+    }
+    for (const words of element.childNodes) {
+      if (!(words instanceof Text) || !words.data.trim()) continue;
+      const range = new Range();
+      range.selectNode(words);
+      const { left, right } = range.getBoundingClientRect();
+      const isQuon = /\d{3} \d{3} \d{3}/.test(words.data);
+      for (let box: Element | null = element; box; box = box.parentElement) {
+        const { overflowX, textOverflow, display, flexDirection } = getComputedStyle(box);
+        const isCarousel = overflowX === "auto" && display === "flex" && flexDirection === "row";
+        if (isCarousel || (textOverflow === "ellipsis" && !isQuon)) break;
+        const room = box.getBoundingClientRect();
+        if (overflowX === "visible" || (left > room.left - 1 && right < room.right + 1)) continue;
+        flaws.push(`"${words.data}" is cut`);
+        break;
+      }
+    }
+  }
+  return flaws;
+}
+
+type Check = (size: (typeof SIZES)[number]) => Promise<void>;
+
+async function readInEverySize(phone: Phone, screen: string, check?: Check): Promise<void> {
+  const browser = await phone.page.context().newCDPSession(phone.page);
+  for (const size of SIZES) {
+    await browser.send("Page.setFontSizes", { fontSizes: { standard: size.type } });
+    await phone.page.setViewportSize(size);
+    const message = `${screen} at ${size.name}`;
+    await expect
+      .poll(() => phone.page.evaluate(findFlaws), { message, timeout: 10_000 })
+      .toEqual([]);
+    await check?.(size);
+  }
+}
+
+test("the main screens can be read with doubled type, zoomed, and on a small phone", async () => {
+  const world = await openWorld();
+  const calm = { reducedMotion: true };
+  const [ada, ben] = await Promise.all([
+    world.phone("phone-a", calm),
+    world.phone("phone-b", calm),
+  ]);
+  await ada.sees("Create account");
+  await readInEverySize(ada, "the start");
+  await chooseName(ada, "Ada");
+  await ada.sees("Choose a 4-digit PIN");
+  await readInEverySize(ada, "the PIN pad");
+  await ada.open();
+
+  const name = "Benedita Vasconcelos";
+  const [, number] = await Promise.all([register(ada, "Ada"), register(ben, name)]);
+  await readInEverySize(ada, "the first steps");
+  await addFriend(ada, { name, number });
+  await readInEverySize(ada, "the chat list");
+  await openContacts(ada);
+  await readInEverySize(ada, "the contacts");
+  await ada.page.getByRole("tab", { name: "Settings" }).click();
+  await ada.sees("Change PIN");
+  await readInEverySize(ada, "the settings");
+
+  await openChat(ada, name);
+  const words = messageRow(ada, "Please add me").getByText("Please add me");
+  await readInEverySize(ada, "a chat", async ({ name, type }) => {
+    const field = await messageField(ada).boundingBox();
+    expect(field?.width, `the field at ${name}`).toBeGreaterThan(5.5 * type);
+    const drawn = await words.evaluate((element) => getComputedStyle(element).fontSize);
+    expect(drawn, `a message at ${name}`).toBe(`${(15 / 16) * type}px`);
+  });
+
+  await frontScreen(ada, "chat").getByRole("button", { name: "Attach" }).click();
+  await ada.sees("Camera");
+  await readInEverySize(ada, "the attachments");
+});

@@ -1,0 +1,37 @@
+import { useEffect, useRef, useSyncExternalStore } from "react";
+import { subscribeToLayers, topLayerElement } from "@/ui/kit/layers/layerStack";
+import { wasLeftInField } from "@/ui/shell/keyboard";
+import { useChat } from "../session/context";
+
+/**
+ * The field takes the caret for a reply or an edit, back from a person who left the app while
+ * typing, and where there is a mouse, from the start.
+ */
+export function useFieldFocus() {
+  const ref = useRef<HTMLTextAreaElement>(null);
+  const subject = useChat(({ editing, replyingTo }) => (editing ?? replyingTo)?.id);
+  const isInFront = useChat((state) => state.isInFront);
+  const isCovered = useSyncExternalStore(subscribeToLayers, () => topLayerElement() !== undefined);
+  const isDue = useRef(false);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new subject asks for the caret
+  useEffect(() => {
+    isDue.current = isInFront;
+  }, [subject, isInFront]);
+
+  useEffect(() => {
+    const field = ref.current;
+    if (!field || !isInFront || isCovered || !isDue.current) return;
+    // A frame later the menu or the lock that has closed has given its focus back.
+    const frame = requestAnimationFrame(() => {
+      isDue.current = false;
+      const goesOn = wasLeftInField(field);
+      if (!goesOn && subject === undefined && !matchMedia("(pointer: fine)").matches) return;
+      const end = field.value.length;
+      if (!goesOn && document.activeElement !== field) field.setSelectionRange(end, end);
+      field.focus({ preventScroll: true });
+    });
+    return () => cancelAnimationFrame(frame);
+  }, [subject, isInFront, isCovered]);
+  return ref;
+}

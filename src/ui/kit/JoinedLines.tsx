@@ -1,0 +1,19 @@
+import { Fragment } from "react";
+
+/** More never fit into a preview. */
+const MOST_LINES = 40;
+
+/** A text's lines as one, each in its own direction. The first sets that of the whole. */
+export function JoinedLines({ text }: { text: string }) {
+  return text.split(/\n+/, MOST_LINES).map((line, index) =>
+    index === 0 ? (
+      line
+    ) : (
+      // biome-ignore lint/suspicious/noArrayIndexKey: a line has nothing but its place
+      <Fragment key={index}>
+        {" "}
+        <bdi>{line}</bdi>
+      </Fragment>
+    ),
+  );
+}

@@ -8,7 +8,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: "unit",
-          include: ["{src,server,scripts,testing}/**/*.test.{ts,tsx}"],
+          include: ["{src,server,scripts,soak,testing}/**/*.test.{ts,tsx}"],
           setupFiles: ["testing/setup.ts"],
           testTimeout: 120_000,
           hookTimeout: 120_000,

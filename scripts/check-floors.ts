@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from "node:fs";
 import { faultsIn } from "./floors";
 
-const sources = ["src", "server", "testing", "e2e", "bench", "scripts"]
+const sources = ["src", "server", "testing", "e2e", "bench", "soak", "scripts"]
   .flatMap((folder) =>
     readdirSync(folder, { recursive: true, encoding: "utf8" }).map(
       (path) => `${folder}/${path.replaceAll("\\", "/")}`,

@@ -24,7 +24,7 @@ const FLOORS: readonly (readonly string[])[] = [
   ["src/app"],
   ["server"],
   ["testing"],
-  ["e2e", "bench", "scripts"],
+  ["e2e", "bench", "soak", "scripts"],
 ];
 
 const ALIASES = { "@/": "src/", "@server/": "server/", "@testing/": "testing/" };

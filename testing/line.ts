@@ -11,6 +11,8 @@ const PACKET = 8 * 1024;
 /** One phone's wire to the server. The browser's own offline mode leaves open sockets standing. */
 export interface Line {
   readonly port: number;
+  /** Whether any connection stands. */
+  isInUse(): boolean;
   cut(): void;
   /** What is sent that way from now on never arrives, its end included, and nobody is told. */
   swallow(direction: Direction | "both"): void;
@@ -27,7 +29,8 @@ async function until(time: number): Promise<void> {
   if (time > performance.now()) await delay(time - performance.now());
 }
 
-export async function openLine(serverPort: number): Promise<Line> {
+/** A function serves for a server that comes back on another port. */
+export async function openLine(serverPort: number | (() => number)): Promise<Line> {
   const sockets = new Set<Socket>();
   let isCut = false;
   let swallowed: Direction | "both" | undefined;
@@ -76,7 +79,8 @@ export async function openLine(serverPort: number): Promise<Line> {
 
   const relay = createServer({ noDelay: true }, (phone) => {
     if (isCut) return void phone.destroy();
-    const server = connect({ port: serverPort, host: "127.0.0.1", noDelay: true });
+    const port = typeof serverPort === "number" ? serverPort : serverPort();
+    const server = connect({ port, host: "127.0.0.1", noDelay: true });
     carry(phone, server, "up");
     carry(server, phone, "down");
   });
@@ -90,6 +94,7 @@ export async function openLine(serverPort: number): Promise<Line> {
   };
   return {
     port: address.port,
+    isInUse: () => sockets.size > 0,
     cut,
     swallow(direction) {
       swallowed = direction;

@@ -13,7 +13,7 @@ import {
   vouched,
   writtenOf,
 } from "./messages";
-import { CHAT_HISTORY } from "./rules";
+import { CHAT_HISTORY, SHOWN_IN_CHAT } from "./rules";
 
 /** Without a stamp, or with one that can't have come yet, it means all that is written by now. */
 function stampOf(claimed: number | undefined): number {
@@ -32,13 +32,15 @@ interface Erasure {
   upTo: number;
   /** What is still on its way from before the stamp is erased too. */
   keepsOut: boolean;
+  /** Although nothing has been written since. */
+  staysOpen?: boolean;
 }
 
 /** False for a repeat, which does nothing. */
 function dropChat(
   { store, post }: Hub,
   audience: Audience,
-  { chatId, upTo, keepsOut }: Erasure,
+  { chatId, upTo, keepsOut, staysOpen }: Erasure,
 ): boolean {
   const { conversations } = store;
   const { account } = audience;
@@ -49,7 +51,7 @@ function dropChat(
     erasedUpTo: upTo,
     keptOutUpTo: keepsOut ? upTo : 0,
   });
-  const goesOn = (conversations.find(account, chatId)?.lastWritten ?? 0) > upTo;
+  const goesOn = staysOpen || (conversations.find(account, chatId)?.lastWritten ?? 0) > upTo;
   if (!goesOn) conversations.updateMember(chatId, account, { isDeleted: true });
   post.withdraw(audience, chatId, CHAT_HISTORY, upTo);
   return true;
@@ -69,12 +71,20 @@ function relistIfGoingOn({ store, post }: Hub, audience: Audience, chatId: strin
   });
 }
 
-export function eraseForSelf(hub: Hub, caller: Sender, chatId: string, stamp?: number): void {
+/** The erasing device lets in what was written after `keptOutUpTo`, and needs the chat for it. */
+export function eraseForSelf(
+  hub: Hub,
+  caller: Sender,
+  chatId: string,
+  stamp?: number,
+  keptOutUpTo?: number,
+): void {
   const { account } = caller;
   const upTo = stampOf(stamp);
   const others = otherDevicesOf(caller);
   // What waits for the erasing device itself it hasn't seen, so it wasn't meant.
-  if (!dropChat(hub, others, { chatId, upTo, keepsOut: false })) return;
+  const staysOpen = hub.post.hasWaiting(caller, chatId, SHOWN_IN_CHAT, keptOutUpTo ?? upTo);
+  if (!dropChat(hub, others, { chatId, upTo, keepsOut: false, staysOpen })) return;
   const type = EConvoType.DELETE_FOR_ME;
   const event = { type, from: account, to: account, conversation: { chatId }, upTo };
   const notice = namedNotice(hub, account, EScoketEvents.convoConfig, event);

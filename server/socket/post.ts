@@ -177,6 +177,9 @@ export function createPost(context: Context, connections: Connections, turns: Tu
       }
     },
 
+    hasWaiting: (device: Claim, chatId: string, types: readonly string[], writtenAfter: number) =>
+      inbox.hasOfChat(device, chatId, types.map(kindOf), writtenAfter),
+
     countWaiting: (device: Claim, types: readonly string[]) =>
       inbox.countOfKinds(device, types.map(kindOf)),
   };

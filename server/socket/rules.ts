@@ -20,6 +20,8 @@ export const isCopiedToOwnDevices = (type: EMsgTypes) => hasTrait(type, "content
 export const isShownInChat = (type: EMsgTypes) =>
   hasTrait(type, "content", "call", "capture", "invitation");
 
+export const SHOWN_IN_CHAT = CLIENT_TYPES.filter(isShownInChat);
+
 /** What goes when its chat is erased. */
 export const CHAT_HISTORY = CLIENT_TYPES.filter(
   (type) => isShownInChat(type) || hasTrait(type, "amendment"),

@@ -121,6 +121,13 @@ export function inboxStore(db: Database) {
         ...[account, udid, JSON.stringify(kinds)],
       ),
 
+    hasOfChat: ({ account, udid }: Addressee, chatId: string, kinds: string[], after: number) =>
+      db.has(
+        `SELECT 1 FROM inbox WHERE account = ? AND udid = ? AND conversationId = ?
+         AND kind IN (SELECT value FROM json_each(?)) AND CAST(created AS INTEGER) > ?`,
+        ...[account, udid, chatId, JSON.stringify(kinds), after],
+      ),
+
     /** To be called when everything that waits has been sent to the device. */
     markHandedOver({ account, udid }: Addressee): void {
       db.run(

@@ -57,6 +57,7 @@ const erasure = z.object({
   type: z.literal([EConvoType.DELETEFOREVEYONE, EConvoType.DELETE_FOR_ME]),
   conversation: named,
   upTo: optional(z.number().int().positive()),
+  keptOutUpTo: optional(z.number().int().nonnegative()),
 });
 
 const convoConfig = z.discriminatedUnion("type", [creation, change, muting, erasure]);
@@ -154,12 +155,12 @@ function mute(hub: Hub, input: z.infer<typeof muting>, caller: Connection): void
 
 function erase(
   hub: Hub,
-  { type, conversation, upTo }: z.infer<typeof erasure>,
+  { type, conversation, upTo, keptOutUpTo }: z.infer<typeof erasure>,
   caller: Connection,
 ): void {
   const partner = partnerIn(conversation.chatId, caller.account);
   if (type === EConvoType.DELETEFOREVEYONE) eraseForBoth(hub, caller, partner, upTo);
-  else eraseForSelf(hub, caller, conversation.chatId, upTo);
+  else eraseForSelf(hub, caller, conversation.chatId, upTo, keptOutUpTo);
 }
 
 export function conversationHandlers(router: Router, hub: Hub): void {

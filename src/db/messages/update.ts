@@ -58,6 +58,21 @@ export async function updateMessagebyId(
   );
 }
 
+/** Touches nothing else, so a reaction or a mark that has come since the row was read stays. */
+export function storeEditedContent(
+  key: MessageKey,
+  content: string,
+  account: string,
+): Promise<void> {
+  const edited = {
+    content,
+    edited: true,
+    translatedText: null,
+    forceCalculateMessageHeightFlag: true,
+  };
+  return setColumns(edited, and(byKey(account, key), ALIVE));
+}
+
 export function updateMessageContentByCreated(key: MessageKey, content: string): Promise<void> {
   return setColumnsQuietly({ content }, and(byKey(currentAccount(), key), ALIVE));
 }

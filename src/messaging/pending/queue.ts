@@ -69,11 +69,12 @@ async function releaseAllHeld(account: string): Promise<void> {
 }
 
 async function run(chatId?: string): Promise<void> {
-  inBackground("Telling of changes", releaseAllHeld(currentUserNumber()));
   await logged("Finishing a key change", resumeKeyChange());
   const selection = await (chatId
     ? dbService.getPendingMessagesByGroupId(chatId)
     : dbService.getPendingMessages());
+  // After the read: what stays held now belongs to a row of the selection, and follows its flush.
+  inBackground("Telling of changes", releaseAllHeld(currentUserNumber()));
   // A group whose key is changing sends its rows itself, under the new key.
   const rows = (selection ?? []).filter(
     (row) => !globalState.processingGroupsChats.includes(row.conversationId),

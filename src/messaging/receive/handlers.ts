@@ -17,7 +17,16 @@ export const COMMON_RULES = {
   [EMsgTypes.groupLink]: { decode: decoders.decodeGroupLink },
   [EMsgTypes.sticker]: { decode: decoders.decodeSticker },
 
-  [EMsgTypes.editMessage]: { handle: changes.processIncomingEditMessageEvent, takesOwnCopy: true },
   [EMsgTypes.vemmoMeta]: { handle: changes.processCompanionKey, takesOwnCopy: true },
-  [EMsgTypes.reaction]: { handle: processIncomingReactionMessage, takesOwnCopy: true },
+  // Obeyed a second time, either would undo the one that came after it.
+  [EMsgTypes.editMessage]: {
+    handle: changes.processIncomingEditMessageEvent,
+    takesOwnCopy: true,
+    actsOnce: true,
+  },
+  [EMsgTypes.reaction]: {
+    handle: processIncomingReactionMessage,
+    takesOwnCopy: true,
+    actsOnce: true,
+  },
 } satisfies Record<string, Rule>;

@@ -1,10 +1,8 @@
-import { caughtUp, chatOf, eventually, load, rowsOf, say } from "@testing/chatting";
+import { caughtUp, chatOf, eventually, load, rowsOf, say, waitingOn } from "@testing/chatting";
 import { befriend, type Messenger, openMessenger } from "@testing/messenger";
 import { startTestServer } from "@testing/server";
 import { describe, expect, it, onTestFinished, vi } from "vitest";
 import type { MessageRecord } from "@/wire/records/message";
-
-vi.setConfig({ testTimeout: 60_000 });
 
 const loadChanges = async () => ({
   ...(await load()),
@@ -47,21 +45,21 @@ async function bothEndWith(ada: Phone, ben: Phone, last: object): Promise<void> 
 
 interface Change {
   name: string;
-  make(ada: Phone, ben: Phone, text: MessageRecord): Promise<unknown>;
+  make(ada: Phone, ben: Phone, text: MessageRecord, which?: "earlier"): Promise<unknown>;
   leaves: object;
 }
 
 const EDIT: Change = {
   name: "an edit",
-  make: (ada, _ben, text) => ada.messagesService.addEditMessage(text, "Friday"),
+  make: (ada, _ben, text, which) => ada.messagesService.addEditMessage(text, which ?? "Friday"),
   leaves: { content: "Friday", edited: true },
 };
 const REACTION: Change = {
   name: "a reaction",
-  make: async (ada, ben, text) =>
+  make: async (ada, ben, text, which) =>
     ada.setOwnReaction(
       text,
-      "laugh",
+      which ? "sad" : "laugh",
       (await ada.dbService.getFriendByNumber(ben.userNumber)) ?? undefined,
     ),
   leaves: { content: "Monday", emojis: ["laugh"] },
@@ -113,8 +111,13 @@ describe("a change to a message", () => {
     },
   );
 
-  it.each([EDIT, REACTION, ERASURE])("waits for a text half way out: $name", async (change) => {
-    const { ada, ben } = await twoFriends();
+  const HALF_WAY = [EDIT, REACTION, ERASURE].flatMap((change) =>
+    ["here", "away"].map((friend) => ({ ...change, friend })),
+  );
+
+  it.each(HALF_WAY)("waits for a text half way out: $name, friend $friend", async (change) => {
+    const { server, ada, ben } = await twoFriends();
+    if (change.friend === "away") await ben.goOffline();
     const { encryptMessage } = ada.cryptoService;
     const sealing = new Promise<() => void>((begun) => {
       vi.spyOn(ada.cryptoService, "encryptMessage").mockImplementationOnce(async (request) => {
@@ -127,8 +130,76 @@ describe("a change to a message", () => {
     await change.make(ada, ben, message);
     await ada.socketService.getUserDevice(ada.userNumber);
     finishSealing();
+    if (change.friend === "away") {
+      const ofChat = () =>
+        waitingOn(server, ben).filter(({ created }) => created >= message.created);
+      await eventually(ofChat).toHaveLength(2);
+      await ben.goOnline();
+    }
     await bothEndWith(ada, ben, change.leaves);
   });
+
+  it.each([EDIT, REACTION])(
+    "doesn't undo a later one when it comes again: $name",
+    async (change) => {
+      const { server, ada, ben } = await twoFriends();
+      const text = await say(ada, ben, "Monday");
+      await ada.goOffline();
+      await change.make(ada, ben, text, "earlier");
+      await change.make(ada, ben, text);
+      const changes = async () =>
+        (await ada.dbService.getPendingSocketEvents()).filter((event) => event.tellsOfChange);
+      await eventually(changes).toHaveLength(2);
+      const [earlier] = await changes();
+      await ada.goOnline();
+      await bothEndWith(ada, ben, change.leaves);
+      await caughtUp(server, ben);
+
+      await ada.socketService.askServer("chatConfig", JSON.parse(earlier?.eventData ?? ""));
+      await caughtUp(server, ben);
+      await bothEndWith(ada, ben, change.leaves);
+    },
+  );
+
+  it("an edit leaves a reaction that is stored while the edit is, on either phone", async () => {
+    const { ada, ben } = await twoFriends();
+    const text = await say(ada, ben, "Monday");
+    await eventually(() => historyOf(ben, ada)).toHaveLength(2);
+    for (const { dbService } of [ada, ben]) {
+      const { getMessagebyCreated } = dbService;
+      vi.spyOn(dbService, "getMessagebyCreated").mockImplementation(async (key, account) => {
+        const row = await getMessagebyCreated(key, account);
+        await dbService.updateMessageReactionsByCreated(text, { like: [ben.userNumber] });
+        return row && { ...row, reactions: {} };
+      });
+    }
+    await EDIT.make(ada, ben, text);
+    await bothEndWith(ada, ben, { ...EDIT.leaves, emojis: ["like"] });
+  });
+});
+
+it("an edit follows a text that turns out to have arrived while it was about to go again", async () => {
+  const { server, ada, ben } = await twoFriends();
+  await ben.goOffline();
+  ada.line.swallow("down");
+  const { message } = await ada.sendText({ to: ben.userNumber, text: "Monday" });
+  await eventually(() => waitingOn(server, ben).map(({ created }) => created)).toContain(
+    message.created,
+  );
+  await EDIT.make(ada, ben, message);
+  await ada.goOffline();
+
+  const { getUserReferral } = ada.apiService;
+  vi.spyOn(ada.apiService, "getUserReferral").mockImplementationOnce(async (number) => {
+    await ben.goOnline();
+    await eventually(() => ada.dbService.getMessagebyCreated(message)).toHaveProperty(
+      "isMsgSent",
+      true,
+    );
+    return getUserReferral(number);
+  });
+  await ada.goOnline();
+  await bothEndWith(ada, ben, EDIT.leaves);
 });
 
 it("a timer set behind a first message that waits reaches the chat that it creates", async () => {

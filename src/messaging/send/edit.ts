@@ -37,17 +37,16 @@ export async function storeEdit(
 ): Promise<void> {
   const { user: account, conversationId: chatId, created } = key;
   const route = { account, chatId };
-  // Sealing took a moment, in which a reaction or a mark may have come.
+  // Sealing took a moment, in which it may have been erased.
   const row = await dbService.getMessagebyCreated(key, account);
   if (!row?.content) return;
   const content = hasTrait(row.type, "captioned")
-    ? { path: visualContentOf(row.content).path, text }
+    ? JSON.stringify({ path: visualContentOf(row.content).path, text })
     : text;
-  const edited = { ...row, content, edited: true, translatedText: "" };
   await commitAndTellChat(route, {
     change: () =>
       Promise.all([
-        dbService.updateMessagebyId(edited, account),
+        dbService.storeEditedContent(row, content, account),
         dbService.editRepliedMessagesByCreated(row),
       ]),
     tell: () => sealed && emitSealed(sealed, account),

@@ -105,8 +105,10 @@ async function inChatTurn<Result>(route: Route, send: () => Promise<Result>): Pr
 }
 
 /** Sends what waits in a chat. It starts no upload. */
-export function flushChat(route: Route): Promise<void> {
-  return inChatTurn(route, async () => sendBacklog(route, await readBacklog(route)));
+export async function flushChat(route: Route): Promise<void> {
+  await inChatTurn(route, async () => sendBacklog(route, await readBacklog(route)));
+  // A row also stops waiting by the friend's report, or by being erased.
+  await releaseHeld(route);
 }
 
 function sendAfterEarlier(route: Route, message: Stored, options: SealOptions): Promise<void> {

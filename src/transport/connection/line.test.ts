@@ -52,6 +52,20 @@ test("both ends notice a dead line in under 15 s, and a phone that waits for an 
   expect(seconds()).toBeLessThan(15);
 });
 
+test("a handshake that is given up is hung up: a browser would start no other beside it", async () => {
+  const { ada } = await twoFriends();
+  const { line, transport } = ada;
+  await ada.goOffline();
+  await expect.poll(line.isInUse).toBe(false);
+  line.restore();
+  line.swallow("down");
+  const connecting = transport.InitSocket();
+  await expect.poll(line.isInUse).toBe(true);
+  transport.closeSocket();
+  await expect(connecting).rejects.toThrow();
+  await expect.poll(line.isInUse, { timeout: 5000 }).toBe(false);
+});
+
 test("a slow line stands through more than 15 s of backlog, in one frame or many, either way", async () => {
   const { server, ada, ben, sendPicture } = await twoFriends();
   const { accounts, contacts } = server.store;

@@ -110,6 +110,14 @@ export async function createLink(account: string): Promise<Link> {
     for (const receipt of lost) receipt.onLost(new SocketDownError("The connection ended"));
   }
 
+  /** The library leaves an unanswered handshake open, and a browser holds every later one behind it. */
+  function hangUp(): void {
+    const { engine } = socket.io;
+    const isOpening = engine?.readyState === "opening";
+    socket.off().offAny().disconnect();
+    if (isOpening) engine.transport.close();
+  }
+
   function receive(what: string, payload: Promise<unknown>, use: (payload: unknown) => void): void {
     inBackground(
       `Receiving ${what}`,
@@ -147,7 +155,7 @@ export async function createLink(account: string): Promise<Link> {
         oldestOwed: () => owed.values().next().value?.bytes,
         test: () => socket.connected && socket.emit(LINE_TEST, () => {}),
         onDead() {
-          socket.off().offAny().disconnect();
+          hangUp();
           drop("the line is dead");
         },
       });
@@ -160,7 +168,7 @@ export async function createLink(account: string): Promise<Link> {
     close() {
       isClosed = true;
       pulse?.stop();
-      socket.off().offAny().disconnect();
+      hangUp();
       loseUnanswered();
     },
   };

@@ -40,11 +40,12 @@ export function getLastExchange(account: string, chatId = ALL_CHATS): Promise<nu
   return newestOf(and(messagesIn(chatId, account), exchanged));
 }
 
-/** Holds unless an erasure as late has been carried out. */
-function isNew(chatId: string, upTo: number, account: string): Filter {
+/** Holds unless an erasure as late has been carried out, and has let nothing in that this one means. */
+function isNew(chatId: string, { upTo, keptOutUpTo = upTo }: Erasure, account: string): Filter {
   return where(
-    "NOT EXISTS (SELECT 1 FROM erasures WHERE erasedFor = ? AND chatId IN (?, ?) AND upTo >= ?)",
-    ...[account, chatId, ALL_CHATS, upTo],
+    `NOT EXISTS (SELECT 1 FROM erasures
+       WHERE erasedFor = ? AND chatId IN (?, ?) AND upTo >= ? AND keptOutUpTo >= ?)`,
+    ...[account, chatId, ALL_CHATS, upTo, Math.min(keptOutUpTo, upTo)],
   );
 }
 
@@ -83,7 +84,7 @@ export async function eraseChatUpTo(
   account: string,
 ): Promise<ErasureOutcome> {
   const chat = inChat(account, chatId);
-  const fresh = isNew(chatId, erasure.upTo, account);
+  const fresh = isNew(chatId, erasure, account);
   const isEmpty = where(`NOT EXISTS (SELECT 1 FROM messages WHERE ${chat.sql})`, ...chat.params);
   const ofNoMessage = where(
     `reactionFor = ? AND conversationId = ?
@@ -122,7 +123,7 @@ export async function eraseChatUpTo(
 }
 
 export async function isErasedUpTo(upTo: number, account: string): Promise<boolean> {
-  const { sql, params } = isNew(ALL_CHATS, upTo, account);
+  const { sql, params } = isNew(ALL_CHATS, { upTo }, account);
   return !(await readCount(`SELECT ${sql}`, params));
 }
 

@@ -14,8 +14,6 @@ import { startTestServer } from "@testing/server";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { EConvoType, EScoketEvents, EMsgTypes as Type } from "@/wire/enums";
 
-vi.setConfig({ testTimeout: 60_000 });
-
 const DAY = 86_400_000;
 
 const load = async () => ({
@@ -118,6 +116,36 @@ test("an erasure that is sent again, for want of an answer, takes nothing new", 
     await ada.socketService.askServer(eventName, JSON.parse(eventData));
   }
   await bothHave(["after"]);
+});
+
+test("an erasure for everyone that comes late takes what a newer one for me had let in", async () => {
+  const { ada, ben, chatId, bothHave } = await setScene();
+  await ada.goOffline();
+  await say(ben, ada, "unseen");
+  await ben.goOffline();
+  await ben.eraseForEveryone(chatId);
+  await aMomentAfter(ben);
+  await ada.eraseForMe(chatId);
+  await ada.goOnline();
+  await eventually(() => textsOf(ada, ben)).toEqual(["unseen"]);
+  await ben.goOnline();
+  await bothHave([]);
+});
+
+test("a text that was on its way when its chat was erased for me has a chat to show in", async () => {
+  const { server, ada, ben, chatId, chatOn } = await setScene();
+  await caughtUp(server, ada);
+  ada.line.swallow("down");
+  await say(ben, ada, "unseen");
+  await ada.eraseForMe(chatId);
+  await vi.waitUntil(
+    () => server.store.conversations.member(chatId, ada.userNumber)?.erasedUpTo,
+    20_000,
+  );
+  await ada.goOffline();
+  await ada.goOnline();
+  await eventually(() => textsOf(ada, ben)).toEqual(["unseen"]);
+  await eventually(() => chatOn(ada)).not.toBeNull();
 });
 
 test("an erasure made offline outlasts a restart, and spares what waits on the server from after it", async () => {

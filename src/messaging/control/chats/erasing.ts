@@ -56,6 +56,7 @@ async function erase(chatId: string, { isForEveryone, alsoTell }: Reach): Promis
         from,
         to: isForEveryone ? partner : from,
         upTo,
+        keptOutUpTo,
       };
       socketService.emitSocketEvent(EScoketEvents.convoConfig, event);
       alsoTell?.(partner, upTo);

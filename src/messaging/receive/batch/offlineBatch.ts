@@ -6,6 +6,7 @@ import { backupEngine } from "@/core/engines/backup";
 import { dbService } from "@/db";
 import { conversationsMerged } from "@/transport";
 import { listFrom, recordFrom } from "@/wire/json";
+import { hasTrait } from "@/wire/messageTypes";
 import type { FriendRecord } from "@/wire/records/friend";
 import { type WireMessage, wireMessageShape } from "@/wire/socket/chatConfig";
 import { checked } from "@/wire/socket/shapes";
@@ -37,6 +38,22 @@ interface SortedBatch {
   strays: Record<string, unknown>[];
 }
 
+/**
+ * But no amendment passes what reached the server before it. A text is dated as it leaves, so one
+ * that had to wait is younger than the edit, reaction or erasure that waited for it.
+ */
+function inTimeOrder(arrivals: readonly Arrival[]): Arrival[] {
+  let latest = 0;
+  return arrivals
+    .map((arrival) => {
+      const { time, type } = arrival.message;
+      latest = Math.max(latest, Number(time));
+      return { arrival, place: hasTrait(type, "amendment") ? latest : Number(time) };
+    })
+    .sort((one, other) => one.place - other.place)
+    .map(({ arrival }) => arrival);
+}
+
 function sortBatch(batch: unknown, account: string): SortedBatch {
   const chats = new Map<string, Chat>();
   const adminNotices: WireMessage[] = [];
@@ -53,9 +70,7 @@ function sortBatch(batch: unknown, account: string): SortedBatch {
     } else if (message && isAdminNotice(message, account)) adminNotices.push(message);
     else strays.push({ ...item, conversationId });
   }
-  for (const { arrivals } of chats.values()) {
-    arrivals.sort((one, other) => Number(one.message.time) - Number(other.message.time));
-  }
+  for (const chat of chats.values()) chat.arrivals = inTimeOrder(chat.arrivals);
   return { chats: [...chats.values()], adminNotices, strays };
 }
 

@@ -71,10 +71,7 @@ export const processIncomingEditMessageEvent: MessageHandler = async (incoming) 
   const content = stored && editedContent(stored, edit.content);
   if (!stored || content === null) return "done";
 
-  await dbService.updateMessagebyId(
-    { ...stored, content, edited: true, forceCalculateMessageHeightFlag: true },
-    account,
-  );
+  await dbService.storeEditedContent(key, content, account);
   await dbService.editRepliedMessagesByCreated(key);
   return "done";
 };

@@ -1,0 +1,105 @@
+/** Runs in the page. It calls what the screens' controls call, while the real chat is on screen. */
+import { requireCurrentUser } from "@/core/account";
+import { EListners } from "@/core/channels";
+import { subscribeTo } from "@/core/events";
+import { isSocketConnected } from "@/core/state/socket";
+import { dbService } from "@/db";
+import { readRows } from "@/db/engine/execute";
+import { eraseForEveryone, eraseForMe } from "@/messaging/control/chats/erasing";
+import { openChat } from "@/services/chat/opening";
+import { createPairSession } from "@/ui/chat/pair/kind";
+import type { PairSession } from "@/ui/chat/pair/state";
+import { onReaction } from "@/ui/chat/reactions/react";
+import { partnerInChat } from "@/wire/chatId";
+import { hasTrait } from "@/wire/messageTypes";
+import type { MessageRecord } from "@/wire/records/message";
+import type { ReactionKey } from "@/wire/records/reactions";
+import type { Held, History } from "./model";
+
+export type Reach = "eraseForMe" | "eraseForEveryone";
+
+/** The screen keeps its session to itself, so this makes a twin from the same parameters. */
+async function open(chatId: string): Promise<PairSession> {
+  let session: PairSession | undefined;
+  const stop = subscribeTo(EListners.navigationListner, (request) => {
+    if (request.type === "push" && request.routeName === "chat" && request.params) {
+      session = createPairSession(request.params);
+    }
+  });
+  await openChat(chatId, { userNumber: partnerInChat(chatId, requireCurrentUser()) });
+  stop();
+  if (!session) throw new Error("The chat didn't open");
+  return session;
+}
+
+/** False when the message has gone since it was chosen. */
+async function onMessage(
+  { chatId, created, author }: Held,
+  act: (session: PairSession, message: MessageRecord) => Promise<unknown>,
+): Promise<boolean> {
+  const session = await open(chatId);
+  const key = { conversationId: chatId, created, user: author };
+  const message = await dbService.getMessagebyCreated(key);
+  if (!message?.content) return false;
+  await act(session, message);
+  return true;
+}
+
+export async function write(chatId: string, text: string): Promise<boolean> {
+  if (!(await (await open(chatId)).send(text))) throw new Error(`"${text}" was refused`);
+  return true;
+}
+
+export const edit = (held: Held, text: string) =>
+  onMessage(held, async (session, message) => {
+    session.edit(message);
+    if (!(await session.submitEdit(text))) throw new Error(`"${text}" was refused`);
+  });
+
+export const react = (held: Held, key: ReactionKey) =>
+  onMessage(held, (session, message) => onReaction(session, message, key));
+
+export const eraseMessage = (held: Held, reach: Reach) =>
+  onMessage(held, (session, message) => session.kind[reach](session.get(), [message]));
+
+export async function eraseChat(chatId: string, reach: Reach): Promise<boolean> {
+  await { eraseForMe, eraseForEveryone }[reach](chatId);
+  return true;
+}
+
+function heldOf(row: MessageRecord): Held {
+  const reactors = Object.entries(row.reactions).flatMap(([key, users]) =>
+    users.map((user) => [user, key]),
+  );
+  return {
+    chatId: row.conversationId,
+    created: row.created,
+    author: row.user,
+    text: row.content,
+    reactions: Object.fromEntries(reactors),
+    isSent: !row.isMine || (row.isMsgSent && row.isMessageDelivered),
+  };
+}
+
+/** Every row that still has words, whatever its flags say. */
+export async function history(chatId: string): Promise<History> {
+  const rows = await dbService.getMessagebyChatId(chatId);
+  return {
+    messages: rows
+      .filter(({ type, content }) => content && hasTrait(type, "content"))
+      .toSorted((one, other) => one.id - other.id)
+      .map(heldOf),
+    isListed: Boolean(await dbService.getConversationsbyId(chatId)),
+  };
+}
+
+/** What the phone has yet to do. Texts come first: one that leaves may free events. */
+export async function unfinished(): Promise<string[]> {
+  const unsent = (await dbService.getPendingMessages()) ?? [];
+  const events = await readRows<{ eventName: string }>("SELECT eventName FROM pendingSocketEvents");
+  return [
+    ...(isSocketConnected() ? [] : ["connect"]),
+    ...unsent.map(({ content }) => `send "${content}"`),
+    ...events.map(({ eventName }) => `emit ${eventName}`),
+  ];
+}

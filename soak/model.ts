@@ -1,0 +1,98 @@
+/** What the phones must hold after what was done, and how they differ from it. Pure. */
+
+/** A message as a phone holds it. People are named by their numbers. */
+export interface Held {
+  chatId: string;
+  created: string;
+  author: string;
+  /** Its first word is its label, which no other message has and no edit changes. */
+  text: string;
+  reactions: Record<string, string | undefined>;
+  isSent: boolean;
+}
+
+export interface History {
+  /** In the order of storing. */
+  messages: Held[];
+  isListed: boolean;
+}
+
+/** "either" is the outcome of a race that both sides may rightly win. */
+export type Presence = "there" | "gone" | "either";
+
+export interface Expected extends Pick<Held, "text" | "reactions"> {
+  on: Record<string, Presence>;
+}
+
+export interface Deed {
+  /** Its line in the journal. */
+  says: string;
+  /** The message that it concerns; without one it concerns all that were written before it. */
+  label?: string;
+  apply(message: Expected, label: string): void;
+  /** A kill came in between, so it counts for everybody or for nobody. */
+  isInDoubt?: boolean;
+}
+
+/** By the number of the phone's owner. */
+export type Histories = Record<string, History>;
+
+export const labelOf = ({ text }: Pick<Held, "text">) => text.replace(/ .*/s, "");
+
+/** Every choice of the deeds in doubt, the one with all of them first. */
+function* courses([first, ...rest]: readonly Deed[]): Generator<Deed[]> {
+  if (!first) return yield [];
+  for (const later of courses(rest)) {
+    yield [first, ...later];
+    if (first.isInDoubt) yield later;
+  }
+}
+
+function expectedAfter(deeds: readonly Deed[], label: string): Expected {
+  const message = { text: "", reactions: {}, on: {} };
+  for (const deed of deeds) deed.apply(message, label);
+  return message;
+}
+
+function shown({ text, reactions }: Pick<Held, "text" | "reactions">): string {
+  const given = Object.entries(reactions).flatMap(([by, key]) => (key ? `${key} of ${by}` : []));
+  return [`"${text}"`, ...given.sort()].join(" + ");
+}
+
+function faultOf(copies: readonly Held[], expected: Expected, owner: string): string | undefined {
+  const [copy] = copies;
+  const presence = expected.on[owner] ?? "gone";
+  if (!copy) return presence === "there" ? "is lost" : undefined;
+  if (presence === "gone") return "should be gone";
+  if (copies.length > 1) return `is there ${copies.length} times`;
+  if (shown(copy) !== shown(expected)) return `is ${shown(copy)}, not ${shown(expected)}`;
+  return copy.isSent ? undefined : "shows as not sent";
+}
+
+function differenceOf(label: string, all: readonly Deed[], histories: Histories): string[] {
+  const written = all.findIndex((deed) => deed.label === label);
+  const deeds = all.filter((deed, at) => at >= written && (deed.label ?? label) === label);
+  let nearest: string[] | undefined;
+  for (const course of courses(deeds)) {
+    const expected = expectedAfter(course, label);
+    const faults = Object.entries(histories).flatMap(([owner, { messages }]) => {
+      const copies = messages.filter((message) => labelOf(message) === label);
+      const fault = faultOf(copies, expected, owner);
+      return fault ? `${label} at ${owner} ${fault}` : [];
+    });
+    if (faults.length === 0) return [];
+    if (!nearest || faults.length < nearest.length) nearest = faults;
+  }
+  return [[nearest?.join("; "), ...deeds.map(({ says }) => says)].join("\n    ")];
+}
+
+/** One entry for each message that is wrong, with all that was done to it. */
+export function differences(deeds: readonly Deed[], histories: Histories): string[] {
+  const held = Object.values(histories).flatMap(({ messages }) => messages.map(labelOf));
+  const labels = new Set([...deeds.flatMap(({ label }) => label ?? []), ...held]);
+  const hidden = Object.entries(histories).filter(([, it]) => it.messages[0] && !it.isListed);
+  return [
+    ...[...labels].flatMap((label) => differenceOf(label, deeds, histories)),
+    ...hidden.map(([owner]) => `The chat has messages at ${owner}, and isn't in the list`),
+  ];
+}

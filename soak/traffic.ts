@@ -1,0 +1,131 @@
+/** What people do: a row says how it is done on a phone, and what it means for the messages. */
+import { REACTION_KEYS } from "@/wire/records/reactions";
+import { type Deed, type Expected, type Held, labelOf } from "./model";
+import type { Random } from "./random";
+import type { Hands } from "./stage";
+
+export interface Turn {
+  /** Counts up through the run. */
+  step: number;
+  random: Random;
+  chatId: string;
+  me: string;
+  members: readonly string[];
+  /** What my phone held a moment ago. */
+  held: readonly Held[];
+}
+
+export interface Plan extends Deed {
+  /** False when there was nothing left to do it to. */
+  perform(hands: Hands): Promise<boolean>;
+}
+
+interface Traffic {
+  weight: number;
+  /** Nothing when the phone holds no message that fits. */
+  plan(turn: Turn): Plan | undefined;
+}
+
+/** The newest are those that may still be on their way. */
+const RECENT = 3;
+
+function onRecent(
+  plan: (target: Held, turn: Turn) => Plan,
+  fits: (message: Held, turn: Turn) => boolean = () => true,
+): Traffic["plan"] {
+  return (turn) => {
+    const recent = turn.held.filter((message) => fits(message, turn)).slice(-RECENT);
+    if (recent.length === 0) return undefined;
+    const target = turn.random.pick(recent);
+    return { ...plan(target, turn), label: labelOf(target) };
+  };
+}
+
+function goneForAll(message: Expected): void {
+  message.on = {};
+}
+
+function leaveOpen({ on }: Expected, people: readonly string[]): void {
+  for (const person of people) if (on[person] === "there") on[person] = "either";
+}
+
+/** One that hadn't been acknowledged may or may not have left. */
+function goneForMe(message: Expected, mine: Held, { me, members }: Turn): void {
+  if (!mine.isSent) leaveOpen(message, members);
+  message.on[me] = "gone";
+}
+
+function write({ step, chatId, members }: Turn): Plan {
+  const label = `m${step}`;
+  return {
+    says: `writes ${label}`,
+    label,
+    perform: (hands) => hands.write(chatId, label),
+    apply(message) {
+      message.text = label;
+      for (const member of members) message.on[member] = "there";
+    },
+  };
+}
+
+function edit(target: Held, { step }: Turn): Plan {
+  const text = `${labelOf(target)} as of ${step}`;
+  return {
+    says: `edits "${target.text}" into "${text}"`,
+    perform: (hands) => hands.edit(target, text),
+    apply(message) {
+      message.text = text;
+    },
+  };
+}
+
+function react(target: Held, { me, random }: Turn): Plan {
+  const key = random.pick(REACTION_KEYS.slice(0, 3));
+  const isTakenBack = target.reactions[me] === key;
+  return {
+    says: `${isTakenBack ? "takes back" : "gives"} ${key} on ${labelOf(target)}`,
+    perform: (hands) => hands.react(target, key),
+    apply(message) {
+      message.reactions[me] = isTakenBack ? undefined : key;
+    },
+  };
+}
+
+const eraseForMe = (target: Held, turn: Turn): Plan => ({
+  says: `erases ${labelOf(target)} for me`,
+  perform: (hands) => hands.eraseMessage(target, "eraseForMe"),
+  apply: (message) => goneForMe(message, target, turn),
+});
+
+const eraseForEveryone = (target: Held): Plan => ({
+  says: `erases ${labelOf(target)} for everyone`,
+  perform: (hands) => hands.eraseMessage(target, "eraseForEveryone"),
+  apply: goneForAll,
+});
+
+const eraseChatForMe = (turn: Turn): Plan => ({
+  says: "erases the chat for me",
+  perform: (hands) => hands.eraseChat(turn.chatId, "eraseForMe"),
+  apply(message, label) {
+    const mine = turn.held.find((held) => labelOf(held) === label);
+    if (mine) goneForMe(message, mine, turn);
+    // It was on its way here, and may come before the erasure or after it.
+    else leaveOpen(message, [turn.me]);
+  },
+});
+
+const eraseChatForEveryone = ({ chatId }: Turn): Plan => ({
+  says: "erases the chat for everyone",
+  perform: (hands) => hands.eraseChat(chatId, "eraseForEveryone"),
+  apply: goneForAll,
+});
+
+export const TRAFFIC: readonly Traffic[] = [
+  { weight: 18, plan: write },
+  { weight: 10, plan: onRecent(edit, ({ author }, { me }) => author === me) },
+  { weight: 10, plan: onRecent(react) },
+  { weight: 3, plan: onRecent(eraseForMe) },
+  { weight: 3, plan: onRecent(eraseForEveryone) },
+  { weight: 1, plan: eraseChatForMe },
+  { weight: 1, plan: eraseChatForEveryone },
+];

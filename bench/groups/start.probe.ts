@@ -1,9 +1,10 @@
 // Runs on the empty page, over what the app has stored.
 import { prefs, secrets } from "@/core/prefs";
-import { DATABASE_FILE } from "@/db/engine/files";
 import { device, installDevice } from "@/device";
 import { openBrowserDevice } from "@/device/browser";
 
+/** Not imported: that would bring in the whole start, which needs an open device. */
+const DATABASE_FILE = "Yarvo.sqlite";
 const CHATS = 200;
 const TEXT = "Are we still on for tomorrow? I can be there a little after seven.";
 

@@ -23,7 +23,7 @@ function preloadsOfStart(bundle: Rolldown.OutputBundle): HtmlTagDescriptor[] {
   });
   const styles = [...(start.viteMetadata?.importedCss ?? [])];
   return [
-    link(start.fileName, { rel: "modulepreload" }),
+    ...[start.fileName, ...start.imports].map((file) => link(file, { rel: "modulepreload" })),
     ...styles.map((file) => link(file, { rel: "preload", as: "style" })),
   ];
 }

@@ -17,6 +17,12 @@ function whenActive(): Promise<void> {
   });
 }
 
+let markOpen = () => {};
+/** Stays pending while the database can't be opened: the splash says why. */
+export const databaseOpened = new Promise<void>((resolve) => {
+  markOpen = resolve;
+});
+
 /** Only ever in the foreground, and safe to repeat. */
 export async function openDatabase(attemptsLeft = ATTEMPTS): Promise<void> {
   await whenActive();
@@ -31,4 +37,5 @@ export async function openDatabase(attemptsLeft = ATTEMPTS): Promise<void> {
   }
   writeLogToFile("Database status connected");
   prefs.WHATS_NEW_VERSION.set(0);
+  markOpen();
 }

@@ -9,15 +9,15 @@ import { translateText } from "@/core/texts";
 import { applyTheme } from "@/core/theme/applyTheme";
 import { device } from "@/device";
 import { provideShellPorts } from "@/ui/shell/ports";
-import { isFirstVisit } from "./boot/firstVisit";
 import { showStartNotice } from "./boot/splash";
 import { ClosedPage } from "./ClosedPage";
 import { reportStoredCrashes, watchForCrashes } from "./crash/crashReports";
 import { firstScreenShown, revealApp } from "./firstScreen";
-import { loadDatabase, loadEngines } from "./loadEngines";
+import { loadEngines } from "./loadEngines";
 import { keepReleaseOffline } from "./offline/release";
 import { openDatabase } from "./openDatabase";
 import { RootApp } from "./RootApp";
+import { isFirstVisit } from "./startup/firstVisit";
 import { wireViews } from "./views";
 import { routes } from "./views/routes";
 
@@ -36,20 +36,11 @@ function drawApp(): void {
   device.screen.onKillApp(() => root.render(<ClosedPage />));
 }
 
-/** The line goes to the start page, then to the sign-up, and to the engine while a name is typed. */
-async function drawAheadOfDatabase(): Promise<void> {
-  drawApp();
+/** On a first visit the line goes to the start page, then to the sign-up, and then to the engine. */
+async function letSignUpLoad(): Promise<void> {
   await firstScreenShown();
   // A screen that didn't load says so when it is opened.
   await Promise.allSettled([routes.registerNumberScreen?.view.load()]);
-  await openDatabase();
-}
-
-async function drawOnceOpen(): Promise<void> {
-  // An account's code loads while the worker opens the file. The start asks again, and tells a failure.
-  const ahead = prefs.currentUser.get() ? [loadDatabase()] : [];
-  await Promise.all([openDatabase(), Promise.allSettled(ahead)]);
-  drawApp();
 }
 
 /** Up to the root stack, whose first screen takes it from there. */
@@ -66,7 +57,9 @@ export async function startApp(): Promise<void> {
     addEventListener(type, noteActivity, { capture: true, passive: true });
   }
 
-  await (isFirstVisit() ? drawAheadOfDatabase() : drawOnceOpen());
+  drawApp();
+  if (isFirstVisit()) await letSignUpLoad();
+  await openDatabase();
 
   await firstScreenShown();
   inBackground("Keeping the app for offline starts", keepReleaseOffline());

@@ -1,10 +1,8 @@
 // The page's entry. Every floor reads the device's stores while it loads, so they are filled first.
 import { prefs } from "@/core/prefs";
-import { DATABASE_FILE } from "@/db/engine/files";
 import { device, installDevice } from "@/device";
 import { missingCapabilities, openBrowserDevice } from "@/device/browser";
 import { DatabaseOpenError } from "@/device/errors";
-import { isFirstVisit } from "./firstVisit";
 import { showStartNotice } from "./splash";
 
 async function boot(): Promise<void> {
@@ -17,8 +15,6 @@ async function boot(): Promise<void> {
     return;
   }
   installDevice(await openBrowserDevice());
-  // Any question wakes the engine, which then loads beside the app. The open reports a failure.
-  if (!isFirstVisit()) void Promise.allSettled([device.database.size(DATABASE_FILE)]);
   // The region picks the servers, which are fixed as the first floor loads.
   prefs.localRegion.set(device.info.getLocalRegion());
   const { startApp } = await import("../start");

@@ -10,11 +10,14 @@ import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { getLastLoggedOutAccount } from "@/db/accounts/remembered";
 import { dbStorage } from "@/db/settings/dbStorage";
-import { isFirstVisit } from "../boot/firstVisit";
 import { firstScreenShown } from "../firstScreen";
 import { loadDatabase, loadEngines } from "../loadEngines";
+import { databaseOpened } from "../openDatabase";
+import { isFirstVisit } from "./firstVisit";
 
 async function restoreNumber(): Promise<void> {
+  // An account's code loads while the worker opens the file.
+  await Promise.all([databaseOpened, prefs.currentUser.get() && loadDatabase()]);
   // Without a number in the table, the record may still be found through the preference.
   await dbStorage.getCurrentUserNumber().then(
     () => writeLogToFile(`GET_CURRENT_USER_FROM_STORAGE ${globalState.currentUser}`),

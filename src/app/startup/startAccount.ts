@@ -20,6 +20,7 @@ import { getMaintenanceStatus } from "@/services/server/maintenance";
 import { initAppMetaData } from "@/services/server/settings";
 import { addUpdateAccountsInSharedPreferences } from "@/services/session/rememberedList";
 import { tolerate } from "@/services/session/tolerate";
+import { firstScreenShown } from "../firstScreen";
 import { noteCallingMedium, redirectWithNormalFlow } from "./redirect";
 import { refreshUser } from "./refreshUser";
 
@@ -93,6 +94,8 @@ export async function startSignedIn(record: Corvel): Promise<void> {
   inBackground("Keeping a business link", checkBizLinkPress(true));
   noteCallingMedium(record);
   redirectWithNormalFlow();
+  await firstScreenShown();
+  if (!isSameAccount()) return;
   runErrands({
     "Loading the chats": () => dbService.getConversations(),
     "Reporting the landing": () => reportLanding(true),

@@ -29,8 +29,8 @@ export { missingCapabilities } from "./capabilities";
 const RELOAD_MS = 2500;
 
 /**
- * Makes this tab the device's only owner and fills the stores; the database engine loads when it is
- * first asked. Rejects with a `DatabaseOpenError`: "another-tab" or "storage".
+ * Makes this tab the device's only owner and fills the stores; the database engine loads beside
+ * the app. Rejects with a `DatabaseOpenError`: "another-tab" or "storage".
  */
 export async function openBrowserDevice(): Promise<Device> {
   try {

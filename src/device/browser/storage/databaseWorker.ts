@@ -2,10 +2,13 @@ import type { EngineFailure, EngineReply, SendToEngine } from "../../database/pr
 
 export type WorkerMessage = EngineReply | { fatal: EngineFailure };
 
-/** The first request starts the engine's worker. One that fails is replaced at the next. */
+/**
+ * Starts the engine's worker now where its files are on the phone, else at the first request: they
+ * would take the line from the first page. One that fails is replaced at the next request.
+ */
 export function startDatabaseWorker(): SendToEngine {
   const waiting: ((reply: EngineReply) => void)[] = [];
-  let worker: Worker | undefined;
+  let worker = navigator.serviceWorker?.controller ? spawn() : undefined;
 
   function spawn(): Worker {
     const spawned = new Worker(new URL("./database.worker.ts", import.meta.url), {

@@ -50,9 +50,10 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
     publicUrl: () => settings.publicUrl ?? `${scheme}://localhost:${portOf(app)}`,
   };
   const sockets = serveSockets(app.server, context);
-  const sweeper = setInterval(() => {
+  const sweeper = setInterval(async () => {
     try {
       store.sweep();
+      await store.files.removeExpired(settings.mediaLifeMs);
     } catch (error) {
       settings.log(`Clearing out what has expired failed: ${reasonOf(error)}`);
     }

@@ -2,6 +2,7 @@ import { resolve } from "node:path";
 import { z } from "zod";
 import { LIMITS, type LimitName, variableOf } from "./limits";
 import { createAddressReader } from "./security/address";
+import { DAY } from "./time";
 
 /** The server can't start, and the message tells its operator what to do about it. */
 export class StartError extends Error {}
@@ -40,6 +41,7 @@ const variables = z
     YARVO_TLS_KEY: z.string().optional(),
     YARVO_HASH_COST: whole(4, 20).default(15),
     YARVO_UPLOAD_MB: whole(1, 10_000).default(200),
+    YARVO_MEDIA_DAYS: whole(1, 3650).default(30),
     YARVO_LINKED_DEVICES: whole(0, 100).default(4),
     YARVO_TRUSTED_PROXIES: proxyList.default([]),
     YARVO_LIMITS_OFF: z.enum(["address", "all"]).optional(),
@@ -66,6 +68,8 @@ export interface Settings {
   /** Secrets are hashed with 2^hashCost rounds of scrypt. */
   hashCost: number;
   uploadLimitBytes: number;
+  /** How long a message's file waits for the devices that haven't fetched it. */
+  mediaLifeMs: number;
   linkedDeviceLimit: number;
   /** Only these are believed when they say whom they forward. */
   trustedProxies: string[];
@@ -110,6 +114,7 @@ export function readSettings(environment: Record<string, string | undefined>): S
         : null,
     hashCost: env.YARVO_HASH_COST,
     uploadLimitBytes: env.YARVO_UPLOAD_MB * 1024 * 1024,
+    mediaLifeMs: env.YARVO_MEDIA_DAYS * DAY,
     linkedDeviceLimit: env.YARVO_LINKED_DEVICES,
     trustedProxies: env.YARVO_TRUSTED_PROXIES,
     limits: readLimits(given),

@@ -24,7 +24,11 @@ async function loadWiredRooms() {
   const { appStore } = await import("@/core/store");
   const { socketState } = await import("@/core/state/socket");
   const { callState } = await import("@/core/state/calls");
+  const { mediaEngine } = await import("@/messaging/engines");
+  const { engine } = await import("@/messaging/media/engine");
   wireRooms();
+  // Imported at first use, it would belong to whichever phone was opened last.
+  mediaEngine.install(async () => engine);
   await wireWithoutScreen();
   const { socketService, cryptoService } = transport;
   return {

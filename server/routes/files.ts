@@ -1,6 +1,8 @@
 import { createReadStream } from "node:fs";
 import { stat } from "node:fs/promises";
+import { Readable } from "node:stream";
 import { z } from "zod";
+import { UPLOAD_LIMIT_HEADER } from "@/wire/files";
 import { asInertFile, OPAQUE_BYTES, pictureTypeOf } from "../http/downloads";
 import * as field from "../http/fields";
 import { optional } from "../http/fields";
@@ -66,12 +68,16 @@ export function fileRoutes(workplace: Workplace): void {
     files.remove([ownGroupPicture(account, value) ?? refuse("not_allowed")]),
   );
 
-  // The receiver removes a message's file after fetching it. The address travels only inside the
-  // encrypted message, so knowing it is the right to do so.
-  main.user("POST aws/delete", z.object({ files: z.array(url).max(100) }), (input) => {
+  // An addressee gives up his device's claim, and an uploader can take back only what nobody awaits.
+  main.user("POST aws/delete", z.object({ files: z.array(url).max(100) }), (input, caller) => {
     const named = input.files.flatMap((address) => fileAt(store, address) ?? []);
-    if (named.some(({ kind }) => kind !== "media")) refuse("not_allowed");
-    return files.remove(named);
+    store.transaction(() => {
+      for (const { id, kind, owner } of named) {
+        const wasAddressed = store.fileClaims.releaseFile(caller, id).length > 0;
+        if (kind !== "media" || !(wasAddressed || owner === caller.account)) refuse("not_allowed");
+      }
+    });
+    return files.removeUnclaimed(named.map(({ id }) => id));
   });
 
   app.get<{ Params: { id: string } }>("/files/:id", async (request, reply) => {
@@ -82,9 +88,15 @@ export function fileRoutes(workplace: Workplace): void {
     return asInertFile(reply, file.contentType)
       .header("Content-Length", size)
       .header("Cache-Control", file.kind === "media" ? "no-store" : "private, max-age=86400")
-      .send(createReadStream(path));
+      .send(request.method === "HEAD" ? Readable.from([]) : createReadStream(path));
   });
 
   // The app probes this before it uploads.
-  app.head("/api", (_request, reply) => reply.header("Cache-Control", "no-store").send());
+  app.head("/api", (_request, reply) =>
+    reply
+      .header("Cache-Control", "no-store")
+      .header(UPLOAD_LIMIT_HEADER, settings.uploadLimitBytes)
+      .header("Access-Control-Expose-Headers", UPLOAD_LIMIT_HEADER)
+      .send(),
+  );
 }

@@ -38,7 +38,7 @@ test("an account's files fill its share, also when sent together, and deleting m
   await server.restart();
   expect(await upload(ada, 100 * KB)).toMatchObject(refused("storage_full"));
   expect((await upload(bob, 100 * KB)).status).toBe("ok");
-  await bob.read("POST aws/delete", { files: kept });
+  await ada.read("POST aws/delete", { files: kept });
   expect((await upload(ada, 200 * KB)).status).toBe("ok");
 });
 

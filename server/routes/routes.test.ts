@@ -114,11 +114,12 @@ test("deleting a message by its time spares one that hasn't been handed over", a
   expect(inbox.waitingFor(device)).toMatchObject([{ sender: "cleo" }]);
 });
 
-test("media is kept until its receiver removes it, and too much leaves nothing behind", async () => {
+test("an upload is not for a stranger to remove, and too much leaves nothing behind", async () => {
   const url = await ada.read("POST aws/uploadfilesv2", formWith("ciphertext"));
   expect(await (await fetch(url)).text()).toBe("ciphertext");
   expect((await fetch(url, { method: "HEAD" })).headers.get("Content-Length")).toBe("10");
-  await bob.read("POST aws/delete", { files: [url] });
+  expect(await bob.ask("POST aws/delete", { files: [url] })).toMatchObject(refused("not_allowed"));
+  await ada.read("POST aws/delete", { files: [url] });
   expect((await fetch(url)).status).toBe(404);
 
   expect(await ada.ask("POST aws/uploadfilesv2", formWith("x".repeat(200_000)))).toMatchObject(

@@ -1,5 +1,6 @@
 import type { Context } from "../context";
 import { type Connection, type Connections, createConnections } from "./connections";
+import { createKeptFiles, type KeptFiles } from "./keptFiles";
 import { createPost, type Post } from "./post";
 import { createTurns, type Turns } from "./turns";
 
@@ -8,6 +9,7 @@ export interface Hub extends Context {
   connections: Connections;
   turns: Turns;
   post: Post;
+  keptFiles: KeptFiles;
   /** A `created` for what the server writes itself: the time, but never the same twice. */
   nextCreated(): string;
   logFailure(what: string, error: unknown): void;
@@ -19,12 +21,14 @@ export function createHub(context: Context): Hub {
     settings.log(`${what} failed: ${error instanceof Error ? error.stack : error}`);
   const connections = createConnections();
   const turns = createTurns(store, (error) => logFailure("Sending to a socket", error));
+  const keptFiles = createKeptFiles(context, turns);
   let lastCreated = 0;
   return {
     ...context,
     connections,
     turns,
-    post: createPost(context, connections, turns),
+    post: createPost(context, connections, turns, keptFiles),
+    keptFiles,
     logFailure,
     nextCreated() {
       lastCreated = Math.max(lastCreated + 1, Date.now());

@@ -7,6 +7,7 @@ import type { Claim } from "../security/guard";
 import { type InboxItem, MESSAGE_KIND } from "../store/inbox";
 import type { Connection, Connections } from "./connections";
 import type { Audience } from "./gate";
+import type { KeptFiles } from "./keptFiles";
 import { hasRoom, isFromStranger, KB, type SizeLimit, sizeLimitOf } from "./room";
 import type { Turns } from "./turns";
 
@@ -62,7 +63,12 @@ function itemOf(notice: Notice): Item {
 }
 
 /** The ways in which something reaches a device. To be used within a turn. */
-export function createPost(context: Context, connections: Connections, turns: Turns) {
+export function createPost(
+  context: Context,
+  connections: Connections,
+  turns: Turns,
+  keptFiles: KeptFiles,
+) {
   const { limiter } = context;
   const { inbox, devices } = context.store;
 
@@ -158,7 +164,9 @@ export function createPost(context: Context, connections: Connections, turns: Tu
 
     /** Keeps a copy for each device until it is deleted from there. Says how far it got. */
     deliver(audience: Audience, envelope: Envelope): "sent" | "kept" | "noDevice" {
-      if (devicesIn(audience).length === 0) return "noDevice";
+      const addressees = devicesIn(audience);
+      keptFiles.follow(audience, addressees, envelope.message);
+      if (addressees.length === 0) return "noDevice";
       const { from: sender, conversationId, message: body } = envelope;
       if (!hasRoom(context, audience, hasTrait(body.type, "content"))) refuse("inbox_full");
       const item = { sender, conversationId, created: body.created, kind: kindOf(body.type), body };
@@ -175,6 +183,7 @@ export function createPost(context: Context, connections: Connections, turns: Tu
       for (const device of devicesIn(audience)) {
         inbox.removeOfChat(device, chatId, types.map(kindOf), upTo);
       }
+      keptFiles.releaseUpTo(audience, chatId, upTo);
     },
 
     hasWaiting: (device: Claim, chatId: string, types: readonly string[], writtenAfter: number) =>

@@ -1,8 +1,9 @@
 import { randomBytes } from "node:crypto";
-import { mkdirSync, statSync } from "node:fs";
-import { open, rm, writeFile } from "node:fs/promises";
+import { mkdirSync, readdirSync, rmSync, statSync } from "node:fs";
+import { open, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { z } from "zod";
+import { DAY } from "../time";
 import type { Database } from "./database";
 
 const fileRow = z.object({
@@ -17,6 +18,10 @@ export type StoredFile = z.infer<typeof fileRow>;
 /** What even an empty file is taken to cost, with its row and its block. */
 export const LEAST_SIZE = 8 * 1024;
 const START_BYTES = 16;
+const UNFINISHED = ".part";
+/** For an upload whose message never came. */
+const UNCLAIMED_LIFE = 3 * DAY;
+const IS_UNCLAIMED = "id NOT IN (SELECT file FROM fileClaims)";
 
 const sumRow = z.object({ bytes: z.number() });
 const SUM = `SELECT total(max(size, ${LEAST_SIZE})) AS bytes FROM files`;
@@ -25,6 +30,9 @@ const SUM = `SELECT total(max(size, ${LEAST_SIZE})) AS bytes FROM files`;
 export function fileStore(db: Database, folder: string) {
   mkdirSync(folder, { recursive: true });
   const pathOf = (file: { id: string }) => join(folder, file.id);
+
+  // What a killed server left half written.
+  for (const name of readdirSync(folder)) if (name.endsWith(UNFINISHED)) rmSync(join(folder, name));
 
   // Earlier releases kept no sizes.
   db.transaction(() => {
@@ -46,6 +54,16 @@ export function fileStore(db: Database, folder: string) {
     }
   }
 
+  async function remove(files: StoredFile[]): Promise<void> {
+    db.transaction(() => {
+      for (const file of files) db.run("DELETE FROM files WHERE id = ?", file.id);
+    });
+    await Promise.all(files.map((file) => rm(pathOf(file), { force: true })));
+  }
+
+  const removeMedia = (which: string, ...values: (string | number)[]) =>
+    remove(db.all(fileRow, `SELECT * FROM files WHERE kind = 'media' AND ${which}`, ...values));
+
   return {
     pathOf,
 
@@ -56,16 +74,18 @@ export function fileStore(db: Database, folder: string) {
       typeOf: (start: Buffer) => string,
     ): Promise<StoredFile & { size: number }> {
       const id = randomBytes(24).toString("hex");
+      const path = pathOf({ id });
       try {
-        const { start, size } = await write(pathOf({ id }), content);
+        const { start, size } = await write(path + UNFINISHED, content);
         const contentType = typeOf(start);
+        await rename(path + UNFINISHED, path);
         db.run(
           "INSERT INTO files VALUES (?, ?, ?, ?, ?, ?)",
           ...[id, owner, kind, contentType, Date.now(), size],
         );
         return { id, owner, kind, contentType, size };
       } catch (error) {
-        await rm(pathOf({ id }), { force: true });
+        await Promise.all([path, path + UNFINISHED].map((left) => rm(left, { force: true })));
         throw error;
       }
     },
@@ -84,9 +104,21 @@ export function fileStore(db: Database, folder: string) {
         kind,
       ),
 
-    async remove(files: StoredFile[]): Promise<void> {
-      for (const file of files) db.run("DELETE FROM files WHERE id = ?", file.id);
-      await Promise.all(files.map((file) => rm(pathOf(file), { force: true })));
+    remove,
+
+    async removeUnclaimed(ids: readonly string[]): Promise<void> {
+      const listed = "id IN (SELECT value FROM json_each(?))";
+      await removeMedia(`${listed} AND ${IS_UNCLAIMED}`, JSON.stringify(ids));
+    },
+
+    /** A message's file waits `life` milliseconds at most, and not for a device that has left. */
+    async removeExpired(life: number): Promise<void> {
+      db.run(
+        "DELETE FROM fileClaims WHERE (account, udid) NOT IN (SELECT account, udid FROM devices)",
+      );
+      const now = Date.now();
+      const isOver = `(createdAt < ? OR createdAt < ? AND ${IS_UNCLAIMED})`;
+      await removeMedia(isOver, now - life, now - UNCLAIMED_LIFE);
     },
   };
 }

@@ -8,6 +8,7 @@ import { contactStore } from "./contacts";
 import { conversationStore } from "./conversations";
 import { type Database, openDatabase } from "./database";
 import { deviceStore } from "./devices";
+import { fileClaimStore } from "./fileClaims";
 import { fileStore } from "./files";
 import { inboxStore } from "./inbox";
 import { EXPIRED_LINK_MEMORY, linkStore, VISIT_LIFE } from "./links";
@@ -28,6 +29,7 @@ export function openStore(folder: string) {
     contacts: contactStore(db),
     conversations: conversationStore(db),
     devices: deviceStore(db),
+    fileClaims: fileClaimStore(db),
     files: fileStore(db, join(folder, "files")),
     inbox: inboxStore(db),
     links: linkStore(db),

@@ -201,6 +201,19 @@ const ERASURES = `
   ALTER TABLE members ADD COLUMN erasedUpTo INTEGER NOT NULL DEFAULT 0;
   ALTER TABLE members ADD COLUMN keptOutUpTo INTEGER NOT NULL DEFAULT 0`;
 
+const FILE_CLAIMS = `
+  CREATE TABLE fileClaims (
+    file TEXT NOT NULL REFERENCES files ON DELETE CASCADE,
+    account TEXT NOT NULL,
+    udid TEXT NOT NULL,
+    conversationId TEXT NOT NULL,
+    sender TEXT NOT NULL,
+    created TEXT NOT NULL,
+    PRIMARY KEY (file, account, udid)
+  ) WITHOUT ROWID;
+  CREATE INDEX fileClaimsByChat ON fileClaims (account, conversationId, created);
+  CREATE INDEX filesByAge ON files (kind, createdAt)`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -210,4 +223,5 @@ export const MIGRATIONS: readonly string[] = [
   QUOTAS,
   RIGHTS_AND_SIZES,
   ERASURES,
+  FILE_CLAIMS,
 ];

@@ -14,7 +14,6 @@ import { setChatLastReactionMessage } from "./receive/reactions/preview";
 import { sendOperations } from "./send";
 import { resendMessage } from "./send/send";
 import * as toGroups from "./send/toGroups";
-import { claimMediaResendKey } from "./state";
 
 export { markCallIdAsNativeProcessed } from "./state";
 
@@ -28,7 +27,6 @@ export const messagesService = {
   ...controlOperations,
   ...verification,
   showKeyChangeAlert,
-  claimMediaResendKey,
 };
 
 /** Messaging's share of groups, and the change of the account's key, which concerns both. */

@@ -44,7 +44,7 @@ function everyKind(own: string, stickerUrl: string): [HandMade, Partial<MessageR
       { type: Type.image, sealed: { path: FILE, text: "old" } },
       { content: JSON.stringify(picture) },
     ],
-    [{ type: Type.vemmoMediaFile, sealed: "vemmoMedia/a" }, { vemmoMeta: "file key" }],
+    [{ type: Type.vemmoMediaFile, sealed: FILE }, { vemmoMeta: "file key" }],
     [{ type: Type.text, sealed: "same id as his own", created: own }, { isMine: false }],
     [
       { type: Type.voice, sealed: FILE, metaData: '{"allowDownload":true}' },

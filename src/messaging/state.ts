@@ -3,15 +3,8 @@ const CALL_ID_MEMORY_MS = 120_000;
 /** Calls that the device's call service has logged already; their messages are not stored again. */
 export const nativeProcessedCallIds = new Set<string>();
 
-/** When the resend of a media message was claimed, by its `created` and by its `time`. */
-export const mediaResendClaims = new Map<string, number>();
-
 export function markCallIdAsNativeProcessed(callId?: string): void {
   if (!callId) return;
   nativeProcessedCallIds.add(callId);
   setTimeout(() => nativeProcessedCallIds.delete(callId), CALL_ID_MEMORY_MS);
-}
-
-export function claimMediaResendKey(key?: string): void {
-  if (key) mediaResendClaims.set(key, Date.now());
 }

@@ -78,7 +78,13 @@ const WRITING = { ...CONTENT, named: true, reportable: true, clutterOnceErased: 
 const FILE = { ...WRITING, uploaded: true, ownsFiles: true, oneFile: true } as const;
 const VISUAL = { ...FILE, captioned: true, inGallery: true } as const;
 /** An album and a companion file stand bare: no name above them, and no report of them. */
-const BARE_UPLOAD = { ...CONTENT, uploaded: true, named: false, reportable: false } as const;
+const BARE_UPLOAD = {
+  ...CONTENT,
+  uploaded: true,
+  ownsFiles: true,
+  named: false,
+  reportable: false,
+} as const;
 
 const EVENT = { shown: true, event: true } as const;
 const NOTICE = { ...EVENT, ...LISTED, relayed: true, endsRun: true } as const;
@@ -101,7 +107,7 @@ const TABLE = {
   [EMsgTypes.video]: VISUAL,
   [EMsgTypes.voice]: FILE,
   [EMsgTypes.file]: FILE,
-  [EMsgTypes.multiImages]: { ...BARE_UPLOAD, ownsFiles: true, inGallery: true },
+  [EMsgTypes.multiImages]: { ...BARE_UPLOAD, inGallery: true },
   [EMsgTypes.vemmoMediaFile]: BARE_UPLOAD,
   [EMsgTypes.sticker]: { ...WRITING, previewed: false },
   [EMsgTypes.shareContact]: { ...WRITING, card: true, clutterOnceErased: false },

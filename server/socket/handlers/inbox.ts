@@ -14,9 +14,15 @@ const deletions = z
   .unknown()
   .transform((list) => listFrom(list).flatMap((entry) => deletion.safeParse(entry).data ?? []));
 
+const fileReference = z.object({
+  messageId: field.textOrNumber(),
+  conversationId: field.optional(field.text()),
+  sender: field.optional(field.userNumber),
+});
+
 const accountNumbers = z.union([field.numberList, z.array(field.userNumber).max(100)]);
 
-export function inboxHandlers(router: Router, { store, post }: Hub): void {
+export function inboxHandlers(router: Router, { store, post, keptFiles }: Hub): void {
   const { inbox, devices } = store;
 
   router.on(
@@ -34,12 +40,16 @@ export function inboxHandlers(router: Router, { store, post }: Hub): void {
     ({ messageId }, caller) => inbox.removeHandedOver(caller, messageId),
   );
 
-  // A repeat replaces by its name, and files are removed by their address: nothing is kept for these.
-  for (const event of [
-    EScoketEvents.DELIVERY_ACKNOWLEDGEMENT,
-    EScoketEvents.UPDATE_SENT_STATUS,
+  router.on(
     "removeFileReference",
-  ]) {
+    fileReference,
+    ({ messageId, conversationId, sender }, caller) =>
+      keptFiles.release(caller, messageId, conversationId ?? null, sender ?? null),
+    WHILE_LEAVING,
+  );
+
+  // A repeat replaces by its name, so nothing is kept for these.
+  for (const event of [EScoketEvents.DELIVERY_ACKNOWLEDGEMENT, EScoketEvents.UPDATE_SENT_STATUS]) {
     router.on(event, z.unknown(), () => undefined, WHILE_LEAVING);
   }
 

@@ -105,8 +105,12 @@ async function pendingMessages(account: string, among: Filter): Promise<MessageR
 }
 
 export function getPendingMessages(account = currentAccount()): Promise<MessageRecord[] | null> {
-  const notNotes = where("conversationId <> ?", createChatID(account, account));
-  return pendingMessages(account, and(ofAccount(account), notNotes));
+  // Of the notes to self only files wait as rows.
+  const waits = where(
+    `(conversationId <> ? OR ${typeHas("uploaded")})`,
+    createChatID(account, account),
+  );
+  return pendingMessages(account, and(ofAccount(account), waits));
 }
 
 export function getPendingMessagesByGroupId(chatId: string): Promise<MessageRecord[] | null> {

@@ -23,6 +23,13 @@ export class TransferError extends ExpectedError {
   }
 }
 
+/** By its name: in tests, device and app each have a class of their own. */
+export function isTransferError(error: unknown, reason?: TransferFailure): error is TransferError {
+  if (!(error instanceof Error && error.name === "TransferError" && "reason" in error))
+    return false;
+  return !reason || error.reason === reason;
+}
+
 export interface Following {
   /** Ends the work, which then rejects. */
   signal: AbortSignal;

@@ -3,19 +3,25 @@ import { requireCurrentUser } from "@/core/account";
 import { createKeyedQueue, createSharedRuns } from "@/core/async/serial";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { isSpecialNumber } from "@/core/helpers/people";
+import { resolveMediaPath } from "@/core/media/mediaPaths";
 import { beginStage, reportTransfer } from "@/core/media/progress";
 import { startBackgroundTask, stopBackgroundTask } from "@/core/media/transfers";
 import { dbService } from "@/db";
 import type { DownloadState } from "@/db/messages/media/transfer";
 import { device } from "@/device";
-import { type CipherJob, type Following, TransferError } from "@/device/transfer/types";
+import {
+  type CipherJob,
+  type Following,
+  isTransferError,
+  TransferError,
+} from "@/device/transfer/types";
 import { commitAndTell, socketService } from "@/transport";
 import { membersOfChat } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
-import type { MessageKey, MessageRecord } from "@/wire/records/message";
+import { type MessageKey, type MessageRecord, mediaPathsOf } from "@/wire/records/message";
 import { assertSignedIn } from "../friends/store";
 import { emitRemoveUserFromPendingDownloads } from "../send/toGroups";
-import { filesOf, isAddress, mediaStateOf } from ".";
+import { isAddress, mediaStateOf } from ".";
 import { locate } from "./address";
 import { unpackAlbum } from "./album";
 import { openInCompanion } from "./companion";
@@ -26,7 +32,6 @@ import {
   endingOf,
   isOnPhone,
   type LooseFiles,
-  localPathOf,
   readLocal,
   withLooseFiles,
 } from "./localFiles";
@@ -93,7 +98,7 @@ async function handOver(step: Step, paths: string[], state: DownloadState, tell:
   const { account, loose } = step;
   // Afresh, for its caption may have been edited.
   const row = await requireLiving(step.row, account);
-  const replaced = filesOf(row).flatMap((path) => localPathOf(row.type, path) ?? []);
+  const replaced = mediaPathsOf(row).flatMap((path) => resolveMediaPath(path) ?? []);
   const content = contentWith(row, paths);
   assertSignedIn(account);
   await commitAndTell(
@@ -111,8 +116,8 @@ async function handOver(step: Step, paths: string[], state: DownloadState, tell:
 
 async function fetchFile(step: Step): Promise<void> {
   const { row, account, signal, loose } = step;
-  const [named = ""] = filesOf(row);
-  if (await isOnPhone(localPathOf(row.type, named))) return;
+  const [named = ""] = mediaPathsOf(row);
+  if (await isOnPhone(resolveMediaPath(named))) return;
   // A file that has vanished from the phone is fetched again, while the server has it.
   const originalMediaPath = isAddress(named) ? named : (row.imageMetaData.originalMediaPath ?? "");
   const onProgress = beginStage(row, "downloading");
@@ -128,7 +133,7 @@ async function fetchFile(step: Step): Promise<void> {
     });
   } catch (error) {
     writeLogToFile(`file_download_failed: messageId: ${row.created} response: ${String(error)}`);
-    const isGone = error instanceof TransferError && error.reason === "gone";
+    const isGone = isTransferError(error, "gone");
     await dbService
       .updateDownload(row, isGone ? STATES.gone : STATES.failed, account)
       .catch((cause: unknown) => logFailure("Marking a failed download", cause));
@@ -145,7 +150,7 @@ async function decryptFileWithAnyKey(
     try {
       return await device.transfers.decryptFile({ ...job, key }, following);
     } catch (error) {
-      if (!(error instanceof TransferError && error.reason === "unreadable")) throw error;
+      if (!isTransferError(error, "unreadable")) throw error;
     }
   }
   throw new TransferError("unreadable");
@@ -156,7 +161,7 @@ async function decrypt({ row, account, signal, loose }: Step): Promise<string[]>
   const { salt } = locate(row.imageMetaData.originalMediaPath ?? "") ?? {};
   if (!salt) throw new TransferError("unreadable");
   const following = { signal, onProgress: beginStage(row, "decrypting") };
-  const content = await readLocal(row.type, filesOf(row)[0] ?? "");
+  const content = await readLocal(mediaPathsOf(row)[0] ?? "");
   const keys = await getCandidateMediaKeys(row, account);
   const to = await loose.name(endingOf(row));
   await decryptFileWithAnyKey(keys, { content, salt, to }, following).catch((error: unknown) => {

@@ -1,7 +1,7 @@
 import { RefusalError, refusalCode } from "@/api/errors";
-import { type TextKey, translateText } from "@/core/texts";
-import { FileTooLargeError, SqlError, SqlErrorCode } from "@/device/errors";
-import { TransferError, type TransferFailure } from "@/device/transfer/types";
+import { findText, type TextKey, translateText } from "@/core/texts";
+import { FileTooLargeError, SqlErrorCode } from "@/device/errors";
+import { isTransferError, type TransferFailure } from "@/device/transfer/types";
 
 const TEXTS: Record<TransferFailure, TextKey> = {
   offline: "TRANSFER_OFFLINE",
@@ -12,17 +12,15 @@ const TEXTS: Record<TransferFailure, TextKey> = {
   missing: "TRANSFER_FILE_MISSING",
 };
 
-const REFUSALS: ReadonlyMap<unknown, TextKey> = new Map([
-  ["file_too_large", "FILE_TOO_LARGE"],
-  ["storage_full", "STORAGE_FULL"],
-  ["too_many_uploads", "TOO_MANY_UPLOADS"],
-]);
+const SERVER_LIMITS: readonly unknown[] = ["file_too_large", "storage_full", "too_many_uploads"];
 
 const codeOf = (error: unknown) => error instanceof RefusalError && refusalCode(error.data);
 
 function isDiskFull(error: unknown): boolean {
-  if (error instanceof SqlError) return error.code === SqlErrorCode.quota;
-  return error instanceof DOMException && error.name === "QuotaExceededError";
+  if (!(error instanceof Error && "code" in error)) return false;
+  return error.name === "SqlError"
+    ? error.code === SqlErrorCode.quota
+    : error.name === "QuotaExceededError";
 }
 
 export function isTooLarge(error: unknown): boolean {
@@ -31,7 +29,7 @@ export function isTooLarge(error: unknown): boolean {
 
 /** A limit of this phone or of the server: trying again at once won't help. */
 export function isOutOfRoom(error: unknown): boolean {
-  return isDiskFull(error) || isTooLarge(error) || REFUSALS.has(codeOf(error));
+  return isDiskFull(error) || isTooLarge(error) || SERVER_LIMITS.includes(codeOf(error));
 }
 
 /** What to tell the person whose file didn't go or didn't come. */
@@ -40,6 +38,6 @@ export function explainTransfer(error: unknown): string {
     return translateText("FILE_SHOULD_BE_LESS_SIZE", error.userInfo.limitMb);
   }
   if (isDiskFull(error)) return translateText("TRANSFER_DISK_FULL");
-  if (error instanceof TransferError) return translateText(TEXTS[error.reason]);
-  return translateText(REFUSALS.get(codeOf(error)) ?? "TRANSFER_BROKEN");
+  if (isTransferError(error)) return translateText(TEXTS[error.reason]);
+  return findText(codeOf(error)) ?? translateText("TRANSFER_BROKEN");
 }

@@ -1,21 +1,15 @@
 /** What a bubble asks of its file. The engine is fetched at the first call. */
-import { EMsgTypes } from "@/wire/enums";
 import { type MessageKey, type MessageRecord, mediaPathsOf } from "@/wire/records/message";
 import { mediaEngine } from "../engines";
 
 /** "fetched" is on the phone and still encrypted; "gone" has left the server unfetched. */
 export type MediaState = "remote" | "failed" | "fetched" | "ready" | "gone";
 
-/** The files or addresses that a row names. */
-export function filesOf(row: Pick<MessageRecord, "type" | "content">): string[] {
-  return row.type === EMsgTypes.vemmoMediaFile ? [row.content] : mediaPathsOf(row);
-}
-
 export const isAddress = (path: string): boolean => /^https?:\/\//.test(path);
 
 export function mediaStateOf(row: MessageRecord): MediaState {
   if (!row.isMediaAvailable) return "gone";
-  if (filesOf(row).some(isAddress)) return row.isMediaDownloadFailed ? "failed" : "remote";
+  if (mediaPathsOf(row).some(isAddress)) return row.isMediaDownloadFailed ? "failed" : "remote";
   const wasMadeHere = row.isMine && !row.myOwnSyncMessage;
   return wasMadeHere || row.isMediaDownloaded ? "ready" : "fetched";
 }

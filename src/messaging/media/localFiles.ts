@@ -2,7 +2,7 @@
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { uuidv4 } from "@/core/helpers/random";
-import { resolveInside, resolveMediaPath } from "@/core/media/mediaPaths";
+import { resolveMediaPath } from "@/core/media/mediaPaths";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { TransferError } from "@/device/transfer/types";
@@ -27,19 +27,12 @@ export function endingOf({ type, imageMetaData, metaData }: Described): string {
   return PLAIN_ENDING.test(ending) ? ending : "bin";
 }
 
-/** The absolute path of what a row of this type names; nothing when that lies outside its folder. */
-export function localPathOf(type: string, path: string): string | undefined {
-  if (type !== EMsgTypes.vemmoMediaFile) return resolveMediaPath(path);
-  const folder = globalState.vemmoDirectoryAndroid.replace(/\/$/, "");
-  return resolveInside(folder, path.replace(/^vemmoMedia\//, ""));
-}
-
 export async function isOnPhone(path: string | undefined): Promise<boolean> {
   return path !== undefined && (await device.files.stat(path))?.isDirectory === false;
 }
 
-export async function readLocal(type: string, named: string): Promise<Blob> {
-  const path = localPathOf(type, named);
+export async function readLocal(named: string): Promise<Blob> {
+  const path = resolveMediaPath(named);
   if (!path || !(await isOnPhone(path))) throw new TransferError("missing");
   return device.files.read(path);
 }
@@ -82,8 +75,8 @@ export async function withLooseFiles<Result>(
     loose.delete(path);
   }
   async function name(ending: string): Promise<string> {
-    const path = localPathOf(type, `${uuidv4()}.${ending}`);
-    if (!path) throw new Error("The file's name leads out of its folder");
+    const folder = type === EMsgTypes.vemmoMediaFile ? "/vemmoMedia" : "";
+    const path = `${globalState.directoryUrl}${folder}/${uuidv4()}.${ending}`;
     await release(path);
     return path;
   }

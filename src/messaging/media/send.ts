@@ -4,6 +4,7 @@ import { alertService } from "@/core/alerts";
 import { createKeyedQueue } from "@/core/async/serial";
 import { getUniqueMessageTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
+import { resolveMediaPath } from "@/core/media/mediaPaths";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { partnerInChat } from "@/wire/chatId";
@@ -19,7 +20,7 @@ import { ensureLocalConversation } from "../send/establish";
 import { sendInOrder } from "../send/outbox";
 import type { StoredText } from "../send/text";
 import { explainTransfer, isOutOfRoom } from "./failures";
-import { contentWith, endingOf, localPathOf, withLooseFiles } from "./localFiles";
+import { contentWith, endingOf, withLooseFiles } from "./localFiles";
 
 export interface MediaToSend {
   /** Of a pair, a group or the note to self. */
@@ -88,7 +89,7 @@ function store(record: MessageRecord, { paths, isShared }: MediaToSend): Promise
   return withLooseFiles(type, async (loose) => {
     const owned: string[] = [];
     for (const given of paths) {
-      const inPlace = localPathOf(type, given);
+      const inPlace = resolveMediaPath(given);
       const path = inPlace && !isShared ? inPlace : await loose.name(endingOf(record));
       if (path !== inPlace) await device.files.copy(inPlace ?? given, path);
       owned.push(path);
@@ -116,7 +117,8 @@ function store(record: MessageRecord, { paths, isShared }: MediaToSend): Promise
  */
 export async function retryUpload(message: MessageRecord): Promise<boolean> {
   try {
-    await sendInOrder({ account: message.user, chatId: message.conversationId }, message);
+    const route = { account: message.user, chatId: message.conversationId };
+    await sendInOrder(route, message, { isResend: !message.isMessageDelivered });
     return true;
   } catch (error) {
     logFailure("Sending a file", error);

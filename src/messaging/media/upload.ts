@@ -9,10 +9,9 @@ import { FileTooLargeError } from "@/device/errors";
 import { encryptedSize } from "@/device/transfer/fileFormat";
 import { type Following, TransferError } from "@/device/transfer/types";
 import { EMsgTypes } from "@/wire/enums";
-import type { MessageRecord } from "@/wire/records/message";
+import { type MessageRecord, mediaPathsOf } from "@/wire/records/message";
 import type { Upload } from "../engines";
 import { assertSignedIn } from "../friends/store";
-import { filesOf } from ".";
 import { type Located, locate, newSalt } from "./address";
 import { packAlbum } from "./album";
 import { isOutOfRoom } from "./failures";
@@ -25,7 +24,7 @@ const CHECK_DEADLINE_MS = 10_000;
 const MEGABYTE = 1024 * 1024;
 
 async function contentOf(row: MessageRecord): Promise<Blob> {
-  const files = await Promise.all(filesOf(row).map((path) => readLocal(row.type, path)));
+  const files = await Promise.all(mediaPathsOf(row).map(readLocal));
   const [first] = files;
   if (!first) throw new TransferError("missing");
   return row.type === EMsgTypes.multiImages ? packAlbum(files) : first;

@@ -30,10 +30,11 @@ async function refreshFriend(to: string, account: string): Promise<boolean> {
 async function sendToChat(route: Route, rows: readonly MessageRecord[], isPendingMessage: boolean) {
   const { account, chatId } = route;
   const to = partnerInChat(chatId, account);
-  if (to === account || (!to && !groupEngine.isInstalled())) return;
+  if (!to && !groupEngine.isInstalled()) return;
   const uploads = mediaEngine.isInstalled() ? rows.filter(needsUpload) : [];
-  if (uploads.length === 0 && rows.every(needsUpload)) return;
-  if (to && !(await refreshFriend(to, account))) return;
+  const isNote = to === account;
+  if (uploads.length === 0 && (isNote || rows.every(needsUpload))) return;
+  if (to && !isNote && !(await refreshFriend(to, account))) return;
 
   await flushChat(route);
   await Promise.all(

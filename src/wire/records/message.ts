@@ -253,6 +253,7 @@ function namedFiles(type: string, content: unknown): string[] {
       return textsFrom(content);
     case EMsgTypes.voice:
     case EMsgTypes.file:
+    case EMsgTypes.vemmoMediaFile:
       return typeof content === "string" ? [content] : [];
     default:
       return [];

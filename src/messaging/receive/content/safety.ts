@@ -1,13 +1,13 @@
 /** The sender chooses every path and address in a message, and this phone later follows them. */
 import { globalState } from "@/core/globalState";
 import { isMemberOf } from "@/wire/enumeration";
-import { EMsgTypes, EStickerExtension } from "@/wire/enums";
+import { EStickerExtension } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 import { type MediaMetaData, mediaMetaDataFrom, mediaPathsOf } from "@/wire/records/message";
 
 const WEB_ADDRESS = /^https?:\/\//;
-/** The store takes whatever follows the media folder's name for a file on this phone. */
-const MEDIA_FOLDER = "Yarvo/";
+/** The store takes whatever follows the name of these folders for a file on this phone. */
+const MEDIA_FOLDER = /(Yarvo|vemmoMedia)\//;
 const PLAIN_FILE_NAME = /^[\w-]{1,100}$/;
 const LOOPBACK = /^(127\.0\.0\.1|(.+\.)?localhost)$/;
 
@@ -16,12 +16,11 @@ function climbs(path: string): boolean {
 }
 
 function isRemote(path: string): boolean {
-  return WEB_ADDRESS.test(path) && !path.includes(MEDIA_FOLDER) && !climbs(path);
+  return WEB_ADDRESS.test(path) && !MEDIA_FOLDER.test(path) && !climbs(path);
 }
 
 /** A local path would show another chat's file here, and erasing the message would delete it. */
 export function namesOnlyRemoteFiles(type: string, content: string): boolean {
-  if (type === EMsgTypes.vemmoMediaFile) return !climbs(content);
   // Content that lists no address is stored as it is, and may then be taken for a path.
   const paths = mediaPathsOf({ type, content });
   return paths.length > 0 && paths.every(isRemote);

@@ -1,0 +1,52 @@
+/** A message's file stays until each device that the message went to has it, or has no more use for it. */
+import { EMsgTypes } from "@/wire/enums";
+import { listFrom } from "@/wire/json";
+import { hasTrait } from "@/wire/messageTypes";
+import type { Context } from "../context";
+import type { Claim } from "../security/guard";
+import type { Audience } from "./gate";
+import type { Turns } from "./turns";
+
+interface Passing {
+  type: string;
+  created: string;
+  conversationId: string;
+  sender: string;
+  content?: unknown;
+  fileUrl?: unknown;
+}
+
+export function createKeptFiles({ store, settings }: Context, turns: Turns) {
+  const { files, fileClaims } = store;
+
+  function removeIfUnclaimed(ids: readonly string[]): void {
+    if (ids.length === 0) return;
+    turns.afterCommit(() => {
+      files.removeUnclaimed(ids).catch((error) => settings.log(`Removing a file failed: ${error}`));
+    });
+  }
+
+  return {
+    /** To be called with each message on its way to `devices`, which are those of `audience`. */
+    follow({ account, closeness }: Audience, devices: readonly Claim[], message: Passing): void {
+      const { type, conversationId, content, fileUrl } = message;
+      if (hasTrait(type, "uploaded") && typeof fileUrl === "string") {
+        for (const device of devices) fileClaims.add(device, fileUrl, message);
+      }
+      const isOwnErasure = type === EMsgTypes.deleteMessageForMe && closeness === "self";
+      if (type === EMsgTypes.deleteMessages || isOwnErasure) {
+        const ids = listFrom(content).filter((id) => typeof id === "string");
+        removeIfUnclaimed(fileClaims.releaseErased(account, conversationId, ids));
+      }
+    },
+
+    /** The device has the file. */
+    release: (...claim: Parameters<typeof fileClaims.releaseMessage>) =>
+      removeIfUnclaimed(fileClaims.releaseMessage(...claim)),
+
+    releaseUpTo: ({ account }: Audience, chatId: string, upTo: number) =>
+      removeIfUnclaimed(fileClaims.releaseUpTo(account, chatId, upTo)),
+  };
+}
+
+export type KeptFiles = ReturnType<typeof createKeptFiles>;

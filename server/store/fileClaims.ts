@@ -1,0 +1,65 @@
+import { z } from "zod";
+import type { Database } from "./database";
+
+interface Claimant {
+  account: string;
+  udid: string;
+}
+
+export interface NamingMessage {
+  conversationId: string;
+  sender: string;
+  created: string;
+}
+
+const claimRow = z.object({ file: z.string() });
+
+/** Which devices have yet to fetch a message's file. Each release gives the files it concerned. */
+export function fileClaimStore(db: Database) {
+  const release = (which: string, ...values: (string | number | null)[]) =>
+    db
+      .all(claimRow, `DELETE FROM fileClaims WHERE ${which} RETURNING file`, ...values)
+      .map(({ file }) => file);
+
+  return {
+    /** Only a file's uploader can have it kept for somebody. */
+    add({ account, udid }: Claimant, file: string, message: NamingMessage): void {
+      db.run(
+        `INSERT OR IGNORE INTO fileClaims SELECT id, ?, ?, ?, owner, ? FROM files
+         WHERE id = ? AND owner = ? AND kind = 'media'`,
+        ...[account, udid, message.conversationId, message.created, file, message.sender],
+      );
+    },
+
+    releaseFile: ({ account, udid }: Claimant, file: string) =>
+      release("file = ? AND account = ? AND udid = ?", file, account, udid),
+
+    /** Without chat and sender, whichever of the device's messages has that time. */
+    releaseMessage: (
+      { account, udid }: Claimant,
+      created: string,
+      conversationId: string | null,
+      sender: string | null,
+    ) =>
+      release(
+        `account = ? AND udid = ? AND created = ?
+         AND conversationId = coalesce(?, conversationId) AND sender = coalesce(?, sender)`,
+        ...[account, udid, created, conversationId, sender],
+      ),
+
+    releaseErased: (account: string, conversationId: string, createds: readonly string[]) =>
+      release(
+        "account = ? AND conversationId = ? AND created IN (SELECT value FROM json_each(?))",
+        ...[account, conversationId, JSON.stringify(createds)],
+      ),
+
+    /** A message that is still to reach its device keeps its file. */
+    releaseUpTo: (account: string, conversationId: string, upTo: number) =>
+      release(
+        `account = ? AND conversationId = ? AND CAST(created AS INTEGER) <= ? AND NOT EXISTS (
+           SELECT 1 FROM inbox WHERE (inbox.account, inbox.udid, inbox.created, inbox.conversationId)
+           = (fileClaims.account, fileClaims.udid, fileClaims.created, fileClaims.conversationId))`,
+        ...[account, conversationId, upTo],
+      ),
+  };
+}

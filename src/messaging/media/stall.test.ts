@@ -1,0 +1,27 @@
+import { afterEach, expect, test, vi } from "vitest";
+import type { Following } from "@/device/transfer/types";
+import { withUploadStallTimeout } from "./stall";
+
+afterEach(() => vi.useRealTimers());
+
+test.each([
+  ["without a network", {}, false, 30],
+  ["that never begins", {}, true, 900],
+  ["that repeats itself", { 1: 0, 10: 0.05, 20: 0.05, 35: 0.05 }, true, 40],
+  ["that creeps and then gets no answer", { 20: 0.001, 45: 0.002, 70: 1 }, true, 100],
+])("an upload %s is ended", async (_, reports, isUsable, endsAtSecond) => {
+  vi.useFakeTimers({ now: 0 });
+  const upload = ({ signal, onProgress }: Following) =>
+    new Promise((_, reject) => {
+      signal.onabort = () => reject(new Error("aborted"));
+      for (const [second, share] of Object.entries<number>(reports)) {
+        setTimeout(() => onProgress(share), Number(second) * 1000);
+      }
+    });
+  const following = { signal: new AbortController().signal, onProgress() {} };
+  const ended = withUploadStallTimeout(upload, following, async () => isUsable).catch(
+    ({ reason }) => [reason, Date.now() / 1000],
+  );
+  await vi.runAllTimersAsync();
+  expect(await ended).toEqual(["stalled", endsAtSecond]);
+});

@@ -1,0 +1,344 @@
+import { createHash, randomBytes } from "node:crypto";
+import { readdir, readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { chatOf, eventually, load, rowsOf, say, sendByHand } from "@testing/chatting";
+import { befriend, type Messenger, openMessenger, storeFriend } from "@testing/messenger";
+import { startTestServer } from "@testing/server";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { EMsgTypes } from "@/wire/enums";
+import { type MessageRecord, mediaPathsOf, visualContentOf } from "@/wire/records/message";
+import type { MediaToSend } from "./send";
+
+vi.setConfig({ testTimeout: 120_000 });
+
+const KB = 1024;
+const DAY_MS = 24 * 60 * 60 * 1000;
+const MEDIA_FOLDER = "/documents/Yarvo";
+
+const loadMedia = async () => ({
+  ...(await load()),
+  ...(await import("@/core/alerts")),
+  ...(await import("@/core/media/progress")),
+  ...(await import("../engines")),
+  ...(await import("../send/erase")),
+  ...(await import(".")),
+  ...(await import("./failures")),
+  ...(await import("./send")),
+});
+
+type Phone = Messenger<Awaited<ReturnType<typeof loadMedia>>>;
+
+const digestOf = (bytes: Uint8Array) => createHash("sha256").update(bytes).digest("hex");
+
+async function setUp(settings?: Parameters<typeof startTestServer>[0]) {
+  const server = await startTestServer(settings);
+  onTestFinished(() => server.stop());
+  const ada = await openMessenger(server, "Ada", { load: loadMedia });
+  const ben = await openMessenger(server, "Ben", { load: loadMedia });
+  await befriend(ada, ben);
+  await say(ada, ben, "hello");
+  const folder = join(server.dataFolder, "files");
+  const onServer = async () => (await readdir(folder)).map((name) => join(folder, name));
+
+  /** Ada sends Ben files of these sizes. */
+  async function send(type: MediaToSend["type"], sizes: number[], more?: Partial<MediaToSend>) {
+    const files = sizes.map((size) => new Uint8Array(randomBytes(size)));
+    const paths = await Promise.all(files.map((file) => pick(ada, file)));
+    const stored = await ada.sendMedia({ chatId: chatOf(ada, ben), type, paths, ...more });
+    return { ...stored, files, digests: files.map(digestOf) };
+  }
+  return { server, ada, ben, send, onServer };
+}
+
+async function pick(phone: Phone, file: Uint8Array<ArrayBuffer>): Promise<string> {
+  const path = `/cache/${crypto.randomUUID()}`;
+  await phone.device.files.write(path, file);
+  return path;
+}
+
+const rowOn = (phone: Phone, message: MessageRecord) =>
+  phone.dbService.getMessagebyCreated(message);
+
+const arrivalOn = (phone: Phone, message: MessageRecord) =>
+  vi.waitUntil(() => rowOn(phone, message), { timeout: 30_000 });
+
+async function filesOn(phone: Phone): Promise<string[]> {
+  const entries = await phone.device.files.list(MEDIA_FOLDER);
+  return entries.filter(({ isDirectory }) => !isDirectory).map(({ name }) => name);
+}
+
+/** What the message's files hold, once it has arrived and been downloaded. */
+async function digestsOn(phone: Phone, message: MessageRecord): Promise<string[]> {
+  const row = await phone.downloadMedia(await arrivalOn(phone, message));
+  expect(phone.mediaStateOf(row)).toBe("ready");
+  const read = async (path: string) =>
+    (await phone.device.files.read(`/documents/${path}`)).bytes();
+  return Promise.all(mediaPathsOf(row).map(async (path) => digestOf(await read(path))));
+}
+
+const alertsOn = (phone: Phone) => phone.alertRequests.get().map(({ message }) => message);
+
+const moving = (phone: Phone, message: MessageRecord, stage: string) =>
+  eventually(() => phone.transferOf(message)?.stage).toBe(stage);
+
+test("a picture, an album and a document reach a friend who was away, and then leave the server", async () => {
+  const { ada, ben, send, onServer } = await setUp();
+  expect(ada.mediaEngine.ifLoaded()).toBeUndefined();
+  await ben.goOffline();
+  const imageMetaData = { fileName: "plan.pdf", fileType: "pdf" };
+  const picture = await send(EMsgTypes.image, [300 * KB], { text: "look" });
+  const album = await send(EMsgTypes.multiImages, [KB, 0, 600 * KB]);
+  const document = await send(EMsgTypes.file, [512 * KB], { imageMetaData });
+  const all = [picture, album, document];
+  expect(await Promise.all(all.map(({ sent }) => sent))).toEqual([true, true, true]);
+
+  const held = Buffer.concat(await Promise.all((await onServer()).map((path) => readFile(path))));
+  const samples = all.map(({ files }) => Buffer.from(files[0]?.slice(100, 132) ?? []));
+  expect(await onServer()).toHaveLength(3);
+  expect(samples.filter((sample) => held.includes(sample))).toEqual([]);
+
+  await ben.goOnline();
+  for (const { message, digests } of all) expect(await digestsOn(ben, message)).toEqual(digests);
+  const rows = await rowsOf(ben, ada);
+  expect(rows).toHaveLength(4);
+  expect(visualContentOf((await rowOn(ben, picture.message))?.content).text).toBe("look");
+  expect((await rowOn(ben, document.message))?.content).toMatch(/^Yarvo\/[\w-]+\.pdf$/);
+  expect([await filesOn(ada), await filesOn(ben)].map(({ length }) => length)).toEqual([5, 5]);
+  await eventually(onServer).toEqual([]);
+
+  const route = { account: ada.userNumber, chatId: chatOf(ada, ben) };
+  await ada.eraseForEveryone(
+    route,
+    all.map(({ message }) => message.created),
+  );
+  await eventually(() => filesOn(ben)).toEqual([]);
+});
+
+test("the server keeps a file for each device, until it is fetched, erased or its time is up", async () => {
+  const { server, ada, ben, send, onServer } = await setUp();
+  const tablet = await ada.openSecondDevice();
+  await storeFriend(tablet, ben);
+  const fetched = await send(EMsgTypes.voice, [KB]);
+  expect(await digestsOn(ben, fetched.message)).toEqual(fetched.digests);
+  await say(ben, ada, "got it");
+  expect(await digestsOn(tablet, fetched.message)).toEqual(fetched.digests);
+  await eventually(onServer).toEqual([]);
+
+  const erased = await send(EMsgTypes.voice, [KB]);
+  await erased.sent;
+  const route = { account: ada.userNumber, chatId: chatOf(ada, ben) };
+  await ada.eraseForEveryone(route, [erased.message.created]);
+  await eventually(onServer).toEqual([]);
+
+  const late = await send(EMsgTypes.voice, [KB]);
+  const row = await arrivalOn(ben, late.message);
+  await ada.apiService.deleteS3Files([row.content.split("#")[0] ?? ""]);
+  const sweepAfter = (days: number) => {
+    server.store.db.run("UPDATE files SET createdAt = ?", Date.now() - days * DAY_MS);
+    return server.store.files.removeExpired(30 * DAY_MS);
+  };
+  await sweepAfter(29);
+  expect(await onServer()).toHaveLength(1);
+  await sweepAfter(31);
+  await expect(ben.downloadMedia(row)).rejects.toMatchObject({ reason: "gone" });
+  expect(ben.mediaStateOf(await arrivalOn(ben, row))).toBe("gone");
+});
+
+test("a note goes up only for the account's other devices", async () => {
+  const { ada, send, onServer } = await setUp();
+  const chatId = chatOf(ada, ada);
+  const alone = await send(EMsgTypes.image, [KB], { chatId });
+  expect(await alone.sent).toBe(true);
+  expect(await onServer()).toEqual([]);
+
+  const tablet = await ada.openSecondDevice();
+  await storeFriend(tablet, ada);
+  const devices = [ada, tablet].map(({ device }) => device.info.uniqueId);
+  for (const deviceUdid of devices) await ada.dbService.addOrUpdateUserDevice({ deviceUdid });
+  await ada.goOffline();
+  const shared = await send(EMsgTypes.image, [KB], { chatId });
+  expect(await shared.sent).toBe(false);
+  await ada.goOnline();
+  expect(await digestsOn(tablet, shared.message)).toEqual(shared.digests);
+  expect(await rowsOf(tablet, ada)).toHaveLength(1);
+});
+
+test("a changed, cut or swapped file fails to open, and nothing readable is left of it", async () => {
+  const { ben, send, onServer } = await setUp();
+  const chunk = 256 * KB + 16;
+  let other = Buffer.alloc(0);
+  const tamperings: ((held: Buffer) => Buffer)[] = [
+    (held) => Buffer.concat([held.subarray(0, -40), randomBytes(8), held.subarray(-32)]),
+    (held) => held.subarray(0, 2 * chunk),
+    (held) => Buffer.concat([1, 0, 2].map((at) => held.subarray(at * chunk, (at + 1) * chunk))),
+    () => other,
+    () => Buffer.alloc(0),
+  ];
+  for (const tamper of tamperings) {
+    const before = await onServer();
+    const { message } = await send(EMsgTypes.image, [600 * KB]);
+    const row = await arrivalOn(ben, message);
+    const [path = ""] = (await onServer()).filter((held) => !before.includes(held));
+    const sound = await readFile(path);
+    await writeFile(path, tamper(sound));
+    other = sound;
+    await expect(ben.downloadMedia(row)).rejects.toMatchObject({ reason: "unreadable" });
+  }
+  expect((await filesOn(ben)).filter((name) => !name.endsWith(".sealed"))).toEqual([]);
+});
+
+test("a sender's address reaches no other host, and his file's ending no other folder", async () => {
+  const { ada, ben, send } = await setUp();
+  const asked = vi.spyOn(globalThis, "fetch");
+  onTestFinished(() => asked.mockRestore());
+  const addresses = ["http://127.0.0.1:9/", `http://127.0.0.1:9/files/ab#${"0".repeat(64)}`];
+  for (const address of addresses)
+    await sendByHand(ada, ben, { type: EMsgTypes.file, sealed: address });
+  await eventually(() => rowsOf(ben, ada)).toHaveLength(3);
+  for (const row of (await rowsOf(ben, ada)).slice(1)) {
+    await expect(ben.downloadMedia(row)).rejects.toMatchObject({ reason: "gone" });
+  }
+  expect(asked.mock.calls.filter(([url]) => String(url).includes(":9/"))).toEqual([]);
+
+  const imageMetaData = { fileType: "/../stickers/x.html" };
+  const { message, digests } = await send(EMsgTypes.file, [KB], { imageMetaData });
+  expect(await digestsOn(ben, message)).toEqual(digests);
+  expect(await filesOn(ben)).toEqual([expect.stringMatching(/^[\w-]+\.bin$/)]);
+});
+
+test("an erasure ends an upload and a download, and leaves no file", async () => {
+  const { ada, ben, send, onServer } = await setUp();
+  const route = { account: ada.userNumber, chatId: chatOf(ada, ben) };
+  const { message } = await send(EMsgTypes.file, [4000 * KB]);
+  const row = await arrivalOn(ben, message);
+  ben.line.slowTo(100 * KB);
+  const outcome = ben.downloadMedia(row).catch((error: unknown) => error);
+  await eventually(() => ben.transferOf(row)?.percent ?? 0).toBeGreaterThan(0);
+  await ada.eraseForEveryone(route, [message.created]);
+  expect(await outcome).toMatchObject({ reason: "missing" });
+  expect([await filesOn(ben), ben.transferOf(row)]).toEqual([[], undefined]);
+
+  ada.line.slowTo(100 * KB);
+  const going = await send(EMsgTypes.file, [4000 * KB]);
+  await eventually(onServer).toEqual([expect.stringMatching(/\.part$/)]);
+  await ada.eraseForEveryone(route, [going.message.created]);
+  expect(await going.sent).toBe(false);
+  expect((await filesOn(ada)).filter((name) => name.endsWith(".sealed"))).toEqual([]);
+  ada.line.cut();
+});
+
+test("a transfer outlives a killed app, a stopped server and a cut line", async () => {
+  const { server, ada, ben, send } = await setUp();
+  const fast = Number.POSITIVE_INFINITY;
+  ada.line.slowTo(100 * KB);
+  const { message, digests } = await send(EMsgTypes.file, [4000 * KB]);
+  await eventually(() => filesOn(ada)).toHaveLength(2);
+  await server.pause();
+  ada.line.cut();
+  await eventually(() => rowOn(ada, message)).toMatchObject({ isMediaUploadingFailed: true });
+  await server.resume();
+  await ada.goOnline();
+  await eventually(() => filesOn(ada)).toHaveLength(2);
+
+  await ada.goOffline();
+  const woken = await ada.restart();
+  woken.line.slowTo(fast);
+  await woken.messagesService.getPendingMediaUpdatesAndProcessThem();
+  await woken.goOnline();
+  await ben.goOnline();
+  const row = await arrivalOn(ben, message);
+  await eventually(() => filesOn(woken)).toHaveLength(1);
+
+  ben.line.slowTo(100 * KB);
+  const outcome = ben.downloadMedia(row).catch((error: unknown) => error);
+  await moving(ben, row, "downloading");
+  await ben.goOffline();
+  expect(await outcome).toMatchObject({ reason: "broken" });
+  expect([ben.mediaStateOf(await arrivalOn(ben, row)), await filesOn(ben)]).toEqual(["failed", []]);
+
+  ben.line.slowTo(fast);
+  await ben.goOnline();
+  await ben.onDownload(row);
+  const restarted = await ben.restart();
+  await restarted.messagesService.getPendingMediaUpdatesAndProcessThem();
+  expect(restarted.mediaStateOf(await arrivalOn(restarted, row))).toBe("fetched");
+  expect(await digestsOn(restarted, message)).toEqual(digests);
+  expect(await rowsOf(restarted, ada)).toHaveLength(2);
+});
+
+test("a file over the limit, a full server and a full disk are said", async () => {
+  const limits = { fileBytes: 800 * KB };
+  const { ada, ben, send, onServer } = await setUp({ uploadLimitBytes: KB * KB, limits });
+  const uploads = vi.spyOn(ada.apiService, "uploadMediaFile");
+  const large = await send(EMsgTypes.file, [KB * KB]);
+  expect([await large.sent, uploads.mock.calls.length]).toEqual([false, 0]);
+  expect(await rowOn(ada, large.message)).toMatchObject({ isMessageDelivered: false });
+
+  const first = await send(EMsgTypes.file, [500 * KB]);
+  const row = await arrivalOn(ben, first.message);
+  const second = await send(EMsgTypes.file, [500 * KB]);
+  expect(await second.sent).toBe(false);
+  await eventually(() => alertsOn(ada)).toEqual([
+    "A file can be 1 MB at most.",
+    expect.stringContaining("no room for more files on the server"),
+  ]);
+
+  ben.device.setDiskFull(true);
+  const full = await ben.downloadMedia(row).catch(ben.explainTransfer);
+  expect(full).toContain("no room for this file on your phone");
+  ben.device.setDiskFull(false);
+  expect(await digestsOn(ben, row)).toEqual(first.digests);
+  await eventually(onServer).toEqual([]);
+  expect(await ada.retryUpload(second.message)).toBe(true);
+  expect(await digestsOn(ben, second.message)).toEqual(second.digests);
+});
+
+test("shared with several chats, each gets a copy of its own under its own timer", async () => {
+  const { server, ada, ben } = await setUp();
+  const cleo = await openMessenger(server, "Cleo", { load: loadMedia });
+  await befriend(ada, cleo);
+  await ada.dbService.updateConversationsbyId(chatOf(ada, ben), { bubbleMessageTimer: 30 });
+  const file = new Uint8Array(randomBytes(KB));
+  const files = [{ path: await pick(ada, file), text: "both", width: 4, height: 3 }];
+  const engine = await ada.mediaEngine.load();
+  const chatIds = [chatOf(ada, ben), chatOf(ada, cleo)];
+  await engine.sendMediaMessageToMultipleUsers(chatIds, { type: EMsgTypes.image, files });
+
+  expect(await filesOn(ada)).toHaveLength(2);
+  for (const [friend, duration] of [
+    [ben, 30],
+    [cleo, 0],
+  ] as const) {
+    const [message] = (await rowsOf(ada, friend)).filter(({ type }) => type === EMsgTypes.image);
+    if (!message) throw new Error("The picture wasn't stored");
+    expect(await digestsOn(friend, message)).toEqual([digestOf(file)]);
+    expect(await rowOn(friend, message)).toMatchObject({ duration, imageMetaData: { width: 4 } });
+  }
+});
+
+test("a companion app's file goes as it is, and is handed over with its key", async () => {
+  const { ada, ben, onServer } = await setUp();
+  const picked = await pick(ada, new Uint8Array([1, 2, 3]));
+  const facts = { size: 3, vemmoID: "v1", fileName: "a", fileExtension: "pdf", fileType: "file" };
+  const engine = await ada.mediaEngine.load();
+  await engine.sendVemmoFileToMultipleUsers([chatOf(ada, ben)], {
+    path: picked,
+    key: "hush",
+    ...facts,
+  });
+  const row = await vi.waitUntil(
+    async () => (await rowsOf(ben, ada)).find(({ vemmoMeta }) => vemmoMeta),
+    { timeout: 30_000 },
+  );
+
+  const opened = vi.spyOn(ben.device.transfers, "openInVemmo");
+  const path = `${MEDIA_FOLDER}/${(await ben.downloadMedia(row)).content}`;
+  expect(await (await ben.device.files.read(path)).bytes()).toEqual(new Uint8Array([1, 2, 3]));
+  expect(opened).toHaveBeenCalledWith(path, expect.stringContaining('"fileKey":"hush"'));
+  await eventually(() => alertsOn(ben)).toEqual([expect.stringContaining("Vemmo")]);
+  await eventually(onServer).toEqual([]);
+
+  const route = { account: ada.userNumber, chatId: chatOf(ada, ben) };
+  await ada.eraseForEveryone(route, [row.created]);
+  await eventually(() => ben.device.files.exists(path)).toBe(false);
+});

@@ -65,7 +65,7 @@ export const modals: ModalTable = {
   },
   ChatMediaModal: {
     concealing: "refused",
-    view: notAvailable,
+    view: lazyView(() => import("@/ui/chat/media/viewer/ChatMediaModal"), "ChatMediaModal"),
     fade: true,
     clear: true,
     cleanUp: "onPress",
@@ -93,7 +93,15 @@ export const modals: ModalTable = {
     view: lazyView(() => import("@/account/agreement/UserAgreementModal"), "UserAgreementModal"),
     rank: "subPage",
   },
-  SwipeableImageModal: { concealing: "refused", view: notAvailable, fade: true, clear: true },
+  SwipeableImageModal: {
+    concealing: "refused",
+    view: lazyView(
+      () => import("@/ui/chat/media/viewer/SwipeableImageModal"),
+      "SwipeableImageModal",
+    ),
+    fade: true,
+    clear: true,
+  },
   DocumentModal: {
     concealing: "refused",
     view: notAvailable,

@@ -15,9 +15,6 @@ export const bubbleTimerChannel = channelsNamed<number>(EMsgTypes.bubbleMessageS
 export const incomingMessageChannel = channelsNamed("incomingMessageListner_");
 export const allowCommunicationChannel = channelsNamed<unknown>("ALLOW_COMMUNICATION_");
 
-export const viewOnceOpenedChannel = channelsNamed<MessageRecord>("viewOnceOpened_");
-/** Asks a view-once bubble to open. One that is mounted says so in `handled`, before the emit returns. */
-export const openViewOnceChannel = channelsNamed<{ handled: boolean }>("openViewOnce_");
 export const resendButtonChannel = channelsNamed("resendButtonPress_");
 export const messageEditedChannel = channelsNamed<MessageRecord>("onMessageEditEventAction_");
 

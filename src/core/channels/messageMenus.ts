@@ -38,10 +38,6 @@ export interface ReplyState {
   reaction?: string;
 }
 
-/** A disappearing picture was opened from its quote: its clock starts. */
-export const triggerRepliedMsgBubbleTimerChannel = (created: string) =>
-  channel<void>(`triggerRepliedMsgBubbleTimer_${created}`);
-
 export const messageMenuChannels = {
   copyTextMessageToolTip: channel<CopyTextToolTipEvent>("copyTextMessageToolTip"),
   replyingStateListener: channel<ReplyState>("replyingStateListener"),

@@ -112,6 +112,17 @@ async function markOpened(key: MessageKey, account: string): Promise<MessageReco
   return { ...message, metaData, forceCalculateMessageHeightFlag: true };
 }
 
+/** The reader's row of a view-once message keeps nothing by which its file could be had again. */
+export function emptyViewOnce(message: MessageRecord, account: string): Promise<void> {
+  const emptied = {
+    content: JSON.stringify({ path: "", text: "" }),
+    mediaHash: null,
+    metaData: jsonColumn({ ...message.metaData, viewOnceViewed: true }),
+    imageMetaData: "",
+  };
+  return setColumns(emptied, and(byKey(account, message), ALIVE));
+}
+
 /** Records that a view-once message was opened; null when there is none or that failed. */
 export function updateViewOnceOpened(
   key: MessageKey,

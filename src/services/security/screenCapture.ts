@@ -58,6 +58,12 @@ export function setAndroidScreenSecure(isSecure: boolean, fromServerList = false
   request(isSecure);
 }
 
+/** For as long as something is shown. The result goes back to what was asked for before. */
+export function holdScreenSecure(): () => void {
+  request(true);
+  return () => request(lastRequested);
+}
+
 export function startAndroidScreenshotListener(block = false): void {
   lastRequested = block || isForcedSecure();
   listen();

@@ -1,7 +1,5 @@
 /** What the friend's phone says has become of own messages. `content` is the id of one. */
-import { viewOnceOpenedChannel } from "@/core/channels";
 import { logFailure } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { EDOTBADGETYPES } from "@/wire/enums";
@@ -62,8 +60,7 @@ export const processBubbleMessageSeen: PairHandler = async (incoming) => {
 };
 
 export const processViewOnceOpened: PairHandler = async (incoming) => {
-  const opened = await dbService.updateViewOnceOpened(reportedKey(incoming), incoming.account);
-  if (opened) emitLocalEvent(viewOnceOpenedChannel(opened.created), opened);
+  await dbService.updateViewOnceOpened(reportedKey(incoming), incoming.account);
   return "done";
 };
 

@@ -7,9 +7,10 @@ import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 import { useAuthor } from "../bubbles/people/author";
 import { MessagePreview } from "../details/MessagePreview";
+import { openMediaViewer } from "../media/viewer/openMediaViewer";
 import { useChatSession } from "../session/context";
 import styles from "./overlay.module.css";
-import { openDocumentViewer, openMediaViewer } from "./viewers";
+import { openDocumentViewer } from "./viewers";
 
 interface QuotedProps {
   message: MessageRecord;
@@ -24,7 +25,7 @@ export function QuotedPreview({ message, onLeave }: QuotedProps) {
 
   function view(): void {
     if (message.type === EMsgTypes.file) openDocumentViewer(message);
-    else inBackground("Opening a quoted picture", openMediaViewer(message, session.get()));
+    else inBackground("Opening a quoted picture", openMediaViewer(message));
   }
 
   function jump(): void {
@@ -36,7 +37,7 @@ export function QuotedPreview({ message, onLeave }: QuotedProps) {
     <div className={classNames(styles.card, styles.quoted)}>
       <b>{author.name}</b>
       <div className={styles.window}>
-        {isMediaMessage(message.type) ? (
+        {isMediaMessage(message.type) || message.type === EMsgTypes.multiImages ? (
           <button type="button" onClick={view}>
             {preview}
           </button>

@@ -1,5 +1,7 @@
+import { mediaStateOf } from "@/messaging/media";
 import { getContextMenuActions, type MenuItem } from "@/services/menus/contextMenu";
 import { EMsgTypes } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { isDisappearing } from "../bubbles/disappearing/expiry";
 import { canBeAnswered } from "../bubbles/states";
@@ -13,6 +15,9 @@ export function offeredActions(message: MessageRecord, takesAnswers: boolean): M
 
   function leadsSomewhere({ actionKey }: MenuItem): boolean {
     if (actionKey === "reply") return takesAnswers && canBeAnswered(message);
+    if (actionKey === "forward" && hasTrait(message.type, "uploaded")) {
+      return !message.metaData.viewOnce && mediaStateOf(message) === "ready";
+    }
     return actionKey !== "edit" || takesAnswers;
   }
   return [

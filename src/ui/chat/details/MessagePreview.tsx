@@ -1,14 +1,13 @@
 import type { ReactNode } from "react";
 import { isMediaMissingFromBackup } from "@/core/helpers/content";
-import { pathFinder } from "@/core/media/mediaPaths";
 import { translateText } from "@/core/texts";
-import { CachedImageComponent } from "@/ui/kit/avatar/CachedImageComponent";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
-import { type MessageRecord, visualContentOf } from "@/wire/records/message";
+import type { MessageRecord } from "@/wire/records/message";
 import { Bubble } from "../bubbles/frame/Bubble";
 import { MediaNotRestoredComponent } from "../bubbles/resend/MessageDeliveryFailedComponent";
+import { PicturePreview } from "../media/pictures/PicturePreview";
 import { TextInnerComponent } from "../text/TextInnerComponent";
 import { textOf } from "../text/textOf";
 import styles from "./details.module.css";
@@ -21,7 +20,7 @@ interface PreviewProps {
 }
 
 function contentOf({ message, maxNoOfLines }: PreviewProps): ReactNode {
-  const { type, isMine, metaData } = message;
+  const { type } = message;
   if (isMediaMissingFromBackup(message)) return <MediaNotRestoredComponent message={message} />;
   if (type === EMsgTypes.text) {
     const content = textOf(message);
@@ -36,11 +35,7 @@ function contentOf({ message, maxNoOfLines }: PreviewProps): ReactNode {
       </span>
     );
   }
-  // A picture that may be seen once is never shown to its reader here.
-  if (type === EMsgTypes.image && (isMine || !metaData.viewOnce)) {
-    const url = pathFinder(visualContentOf(message.content).path, { asDocumentUrl: true });
-    return <CachedImageComponent url={url} alt={translateText("PHOTO")} className={styles.photo} />;
-  }
+  if (hasTrait(type, "inGallery")) return <PicturePreview message={message} />;
   return <em>{translateText("MESSAGE_KIND_UNAVAILABLE")}</em>;
 }
 

@@ -16,6 +16,7 @@ import {
 } from "../notices/EventNotices";
 import { OfflineLockMessage } from "../notices/OfflineLockMessage";
 import type { BubbleProps } from "./bubbleProps";
+import { lazyBubble } from "./lazyBubbles";
 import { UnavailableMessage } from "./UnavailableMessage";
 
 export interface BubbleKind {
@@ -38,9 +39,19 @@ const ERASED = bubble(DeletedMessageComponent);
 
 const BUBBLES: Record<TypeWith<"shown">, BubbleKind> = {
   [EMsgTypes.text]: bubble(TextMessage),
-  [EMsgTypes.image]: bubble(UnavailableMessage),
-  [EMsgTypes.multiImages]: { ...bubble(UnavailableMessage), isFlush: true },
-  [EMsgTypes.video]: bubble(UnavailableMessage),
+  [EMsgTypes.image]: bubble(
+    lazyBubble(EMsgTypes.image, () => import("../media/pictures/ImageMessage"), "ImageMessage"),
+  ),
+  [EMsgTypes.multiImages]: bubble(
+    lazyBubble(
+      EMsgTypes.multiImages,
+      () => import("../media/pictures/MultiImagesMessage"),
+      "MultiImagesMessage",
+    ),
+  ),
+  [EMsgTypes.video]: bubble(
+    lazyBubble(EMsgTypes.video, () => import("../media/pictures/VideoMessage"), "VideoMessage"),
+  ),
   [EMsgTypes.voice]: bubble(UnavailableMessage),
   [EMsgTypes.file]: bubble(UnavailableMessage),
   [EMsgTypes.vemmoMediaFile]: bubble(UnavailableMessage),

@@ -1,14 +1,14 @@
 import type { ReactNode } from "react";
-import { pathFinder } from "@/core/media/mediaPaths";
 import { translateText } from "@/core/texts";
+import { mediaStateOf } from "@/messaging/media";
 import { FirstCharComponent, GroupAvatar } from "@/ui/kit/avatar/Avatar";
-import { CachedImageComponent } from "@/ui/kit/avatar/CachedImageComponent";
 import { Icon, type IconName } from "@/ui/kit/icons/Icon";
 import { EMsgTypes } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import { formatNumber } from "@/wire/numbers";
-import { type MessageRecord, mediaPathsOf } from "@/wire/records/message";
+import { type MessageRecord, mediaPathsOf, visualContentOf } from "@/wire/records/message";
+import { ChatVideoThumbnail, StoredPicture } from "../../media/pictures/StoredPicture";
 import { TextInnerComponent } from "../../text/TextInnerComponent";
 import { textOf } from "../../text/textOf";
 import { nameOf } from "../people/names";
@@ -41,20 +41,40 @@ function Tile({ icon }: { icon: IconName }) {
   return <Icon name={icon} className={styles.tile} />;
 }
 
-function Pictures({ message }: { message: MessageRecord }) {
-  const isOnPhone = message.isMine || message.isMediaDownloaded;
-  const files = mediaPathsOf(message).map((path) => pathFinder(path));
-  if (!isOnPhone || files.length === 0) {
-    const icon = message.type === EMsgTypes.image ? "Image-01" : "Multiple-Images-01";
-    return <Summary sign={<Tile icon={icon} />} title={translateText("PHOTO")} />;
+/** A picture or a video, with its caption if it has one. */
+function Visual({ message }: { message: MessageRecord }) {
+  const { path, text } = visualContentOf(message.content);
+  const isVideo = message.type === EMsgTypes.video;
+  const title = translateText(isVideo ? "VIDEO" : "PHOTO");
+  const icon = isVideo ? "Video-01" : "Image-01";
+  if (mediaStateOf(message) !== "ready")
+    return <Summary sign={<Tile icon={icon} />} title={title} />;
+
+  const Picture = isVideo ? ChatVideoThumbnail : StoredPicture;
+  const sign = (
+    <span className={styles.thumbnail}>
+      <Icon name={icon} size={20} />
+      <Picture path={path} />
+    </span>
+  );
+  return <Summary sign={sign} title={title} detail={text} />;
+}
+
+function Album({ message }: { message: MessageRecord }) {
+  const title = translateText("PHOTOS");
+  const paths = mediaPathsOf(message);
+  if (mediaStateOf(message) !== "ready") {
+    return <Summary sign={<Tile icon="Multiple-Images-01" />} title={title} />;
   }
   return (
-    <span role="img" aria-label={translateText("PHOTO")} className={styles.pictures}>
-      {files.slice(0, MOST_THUMBNAILS).map((file) => (
-        <CachedImageComponent key={file} url={file} className={styles.tile} />
+    <span role="img" aria-label={title} className={styles.pictures}>
+      {paths.slice(0, MOST_THUMBNAILS).map((path) => (
+        <span key={path} className={styles.thumbnail}>
+          <StoredPicture path={path} />
+        </span>
       ))}
-      {files.length > MOST_THUMBNAILS && (
-        <span className={styles.tile}>+{files.length - MOST_THUMBNAILS}</span>
+      {paths.length > MOST_THUMBNAILS && (
+        <span className={styles.thumbnail}>+{paths.length - MOST_THUMBNAILS}</span>
       )}
     </span>
   );
@@ -101,15 +121,12 @@ export function QuoteBody({ message, lines }: BodyProps) {
         />
       );
     case EMsgTypes.image:
+    case EMsgTypes.video: {
+      const Body = isReceivedViewOnce(message) ? ViewOnce : Visual;
+      return <Body message={message} />;
+    }
     case EMsgTypes.multiImages:
-      return isReceivedViewOnce(message) ? (
-        <ViewOnce message={message} />
-      ) : (
-        <Pictures message={message} />
-      );
-    case EMsgTypes.video:
-      if (isReceivedViewOnce(message)) return <ViewOnce message={message} />;
-      return labelled("Video-01", translateText("VIDEO"));
+      return <Album message={message} />;
     case EMsgTypes.voice:
       return labelled(
         "VoiceMessage",

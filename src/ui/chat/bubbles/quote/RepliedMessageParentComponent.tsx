@@ -1,10 +1,9 @@
 import { useEffect, useReducer, useState } from "react";
-import { openViewOnceChannel } from "@/core/channels";
 import { getAccurateTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
-import { emitLocalEvent } from "@/core/events";
 import { onMessageLongPress } from "@/services/menus/messageActions";
 import type { MessageRecord } from "@/wire/records/message";
+import { openMediaViewer } from "../../media/viewer/openMediaViewer";
 import { useChat, useChatSession } from "../../session/context";
 import { waitsToBeSeen } from "../disappearing/expiry";
 import styles from "./quote.module.css";
@@ -41,9 +40,8 @@ export function RepliedMessageParentComponent({ message }: { message: MessageRec
       onMessageLongPress(quoted, { isRepliedMsgPreview: true, onLongPress() {} });
       return;
     }
-    const request = { handled: false };
-    if (tapOn(quoted) === "open") emitLocalEvent(openViewOnceChannel(quoted.created), request);
-    if (!request.handled) inBackground("Jumping to a quote", session.jumpTo(quoted.created));
+    if (tapOn(quoted) === "open") inBackground("Opening from a quote", openMediaViewer(quoted));
+    else inBackground("Jumping to a quote", session.jumpTo(quoted.created));
   }
 
   return (

@@ -19,7 +19,8 @@ export function isReceivedViewOnce({ isMine, metaData }: MessageRecord): boolean
 
 /** What a tap on the quote does. Only a file is worth a look without leaving the reply. */
 export function tapOn(quoted: MessageRecord): "open" | "jump" | "preview" {
-  if (isReceivedViewOnce(quoted) && !quoted.metaData.viewOnceViewed) {
+  if (isReceivedViewOnce(quoted)) {
+    if (quoted.metaData.viewOnceViewed) return "jump";
     const isReady =
       quoted.isMediaDownloaded && quoted.isMediaAvailable && !quoted.isDecryptionFailed;
     return isImageOrVideo(quoted.type) && isReady ? "open" : "jump";

@@ -18,7 +18,7 @@ declare module "@/core/modals" {
 /** Whether the file may be saved and forwarded. The sender's wish binds only an honest app. */
 export function mayPassOn(message: MessageRecord): boolean {
   if (isDisappearing(message) || message.metaData.viewOnce || message.isViewOnce) return false;
-  return message.allowDownload || isNoteToSelf(message);
+  return message.allowDownload || message.metaData.allowDownload || isNoteToSelf(message);
 }
 
 /** Asks where to, and saves. `path` names one picture of an album. True when it was saved. */

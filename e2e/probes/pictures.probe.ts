@@ -1,0 +1,46 @@
+import { currentUserNumber } from "@/core/account";
+import { device } from "@/device";
+import { type MediaToSend, sendMedia } from "@/messaging/media/send";
+import { createChatID } from "@/wire/chatId";
+
+type Details = Omit<MediaToSend, "chatId" | "paths">;
+
+const SIZE = { width: 600, height: 800 };
+
+async function send(to: string, files: readonly Blob[], details: Details): Promise<string> {
+  const paths = files.map(() => `${device.files.folders.cache}/${crypto.randomUUID()}`);
+  await Promise.all(files.map((file, index) => device.files.write(paths[index] ?? "", file)));
+  const chatId = createChatID(currentUserNumber(), to);
+  const { message } = await sendMedia({ chatId, paths, imageMetaData: SIZE, ...details });
+  await device.files.deleteLocalFiles(paths);
+  return message.created;
+}
+
+function paint(color: string): Promise<Blob> {
+  const canvas = new OffscreenCanvas(SIZE.width, SIZE.height);
+  const context = canvas.getContext("2d");
+  if (context) context.fillStyle = color;
+  context?.fillRect(0, 0, SIZE.width, SIZE.height);
+  return canvas.convertToBlob({ type: "image/jpeg" });
+}
+
+/** One plain picture of each colour. Resolves with the message's id. */
+export async function sendPictures(to: string, colors: string[], details: Details) {
+  return send(to, await Promise.all(colors.map(paint)), details);
+}
+
+export function sendFiles(to: string, base64s: string[], details: Details) {
+  const bytesOf = (base64: string) => Uint8Array.from(atob(base64), (sign) => sign.charCodeAt(0));
+  const files = base64s.map((base64) => new Blob([bytesOf(base64)]));
+  return send(to, files, details);
+}
+
+/** The pictures, videos and stills that the phone holds. */
+export async function storedFiles(): Promise<string[]> {
+  const { documents } = device.files.folders;
+  const lists = await Promise.all(
+    ["Yarvo", "YarvoThumbs"].map((folder) => device.files.list(`${documents}/${folder}`)),
+  );
+  const files = lists.flat().filter(({ isDirectory }) => !isDirectory);
+  return files.map(({ path }) => path).filter((path) => !path.endsWith("/YARVO_GARBAGE.txt"));
+}

@@ -1,0 +1,61 @@
+import type { SyntheticEvent } from "react";
+import { inBackground } from "@/core/debugLog";
+import { isSpecialNumber } from "@/core/helpers/people";
+import { translateText } from "@/core/texts";
+import { EMarketingActions } from "@/core/theme/marketingActions";
+import { dbService } from "@/db";
+import { handleMarketingActions } from "@/services/menus/marketingActions";
+import { isMemberOf } from "@/wire/enumeration";
+import { type MessageRecord, visualContentOf } from "@/wire/records/message";
+import { isReceivedViewOnce } from "../../bubbles/quote/quoteRules";
+import type { BubbleProps } from "../../list/bubbleProps";
+import { openMediaViewer } from "../viewer/openMediaViewer";
+import { ViewOnceMessage } from "../viewOnce/ViewOnceMessage";
+import { Absence } from "./Absence";
+import { boxOf, fitPicture, knownSizeOf } from "./box";
+import { PictureFrame } from "./PictureFrame";
+import styles from "./pictures.module.css";
+import { StoredPicture } from "./StoredPicture";
+
+/** Only an official account decides what a tap on its picture does. */
+async function follow(message: MessageRecord): Promise<unknown> {
+  if (!isSpecialNumber(message.user)) return openMediaViewer(message);
+  const { action, imageunclickable } = visualContentOf(message.content);
+  if (imageunclickable === "enable") return;
+  if (isMemberOf(EMarketingActions, action)) return handleMarketingActions(action);
+  return openMediaViewer(message);
+}
+
+function ChatImageComponent({ message }: { message: MessageRecord }) {
+  /** A picture that came without its size holds the right place from now on. */
+  function measure({ currentTarget: image }: SyntheticEvent<HTMLImageElement>): void {
+    if (knownSizeOf(message)) return;
+    const size = fitPicture({ width: image.naturalWidth, height: image.naturalHeight });
+    void dbService.updateImageMessageWidthHeightByCreated(message, size);
+  }
+
+  return (
+    <button
+      type="button"
+      className={styles.face}
+      onClick={() => inBackground("Opening a picture", follow(message))}
+    >
+      <span className="unseen">{translateText("PHOTO")}</span>
+      <StoredPicture
+        path={visualContentOf(message.content).path}
+        fallback={(reason) => <Absence reason={reason} />}
+        onLoad={measure}
+      />
+    </button>
+  );
+}
+
+export function ImageMessage(props: BubbleProps) {
+  const { message } = props;
+  if (isReceivedViewOnce(message)) return <ViewOnceMessage {...props} />;
+  return (
+    <PictureFrame {...props} box={boxOf(message)}>
+      <ChatImageComponent message={message} />
+    </PictureFrame>
+  );
+}

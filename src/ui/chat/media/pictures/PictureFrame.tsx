@@ -1,0 +1,116 @@
+import { type ReactNode, useEffect } from "react";
+import { inBackground } from "@/core/debugLog";
+import { isImageOrVideo } from "@/core/helpers/content";
+import { isSpecialNumber } from "@/core/helpers/people";
+import { useIsSocketConnected } from "@/core/state/socket";
+import { translateText } from "@/core/texts";
+import { device } from "@/device";
+import { isCaptureExempt } from "@/services/security/screenCapture";
+import { classNames, px } from "@/ui/kit/classNames";
+import { Icon } from "@/ui/kit/icons/Icon";
+import { type MessageRecord, visualContentOf } from "@/wire/records/message";
+import { MediaMessageAction } from "../../actions/MediaMessageAction";
+import { isDisappearing } from "../../bubbles/disappearing/expiry";
+import { BubbleFrame } from "../../bubbles/frame/BubbleFrame";
+import { BubbleMeta } from "../../bubbles/marks/BubbleMeta";
+import type { BubbleProps } from "../../list/bubbleProps";
+import { TextInnerComponent } from "../../text/TextInnerComponent";
+import { SaveAndForward } from "../passOn/SaveAndForward";
+import { DownloadCard } from "../transfer/DownloadCard";
+import { UploadOverlay } from "../transfer/UploadOverlay";
+import { useDownload } from "../transfer/useDownload";
+import type { Size } from "./box";
+import styles from "./pictures.module.css";
+
+interface FrameProps extends BubbleProps {
+  box: Size;
+  /** Above the picture. */
+  heading?: ReactNode;
+  /** What fills the box once the file is here. */
+  children: ReactNode;
+}
+
+/** The words of a disappearing message wait for its file, whose coming starts the clock. */
+function captionOf(message: MessageRecord, isHere: boolean): string {
+  if (!isImageOrVideo(message.type) || (isDisappearing(message) && !isHere)) return "";
+  return visualContentOf(message.content).text ?? "";
+}
+
+function ViewOnceBadge({ isOpened }: { isOpened: boolean }) {
+  return (
+    <span className={classNames(styles.viewOnce, isOpened && styles.opened)}>
+      <Icon name="ViewOnce" size={18} label={translateText("VIEW_ONCE")} />
+      {isOpened && translateText("OPENED")}
+    </span>
+  );
+}
+
+/** For the support team, who look into a file that won't come. */
+function CopyContentButton({ content }: { content: string }) {
+  return (
+    <button
+      type="button"
+      aria-label={translateText("COPY")}
+      className={styles.copy}
+      onClick={() => inBackground("Copying a content", device.links.setClipboard(content))}
+    >
+      <Icon name="Copy-01" size={14} />
+    </button>
+  );
+}
+
+/** What is on the phone must open without a connection too, so its viewer is fetched in time. */
+function useViewerAtHand(): void {
+  const isConnected = useIsSocketConnected();
+  useEffect(() => {
+    // If this fails, the tap that opens the viewer says so.
+    if (isConnected) import("../viewer/ChatMediaModal").catch(() => {});
+  }, [isConnected]);
+}
+
+/** The bubble of a picture, a video or an album: one box through download, upload and showing. */
+export function PictureFrame({ box, heading, children, ...place }: FrameProps) {
+  const { message } = place;
+  const { viewOnce, viewOnceViewed = false } = message.metaData;
+  const download = useDownload(message);
+  const caption = captionOf(message, !download);
+  const isOfficial = isSpecialNumber(message.user);
+  const hasFoot = caption !== "" || isOfficial;
+  useViewerAtHand();
+
+  return (
+    <BubbleFrame {...place} look="picture" isReadable beside={<SaveAndForward message={message} />}>
+      {heading}
+      <div
+        data-testid="mediaBox"
+        className={classNames(styles.box, caption && styles.captioned)}
+        style={{ "--width": px(box.width), aspectRatio: `${box.width} / ${box.height}` }}
+      >
+        {download ? <DownloadCard message={message} download={download} /> : children}
+        <UploadOverlay message={message} />
+        {viewOnce && <ViewOnceBadge isOpened={viewOnceViewed} />}
+        {isCaptureExempt() && <CopyContentButton content={message.content} />}
+        {!hasFoot && (
+          <span className={styles.stamp}>
+            <BubbleMeta message={message} isBackgroundApplied />
+          </span>
+        )}
+      </div>
+      {hasFoot && (
+        <div dir="auto" className={styles.caption}>
+          {isOfficial ? (
+            <>
+              <TextInnerComponent message={message} content={caption} />
+              <MediaMessageAction message={message} />
+            </>
+          ) : (
+            <>
+              {caption}
+              <BubbleMeta message={message} />
+            </>
+          )}
+        </div>
+      )}
+    </BubbleFrame>
+  );
+}

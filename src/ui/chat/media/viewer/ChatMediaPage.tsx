@@ -1,0 +1,72 @@
+import { type MouseEvent, useEffect, useState } from "react";
+import { inBackground } from "@/core/debugLog";
+import { translateText } from "@/core/texts";
+import { classNames } from "@/ui/kit/classNames";
+import { EMsgTypes } from "@/wire/enums";
+import { startClock } from "../../bubbles/disappearing/clock";
+import { Absence } from "../pictures/Absence";
+import { ChatVideoThumbnail, StoredPicture } from "../pictures/StoredPicture";
+import { useViewOnce } from "../viewOnce/useViewOnce";
+import type { Page } from "./pages";
+import { VideoPlayer } from "./VideoPlayer";
+import styles from "./viewer.module.css";
+import { Zoomable } from "./Zoomable";
+
+interface PageProps {
+  page: Page;
+  isCurrent: boolean;
+  /** The viewer was opened on it. */
+  isOpening: boolean;
+  onTap(): void;
+  onPlay(): void;
+  onOver(): void;
+}
+
+export function ChatMediaPage({ page, isCurrent, isOpening, onTap, onPlay, onOver }: PageProps) {
+  const { message, path } = page;
+  const isViewOnce = message.metaData.viewOnce === true;
+  const viewOnce = useViewOnce(message, onOver);
+  const [isLoaded, setLoaded] = useState(false);
+  const isShown = isCurrent && isLoaded && !viewOnce.isHidden;
+
+  useEffect(() => {
+    if (isShown) inBackground("Starting a message’s clock", startClock(message));
+  }, [isShown, message]);
+
+  function onLoaded(seconds?: number): void {
+    setLoaded(true);
+    if (isCurrent) viewOnce.onLoaded(seconds);
+  }
+
+  function tap({ target }: MouseEvent): void {
+    if (target instanceof Element && !target.closest("button, input")) onTap();
+  }
+
+  return (
+    // biome-ignore lint/a11y: a tap only hides the controls, which the keyboard's focus brings back
+    <div className={classNames(styles.media, viewOnce.isHidden && styles.veiled)} onClick={tap}>
+      {message.type === EMsgTypes.video ? (
+        <>
+          {!isViewOnce && <ChatVideoThumbnail path={path} />}
+          {isCurrent && (
+            <VideoPlayer
+              path={path}
+              playsAtOnce={isOpening && !viewOnce.isHidden}
+              onLoaded={onLoaded}
+              onPlay={onPlay}
+            />
+          )}
+        </>
+      ) : (
+        <Zoomable isCurrent={isCurrent}>
+          <StoredPicture
+            path={path}
+            alt={translateText("PHOTO")}
+            fallback={(reason) => <Absence reason={reason} />}
+            onLoad={() => onLoaded()}
+          />
+        </Zoomable>
+      )}
+    </div>
+  );
+}

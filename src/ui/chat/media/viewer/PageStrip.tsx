@@ -1,0 +1,79 @@
+import { type ReactNode, type UIEvent, useEffect, useLayoutEffect, useRef } from "react";
+import { translateText } from "@/core/texts";
+import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { classNames } from "@/ui/kit/classNames";
+import { topLayerElement } from "@/ui/kit/layers/layerStack";
+import type { Page, Paging } from "./pages";
+import styles from "./viewer.module.css";
+
+/** How many pages are drawn on either side of the one on screen. */
+const NEIGHBOURS = 2;
+const STEPS = new Map([
+  ["ArrowLeft", -1],
+  ["ArrowRight", 1],
+]);
+
+interface StripProps extends Paging {
+  onTurn(index: number): void;
+  children(page: Page, isCurrent: boolean): ReactNode;
+}
+
+const pageAt = ({ scrollLeft, clientWidth }: Element) => Math.round(scrollLeft / clientWidth);
+
+/** The browser's own scrolling turns the pages under a finger; keys and two buttons do for the rest. */
+export function PageStrip({ pages, index, onTurn, children }: StripProps) {
+  const strip = useRef<HTMLDivElement>(null);
+  const first = Math.max(index - NEIGHBOURS, 0);
+
+  useLayoutEffect(() => {
+    const element = strip.current;
+    if (element && pageAt(element) !== index) element.scrollLeft = index * element.clientWidth;
+  });
+
+  useEffect(() => {
+    function onKey({ key, target }: KeyboardEvent): void {
+      const step = STEPS.get(key);
+      const isOnTop = topLayerElement()?.contains(strip.current);
+      if (step && isOnTop && !(target instanceof HTMLInputElement)) onTurn(index + step);
+    }
+    document.addEventListener("keydown", onKey);
+    return () => document.removeEventListener("keydown", onKey);
+  });
+
+  const arrow = (step: number) =>
+    pages[index + step] && (
+      <IconButton
+        name="Back-01"
+        label={translateText(step < 0 ? "PREVIOUS_MEDIA" : "NEXT_MEDIA")}
+        className={classNames(styles.chrome, styles.arrow, step > 0 && styles.next)}
+        onClick={() => onTurn(index + step)}
+      />
+    );
+
+  return (
+    <>
+      <div
+        ref={strip}
+        dir="ltr"
+        tabIndex={-1}
+        className={styles.strip}
+        onScroll={({ currentTarget }: UIEvent) => onTurn(pageAt(currentTarget))}
+      >
+        <i style={{ left: `calc(${100 * pages.length}% - 1px)` }} />
+        {pages.slice(first, index + NEIGHBOURS + 1).map((page, offset) => (
+          <div
+            key={page.key}
+            aria-hidden={first + offset !== index}
+            data-testid="viewerPage"
+            className={styles.page}
+            style={{ left: `${100 * (first + offset)}%` }}
+          >
+            {children(page, first + offset === index)}
+          </div>
+        ))}
+      </div>
+      {arrow(-1)}
+      {arrow(1)}
+    </>
+  );
+}

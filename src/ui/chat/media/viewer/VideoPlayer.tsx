@@ -1,0 +1,101 @@
+import { type SyntheticEvent, useEffect, useRef, useState } from "react";
+import { alertService } from "@/core/alerts";
+import { useMediaUrl } from "@/core/media/objectUrls";
+import { isInCall } from "@/core/state/calls";
+import { translateText } from "@/core/texts";
+import { twoDigits } from "@/services/texts/formats";
+import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { classNames } from "@/ui/kit/classNames";
+import { Absence } from "../pictures/Absence";
+import styles from "./viewer.module.css";
+
+interface PlayerProps {
+  path: string;
+  /** It starts as soon as this holds and the video has loaded. */
+  playsAtOnce: boolean;
+  onLoaded(seconds: number): void;
+  onPlay(): void;
+}
+
+const clock = (seconds: number) =>
+  `${Math.floor(seconds / 60)}:${twoDigits(Math.floor(seconds % 60))}`;
+
+function play(video: HTMLVideoElement | null): void {
+  if (isInCall()) alertService.show(translateText("CANT_PLAY_A_VIDEO_DURING_CALL"));
+  // Refused, as by a browser that wants a tap of its own, it stays at its play button.
+  else video?.play().catch(() => {});
+}
+
+/** The browser's own controls would offer a download, and a window that floats over the lock. */
+export function VideoPlayer({ path, playsAtOnce, onLoaded, onPlay }: PlayerProps) {
+  const { status, url } = useMediaUrl(path);
+  const video = useRef<HTMLVideoElement>(null);
+  const [isBroken, setBroken] = useState(false);
+  const [isPlaying, setPlaying] = useState(false);
+  const [length, setLength] = useState<number>();
+  const [position, setPosition] = useState(0);
+  const isLoaded = length !== undefined;
+
+  useEffect(() => {
+    if (playsAtOnce && isLoaded) play(video.current);
+  }, [playsAtOnce, isLoaded]);
+
+  function take({ currentTarget }: SyntheticEvent<HTMLVideoElement>): void {
+    const { videoWidth, duration } = currentTarget;
+    // A browser that lacks the picture's codec would play the sound alone.
+    setBroken(videoWidth === 0);
+    if (videoWidth === 0) return;
+    setLength(Number.isFinite(duration) ? duration : 0);
+    onLoaded(duration);
+  }
+
+  function seek(seconds: number): void {
+    if (video.current) video.current.currentTime = seconds;
+    setPosition(seconds);
+  }
+
+  if (isBroken) return <Absence reason="unplayable" />;
+  if (!url) return status === "missing" && <Absence reason="missing" />;
+  const toggle = () => (isPlaying ? video.current?.pause() : play(video.current));
+  return (
+    <>
+      {/* biome-ignore lint/a11y/useMediaCaption: people's own clips have none */}
+      <video
+        ref={video}
+        src={url}
+        playsInline
+        disablePictureInPicture
+        disableRemotePlayback
+        onLoadedMetadata={take}
+        onError={() => setBroken(true)}
+        onPlay={() => {
+          setPlaying(true);
+          onPlay();
+        }}
+        onPause={() => setPlaying(false)}
+        onEnded={() => seek(0)}
+        onTimeUpdate={({ currentTarget }) => setPosition(currentTarget.currentTime)}
+      />
+      <IconButton
+        name={isPlaying ? "Pause" : "Play"}
+        label={translateText(isPlaying ? "PAUSE_VIDEO" : "PLAY_VIDEO")}
+        className={classNames(styles.play, isPlaying && styles.chrome)}
+        onClick={toggle}
+      />
+      <div className={classNames(styles.chrome, styles.controls)}>
+        <time>{clock(position)}</time>
+        <input
+          type="range"
+          aria-label={translateText("VIDEO_POSITION")}
+          aria-valuetext={clock(position)}
+          max={length ?? 0}
+          step="any"
+          value={position}
+          style={{ "--played": `${length ? (100 * position) / length : 0}%` }}
+          onChange={({ currentTarget }) => seek(currentTarget.valueAsNumber)}
+        />
+        <time>{clock(length ?? 0)}</time>
+      </div>
+    </>
+  );
+}

@@ -4,6 +4,7 @@ import { openWorld, type Phone } from "./harness";
 import { register, unlock } from "./steps/accounts";
 import { messageField, messageRow, openChat, shownTexts, write } from "./steps/chats";
 import { addFriend } from "./steps/friends";
+import { restingBox } from "./steps/gestures";
 import { chooseAction } from "./steps/messageActions";
 
 const PATIENCE = { timeout: 30_000 };
@@ -109,7 +110,8 @@ test("years of messages scroll without a jump, and a new one doesn't move the re
   await write(ben, "Look at our first messages");
   await messageRow(ada, "Look at our first messages").waitFor();
 
-  const { jumps, mostRows, anchor } = await inside(ada).scrollBack(400);
+  await restingBox(ada.page.getByRole("log"));
+  const { jumps, mostRows, anchor } = await inside(ada).creepBack(400);
   expect(jumps).toBe(0);
   expect(mostRows).toBeLessThanOrEqual(80);
 

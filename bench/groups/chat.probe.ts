@@ -3,8 +3,7 @@ import { createChatID } from "@/wire/chatId";
 const FIRST_FRIEND = 200_000_000;
 const MINUTE = 60_000;
 const MESSAGES_IN_A_SMALL_CHAT = 60;
-const FRAMES_AT_REST = 45;
-const PIXELS_PER_FRAME = 100;
+const PIXELS_PER_STEP = 100;
 const WORDS =
   "Are we still on for tomorrow? I can be there a little after seven, unless the train is late again. Bring the keys to the studio, and the drawings if they are dry.";
 const FRONT = '[data-route="chat"][data-position="front"]';
@@ -80,7 +79,7 @@ async function fillChat(partner: string, count: number, until: number): Promise<
   await dbService.setLastMessageOnMessageDelete(chatId);
 }
 
-/** The chat with `partner` is the long one, and stands first in the list. */
+/** The chat with `partner` is the long one, and stands first. Resolves with its newest `created`. */
 export async function seed(partner: string, size: { chats: number; messages: number }) {
   const { dbService } = await app();
   const start = Date.now() - MINUTE;
@@ -91,17 +90,17 @@ export async function seed(partner: string, size: { chats: number; messages: num
     await fillChat(userNumber, MESSAGES_IN_A_SMALL_CHAT, start - index * MINUTE);
   }
   await fillChat(partner, size.messages, start);
+  return String(start);
 }
 
-/** From the tap on its row until a frame has shown the newest message. */
-export async function timeOpening(partner: string): Promise<number> {
-  const { me, dbService } = await app();
-  const chatId = createChatID(me, partner);
-  const newest = (await dbService.getConversationLastMessage(chatId))?.created;
+/**
+ * From the tap on its row until a frame has shown the newest message. It asks the app nothing:
+ * that would load code and warm the database ahead of the tap.
+ */
+export async function timeOpening(chatId: string, newest: string): Promise<number> {
   const started = now();
   find(`[data-testid="chatRow_${chatId}"]`).click();
-  await until(() => isInView(rows().find((row) => row.dataset.created === newest)));
-  await nextFrame();
+  await untilPainted(() => isInView(rows().find((row) => row.dataset.created === newest)));
   return now() - started;
 }
 
@@ -151,42 +150,72 @@ export async function timeRoundTrip(userId: string): Promise<number> {
   return now() - started;
 }
 
+/** The list's corrections of its own position, which must cancel out on the screen. */
+function countCorrections(list: Element): () => number {
+  let corrected = 0;
+  for (const method of ["scrollBy", "scrollTo"] as const) {
+    const scroll = list[method].bind(list);
+    const counted = (options: ScrollToOptions) => {
+      const before = list.scrollTop;
+      scroll(options);
+      corrected += list.scrollTop - before;
+    };
+    Object.assign(list, { [method]: counted });
+  }
+  return () => corrected;
+}
+
+const scrolling = { passed: new Set<unknown>(), frames: [] as number[], jumps: 0, mostRows: 0 };
+let isWatching = false;
+
 /**
- * While a new message is being measured the list holds on to its end. A finger's scroll event comes
- * before that and lets go; a position set inside a frame, as below, would be taken back.
+ * Notes every frame of a scroll towards older messages. Those in which the list rests between two
+ * gestures don't count, unless they are slow. A jump is a frame in which a message in view moved
+ * otherwise than the finger took it.
  */
-async function untilAtRest(list: Element): Promise<void> {
-  let [shape, stillFrames] = ["", 0];
-  while (stillFrames < FRAMES_AT_REST) {
-    await nextFrame();
-    const now = `${list.scrollTop} ${list.scrollHeight} ${list.clientHeight}`;
-    stillFrames = now === shape ? stillFrames + 1 : 0;
-    shape = now;
+async function watch(slowMs: number): Promise<void> {
+  const list = find(`${FRONT} [role=log]`);
+  const corrections = countCorrections(list);
+  const position = () => list.scrollTop - corrections();
+  let last = await nextFrame();
+  while (isWatching) {
+    const mounted = rows();
+    for (const row of mounted) scrolling.passed.add(row.dataset.created);
+    scrolling.mostRows = Math.max(scrolling.mostRows, mounted.length);
+    const anchor = mounted.find(isInView);
+    const [top, from] = [anchor?.getBoundingClientRect().top ?? 0, position()];
+
+    const time = await nextFrame();
+    const pulled = from - position();
+    if (pulled !== 0 || time - last > slowMs) scrolling.frames.push(time - last);
+    last = time;
+    const moved = anchor?.isConnected ? anchor.getBoundingClientRect().top - top : pulled;
+    if (pulled < -2 || Math.abs(moved - pulled) > 2) scrolling.jumps++;
   }
 }
 
-/** A jump is a frame in which a message in view moved otherwise than the list was scrolled. */
-export async function scrollBack(messages: number) {
-  const list = find(`${FRONT} [role=log]`);
-  await untilAtRest(list);
-  const passed = new Set<string | undefined>();
-  const frames: number[] = [];
-  let [jumps, mostRows, last] = [0, 0, await nextFrame()];
+export function watchScrolling(slowMs: number): void {
+  isWatching = true;
+  void watch(slowMs);
+}
 
-  while (passed.size < messages) {
-    const mounted = rows();
-    for (const row of mounted) passed.add(row.dataset.created);
-    mostRows = Math.max(mostRows, mounted.length);
-    const anchor = mounted.find(isInView);
-    const [top, scrollTop] = [anchor?.getBoundingClientRect().top ?? 0, list.scrollTop];
-    list.scrollTop -= PIXELS_PER_FRAME;
-    const expected = top + scrollTop - list.scrollTop;
+export const countPassed = () => scrolling.passed.size;
 
-    const time = await nextFrame();
-    frames.push(time - last);
-    last = time;
-    if (Math.abs((anchor?.getBoundingClientRect().top ?? 0) - expected) > 2) jumps++;
-    if (frames.length > messages * 5) throw new Error("The list stopped scrolling");
-  }
+export function endWatching() {
+  isWatching = false;
+  const { frames, jumps, mostRows } = scrolling;
   return { frames, jumps, mostRows, anchor: rows().find(isInView)?.dataset.created };
+}
+
+/** The same way in even steps, one for each frame however long that takes. */
+export async function creepBack(messages: number) {
+  const list = find(`${FRONT} [role=log]`);
+  watchScrolling(Number.POSITIVE_INFINITY);
+  for (let steps = 0; countPassed() < messages; steps++) {
+    if (steps > messages * 5) throw new Error("The list stopped scrolling");
+    await nextPaint();
+    list.scrollTop -= PIXELS_PER_STEP;
+  }
+  for (let frame = 0; frame < 3; frame++) await nextPaint();
+  return endWatching();
 }

@@ -1,18 +1,21 @@
 import { setTimeout as pause } from "node:timers/promises";
+import { createChatID } from "@/wire/chatId";
 import type { Phone } from "../../e2e/harness/phone";
 import { createWorld } from "../../e2e/harness/world";
 import { register, unlock } from "../../e2e/steps/accounts";
 import { messageField, openChat } from "../../e2e/steps/chats";
 import { type Figure, type Measure, median, repeat } from "../figure";
+import { heapMegabytes } from "./chat.heap";
+import { SLOW_FRAME_MS, scrollBack } from "./chat.scroll";
 
 const DEVICE = { chats: 500, messages: 50_000 };
 const OPENINGS = 5;
 const SENDS = 15;
 const SCROLLED_MESSAGES = 2000;
 const VISITS = 100;
-const SLOW_FRAME_MS = 32;
-/** The app takes a second tap within a second for a slip of the finger. */
-const BETWEEN_TAPS_MS = 1100;
+const SLOWER_PROCESSOR = 4;
+/** From seeing the chat list to the finger on a row. */
+const REACH_MS = 500;
 
 const probeOf = (phone: Phone) => phone.probe<typeof import("./chat.probe")>();
 
@@ -20,13 +23,19 @@ function atMost(figure: Figure, limit: number, text = `${limit} ${figure.unit}`)
   return { ...figure, goal: { text: `at most ${text}`, isMet: figure.value <= limit } };
 }
 
-async function opening(phone: Phone, partner: string): Promise<Figure> {
+async function startAnew(phone: Phone): Promise<void> {
+  await phone.restart();
+  await unlock(phone);
+}
+
+async function opening(phone: Phone, chatId: string, newest: string): Promise<Figure> {
   const samples = await repeat(OPENINGS, async () => {
-    await probeOf(phone).closeChat();
-    await pause(BETWEEN_TAPS_MS);
-    return probeOf(phone).timeOpening(partner);
+    await startAnew(phone);
+    await phone.page.getByTestId(`chatRow_${chatId}`).waitFor();
+    await pause(REACH_MS);
+    return probeOf(phone).timeOpening(chatId, newest);
   });
-  return atMost({ name: "chat.open", value: median(samples), unit: "ms" }, 200);
+  return atMost({ name: "chat.open", value: median(samples), unit: "ms" }, 150);
 }
 
 async function sending(from: Phone, to: Phone, partner: string): Promise<Figure> {
@@ -46,7 +55,9 @@ async function sending(from: Phone, to: Phone, partner: string): Promise<Figure>
 }
 
 async function scrolling(phone: Phone): Promise<Figure[]> {
-  const { frames, jumps, mostRows } = await probeOf(phone).scrollBack(SCROLLED_MESSAGES);
+  const devtools = await phone.page.context().newCDPSession(phone.page);
+  await devtools.send("Emulation.setCPUThrottlingRate", { rate: SLOWER_PROCESSOR });
+  const { frames, jumps, mostRows } = await scrollBack(phone, SCROLLED_MESSAGES);
   const value = (100 * frames.filter((ms) => ms > SLOW_FRAME_MS).length) / frames.length;
   const goal = { text: `at most 1 %, with no jump (${jumps} seen)`, isMet: value <= 1 && !jumps };
   return [
@@ -56,16 +67,11 @@ async function scrolling(phone: Phone): Promise<Figure[]> {
 }
 
 async function heap(phone: Phone): Promise<Figure> {
-  const devtools = await phone.page.context().newCDPSession(phone.page);
-  async function megabytes(): Promise<number> {
-    await devtools.send("HeapProfiler.collectGarbage");
-    return (await devtools.send("Runtime.getHeapUsage")).usedSize / 2 ** 20;
-  }
-  await probeOf(phone).closeChat();
+  await startAnew(phone);
   await probeOf(phone).visit(1);
-  const bare = await megabytes();
+  const bare = await heapMegabytes(phone);
   for (let index = 2; index <= VISITS; index++) await probeOf(phone).visit(index);
-  const figure = { name: "chat.heap", value: await megabytes(), unit: "MB", bare };
+  const figure = { name: "chat.heap", value: await heapMegabytes(phone), unit: "MB", bare };
   return atMost(figure, 1.5 * bare, "1.5 times bare");
 }
 
@@ -76,13 +82,14 @@ export const measure: Measure = async () => {
     const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
     await probeOf(ada).addContact(bens, "Ben");
     await probeOf(ben).addContact(adas, "Ada");
-    await probeOf(ada).seed(bens, DEVICE);
-    await ada.restart();
-    await unlock(ada);
+    const newest = await probeOf(ada).seed(bens, DEVICE);
+    await startAnew(ada);
+    // An account's very first chat opens behind a caution.
     await openChat(ada, "Ben");
     await probeOf(ben).openChatWith(adas);
 
-    const figures = [await opening(ada, bens), await sending(ada, ben, bens)];
+    const opened = await opening(ada, createChatID(adas, bens), newest);
+    const figures = [opened, await sending(ada, ben, bens)];
     return [...figures, ...(await scrolling(ada)), await heap(ada)];
   } finally {
     await world.close();

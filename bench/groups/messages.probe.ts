@@ -1,6 +1,3 @@
-import { loadLowerFloors, register } from "@testing/registration";
-import { installDevice } from "@/device";
-import { openBrowserDevice } from "@/device/browser";
 import { createChatID } from "@/wire/chatId";
 import { withoutChangeLog } from "../bareEngine";
 
@@ -16,26 +13,22 @@ export interface Sealed extends Sender {
 
 /** The bare side commits in lots as large as the app's. */
 const LOT = 250;
+const PATIENCE_MS = 30_000;
 
-async function startPhone() {
-  const device = await openBrowserDevice();
-  installDevice(device);
-  const client = { ...(await loadLowerFloors()), device };
-  (await import("@/app/wiring")).wireRooms();
-  const { userNumber } = await register(client);
+/** The app's modules read the device as they load, so not before the app has started. */
+async function app() {
   return {
-    ...client,
-    ...(await import("@/core/store")),
-    ...(await import("@/db/engine/connection")),
+    account: (await import("@/core/account")).currentUserNumber(),
+    device: (await import("@/device")).device,
     transport: await import("@/transport"),
-    account: userNumber,
+    ...(await import("@/core/store")),
+    ...(await import("@/db")),
+    ...(await import("@/db/engine/connection")),
   };
 }
 
-const phone = startPhone();
-
-export async function signUp(senders: Sender[]): Promise<{ account: string; udid: string }> {
-  const { account, dbService, device } = await phone;
+export async function befriend(senders: Sender[]): Promise<{ account: string; udid: string }> {
+  const { account, dbService, device } = await app();
   for (const sender of senders) {
     const chatContainIDs = [account, sender.userNumber] as const;
     await dbService.addFriend({ ...sender, isInMyContacts: true }, true);
@@ -45,14 +38,27 @@ export async function signUp(senders: Sender[]): Promise<{ account: string; udid
 }
 
 async function countMessages(): Promise<number> {
-  const connection = await (await phone).getDB();
+  const connection = await (await app()).getDB();
   const { rows } = await connection.execute({ sql: "SELECT count(*) AS count FROM messages" });
   return Number(rows[0]?.count);
 }
 
-/** From the wish to connect until "decrypting" ends. */
-export async function catchUp(expected: number): Promise<number> {
-  const { appStore, transport, updateSocketProcessedState } = await phone;
+async function untilUnread(chatIds: string[], count: number): Promise<void> {
+  const shown = (chatId: string) =>
+    document.querySelector(`[data-testid="chatRow_${chatId}"] [data-testid="unreadCount"]`);
+  const deadline = performance.now() + PATIENCE_MS;
+  do {
+    if (performance.now() > deadline) throw new Error(`The chat list never showed ${count} unread`);
+    await new Promise(requestAnimationFrame);
+  } while (chatIds.some((chatId) => Number(shown(chatId)?.textContent ?? 0) !== count));
+}
+
+/** From the wish to connect until "decrypting" has ended and the chat list shows what has come. */
+export async function catchUp(expected: number, senders: Sender[]): Promise<number> {
+  const { account, appStore, dbService, transport, updateSocketProcessedState } = await app();
+  const chatIds = senders.map(({ userNumber }) => createChatID(account, userNumber));
+  for (const chatId of chatIds) await dbService.updateConversationCountToZero(chatId);
+  await untilUnread(chatIds, 0);
   const before = await countMessages();
   appStore.dispatch(updateSocketProcessedState(false));
   const processed = new Promise<void>((resolve) => {
@@ -65,6 +71,7 @@ export async function catchUp(expected: number): Promise<number> {
 
   const started = performance.now();
   await Promise.all([transport.InitSocket(), processed]);
+  await untilUnread(chatIds, expected / senders.length);
   const ms = performance.now() - started;
   const stored = (await countMessages()) - before;
   if (stored !== expected) throw new Error(`${stored} of ${expected} messages were stored`);
@@ -72,11 +79,11 @@ export async function catchUp(expected: number): Promise<number> {
 }
 
 export async function disconnect(): Promise<void> {
-  (await phone).transport.disconnectSocket();
+  (await app()).transport.disconnectSocket();
 }
 
 export async function decryptAndStore(messages: Sealed[]): Promise<number> {
-  const { account, device, getDB } = await phone;
+  const { account, device, getDB } = await app();
   const connection = await getDB();
   const sql = `INSERT INTO messages (isMessageFor, conversationId, user, content, created, time, type,
     messageType, isMine, renderTime) VALUES (?, ?, ?, ?, ?, ?, 'text', 'normal', 0, 0)`;

@@ -5,6 +5,7 @@ import type { TestServer } from "@testing/server";
 import { delay } from "@/core/async/deadline";
 import { createCiphers } from "@/device/shared/ciphers";
 import { createWorld } from "../../e2e/harness/world";
+import { register } from "../../e2e/steps/accounts";
 import { type Figure, type Measure, median, repeat } from "../figure";
 import type { Sealed, Sender } from "./messages.probe";
 import { measureRelay } from "./messages.relay";
@@ -12,7 +13,7 @@ import { measureRelay } from "./messages.relay";
 const WAITING = 5000;
 const SENDERS = 10;
 const RUNS = 5;
-const GOAL_FACTOR = 3;
+const GOAL_FACTOR = 2;
 const GOAL_PER_SECOND = 1000;
 const POLL_MS = 50;
 const TEXT = "Are we still on for tomorrow? I can be there a little after seven.";
@@ -54,19 +55,23 @@ function leaveOnServer({ store }: TestServer, receiver: Receiver, messages: Seal
 
 async function measureCatchUp(): Promise<Figure> {
   const probeFile = new URL("./messages.probe.ts", import.meta.url);
-  const world = await createWorld({ app: false, probe: probeFile });
+  const world = await createWorld({ probe: probeFile });
   try {
     const { server } = world;
-    const probe = (await world.phone("phone-a")).probe<typeof import("./messages.probe")>();
+    const phone = await world.phone("phone-a");
+    await register(phone, "Ada");
+    const probe = phone.probe<typeof import("./messages.probe")>();
     const senders = await repeat(SENDERS, async () => ({
       userNumber: (await signUpRaw(server)).number,
       secretKey: randomBytes(32).toString("hex"),
     }));
-    const receiver = await probe.signUp(senders);
+    const receiver = await probe.befriend(senders);
+    await probe.disconnect();
+    await phone.page.getByTestId("tab_messages").click();
 
     const timings = await repeat(RUNS, async () => {
       leaveOnServer(server, receiver, await write(senders));
-      const ms = await probe.catchUp(WAITING);
+      const ms = await probe.catchUp(WAITING, senders);
       while (server.store.inbox.countFor(receiver) > 0) await delay(POLL_MS);
       await probe.disconnect();
       return { ms, bare: await probe.decryptAndStore(await write(senders)) };

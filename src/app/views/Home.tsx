@@ -6,6 +6,7 @@ import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { showTab } from "@/ui/shell/navigation/navigator";
 import { useFocusEffect } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { tables } from "@/ui/shell/tables";
 import { BottomTabs } from "@/ui/shell/tabs/BottomTabs";
 import { followWaitingLink } from "../openers/inviteLinks";
 import { tabs } from "./tabs";
@@ -30,6 +31,9 @@ export function Home({ params }: ScreenProps<"messages">) {
   useEffect(() => {
     inBackground("Counting the unread chats", recountBadges());
     followWaitingLink();
+    // The next tap is nearly always on a chat, and shouldn't wait for its code.
+    const chat = tables.routes.chat?.view;
+    if (chat) inBackground("Loading the chat screen", chat.load());
   }, []);
   return <BottomTabs tabs={tabs} params={params} />;
 }

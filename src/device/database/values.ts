@@ -11,11 +11,20 @@ import { EngineError } from "./failures";
 import type { SqliteModule } from "./module";
 
 const HALF = 2 ** 32;
+const SHORT_TEXT = 4096;
+const MOST_BYTES_PER_UNIT = 3;
+
+const encoder = new TextEncoder();
+
+function reserve(sqlite: SqliteModule, bytes: number): number {
+  const pointer = sqlite._sqlite3_malloc(bytes);
+  if (!pointer) throw new EngineError(SQLITE_NOMEM, "out of memory");
+  return pointer;
+}
 
 /** Copies bytes into the engine's heap, with a NUL after them. The caller frees them. */
 export function allocate(sqlite: SqliteModule, bytes: Uint8Array): number {
-  const pointer = sqlite._sqlite3_malloc(bytes.length + 1);
-  if (!pointer) throw new EngineError(SQLITE_NOMEM, "out of memory");
+  const pointer = reserve(sqlite, bytes.length + 1);
   sqlite.HEAPU8.set(bytes, pointer);
   sqlite.HEAPU8[pointer + bytes.length] = 0;
   return pointer;
@@ -41,6 +50,13 @@ export function bind(sqlite: SqliteModule, statement: number, at: number, param:
       : sqlite._sqlite3_bind_double(statement, at, value);
   }
   const free = sqlite._getSqliteFree();
+  if (typeof value === "string" && value.length <= SHORT_TEXT) {
+    // Straight into the heap: a buffer for each of a row's many short texts costs more than the row.
+    const room = value.length * MOST_BYTES_PER_UNIT;
+    const text = reserve(sqlite, room + 1);
+    const { written } = encoder.encodeInto(value, sqlite.HEAPU8.subarray(text, text + room));
+    return sqlite._sqlite3_bind_text(statement, at, text, written, free);
+  }
   if (typeof value === "string") {
     const text = utf8ToBytes(value);
     return sqlite._sqlite3_bind_text(statement, at, allocate(sqlite, text), text.length, free);

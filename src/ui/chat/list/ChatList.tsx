@@ -1,4 +1,4 @@
-import { type ReactNode, useMemo, useState } from "react";
+import { type ReactNode, useEffect, useMemo, useState } from "react";
 import { type CustomItemComponentProps, Virtualizer } from "virtua";
 import { translateText } from "@/core/texts";
 import type { MessageRecord } from "@/wire/records/message";
@@ -7,21 +7,25 @@ import { useChat } from "../session/context";
 import { isInGroup, peerName } from "../session/peer";
 import styles from "./list.module.css";
 import { MessageRow } from "./MessageRow";
-import { hasMovedAtStart, type Row, rowsOf } from "./rows";
+import { rowsOf } from "./rows";
 import { ScrollToBottomButton } from "./ScrollToBottomButton";
 import { useListScroll } from "./useListScroll";
-import { useScrollEffects } from "./useScrollEffects";
 
 const USUAL_ROW_HEIGHT = 56;
 /** Pixels of rows that are mounted beyond the edge towards which the list moves. */
-const DRAWN_AHEAD = 400;
+const DRAWN_AHEAD = 800;
 
-function useShift(rows: readonly Row[]): boolean {
-  const [last, setLast] = useState({ rows, shift: false });
-  if (last.rows === rows) return last.shift;
-  const shift = hasMovedAtStart(last.rows, rows);
-  setLast({ rows, shift });
-  return shift;
+/** The screen has slid in by then. */
+const OPENING_MS = 400;
+
+/** The first paint doesn't wait for rows that are out of sight. */
+function useHasOpened(): boolean {
+  const [hasOpened, setOpened] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(setOpened, OPENING_MS, true);
+    return () => clearTimeout(timer);
+  }, []);
+  return hasOpened;
 }
 
 /** Until it is measured a row is transparent: `visibility` is inherited, and styles all of it twice. */
@@ -60,14 +64,13 @@ export function ChatList({ children }: { children?: ReactNode }) {
   const isEmpty = messages.length === 0;
   const name = useChat(peerName);
   const rows = useMemo(() => rowsOf(messages, isGroup), [messages, isGroup]);
-  const shift = useShift(rows);
-  const { scroller, content, list, isAway, onScroll, onScrollEnd } = useListScroll(rows);
+  const isOpen = useHasOpened();
+  const { isAway, content, forScroller, forList } = useListScroll(rows);
 
   return (
     <div className={styles.list} inert={isCovered}>
       <div
-        {...useScrollEffects()}
-        ref={scroller}
+        {...forScroller}
         role="log"
         aria-live="off"
         aria-label={translateText("CHAT_MESSAGES_WITH", name)}
@@ -75,19 +78,15 @@ export function ChatList({ children }: { children?: ReactNode }) {
         tabIndex={0}
         className={styles.scroller}
         data-testid="chatList"
-        onScroll={onScroll}
       >
         <div className={styles.space}>{isEmpty && children}</div>
         <div ref={content} className={styles.rows}>
           <Virtualizer
-            ref={list}
-            scrollRef={scroller}
+            {...forList}
             data={rows}
             item={RowPlace}
-            shift={shift}
-            onScrollEnd={onScrollEnd}
             itemSize={USUAL_ROW_HEIGHT}
-            bufferSize={DRAWN_AHEAD}
+            bufferSize={isOpen ? DRAWN_AHEAD : 0}
           >
             {(row) => <MessageRow key={row.message.id} {...row} />}
           </Virtualizer>

@@ -37,8 +37,15 @@ export function rowsOf(newestFirst: readonly MessageRecord[], isGroup = false): 
   });
 }
 
-/** Rows came or went at the old end only, so the list must hold on to the new end. */
-export function hasMovedAtStart(before: readonly Row[], now: readonly Row[]): boolean {
-  const idAt = (rows: readonly Row[], index: number) => rows.at(index)?.message.id;
-  return idAt(before, 0) !== idAt(now, 0) && idAt(before, -1) === idAt(now, -1);
+/** Rows came or went above the one at `topIndex`, so the list must hold on to its new end. */
+export function hasMovedAtStart(before: readonly Row[], now: readonly Row[], topIndex: number) {
+  const indexNow = new Map(now.map(({ message }, index) => [message.id, index]));
+  for (const [index, { message }] of before.entries()) {
+    const place = indexNow.get(message.id);
+    if (index < topIndex || place === undefined) continue;
+    const above = place - index;
+    const below = now.length - before.length - above;
+    return Math.abs(above) > Math.abs(below);
+  }
+  return false;
 }

@@ -1,23 +1,25 @@
-import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
+import { useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import type { VirtualizerHandle } from "virtua";
+import { EMsgTypes } from "@/wire/enums";
 import { useChat, useChatSession } from "../session/context";
 import type { ScrollRequest } from "../session/state";
-import type { Row } from "./rows";
+import { createFollower, distanceToEnd, type Follower, NEAR_END } from "./following";
+import { hasMovedAtStart, type Row } from "./rows";
+import { useScrollEffects } from "./useScrollEffects";
 
-/** Within this many pixels of the newest message, the list counts as being there. */
-const NEAR_END = 40;
-/** Scroll positions are fractions of a pixel. */
-const AT_END = 2;
 /** Far enough ahead that the next page is there before the finger. */
 const PAGING_MARGIN = 1200;
-
-/** Past the last row's foot, so that neither a tall message nor the padding stops it short. */
-const VERY_END = { align: "end", offset: 1000 } as const;
 
 /** Only between a frame's scroll events and its paint does the list know where it stands. */
 const nextFrame = () => new Promise(requestAnimationFrame);
 
-const distanceToEnd = (box: HTMLElement) => box.scrollHeight - box.scrollTop - box.clientHeight;
+function useShift(rows: readonly Row[], topIndex: () => number): boolean {
+  const [last, setLast] = useState({ rows, shift: false });
+  if (last.rows === rows) return last.shift;
+  const shift = hasMovedAtStart(last.rows, rows, topIndex());
+  setLast({ rows, shift });
+  return shift;
+}
 
 /** Keeps the list at its newest message until the person leaves it, pages, and carries out jumps. */
 export function useListScroll(rows: readonly Row[]) {
@@ -26,64 +28,67 @@ export function useListScroll(rows: readonly Row[]) {
   const scroller = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
   const list = useRef<VirtualizerHandle>(null);
-  const isPinned = useRef(true);
-  const lastTop = useRef(0);
+  const follower = useRef<Follower>(null);
   const [isAway, setAway] = useState(false);
+  const topIndex = () => list.current?.findItemIndex(list.current.scrollOffset) ?? 0;
+  const shift = useShift(rows, topIndex);
+  const hand = useScrollEffects(() => follower.current?.onPullBack());
 
-  function survey(box: HTMLElement): void {
-    const distance = distanceToEnd(box);
+  function survey(change: "onScroll" | "onResize"): void {
+    const box = scroller.current;
+    if (!box || !follower.current) return;
     const { hasOlder, hasNewer } = session.get();
-    setAway(hasNewer || (!isPinned.current && distance > NEAR_END));
+    follower.current[change]();
+    const distance = distanceToEnd(box);
+    setAway(hasNewer || (!follower.current.isFollowing() && distance > NEAR_END));
     if (hasOlder && box.scrollTop < PAGING_MARGIN) void session.loadOlder(nextFrame);
     else if (hasNewer && distance < PAGING_MARGIN) void session.loadNewer();
   }
 
-  /** Only a move towards older messages lets go of the end: growing content doesn't. */
-  function onScroll(): void {
-    const box = scroller.current;
-    if (!box) return;
-    const distance = distanceToEnd(box);
-    const movedBack = box.scrollTop < lastTop.current;
-    lastTop.current = box.scrollTop;
-    if (session.get().hasNewer) isPinned.current = false;
-    else if (movedBack) isPinned.current = distance <= AT_END;
-    else if (distance <= NEAR_END) isPinned.current = true;
-    survey(box);
-  }
-
   /** Not sooner: rows that go from the start while it moves forward make the list stutter. */
   function onScrollEnd(): void {
-    const topRow = list.current && rows[list.current.findItemIndex(list.current.scrollOffset)];
+    follower.current?.onRest();
+    const topRow = rows[topIndex()];
     if (topRow) void session.forgetBefore(topRow.message.created);
   }
 
-  const onResize = useEffectEvent((box: HTMLElement) => {
-    if (isPinned.current) {
-      box.scrollTop = box.scrollHeight;
-      lastTop.current = box.scrollTop;
-    }
-    survey(box);
-  });
-
-  // A new message, a row that grows, the keyboard and a taller composer all end here.
-  useEffect(() => {
+  // The keyboard, a taller composer and a new row end here; a row's own size comes from the list.
+  const onResize = useEffectEvent(() => survey("onResize"));
+  useLayoutEffect(() => {
     const box = scroller.current;
     if (!box || !content.current) return;
-    const observer = new ResizeObserver(() => onResize(box));
+    follower.current = createFollower(box, () => session.get().hasNewer);
+    const observer = new ResizeObserver(() => onResize());
     observer.observe(box);
     observer.observe(content.current);
     return () => observer.disconnect();
-  }, []);
+  }, [session]);
+
+  useLayoutEffect(() => follower.current?.onRows(rows.at(-1)?.message.id), [rows]);
 
   const carryOut = useEffectEvent((wanted: ScrollRequest | null) => {
-    // The end is held anyway, and a scroll would lay the page out in the middle of a send.
-    if (wanted && !wanted.created && isPinned.current) return;
+    const last = rows.length - 1;
     const index = rows.findIndex(({ message }) => message.created === wanted?.created);
-    isPinned.current = index < 0;
-    if (index >= 0) list.current?.scrollToIndex(index, { align: "center" });
-    else if (rows.length > 0) list.current?.scrollToIndex(rows.length - 1, VERY_END);
+    if (index >= 0) {
+      follower.current?.onJump();
+      list.current?.scrollToIndex(index, { align: "center" });
+    } else if (!wanted && rows[last]?.message.type === EMsgTypes.marketing) {
+      // The welcome is taller than a screen, and is read from its top.
+      list.current?.scrollToIndex(last, { align: "start" });
+    } else follower.current?.follow();
   });
   useLayoutEffect(() => carryOut(request), [request]);
 
-  return { scroller, content, list, isAway, onScroll, onScrollEnd };
+  return {
+    isAway,
+    content,
+    forScroller: { ...hand, ref: scroller, onScroll: () => survey("onScroll") },
+    forList: {
+      ref: list,
+      scrollRef: scroller,
+      shift,
+      onScrollEnd,
+      onResize: () => survey("onResize"),
+    },
+  };
 }

@@ -1,0 +1,103 @@
+import type { Locator } from "playwright-core";
+import { expect, test } from "vitest";
+import { openWorld, type Phone } from "./harness";
+import { SIZES } from "./harness/browser";
+import { register } from "./steps/accounts";
+import { leaveChat, messageRow, messageRows, openChat } from "./steps/chats";
+import { restingBox } from "./steps/gestures";
+
+const PARTNER = "200000000";
+const PATIENCE = { timeout: 15_000 };
+
+const grow = (row: Locator) => row.evaluate(({ style }) => style.setProperty("height", "400px"));
+
+async function dragDown({ page }: Phone): Promise<void> {
+  const finger = await page.context().newCDPSession(page);
+  for (const y of [300, 350, 450, 550]) {
+    const type = y === 300 ? "touchStart" : "touchMove";
+    await finger.send("Input.dispatchTouchEvent", { type, touchPoints: [{ x: 180, y }] });
+  }
+  await finger.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+}
+
+test("a chat follows its newest message until the person scrolls, and then holds still", async () => {
+  const world = await openWorld({ probe: new URL("./probes/chatList.probe.ts", import.meta.url) });
+  const ada = await world.phone("phone-a", { size: "small" });
+  const inside = ada.probe<typeof import("./probes/chatList.probe")>();
+  const list = ada.page.getByRole("log");
+  const distanceToEnd = () =>
+    list.evaluate((box) => box.scrollHeight - box.scrollTop - box.clientHeight);
+  async function follows(text: string): Promise<void> {
+    await expect.poll(() => messageRows(ada).last().textContent(), PATIENCE).toContain(text);
+    await expect.poll(distanceToEnd, PATIENCE).toBeLessThan(2);
+  }
+  await register(ada, "Ada");
+  await inside.seed(PARTNER, { chats: 1, messages: 3 });
+
+  await openChat(ada, ".*Yarvo");
+  await ada.sees("Welcome to Yarvo");
+  await expect.poll(distanceToEnd).toBeGreaterThan(100);
+  expect(await list.evaluate((box) => box.scrollTop)).toBe(0);
+  await leaveChat(ada);
+
+  await inside.openChatWith(PARTNER);
+  await inside.receive(PARTNER, "Flood", 479);
+  await follows("Flood 479.");
+
+  // Rows go and come within one frame, which leaves the position behind.
+  await list.evaluate((box) => {
+    const style = box.querySelector<HTMLElement>(":scope > :last-child")?.style;
+    for (const margin of ["-300px", "40px"]) {
+      style?.setProperty("margin-top", margin);
+      box.getBoundingClientRect();
+    }
+  });
+  await inside.receive(PARTNER, "Shifted", 1);
+  await follows("Shifted 1.");
+
+  // A picture that comes late, and a keyboard that comes and goes.
+  await grow(messageRow(ada, "Flood 479."));
+  await follows("Shifted 1.");
+  for (const height of [340, SIZES.small.height]) {
+    await ada.page.setViewportSize({ ...SIZES.small, height });
+    await inside.receive(PARTNER, `At ${height}`, 5);
+    await follows(`At ${height} 5.`);
+  }
+
+  // A finger, the wheel, the keys, and a screen reader, which scrolls without any of them.
+  for (const scrollBack of [
+    () => dragDown(ada),
+    () => list.hover().then(() => ada.page.mouse.wheel(0, -500)),
+    () => list.press("PageUp"),
+    () => list.evaluate((box) => box.scrollBy(0, -500)),
+  ]) {
+    await restingBox(messageRows(ada).last());
+    await scrollBack();
+    await ada.page.getByRole("button", { name: "Go to the newest message" }).waitFor();
+    await inside.receive(PARTNER, "Unseen", 3);
+    await ada.tap("Go to new messages");
+    await inside.receive(PARTNER, "Seen", 3);
+    await follows("Seen 3.");
+  }
+
+  await list.hover();
+  await ada.page.mouse.wheel(0, -2000);
+  await expect.poll(distanceToEnd).toBeGreaterThan(1900);
+  await restingBox(list);
+  const [above = "", reading] = await messageRows(ada).evaluateAll((rows) => {
+    const edge = rows[0]?.closest("[role=log]")?.getBoundingClientRect().top ?? 0;
+    const first = rows.findIndex((row) => row.getBoundingClientRect().bottom > edge);
+    return [rows[first - 1], rows[first + 1]].map((row) => row?.dataset.created);
+  });
+  const rowOf = (created?: string) => ada.page.locator(`[data-created="${created}"]`);
+  const place = await rowOf(reading).boundingBox();
+  for (const change of [
+    () => inside.receive(PARTNER, "Later", 20),
+    () => grow(rowOf(above)),
+    () => inside.remove(PARTNER, above).then(() => rowOf(above).waitFor({ state: "detached" })),
+  ]) {
+    await change();
+    await restingBox(list);
+    expect((await rowOf(reading).boundingBox())?.y).toBeCloseTo(place?.y ?? Number.NaN, -0.5);
+  }
+});

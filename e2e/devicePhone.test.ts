@@ -1,6 +1,8 @@
+import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { BLANK_PATH, openWorld } from "./harness";
 import type * as DeviceProbe from "./probes/device.probe";
+import { fixture } from "./steps/picking";
 
 async function startPhone() {
   const world = await openWorld({
@@ -56,6 +58,17 @@ test("pictures shrink to fit or to fill, and never grow", async () => {
   expect(await device.resize(300, 100, { ...box, fit: "cover" })).toEqual([75, 75]);
   expect(await device.resize(60, 30, box)).toEqual([60, 30]);
   expect(await device.resize(60, 30, { ...box, fit: "cover" })).toEqual([30, 30]);
+});
+
+test("a video is compressed upright, and never into sound alone", async () => {
+  const { device } = await startPhone();
+  const compress = (name: string) => device.compress([...readFileSync(fixture(name))], 160);
+  const size = { width: 90, height: 160 };
+  expect(await compress("located.mp4")).toMatchObject({ failure: "ok", facts: size, still: size });
+  expect(await compress("hevc.mp4")).toEqual({
+    failure: expect.stringMatching(/video would be lost/),
+    facts: false,
+  });
 });
 
 test("a browser that lacks something is told what", async () => {

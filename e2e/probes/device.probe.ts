@@ -163,6 +163,19 @@ export async function resize(width: number, height: number, options: ResizeOptio
   return [bitmap.width, bitmap.height];
 }
 
+/** The facts of the result, and the size of its still frame; or why there is none. */
+export async function compress(bytes: number[], maxSize: number) {
+  const { files, videos } = device;
+  const [from, to] = ["/cache/from.mp4", `/cache/${crypto.randomUUID()}.mp4`];
+  await files.write(from, new Uint8Array(bytes));
+  const failure = await outcome(() =>
+    videos.compressVideo(from, to, { maxSize, bitrate: 200_000 }),
+  );
+  const still = await videos.getVideoThumbnail((await files.exists(to)) ? to : from);
+  const facts = (await files.exists(to)) && (await videos.getVideoMetaData(to));
+  return { failure, facts, still };
+}
+
 /** Stacks screens that the back key closes one by one; the title tells which are left. */
 export function stackScreens(names: string[]): void {
   const open = [...names];

@@ -1,38 +1,15 @@
 /** What the app asks of the engines beside messaging. None emits a message nor marks its row. */
 import { createEngineSlot } from "@/core/engines/slot";
+import type { PixelSize } from "@/device";
 import type { TypeWith } from "@/wire/messageTypes";
 import type { ChatDetails, ConversationRecord } from "@/wire/records/conversation";
 import type { MessageDraft, MessageKey, MessageRecord } from "@/wire/records/message";
 import type { Sealer } from "./send/sealer";
 
-export interface MetaCompression {
-  /** Seconds and megabytes, with two decimals. */
-  compressionTime: string;
-  originalSize: string;
-  compressedSize: string;
-  skipped: boolean;
-}
-
-export interface VideoFacts {
-  width: number;
-  height: number;
-  /** Bytes. */
-  size: number;
-  /** Milliseconds. */
-  duration: number;
-}
-
-export interface CompressionPlan {
-  /** Pixels of the long side. */
-  maxSize: number;
-  bitrate: number;
-}
-
-export interface LocalVisual extends Partial<VideoFacts> {
-  path: string;
+export interface LocalVisual extends Partial<PixelSize> {
+  /** Or the content itself. */
+  path: string | Blob;
   text: string;
-  mime?: string;
-  compressionMeta?: MetaCompression;
 }
 
 /** Local files of one type, with what the person chose in their preview. */
@@ -40,6 +17,7 @@ export interface MediaToShare {
   type: TypeWith<"oneFile">;
   files: readonly LocalVisual[];
   imageMetaData?: MessageRecord["imageMetaData"];
+  metaData?: MessageRecord["metaData"];
   allowDownload?: boolean;
   viewOnce?: boolean;
   /** Seconds, both. */
@@ -88,21 +66,6 @@ export interface MediaEngine {
 
 /** Without it, media rows stay unsent. */
 export const mediaEngine = createEngineSlot<MediaEngine>("media");
-
-export interface VideoEngine {
-  getVideoMetaData(path: string): Promise<VideoFacts>;
-  /** Resolves the output's path; progress runs from 0 to 1. */
-  compressVideo(
-    path: string,
-    plan: CompressionPlan,
-    job: { onProgress(share: number): void; signal: AbortSignal },
-  ): Promise<string>;
-  /** Resolves the copy's path inside the media folder. */
-  moveVideoToConatiner(path: string): Promise<string>;
-}
-
-/** Without it, a video goes as it is. */
-export const videoEngine = createEngineSlot<VideoEngine>("video");
 
 export interface StickerEngine {
   /** Fetches a sticker, or the file of an official account's message. */

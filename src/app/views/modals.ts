@@ -24,11 +24,23 @@ export const modals: ModalTable = {
     close: "closeModalCallback",
     adapt: ({ isFromQrScreen }) => (isFromQrScreen ? { sheet: 0.4 } : {}),
   },
-  ChatImageModal: { concealing: "refused", view: notAvailable, fade: true, rank: "viewer" },
-  ChatVideoModal: { concealing: "refused", view: notAvailable, fade: true, rank: "viewer" },
+  ChatImageModal: {
+    concealing: "refused",
+    view: lazyView(() => import("@/ui/chat/preview/ChatImageModal"), "ChatImageModal"),
+    fade: true,
+    rank: "viewer",
+  },
+  ChatVideoModal: {
+    concealing: "refused",
+    view: lazyView(() => import("@/ui/chat/preview/ChatVideoModal"), "ChatVideoModal"),
+    fade: true,
+    rank: "viewer",
+  },
   ImageCropModal: {
     concealing: "shown",
     view: lazyView(() => import("@/ui/shell/cropper/ImageCropModal"), "ImageCropModal"),
+    closesAlone: true,
+    close: "callback",
     fade: true,
     rank: "overPrompts",
   },
@@ -380,7 +392,11 @@ export const modals: ModalTable = {
   },
   ViewOnceInfoModal: {
     concealing: "refused",
-    view: notAvailable,
+    view: lazyView(
+      () => import("@/ui/chat/preview/options/ViewOnceInfoModal"),
+      "ViewOnceInfoModal",
+    ),
+    hideCloseButton: true,
     sheet: 0.72,
     frosted: true,
     rank: "prompt",

@@ -24,3 +24,8 @@ export function getFileExtension(nameOrAddress: string): string {
 export function getMimeType(fileName: string): string {
   return MIME_TYPES.get(getFileExtension(fileName).toLowerCase()) ?? "*/*";
 }
+
+export const MEGABYTE = 1024 * 1024;
+
+/** With two decimals. */
+export const inMegabytes = (bytes: number): string => (bytes / MEGABYTE).toFixed(2);

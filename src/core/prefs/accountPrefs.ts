@@ -45,6 +45,8 @@ export const accountPrefs = {
     plain(flag()),
   ),
   isShowBottomGuideShowed: ofAccount("{account}_isShowBottomGuideShowed", plain(flag())),
+  VIEW_ONCE_HINT_SHOWN: ofAccount("VIEW_ONCE_HINT_SHOWN_{account}", plain(flag())),
+  VIEW_ONCE_INFO_SHOWN: ofAccount("VIEW_ONCE_INFO_SHOWN_{account}", plain(flag())),
   /** Whether the caution is behind the account. Only a sign-up turns it off. */
   QUONCAUTION: ofAccount("QUONCAUTION_{account}", plain(flag(true))),
   ACCESS_ID_REMINDER_TIME: ofAccount("ACCESS_ID_REMINDER_TIME_{account}", plain(decimal())),

@@ -1,6 +1,6 @@
 import { RefusalError, refusalCode } from "@/api/errors";
 import { findText, type TextKey, translateText } from "@/core/texts";
-import { FileTooLargeError, SqlErrorCode } from "@/device/errors";
+import { FileTooLargeError, SqlErrorCode, UnreadableMediaError } from "@/device/errors";
 import { isTransferError, type TransferFailure } from "@/device/transfer/types";
 
 const TEXTS: Record<TransferFailure, TextKey> = {
@@ -27,6 +27,11 @@ export function isTooLarge(error: unknown): boolean {
   return error instanceof FileTooLargeError || codeOf(error) === "file_too_large";
 }
 
+/** The file will never go, however often it is tried. */
+export function isUnsendable(error: unknown): boolean {
+  return isTooLarge(error) || error instanceof UnreadableMediaError;
+}
+
 /** A limit of this phone or of the server: trying again at once won't help. */
 export function isOutOfRoom(error: unknown): boolean {
   return isDiskFull(error) || isTooLarge(error) || SERVER_LIMITS.includes(codeOf(error));
@@ -37,6 +42,7 @@ export function explainTransfer(error: unknown): string {
   if (error instanceof FileTooLargeError) {
     return translateText("FILE_SHOULD_BE_LESS_SIZE", error.userInfo.limitMb);
   }
+  if (error instanceof UnreadableMediaError) return translateText("VIDEO_NOT_READABLE");
   if (isDiskFull(error)) return translateText("TRANSFER_DISK_FULL");
   if (isTransferError(error)) return translateText(TEXTS[error.reason]);
   return findText(codeOf(error)) ?? translateText("TRANSFER_BROKEN");

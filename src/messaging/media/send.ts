@@ -19,7 +19,7 @@ import {
 import { ensureLocalConversation } from "../send/establish";
 import { sendInOrder } from "../send/outbox";
 import type { StoredText } from "../send/text";
-import { explainTransfer, isOutOfRoom } from "./failures";
+import { explainTransfer, isOutOfRoom, isUnsendable } from "./failures";
 import { contentWith, endingOf, withLooseFiles } from "./localFiles";
 
 export interface MediaToSend {
@@ -28,9 +28,9 @@ export interface MediaToSend {
   type: TypeWith<"uploaded">;
   /**
    * One file, or an album's. A file in the media folder becomes the message's own and goes with it,
-   * unless `isShared`; any other is copied there.
+   * unless `isShared`; any other is copied there, and so is a blob.
    */
-  paths: readonly string[];
+  paths: readonly (string | Blob)[];
   /** Another message or chat needs these files too. */
   isShared?: boolean | undefined;
   /** The caption of a picture or a video. */
@@ -89,9 +89,10 @@ function store(record: MessageRecord, { paths, isShared }: MediaToSend): Promise
   return withLooseFiles(type, async (loose) => {
     const owned: string[] = [];
     for (const given of paths) {
-      const inPlace = resolveMediaPath(given);
+      const inPlace = typeof given === "string" ? resolveMediaPath(given) : undefined;
       const path = inPlace && !isShared ? inPlace : await loose.name(endingOf(record));
-      if (path !== inPlace) await device.files.copy(inPlace ?? given, path);
+      if (typeof given !== "string") await device.files.write(path, given);
+      else if (path !== inPlace) await device.files.copy(inPlace ?? given, path);
       owned.push(path);
     }
     const partner = partnerInChat(conversationId, account);
@@ -122,7 +123,7 @@ export async function retryUpload(message: MessageRecord): Promise<boolean> {
     return true;
   } catch (error) {
     logFailure("Sending a file", error);
-    if (isOutOfRoom(error)) alertService.show(explainTransfer(error));
+    if (isOutOfRoom(error) || isUnsendable(error)) alertService.show(explainTransfer(error));
     return false;
   }
 }

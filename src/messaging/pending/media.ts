@@ -1,5 +1,4 @@
 /** Makes the local files of an unsent media message ready for their upload. */
-import { logFailure } from "@/core/debugLog";
 import { replaceUrlYarvo } from "@/core/media/mediaPaths";
 import { device } from "@/device";
 import { toBase64 } from "@/wire/bytes";
@@ -12,17 +11,10 @@ export async function base64fromLocalFilePath(path: string): Promise<string> {
   return toBase64(new Uint8Array(await file.arrayBuffer()));
 }
 
-/** A video is compressed once, and goes as it is when that fails. */
 export async function withPreparedMedia(
   message: MessageRecord,
   signal: AbortSignal,
 ): Promise<MessageRecord> {
-  if (message.type === EMsgTypes.video && !message.metaData.metaCompression) {
-    try {
-      return await prepareVideoForResend(message, signal);
-    } catch (error) {
-      logFailure("Compressing a video", error);
-    }
-  }
-  return message;
+  const isAsPicked = message.type === EMsgTypes.video && !message.metaData.metaCompression;
+  return isAsPicked ? prepareVideoForResend(message, signal) : message;
 }

@@ -1,66 +1,89 @@
-import { pathFinder } from "@/core/media/mediaPaths";
+/** No video goes up as it was picked: a camera writes the place into it. */
+import { logFailure } from "@/core/debugLog";
+import { inMegabytes } from "@/core/helpers/files";
+import { resolveMediaPath } from "@/core/media/mediaPaths";
 import { beginStage } from "@/core/media/progress";
 import { dbService } from "@/db";
-import type { Following } from "@/device/transfer/types";
+import { type CompressionPlan, device, type VideoJob } from "@/device";
+import { TransferError } from "@/device/transfer/types";
 import { ExpectedError } from "@/wire/expected";
+import { recordFrom } from "@/wire/json";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
-import type { CompressionPlan, MetaCompression } from "../engines";
-import { videoEngine } from "../engines";
-import { MEGABYTE, planCompression } from "./compressionPlan";
+import { readLiving } from "../media/erasure";
+import { contentWith, isOnPhone, withLooseFiles } from "../media/localFiles";
+import { planCompression } from "./compressionPlan";
 
 /** A compressor that gives up tends to leave a stub rather than fail. */
 const SMALLEST_OUTPUT_BYTES = 10_240;
 
-const inMegabytes = (bytes: number) => (bytes / MEGABYTE).toFixed(2);
+/** What a new video's `metaData` holds. It travels unencrypted, so it tells nothing of the file. */
+export function compressionWish(compressionQuality: "COMPRESSED" | "ORIGINAL") {
+  return { metaCompresion: { compressionQuality, needsCompression: true } };
+}
 
-async function compress(path: string, plan: CompressionPlan, following: Following) {
-  const video = await videoEngine.load();
-  const output = await video.compressVideo(path, plan, following);
-  const facts = await video.getVideoMetaData(output);
-  if (facts.size < SMALLEST_OUTPUT_BYTES || !facts.duration) {
+/** Resolves the output's size, or nothing when this phone can't compress that video. */
+async function compress(from: string, to: string, plan: CompressionPlan, job: VideoJob) {
+  try {
+    await device.videos.compressVideo(from, to, plan, job);
+    const { size, duration, width, height } = await device.videos.getVideoMetaData(to);
+    if (size >= SMALLEST_OUTPUT_BYTES && duration && width && height) return size;
     throw new ExpectedError("The compressed video is unusable");
+  } catch (error) {
+    job.signal?.throwIfAborted();
+    logFailure("Compressing a video", error);
+    return undefined;
   }
-  return { facts, stored: await video.moveVideoToConatiner(output) };
 }
 
-/** Saved on the row, so that a later resend doesn't compress again. */
-async function record(message: MessageRecord, metaCompression: MetaCompression, path: string) {
-  // Compressing takes long, and the caption may have been edited meanwhile.
-  const row = (await dbService.getMessagebyCreated(message, message.user)) ?? message;
-  const content = JSON.stringify({ path, text: visualContentOf(row.content).text ?? "" });
-  const recorded = { ...row, content, metaData: { ...row.metaData, metaCompression } };
-  await dbService.updateMessagebyId(recorded, message.user);
-  return recorded;
+/** Resolves the record of what was done: seconds and megabytes, with two decimals. */
+async function rewrite(message: MessageRecord, from: string, to: string, signal: AbortSignal) {
+  const job = { signal, onProgress: beginStage(message, "compressing") };
+  const facts = await device.videos.getVideoMetaData(from);
+  const originalSize = inMegabytes(facts.size);
+  const wantsOriginal =
+    recordFrom(message.metaData.metaCompresion).compressionQuality === "ORIGINAL";
+  const plan = wantsOriginal ? null : planCompression(facts);
+
+  const startedAt = Date.now();
+  const size = plan && (await compress(from, to, plan, job));
+  if (size) {
+    const compressionTime = ((Date.now() - startedAt) / 1000).toFixed(2);
+    return { compressionTime, originalSize, compressedSize: inMegabytes(size), skipped: false };
+  }
+  await device.videos.remuxVideo(from, to, job);
+  const unchanged = { compressionTime: "0", originalSize, compressedSize: originalSize };
+  return { ...unchanged, skipped: true, ...((wantsOriginal || plan) && { original: true }) };
 }
 
-export async function prepareVideoForResend(
+/**
+ * Puts a compressed or, failing that, a cleaned copy in place of the message's file, and notes it on
+ * the row so that a resend doesn't do it again. Rejects when there could be neither.
+ */
+export function prepareVideoForResend(
   message: MessageRecord,
   signal: AbortSignal,
 ): Promise<MessageRecord> {
-  const { path: storedPath } = visualContentOf(message.content);
-  const path = pathFinder(storedPath);
-  const original = await (await videoEngine.load()).getVideoMetaData(path);
-  const originalSize = inMegabytes(original.size);
+  const { type, user } = message;
+  return withLooseFiles(type, async (loose) => {
+    const from = resolveMediaPath(visualContentOf(message.content).path);
+    if (!from || !(await isOnPhone(from))) throw new TransferError("missing");
+    const to = await loose.name("mp4");
+    const metaCompression = await rewrite(message, from, to, signal);
 
-  const plan = planCompression(original);
-  if (!plan) {
-    const meta = {
-      compressionTime: "0",
-      originalSize,
-      compressedSize: originalSize,
-      skipped: true,
-    };
-    return record(message, meta, storedPath);
-  }
-
-  const startedAt = Date.now();
-  const onProgress = beginStage(message, "compressing");
-  const { facts, stored } = await compress(path, plan, { onProgress, signal });
-  const compressionMeta = {
-    compressionTime: ((Date.now() - startedAt) / 1000).toFixed(2),
-    originalSize,
-    compressedSize: inMegabytes(facts.size),
-    skipped: false,
-  };
-  return record(message, compressionMeta, stored);
+    // That took long, and the caption may have been edited meanwhile.
+    const row = await readLiving(message, user);
+    if (!row) throw new TransferError("missing");
+    const content = contentWith(row, [to]);
+    const prepared = { ...row, content, metaData: { ...row.metaData, metaCompression } };
+    await dbService.inOneCommit(() =>
+      Promise.all([
+        dbService.updateMessagebyId(prepared, user),
+        loose.keep([to]),
+        loose.release(from),
+      ]),
+    );
+    // An erasure between the read and the write didn't know of the copy.
+    if (!(await readLiving(message, user))) await loose.release(to);
+    return prepared;
+  });
 }

@@ -12,7 +12,7 @@ import type { Upload } from "../engines";
 import { mediaEngine } from "../engines";
 import { assertSignedIn } from "../friends/store";
 import { onErased, readLiving } from "../media/erasure";
-import { isTooLarge } from "../media/failures";
+import { isUnsendable } from "../media/failures";
 import { withPreparedMedia } from "../pending/media";
 import type { OutgoingMessage } from "./envelope";
 import { MessageRefusedError } from "./handOver";
@@ -40,7 +40,7 @@ export async function markMediaUploadFailed(row: MessageRecord, reason: unknown)
   if (!(await readLiving(row, row.user))) return;
   writeLogToFile(`media_upload_marked_failed: messageId: ${row.created} reason: ${String(reason)}`);
   await markUpload(row, true);
-  if (isTooLarge(reason)) await dbService.updateMessageRefused(row, row.user);
+  if (isUnsendable(reason)) await dbService.updateMessageRefused(row, row.user);
 }
 
 /** Once the message has left. */

@@ -64,5 +64,3 @@ export async function processing<Result>(
 export function refuse(...why: Parameters<typeof translateText>): undefined {
   alertService.show(translateText(...why));
 }
-
-export const MEGABYTE = 1024 * 1024;

@@ -1,5 +1,6 @@
+import { MEGABYTE } from "@/core/helpers/files";
 import { device } from "@/device";
-import { chooseFiles, MEGABYTE, processing, refuse } from "./choose";
+import { chooseFiles, processing, refuse } from "./choose";
 
 export const allowedDocumentExtensions: readonly string[] = [
   ...["pdf", "doc", "docx", "ppt", "pptx", "txt", "xls", "xlsx", "csv", "zip"],

@@ -1,10 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { alertRequests, alertService, toastRequest } from "@/core/alerts";
 import { globalState } from "@/core/globalState";
+import { MEGABYTE } from "@/core/helpers/files";
 import { callState } from "@/core/state/calls";
 import { installDevice } from "@/device";
 import { createMemoryDevice, type MemoryDevice } from "@/device/memory";
-import { chooseFiles, MEGABYTE } from "./choose";
+import { chooseFiles } from "./choose";
 import { openDocumentDirectory } from "./documents";
 import { browseMultipleImages } from "./photos";
 import { browseVideosFromGallery } from "./videos";

@@ -1,10 +1,11 @@
 import { showMessage } from "@/core/alerts";
 import { globalState } from "@/core/globalState";
+import { MEGABYTE } from "@/core/helpers/files";
 import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { device, type VideoFacts } from "@/device";
 import { checkIfSpecificYarvoUser } from "../checks/access";
-import { chooseFiles, MEGABYTE, processing, refuse } from "./choose";
+import { chooseFiles, processing, refuse } from "./choose";
 
 const LONG_TOAST_MS = 5000;
 

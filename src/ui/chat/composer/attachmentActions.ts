@@ -3,6 +3,7 @@ import { checkFeatureAccess } from "@/core/corvel/featureAccess";
 import { isInCall } from "@/core/state/calls";
 import { type TextKey, translateText } from "@/core/texts";
 import type { AttachmentMethod } from "@/services/menus/attachments";
+import { pickPhotosFor, pickVideoFor } from "../preview/sendToChat";
 import type { ChatSession } from "../session/types";
 import { pickContactFor } from "../share/cards/openPicker";
 
@@ -21,8 +22,8 @@ function unlessInCall(refusal: TextKey, action: Action): Action {
 /** What a row of the attachment sheet does, and the quick button of the same meaning. */
 export const ATTACHMENT_ACTIONS: Record<AttachmentMethod, Action> = {
   openCamera: unlessInCall("CANT_OPEN_OPEN_CAMERA_DURING_CALL", notAvailable),
-  browseImages: notAvailable,
-  browseVideos: unlessInCall("CANT_SEND_VIDEO_DURING_CALL", notAvailable),
+  browseImages: pickPhotosFor,
+  browseVideos: unlessInCall("CANT_SEND_VIDEO_DURING_CALL", pickVideoFor),
   shareContact: pickContactFor,
   shareDocument: notAvailable,
   openStickers: notAvailable,

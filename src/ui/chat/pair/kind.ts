@@ -7,7 +7,12 @@ import { readPairDetails } from "./details";
 import { deleteMessageForMe, deleteMessagesForEveryone, mayEraseForEveryone } from "./erasing";
 import { followOpenPair, followPairInFront } from "./following";
 import { reactForPartner } from "./reacting";
-import { mayWriteToPartner, sendAgainToPartner, sendToPartner } from "./sending";
+import {
+  mayWriteToPartner,
+  sendAgainToPartner,
+  sendMediaToPartner,
+  sendToPartner,
+} from "./sending";
 import type { PairSession, PairState } from "./state";
 import { initialPairState, isBlocked } from "./state";
 import { changePairTimer } from "./timer";
@@ -31,6 +36,7 @@ const PAIR: ChatKind<PairState> = {
   mayEraseForEveryone,
   blocksCapture,
   send: sendToPartner,
+  sendMedia: sendMediaToPartner,
   sendAgain: sendAgainToPartner,
   edit: (_state, stored, text) => addEditMessage(stored, text),
   eraseForMe: deleteMessageForMe,

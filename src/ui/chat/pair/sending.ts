@@ -2,12 +2,13 @@ import { alertService } from "@/core/alerts";
 import { inBackground } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
+import { sendMedia } from "@/messaging/media/send";
 import { ensureLocalConversation } from "@/messaging/send/establish";
 import { addMessage } from "@/messaging/send/send";
-import { sendText } from "@/messaging/send/text";
+import { type StoredText, sendText } from "@/messaging/send/text";
 import { formatNumber } from "@/wire/numbers";
 import type { MessageRecord } from "@/wire/records/message";
-import type { Written } from "../session/types";
+import type { Attached, Written } from "../session/types";
 import { acceptRequest } from "./contact";
 import type { PairSession, PairState } from "./state";
 import { writingFactsOf } from "./writingFacts";
@@ -40,19 +41,28 @@ async function storeFirstRow({ chatId, me, peer, chat, bubbleDuration }: PairSta
   );
 }
 
-export async function sendToPartner(
+/** Whoever answers a request has accepted it. */
+async function sendInChat(
   session: PairSession,
-  written: Written,
+  send: (state: PairState) => Promise<StoredText>,
 ): Promise<MessageRecord> {
   const state = session.get();
   if (state.isSpamChat && !state.isNoteToSelf) {
     inBackground("Accepting a request", acceptRequest(session));
   }
   if (!state.chat.id) await storeFirstRow(state);
-  const { message, sent } = await sendText({ ...written, to: state.peer.person.userNumber });
+  const { message, sent } = await send(state);
   const arrived = sent.then((isSent) => isSent && session.set({ isChatExist: true }));
   inBackground("Following a sent message", arrived);
   return message;
+}
+
+export function sendToPartner(session: PairSession, written: Written): Promise<MessageRecord> {
+  return sendInChat(session, ({ peer }) => sendText({ ...written, to: peer.person.userNumber }));
+}
+
+export function sendMediaToPartner(session: PairSession, media: Attached): Promise<MessageRecord> {
+  return sendInChat(session, ({ chatId }) => sendMedia({ ...media, chatId }));
 }
 
 export async function sendAgainToPartner(

@@ -8,13 +8,14 @@ import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { SHAKING_HEAD, vibrateOnShakeHeadEmoji } from "@/messaging/control/notices/vibration";
+import { explainTransfer } from "@/messaging/media/failures";
 import { playOutGoingSound } from "@/services/device/sounds";
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
-import type { MessageRecord } from "@/wire/records/message";
+import type { MessageMetaData, MessageRecord } from "@/wire/records/message";
 import { contactCardOf, takeWaitingCard } from "../share/cards/card";
 import { isLockedForMe } from "./state";
-import type { ChatSession } from "./types";
+import type { Attached, ChatSession } from "./types";
 
 export function mayWrite(session: ChatSession, { isAmending = false } = {}): boolean {
   const state = session.get();
@@ -34,32 +35,56 @@ function confirmStored(session: ChatSession, message: MessageRecord): void {
   inBackground("Following a sent message", Promise.all([noted, session.jumpToNewest()]));
 }
 
+/** `store` is given the pending reply. False when nothing was stored, and the person knows why. */
+async function sendWithReply(
+  session: ChatSession,
+  store: (reply: MessageMetaData) => Promise<MessageRecord>,
+  explain: (error: unknown) => string,
+): Promise<boolean> {
+  const { replyingTo } = session.get();
+  if (!mayWrite(session)) return false;
+
+  // At once, or a second message written meanwhile would quote it too.
+  session.set({ replyingTo: null });
+  try {
+    confirmStored(session, await store(replyingTo ? { replyingTo: replyingTo.created } : {}));
+    return true;
+  } catch (error) {
+    logFailure("Storing a message", error);
+    session.set({ replyingTo: session.get().replyingTo ?? replyingTo });
+    alertService.show(explain(error));
+    return false;
+  }
+}
+
 export async function send(
   session: ChatSession,
   written: string,
   type: EMsgTypes = EMsgTypes.text,
 ): Promise<boolean> {
-  const state = session.get();
-  const { replyingTo } = state;
-  if (!written.trim() || !mayWrite(session)) return false;
+  if (!written.trim()) return false;
+  const disappearsAfter = hasTrait(type, "card") ? 0 : session.get().bubbleDuration;
+  return sendWithReply(
+    session,
+    (metaData) =>
+      session.kind.send(session, { text: safeTrim(written), type, metaData, disappearsAfter }),
+    () => translateText("MESSAGE_NOT_STORED"),
+  );
+}
 
-  // At once, or a second message written meanwhile would quote it too.
-  session.set({ replyingTo: null });
-  try {
-    const stored = await session.kind.send(session, {
-      text: safeTrim(written),
-      type,
-      metaData: replyingTo ? { replyingTo: replyingTo.created } : {},
-      disappearsAfter: hasTrait(type, "card") ? 0 : state.bubbleDuration,
-    });
-    confirmStored(session, stored);
-    return true;
-  } catch (error) {
-    logFailure("Storing a message", error);
-    session.set({ replyingTo: session.get().replyingTo ?? replyingTo });
-    alertService.show(translateText("MESSAGE_NOT_STORED"));
-    return false;
-  }
+/** With the pending reply and, unless it brings its own, the chat's timer. */
+export function sendFile(session: ChatSession, attached: Attached): Promise<boolean> {
+  const { disappearsAfter = session.get().bubbleDuration, metaData } = attached;
+  return sendWithReply(
+    session,
+    (reply) =>
+      session.kind.sendMedia(session, {
+        ...attached,
+        disappearsAfter,
+        metaData: { ...metaData, ...reply },
+      }),
+    explainTransfer,
+  );
 }
 
 export async function sendPendingContact(session: ChatSession): Promise<boolean> {

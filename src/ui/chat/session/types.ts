@@ -1,4 +1,5 @@
 import type { RecordStore } from "@/core/createStore";
+import type { MediaToSend } from "@/messaging/media/send";
 import type { EMsgTypes } from "@/wire/enums";
 import type { MessageMetaData, MessageRecord } from "@/wire/records/message";
 import type { ReactionKey } from "@/wire/records/reactions";
@@ -18,6 +19,9 @@ export interface Written {
   disappearsAfter: number;
 }
 
+/** A picture, a recording or a document, with what was chosen for it. */
+export type Attached = Omit<MediaToSend, "chatId">;
+
 type Messages = readonly MessageRecord[];
 
 /**
@@ -33,8 +37,9 @@ export interface ChatKind<State extends ChatState = ChatState> {
   mayEraseForEveryone(state: State, messages: Messages): boolean;
   blocksCapture(state: State): boolean;
 
-  /** Resolves with the stored message, long before it has arrived. */
+  /** Both resolve with the stored message, long before it has arrived. */
   send(session: ChatSession<State>, written: Written): Promise<MessageRecord>;
+  sendMedia(session: ChatSession<State>, attached: Attached): Promise<MessageRecord>;
   /** The message has its new time already. Resolves when the attempt is over. */
   sendAgain(state: State, message: MessageRecord): Promise<void>;
   edit(state: State, stored: MessageRecord, text: string): Promise<void>;

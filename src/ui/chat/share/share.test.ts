@@ -140,17 +140,25 @@ describe("forwarding", () => {
       ({ props }) => props && previews.push({ ...props }),
     );
 
-    const file = { filePath: "/a.jpg", fileName: "", fileType: "image" } as const;
-    await ada.onSendCallBack([file], [await targetOn(ada, ben)], close);
-    const answer = previews[0]?.callback;
-    if (typeof answer !== "function") throw new Error("No preview opened");
-    const image = [{ path: "/a.jpg", text: "Look" }];
-    answer({ status: "closed", image });
-    expect(close).not.toHaveBeenCalled();
-    answer({ status: "send_now", image });
+    const file = { filePath: "/cache/a.jpg", fileName: "", fileType: "image" } as const;
+    await ada.device.files.write(file.filePath, "pixels");
+    async function shareAndAnswer(result?: object): Promise<void> {
+      const sharing = ada.onSendCallBack([file], [await targetOn(ada, ben)], close);
+      await eventually(() => previews).toHaveLength(1);
+      const answer = previews.pop()?.callback;
+      if (typeof answer !== "function") throw new Error("The preview takes no answer");
+      answer(result);
+      await sharing;
+    }
 
-    await eventually(() => send.mock.calls).toEqual([
-      [[chatOf(ada, ben)], { type: "image", files: image }],
+    await shareAndAnswer();
+    expect(close).not.toHaveBeenCalled();
+    // What goes is the preview's copy, and not the shared file with the camera's notes.
+    const drawn = new Blob(["drawn anew"]);
+    await shareAndAnswer({ image: [{ file: drawn, text: "Look" }] });
+
+    expect(send.mock.calls).toEqual([
+      [[chatOf(ada, ben)], { type: "image", files: [{ path: drawn, text: "Look" }] }],
     ]);
     expect(close).toHaveBeenCalledOnce();
   });

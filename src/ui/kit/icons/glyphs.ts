@@ -49,6 +49,7 @@ export const GLYPHS = {
   circle: "circle",
   close: "x-bold",
   "close-circle": "x-circle-fill",
+  crop: "crop",
   edit: "pencil-simple",
   emoji: "smiley",
   external: "arrow-square-out",

@@ -5,7 +5,6 @@ import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { useBlobAddress } from "@/ui/kit/useBlobAddress";
-import { useBackHandler } from "../navigation/place";
 import styles from "./ImageCropModal.module.css";
 
 /** Room for two fingers' worth of handles. */
@@ -22,11 +21,6 @@ export function ImageCropModal({ picture, frame, callback }: PropsOfModal<"Image
   const shape = picture.width / picture.height;
   const [crop, setCrop] = useState(() => centred(shape, frame));
   const address = useBlobAddress(picture.file);
-  // Left to the host, the back key would close whatever opened the cropper as well.
-  useBackHandler(() => {
-    callback();
-    return true;
-  });
 
   function confirm(): void {
     const { x, y, width, height } = crop;

@@ -78,7 +78,7 @@ export function ModalWrapperComponent({ slot }: { slot: Slot }) {
 
   function goBack(): void {
     if (insistent || backHandlers.press()) return;
-    if (!sheet) closeAllModals();
+    if (!sheet && !container.closesAlone) closeAllModals();
     if (sheet || tables.modals[name].close) dismissModal(slot);
   }
 

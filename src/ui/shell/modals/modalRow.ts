@@ -42,6 +42,8 @@ export interface Container {
   selfClearsCallBanner?: true;
   /** Closes when the app comes back from the background. */
   hideOnBackground?: true;
+  /** The back key leaves the modals under it open, as it does under a sheet. */
+  closesAlone?: true;
   /** Neither the back key nor a second show touches it. */
   insistent?: true;
 }

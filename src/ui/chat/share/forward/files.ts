@@ -6,23 +6,23 @@ import { getFileExtension } from "@/core/helpers/files";
 import { EAllModals, emitModalData } from "@/core/modals";
 import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
-import type { SharedFile } from "@/device";
-import type { LocalVisual, MediaToShare } from "@/messaging/engines";
+import { device, type SharedFile } from "@/device";
+import type { MediaToShare } from "@/messaging/engines";
 import { mediaEngine } from "@/messaging/engines";
+import { compressionWish } from "@/messaging/pending/video";
 import { getViewOnceUnsupportedChats } from "@/messaging/send/viewOnce";
 import { getAudioDurationInSeconds } from "@/services/files/sizes";
-import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
+import { processing, refuse } from "@/services/pickers/choose";
+import { readPhoto } from "@/services/pickers/photos";
+import { readVideo } from "@/services/pickers/videos";
+import { EMsgTypes } from "@/wire/enums";
+import type { Recipients } from "../../preview/offer";
+import { previewImages, previewVideo } from "../../preview/open";
 import { nameOfTarget, type Target } from "../targets/target";
 import { timerOf } from "./texts";
 
 const AUDIO_EXTENSIONS = [".mp3", ".m4a"];
 const DOCUMENT_SIZE = { height: 200, width: 200 };
-
-interface PreviewResult<Shown>
-  extends Pick<MediaToShare, "allowDownload" | "viewOnce" | "bubbleDuration" | "videoLength"> {
-  status: string;
-  image: Shown;
-}
 
 const chatIdsOf = (targets: readonly Target[]) => targets.map(({ chatId }) => chatId);
 
@@ -56,46 +56,39 @@ async function handOver(
   }
 }
 
-async function previewImages(
-  files: readonly SharedFile[],
-  targets: readonly Target[],
-  close: () => void,
-) {
-  const closePreview = () => emitModalData(EAllModals.ChatImageModal, false);
-  emitModalData(EAllModals.ChatImageModal, true, {
-    image: files.map(({ filePath, fileType }) => ({ path: `file://${filePath}`, fileType })),
-    sendIcon: EMsgSendTypes.normal,
+async function openingFor(targets: readonly Target[]) {
+  const to: Recipients = {
+    kind: "chats",
     selectedItems: chatIdsOf(targets),
     selectedContactNames: targets.map(nameOfTarget),
-    isSelectingImage: false,
-    bubbleDuration: await getShareBubbleDuration(targets),
-    closeModalCallback: closePreview,
-    callback({ status, image, ...choices }: PreviewResult<LocalVisual[]>) {
-      closePreview();
-      if (status !== "send_now") return;
-      close();
-      void handOver(targets, { ...choices, type: EMsgTypes.image, files: image });
-    },
-  });
+  };
+  return { to, bubbleDuration: await getShareBubbleDuration(targets) };
 }
 
-async function previewVideo(file: SharedFile, targets: readonly Target[], close: () => void) {
-  if (isInCall()) {
-    return alertService.show(translateText("CANT_SEND_VIDEO_DURING_CALL"));
-  }
-  emitModalData(EAllModals.ChatVideoModal, true, {
-    image: { path: file.filePath, fileType: "video" },
-    isMsg: false,
-    sendIcon: EMsgSendTypes.normal,
-    selectedItems: chatIdsOf(targets),
-    bubbleDuration: await getShareBubbleDuration(targets),
-    callback({ status, image, ...choices }: PreviewResult<LocalVisual>) {
-      emitModalData(EAllModals.ChatVideoModal, false);
-      if (status !== "send_video") return;
-      close();
-      void handOver(targets, { ...choices, type: EMsgTypes.video, files: [image] });
-    },
-  });
+const contentsOf = (files: readonly SharedFile[]) =>
+  Promise.all(files.map(({ filePath }) => device.files.read(filePath)));
+
+/** This and the next: nothing when the preview is left, or the person was told why there is none. */
+async function chooseImages(files: readonly SharedFile[], targets: readonly Target[]) {
+  const photos = await processing("photos", async () =>
+    Promise.all((await contentsOf(files)).map(readPhoto)),
+  );
+  const result = photos && (await previewImages({ ...(await openingFor(targets)), image: photos }));
+  if (!result) return undefined;
+  const { image, allowDownload, viewOnce, bubbleDuration } = result;
+  const sent = image.map(({ file, ...described }) => ({ ...described, path: file }));
+  return { type: EMsgTypes.image, files: sent, allowDownload, viewOnce, bubbleDuration };
+}
+
+async function chooseVideo({ filePath }: SharedFile, targets: readonly Target[]) {
+  if (isInCall()) return refuse("CANT_SEND_VIDEO_DURING_CALL");
+  const file = await processing("video", () => device.files.read(filePath));
+  const video = file && (await readVideo(file));
+  const result = video && (await previewVideo({ ...(await openingFor(targets)), image: video }));
+  if (!result) return undefined;
+  const { image, compressionQuality, ...choices } = result;
+  const metaData = compressionWish(compressionQuality);
+  return { ...choices, type: EMsgTypes.video, files: [{ ...image, path: image.file }], metaData };
 }
 
 /** A sound file goes as a voice note. */
@@ -134,8 +127,15 @@ export async function previewFiles(
 ): Promise<void> {
   const [first] = files;
   if (!first) return;
-  if (first.fileType === "image") return previewImages(files, targets, closePicker);
-  if (first.fileType === "video") return previewVideo(first, targets, closePicker);
+  if (first.fileType === "document") {
+    closePicker();
+    return previewDocument(first, targets);
+  }
+  const images = files.filter(({ fileType }) => fileType === "image");
+  const media = await (first.fileType === "video"
+    ? chooseVideo(first, targets)
+    : chooseImages(images, targets));
+  if (!media) return;
   closePicker();
-  previewDocument(first, targets);
+  await handOver(targets, media);
 }

@@ -1,0 +1,61 @@
+import { phone, withFreshDatabase } from "@testing/database";
+import { own, read, store } from "@testing/messages";
+import { expect, test, vi } from "vitest";
+import { MEGABYTE } from "@/core/helpers/files";
+import { pathFinder } from "@/core/media/mediaPaths";
+import { dbService } from "@/db";
+import { UnreadableMediaError } from "@/device/errors";
+import { visualContentOf } from "@/wire/records/message";
+import { withPreparedMedia } from "./media";
+import { compressionWish } from "./video";
+
+withFreshDatabase();
+
+const PICKED = "/documents/Yarvo/picked.mp4";
+const { signal } = new AbortController();
+
+async function storeVideo(megabytes: number, quality: "COMPRESSED" | "ORIGINAL" = "COMPRESSED") {
+  phone.answers.video = { size: megabytes * MEGABYTE };
+  await phone.files.write(PICKED, "frames");
+  const content = JSON.stringify({ path: PICKED, text: "Look" });
+  const draft = own(1, { type: "video", content, metaData: compressionWish(quality) });
+  await store(draft);
+  return read(draft);
+}
+
+const filesKept = async () => (await phone.files.list("/documents/Yarvo")).map(({ path }) => path);
+
+test.each([
+  ["a large one", 20, "COMPRESSED", true, ["compressVideo"]],
+  ["a small one", 2, "COMPRESSED", true, ["remuxVideo"]],
+  ["one in its original quality", 20, "ORIGINAL", true, ["remuxVideo"]],
+  ["one that can't be decoded", 20, "COMPRESSED", false, ["compressVideo", "remuxVideo"]],
+] as const)("%s is rewritten once", async (_, megabytes, quality, isDecodable, steps) => {
+  const message = await storeVideo(megabytes, quality);
+  phone.answers.undecodable = isDecodable ? [] : ["compressVideo"];
+  await withPreparedMedia(message, signal);
+  const prepared = await withPreparedMedia(await read(message), signal);
+
+  expect(phone.acts.map(([operation]) => operation)).toEqual(steps);
+  const { path, text } = visualContentOf(prepared.content);
+  expect(pathFinder(path)).not.toBe(PICKED);
+  expect(text).toBe("Look");
+  expect(await filesKept()).toEqual([pathFinder(path)]);
+});
+
+test("a video that can't be rid of its place doesn't go", async () => {
+  const message = await storeVideo(2);
+  phone.answers.undecodable = ["remuxVideo"];
+  await expect(withPreparedMedia(message, signal)).rejects.toThrow(UnreadableMediaError);
+  expect(await filesKept()).toEqual([PICKED]);
+});
+
+test("a video that is erased while it is compressed leaves no copy", async () => {
+  const message = await storeVideo(20);
+  vi.spyOn(phone.videos, "compressVideo").mockImplementation(async (from, to) => {
+    await phone.files.move(from, to);
+    await dbService.deleteMessagebyChatId(message.conversationId);
+  });
+  await expect(withPreparedMedia(message, signal)).rejects.toThrow();
+  expect(await filesKept()).toEqual([]);
+});

@@ -1,0 +1,69 @@
+import { useRef, useState } from "react";
+import { EListners } from "@/core/channels";
+import type { PropsOfModal } from "@/core/modals";
+import { translateText } from "@/core/texts";
+import { EmptyState } from "@/ui/kit/frame/EmptyState";
+import { useBlobAddress } from "@/ui/kit/useBlobAddress";
+import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+import { PreviewFrame } from "./PreviewFrame";
+import styles from "./preview.module.css";
+import { outcomeOf } from "./sendChoices";
+import { useSendChoices } from "./useSendChoices";
+
+function Player({ file }: { file: Blob }) {
+  const address = useBlobAddress(file);
+  const player = useRef<HTMLVideoElement>(null);
+  const [isPlayable, setPlayable] = useState(true);
+  useLocalEvent(EListners.appStateListner, (state) => {
+    if (state === "background") player.current?.pause();
+  });
+
+  if (!isPlayable) return <EmptyState icon="Video-01" text={translateText("VIDEO_NOT_PLAYABLE")} />;
+  return (
+    // biome-ignore lint/a11y/useMediaCaption: the person's own recording has no subtitles
+    <video
+      ref={player}
+      src={address}
+      autoPlay
+      controls
+      playsInline
+      disablePictureInPicture
+      controlsList="nodownload nofullscreen noremoteplayback noplaybackrate"
+      aria-label={translateText("VIDEO")}
+      className={styles.medium}
+      onError={() => setPlayable(false)}
+      // A picture that the browser can't decode would play as sound alone.
+      onLoadedData={({ currentTarget }) => setPlayable(currentTarget.videoWidth > 0)}
+      onEnded={({ currentTarget }) => {
+        currentTarget.currentTime = 0;
+      }}
+    />
+  );
+}
+
+export function ChatVideoModal({ image, callback, ...opening }: PropsOfModal<"ChatVideoModal">) {
+  const [caption, setCaption] = useState("");
+  const choosing = useSendChoices({
+    ...opening,
+    medium: "VIDEO",
+    onViewOnce: () => setCaption(""),
+  });
+
+  function onSend(): void {
+    const choices = outcomeOf(choosing.choices);
+    const videoLength = choices.bubbleDuration > 0 ? Math.round(image.duration / 1000) : 0;
+    callback({ ...choices, image: { ...image, text: caption.trim() }, videoLength });
+  }
+
+  return (
+    <PreviewFrame
+      choosing={choosing}
+      caption={caption}
+      onCaptionChange={setCaption}
+      onSend={onSend}
+      onClose={() => callback()}
+    >
+      <Player file={image.file} />
+    </PreviewFrame>
+  );
+}

@@ -1,0 +1,54 @@
+import { useLayoutEffect, useRef } from "react";
+import { translateText } from "@/core/texts";
+import { IconButton } from "@/ui/kit/buttons/IconButton";
+import styles from "./preview.module.css";
+
+const LONGEST_CAPTION = 10_000;
+
+interface CaptionBarProps {
+  value: string;
+  onChangeText(text: string): void;
+  /** Locks the field. */
+  viewOnce: boolean;
+  bubbleDuration: number;
+  /** Without it there is no button. */
+  onFadePress: ((button: HTMLElement) => void) | undefined;
+}
+
+export function MediaCaptionBar(props: CaptionBarProps) {
+  const { value, viewOnce, bubbleDuration, onFadePress } = props;
+  const field = useRef<HTMLTextAreaElement>(null);
+  useLayoutEffect(() => {
+    if (!field.current) return;
+    field.current.style.height = "";
+    if (value) field.current.style.height = `${field.current.scrollHeight}px`;
+  }, [value]);
+
+  const timerIcon = bubbleDuration > 0 ? "Disappearing-Message-01" : "timer";
+  return (
+    <div className={styles.captionBar}>
+      <textarea
+        ref={field}
+        rows={1}
+        dir="auto"
+        autoComplete="off"
+        maxLength={LONGEST_CAPTION}
+        aria-label={translateText("ADD_TEXT_1")}
+        placeholder={translateText("ADD_TEXT_1")}
+        disabled={viewOnce}
+        value={value}
+        onChange={(event) => props.onChangeText(event.target.value)}
+      />
+      {onFadePress && (
+        <IconButton
+          name={viewOnce ? "ViewOnce" : timerIcon}
+          size={22}
+          label={translateText("DISAPPEARING_MESSAGE")}
+          aria-haspopup="menu"
+          className={viewOnce || bubbleDuration > 0 ? styles.fading : "secondary"}
+          onClick={(event) => onFadePress(event.currentTarget)}
+        />
+      )}
+    </div>
+  );
+}

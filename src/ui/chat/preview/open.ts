@@ -1,0 +1,57 @@
+/** The previews send nothing. They answer with what to send, or with `undefined` when left. */
+import { askModal, EAllModals } from "@/core/modals";
+import type { ScaledPicture } from "@/device";
+import type { Photo } from "@/services/pickers/photos";
+import type { Video } from "@/services/pickers/videos";
+import type { Recipients } from "./offer";
+import type { SendChoices } from "./sendChoices";
+
+interface Opening {
+  to: Recipients;
+  /** Seconds: the timer to start with. */
+  bubbleDuration: number;
+}
+
+export interface ImagePreview extends Opening {
+  image: readonly Photo[];
+  /** Behind the button for more photos. The preview stays open meanwhile. */
+  addMore?(): Promise<readonly Photo[] | undefined>;
+}
+
+/** Seconds, megabytes and per cent, with two decimals. */
+export interface ImageCompression {
+  compressionTime: string;
+  originalSize: string;
+  compressedSize: string;
+  compressionRatio: string;
+  imageCount: number;
+}
+
+export interface ImagePreviewResult extends SendChoices {
+  image: readonly (ScaledPicture & { text: string })[];
+  /** Null in the original quality. */
+  metaCompression: ImageCompression | null;
+}
+
+export interface VideoPreview extends Opening {
+  image: Video;
+}
+
+export interface VideoPreviewResult extends SendChoices {
+  image: Video & { text: string };
+  /** Whole seconds, by which a timer runs longer; 0 without a timer. */
+  videoLength: number;
+}
+
+declare module "@/core/modals" {
+  interface ModalProps {
+    ChatImageModal: ImagePreview & { callback(result?: ImagePreviewResult): void };
+    ChatVideoModal: VideoPreview & { callback(result?: VideoPreviewResult): void };
+  }
+}
+
+export const previewImages = (preview: ImagePreview) =>
+  askModal(EAllModals.ChatImageModal, "callback", preview);
+
+export const previewVideo = (preview: VideoPreview) =>
+  askModal(EAllModals.ChatVideoModal, "callback", preview);

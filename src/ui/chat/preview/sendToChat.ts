@@ -1,0 +1,89 @@
+/** From the picker or the camera, through the preview, into the open chat. None of these rejects. */
+import { compressionWish } from "@/messaging/pending/video";
+import { browseMultipleImages, type Photo } from "@/services/pickers/photos";
+import { browseVideosFromGallery, type Video } from "@/services/pickers/videos";
+import { EMsgTypes } from "@/wire/enums";
+import { partnerOf, peerName } from "../session/peer";
+import { sendFile } from "../session/sending";
+import type { Attached, ChatSession } from "../session/types";
+import type { Recipients } from "./offer";
+import {
+  type ImagePreview,
+  type ImagePreviewResult,
+  previewImages,
+  previewVideo,
+  type VideoPreviewResult,
+} from "./open";
+
+const MOST_SINGLE_PHOTOS = 10;
+
+function openingFor(session: ChatSession) {
+  const state = session.get();
+  const [user, name] = [partnerOf(state), peerName(state)];
+  const to: Recipients = user ? { kind: "person", name, user } : { kind: "group", name };
+  return { to, bubbleDuration: state.bubbleDuration };
+}
+
+/** One message for each photo. Many go as one album, unless it would drop what was chosen. */
+export function messagesOf(result: ImagePreviewResult): Attached[] {
+  const { image, allowDownload, viewOnce, bubbleDuration, metaCompression } = result;
+  const isPlain = !viewOnce && bubbleDuration === 0 && image.every(({ text }) => !text);
+  if (image.length > MOST_SINGLE_PHOTOS && isPlain) {
+    return [{ type: EMsgTypes.multiImages, paths: image.map(({ file }) => file) }];
+  }
+  return image.map(({ file, text, width, height }) => ({
+    type: EMsgTypes.image,
+    paths: [file],
+    text,
+    imageMetaData: { width, height },
+    metaData: metaCompression ? { metaCompression } : {},
+    allowDownload,
+    viewOnce,
+    disappearsAfter: bubbleDuration,
+  }));
+}
+
+export async function sendPhotos(
+  session: ChatSession,
+  image: readonly Photo[],
+  addMore: ImagePreview["addMore"] = browseMultipleImages,
+): Promise<void> {
+  const result = await previewImages({ ...openingFor(session), image, addMore });
+  if (!result) return;
+  for (const message of messagesOf(result)) {
+    if (!(await sendFile(session, message))) return;
+    // A request holds only so many messages.
+    await session.reload();
+  }
+}
+
+/** For a video that has had its preview. */
+export function sendPreviewedVideo(session: ChatSession, result: VideoPreviewResult) {
+  const { image, allowDownload, viewOnce, bubbleDuration, videoLength } = result;
+  return sendFile(session, {
+    type: EMsgTypes.video,
+    paths: [image.file],
+    text: image.text,
+    imageMetaData: { width: image.width, height: image.height },
+    metaData: compressionWish(result.compressionQuality),
+    allowDownload,
+    viewOnce,
+    disappearsAfter: bubbleDuration,
+    videoLength,
+  });
+}
+
+export async function sendVideo(session: ChatSession, image: Video): Promise<void> {
+  const result = await previewVideo({ ...openingFor(session), image });
+  if (result) await sendPreviewedVideo(session, result);
+}
+
+export async function pickPhotosFor(session: ChatSession): Promise<void> {
+  const photos = await browseMultipleImages();
+  if (photos) await sendPhotos(session, photos);
+}
+
+export async function pickVideoFor(session: ChatSession): Promise<void> {
+  const video = await browseVideosFromGallery();
+  if (video) await sendVideo(session, video);
+}

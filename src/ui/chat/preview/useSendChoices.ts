@@ -1,0 +1,93 @@
+import { useEffect, useState } from "react";
+import { currentUserNumber } from "@/core/account";
+import { checkFeatureAccess } from "@/core/corvel/featureAccess";
+import { inBackground } from "@/core/debugLog";
+import { prefs } from "@/core/prefs";
+import { translateText } from "@/core/texts";
+import { canAnyChatReceiveViewOnce } from "@/messaging/send/viewOnce";
+import { isNoteToSelf, type Offer, offerFor, type Recipients } from "./offer";
+import type { Notice } from "./options/CenterToast";
+import {
+  markViewOnceInfoShown,
+  shouldShowViewOnceInfo,
+  showViewOnceInfo,
+} from "./options/firstUse";
+import { afterPress, type Press, type SendChoices } from "./sendChoices";
+
+export type Medium = "PHOTO" | "PHOTOS" | "VIDEO";
+
+const SET_NOTICE_MS = 2000;
+const TOO_OLD_NOTICE_MS = 4000;
+
+function useOffer(to: Recipients): Offer {
+  const [offer, setOffer] = useState(() =>
+    offerFor(to, currentUserNumber(), {
+      viewOnce: checkFeatureAccess("viewOnce"),
+      groupTimer: checkFeatureAccess("groupTimer"),
+      allowMediaDownload: checkFeatureAccess("allowMediaDownload"),
+    }),
+  );
+  useEffect(() => {
+    if (offer.viewOnce !== "unknown" || to.kind !== "chats") return;
+    const asked = canAnyChatReceiveViewOnce(to.selectedItems).then((can) =>
+      setOffer({ ...offer, viewOnce: can ? "yes" : "tooOld" }),
+    );
+    inBackground("Asking whether a chat can view once", asked);
+  }, [offer, to]);
+  return offer;
+}
+
+interface Opening {
+  to: Recipients;
+  bubbleDuration: number;
+  medium: Medium;
+  /** What is viewed once has no caption. */
+  onViewOnce(): void;
+}
+
+export type Choosing = ReturnType<typeof useSendChoices>;
+
+export function useSendChoices({ to, bubbleDuration, medium, onViewOnce }: Opening) {
+  const offer = useOffer(to);
+  const storedDownload = offer.downloadChoiceOf
+    ? prefs.ALLOW_DOWNLOAD.of(offer.downloadChoiceOf, currentUserNumber())
+    : undefined;
+  const [choices, setChoices] = useState<SendChoices>(() => ({
+    viewOnce: false,
+    bubbleDuration,
+    allowDownload: storedDownload?.get() ?? false,
+    compressionQuality:
+      medium !== "VIDEO" && isNoteToSelf(to, currentUserNumber()) ? "ORIGINAL" : "COMPRESSED",
+  }));
+  const [notice, setNotice] = useState<Notice>();
+  const tell = (message: string, duration: number) =>
+    setNotice({ message, duration, trigger: (notice?.trigger ?? 0) + 1 });
+
+  function announceViewOnce(): void {
+    if (shouldShowViewOnceInfo()) {
+      markViewOnceInfoShown();
+      showViewOnceInfo();
+    } else {
+      tell(translateText("MEDIA_SET_TO_VIEW_ONCE", translateText(medium)), SET_NOTICE_MS);
+    }
+    onViewOnce();
+  }
+
+  function press(pressed: Press): void {
+    const next = afterPress(choices, pressed);
+    if (next.viewOnce && !choices.viewOnce) {
+      if (offer.viewOnce !== "yes") {
+        tell(translateText("VIEW_ONCE_RECIPIENT_OLD_VERSION"), TOO_OLD_NOTICE_MS);
+        return;
+      }
+      announceViewOnce();
+    }
+    // Only the switch itself is remembered, not what view once does to it.
+    if (pressed.on === "download") storedDownload?.set(pressed.isAllowed);
+    setChoices(next);
+  }
+
+  const showViewOnce =
+    offer.viewOnce === "yes" || (offer.viewOnce === "tooOld" && medium !== "VIDEO");
+  return { to, medium, offer, showViewOnce, choices, notice, press };
+}

@@ -76,6 +76,7 @@ function heldOf(row: MessageRecord): Held {
     created: row.created,
     author: row.user,
     text: row.content,
+    isEdited: row.edited,
     reactions: Object.fromEntries(reactors),
     isSent: !row.isMine || (row.isMsgSent && row.isMessageDelivered),
   };

@@ -15,6 +15,7 @@ const OLD: Held = {
   created: "1",
   author: "ada",
   text: "m1",
+  isEdited: false,
   reactions: {},
   isSent: true,
 };
@@ -25,6 +26,7 @@ test.each<[string, Deed[], ada: Held[], ben: Held[], found?: RegExp]>([
   ["doubled", [WRITE], [OLD], [OLD, OLD], /ben is there 2 times/],
   ["stale", [WRITE, EDIT], [NEW], [OLD], /ben is "m1", not "m1 new"/],
   ["with a stray reaction", [WRITE], [OLD], [{ ...OLD, reactions: { ada: "sad" } }], /sad of ada/],
+  ["marked as edited", [WRITE], [OLD], [{ ...OLD, isEdited: true }], /ben is "m1" \(edited\)/],
   ["never marked", [WRITE], [{ ...OLD, isSent: false }], [OLD], /ada shows as not sent/],
   ["back from an erasure", [WRITE, ERASE_CHAT], [], [OLD], /ben should be gone/],
   ["never written", [], [], [OLD], /ben should be gone/],

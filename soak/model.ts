@@ -7,6 +7,7 @@ export interface Held {
   author: string;
   /** Its first word is its label, which no other message has and no edit changes. */
   text: string;
+  isEdited: boolean;
   reactions: Record<string, string | undefined>;
   isSent: boolean;
 }
@@ -20,7 +21,9 @@ export interface History {
 /** "either" is the outcome of a race that both sides may rightly win. */
 export type Presence = "there" | "gone" | "either";
 
-export interface Expected extends Pick<Held, "text" | "reactions"> {
+type Face = Pick<Held, "text" | "isEdited" | "reactions">;
+
+export interface Expected extends Face {
   on: Record<string, Presence>;
 }
 
@@ -49,14 +52,14 @@ function* courses([first, ...rest]: readonly Deed[]): Generator<Deed[]> {
 }
 
 function expectedAfter(deeds: readonly Deed[], label: string): Expected {
-  const message = { text: "", reactions: {}, on: {} };
+  const message = { text: "", isEdited: false, reactions: {}, on: {} };
   for (const deed of deeds) deed.apply(message, label);
   return message;
 }
 
-function shown({ text, reactions }: Pick<Held, "text" | "reactions">): string {
+function shown({ text, isEdited, reactions }: Face): string {
   const given = Object.entries(reactions).flatMap(([by, key]) => (key ? `${key} of ${by}` : []));
-  return [`"${text}"`, ...given.sort()].join(" + ");
+  return [`"${text}"${isEdited ? " (edited)" : ""}`, ...given.sort()].join(" + ");
 }
 
 function faultOf(copies: readonly Held[], expected: Expected, owner: string): string | undefined {

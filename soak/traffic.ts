@@ -75,6 +75,7 @@ function edit(target: Held, { step }: Turn): Plan {
     perform: (hands) => hands.edit(target, text),
     apply(message) {
       message.text = text;
+      message.isEdited = true;
     },
   };
 }

@@ -1,7 +1,7 @@
 // Draws the installed app's icons from the vector one: npx tsx scripts/make-app-icons.ts
 import { readFileSync } from "node:fs";
 import { chromium } from "playwright-core";
-import { findChromium } from "./chromium.mjs";
+import { findChromium } from "./browsers.mjs";
 
 const drawing = readFileSync("public/icons/app-icon.svg").toString("base64");
 const browser = await chromium.launch({ executablePath: findChromium() });

@@ -5,7 +5,7 @@ import { createAvatar } from "@dicebear/core";
 import * as openPeeps from "@dicebear/open-peeps";
 import { chromium } from "playwright-core";
 import { type AvatarEntry, avatars } from "../src/core/theme/avatars";
-import { findChromium } from "./chromium.mjs";
+import { findChromium } from "./browsers.mjs";
 import { encodeIndexedPng } from "./indexedPng";
 
 const AVATAR_SIDE = 320;

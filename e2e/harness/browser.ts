@@ -1,7 +1,8 @@
 import { existsSync, readFileSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { type BrowserContext, chromium } from "playwright-core";
-import { findChromium, findLightChromium } from "../../scripts/chromium.mjs";
+import { findChromium, findLightChromium } from "../../scripts/browsers.mjs";
+import { launchFirefox } from "./firefox";
 
 export const SIZES = {
   small: { width: 360, height: 640 },
@@ -20,6 +21,8 @@ export interface PhoneOptions {
   wholeBrowser?: boolean;
   /** Lets the picture tour open. It covers the chat list by itself, seconds after the first visit. */
   tour?: boolean;
+  /** Firefox, in this kind of window, in place of Chromium. Of the above it knows size and tour. */
+  firefox?: "ordinary" | "private";
 }
 
 const FLAGS = [
@@ -32,6 +35,7 @@ const FLAGS = [
 /** A browser of the phone's own, keeping its storage in `profile`. */
 export function launchBrowser(profile: string, options: PhoneOptions): Promise<BrowserContext> {
   const { theme = "dark", size = "usual", reducedMotion = false, scale = 1 } = options;
+  if (options.firefox) return launchFirefox(profile, SIZES[size], options.firefox === "private");
   // A killed browser leaves its claim on the profile behind.
   rmSync(join(profile, "SingletonLock"), { force: true });
   return chromium.launchPersistentContext(profile, {
@@ -59,6 +63,8 @@ export function withholdTourPictures(): void {
 
 /** Finds the browser's processes now, so that the returned kill strikes without a round trip. */
 export async function prepareKill(context: BrowserContext): Promise<() => Promise<void>> {
+  // Firefox doesn't name its process, so it can only be closed.
+  if (context.browser()?.browserType().name() === "firefox") return () => context.close();
   const session = await context.browser()?.newBrowserCDPSession();
   const { processInfo = [] } = (await session?.send("SystemInfo.getProcessInfo")) ?? {};
   const leader = processInfo.find(({ type }) => type === "browser");

@@ -30,13 +30,11 @@ export async function register(phone: Phone, name: string, pin = PIN): Promise<s
   await phone.sees(`Choose a ${pin.length}-digit PIN`);
   await enterPin(phone, pin);
   await phone.sees("Confirm your PIN");
-  const [request] = await Promise.all([
-    phone.page.waitForRequest(isRegistration),
-    enterPin(phone, pin),
-  ]);
+  await enterPin(phone, pin);
   await frontScreen(phone, "avatarScreen").getByRole("button", { name: "Next" }).click();
   await frontScreen(phone, "messages").waitFor();
-  return request.postDataJSON().userNumber;
+  const shown = await phone.page.getByTestId("accountSwitch").locator(".quon").textContent();
+  return shown?.replace(/\D/g, "") ?? "";
 }
 
 /** Turns the lock's don't-ask switch off, so that the next return asks for the PIN again. */

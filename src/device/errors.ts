@@ -17,7 +17,7 @@ export class SqlError extends Error {
 }
 
 /** With page encryption a wrong key and a damaged first page look the same: both are "unreadable". */
-export type OpenFailure = "malformed-key" | "unreadable" | "another-tab" | "storage";
+export type OpenFailure = "malformed-key" | "unreadable" | "another-tab" | "refused" | "storage";
 
 export class DatabaseOpenError extends ExpectedError {
   override readonly name = "DatabaseOpenError";

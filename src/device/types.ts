@@ -22,6 +22,7 @@ export interface Device {
   files: Files;
   transfers: Transfers;
   database: DatabaseEngine;
+  lastingStorage: LastingStorage;
   ciphers: Ciphers;
   info: DeviceInfo;
   appState: AppStateSource;
@@ -149,6 +150,15 @@ export interface DatabaseEngine {
   remove(name: string): Promise<void>;
 }
 
+/** A browser may clear all that the app has stored, unless it has agreed not to. */
+export interface LastingStorage {
+  /** Whether it agrees. Some browsers ask the person, who may never answer. */
+  request(): Promise<boolean>;
+  isInstalled(): boolean;
+  /** Set in Safari's tab alone, which loses its storage after seven days without a visit. */
+  placeToInstall(): "homeScreen" | "dock" | undefined;
+}
+
 export interface KeyPair {
   /** Base64 of the P-256 point, without its leading 0x04. */
   publicKey: string;
@@ -208,6 +218,9 @@ export interface Insets {
 
 export interface Display {
   getWindowSize(): { width: number; height: number; pixelRatio: number };
+  /** The window's height less what a keyboard covers. */
+  getVisibleHeight(): number;
+  onResize(listener: () => void): Unsubscribe;
   /** How much larger than usual the person has set their text. */
   getFontScale(): number;
   /** The edges of the window that a notch or a system bar covers. */

@@ -12,6 +12,7 @@ import { shellPorts } from "@/ui/shell/ports";
 import { LoadedView } from "@/ui/shell/views/LoadedView";
 import { lazyView } from "@/ui/shell/views/lazyView";
 import type { AccountToOpen } from "../quickLogin/openAccount";
+import { mayUseThisWindow } from "./installFirst";
 import styles from "./landing.module.css";
 
 interface LandingParams {
@@ -31,6 +32,10 @@ declare module "@/core/navigation" {
 
 const quickLogin = lazyView(() => import("./QuickLoginView"), "QuickLoginView");
 const lastAccount = lazyView(() => import("./LastAccountComponent"), "LastAccountComponent");
+
+async function begin(routeName: "registerNumberScreen" | "loginNumberScreen"): Promise<void> {
+  if (await mayUseThisWindow()) navigationEmit({ type: "navigate", routeName });
+}
 
 function Landing({ lastUser }: { lastUser?: RememberedAccountRecord }) {
   return (
@@ -58,18 +63,11 @@ function Landing({ lastUser }: { lastUser?: RememberedAccountRecord }) {
       {lastUser && <LoadedView view={lastAccount} props={{ lastUser }} />}
       <div className={styles.choices} data-testid="initSelection_View_8">
         <p>{translateText("CREATE_ACCOUNT_WITHOUT_PHONE")}</p>
-        <AppButton
-          onClick={() =>
-            navigationEmit({ type: "navigate", routeName: Screens.registerNumberScreen })
-          }
-        >
+        <AppButton onClick={() => begin(Screens.registerNumberScreen)}>
           {translateText("CREATE_NEW_ACCOUNT")}
         </AppButton>
         <p>{translateText("ALREADY_A_MEMBER_LOGIN")}</p>
-        <AppButton
-          variant="soft"
-          onClick={() => navigationEmit({ type: "navigate", routeName: Screens.loginNumberScreen })}
-        >
+        <AppButton variant="soft" onClick={() => begin(Screens.loginNumberScreen)}>
           {translateText("LOGIN")}
         </AppButton>
       </div>

@@ -2,14 +2,14 @@
 import { prefs } from "@/core/prefs";
 import { device, installDevice } from "@/device";
 import { missingCapabilities, openBrowserDevice } from "@/device/browser";
-import { DatabaseOpenError } from "@/device/errors";
+import { DatabaseOpenError, type OpenFailure } from "@/device/errors";
 import { showStartNotice } from "./splash";
 
 async function boot(): Promise<void> {
   const missing = missingCapabilities();
   if (missing.length > 0) {
     const list = new Intl.ListFormat("en-GB").format(missing);
-    showStartNotice(`Yarvo can’t run here. It needs ${list}. Try a current Chrome or Edge.`, {
+    showStartNotice(`Yarvo can’t run here. It needs ${list}. Try a current browser.`, {
       canRetry: false,
     });
     return;
@@ -21,10 +21,15 @@ async function boot(): Promise<void> {
   await startApp();
 }
 
+const ADVICE: Partial<Record<OpenFailure, string>> = {
+  "another-tab": "Yarvo is already open in another window. Close that one, then try again.",
+  refused:
+    "This window doesn’t let Yarvo store anything. If it is a private window, open Yarvo in an ordinary one; otherwise allow this site to store data.",
+};
+
 function explain(error: unknown): string {
-  if (error instanceof DatabaseOpenError && error.reason === "another-tab") {
-    return "Yarvo is already open in another window. Close that one, then try again.";
-  }
+  const advice = error instanceof DatabaseOpenError && ADVICE[error.reason];
+  if (advice) return advice;
   const reason = error instanceof Error ? error.message : String(error);
   return `Yarvo couldn’t start. Nothing was erased. (${reason})`;
 }

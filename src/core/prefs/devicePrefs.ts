@@ -12,6 +12,7 @@ export const devicePrefs = {
   WHATS_NEW_VERSION: ofDevice("WHATS_NEW_VERSION", plain(integer())),
   BUNDLE_RESTARTED: ofDevice("BUNDLE_RESTARTED", plain(mark())),
   firstTimeAppOpened: ofDevice("firstTimeAppOpened", plain(mark())),
+  lastingStorageRefused: ofDevice("lastingStorageRefused", plain(flag())),
   LAST_DB_BACKUP_TIME: ofDevice("LAST_DB_BACKUP_TIME", plain(decimal())),
   DB_BACKUP_SLOT: ofDevice("DB_BACKUP_SLOT", plain(integer(-1))),
   STARTUP_LOG_FILENAME: ofDevice("STARTUP_LOG_FILENAME", plain(text())),

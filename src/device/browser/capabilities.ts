@@ -3,7 +3,7 @@ const NEEDS: Record<string, () => unknown> = {
   WebAssembly: () => globalThis.WebAssembly,
   "web workers": () => globalThis.Worker,
   "built-in encryption (WebCrypto)": () => globalThis.crypto?.subtle,
-  "storage for settings (IndexedDB)": () => globalThis.indexedDB,
+  "storage for settings (IndexedDB)": () => "indexedDB" in globalThis,
   "private file storage": () => navigator.storage?.getDirectory,
   "locks between tabs (Web Locks)": () => navigator.locks,
 };

@@ -18,8 +18,10 @@ import { createScreen } from "./phone/screen";
 import { createSound } from "./phone/sound";
 import { watchAppState, watchNetwork } from "./phone/states";
 import { vibration } from "./phone/vibration";
+import { keepWindowVisible } from "./phone/visibleArea";
 import { startDatabaseWorker } from "./storage/databaseWorker";
 import { openFileStore } from "./storage/fileStore";
+import { lastingStorage } from "./storage/lasting";
 import { asOpenError, holdLock } from "./storage/ownership";
 import { openSealedStore } from "./storage/sealedStore";
 import { browserTransfers } from "./transfer";
@@ -30,7 +32,7 @@ const RELOAD_MS = 2500;
 
 /**
  * Makes this tab the device's only owner and fills the stores; the database engine loads beside
- * the app. Rejects with a `DatabaseOpenError`: "another-tab" or "storage".
+ * the app. Rejects with a `DatabaseOpenError`: "another-tab", "refused" or "storage".
  */
 export async function openBrowserDevice(): Promise<Device> {
   try {
@@ -50,8 +52,7 @@ async function assemble(): Promise<Device> {
 
   // Writes never wait for a timer, so all that can be left to store is what failed before.
   appState.onChange(() => void settings.flush());
-  // Only a request: a browser that refuses may clear the storage when the disk runs low.
-  void Promise.allSettled([navigator.storage.persist?.()]);
+  keepWindowVisible();
 
   return {
     settings,
@@ -59,6 +60,7 @@ async function assemble(): Promise<Device> {
     files,
     transfers: browserTransfers,
     database,
+    lastingStorage,
     ciphers: createCiphers(),
     info: createInfo(uniqueId),
     appState,

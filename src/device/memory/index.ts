@@ -65,6 +65,11 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
       if (killed) throw new ExpectedError("the device was restarted");
       return send(request);
     }),
+    lastingStorage: {
+      request: async () => true,
+      isInstalled: () => true,
+      placeToInstall: () => undefined,
+    },
     ciphers: createCiphers(),
     info: {
       uniqueId,

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { device } from "@/device";
 
 /** A keyboard takes more of the window's height than the browser's own bars ever do. */
 const SHARE_LEFT_BY_KEYBOARD = 0.8;
@@ -29,13 +30,12 @@ export const wasLeftInField = (field: HTMLElement): boolean => leftFields.delete
 export function useKeyboardOpen(): boolean {
   const [isOpen, setOpen] = useState(false);
   useEffect(() => {
-    let fullHeight = innerHeight;
-    const measure = () => {
-      if (!focusedField()) fullHeight = innerHeight;
-      setOpen(innerHeight < fullHeight * SHARE_LEFT_BY_KEYBOARD);
-    };
-    addEventListener("resize", measure);
-    return () => removeEventListener("resize", measure);
+    let fullHeight = device.display.getVisibleHeight();
+    return device.display.onResize(() => {
+      const height = device.display.getVisibleHeight();
+      if (!focusedField()) fullHeight = height;
+      setOpen(height < fullHeight * SHARE_LEFT_BY_KEYBOARD);
+    });
   }, []);
   return isOpen;
 }

@@ -27,6 +27,9 @@ export const homeExtras = {
   TOUR_MESSAGES: "Say it, then let it go",
   TOUR_MESSAGES_TEXT:
     "One-to-one messages are end-to-end encrypted. Edit them, erase them or let them disappear.",
+  STORAGE_MAY_BE_CLEARED: "This browser may clear your chats if space runs low.",
+  INSTALLING_KEEPS_STORAGE: "Installing Yarvo usually prevents that.",
+  HIDE_THIS_NOTE: "Hide this note",
   TOUR_PIN: "Behind your PIN",
   TOUR_PIN_TEXT: "Your chats are stored encrypted on this device, and your PIN locks the app.",
 } as const;

@@ -13,6 +13,13 @@ export const shell = {
   MESSAGES: "Messages",
 
   END_TO_END_ENCRYPTED_TEXTS_CALLS: "End-to-end encrypted one-to-one texts",
+  SAFARI_TAB_IS_ERASED:
+    "Safari may erase what a tab stores, your chats too, after seven days without a visit. It leaves an added app alone, but chats begun here won’t move there.",
+  ADD_TO_HOME_SCREEN_FIRST: "Add Yarvo to your Home Screen first",
+  ADD_TO_HOME_SCREEN_HOW: "Tap Share, then “Add to Home Screen”, and open Yarvo from there.",
+  ADD_TO_DOCK_FIRST: "Add Yarvo to your Dock first",
+  ADD_TO_DOCK_HOW: "Choose File, then “Add to Dock”, and open Yarvo from there.",
+  USE_THE_TAB: "Use the tab",
   CREATE_ACCOUNT_WITHOUT_PHONE: "No phone number needed. Just a name and a PIN.",
   CREATE_NEW_ACCOUNT: "Create account",
   ALREADY_A_MEMBER_LOGIN: "Already have a Quon?",

@@ -1,4 +1,5 @@
 import type { Display, Insets } from "../../types";
+import { onResize, visibleHeight } from "./visibleArea";
 
 const USUAL_FONT_SIZE = 16;
 
@@ -32,6 +33,8 @@ function getInsets(): Insets {
 
 export const browserDisplay: Display = {
   getWindowSize: () => ({ width: innerWidth, height: innerHeight, pixelRatio: devicePixelRatio }),
+  getVisibleHeight: visibleHeight,
+  onResize,
   getFontScale: () =>
     measure({ font: "medium serif" }, ({ fontSize }) => pixels(fontSize) / USUAL_FONT_SIZE),
   getInsets,

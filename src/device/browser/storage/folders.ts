@@ -1,3 +1,5 @@
+import { storageRefused } from "./ownership";
+
 const ROOT = "files";
 /** Beside the folder of the app's files, so that no path leads to half a file. */
 const UNFINISHED = "unfinished";
@@ -17,7 +19,10 @@ export async function unfinishedFolder(): Promise<FileSystemDirectoryHandle> {
 
 /** Removes what a kill left half written. Rejects only where the browser gives no files at all. */
 export async function dropUnfinished(): Promise<void> {
-  const top = await navigator.storage.getDirectory();
+  const top = await navigator.storage.getDirectory().catch(() => {
+    // Each browser has another name for it.
+    throw storageRefused();
+  });
   // Mostly there is nothing; what the last page's worker still holds goes at the next start.
   await Promise.allSettled([top.removeEntry(UNFINISHED, { recursive: true })]);
 }

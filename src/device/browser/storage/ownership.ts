@@ -18,8 +18,13 @@ export function holdLock(name: string, patienceMs: number): Promise<void> {
   });
 }
 
+/** As in a private window, or where the site may store no data. */
+export const storageRefused = () =>
+  new DatabaseOpenError("refused", "The browser lets this window store nothing.");
+
 export function asOpenError(error: unknown): DatabaseOpenError {
   if (error instanceof DatabaseOpenError) return error;
+  if (error instanceof DOMException && error.name === "SecurityError") return storageRefused();
   return new DatabaseOpenError(
     "storage",
     `The browser's storage can't be used (${String(error)}).`,

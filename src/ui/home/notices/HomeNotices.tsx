@@ -2,6 +2,7 @@ import { useIsConcealing } from "@/core/appLock";
 import { CustomYarvoToast } from "./CustomYarvoToast";
 import { RestoreMediaProgress } from "./RestoreMediaProgress";
 import { SlowNotificationModal } from "./SlowNotificationModal";
+import { StorageNote } from "./StorageNote";
 
 /** They name friends and count files, so they wait for the real PIN. */
 export function HomeNotices() {
@@ -9,6 +10,7 @@ export function HomeNotices() {
   return (
     <>
       <RestoreMediaProgress />
+      <StorageNote />
       <CustomYarvoToast />
       <SlowNotificationModal />
     </>

@@ -25,3 +25,14 @@ export function findLightChromium() {
   if (process.env.YARVO_CHROMIUM) return process.env.YARVO_CHROMIUM;
   return onPath("chromium-headless-shell").find((path) => existsSync(path)) ?? findChromium();
 }
+
+/** @returns {string | undefined} the browser named in YARVO_FIREFOX, else Debian's */
+export function findFirefox() {
+  return process.env.YARVO_FIREFOX || onPath("firefox-esr").find((path) => existsSync(path));
+}
+
+/** Elsewhere a machine without Firefox skips its tests. */
+export const isFirefoxRequired = process.env.CI === "true";
+
+export const HOW_TO_GET_FIREFOX =
+  "Install it (on Debian: sudo apt-get install firefox-esr) or name its program in YARVO_FIREFOX.";

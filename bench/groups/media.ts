@@ -1,4 +1,8 @@
 import type { Measure } from "../figure";
+import { measurePhoto } from "./media.photo";
 import { measureTransfers } from "./media.transfer";
 
-export const measure: Measure = measureTransfers;
+export const measure: Measure = async () => [
+  ...(await measureTransfers()),
+  ...(await measurePhoto()),
+];

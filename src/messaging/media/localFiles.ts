@@ -2,7 +2,7 @@
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { uuidv4 } from "@/core/helpers/random";
-import { resolveMediaPath } from "@/core/media/mediaPaths";
+import { resolveMediaPath, stillPathOf } from "@/core/media/mediaPaths";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { TransferError } from "@/device/transfer/types";
@@ -86,7 +86,7 @@ export async function withLooseFiles<Result>(
   } finally {
     for (const path of loose) {
       await device.files
-        .remove(path)
+        .deleteLocalFiles([path, stillPathOf(path)])
         .then(() => dbService.removeMediaUpdate(path))
         .catch((error: unknown) => logFailure("Removing a transfer's file", error));
     }

@@ -2,7 +2,7 @@ import { phone, withFreshDatabase } from "@testing/database";
 import { own, read, store } from "@testing/messages";
 import { expect, test, vi } from "vitest";
 import { MEGABYTE } from "@/core/helpers/files";
-import { pathFinder } from "@/core/media/mediaPaths";
+import { pathFinder, stillPathOf } from "@/core/media/mediaPaths";
 import { dbService } from "@/db";
 import { UnreadableMediaError } from "@/device/errors";
 import { visualContentOf } from "@/wire/records/message";
@@ -17,6 +17,7 @@ const { signal } = new AbortController();
 async function storeVideo(megabytes: number, quality: "COMPRESSED" | "ORIGINAL" = "COMPRESSED") {
   phone.answers.video = { size: megabytes * MEGABYTE };
   await phone.files.write(PICKED, "frames");
+  await phone.files.write(stillPathOf(PICKED), "its bubble drew this");
   const content = JSON.stringify({ path: PICKED, text: "Look" });
   const draft = own(1, { type: "video", content, metaData: compressionWish(quality) });
   await store(draft);
@@ -41,6 +42,7 @@ test.each([
   expect(pathFinder(path)).not.toBe(PICKED);
   expect(text).toBe("Look");
   expect(await filesKept()).toEqual([pathFinder(path)]);
+  expect(await phone.files.exists(stillPathOf(PICKED))).toBe(false);
 });
 
 test("a video that can't be rid of its place doesn't go", async () => {

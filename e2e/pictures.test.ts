@@ -5,7 +5,7 @@ import { EMsgTypes } from "@/wire/enums";
 import { openWorld } from "./harness";
 import type { Phone } from "./harness/phone";
 import { register, unlock } from "./steps/accounts";
-import { messageRow, openChat, write } from "./steps/chats";
+import { messageRow, messageRows, openChat, write } from "./steps/chats";
 import { addFriend } from "./steps/friends";
 import { overlay } from "./steps/messageActions";
 
@@ -52,11 +52,14 @@ async function twoFriends() {
   return { ada, ben, bens };
 }
 
-test("a photo, a video and an album arrive, open, are saved and quoted, and leave nothing when erased", async () => {
+test("a photo, a video and an album arrive, open, are passed on, and leave nothing when erased", async () => {
   const { ada, ben, bens } = await twoFriends();
+  await ben.stop();
   const details = { ...PHOTO, text: "North light", allowDownload: true };
   const photo = await probeOf(ada).sendPictures(bens, ["teal"], details);
-  await bubbleOf(ada, photo).getByRole("img", { name: "Delivered" }).waitFor();
+  await bubbleOf(ada, photo).getByRole("img", { name: "Sent" }).waitFor();
+  await ben.start();
+  await unlock(ben);
 
   // Its file is held up, and the picture takes the very place that waited for it.
   ben.line.slowTo(20_000, 300);
@@ -76,6 +79,8 @@ test("a photo, a video and an album arrive, open, are saved and quoted, and leav
   await choose(ben, photo, "Reply");
   await write(ben, "Lovely");
   await isDrawn(messageRow(ada, "Lovely"));
+
+  await filesOn(ben).toContainEqual(expect.stringContaining("YarvoThumbs"));
 
   const video = await probeOf(ada).sendFiles(bens, [await readClip()], VIDEO);
   await isDrawn(bubbleOf(ben, video));
@@ -97,9 +102,30 @@ test("a photo, a video and an album arrive, open, are saved and quoted, and leav
   const album = await probeOf(ada).sendPictures(bens, colors, { type: EMsgTypes.multiImages });
   await bubbleOf(ben, album).getByText("+ 2").click();
   await expect.poll(() => viewer(ben).getByTestId("viewerPage").count()).toBe(5);
+  const shown = viewer(ben).locator("[aria-hidden=false] img");
+  const doubleTap = () => viewer(ben).dblclick();
+  const shownWidth = () => expect.poll(async () => (await shown.boundingBox())?.width);
+  await doubleTap();
+  await shownWidth().toBe(3 * 390);
+  await doubleTap();
+  await shownWidth().toBe(390);
   await closeViewer(ben);
   await eraseForEveryone(ada, album);
   for (const phone of [ada, ben]) await filesOn(phone).toEqual([]);
+
+  // A forwarded copy is a file of its own, which outlives the first.
+  const passedOn = await probeOf(ada).sendPictures(bens, ["gold"], details);
+  await button(bubbleOf(ben, passedOn), "Forward").click();
+  const picker = ben.page.getByTestId("modal_ShareMediaModal");
+  await picker.getByRole("button", { name: /Ada/ }).first().click();
+  await button(picker, "Send").click();
+  await button(ben.page.getByTestId("modal_ChatImageModal"), "Send").click();
+  await isDrawn(
+    messageRows(ada).filter({ has: ada.page.getByRole("group", { name: /^Ben: Photo/ }) }),
+  );
+  await eraseForEveryone(ada, passedOn);
+  await bubbleOf(ben, passedOn).getByTestId("mediaBox").waitFor({ state: "detached" });
+  await isDrawn(messageRows(ben).last());
 });
 
 test("what is viewed once or disappears is gone from the reader's phone, also after a kill", async () => {

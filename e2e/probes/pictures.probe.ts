@@ -5,7 +5,7 @@ import { createChatID } from "@/wire/chatId";
 
 type Details = Omit<MediaToSend, "chatId" | "paths">;
 
-const SIZE = { width: 600, height: 800 };
+const SIZE = { width: 1200, height: 1600 };
 
 async function send(to: string, files: readonly Blob[], details: Details): Promise<string> {
   const paths = files.map(() => `${device.files.folders.cache}/${crypto.randomUUID()}`);

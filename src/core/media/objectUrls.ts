@@ -42,8 +42,9 @@ async function readInert(file: string): Promise<Blob | undefined> {
   try {
     const content = await device.files.read(file);
     const type = INERT_TYPES.get(getFileExtension(file).toLowerCase()) ?? ANY_BYTES;
-    return content.slice(0, content.size, type);
+    return content.type === type ? content : content.slice(0, content.size, type);
   } catch (error) {
+    if (error instanceof DOMException && error.name === "NotFoundError") return undefined;
     const entry = await device.files.stat(file).catch(() => undefined);
     if (entry?.isDirectory === false) logFailure("Opening a media file", error);
     return undefined;

@@ -32,3 +32,11 @@ export async function updateVideoThumbnailPathByCreated(
   const [, name] = path.split(THUMBNAIL_FOLDER);
   if (name) await extendMetaData(key, EMsgTypes.video, { thumbPath: THUMBNAIL_FOLDER + name });
 }
+
+export async function markMediaOpened(key: MessageKey): Promise<void> {
+  const account = currentAccount();
+  const message = await findMessage(byKey(account, key), { index: "byKey" });
+  if (!message) return;
+  const metaData = { ...message.metaData, mediaOpened: true };
+  await setColumns({ metaData }, and(byKey(account, message), ALIVE));
+}

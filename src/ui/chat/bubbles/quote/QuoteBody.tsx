@@ -8,7 +8,7 @@ import { textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import { formatNumber } from "@/wire/numbers";
 import { type MessageRecord, mediaPathsOf, visualContentOf } from "@/wire/records/message";
-import { ChatVideoThumbnail, StoredPicture } from "../../media/pictures/StoredPicture";
+import { ChatVideoThumbnail, PhotoThumbnail } from "../../media/pictures/StoredPicture";
 import { TextInnerComponent } from "../../text/TextInnerComponent";
 import { textOf } from "../../text/textOf";
 import { nameOf } from "../people/names";
@@ -50,7 +50,7 @@ function Visual({ message }: { message: MessageRecord }) {
   if (mediaStateOf(message) !== "ready")
     return <Summary sign={<Tile icon={icon} />} title={title} />;
 
-  const Picture = isVideo ? ChatVideoThumbnail : StoredPicture;
+  const Picture = isVideo ? ChatVideoThumbnail : PhotoThumbnail;
   const sign = (
     <span className={styles.thumbnail}>
       <Icon name={icon} size={20} />
@@ -70,7 +70,7 @@ function Album({ message }: { message: MessageRecord }) {
     <span role="img" aria-label={title} className={styles.pictures}>
       {paths.slice(0, MOST_THUMBNAILS).map((path) => (
         <span key={path} className={styles.thumbnail}>
-          <StoredPicture path={path} />
+          <PhotoThumbnail path={path} />
         </span>
       ))}
       {paths.length > MOST_THUMBNAILS && (

@@ -38,10 +38,8 @@ function DownloadToGalleryButton({ message }: { message: MessageRecord }) {
   );
 }
 
-/** For a frame's `beside`: with a received file that may be passed on, and in the note to self. */
-export function SaveAndForward({ message }: { message: MessageRecord }) {
-  const isReady = useMediaFileReady(message);
-  if (!isReady || !mayPassOn(message) || (message.isMine && !isNoteToSelf(message))) return null;
+function Buttons({ message }: { message: MessageRecord }) {
+  if (!useMediaFileReady(message)) return null;
   return (
     <span className={styles.beside}>
       <DownloadToGalleryButton message={message} />
@@ -55,4 +53,10 @@ export function SaveAndForward({ message }: { message: MessageRecord }) {
       )}
     </span>
   );
+}
+
+/** For a frame's `beside`: with a received file that may be passed on, and in the note to self. */
+export function SaveAndForward({ message }: { message: MessageRecord }) {
+  const isOffered = mayPassOn(message) && (!message.isMine || isNoteToSelf(message));
+  return isOffered && <Buttons message={message} />;
 }

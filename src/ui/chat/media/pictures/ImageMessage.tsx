@@ -15,7 +15,7 @@ import { Absence } from "./Absence";
 import { boxOf, fitPicture, knownSizeOf } from "./box";
 import { PictureFrame } from "./PictureFrame";
 import styles from "./pictures.module.css";
-import { StoredPicture } from "./StoredPicture";
+import { PhotoThumbnail } from "./StoredPicture";
 
 /** Only an official account decides what a tap on its picture does. */
 async function follow(message: MessageRecord): Promise<unknown> {
@@ -41,7 +41,7 @@ function ChatImageComponent({ message }: { message: MessageRecord }) {
       onClick={() => inBackground("Opening a picture", follow(message))}
     >
       <span className="unseen">{translateText("PHOTO")}</span>
-      <StoredPicture
+      <PhotoThumbnail
         path={visualContentOf(message.content).path}
         fallback={(reason) => <Absence reason={reason} />}
         onLoad={measure}

@@ -6,7 +6,7 @@ import type { BubbleProps } from "../../list/bubbleProps";
 import { openMediaViewer } from "../viewer/openMediaViewer";
 import { PictureFrame } from "./PictureFrame";
 import styles from "./pictures.module.css";
-import { StoredPicture } from "./StoredPicture";
+import { PhotoThumbnail } from "./StoredPicture";
 
 /** The same for any number of pictures, which only the download tells. */
 const BOX = { width: 260, height: 260 };
@@ -38,7 +38,7 @@ export function MultiImagesMessage(props: BubbleProps) {
             className={styles.face}
             onClick={() => inBackground("Opening an album", openMediaViewer(message, index))}
           >
-            <StoredPicture path={path} fallback={() => <Icon name="eye-off" />} />
+            <PhotoThumbnail path={path} fallback={() => <Icon name="eye-off" />} />
             {more > 0 && index === TILES - 1 && <b className={styles.more}>+ {more}</b>}
           </button>
         ))}

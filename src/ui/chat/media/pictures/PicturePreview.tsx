@@ -5,14 +5,14 @@ import { type MessageRecord, mediaPathsOf } from "@/wire/records/message";
 import { isReceivedViewOnce } from "../../bubbles/quote/quoteRules";
 import { ViewOnceImageButton } from "../viewOnce/ViewOnceCard";
 import styles from "./preview.module.css";
-import { ChatVideoThumbnail, StoredPicture } from "./StoredPicture";
+import { ChatVideoThumbnail, PhotoThumbnail } from "./StoredPicture";
 
 /** A picture, a video or an album away from its chat: in its details, or called up by a quote. */
 export function PicturePreview({ message }: { message: MessageRecord }) {
   if (isReceivedViewOnce(message)) return <ViewOnceImageButton message={message} />;
   const [path = "", ...more] = mediaPathsOf(message);
   const isVideo = message.type === EMsgTypes.video;
-  const Picture = isVideo ? ChatVideoThumbnail : StoredPicture;
+  const Picture = isVideo ? ChatVideoThumbnail : PhotoThumbnail;
   return (
     <span
       role="img"

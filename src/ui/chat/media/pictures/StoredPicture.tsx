@@ -2,7 +2,10 @@ import { type ComponentProps, type ReactNode, useEffect, useState } from "react"
 import { inBackground } from "@/core/debugLog";
 import { pathFinder, stillPathOf } from "@/core/media/mediaPaths";
 import { useMediaUrl } from "@/core/media/objectUrls";
-import { makeStill } from "./stills";
+import { makeStill, STILL_SIDE } from "./stills";
+
+/** A row that only flies past isn't worth the work of a still. */
+const LOOKED_AT_MS = 1000;
 
 interface PictureProps extends Omit<ComponentProps<"img">, "src" | "onError"> {
   path: string;
@@ -30,7 +33,7 @@ export function StoredPicture({ path, fallback, alt = "", ...img }: PictureProps
 
 function StillMaker({ video, onMade }: { video: string; onMade(video: string): void }) {
   useEffect(() => {
-    const making = makeStill(video).then(() => onMade(video));
+    const making = makeStill("video", video).then(() => onMade(video));
     inBackground("Making a video's still", making);
   }, [video, onMade]);
   return null;
@@ -50,4 +53,32 @@ export function ChatVideoThumbnail({ path, ...img }: Omit<PictureProps, "fallbac
       fallback={() => !isTried && <StillMaker video={video} onMade={setTried} />}
     />
   );
+}
+
+function WholePhoto({ onLoad, ...picture }: PictureProps) {
+  const [isLarge, setLarge] = useState(false);
+  const file = pathFinder(picture.path);
+  useEffect(() => {
+    if (!isLarge) return;
+    const make = () => inBackground("Making a photo's still", makeStill("photo", file));
+    const timer = setTimeout(make, LOOKED_AT_MS);
+    return () => clearTimeout(timer);
+  }, [isLarge, file]);
+
+  return (
+    <StoredPicture
+      {...picture}
+      onLoad={(event) => {
+        const { naturalWidth, naturalHeight } = event.currentTarget;
+        setLarge(Math.min(naturalWidth, naturalHeight) > STILL_SIDE);
+        onLoad?.(event);
+      }}
+    />
+  );
+}
+
+/** A photo at the size of a bubble. A large one is drawn whole only until it has a still. */
+export function PhotoThumbnail(props: PictureProps) {
+  const still = stillPathOf(pathFinder(props.path));
+  return <StoredPicture {...props} path={still} fallback={() => <WholePhoto {...props} />} />;
 }

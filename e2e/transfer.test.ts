@@ -29,7 +29,7 @@ test("files pass through the workers byte for byte; a cut one and a full disk ar
   const folder = join(world.server.dataFolder, "files");
   await expect.poll(() => readdir(folder)).toEqual([]);
   await ada.send(benNumber, [large]);
-  await truncate(join(folder, ...(await readdir(folder))), 40 * (MB / 4 + 16));
+  await truncate(join(folder, ...(await readdir(folder))), 70 * (MB / 4 + 16));
   expect((await ben.receive(adaNumber)).failure).toContain("damaged");
   expect(await ben.countMediaFiles()).toBe(3);
 

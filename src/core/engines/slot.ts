@@ -1,5 +1,8 @@
 import { ExpectedError } from "@/wire/expected";
+import { withDeadline } from "../async/deadline";
 import { inBackground } from "../debugLog";
+
+const LOAD_DEADLINE_MS = 60_000;
 
 /**
  * The place of an engine that the app is right without. Every floor that needs the engine calls it
@@ -26,7 +29,7 @@ export function createEngineSlot<Engine>(name: string): EngineSlot<Engine> {
 
   function load(): Promise<Engine> {
     if (!fetchEngine) return Promise.reject(new ExpectedError(`There is no ${name} engine`));
-    loading ??= fetchEngine().then(
+    loading ??= withDeadline(fetchEngine(), LOAD_DEADLINE_MS, "Fetching its code").then(
       (engine) => {
         loaded = engine;
         return engine;

@@ -1,28 +1,9 @@
 import type { Sink } from "./fileFormat";
+import { readerOf } from "./reader";
 import { type Following, TransferError } from "./types";
 
 const STALL_MS = 30_000;
 const PROGRESS_EVERY_MS = 100;
-const BUFFER_BYTES = 1024 * 1024;
-
-type Body = ReadableStream<Uint8Array<ArrayBuffer>>;
-
-/** Reads into one buffer where the engine allows it: fresh ones pile up faster than they are freed. */
-function readerOf(body: Body): () => Promise<Uint8Array<ArrayBuffer> | undefined> {
-  try {
-    const reader = body.getReader({ mode: "byob" });
-    let buffer = new ArrayBuffer(BUFFER_BYTES);
-    return async () => {
-      const { value, done } = await reader.read(new Uint8Array(buffer));
-      if (done) return undefined;
-      buffer = value.buffer;
-      return value;
-    };
-  } catch {
-    const reader = body.getReader();
-    return async () => (await reader.read()).value;
-  }
-}
 
 export async function fetchInto(
   url: string,

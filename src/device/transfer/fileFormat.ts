@@ -2,6 +2,7 @@
  * An encrypted file is a row of AES-256-GCM chunks and nothing else. Its key is derived from the
  * chat's key and the file's salt; each nonce holds the chunk's number and whether it is the last.
  */
+import { readerOf } from "./reader";
 import { type CipherJob, TransferError } from "./types";
 
 const CHUNK_BYTES = 256 * 1024;
@@ -51,17 +52,39 @@ function cipherOf(chunk: number, isLast: boolean): AesGcmParams {
   return { name: "AES-GCM", iv };
 }
 
+/** Through one stream, which is several times as fast as slice after slice, and one buffer. */
+async function* chunksOf(content: Blob, size: number): AsyncGenerator<Uint8Array<ArrayBuffer>> {
+  const read = readerOf(content.stream());
+  const chunk = new Uint8Array(size);
+  let filled = 0;
+  for (let piece = await read(); piece; piece = await read()) {
+    for (let at = 0; at < piece.length; ) {
+      if (filled === size) {
+        yield chunk;
+        filled = 0;
+      }
+      const part = piece.subarray(at, at + size - filled);
+      chunk.set(part, filled);
+      filled += part.length;
+      at += part.length;
+    }
+  }
+  yield chunk.subarray(0, filled);
+}
+
 export async function convertStretch(stretch: Stretch, write: Sink): Promise<void> {
   const { content, direction, first, count } = stretch;
   const { read, written } = CHUNK[direction];
   const chunks = chunksIn(content.size, direction);
   const key = await fileKeyOf(stretch);
-  for (let chunk = first; chunk < Math.min(first + count, chunks); chunk++) {
-    const given = await content.slice(chunk * read, (chunk + 1) * read).arrayBuffer();
+  const part = content.slice(first * read, Math.min(content.size, (first + count) * read));
+  let chunk = first;
+  for await (const given of chunksOf(part, read)) {
     const cipher = cipherOf(chunk, chunk === chunks - 1);
     const converted = await crypto.subtle[direction](cipher, key, given).catch((cause) => {
       throw direction === "decrypt" ? new TransferError("unreadable", { cause }) : cause;
     });
     write(new Uint8Array(converted), chunk * written);
+    chunk += 1;
   }
 }

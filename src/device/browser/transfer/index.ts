@@ -10,11 +10,14 @@ import {
 } from "../../transfer/types";
 
 /** What a worker leaves behind is freed only with the worker, so each does this much and ends. */
-const CHUNKS_PER_WORKER = 32;
+const CHUNKS_PER_WORKER = 64;
+
+/** Its script is fetched at first use, over a line that may have died. */
+const START_DEADLINE_MS = 30_000;
 
 export type Task = Stretch | DownloadJob;
 export type Failure = { reason: TransferFailure } | { name: string; message: string };
-export type Report = { share: number } | { failure: Failure | undefined };
+export type Report = "started" | { share: number } | { failure: Failure | undefined };
 
 function errorOf(failure: Failure): Error {
   return "reason" in failure
@@ -22,37 +25,65 @@ function errorOf(failure: Failure): Error {
     : new DOMException(failure.message, failure.name);
 }
 
-/** A worker is asked to stop, never just ended: its file would stay locked for a while. */
-async function inFreshWorker(task: Task, { signal, onProgress }: Following): Promise<void> {
-  signal.throwIfAborted();
+/** Starts a worker now, for one task. */
+function startWorker() {
   const worker = new Worker(new URL("./transfer.worker.ts", import.meta.url), { type: "module" });
-  const stop = () => worker.postMessage("stop");
-  signal.addEventListener("abort", stop);
-  const failure = await new Promise<Failure | undefined>((resolve) => {
-    worker.onmessage = ({ data }: MessageEvent<Report>) =>
-      "share" in data ? onProgress(data.share) : resolve(data.failure);
-    // Its script is fetched at first use.
+  let hear = (_share: number) => {};
+  let overdue: ReturnType<typeof setTimeout>;
+  const answer = new Promise<Failure | undefined>((resolve) => {
+    overdue = setTimeout(() => resolve({ reason: "stalled" }), START_DEADLINE_MS);
     worker.onerror = () => resolve({ reason: "broken" });
-    worker.postMessage({ ...task, to: confine(task.to) });
-  }).finally(() => {
-    signal.removeEventListener("abort", stop);
-    worker.terminate();
+    worker.onmessage = ({ data }: MessageEvent<Report>) => {
+      if (data === "started") clearTimeout(overdue);
+      else if ("share" in data) hear(data.share);
+      else resolve(data.failure);
+    };
   });
-  signal.throwIfAborted();
-  if (failure) throw errorOf(failure);
+
+  function end(): void {
+    clearTimeout(overdue);
+    worker.terminate();
+  }
+
+  async function perform(task: Task, { signal, onProgress }: Following): Promise<void> {
+    // It is asked to stop, never just ended: its file would stay locked for a while.
+    const stop = () => worker.postMessage("stop");
+    signal.addEventListener("abort", stop);
+    try {
+      signal.throwIfAborted();
+      hear = onProgress;
+      worker.postMessage({ ...task, to: confine(task.to) });
+      const failure = await answer;
+      signal.throwIfAborted();
+      if (failure) throw errorOf(failure);
+    } finally {
+      signal.removeEventListener("abort", stop);
+      end();
+    }
+  }
+  return { perform, end };
 }
 
 const convert = (direction: Direction) => async (job: CipherJob, following: Following) => {
   const chunks = chunksIn(job.content.size, direction);
-  for (let first = 0; first < chunks; first += CHUNKS_PER_WORKER) {
-    await inFreshWorker({ ...job, direction, first, count: CHUNKS_PER_WORKER }, following);
-    following.onProgress(Math.min(1, (first + CHUNKS_PER_WORKER) / chunks));
+  let next: ReturnType<typeof startWorker> | undefined = startWorker();
+  try {
+    for (let first = 0; next; first += CHUNKS_PER_WORKER) {
+      const worker = next;
+      const done = Math.min(chunks, first + CHUNKS_PER_WORKER);
+      // It gets ready while this one works.
+      next = done < chunks ? startWorker() : undefined;
+      await worker.perform({ ...job, direction, first, count: CHUNKS_PER_WORKER }, following);
+      following.onProgress(done / chunks);
+    }
+  } finally {
+    next?.end();
   }
 };
 
 export const browserTransfers: Transfers = {
   encryptFile: convert("encrypt"),
   decryptFile: convert("decrypt"),
-  downloadFile: inFreshWorker,
+  downloadFile: (job, following) => startWorker().perform(job, following),
   openInVemmo: async () => "not_installed",
 };

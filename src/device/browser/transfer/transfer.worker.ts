@@ -1,7 +1,7 @@
 /** Does one task, straight into its file. */
 import { nameOf, parentOf } from "../../shared/files";
 import { fetchInto } from "../../transfer/fetchInto";
-import { convertStretch, type Sink } from "../../transfer/fileFormat";
+import { chunksIn, convertStretch, type Sink } from "../../transfer/fileFormat";
 import { TransferError } from "../../transfer/types";
 import { folderAt } from "../storage/folders";
 import type { Failure, Report, Task } from ".";
@@ -9,6 +9,13 @@ import type { Failure, Report, Task } from ".";
 const stopping = new AbortController();
 
 const report = (news: Report) => postMessage(news);
+
+/** Whether a row will name the file next. What is encrypted here lasts only for its upload. */
+function isToBeKept(task: Task): boolean {
+  if ("url" in task) return true;
+  const { direction, content, first, count } = task;
+  return direction === "decrypt" && first + count >= chunksIn(content.size, direction);
+}
 
 async function perform(task: Task): Promise<undefined> {
   const { signal } = stopping;
@@ -27,7 +34,7 @@ async function perform(task: Task): Promise<undefined> {
     await ("url" in task
       ? fetchInto(task.url, write, { signal, onProgress: (share) => report({ share }) })
       : convertStretch(task, write));
-    access.flush();
+    if (isToBeKept(task)) access.flush();
   } finally {
     access.close();
   }
@@ -43,3 +50,4 @@ addEventListener("message", async ({ data }: MessageEvent<Task | "stop">) => {
   if (data === "stop") stopping.abort();
   else report({ failure: await perform(data).catch(describe) });
 });
+report("started");

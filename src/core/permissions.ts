@@ -56,14 +56,19 @@ export function openSettings(): void {
   alertService.show(translateText("HOW_TO_CHANGE_PERMISSIONS"));
 }
 
-async function obtainOrExplain(name: PermissionName, reason: TextKey): Promise<boolean> {
-  if ((await obtain(name)) === "OK") return true;
+/** Says what the permission is needed for, and offers the way to give it. */
+export async function explainRefusal(reason: TextKey): Promise<void> {
   const wantsSettings = await alertService.ask({
     title: "Yarvo",
     message: translateText(reason),
     confirmText: translateText("GO_TO_SETTINGS"),
   });
   if (wantsSettings) openSettings();
+}
+
+async function obtainOrExplain(name: PermissionName, reason: TextKey): Promise<boolean> {
+  if ((await obtain(name)) === "OK") return true;
+  await explainRefusal(reason);
   return false;
 }
 

@@ -44,3 +44,14 @@ export class FileTooLargeError extends ExpectedError {
 export class UnreadableMediaError extends ExpectedError {
   override readonly name = "UnreadableMediaError";
 }
+
+/** "unavailable": there is none, or another app holds it. */
+export class MicrophoneError extends ExpectedError {
+  override readonly name = "MicrophoneError";
+  readonly reason: "refused" | "unavailable";
+
+  constructor(reason: MicrophoneError["reason"]) {
+    super(`The microphone is ${reason}.`);
+    this.reason = reason;
+  }
+}

@@ -1,3 +1,4 @@
+import type { Audio, Recorder } from "./audioTypes";
 import type { Pickers, Pictures, Videos } from "./mediaTypes";
 import type {
   BackKey,
@@ -11,6 +12,7 @@ import type {
 import type { Unsubscribe } from "./shared/listeners";
 import type { Transfers } from "./transfer/types";
 
+export type * from "./audioTypes";
 export type * from "./mediaTypes";
 export type * from "./phoneTypes";
 export type { Unsubscribe };
@@ -37,6 +39,8 @@ export interface Device {
   pickers: Pickers;
   pictures: Pictures;
   videos: Videos;
+  recorder: Recorder;
+  audio: Audio;
   display: Display;
   permissions: Permissions;
   backgroundTimer: BackgroundTimer;

@@ -200,7 +200,7 @@ export const modals: ModalTable = {
   },
   VoiceFilterModal: {
     concealing: "refused",
-    view: notAvailable,
+    view: lazyView(() => import("@/ui/chat/media/voice/VoiceFilterModal"), "VoiceFilterModal"),
     sheet: 0.6,
     rank: "prompt",
     hideCloseButton: true,

@@ -198,7 +198,10 @@ export const routes: RouteTable = {
   HideMyQuon: { concealing: "refused", view: notAvailable },
   RequirePassword: { concealing: "refused", view: notAvailable },
   TerminateAccount: { concealing: "refused", view: notAvailable },
-  VoiceFilter: { concealing: "refused", view: notAvailable },
+  VoiceFilter: {
+    concealing: "refused",
+    view: lazyView(() => import("@/ui/chat/media/voice/VoiceFilter"), "VoiceFilter"),
+  },
   VideoCallQuality: { concealing: "refused", view: notAvailable },
   OfflineLockedList: { concealing: "emptied", view: notAvailable },
   avatarScreen: {

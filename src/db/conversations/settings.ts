@@ -1,11 +1,10 @@
+import { NO_VOICE_FILTER } from "@/device/voices/names";
 import type { ChatDetails, ConversationRecord } from "@/wire/records/conversation";
 import { currentAccount } from "../engine/account";
 import { orElse, readRow } from "../engine/execute";
 import { cachedConversation } from "./cache";
 import { changeConversation } from "./change";
 import { getConversationsbyId, selectConversations } from "./read";
-
-const NO_VOICE_FILTER = "None";
 
 export type MuteStatus = Pick<ChatDetails, "isMuted" | "mutedAt" | "mutedDuration">;
 export type OfflineLock = Pick<ChatDetails, "offlineLocked" | "offlineLockedBy">;

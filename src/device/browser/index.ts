@@ -3,8 +3,10 @@ import { createCiphers } from "../shared/ciphers";
 import { createFiles } from "../shared/files";
 import { createKeyValues } from "../shared/keyValues";
 import type { Device } from "../types";
+import { createAudio } from "./media/audio";
 import { pickers } from "./media/pickers";
 import { createPictures } from "./media/pictures";
+import { recorder } from "./media/recorder";
 import { createVideos } from "./media/videos";
 import { createBrowserBackgroundTimer } from "./phone/backgroundTimer";
 import { createBackKey } from "./phone/backKey";
@@ -75,6 +77,8 @@ async function assemble(): Promise<Device> {
     pickers,
     pictures: createPictures(files),
     videos: createVideos(files),
+    recorder,
+    audio: createAudio(files),
     display: browserDisplay,
     permissions: browserPermissions,
     backgroundTimer: createBrowserBackgroundTimer(),

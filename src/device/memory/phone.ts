@@ -2,10 +2,11 @@ import { createBackHandlers } from "../shared/backHandlers";
 import { createInbox, referralIn, requireWebAddress } from "../shared/links";
 import { createListeners } from "../shared/listeners";
 import type { Device, Files, NotificationPermissionState } from "../types";
+import { type AudioAnswers, createMemoryAudio } from "./audio";
 import { createMemoryMedia, type MediaAnswers } from "./media";
 
 /** What the person and the system answer when the app asks. A test changes it at will. */
-interface Answers extends MediaAnswers {
+interface Answers extends MediaAnswers, AudioAnswers {
   notificationPermission: NotificationPermissionState;
   biometrics: "none" | "ok" | "error";
   soundSeconds: number;
@@ -34,6 +35,8 @@ type PhoneGroups = Pick<
   | "pickers"
   | "pictures"
   | "videos"
+  | "recorder"
+  | "audio"
 >;
 
 export function createMemoryPhone(files: Files, launchUrl?: string): PhoneGroups & PhoneControls {
@@ -142,5 +145,6 @@ export function createMemoryPhone(files: Files, launchUrl?: string): PhoneGroups
       forgetBiometric: answered("forgetBiometric", undefined),
     },
     ...createMemoryMedia(files, answers, acts),
+    ...createMemoryAudio(files, answers, acts),
   };
 }

@@ -23,6 +23,7 @@ import { shell } from "./shell";
 import { signin } from "./signin";
 import { signup } from "./signup";
 import { transfer } from "./transfer";
+import { voice } from "./voice";
 
 /** One table for each area of the app; a key stands in exactly one of them. */
 export const en = {
@@ -51,4 +52,5 @@ export const en = {
   ...signin,
   ...signup,
   ...transfer,
+  ...voice,
 };

@@ -19,6 +19,7 @@ import { MentionModal } from "./MentionModal";
 import { QuickButtons } from "./QuickButtons";
 import { createTypingNotices } from "./typingNotices";
 import { useFieldFocus } from "./useFieldFocus";
+import { useVoiceBar } from "./voiceBar";
 
 function readerOfTyping(state: ChatState): string | undefined {
   return state.isNoteToSelf ? undefined : partnerOf(state)?.userNumber;
@@ -42,6 +43,7 @@ export function InputBar({ composer }: { composer: Composer }) {
   const isGroup = useChat(isInGroup);
   const bubbleDuration = useChat((state) => state.bubbleDuration);
   const field = useFieldFocus();
+  const voiceBar = useVoiceBar(isEditing);
   const [typing] = useState(() => createTypingNotices(readerOfTyping(session.get())));
   /** Behind the "@" that has just been typed. */
   const [mentionCaret, setMentionCaret] = useState<number | null>(null);
@@ -74,7 +76,8 @@ export function InputBar({ composer }: { composer: Composer }) {
         <MentionModal callBack={(member) => mention(member, mentionCaret)} />
       )}
       {bubbleDuration > 0 && !isGroup && !isEditing && <TimerNote seconds={bubbleDuration} />}
-      <div className={styles.row} data-testid="inputBar_View_2">
+      {voiceBar}
+      <div className={styles.row} hidden={voiceBar !== undefined} data-testid="inputBar_View_2">
         <DelayedMessageComponent isGroup={isGroup} />
         {isEditing ? (
           <IconButton

@@ -6,6 +6,7 @@ import type { AttachmentMethod } from "@/services/menus/attachments";
 import { pickPhotosFor, pickVideoFor } from "../preview/sendToChat";
 import type { ChatSession } from "../session/types";
 import { pickContactFor } from "../share/cards/openPicker";
+import { _startVoiceRecording } from "./voiceBar";
 
 type Action = (session: ChatSession) => void;
 
@@ -27,7 +28,7 @@ export const ATTACHMENT_ACTIONS: Record<AttachmentMethod, Action> = {
   shareContact: pickContactFor,
   shareDocument: notAvailable,
   openStickers: notAvailable,
-  voiceNote: notAvailable,
+  voiceNote: (session) => void _startVoiceRecording(session),
   videoNote: unlessInCall("CANT_USE_CAMERA_DURING_CALL", notAvailable),
   fadeMode: (session) => session.set({ isTimerPickerOpen: true }),
 };

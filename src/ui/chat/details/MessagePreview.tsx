@@ -8,6 +8,7 @@ import type { MessageRecord } from "@/wire/records/message";
 import { Bubble } from "../bubbles/frame/Bubble";
 import { MediaNotRestoredComponent } from "../bubbles/resend/MessageDeliveryFailedComponent";
 import { PicturePreview } from "../media/pictures/PicturePreview";
+import { VoicePlayer } from "../media/voice/VoicePlayer";
 import { TextInnerComponent } from "../text/TextInnerComponent";
 import { textOf } from "../text/textOf";
 import styles from "./details.module.css";
@@ -35,6 +36,7 @@ function contentOf({ message, maxNoOfLines }: PreviewProps): ReactNode {
       </span>
     );
   }
+  if (type === EMsgTypes.voice) return <VoicePlayer message={message} />;
   if (hasTrait(type, "inGallery")) return <PicturePreview message={message} />;
   return <em>{translateText("MESSAGE_KIND_UNAVAILABLE")}</em>;
 }

@@ -52,7 +52,9 @@ const BUBBLES: Record<TypeWith<"shown">, BubbleKind> = {
   [EMsgTypes.video]: bubble(
     lazyBubble(EMsgTypes.video, () => import("../media/pictures/VideoMessage"), "VideoMessage"),
   ),
-  [EMsgTypes.voice]: bubble(UnavailableMessage),
+  [EMsgTypes.voice]: bubble(
+    lazyBubble(EMsgTypes.voice, () => import("../media/voice/VoiceMessage"), "VoiceMessage"),
+  ),
   [EMsgTypes.file]: bubble(UnavailableMessage),
   [EMsgTypes.vemmoMediaFile]: bubble(UnavailableMessage),
   [EMsgTypes.sticker]: bubble(UnavailableMessage),

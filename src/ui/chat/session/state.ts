@@ -45,6 +45,8 @@ export interface ChatState extends MessageWindow {
   /** A contact card that waits in the composer. */
   pendingContact: Partial<FriendProfile> | null;
   isTimerPickerOpen: boolean;
+  /** Where the note in the voice bar comes from; null while the text row shows. */
+  voiceBar: "microphone" | "draft" | null;
   scrollRequest: ScrollRequest | null;
   /** The screen is in front, and the app active and unlocked. */
   isInFront: boolean;
@@ -84,6 +86,7 @@ export function initialState<With extends Peer>(
     search: { ...NO_SEARCH, text: searchedData?.searchText ?? "", hits },
     pendingContact: null,
     isTimerPickerOpen: false,
+    voiceBar: null,
     scrollRequest: hits[0] ? { created: hits[0].created } : null,
     isInFront: false,
     covers: 0,

@@ -1,0 +1,66 @@
+/** The composer's way to the voice bar, whose code loads at first use. */
+import { type ReactNode, useEffect } from "react";
+import { alertService, showMessage } from "@/core/alerts";
+import { isConcealing } from "@/core/appLock";
+import { createStore, useStore } from "@/core/createStore";
+import { logFailure } from "@/core/debugLog";
+import { prefs } from "@/core/prefs";
+import { translateText } from "@/core/texts";
+import { useIsFocused } from "@/ui/shell/navigation/place";
+import { ViewLoadError } from "@/ui/shell/views/lazyView";
+import { useChat, useChatSession } from "../session/context";
+import { mayWrite } from "../session/sending";
+import type { ChatState } from "../session/state";
+import type { ChatSession } from "../session/types";
+
+const loaded = createStore<typeof import("../media/voice") | undefined>(undefined);
+
+async function load() {
+  try {
+    loaded.set(await import("../media/voice"));
+  } catch (cause) {
+    logFailure("Loading the voice bar", new ViewLoadError(String(cause), { cause }));
+    showMessage(translateText("VOICE_NOTES_NOT_LOADED"), "neutral");
+  }
+  return loaded.get();
+}
+
+function hasVoiceDraft({ chatId, me }: ChatState): boolean {
+  return !isConcealing() && prefs.voiceDraft.of(chatId, me).isStored();
+}
+
+function isAtField({ get, kind }: ChatSession): boolean {
+  const { isInFront, editing, search, voiceBar } = get();
+  return (
+    isInFront && !editing && !search.isOpen && !voiceBar && kind.footerFace(get()) === "composer"
+  );
+}
+
+export async function _startVoiceRecording(session: ChatSession): Promise<void> {
+  const voice = await load();
+  if (!voice) return;
+  const refusal = voice.refusalToRecord(session.get());
+  if (refusal) return alertService.show(refusal);
+  // The person may have moved on while the browser asked.
+  if (!mayWrite(session) || !(await voice.obtainMicrophone()) || !isAtField(session)) return;
+  session.set({ voiceBar: hasVoiceDraft(session.get()) ? "draft" : "microphone" });
+}
+
+/** The bar, while a note is recorded or waits. It gives way to an edit and to another screen. */
+export function useVoiceBar(isEditing: boolean): ReactNode {
+  const session = useChatSession();
+  const hasRoom = useIsFocused() && !isEditing;
+  const from = useChat(({ voiceBar }) => voiceBar);
+  const voice = useStore(loaded);
+
+  useEffect(() => {
+    if (!hasRoom) return;
+    if (hasVoiceDraft(session.get())) {
+      session.set({ voiceBar: "draft" });
+      void load();
+    }
+    return () => session.set({ voiceBar: null });
+  }, [hasRoom, session]);
+
+  return hasRoom && from && voice ? <voice.VoiceChangerComponent from={from} /> : undefined;
+}

@@ -1,0 +1,88 @@
+import { useLayoutEffect, useState } from "react";
+import { checkFeatureAccess } from "@/core/corvel/featureAccess";
+import { useStore } from "@/core/createStore";
+import { inBackground } from "@/core/debugLog";
+import { askModal } from "@/core/modals";
+import { translateText } from "@/core/texts";
+import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { classNames } from "@/ui/kit/classNames";
+import { ActivityIndicator } from "@/ui/kit/marks/Progress";
+import composer from "../../composer/composer.module.css";
+import { useChat, useChatSession } from "../../session/context";
+import styles from "./bar.module.css";
+import { VoiceRecorderWaveComponent } from "./VoiceRecorderWaveComponent";
+import { openVoiceNote, type VoiceNote } from "./voiceNote";
+
+/** It is lit by the note, not by the chat's choice: a note that is lit never has the own voice. */
+function FilterToggleButton({ voiceNote }: { voiceNote: VoiceNote }) {
+  const chatId = useChat((state) => state.chatId);
+  const { note, phase } = useStore(voiceNote);
+
+  async function choose(): Promise<void> {
+    const name = await askModal("VoiceFilterModal", "callBack", { chatId });
+    if (name) await voiceNote.setFilter(name);
+  }
+
+  return (
+    <IconButton
+      name="VoiceAlteration"
+      label={translateText("VOICE_ALTERING_FILTER")}
+      aria-pressed={note?.isAlteredVoice ?? false}
+      className={classNames(composer.quick, styles.filter)}
+      data-testid="inputBar_AnimatedView_1"
+      disabled={!note || phase === "sending"}
+      onClick={() => inBackground("Choosing a voice", choose())}
+    />
+  );
+}
+
+function Bar({ voiceNote }: { voiceNote: VoiceNote }) {
+  const { phase, seconds, note } = useStore(voiceNote);
+  const isRecording = phase === "recording";
+  const stopOrSend = () =>
+    isRecording ? voiceNote.pauseRecording({ applyFilter: true }) : voiceNote.sendVoiceMessage();
+
+  return (
+    <div className={classNames(composer.row, styles.bar)} data-testid="voiceBar">
+      <IconButton
+        name="Cross-01"
+        label={translateText("DISCARD_VOICE_NOTE")}
+        variant="accent"
+        disabled={!isRecording && (!note || phase === "sending")}
+        onClick={() => inBackground("Discarding a voice note", voiceNote.discard())}
+      />
+      <div className={styles.pill}>
+        <VoiceRecorderWaveComponent
+          seconds={note?.durationInSeconds ?? seconds}
+          shouldShowPlayer={!isRecording}
+          path={phase === "filtering" ? undefined : note?.path}
+        />
+        {phase === "filtering" && <ActivityIndicator />}
+      </div>
+      {!isRecording && checkFeatureAccess("voiceChanger") && (
+        <FilterToggleButton voiceNote={voiceNote} />
+      )}
+      {/* One button for both, so that the keyboard's focus stays on it. */}
+      <IconButton
+        autoFocus={isRecording}
+        name={isRecording ? "StopCNA" : "Send-01"}
+        label={translateText(isRecording ? "STOP_RECORDING" : "SEND")}
+        aria-disabled={!isRecording && phase !== "ready"}
+        className={classNames(composer.quick, isRecording ? styles.stop : composer.filled)}
+        onClick={() => inBackground("Finishing a voice note", stopOrSend())}
+      />
+    </div>
+  );
+}
+
+/** Stands in the text row's place. However it goes, the microphone goes off with it. */
+export function VoiceChangerComponent({ from }: { from: "microphone" | "draft" }) {
+  const session = useChatSession();
+  const [voiceNote, setVoiceNote] = useState<VoiceNote>();
+  useLayoutEffect(() => {
+    const opened = openVoiceNote(session, from);
+    setVoiceNote(opened);
+    return () => inBackground("Keeping a voice draft", opened.saveVoiceDraft());
+  }, [session, from]);
+  return voiceNote && <Bar voiceNote={voiceNote} />;
+}

@@ -1,0 +1,54 @@
+import type { ReactNode } from "react";
+import { translateText } from "@/core/texts";
+import { Icon } from "@/ui/kit/icons/Icon";
+import type { MessageRecord } from "@/wire/records/message";
+import { BubbleFrame } from "../../bubbles/frame/BubbleFrame";
+import { BubbleMeta } from "../../bubbles/marks/BubbleMeta";
+import type { BubbleProps } from "../../list/bubbleProps";
+import { ProgressRing } from "../transfer/ProgressRing";
+import { TransferDisc } from "../transfer/TransferDisc";
+import { useMediaFileReady } from "../transfer/useMediaFileReady";
+import { useUpload } from "../transfer/useUpload";
+import styles from "./player.module.css";
+import { VoicePlayer } from "./VoicePlayer";
+
+/** An own note can be played while it goes up, so that ring lies around the button. */
+function WithTransfer({ message, children }: { message: MessageRecord; children: ReactNode }) {
+  const upload = useUpload(message);
+  if (!upload) return <TransferDisc message={message}>{children}</TransferDisc>;
+  return (
+    <>
+      {children}
+      <span className={styles.ring}>
+        <ProgressRing percent={upload.percent} label={translateText(upload.status)} hideText />
+      </span>
+    </>
+  );
+}
+
+function Remark({ message }: { message: MessageRecord }) {
+  const isMissing = !useMediaFileReady(message);
+  if (isMissing) return <span className={styles.remark}>{translateText("FILE_NOT_ON_PHONE")}</span>;
+  if (!message.metaData.isVoiceAltered) return null;
+  return (
+    <span className={styles.remark}>
+      <Icon name="VoiceAlteration" size={14} />
+      {translateText("ALTERED_VOICE_NOTE")}
+    </span>
+  );
+}
+
+export function VoiceMessage(props: BubbleProps) {
+  const { message } = props;
+  return (
+    <BubbleFrame {...props} className={styles.bubble}>
+      <span className="unseen">{translateText("VOICE_MESSAGE")}</span>
+      <VoicePlayer
+        message={message}
+        wrapButton={(button) => <WithTransfer message={message}>{button}</WithTransfer>}
+      />
+      <Remark message={message} />
+      <BubbleMeta message={message} />
+    </BubbleFrame>
+  );
+}

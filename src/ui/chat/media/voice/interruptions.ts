@@ -1,0 +1,24 @@
+import { mayShowChats, subscribeToLock } from "@/core/appLock";
+import { EListners } from "@/core/channels";
+import { incomingCallChannel } from "@/core/channels/calls";
+import { subscribeTo } from "@/core/events";
+import { device } from "@/device";
+import { allOf } from "../../session/liveEvents";
+
+const CALL_BEGINNINGS: readonly unknown[] = [
+  "incomingCall",
+  "incomingCallAndroid",
+  "outgoingCall",
+  "accepted",
+  "acceptedByReceiver",
+];
+
+/** What silences a player and a microphone alike: the app hides or locks, or a call begins. */
+export function onInterruption(listener: () => void): () => void {
+  return allOf(
+    device.appState.onChange((state) => state !== "active" && listener()),
+    subscribeToLock(() => !mayShowChats() && listener()),
+    subscribeTo(incomingCallChannel, listener),
+    subscribeTo(EListners.callListners, ({ type }) => CALL_BEGINNINGS.includes(type) && listener()),
+  );
+}

@@ -1,0 +1,92 @@
+import { currentUserNumber } from "@/core/account";
+import { isConcealing } from "@/core/appLock";
+import type { VoiceDraft } from "@/core/drafts";
+import { globalState } from "@/core/globalState";
+import { uuidv4 } from "@/core/helpers/random";
+import { deleteLocalFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
+import { resolveMediaPath } from "@/core/media/mediaPaths";
+import { prefs } from "@/core/prefs";
+import { dbService } from "@/db";
+import { device } from "@/device";
+import { isOnPhone } from "@/messaging/media/localFiles";
+import { createKeyedQueue } from "@/wire/keyedQueue";
+import { recordTimerOf } from "./times";
+
+/** A bar that has just closed may still be writing the draft that the next one reads. */
+const inTurn = createKeyedQueue();
+
+export const newNotePath = () => `${globalState.directoryUrl}/${uuidv4()}.m4a`;
+
+export function noteOf(originalPath: string, seconds: number, path = originalPath): VoiceDraft {
+  return {
+    path,
+    originalPath,
+    recordTimer: recordTimerOf(seconds),
+    durationInSeconds: seconds,
+    isAlteredVoice: path !== originalPath,
+  };
+}
+
+async function found(path: unknown): Promise<string | undefined> {
+  const resolved = resolveMediaPath(path);
+  return (await isOnPhone(resolved)) ? resolved : undefined;
+}
+
+/**
+ * The files of a chat's unsent note. The voice draft names a file before it is written, so a killed
+ * app loses no stopped recording, and whatever erases the chat finds the files.
+ */
+export function createNoteFiles(chatId: string, account: string) {
+  const draft = prefs.voiceDraft.of(chatId, account);
+  const isDecoy = isConcealing();
+  /** A decoy session and a signed-out account keep no draft, and must not touch the real one. */
+  const isLasting = () => !isDecoy && account === currentUserNumber();
+  let held: VoiceDraft | undefined;
+
+  function name(note: VoiceDraft | undefined): void {
+    held = note;
+    if (!isLasting()) return;
+    if (note) draft.set({ ...note });
+    else draft.remove();
+    dbService.noteChatChange({ account, chatId, part: "preview" });
+  }
+
+  async function removeUnless(kept: VoiceDraft | undefined, old: VoiceDraft | undefined) {
+    for (const path of new Set(old && [old.path, old.originalPath])) {
+      if (path !== kept?.path && path !== kept?.originalPath) {
+        await deleteLocalFilesWithoutAddingGarbage(path);
+      }
+    }
+  }
+
+  /** `sound` is written to the note's path. If that fails, the former note stays. */
+  function keep(note: VoiceDraft | undefined, sound?: Blob | Promise<Blob>): Promise<void> {
+    const former = held;
+    name(note);
+    return inTurn(chatId, async () => {
+      try {
+        if (note && sound) await device.files.write(note.path, await sound);
+      } catch (error) {
+        if (held === note) name(former);
+        await removeUnless(former, note);
+        throw error;
+      }
+      await removeUnless(note, former);
+    });
+  }
+
+  /** A draft whose files are gone is removed. */
+  function read(): Promise<VoiceDraft | undefined> {
+    return inTurn(chatId, async () => {
+      if (!isLasting()) return undefined;
+      const stored = draft.get();
+      const original = await found(stored.originalPath);
+      const path = (await found(stored.path)) ?? original;
+      const seconds = Number(stored.durationInSeconds) || 0;
+      name(path ? noteOf(original ?? path, seconds, path) : undefined);
+      return held;
+    });
+  }
+
+  return { keep, read, isLasting };
+}

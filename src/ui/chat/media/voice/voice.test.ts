@@ -1,0 +1,184 @@
+import { chatOf, eventually } from "@testing/chatting";
+import { befriend, openMessenger } from "@testing/messenger";
+import { chatServer, loadChats } from "@testing/openChats";
+import { expect, test } from "vitest";
+import { ECALLSTATES } from "@/wire/enums";
+
+async function load() {
+  const { setConcealing, setPinLockShown } = await import("@/core/appLock");
+  const { getChatDraftValue } = await import("@/core/drafts");
+  const { globalState } = await import("@/core/globalState");
+  return {
+    ...(await loadChats()),
+    ...(await import("./playback")),
+    ...(await import("./refusal")),
+    ...(await import("./voiceNote")),
+    setConcealing,
+    setPinLockShown,
+    getChatDraftValue,
+    flags: globalState,
+  };
+}
+
+async function inChat() {
+  const server = await chatServer();
+  const ben = await openMessenger(server, "Ben", { load });
+  const ada = await openMessenger(server, "Ada", { load });
+  await befriend(ada, ben);
+  const chatId = chatOf(ada, ben);
+  const chat = await ada.openSession(chatId, ben);
+  const { files, acts, answers } = ada.device;
+  const microphone = () => acts.findLast(([what]) => what === "microphone")?.[1];
+
+  async function record(ms: number) {
+    answers.recordedMs = ms;
+    const note = ada.openVoiceNote(chat, "microphone");
+    await eventually(microphone).toBe("on");
+    return note;
+  }
+
+  async function sounds(): Promise<string[]> {
+    const stored = (await files.list(ada.flags.directoryUrl)).filter(({ name }) =>
+      /m4a$/.test(name),
+    );
+    return (await Promise.all(stored.map(({ path }) => files.readText(path)))).sort();
+  }
+
+  const alerts = () => ada.alertRequests.get().map(({ message }) => message);
+  const hasDraft = () => ada.getChatDraftValue(chatId) === "voice";
+  return { ada, chat, record, microphone, sounds, alerts, hasDraft };
+}
+
+test("every way out switches the microphone off, and keeps a whole second as the draft", async () => {
+  const { ada, chat, record, microphone, sounds, hasDraft } = await inChat();
+  const endings: [number, (note: Awaited<ReturnType<typeof record>>) => unknown, boolean][] = [
+    [900, (note) => note.pauseRecording(), false],
+    [3000, (note) => note.discard(), false],
+    [3000, (note) => note.saveVoiceDraft(), true],
+    [3000, () => ada.device.setAppState("background"), true],
+    [3000, () => ada.setPinLockShown(true), true],
+    [300_000, () => {}, true],
+    [
+      3000,
+      () => chat.set({ chat: { ...chat.get().chat, chatLockedFor: { [ada.userNumber]: true } } }),
+      false,
+    ],
+  ];
+  for (const [ms, end, isKept] of endings) {
+    const note = await record(ms);
+    await end(note);
+    await eventually(microphone).toBe("off");
+    await eventually(sounds).toEqual(isKept ? ["voice"] : []);
+    expect(hasDraft()).toBe(isKept);
+    await note.discard();
+    expect([await sounds(), hasDraft(), ada.flags.isRecordingVoice]).toEqual([[], false, false]);
+    ada.device.setAppState("active");
+    ada.setPinLockShown(false);
+  }
+});
+
+test("a microphone that opens too late goes off, and one that is refused or missing is said", async () => {
+  const { ada, chat, microphone, alerts } = await inChat();
+  await ada.openVoiceNote(chat, "microphone").saveVoiceDraft();
+  await eventually(microphone).toBe("off");
+
+  for (const [reason, words] of [
+    ["refused", /needs the microphone/],
+    ["unavailable", /missing/],
+  ] as const) {
+    ada.device.answers.microphone = reason;
+    ada.openVoiceNote(chat, "microphone");
+    await eventually(() => alerts().at(-1)).toMatch(words);
+    expect(ada.flags.isRecordingVoice).toBe(false);
+  }
+});
+
+test("the last voice chosen is sent, made from the recording itself, and only once it is stored does the draft go", async () => {
+  const { ada, chat, record, sounds, alerts, hasDraft } = await inChat();
+  const note = await record(3400);
+  await note.pauseRecording();
+  await note.setFilter("Speed Filter");
+  const choices = [note.setFilter("Whisper Filter"), note.setFilter("Hacker Filter")];
+  await note.sendVoiceMessage();
+  await Promise.all(choices);
+  expect(chat.get().messages).toEqual([]);
+  expect(await sounds()).toEqual(["Hacker Filter: voice", "voice"]);
+
+  ada.device.answers.voiceFilterFails = true;
+  await note.setFilter("Speed Filter");
+  await eventually(alerts).toEqual(["Failed to apply filter."]);
+  await note.saveVoiceDraft();
+
+  const again = ada.openVoiceNote(chat, "draft");
+  await eventually(() => again.get().phase).toBe("ready");
+  ada.device.setDiskFull(true);
+  await again.sendVoiceMessage();
+  ada.device.setDiskFull(false);
+  expect([again.get().phase, hasDraft()]).toEqual(["ready", true]);
+
+  await Promise.all([again.sendVoiceMessage(), again.sendVoiceMessage()]);
+  await eventually(() => chat.get().messages).toMatchObject([
+    { isMediaUploaded: true, metaData: { voiceDuration: "0:03", isVoiceAltered: true } },
+  ]);
+  expect([await sounds(), hasDraft()]).toEqual([["Hacker Filter: voice"], false]);
+});
+
+test("a decoy session leaves the real draft alone, and a draft without its file goes", async () => {
+  const { ada, chat, record, sounds, hasDraft } = await inChat();
+  const real = await record(2000);
+  await real.pauseRecording();
+  await real.saveVoiceDraft();
+
+  ada.setConcealing(true);
+  const decoy = await record(2000);
+  await decoy.pauseRecording();
+  await decoy.saveVoiceDraft();
+  ada.setConcealing(false);
+  expect([await sounds(), hasDraft()]).toEqual([["voice"], true]);
+
+  await ada.device.files.remove(real.get().note?.path ?? "");
+  ada.openVoiceNote(chat, "draft");
+  await eventually(hasDraft).toBe(false);
+});
+
+test("a partner's setting refuses a recording", async () => {
+  const { ada, chat } = await inChat();
+  const state = chat.get();
+  for (const [allowVoiceNotes, imHisFriend, isRefused] of [
+    [ECALLSTATES.DISABLED, true, true],
+    [ECALLSTATES.FRIENDS, false, true],
+    [ECALLSTATES.FRIENDS, true, false],
+    [ECALLSTATES.ALLOW_EVERYONE, false, false],
+  ] as const) {
+    const person = { ...state.peer.person, allowVoiceNotes, imHisFriend };
+    const refusal = ada.refusalToRecord({ ...state, peer: { kind: "person", person } });
+    expect(refusal).toBe(isRefused ? "Ben isn’t taking voice notes right now." : undefined);
+  }
+});
+
+test("one note sounds at a time, a lock pauses it, and a waiting recording keeps it silent", async () => {
+  const { ada, record } = await inChat();
+  const [first, second, third] = [
+    ada.createPlayback("a"),
+    ada.createPlayback("b"),
+    ada.createPlayback("c"),
+  ];
+  first.seek(2);
+  expect([first.press(), first.press()]).toEqual([true, false]);
+  expect(first.get().isPlaying).toBe(true);
+
+  second.seek(1);
+  second.press();
+  third.end();
+  expect(first.get()).toMatchObject({ isPlaying: false, position: 0 });
+  expect(ada.flags.isPlayingVoice).toBe(true);
+
+  ada.setPinLockShown(true);
+  expect(second.get()).toMatchObject({ isPlaying: false, position: 1 });
+  expect(ada.flags.isPlayingVoice).toBe(false);
+  ada.setPinLockShown(false);
+
+  const note = await record(2000);
+  expect(third.press()).toBe(false);
+  await note.discard();
+});

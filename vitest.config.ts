@@ -21,6 +21,7 @@ export default defineConfig({
           name: "e2e",
           include: ["e2e/**/*.test.ts"],
           globalSetup: ["e2e/harness/builds.ts"],
+          setupFiles: ["e2e/harness/setup.ts"],
           // After the unit tests, and few at a time: every phone is a browser of its own.
           sequence: { groupOrder: 1 },
           maxWorkers: "40%",

@@ -4,7 +4,7 @@ import { openRawDevice, pinPair, type RawPerson, signUpRaw } from "@testing/rawA
 import { addDevice, type Credentials, openRawSocket, type RawSocket } from "@testing/rawSocket";
 import { placesIn, type Suggest, samplesOf, spoil } from "@testing/samples";
 import { startTestServer } from "@testing/server";
-import { afterAll, afterEach, describe, expect, onTestFinished, test } from "vitest";
+import { afterAll, describe, expect, onTestFinished, test } from "vitest";
 import { z } from "zod";
 import { createChatID } from "@/wire/chatId";
 import { isRecord, parseJson } from "@/wire/json";
@@ -88,9 +88,6 @@ const { store } = server;
 const PIN_PAIR = await pinPair("1234");
 
 afterAll(() => server.stop());
-afterEach(() => {
-  expect(server.logged.splice(0).filter((line) => !line.startsWith("No mail"))).toEqual([]);
-});
 
 const userToken = ({ number, udid }: Omit<Credentials, "token">) =>
   store.tokens.issue({ kind: "user", account: number, udid });

@@ -26,6 +26,7 @@ export const LIMITS = {
   // What a caller without an account can cause.
   accountsByAddress: { most: 20, per: "address", within: DAY, refusal: "too_many_accounts" },
   deviceTokensByAddress: { most: 300, per: "address", within: HOUR },
+  requestKbByAddress: { most: 32 * 1024, per: "address" },
   hashesWaiting: { most: 200, per: "server", refusal: "server_busy" },
   hashesWaitingByAddress: { most: 24, per: "address", refusal: "server_busy" },
   // What a caller can make the server keep or send.

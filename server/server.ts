@@ -16,11 +16,14 @@ import { type Settings, StartError } from "./settings";
 import { serveSite } from "./site";
 import { serveSockets } from "./socket";
 import { openStore, type Store } from "./store";
-import { MINUTE, SECOND } from "./time";
+import { HOUR, MINUTE, SECOND } from "./time";
 
 const SWEEP_EVERY = 5 * MINUTE;
 /** How long requests under way may take to finish once we are told to stop. */
 const STOP_GRACE = 2 * SECOND;
+/** Node allows five minutes, in which a large file doesn't get up a slow line. */
+const LONGEST_REQUEST = HOUR;
+const LONGEST_SILENCE = 2 * MINUTE;
 
 export interface RunningServer {
   port: number;
@@ -55,7 +58,7 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
       store.sweep();
       await store.files.removeExpired(settings.mediaLifeMs);
     } catch (error) {
-      settings.log(`Clearing out what has expired failed: ${reasonOf(error)}`);
+      settings.reportFault("Clearing out what has expired", error);
     }
   }, SWEEP_EVERY);
 
@@ -96,7 +99,11 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
 
 function createApp({ tls }: Settings): FastifyInstance {
   return Fastify({
-    serverFactory: (handler) => (tls ? createTlsServer(tls, handler) : createServer(handler)),
+    serverFactory(handler) {
+      const server = tls ? createTlsServer(tls, handler) : createServer(handler);
+      server.requestTimeout = LONGEST_REQUEST;
+      return server.setTimeout(LONGEST_SILENCE);
+    },
     forceCloseConnections: "idle",
     routerOptions: { caseSensitive: false, ignoreDuplicateSlashes: true },
   });

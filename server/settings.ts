@@ -81,6 +81,8 @@ export interface Settings {
   translateUrl: string | null;
   maintenance: { startsAt: number; minutes: number } | null;
   log(line: string): void;
+  /** For what no caller and no other service is to blame for. */
+  reportFault(what: string, error: unknown): void;
 }
 
 function parse<Values>(shape: z.ZodType<Values>, given: [string, unknown][]): Values {
@@ -125,5 +127,7 @@ export function readSettings(environment: Record<string, string | undefined>): S
       ? { startsAt: Date.parse(env.YARVO_MAINTENANCE_AT), minutes: env.YARVO_MAINTENANCE_MINUTES }
       : null,
     log: (line) => console.log(line),
+    reportFault: (what, error) =>
+      console.error(`${what} failed: ${error instanceof Error ? error.stack : error}`),
   };
 }

@@ -16,10 +16,10 @@ export function takeFaults(): unknown[] {
 function judge(): void {
   const unforeseen = faults.filter((fault) => !foreseen.some((known) => known.test(String(fault))));
   faults = [];
-  if (unforeseen.length > 0) throw new AggregateError(unforeseen, "The app reported a fault");
+  if (unforeseen.length > 0) throw new AggregateError(unforeseen, "A fault was reported");
 }
 
-/** What would be a crash report on a phone fails the test in which it happens. */
+/** What would be a crash report on a phone, or a fault in the server's log, fails the test in which it happens. */
 export function failOnFaults(): void {
   globalThis.reportError = (fault) => void faults.push(fault);
   afterEach(() => {

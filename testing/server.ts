@@ -21,6 +21,12 @@ export interface TestServer extends RunningServer {
   stop(): Promise<void>;
 }
 
+/** Fails the running test, by way of `faults.ts`. A benchmark has no such hook, and prints it. */
+function reportFault(what: string, cause: unknown): void {
+  const report = globalThis.reportError ?? console.error;
+  report(new Error(`In the server, ${what} failed: ${cause}`, { cause }));
+}
+
 /**
  * The real server on a free port, with a folder of its own, cheap hashes and no app to serve.
  * Limits by address are off unless `limits` names them, and a caller may claim any address.
@@ -34,6 +40,7 @@ export async function startTestServer(overrides: Partial<Settings> = {}): Promis
     limitsOff: "address",
     trustedProxies: ["loopback"],
     log: (line) => logged.push(line),
+    reportFault,
     ...overrides,
   };
   let running = await startServer(settings);

@@ -1,8 +1,9 @@
 import type { FastifyError, FastifyInstance } from "fastify";
 import { Refusal } from "../refusal";
+import type { Settings } from "../settings";
 
 /** Answers what no route could: a bad token, an unreadable body, or a fault of our own. */
-export function handleFailures(app: FastifyInstance, log: (line: string) => void): void {
+export function handleFailures(app: FastifyInstance, { reportFault }: Settings): void {
   app.setErrorHandler((error: FastifyError, request, reply) => {
     const status = error.statusCode ?? 500;
     if (status === 401) return reply.code(401).send({ status: "error", data: "Unauthorised" });
@@ -11,7 +12,7 @@ export function handleFailures(app: FastifyInstance, log: (line: string) => void
       return reply.code(200).send({ status: "error", data });
     }
     // The route's pattern, not the address asked for: queries hold numbers, keys and emails.
-    log(`${request.method} ${request.routeOptions.url} failed: ${error.stack}`);
+    reportFault(`${request.method} ${request.routeOptions.url}`, error);
     return reply.code(500).send({ status: "error", data: "The server failed." });
   });
 }

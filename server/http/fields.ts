@@ -15,7 +15,7 @@ export function optional<Value>(field: z.ZodType<Value>) {
 }
 
 export function jsonText<Value>(shape: z.ZodType<Value>) {
-  return z.string().transform(parseJson).pipe(shape);
+  return text(10_000).transform(parseJson).pipe(shape);
 }
 
 export const textOrNumber = (longest = 200) =>

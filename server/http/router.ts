@@ -12,7 +12,7 @@ type Endpoint = `${Method} ${string}`;
 export interface RouteOptions {
   /** Standings besides "full" that may use the route. */
   also?: Standing[];
-  /** The app shows this route's refusal word for word, so it gets the sentence and no code. */
+  /** The app shows this route's refusal word for word, so `data` is the sentence, with the code beside it. */
   refusesInWords?: boolean;
   /** The answer is the whole body, without `{ status, data }` around it. */
   bare?: boolean;
@@ -96,7 +96,8 @@ async function answer(reply: FastifyReply, options: RouteOptions, work: () => un
     return options.bare ? data : { status: "ok", data };
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
-    return { status: "error", data: options.refusesInWords ? error.message : error.data };
+    if (!options.refusesInWords) return { status: "error", data: error.data };
+    return { status: "error", data: error.message, statusCode: error.data.statusCode };
   }
 }
 

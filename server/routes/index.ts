@@ -1,6 +1,7 @@
 import multipart from "@fastify/multipart";
 import type { FastifyInstance } from "fastify";
 import type { Context } from "../context";
+import { admitRequests } from "../http/admission";
 import { handleFailures } from "../http/failures";
 import { createRouter } from "../http/router";
 import { createGuard } from "../security/guard";
@@ -44,8 +45,8 @@ const FAMILIES: Family[] = [
 ];
 
 export async function addRoutes(app: FastifyInstance, context: Context): Promise<void> {
-  const { settings } = context;
-  handleFailures(app, settings.log);
+  handleFailures(app, context.settings);
+  admitRequests(app, context);
   await app.register(multipart);
   const workplace: Workplace = {
     ...context,

@@ -1,5 +1,6 @@
 import { readdir } from "node:fs/promises";
 import { request } from "node:http";
+import { createConnection } from "node:net";
 import { join } from "node:path";
 import type { Settings } from "@server/settings";
 import { eventually } from "@testing/adaAndBob";
@@ -144,4 +145,30 @@ test("a number that isn't reserved is refused before anything is hashed", async 
   expect(await register(await stranger.read("POST numbers/allocate", {}, "userNumber"))).toMatch(
     /busy/,
   );
+});
+
+test("requests that never end fill their address's share only, until their connection closes", async () => {
+  const server = await serverWith({ limits: { requestKbByAddress: 2010 } });
+  const statusFrom = async (address: string) =>
+    (await fetch(`${server.url}/maintenance/nmpg`, { headers: { "X-Forwarded-For": address } }))
+      .status;
+  const head = (kilobytes: number) =>
+    `POST /v9/api/auth/device HTTP/1.1\r\nHost: x\r\nX-Forwarded-For: 10.0.0.1\r\nContent-Type: application/json\r\nContent-Length: ${kilobytes * 1024}\r\n\r\n`;
+  const unfinished = [1, 2].map(() => createConnection(server.port, "127.0.0.1"));
+  for (const connection of unfinished) connection.write(head(1000));
+  await eventually(() => statusFrom("10.0.0.1")).toBe(503);
+  expect(await statusFrom("10.0.0.2")).toBe(200);
+  for (const connection of unfinished) connection.destroy();
+  await eventually(() => statusFrom("10.0.0.1")).toBe(200);
+});
+
+test("a stranger's guesses at the recovery address leave the owner's phone its mails", async () => {
+  const server = await serverWith({ limits: { mails: 1 } });
+  const [ada, stranger] = [await signUpRaw(server), await openRawDevice(server)];
+  server.store.accounts.update(ada.number, { recoveryEmail: "ada@example.org" });
+  const request = `POST usersRecovery/requestcode?userNumber=${ada.number}&email=`;
+  for (const reason of ["not_matched", "too_many_requests"]) {
+    expect(await stranger.ask(`${request}eve@example.org`, {})).toMatchObject(refused(reason));
+  }
+  await ada.read(`${request}ada@example.org`, {});
 });

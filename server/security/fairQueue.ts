@@ -16,7 +16,8 @@ export function createFairQueue(lanes: number) {
 
   return {
     waitingFor: (key: string) => lines.get(key)?.length ?? 0,
-    waiting: () => [...lines.values()].flat().length,
+    /** How many keys would be waiting if `key` were. */
+    keysWith: (key: string) => lines.size + (lines.has(key) ? 0 : 1),
 
     async run<Result>(key: string, task: () => Promise<Result>): Promise<Result> {
       await new Promise<void>((start) => {

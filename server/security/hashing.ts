@@ -20,8 +20,10 @@ export function createHasher(cost: number, limiter: Limiter) {
   const queue = createFairQueue(HASHES_AT_ONCE);
 
   function deriveFor(address: string, secret: string, salt: string, cost: number) {
-    limiter.hold("hashesWaitingByAddress", queue.waitingFor(address) + 1);
-    limiter.hold("hashesWaiting", queue.waiting() + 1);
+    const own = queue.waitingFor(address) + 1;
+    limiter.hold("hashesWaitingByAddress", own);
+    // Shared out evenly, or a few addresses could fill the queue and keep all others out.
+    limiter.hold("hashesWaiting", own * queue.keysWith(address));
     return queue.run(address, () => derive(secret, salt, cost));
   }
 

@@ -10,6 +10,11 @@ export interface Asker {
   address: string;
 }
 
+function among(numbers: string[], circle: string[]): string[] {
+  const members = new Set(circle);
+  return [...new Set(numbers)].filter((number) => members.has(number));
+}
+
 /**
  * The one way to learn whether a number or a login ID exists. Numbers have only nine digits:
  * whoever keeps asking for ones that don't exist is stopped.
@@ -21,6 +26,9 @@ export function createLookups(store: Store, limiter: Limiter) {
     asker === number ||
     contacts.haveMet(asker, number) ||
     conversations.member(createChatID(asker, number), asker) !== null;
+
+  const partnersOf = (asker: string) =>
+    conversations.allOf(asker).flatMap(({ chatId }) => partnerInChat(chatId, asker) ?? []);
 
   return {
     /** Somebody else's account, for one who is signed in. Acquaintances are always found. */
@@ -40,14 +48,19 @@ export function createLookups(store: Store, limiter: Limiter) {
     },
 
     /** For a whole list of numbers: strangers drop out, whether they exist or not. */
-    knownAmong(asker: string, numbers: string[]): string[] {
-      const known = new Set([
+    knownAmong: (asker: string, numbers: string[]) =>
+      among(numbers, [
         ...contacts.keptBy(asker).map(({ other }) => other),
         ...contacts.whoAdded(asker).map(({ owner }) => owner),
-        ...conversations.allOf(asker).map(({ chatId }) => partnerInChat(chatId, asker)),
-      ]);
-      return [...new Set(numbers)].filter((number) => known.has(number));
-    },
+        ...partnersOf(asker),
+      ]),
+
+    /**
+     * Ahead of the gate, which admits none of the rest, but would take its time over each: longer
+     * for a number that exists. It includes who has blocked the asker, so it is never shown to him.
+     */
+    acquaintedAmong: (asker: string, numbers: string[]) =>
+      among(numbers, [...contacts.metBy(asker), ...partnersOf(asker)]),
 
     /** Before signing in. A device finds its own accounts whatever its neighbours have asked for. */
     byNumber({ address, udid }: { address: string; udid: string }, number: string): Account {

@@ -43,7 +43,8 @@ export function openChat({ store }: Hub, pair: Pair, claims: RequestClaims = {})
   const isMyRequest = claims.mine === true && isInvited;
   if (isMyRequest) conversations.open(to, from.account);
   else conversations.open(from.account, to);
-  conversations.updateMember(chatId, to, { isSpam: isTheirRequest, isFriend });
+  const isUnasked = !isInvited && !isTheirRequest;
+  conversations.updateMember(chatId, to, { isSpam: isTheirRequest, isUnasked, isFriend });
   conversations.updateMember(chatId, from.account, {
     isSpam: isMyRequest,
     isFriend: contacts.between(from.account, to).isFriend,

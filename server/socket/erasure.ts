@@ -106,10 +106,16 @@ export function eraseForBoth(hub: Hub, caller: Sender, partner: string, stamp?: 
   }
 
   const theirDevices = reach(hub.store, caller, partner, "erasure");
-  if (!theirDevices || !dropChat(hub, theirDevices, erasure)) return;
+  if (theirDevices) eraseForPartner(hub, theirDevices, erasure);
+}
+
+function eraseForPartner(hub: Hub, theirDevices: Audience, erasure: Erasure): void {
+  if (!dropChat(hub, theirDevices, erasure)) return;
+  const { chatId, upTo } = erasure;
+  const { sender, account: to } = theirDevices;
   const type = EConvoType.DELETEFOREVEYONE;
-  const event = { type, from: account, to: partner, conversation, upTo };
-  const notice = namedNotice(hub, account, EScoketEvents.convoConfig, event);
+  const event = { type, from: sender.account, to, conversation: { chatId }, upTo };
+  const notice = namedNotice(hub, sender.account, EScoketEvents.convoConfig, event);
   hub.post.notify(theirDevices, { ...notice, isErasure: true });
   relistIfGoingOn(hub, theirDevices, chatId);
 }
@@ -129,11 +135,14 @@ export function eraseEverything(
     if (dropChat(hub, own, { chatId, upTo, keepsOut: true })) relistIfGoingOn(hub, own, chatId);
   }
 
-  for (const friend of new Set(wipe.friends)) {
+  for (const friend of hub.lookups.acquaintedAmong(account, wipe.friends)) {
     const theirDevices = reach(hub.store, caller, friend, "erasure");
     const envelope = envelopeOf(account, friend, message);
     const { conversationId: chatId } = envelope;
-    if (!theirDevices || !dropChat(hub, theirDevices, { chatId, upTo, keepsOut: true })) continue;
+    const erasure = { chatId, upTo, keepsOut: true };
+    // A phone announces this notice under its sender's name, which a stranger may word as he likes.
+    if (theirDevices?.closeness === "stranger") eraseForPartner(hub, theirDevices, erasure);
+    if (theirDevices?.closeness !== "friend" || !dropChat(hub, theirDevices, erasure)) continue;
     hub.post.notify(theirDevices, {
       event: EScoketEvents.chatConfig,
       payload: { ...envelope, type: ESocketChatConfigEvents.REVERSE_PIN_TRIGGERED },

@@ -36,7 +36,8 @@ export function serveEvents(hub: Hub, lanes: Lanes, router: Router, connection: 
         hub.turns.afterCommit(() => acknowledge(reply));
       },
       onFailure(error) {
-        if (!(error instanceof Refusal)) hub.logFailure(JSON.stringify(event.slice(0, 50)), error);
+        if (!(error instanceof Refusal))
+          hub.settings.reportFault(JSON.stringify(event.slice(0, 50)), error);
         // Any answer ends the app's retries, and a disk that failed may work again.
         if (isDiskFault(error)) {
           connection.socket.conn.close();

@@ -12,15 +12,12 @@ export interface Hub extends Context {
   keptFiles: KeptFiles;
   /** A `created` for what the server writes itself: the time, but never the same twice. */
   nextCreated(): string;
-  logFailure(what: string, error: unknown): void;
 }
 
 export function createHub(context: Context): Hub {
   const { store, settings } = context;
-  const logFailure = (what: string, error: unknown) =>
-    settings.log(`${what} failed: ${error instanceof Error ? error.stack : error}`);
   const connections = createConnections();
-  const turns = createTurns(store, (error) => logFailure("Sending to a socket", error));
+  const turns = createTurns(store, (error) => settings.reportFault("Sending to a socket", error));
   const keptFiles = createKeptFiles(context, turns);
   let lastCreated = 0;
   return {
@@ -29,7 +26,6 @@ export function createHub(context: Context): Hub {
     turns,
     post: createPost(context, connections, turns, keptFiles),
     keptFiles,
-    logFailure,
     nextCreated() {
       lastCreated = Math.max(lastCreated + 1, Date.now());
       return String(lastCreated);
@@ -46,7 +42,7 @@ export function inTurn(
   hub.turns.take({
     work: () => work(hub, connection),
     onFailure(error) {
-      hub.logFailure("Serving a connection", error);
+      hub.settings.reportFault("Serving a connection", error);
       connection.socket.conn.close();
     },
   });

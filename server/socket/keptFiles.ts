@@ -22,7 +22,7 @@ export function createKeptFiles({ store, settings }: Context, turns: Turns) {
   function removeIfUnclaimed(ids: readonly string[]): void {
     if (ids.length === 0) return;
     turns.afterCommit(() => {
-      files.removeUnclaimed(ids).catch((error) => settings.log(`Removing a file failed: ${error}`));
+      files.removeUnclaimed(ids).catch((error) => settings.reportFault("Removing a file", error));
     });
   }
 

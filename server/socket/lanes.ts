@@ -8,6 +8,8 @@ import type { Turn } from "./turns";
 
 /** Of one account in one commit, so that a flood leaves room for everybody else. */
 const TURNS_AT_ONCE = 32;
+/** And only until they have taken this many milliseconds: the rest waits for the next commit. */
+const LONGEST_STRETCH = 20;
 /** Past this the line is cut, and the app sends again what wasn't acknowledged. */
 const MOST_WAITING_BYTES = 8 * 1024 * 1024;
 /** What keeping even an empty event costs. */
@@ -26,8 +28,20 @@ interface Lane {
   waiting: Waiting[];
   bytes: number;
   inTurn: number;
+  /** Those in turn that are still to be served, oldest first. */
+  unserved: Set<Waiting>;
+  /** What its events have taken of the commit under way. */
+  busyFor: number;
   pause?: NodeJS.Timeout | undefined;
 }
+
+const emptyLane = (): Lane => ({
+  waiting: [],
+  bytes: 0,
+  inTurn: 0,
+  unserved: new Set(),
+  busyFor: 0,
+});
 
 export function createLanes({ limiter, turns }: Hub) {
   const lanes = new Map<string, Lane>();
@@ -41,25 +55,51 @@ export function createLanes({ limiter, turns }: Hub) {
     limiter.count("eventsByAddress", address, amount);
   }
 
-  function start(lane: Lane, { connection, bytes, turn }: Waiting): void {
-    lane.bytes -= bytes;
-    lane.inTurn += 1;
-    charge(connection, Math.ceil(bytes / BYTES_PER_COUNT));
+  /** Sending what the work has caused, which follows the commit, is its cost too. */
+  function workTimed(lane: Lane, { connection, turn }: Waiting): void {
+    let startedAt = performance.now();
+    const took = () => performance.now() - startedAt;
+    turns.afterCommit(() => {
+      startedAt = performance.now();
+    });
+    try {
+      turn.work();
+    } finally {
+      lane.busyFor += took();
+      charge(connection, Math.floor(took()));
+    }
+    turns.afterCommit(() => charge(connection, Math.floor(took())));
+  }
+
+  function takeTurn(lane: Lane, next: Waiting): void {
+    let isPutOff = false;
     turns.take({
       work() {
-        const startedAt = performance.now();
-        try {
-          turn.work();
-        } finally {
-          charge(connection, Math.floor(performance.now() - startedAt));
-        }
+        const [oldest] = lane.unserved;
+        isPutOff = lane.busyFor >= LONGEST_STRETCH || next !== oldest;
+        if (isPutOff) return;
+        lane.unserved.delete(next);
+        workTimed(lane, next);
       },
-      onFailure: turn.onFailure,
+      onFailure(error) {
+        if (!isPutOff) next.turn.onFailure(error);
+      },
       onEnd() {
+        lane.busyFor = 0;
+        if (isPutOff) return takeTurn(lane, next);
+        lane.unserved.delete(next);
         lane.inTurn -= 1;
-        advance(connection.account, lane);
+        advance(next.connection.account, lane);
       },
     });
+  }
+
+  function start(lane: Lane, next: Waiting): void {
+    lane.bytes -= next.bytes;
+    lane.inTurn += 1;
+    lane.unserved.add(next);
+    charge(next.connection, Math.ceil(next.bytes / BYTES_PER_COUNT));
+    takeTurn(lane, next);
   }
 
   function advance(account: string, lane: Lane): void {
@@ -88,7 +128,7 @@ export function createLanes({ limiter, turns }: Hub) {
         return;
       }
       if (!socket.connected) return;
-      const lane = lanes.get(account) ?? { waiting: [], bytes: 0, inTurn: 0 };
+      const lane = lanes.get(account) ?? emptyLane();
       const bytes = Math.max(size, LEAST_BYTES);
       if (lane.bytes + bytes > MOST_WAITING_BYTES) {
         line.cut();

@@ -73,7 +73,8 @@ export function createPost(
   const { inbox, devices } = context.store;
 
   function send({ socket, codec }: Connection, event: string, payload?: unknown): void {
-    turns.afterCommit(() => socket.emit(event, codec.wrap(payload)));
+    const wrapped = codec.wrap(payload);
+    turns.afterCommit(() => socket.emit(event, wrapped));
   }
 
   /** Never ahead of the connection's backlog. */

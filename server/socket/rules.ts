@@ -1,3 +1,4 @@
+import { hash } from "node:crypto";
 import { ECALLSTATES, EMsgTypes } from "@/wire/enums";
 import { isOn, recordFrom } from "@/wire/json";
 import { hasTrait, typesWith } from "@/wire/messageTypes";
@@ -29,7 +30,7 @@ export const CHAT_HISTORY = CLIENT_TYPES.filter(
 
 /** How a receiver stands towards a sender. */
 export interface Relation {
-  receiver: Pick<Profile, "allowMessages" | "allowVoiceNotes">;
+  receiver: Pick<Profile, "allowMessages" | "allowVoiceNotes" | "hideLastSeen">;
   /** The receiver has added the sender. */
   isFriend: boolean;
   /** By the receiver's own doing: he has added the sender, begun their chat, or written in it. */
@@ -102,12 +103,15 @@ export function approachOf(type: EMsgTypes): Approach {
 interface Countable {
   type: EMsgTypes;
   created: string;
+  time?: unknown;
   content?: unknown;
 }
 
 /** The name under which a message counts towards a stranger's limit; null for what nobody sees. */
-export function countedAs({ type, created, content }: Countable): string | null {
+export function countedAs({ type, created, time, content }: Countable): string | null {
   if (isContent(type)) return created;
+  // A phone knows a call again by its time and its entry, whatever the message is called.
+  if (hasTrait(type, "call")) return `${type} ${hash("sha256", `${created} ${time} ${content}`)}`;
   const isUnseen = type === EMsgTypes.chatLockOnSSMsg && isOn(recordFrom(content).messageNotAdded);
   const isNotice =
     isShownInChat(type) || hasTrait(type, "setting") || type === EMsgTypes.conversationDeleted;
@@ -117,8 +121,10 @@ export function countedAs({ type, created, content }: Countable): string | null 
 function limitOf({ receiver, isFriend, sides }: Relation): number {
   if (isFriend || !sides || sides.receiver.hasWritten) return Infinity;
   if (sides.receiver.isSpam) return MESSAGES_INTO_A_REQUEST;
-  // Under the other settings a chat that is no request has been accepted.
-  return receiver.allowMessages === ECALLSTATES.ALLOW_EVERYONE ? MESSAGES_TO_A_STRANGER : Infinity;
+  // Under the other settings a chat that is no request has been accepted, unless it is from before.
+  const isUnasked =
+    receiver.allowMessages === ECALLSTATES.ALLOW_EVERYONE || sides.receiver.isUnasked;
+  return isUnasked ? MESSAGES_TO_A_STRANGER : Infinity;
 }
 
 /** A repeat of a message that was let through is let through again. */

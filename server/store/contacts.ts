@@ -72,6 +72,16 @@ export function contactStore(db: Database) {
         other,
       ),
 
+    /** Everybody of whom that is true. */
+    metBy: (number: string) =>
+      db
+        .all(
+          z.object({ other: z.string() }),
+          "SELECT other FROM contacts WHERE owner = ?1 UNION SELECT owner FROM contacts WHERE other = ?1",
+          number,
+        )
+        .map(({ other }) => other),
+
     isBlockedEitherWay: (one: string, other: string) =>
       between(one, other).isBlocked || between(other, one).isBlocked,
 

@@ -7,6 +7,8 @@ const memberRow = z.object({
   account: z.string(),
   /** The chat is a message request for this member. */
   isSpam: flagColumn,
+  /** A stranger began it while this member took messages from everyone. */
+  isUnasked: flagColumn,
   isDeleted: flagColumn,
   isFriend: flagColumn,
   /** The stamp of the latest erasure of the chat for this member. */
@@ -128,9 +130,9 @@ export function conversationStore(db: Database) {
       const next = patched(member, patch);
       db.run(
         `UPDATE members SET isSpam = ?, isDeleted = ?, isFriend = ?, mutedAt = ?, mutedMinutes = ?,
-         hasWritten = ?, firstMessages = ? WHERE chatId = ? AND account = ?`,
+         hasWritten = ?, firstMessages = ?, isUnasked = ? WHERE chatId = ? AND account = ?`,
         ...[next.isSpam, next.isDeleted, next.isFriend, next.mutedAt, next.mutedMinutes],
-        ...[next.hasWritten, JSON.stringify(next.firstMessages)],
+        ...[next.hasWritten, JSON.stringify(next.firstMessages), next.isUnasked],
         ...[chatId, account],
       );
     },

@@ -214,6 +214,8 @@ const FILE_CLAIMS = `
   CREATE INDEX fileClaimsByChat ON fileClaims (account, conversationId, created);
   CREATE INDEX filesByAge ON files (kind, createdAt)`;
 
+const UNASKED_CHATS = "ALTER TABLE members ADD COLUMN isUnasked INTEGER NOT NULL DEFAULT 0";
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -224,4 +226,5 @@ export const MIGRATIONS: readonly string[] = [
   RIGHTS_AND_SIZES,
   ERASURES,
   FILE_CLAIMS,
+  UNASKED_CHATS,
 ];

@@ -59,6 +59,8 @@ export interface TransportPorts {
 
   /** `LOGOUTUSER` for this device. */
   signoutProcess(deleteConversations: true): unknown;
+  /** The server gives this device no token any more. */
+  leaveEndedSession(): Promise<void>;
   /** `LOGOUTUSER` for another device. */
   removeSpecificDevice(deviceUdid: string): unknown;
   applyAndroidScreenShotBlockAccess(): unknown;

@@ -91,6 +91,22 @@ describe("the connection", () => {
     expect(await allHeardFrom(ada)).toEqual(["refused"]);
   });
 
+  it("signs out, and says why, once the password has been changed elsewhere", async () => {
+    const load = () => import("@/core/alerts");
+    const ada = await openMessenger(server, "Ada", { connect: false, load });
+    const shown = vi.spyOn(ada.alertService, "show");
+    await ada.corvelService.set({ password: "0".repeat(64), authTokenRefreshDate: "1" });
+    await expect(ada.transport.InitSocket()).rejects.toThrow();
+    // This very phone might be changing it.
+    expect(ada.globalState.currentUser).toBe(ada.userNumber);
+
+    onTestFinished(() => void vi.useRealTimers());
+    vi.setSystemTime(Date.now() + 10_000);
+    await expect(ada.transport.InitSocket()).rejects.toThrow();
+    await expect.poll(() => shown.mock.lastCall?.[0], PATIENTLY).toMatch(/Sign in again/);
+    expect(ada.globalState.currentUser).toBeFalsy();
+  });
+
   it("renews a token that is due before it connects", async () => {
     const ada = await openMessenger(server, "Ada", { connect: false });
     await ada.corvelService.set({ x_access_token: "stale", authTokenRefreshDate: "1" });

@@ -4,8 +4,9 @@ import { createHash } from "@/wire/digest";
 import * as field from "../../http/fields";
 import { sendMail } from "../../outside/mail";
 import { refuse } from "../../refusal";
-import type { Asker } from "../../security/lookups";
+import type { Guesser } from "../../security/guard";
 import { passSecondStep, switchSecondStepOff } from "../../security/secondStep";
+import { holdsAccount } from "../../store/devices";
 import type { CodePurpose } from "../../store/secrets";
 import type { Workplace } from "../family";
 import { WHILE_SIGNING_IN } from "./account";
@@ -21,9 +22,16 @@ const SUBJECTS: Record<CodePurpose, string> = {
 export function mailedCodeRoutes(workplace: Workplace): void {
   const { main, store, guard, lookups, limiter, hasher, settings } = workplace;
 
-  async function mailCode({ account, address }: Asker, purpose: CodePurpose, email: string) {
+  /** As with wrong guesses, a device that holds the account has a share that no stranger can spend. */
+  function spendMail({ account, udid, address }: Guesser, purpose: CodePurpose): void {
+    const whose = holdsAccount(store.devices.find(account, udid)) ? udid : "";
     limiter.spend("mailsByAddress", address);
-    limiter.spend("mails", `${account} ${purpose}`);
+    limiter.spend("mails", `${account} ${purpose} ${whose}`);
+  }
+
+  async function mailCode(asker: Guesser, purpose: CodePurpose, email: string) {
+    const { account, address } = asker;
+    spendMail(asker, purpose);
     const code = String(randomInt(100_000, 1_000_000));
     const hash = await hasher.hash(address, await createHash(code));
     store.secrets.saveCode(account, purpose, { email, hash });
@@ -57,10 +65,10 @@ export function mailedCodeRoutes(workplace: Workplace): void {
     z.object({ userNumber: field.userNumber, email: field.email }),
     ({ userNumber, email }, { address, udid }) => {
       const { recoveryEmail } = lookups.byNumber({ address, udid }, userNumber).profile;
-      if (email === recoveryEmail)
-        return mailCode({ account: userNumber, address }, "recovery", email);
+      const asker = { account: userNumber, udid, address };
+      if (email === recoveryEmail) return mailCode(asker, "recovery", email);
       // Wrong addresses use up the same share, or the right one could be found by trying.
-      limiter.spend("mails", `${userNumber} recovery`);
+      spendMail(asker, "recovery");
       return refuse("not_matched");
     },
   );

@@ -128,7 +128,7 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
   if (outcome === "noDevice" && isContent(message.type)) {
     refuse("not_possible", { message: "Nobody reads this account's messages." });
   }
-  return outcome === "sent" ? RELAYED : SAVED;
+  return outcome === "sent" && !pair.receiver.hideLastSeen ? RELAYED : SAVED;
 }
 
 /** Only the one who holds a request can accept it, so the partner's flag stays as it is. */

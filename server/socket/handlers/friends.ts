@@ -37,7 +37,10 @@ const FRIENDS_PER_PAGE = 100;
 
 /** One entry that is no number doesn't cost the other friends their news. */
 const friendNumbers = z
-  .union([z.string().transform((joined) => joined.split(",")), z.array(field.textOrNumber())])
+  .union([
+    field.text(100_000).transform((joined) => joined.split(",")),
+    z.array(field.textOrNumber()),
+  ])
   .transform((numbers) => [...new Set(numbers.map(padNumber).filter(isUserNumber))]);
 
 const thumbnail = z.string().max(200_000);
@@ -161,7 +164,8 @@ function announcementHandlers(router: Router, hub: Hub): void {
       friends: friendNumbers,
       message: messageOf([EMsgTypes.userPrivacy, EMsgTypes.userAction]),
     }),
-    ({ friends, message }, caller) => {
+    ({ friends: named, message }, caller) => {
+      const friends = hub.lookups.acquaintedAmong(caller.account, named);
       if (message.type === EMsgTypes.userAction) {
         // No phone reads a user action, so it goes on as the event that says the same.
         const news = newsIn(message.content);

@@ -1,7 +1,7 @@
 import { z } from "zod";
 import { EScoketEvents } from "@/wire/enums";
-import { listFrom } from "@/wire/json";
 import * as field from "../../http/fields";
+import { listIn } from "../../input";
 import { holdsAccount } from "../../store/devices";
 import type { Hub } from "../hub";
 import { type Router, WHILE_LEAVING } from "../router";
@@ -12,7 +12,9 @@ const deletion = z.object({ id: field.textOrNumber(), conversationId: field.text
 /** One bad entry doesn't cost the others their deletion. */
 const deletions = z
   .unknown()
-  .transform((list) => listFrom(list).flatMap((entry) => deletion.safeParse(entry).data ?? []));
+  .transform(listIn)
+  .pipe(z.array(deletion.nullable().catch(null)))
+  .transform((entries) => entries.filter((entry) => entry !== null));
 
 const fileReference = z.object({
   messageId: field.textOrNumber(),
@@ -57,7 +59,7 @@ export function inboxHandlers(router: Router, { store, post, keptFiles }: Hub): 
     EScoketEvents.GET_REMEMBERED_MESSGES_COUNT,
     z.object({ userNumbers: accountNumbers }),
     ({ userNumbers }, { udid }) => ({
-      message: userNumbers
+      message: [...new Set(userNumbers)]
         .filter((account) => holdsAccount(devices.find(account, udid)))
         .map((account) => ({
           userNumber: account,

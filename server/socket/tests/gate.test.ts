@@ -154,6 +154,41 @@ describe("who may write", () => {
     expect(await heardBy(a, "chatConfig")).toHaveLength(3);
   });
 
+  test.each(["FRIENDS", "ALLOW_CONTACT_REQ"] as const)(
+    "changing to %s doesn't lift the limit of a stranger who is already in",
+    async (allowMessages) => {
+      const sender = await connect(ada);
+      for (const created of ["1", "2", "3"]) await sender.ask("chatConfig", toBob(created));
+      setBob({ allowMessages })();
+      expect(await sender.ask("chatConfig", toBob("4"))).toMatchObject(UNANSWERED);
+    },
+  );
+
+  test("calls under one name count one by one, as the phone stores them", async () => {
+    const sender = await connect(ada);
+    await sender.ask("chatConfig", toBob("1"));
+    const call = (fields: object) =>
+      sender.ask("chatConfig", toBob("2", { type: "missedCall", ...fields }));
+    for (const time of ["5", "6", "6"]) expect(await call({ time })).toMatchObject(OK);
+    expect(await call({ time: "7" })).toMatchObject(UNANSWERED);
+    expect(await call({ time: "6", content: "another entry" })).toMatchObject(UNANSWERED);
+  });
+
+  test("a stranger's reversed PIN erases the chat, and announces nothing", async () => {
+    const [sender, receiver] = [await connect(ada), await connect(bob)];
+    await sender.ask("convoConfig", creation());
+    const message = { type: "reversePinTriggered", created: String(Date.now()) };
+    await sender.ask("REVERSE_PIN_TRIGGERED", { friends: [bob.number], message });
+    expect(await heardBy(receiver, "chatConfig")).toEqual([]);
+    expect(receiver.payloadsOf("convoConfig").at(-1)).toMatchObject({ type: "DELETEFOREVEYONE" });
+  });
+
+  test("the acknowledgement doesn't give away that somebody who hides it is online", async () => {
+    setBob({ hideLastSeen: true })();
+    await connect(bob);
+    expect(await (await connect(ada)).ask("chatConfig", toBob("1"))).toEqual(SAVED);
+  });
+
   test("nobody makes himself known by saying that the other began the chat", async () => {
     await (await connect(ada)).ask("convoConfig", creation({ isSpam: { [ada.number]: true } }));
     expect(server.store.conversations.find(ada.number, chatId)?.creator).toBe(ada.number);

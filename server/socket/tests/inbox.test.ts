@@ -14,6 +14,7 @@ import {
   waitingFor,
   withAdaAndBob,
 } from "@testing/adaAndBob";
+import { takeFaults } from "@testing/faults";
 import { signUpRaw } from "@testing/rawApi";
 import { rawEnvelope } from "@testing/rawSocket";
 import { beforeEach, describe, expect, test, vi } from "vitest";
@@ -85,7 +86,7 @@ describe("the inbox", () => {
     await expect(sender.ask("chatConfig", large)).rejects.toThrow("disconnected");
     expect(await heardBy(receiver, "chatConfig")).toEqual([]);
     expect(receiver.payloadsOf("convoConfig")).toEqual([]);
-    expect(server.logged.splice(0)).toEqual([expect.stringContaining("disk is full")]);
+    expect(takeFaults().map(String)).toEqual([expect.stringContaining("disk is full")]);
   });
 
   test("a note to self goes to the other devices only, a report to oneself nowhere", async () => {

@@ -65,6 +65,27 @@ describe("what is read", () => {
     await eventually(() => socket.connected).toBe(false);
   });
 
+  test.each([
+    ["UPDATE_FRIENDS", { friends: Array(20_000).fill("1") }],
+    ["UPDATE_FRIENDS", { friends: "1,".repeat(100_000) }],
+    ["DELETE_MULTIPLE_MESSAGES", JSON.stringify(Array(20_000).fill(0))],
+  ])("%s isn't worked through when it is longer than any phone's", async (event, payload) => {
+    expect(await (await connect(ada)).ask(event, payload)).toMatchObject({ status: "error" });
+  });
+
+  test("numbers that the sender has nothing to do with aren't looked up, so time tells nothing", async () => {
+    const sender = await connect(ada);
+    const lookUp = vi.spyOn(server.store.accounts, "findOpen");
+    for (const [event, type] of [
+      ["REVERSE_PIN_TRIGGERED", "reversePinTriggered"],
+      ["USER_ACTION_CHANGED", "userPrivacy"],
+    ] as const) {
+      const payload = { friends: [bob.number], message: { type, created: "1" } };
+      expect(await sender.ask(event, payload)).toEqual(OK);
+    }
+    expect(lookUp).not.toHaveBeenCalledWith(bob.number);
+  });
+
   test("a phone that talks but doesn't read is cut off before much has piled up for it", async () => {
     befriend();
     const line = await openLine(server.port);
@@ -122,6 +143,19 @@ describe("how fast", () => {
     vi.setSystemTime(Date.now() + MINUTE);
     await Promise.all(all);
     expect(answered).toEqual(order);
+  });
+
+  test("costly events give way to other people's, and keep their order", async () => {
+    const [slow, other] = [await connect(ada), await connect(bob)];
+    const served: string[] = [];
+    vi.spyOn(server.store.inbox, "removeHandedOver").mockImplementation((_, name) => {
+      if (served.push(name) === 1) other.tell("DELETE_USER_PRIVACY", { messageId: "other" });
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 25);
+    });
+    const order = [..."0123456789"];
+    await Promise.all(order.map((messageId) => slow.ask("DELETE_USER_PRIVACY", { messageId })));
+    expect(served.slice(0, 6)).toContain("other");
+    expect(served.filter((name) => name !== "other")).toEqual(order);
   });
 
   test("only so much may wait: then the line is cut, and the app sends it again", async () => {

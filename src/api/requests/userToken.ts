@@ -4,6 +4,8 @@ import { getAccurateTime } from "@/core/clock";
 import { corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
 import { device } from "@/device";
+import { textFrom } from "@/wire/fields";
+import { recordFrom } from "@/wire/json";
 import type { OkReply, RefusedReply } from "@/wire/records/account";
 import { ApiError, RefusalError } from "../errors";
 import {
@@ -25,7 +27,8 @@ export interface AccountCredentials {
   password?: string | null;
 }
 
-export type NodeAuthResult = (OkReply<string> & { auth: string }) | RefusedReply;
+export type NodeAuthResult =
+  (OkReply<string> & { auth: string }) | (RefusedReply & { statusCode: string });
 
 const nodeAuthInFlight = createSharedRuns<NodeAuthResult>();
 const renewalInFlight = createSharedRuns<void>();
@@ -45,11 +48,10 @@ export function hasPassed(refreshDate: string | null | undefined): boolean {
 export function nodeAuth({ userNumber, password }: AccountCredentials): Promise<NodeAuthResult> {
   return nodeAuthInFlight(`${userNumber}:${password}`, async () => {
     const body = { userNumber, password, deviceUdid: device.info.uniqueId };
-    const answer = await reply(
-      send(clientIn("apiClient"), { method: "POST", path: "transporter/ntksync", body }),
-      filledText,
-    );
-    return answer.status === "ok" ? { ...answer, auth: answer.data } : answer;
+    const sent = send(clientIn("apiClient"), { method: "POST", path: "transporter/ntksync", body });
+    const answer = await reply(sent, filledText);
+    if (answer.status === "ok") return { ...answer, auth: answer.data };
+    return { ...answer, statusCode: textFrom(recordFrom(await sent).statusCode) };
   });
 }
 
@@ -87,7 +89,10 @@ function renew(account: string): Promise<void> {
     if (!password) throw new ApiError("signed-out", "There is no password to renew the token with");
     const refreshDate = tokenRefreshDate();
     const result = await nodeAuth({ userNumber: account, password });
-    if (result.status === "error") throw new RefusalError(result.data);
+    if (result.status === "error") {
+      const { data, statusCode } = result;
+      throw new RefusalError(typeof data === "string" ? { statusCode, message: data } : data);
+    }
 
     assertStillCurrent(account);
     lastRenewedToken = result.data;

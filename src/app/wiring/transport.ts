@@ -7,7 +7,7 @@ import {
 } from "@/services/security/screenCapture";
 import { handleGroupCategoriesLocalized } from "@/services/server/groupCategories";
 import { removeSpecificDevice } from "@/services/session/devices";
-import { signoutProcess } from "@/services/session/signOut";
+import { leaveEndedSession, signoutProcess } from "@/services/session/signOut";
 import { socketService, startSocketEventListner, startSocketListner } from "@/transport";
 import { provideTransportPorts } from "@/transport/ports";
 
@@ -25,6 +25,7 @@ export function wireTransport(): void {
       stickerEngine.ask((stickers) => stickers.downloadPendingMarketingMessages()),
     handleGroupCategoriesLocalized,
     signoutProcess: (isDeleteData) => signoutProcess({ isDeleteData }),
+    leaveEndedSession,
     removeSpecificDevice,
     applyAndroidScreenShotBlockAccess,
     setAndroidScreenSecure,

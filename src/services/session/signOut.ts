@@ -108,3 +108,9 @@ export async function signoutProcess(options: SignOutOptions = {}): Promise<void
   );
   signOutsUnderWay--;
 }
+
+/** The chats stay, for whoever signs in again. */
+export async function leaveEndedSession(): Promise<void> {
+  await signoutProcess({ skipServerLogout: true });
+  alertService.show(translateText("SESSION_ENDED_ALERT"));
+}

@@ -1,11 +1,14 @@
 import { apiService } from "@/api";
+import { RefusalError, refusalCode } from "@/api/errors";
 import { hasPassed } from "@/api/requests/userToken";
 import { corvelService } from "@/core/corvel";
+import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefService, prefs, secrets } from "@/core/prefs";
 import { device } from "@/device";
 import type { SocketAuth } from "@/wire/socket/auth";
 import { APP_VERSION } from "@/wire/version";
+import { transportPorts } from "../ports";
 
 export function buildSocketAuth(userNumber: string): SocketAuth {
   return {
@@ -32,8 +35,32 @@ export function isTokenDue(): boolean {
   return hasPassed(corvelService.get().authTokenRefreshDate);
 }
 
+/** The PIN or password was changed elsewhere, the device was forgotten, or the account is gone. */
+const FINAL_REFUSALS = new Set<unknown>(["invalid-creds", "device_unknown", "user_not_found"]);
+/** Time enough to store a password that this very phone is changing. */
+const PATIENCE_MS = 8000;
+
+let refused: { password: unknown; since: number } | undefined;
+
+/** Trying on would leave the phone "connecting" for ever. */
+function giveUpIfFinal(error: unknown, password: unknown): void {
+  if (!(error instanceof RefusalError && FINAL_REFUSALS.has(refusalCode(error.data)))) return;
+  if (password !== corvelService.get().password) return;
+  if (!refused || refused.password !== password) refused = { password, since: Date.now() };
+  if (Date.now() - refused.since < PATIENCE_MS) return;
+  refused = undefined;
+  inBackground("Leaving an ended session", transportPorts.leaveEndedSession());
+}
+
 /** Calls that overlap share one request. */
 export async function refreshToken(): Promise<void> {
   await apiService.setAPIInstance();
-  await apiService.getAuthToken(true);
+  const { password } = corvelService.get();
+  try {
+    await apiService.getAuthToken(true);
+    refused = undefined;
+  } catch (error) {
+    giveUpIfFinal(error, password);
+    throw error;
+  }
 }

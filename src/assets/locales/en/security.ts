@@ -26,6 +26,8 @@ export const security = {
   SIGN_OUT: "Sign out",
   SIGN_OUT_ALERT_TEXT: "Sign out on this device? You’ll need your Quon and PIN to come back.",
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT: "Sign out on this device? Your chats stay here.",
+  SESSION_ENDED_ALERT:
+    "Your account was changed on another device, so it was signed out here. Sign in again.",
   DEVICE_CHANGE_LOGOUT_ALERT: "Your account is now on another device, so it was signed out here.",
   SELF_DESTRUCT_SUCCESS_ALERT:
     "{0} went unused for the time you set, so its chats and contacts were erased from this device.",

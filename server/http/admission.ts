@@ -1,0 +1,72 @@
+/** How much one address may have under way, with or without a token, and whose request is next. */
+import type { IncomingMessage } from "node:http";
+import type { Socket } from "node:net";
+import { setImmediate as nextRound } from "node:timers/promises";
+import type { FastifyInstance } from "fastify";
+import type { Context } from "../context";
+import { Refusal } from "../refusal";
+import { createFairQueue } from "../security/fairQueue";
+
+/** What even an empty request, or a file that passes through, is taken to hold. */
+const LEAST_KB = 32;
+const LARGEST_BODY_KB = 1024;
+/** Between two rounds the server turns to its sockets. */
+const REQUESTS_PER_ROUND = 8;
+
+function kilobytesOf({ headers }: IncomingMessage): number {
+  if (/^multipart\/form-data\s*(;|$)/i.test(headers["content-type"] ?? "")) return LEAST_KB;
+  if (headers["transfer-encoding"]) return LARGEST_BODY_KB;
+  const announced = Math.ceil(Number(headers["content-length"] ?? 0) / 1024);
+  return Math.max(LEAST_KB, Math.min(announced, LARGEST_BODY_KB));
+}
+
+export function admitRequests(app: FastifyInstance, { limiter, addressOf }: Context): void {
+  const held = new Map<string, number>();
+  const unanswered = new WeakMap<Socket, Set<() => void>>();
+  const rounds = createFairQueue(REQUESTS_PER_ROUND);
+
+  function change(address: string, kilobytes: number): void {
+    const total = (held.get(address) ?? 0) + kilobytes;
+    if (total > 0) held.set(address, total);
+    else held.delete(address);
+  }
+
+  /** An answer that waits behind another on its connection never hears that this has closed. */
+  function unansweredOn(socket: Socket): Set<() => void> {
+    const known = unanswered.get(socket);
+    if (known) return known;
+    const releases = new Set<() => void>();
+    unanswered.set(socket, releases);
+    socket.once("close", () => {
+      for (const release of releases) release();
+    });
+    return releases;
+  }
+
+  app.addHook("onRequest", async ({ raw }, reply) => {
+    const address = addressOf(raw);
+    const kilobytes = kilobytesOf(raw);
+    if ((held.get(address) ?? 0) + kilobytes > limiter.most("requestKbByAddress")) {
+      reply.header("Connection", "close");
+      // Not 200, as other refusals are: a download would take it for the file.
+      return reply.code(503).send({ status: "error", data: new Refusal("server_busy").data });
+    }
+    if (raw.socket.destroyed) return reply.hijack();
+    const releases = unansweredOn(raw.socket);
+    function release(): void {
+      if (releases.delete(release)) change(address, -kilobytes);
+    }
+    releases.add(release);
+    change(address, kilobytes);
+    reply.raw.once("close", release);
+  });
+
+  app.addHook("preHandler", async ({ raw }) => {
+    const address = addressOf(raw);
+    const kilobytes = kilobytesOf(raw);
+    // Counted once more, since it goes on waiting when its sender hangs up.
+    change(address, kilobytes);
+    await rounds.run(address, nextRound);
+    change(address, -kilobytes);
+  });
+}

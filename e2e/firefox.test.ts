@@ -16,6 +16,8 @@ test("somebody in Firefox signs up, writes with a friend in Chromium, and comes 
     world.phone("phone-a", { firefox: "ordinary" }),
     world.phone("phone-b"),
   ]);
+  // The browser's notice that a list was measured a frame late; Chromium keeps it off the console.
+  ada.expectErrors(/ResizeObserver loop/);
   const [adasNumber, bensNumber] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
 
   await addFriend(ada, { name: "Ben", number: bensNumber });

@@ -18,6 +18,12 @@ const STAY_ON_LOOPBACK = {
   "network.captive-portal-service.enabled": false,
 };
 
+/** Without a screen Firefox draws every frame on the processor, and a tap waits for stillness. */
+const SPARE_THE_MACHINE = {
+  "ui.prefersReducedMotion": 1,
+  "dom.ipc.processPrelaunch.enabled": false,
+};
+
 /** Playwright opens with a command that Firefox ESR lacks, and gives up; a harmless one goes instead. */
 function leaveOutMediaEmulation(): void {
   const socket = createRequire(import.meta.url)("playwright-core/lib/utilsBundle").ws.prototype;
@@ -58,7 +64,11 @@ export async function launchFirefox(
     executablePath,
     viewport,
     locale: "en-GB",
-    firefoxUserPrefs: { ...STAY_ON_LOOPBACK, "browser.privatebrowsing.autostart": isPrivate },
+    firefoxUserPrefs: {
+      ...STAY_ON_LOOPBACK,
+      ...SPARE_THE_MACHINE,
+      "browser.privatebrowsing.autostart": isPrivate,
+    },
   });
   await context.addInitScript(letReactSeeFilledText);
   return context;

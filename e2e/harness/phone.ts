@@ -6,6 +6,8 @@ import { PROBE_PATH } from "./site";
 
 export const SCREENSHOTS = ".artifacts/screenshots";
 const PATIENCE_MS = 30_000;
+/** A whole browser beside Chromium's bare engine: on a busy machine it is several times slower. */
+const FIREFOX_PATIENCE_MS = 120_000;
 /** What the browser itself prints for every request while there is no network or no server. */
 const NETWORK_NOISE = /net::ERR_|WebSocket connection to|fetching the script/;
 
@@ -56,7 +58,7 @@ export class Phone {
 
   async switchOn(): Promise<void> {
     const context = await launchBrowser(this.profile, this.#options);
-    context.setDefaultTimeout(PATIENCE_MS);
+    context.setDefaultTimeout(this.#options.firefox ? FIREFOX_PATIENCE_MS : PATIENCE_MS);
     if (!this.#options.tour) await context.addInitScript(withholdTourPictures);
     context.on("weberror", (error) => this.#report(error.error().stack || error.error().message));
     context.on("console", (line) => {

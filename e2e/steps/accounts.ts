@@ -30,7 +30,7 @@ export async function register(phone: Phone, name: string, pin = PIN): Promise<s
   await phone.sees(`Choose a ${pin.length}-digit PIN`);
   await enterPin(phone, pin);
   await phone.sees("Confirm your PIN");
-  await enterPin(phone, pin);
+  await Promise.all([phone.page.waitForRequest(isRegistration), enterPin(phone, pin)]);
   await frontScreen(phone, "avatarScreen").getByRole("button", { name: "Next" }).click();
   await frontScreen(phone, "messages").waitFor();
   const shown = await phone.page.getByTestId("accountSwitch").locator(".quon").textContent();

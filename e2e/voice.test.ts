@@ -93,6 +93,7 @@ test("a voice note waits as a draft, is changed, played and answered, and leaves
   await ada.bringBack();
   await unlock(ada);
   await send(ada);
+  expect(await notes(ben).innerText()).not.toContain("No longer");
   await notes(ben).getByTestId("tapToDownload").click();
   await filesOn(ben).toHaveLength(1);
   expect(await ben.page.getByRole("timer").count()).toBe(0);

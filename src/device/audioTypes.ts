@@ -36,6 +36,18 @@ export interface Audio {
   open(url: string, events: TrackEvents): Track;
   /** The whole recording in another voice, made in a worker. May be an `UnreadableMediaError`. */
   voiceFilter(path: string, name: VoiceFilterName, signal: AbortSignal): Promise<ChangedVoice>;
+  /** These two take an MP3, and reject all else with an `UnreadableMediaError`. */
+  describe(path: string): Promise<AudioFacts>;
+  /** Into an MP4, since no browser encodes MP3. */
+  compress(from: string, to: string, bitrate: number): Promise<void>;
+}
+
+export interface AudioFacts {
+  bitrate: number;
+  sampleRate: number;
+  channels: number;
+  /** Seconds. */
+  duration: number;
 }
 
 export interface ChangedVoice {

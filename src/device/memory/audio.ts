@@ -1,11 +1,13 @@
 import { MicrophoneError, UnreadableMediaError } from "../errors";
-import type { Device, Files } from "../types";
+import type { AudioFacts, Device, Files } from "../types";
 
 export interface AudioAnswers {
   microphone?: MicrophoneError["reason"];
   /** How long every recording has run. */
   recordedMs?: number;
   voiceFilterFails?: boolean;
+  /** Of every MP3; without it none can be read. */
+  sound?: AudioFacts;
 }
 
 /** A recording is the text "voice", and a filter puts its name in front. */
@@ -43,6 +45,11 @@ export function createMemoryAudio(
         const file = new Blob([`${name}: `, await files.readText(path)]);
         return { file, seconds: (answers.recordedMs ?? 0) / 1000 };
       },
+      async describe() {
+        if (!answers.sound) throw new UnreadableMediaError("describe");
+        return answers.sound;
+      },
+      compress: (from, to) => files.copy(from, to),
     },
   };
 }

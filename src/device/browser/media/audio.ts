@@ -1,11 +1,14 @@
 import { UnreadableMediaError } from "../../errors";
-import type { Audio, Files, Track, TrackEvents } from "../../types";
+import type { Audio, AudioFacts, Files, Track, TrackEvents } from "../../types";
 import { SAMPLE_RATE } from "../../voices/names";
 import { runJob } from "./jobs";
+import type { SoundRequest } from "./sounds.worker";
 import type { VoiceAnswer, VoiceRequest } from "./voices.worker";
 
 const startWorker = () =>
   new Worker(new URL("./voices.worker.ts", import.meta.url), { type: "module" });
+const startConverter = () =>
+  new Worker(new URL("./sounds.worker.ts", import.meta.url), { type: "module" });
 
 function open(url: string, events: TrackEvents): Track {
   const element = Object.assign(document.createElement("audio"), { src: url });
@@ -56,6 +59,16 @@ export function createAudio(files: Files): Audio {
       const request: VoiceRequest = { sound: await decode(await files.read(path)), name };
       const use = ({ bytes, seconds }: VoiceAnswer) => ({ file: new Blob([bytes]), seconds });
       return runJob(startWorker(), request, use, { signal });
+    },
+    async describe(path) {
+      const request: SoundRequest = { file: await files.read(path) };
+      return runJob(startConverter(), request, (facts: AudioFacts) => facts);
+    },
+    async compress(from, to, bitrate) {
+      const request: SoundRequest = { file: await files.read(from), bitrate };
+      return runJob(startConverter(), request, (bytes: ArrayBuffer) =>
+        files.write(to, new Blob([bytes])),
+      );
     },
   };
 }

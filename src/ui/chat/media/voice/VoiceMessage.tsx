@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { translateText } from "@/core/texts";
+import { mediaStateOf } from "@/messaging/media";
 import { Icon } from "@/ui/kit/icons/Icon";
 import type { MessageRecord } from "@/wire/records/message";
 import { BubbleFrame } from "../../bubbles/frame/BubbleFrame";
@@ -27,7 +28,7 @@ function WithTransfer({ message, children }: { message: MessageRecord; children:
 }
 
 function Remark({ message }: { message: MessageRecord }) {
-  const isMissing = !useMediaFileReady(message);
+  const isMissing = !useMediaFileReady(message) && mediaStateOf(message) === "ready";
   if (isMissing) return <span className={styles.remark}>{translateText("FILE_NOT_ON_PHONE")}</span>;
   if (!message.metaData.isVoiceAltered) return null;
   return (

@@ -26,6 +26,7 @@ export function serveEvents(hub: Hub, lanes: Lanes, router: Router, connection: 
     const callback = typeof args.at(-1) === "function" ? args.pop() : undefined;
     const acknowledge = (reply: unknown) => typeof callback === "function" && callback(reply);
     if (event === LINE_TEST && args.length === 0) {
+      connection.line.countSignal();
       acknowledge(true);
       return;
     }

@@ -13,6 +13,8 @@ const BYTES_WITHOUT_TOKEN = 16 * 1024;
 const MOST_UNSENT = 4 * 1024 * 1024;
 /** The app is warned of anything larger, since it hears nothing else while that arrives. */
 const LARGE = 64 * 1024;
+/** Pongs, acknowledgements and tests of the line, which no lane holds back. */
+const MOST_SIGNALS_PER_SECOND = 1000;
 const LONGEST_ACKNOWLEDGEMENT = 100;
 
 /** The first character of a message says what it is. The app sends nothing else, and no bytes. */
@@ -23,6 +25,8 @@ export interface Line {
   /** Its token is good, so it may send large events. */
   isTrusted: boolean;
   onLargeAhead?(bytes: number): void;
+  /** For whatever is answered without waiting for a turn. Too many of them cut the line. */
+  countSignal(): void;
   /** At once, whatever is still on its way. */
   cut(): void;
 }
@@ -31,12 +35,17 @@ function watch(wire: Wire, address: string) {
   const stream = wire.transport.name === "websocket" ? wire.request.socket : null;
   let untrustedBytes = 0;
   let unsentBytes = 0;
+  let signals = 0;
   let silentSeconds = 0;
   let hasConnected = false;
 
   const line: Line = {
     address,
     isTrusted: false,
+    countSignal() {
+      signals += 1;
+      if (signals > MOST_SIGNALS_PER_SECOND) line.cut();
+    },
     cut() {
       wire.close(true);
       stream?.destroy();
@@ -68,6 +77,7 @@ function watch(wire: Wire, address: string) {
   stream?.on("data", (chunk: Buffer) => mayRead(chunk.length));
   wire.on("packet", ({ type, data }) => {
     if (type === "message" && !isExpected(data)) line.cut();
+    else if (type !== "message" || data[0] !== EVENT) line.countSignal();
   });
   wire.on("packetCreate", ({ data = "" }) => {
     if (data.length > LARGE) line.onLargeAhead?.(data.length);
@@ -78,6 +88,7 @@ function watch(wire: Wire, address: string) {
   });
 
   function tick(): void {
+    signals = 0;
     silentSeconds += 1;
     if (silentSeconds >= DEAD_AFTER_SECONDS || unsentBytes > MOST_UNSENT) line.cut();
   }

@@ -158,6 +158,15 @@ describe("how fast", () => {
     expect(served.filter((name) => name !== "other")).toEqual(order);
   });
 
+  test.each(['299["LINE_TEST"]', "31[]"])(
+    "a flood of %s, which waits for no turn, cuts the line",
+    async (frame) => {
+      const { socket } = await connect(ada);
+      for (let sent = 0; sent < 10_000; sent++) socket.io.engine.write(frame);
+      await expect(socket.emitWithAck("UPDATE_SENT_STATUS")).rejects.toThrow("disconnected");
+    },
+  );
+
   test("only so much may wait: then the line is cut, and the app sends it again", async () => {
     const sender = await connect(ada);
     for (let sent = 0; sent < 100; sent++) sender.tell("UPDATE_SENT_STATUS", LARGE);

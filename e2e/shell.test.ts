@@ -87,9 +87,8 @@ test("the edge swipe goes back, and a screen that doesn't load shows a way on", 
   await swipeFromEdge(phone, 300);
   await frontScreen(phone, "initSelectionPage").waitFor();
 
-  phone.expectErrors(/A view did not load/);
   await probe(phone).openScreen("broken");
-  await phone.sees("Couldn’t show this page");
+  await phone.sees("Couldn’t load this page");
   await phone.tap("Back");
   await frontScreen(phone, "initSelectionPage").waitFor();
 });

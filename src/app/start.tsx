@@ -2,7 +2,7 @@ import { prefs } from "@/core/prefs";
 import "@/assets/styles/index.css";
 import { createRoot } from "react-dom/client";
 import { showMessage } from "@/core/alerts";
-import { inBackground } from "@/core/debugLog";
+import { inBackground, logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { noteActivity } from "@/core/idle";
 import { translateText } from "@/core/texts";
@@ -25,8 +25,8 @@ function drawApp(): void {
   const container = document.getElementById("root");
   if (!container) throw new Error("The page has no root");
   const root = createRoot(container, {
-    // A view's boundary shows a way on; the fault is a crash all the same.
-    onCaughtError: (error) => reportError(error),
+    // A view's boundary shows a way on; a fault is reported all the same.
+    onCaughtError: (error) => logFailure("Drawing a view", error),
     onUncaughtError(error) {
       reportError(error);
       showStartNotice(translateText("SCREEN_FAILED"), { canRetry: true });

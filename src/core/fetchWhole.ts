@@ -1,5 +1,9 @@
 import { ExpectedError } from "@/wire/expected";
 
+export class UnreachableError extends ExpectedError {
+  override readonly name = "UnreachableError";
+}
+
 export interface WholeAnswer {
   ok: boolean;
   status: number;
@@ -21,6 +25,6 @@ export async function fetchWhole(
     const { ok, status, headers } = response;
     return { ok, status, headers, body: await response.blob() };
   } catch (cause) {
-    throw new ExpectedError("The address couldn't be reached", { cause });
+    throw new UnreachableError("The address couldn't be reached", { cause });
   }
 }

@@ -1,4 +1,13 @@
-import { caughtUp, envelopeFor, rowWith, say, textsOf, twoFriends } from "@testing/chatting";
+import {
+  caughtUp,
+  envelopeFor,
+  rowsOf,
+  rowWith,
+  say,
+  sendByHand,
+  textsOf,
+  twoFriends,
+} from "@testing/chatting";
 import { expect, test, vi } from "vitest";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 
@@ -25,4 +34,24 @@ test("an edit and a text that found no room follow by themselves once there is s
 
   await ben.goOnline();
   await expect.poll(() => textsOf(ben, ada), PATIENTLY).toEqual(["Friday", long, "see you"]);
+});
+
+test("an edit or reaction that was put off doesn't undo the later one that passed it", async () => {
+  const { server, ada, ben } = await twoFriends();
+  const { created } = await say(ada, ben, "Monday");
+  const written = (content: string, emoji: string) => [
+    {
+      type: EMsgTypes.editMessage,
+      created: ada.getUniqueMessageTime(),
+      sealed: { created, content },
+    },
+    { type: EMsgTypes.reaction, created: ada.getUniqueMessageTime(), content: { created, emoji } },
+  ];
+  const earlier = written("Tuesday", "like");
+  const later = written("Friday", "heart");
+
+  for (const amendment of [...later, ...earlier]) await sendByHand(ada, ben, amendment);
+  await caughtUp(server, ben);
+  const [row] = await rowsOf(ben, ada);
+  expect([row?.content, row?.reactions]).toEqual(["Friday", { heart: [ada.userNumber] }]);
 });

@@ -3,6 +3,7 @@ import { apiService } from "@/api";
 import { failureText, limitText } from "@/api/refusalText";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
+import { logFailure } from "@/core/debugLog";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
@@ -47,6 +48,7 @@ export function ChangePinAlert({ callBack, ...props }: PropsOfModal<"ChangePinAl
       if (reply.status === "ok") callBack("ok", Password);
       else alertService.show(limitText(reply.data) ?? translateText("ALERT31"));
     } catch (error) {
+      logFailure("Checking the password", error);
       alertService.show(failureText(error));
     } finally {
       setBusy(false);

@@ -3,6 +3,7 @@ import { ApiError, RefusalError } from "@/api/errors";
 import { refusalText } from "@/api/refusalText";
 import { alertService } from "@/core/alerts";
 import { logFailure } from "@/core/debugLog";
+import { UnreachableError } from "@/core/fetchWhole";
 import { translateText } from "@/core/texts";
 import type { AvatarPicture } from "@/core/theme/avatarPictures";
 import { toBase64 } from "@/wire/bytes";
@@ -17,8 +18,7 @@ export interface Choice {
 
 function failureText(error: unknown): string {
   if (error instanceof RefusalError) return refusalText(error.data);
-  // A `TypeError` is how the browser reports an avatar that it could not fetch.
-  const isUnreachable = error instanceof ApiError || error instanceof TypeError;
+  const isUnreachable = error instanceof ApiError || error instanceof UnreachableError;
   return translateText(isUnreachable ? "NO_NETWORK_CONNECTION" : "SET_UP_NOT_SAVED");
 }
 

@@ -21,7 +21,7 @@ async function restoreNumber(): Promise<void> {
   // Without a number in the table, the record may still be found through the preference.
   await dbStorage.getCurrentUserNumber().then(
     () => writeLogToFile(`GET_CURRENT_USER_FROM_STORAGE ${globalState.currentUser}`),
-    () => writeLogToFile("REDIRECT_CATCH"),
+    (error: unknown) => logFailure("REDIRECT_CATCH", error),
   );
 }
 

@@ -12,7 +12,8 @@ export const tabs: TabTable = {
     mark: { count: (state) => state.spamCount, look: "dot" },
   },
   callLogs: {
-    concealing: "refused",
+    // Its button is there while concealing, and a blank page behind it would give the decoy away.
+    concealing: "emptied",
     view: notAvailable,
     label: "CALLS",
     icon: "CallBottom",

@@ -6,6 +6,7 @@ import {
   isMessageKnown,
   isMessageMarked,
   markMessageKnown,
+  noteIfLatestAmendment,
 } from "./delete/markers";
 import * as selected from "./delete/selected";
 import * as upTo from "./delete/upTo";
@@ -40,6 +41,7 @@ export const messageOperations = {
   isMessageKnown,
   isMessageMarked,
   markMessageKnown,
+  noteIfLatestAmendment,
   dropOldMarkers,
   ...chats,
   ...upTo,

@@ -3,6 +3,7 @@ import { failureText } from "@/api/refusalText";
 import { alertService } from "@/core/alerts";
 import { useIsConcealing } from "@/core/appLock";
 import { useOwnRecord } from "@/core/corvel";
+import { logFailure } from "@/core/debugLog";
 import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { withMainSpinner } from "@/services/device/spinner";
@@ -33,9 +34,10 @@ export function DecoyPin() {
     const message = translateText("DISABLE_DECOY_PIN_ALERT");
     const confirmText = translateText("TURN_DECOY_PIN_OFF");
     if (!(await alertService.ask({ title, message, confirmText, style: "destructive" }))) return;
-    await withMainSpinner(switchOffDecoyPin).catch((error: unknown) =>
-      alertService.show(failureText(error)),
-    );
+    await withMainSpinner(switchOffDecoyPin).catch((error: unknown) => {
+      logFailure("Switching the decoy PIN off", error);
+      alertService.show(failureText(error));
+    });
   }
 
   return (

@@ -1,5 +1,5 @@
 import { currentUserNumber } from "@/core/account";
-import { writeLogToFile } from "@/core/debugLog";
+import { logFailure, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { EScoketEvents } from "@/wire/enums";
 import { initPayloadShape } from "@/wire/socket/init";
@@ -53,6 +53,12 @@ export function startAttempt(account: string, onFailure: (failure: Failure) => v
     onFailure(failure);
   }
 
+  /** A fault of ours must not pass for a bad line, or it would be tried again for ever, unheard. */
+  const failBy = (failure: Failure) => (error: unknown) => {
+    if (!hasEnded) logFailure("Connecting", error);
+    fail(failure, error);
+  };
+
   function onInit(payload: unknown): void {
     const init = checked(initPayloadShape, payload);
     if (!init) {
@@ -74,7 +80,7 @@ export function startAttempt(account: string, onFailure: (failure: Failure) => v
   }
 
   async function connect(): Promise<void> {
-    if (isTokenDue()) await refreshToken().catch((error: unknown) => fail("refreshFailed", error));
+    if (isTokenDue()) await refreshToken().catch(failBy("refreshFailed"));
     const created = await createLink(account);
     if (hasEnded) return;
     link = created;
@@ -91,6 +97,6 @@ export function startAttempt(account: string, onFailure: (failure: Failure) => v
     });
   }
 
-  connect().catch((error: unknown) => fail("dropped", error));
+  connect().catch(failBy("dropped"));
   return { account, online, end: () => end() };
 }

@@ -54,6 +54,26 @@ export async function markMessageKnown(message: Named, account: string): Promise
   await write(`${MARK} VALUES (?, ?, ?, ?, ?) ON CONFLICT DO NOTHING`, params);
 }
 
+/**
+ * Notes when this edit or reaction of the message `amended` was written. False when its author has
+ * made a later one of that kind: one that was put off, by the server or by this disk, comes last.
+ */
+export async function noteIfLatestAmendment(
+  amendment: Dated & { type: string },
+  amended: string,
+  account: string,
+): Promise<boolean> {
+  const { conversationId, type, user } = amendment;
+  // The id comes first, so that the note goes with its chat as a marker does.
+  const params = [account, conversationId, `${amended} ${type}`, user, writtenAt(amendment)];
+  const { rowsAffected } = await write(
+    `${MARK} VALUES (?, ?, ?, ?, ?)
+     ON CONFLICT DO UPDATE SET erasedAt = excluded.erasedAt WHERE erasedAt <= excluded.erasedAt`,
+    params,
+  );
+  return rowsAffected > 0;
+}
+
 function hasMarker({ conversationId, created, user }: Named, account: string): Filter {
   return where(
     `EXISTS (SELECT 1 FROM erasedMessages

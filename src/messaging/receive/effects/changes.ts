@@ -70,6 +70,7 @@ export const processIncomingEditMessageEvent: MessageHandler = async (incoming) 
   const stored = await dbService.getMessagebyCreated(key, account);
   const content = stored && editedContent(stored, edit.content);
   if (!stored || content === null) return "done";
+  if (!(await dbService.noteIfLatestAmendment(message, edit.created, account))) return "done";
 
   await dbService.storeEditedContent(key, content, account);
   await dbService.editRepliedMessagesByCreated(key);

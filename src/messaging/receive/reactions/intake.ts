@@ -9,6 +9,7 @@ export const processIncomingReactionMessage: MessageHandler = async (incoming) =
   const { message, chatId, account, isOwnCopy, road } = incoming;
   const reaction = reactionFrom(message.content);
   if (!reaction) return "done";
+  if (!(await dbService.noteIfLatestAmendment(message, reaction.created, account))) return "done";
 
   await dbService.addOrUpdateReaction({
     conversationId: chatId,

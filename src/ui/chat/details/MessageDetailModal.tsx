@@ -25,7 +25,7 @@ function Steps({ message }: { message: MessageRecord }) {
           <span aria-hidden className={styles.marks}>
             <SentDeliverDots marks={marks} />
           </span>
-          <span className="grow">{translateText(label)}</span>
+          <span className={styles.label}>{translateText(label)}</span>
           {time !== null && <time>{stepTimeLabel(time)}</time>}
         </li>
       ))}

@@ -4,6 +4,7 @@ import { classNames } from "@/ui/kit/classNames";
 import { useDrag } from "@/ui/kit/gestures/useDrag";
 import { tables } from "../tables";
 import { LoadedView } from "../views/LoadedView";
+import { OnItsWay } from "../views/OnItsWay";
 import { leaveRoute } from "./navigator";
 import type { Route } from "./navState";
 import { type BackHandlers, type Place, PlaceContext } from "./place";
@@ -50,7 +51,7 @@ function SwipeEdge({ screen, onBack }: EdgeProps) {
 
 function RouteView<Name extends RouteName>({ name, params }: Pick<Route<Name>, "name" | "params">) {
   const view = tables.routes[name]?.view;
-  return view && <LoadedView view={view} props={{ params }} />;
+  return view && <LoadedView view={view} props={{ params }} meanwhile={<OnItsWay />} />;
 }
 
 /** Moving in the stack redraws only those parts of a screen that ask about their place. */

@@ -7,6 +7,7 @@ import { rootStack } from "../navigation/navigator";
 import { type Place, PlaceContext } from "../navigation/place";
 import type { ScreenProps } from "../navigation/screenProps";
 import { LoadedView } from "../views/LoadedView";
+import { OnItsWay } from "../views/OnItsWay";
 import { TabBar } from "./TabBar";
 import type { TabRow, TabTable } from "./tabRow";
 import styles from "./tabs.module.css";
@@ -17,7 +18,8 @@ const selectedTab = () =>
 
 const TabView = memo(({ row, params }: ScreenProps<"messages"> & { row: TabRow }) => {
   const isRefused = useIsConcealing() && row.concealing === "refused";
-  return isRefused ? null : <LoadedView view={row.view} props={{ params }} />;
+  if (isRefused) return null;
+  return <LoadedView view={row.view} props={{ params }} meanwhile={<OnItsWay />} />;
 });
 
 function TabPage(props: { tab: TabName; row: TabRow; isSelected: boolean; children: ReactNode }) {

@@ -21,16 +21,21 @@ class Boundary extends Component<{ children: ReactNode }, BoundaryState> {
     shellPorts.hideSplash();
   }
 
+  private get isNotLoaded(): boolean {
+    return this.state.failure?.error instanceof ViewLoadError;
+  }
+
   private readonly tryAgain = () => {
     // A browser remembers a module that failed for as long as the page lives.
-    if (this.state.failure?.error instanceof ViewLoadError) void device.screen.restart();
+    if (this.isNotLoaded) void device.screen.restart();
     else this.setState({ failure: undefined });
   };
 
   override render(): ReactNode {
     if (!this.state.failure) return this.props.children;
+    const text = translateText(this.isNotLoaded ? "SCREEN_NOT_LOADED" : "SCREEN_FAILED");
     return (
-      <NoticePage icon="warning" text={translateText("SCREEN_FAILED")} data-testid="screenFailed">
+      <NoticePage icon="warning" text={text} data-testid="screenFailed">
         <AppButton compact onClick={this.tryAgain}>
           {translateText("TRY_AGAIN")}
         </AppButton>
@@ -44,10 +49,13 @@ interface LoadedViewProps<Props> {
   props: Props;
   /** Drawn with the view, never before it. */
   children?: ReactNode;
+  /** Drawn until the view is. */
+  meanwhile?: ReactNode;
 }
 
 // Not Suspense: it holds back what has loaded for up to 300 ms, which a finger feels.
-function WhenLoaded<Props extends object>({ view, props, children }: LoadedViewProps<Props>) {
+function WhenLoaded<Props extends object>(given: LoadedViewProps<Props>) {
+  const { view, props, children, meanwhile } = given;
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   const [failure, setFailure] = useState<unknown>();
   const View = view.loaded;
@@ -55,7 +63,7 @@ function WhenLoaded<Props extends object>({ view, props, children }: LoadedViewP
     if (!View) view.load().then(redraw, setFailure);
   }, [view, View]);
   if (failure) throw failure;
-  if (!View) return null;
+  if (!View) return meanwhile;
   return (
     <>
       <View {...props} />

@@ -78,10 +78,6 @@ test("drafts stay with their chats, through hiding and a restart", async () => {
   await openChatWith(ada, adas, "Note to self");
   await fieldOf(ada).toBe("");
 
-  await ada.tap("Attach");
-  await ada.page.getByRole("menuitem", { name: "Document" }).click();
-  await ada.sees("This isn’t available yet.");
-
   await messageField(ada).pressSequentially("Buy milk and ");
   await ada.hide();
   await ada.probe<typeof probe>().settingsStored();

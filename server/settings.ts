@@ -1,5 +1,6 @@
 import { resolve } from "node:path";
 import { z } from "zod";
+import { KEPT_FILE_DAYS } from "@/wire/keptFiles";
 import { LIMITS, type LimitName, variableOf } from "./limits";
 import { createAddressReader } from "./security/address";
 import { DAY } from "./time";
@@ -41,7 +42,7 @@ const variables = z
     YARVO_TLS_KEY: z.string().optional(),
     YARVO_HASH_COST: whole(4, 20).default(15),
     YARVO_UPLOAD_MB: whole(1, 10_000).default(200),
-    YARVO_MEDIA_DAYS: whole(1, 3650).default(30),
+    YARVO_MEDIA_DAYS: whole(1, 3650).default(KEPT_FILE_DAYS),
     YARVO_LINKED_DEVICES: whole(0, 100).default(4),
     YARVO_TRUSTED_PROXIES: proxyList.default([]),
     YARVO_LIMITS_OFF: z.enum(["address", "all"]).optional(),

@@ -35,12 +35,11 @@ export function sendFiles(to: string, base64s: string[], details: Details) {
   return send(to, files, details);
 }
 
-/** The pictures, videos and stills that the phone holds. */
+/** The files of messages that the phone holds, with their stills and working copies. */
 export async function storedFiles(): Promise<string[]> {
-  const { documents } = device.files.folders;
-  const lists = await Promise.all(
-    ["Yarvo", "YarvoThumbs"].map((folder) => device.files.list(`${documents}/${folder}`)),
-  );
+  const { documents, cache } = device.files.folders;
+  const folders = [`${documents}/Yarvo`, `${documents}/YarvoThumbs`, cache];
+  const lists = await Promise.all(folders.map((folder) => device.files.list(folder)));
   const files = lists.flat().filter(({ isDirectory }) => !isDirectory);
   return files.map(({ path }) => path).filter((path) => !path.endsWith("/YARVO_GARBAGE.txt"));
 }

@@ -116,7 +116,7 @@ export const modals: ModalTable = {
   },
   DocumentModal: {
     concealing: "refused",
-    view: notAvailable,
+    view: lazyView(() => import("@/ui/chat/media/documents/DocumentModal"), "DocumentModal"),
     fade: true,
     clear: true,
     rank: "viewer",
@@ -144,7 +144,10 @@ export const modals: ModalTable = {
     concealing: "refused",
     view: lazyView(() => import("@/ui/chat/details/MessageDetailModal"), "MessageDetailModal"),
   },
-  fileExpireModal: { concealing: "refused", view: notAvailable },
+  fileExpireModal: {
+    concealing: "refused",
+    view: lazyView(() => import("@/ui/chat/bubbles/resend/FileExpireModal"), "FileExpireModal"),
+  },
   AddFriendModal: {
     concealing: "shown",
     view: lazyView(() => import("@/contacts/add/AddFriendOptions"), "AddFriendModal"),

@@ -1,9 +1,11 @@
 import createEmojiRegex from "emoji-regex";
+import { KEPT_FILE_DAYS } from "@/wire/keptFiles";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import { DELETED_CHAT_PREFIX } from "../channels";
 
-const UNDELIVERED_TEXT_HOURS = 72;
-const UNDELIVERED_MEDIA_HOURS = 24;
+/** The server keeps a text until it is delivered. */
+const UNDELIVERED_TEXT_HOURS = Number.POSITIVE_INFINITY;
+const UNDELIVERED_MEDIA_HOURS = KEPT_FILE_DAYS * 24;
 
 const specialNumbers: string[] = [OFFICIAL_NUMBERS.marketing];
 /** People who see call diagnostics. */

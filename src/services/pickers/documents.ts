@@ -1,6 +1,5 @@
 import { MEGABYTE } from "@/core/helpers/files";
-import { device } from "@/device";
-import { chooseFiles, processing, refuse } from "./choose";
+import { chooseFiles, refuse } from "./choose";
 
 export const allowedDocumentExtensions: readonly string[] = [
   ...["pdf", "doc", "docx", "ppt", "pptx", "txt", "xls", "xlsx", "csv", "zip"],
@@ -10,10 +9,11 @@ export const allowedDocumentExtensions: readonly string[] = [
 export const maxDocumentSizeMB = (extension: string) => (extension === "txt" ? 5 : 50);
 
 export interface PickedDocument {
-  /** Of a copy in the cache folder, which the caller moves or removes. */
-  url: string;
-  /** The document's own, which is no part of the copy's path. */
+  /** Nothing is written until it is sent: leaving the app empties the cache. */
+  file: Blob;
   fileName: string;
+  /** One of the allowed endings, with its dot. */
+  fileType: string;
 }
 
 export async function openDocumentDirectory(): Promise<PickedDocument | undefined> {
@@ -24,10 +24,5 @@ export async function openDocumentDirectory(): Promise<PickedDocument | undefine
   const limit = maxDocumentSizeMB(extension);
   if (file.size > limit * MEGABYTE) return refuse("FILE_SHOULD_BE_LESS_SIZE", limit);
   if (file.size === 0) return refuse("FILE_IS_EMPTY");
-
-  return processing("document", async () => {
-    const path = `${device.files.folders.cache}/${crypto.randomUUID()}.${extension}`;
-    await device.files.write(path, file);
-    return { url: `file://${path}`, fileName: file.name };
-  });
+  return { file, fileName: file.name, fileType: `.${extension}` };
 }

@@ -57,12 +57,12 @@ test.each([
   ["", 1, /kind of file/],
   ["a.pdf", 0, /empty/],
 ])("the document %j of %i bytes", async (name, size, refusal) => {
-  phone.answers.pickedFiles = [fileOf(name, size)];
+  const [file, fileType] = [fileOf(name, size), name.slice(-4).toLowerCase()];
+  phone.answers.pickedFiles = [file];
   const picked = await openDocumentDirectory();
-  const copies = (await phone.files.list("/cache")).map(({ path }) => `file://${path}`);
   expect(told()).toEqual(refusal && expect.stringMatching(refusal));
-  expect(picked).toEqual(refusal ? undefined : { url: copies[0], fileName: name });
-  expect(copies).toHaveLength(refusal ? 0 : 1);
+  expect(picked).toEqual(refusal ? undefined : { file, fileName: name, fileType });
+  expect(await phone.files.list("/cache")).toEqual([]);
 });
 
 test.each<[string, () => Promise<unknown>, () => File[], RegExp]>([

@@ -8,6 +8,7 @@ import { composer } from "./composer";
 import { contacts } from "./contacts";
 import { control } from "./control";
 import { core } from "./core";
+import { documents } from "./documents";
 import { home } from "./home";
 import { homeExtras } from "./homeExtras";
 import { kit } from "./kit";
@@ -37,6 +38,7 @@ export const en = {
   ...contacts,
   ...control,
   ...core,
+  ...documents,
   ...home,
   ...homeExtras,
   ...kit,

@@ -7,10 +7,10 @@ import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 import { useAuthor } from "../bubbles/people/author";
 import { MessagePreview } from "../details/MessagePreview";
+import { openDocumentViewer } from "../media/documents/open";
 import { openMediaViewer } from "../media/viewer/openMediaViewer";
 import { useChatSession } from "../session/context";
 import styles from "./overlay.module.css";
-import { openDocumentViewer } from "./viewers";
 
 interface QuotedProps {
   message: MessageRecord;

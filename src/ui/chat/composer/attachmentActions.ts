@@ -3,6 +3,7 @@ import { checkFeatureAccess } from "@/core/corvel/featureAccess";
 import { isInCall } from "@/core/state/calls";
 import { type TextKey, translateText } from "@/core/texts";
 import type { AttachmentMethod } from "@/services/menus/attachments";
+import { pickDocumentFor } from "../media/documents/sendToChat";
 import { pickPhotosFor, pickVideoFor } from "../preview/sendToChat";
 import type { ChatSession } from "../session/types";
 import { pickContactFor } from "../share/cards/openPicker";
@@ -26,7 +27,7 @@ export const ATTACHMENT_ACTIONS: Record<AttachmentMethod, Action> = {
   browseImages: pickPhotosFor,
   browseVideos: unlessInCall("CANT_SEND_VIDEO_DURING_CALL", pickVideoFor),
   shareContact: pickContactFor,
-  shareDocument: notAvailable,
+  shareDocument: pickDocumentFor,
   openStickers: notAvailable,
   voiceNote: (session) => void _startVoiceRecording(session),
   videoNote: unlessInCall("CANT_USE_CAMERA_DURING_CALL", notAvailable),

@@ -55,8 +55,20 @@ const BUBBLES: Record<TypeWith<"shown">, BubbleKind> = {
   [EMsgTypes.voice]: bubble(
     lazyBubble(EMsgTypes.voice, () => import("../media/voice/VoiceMessage"), "VoiceMessage"),
   ),
-  [EMsgTypes.file]: bubble(UnavailableMessage),
-  [EMsgTypes.vemmoMediaFile]: bubble(UnavailableMessage),
+  [EMsgTypes.file]: bubble(
+    lazyBubble(
+      EMsgTypes.file,
+      () => import("../media/documents/DocumentMessage"),
+      "DocumentMessage",
+    ),
+  ),
+  [EMsgTypes.vemmoMediaFile]: bubble(
+    lazyBubble(
+      EMsgTypes.vemmoMediaFile,
+      () => import("../media/documents/VemmoMediaMessage"),
+      "VemmoMediaMessage",
+    ),
+  ),
   [EMsgTypes.sticker]: bubble(UnavailableMessage),
   [EMsgTypes.shareContact]: bubble(ContactMessage),
   [EMsgTypes.groupLink]: bubble(UnavailableMessage),

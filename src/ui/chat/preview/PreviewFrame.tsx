@@ -13,7 +13,7 @@ import { ViewOnceBadge } from "./options/ViewOnceBadge";
 import styles from "./preview.module.css";
 import type { Choosing } from "./useSendChoices";
 
-function RecipientChips({ to }: { to: Recipients }) {
+export function RecipientChips({ to }: { to: Recipients }) {
   const names = to.kind === "chats" ? to.selectedContactNames : [to.name];
   return (
     <div className={styles.chips}>

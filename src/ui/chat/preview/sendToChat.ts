@@ -17,11 +17,14 @@ import {
 
 const MOST_SINGLE_PHOTOS = 10;
 
-function openingFor(session: ChatSession) {
+export function recipientsOf(session: ChatSession): Recipients {
   const state = session.get();
   const [user, name] = [partnerOf(state), peerName(state)];
-  const to: Recipients = user ? { kind: "person", name, user } : { kind: "group", name };
-  return { to, bubbleDuration: state.bubbleDuration };
+  return user ? { kind: "person", name, user } : { kind: "group", name };
+}
+
+function openingFor(session: ChatSession) {
+  return { to: recipientsOf(session), bubbleDuration: session.get().bubbleDuration };
 }
 
 /** One message for each photo. Many go as one album, unless it would drop what was chosen. */

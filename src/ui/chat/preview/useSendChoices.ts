@@ -14,7 +14,7 @@ import {
 } from "./options/firstUse";
 import { afterPress, type Press, type SendChoices } from "./sendChoices";
 
-export type Medium = "PHOTO" | "PHOTOS" | "VIDEO";
+export type Medium = "PHOTO" | "PHOTOS" | "VIDEO" | "DOCUMENT";
 
 const SET_NOTICE_MS = 2000;
 const TOO_OLD_NOTICE_MS = 4000;
@@ -42,7 +42,7 @@ interface Opening {
   bubbleDuration: number;
   medium: Medium;
   /** What is viewed once has no caption. */
-  onViewOnce(): void;
+  onViewOnce?(): void;
 }
 
 export type Choosing = ReturnType<typeof useSendChoices>;
@@ -70,7 +70,7 @@ export function useSendChoices({ to, bubbleDuration, medium, onViewOnce }: Openi
     } else {
       tell(translateText("MEDIA_SET_TO_VIEW_ONCE", translateText(medium)), SET_NOTICE_MS);
     }
-    onViewOnce();
+    onViewOnce?.();
   }
 
   function press(pressed: Press): void {

@@ -8,6 +8,7 @@ import { EMsgTypes } from "@/wire/enums";
 import { Bubble } from "../frame/Bubble";
 import { QuoteBody } from "../quote/QuoteBody";
 import styles from "./GroupResendList.module.css";
+import { timeLimitText } from "./timeLimits";
 
 const PREVIEW_LINES = 8;
 
@@ -15,9 +16,7 @@ function Limit({ label, hours }: { label: TextKey; hours: number }) {
   return (
     <div>
       <dt>{translateText(label)}</dt>
-      <dd>
-        {hours} {translateText("HOURS")}
-      </dd>
+      <dd>{timeLimitText(hours)}</dd>
     </div>
   );
 }

@@ -7,6 +7,7 @@ import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 import { BubbleMeta } from "../marks/BubbleMeta";
 import styles from "./resend.module.css";
+import { timeLimitText } from "./timeLimits";
 
 const EXPIRY_TEXTS = new Map<
   string,
@@ -21,7 +22,7 @@ const EXPIRY_TEXTS = new Map<
 
 function expiryText(type: string): string {
   const entry = EXPIRY_TEXTS.get(type);
-  return entry ? translateText(entry[0], globalState[entry[1]]) : "";
+  return entry ? translateText(entry[0], timeLimitText(globalState[entry[1]])) : "";
 }
 
 export function mediaLabelOf({ type, imageMetaData }: MessageRecord): string {

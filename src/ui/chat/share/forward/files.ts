@@ -3,7 +3,6 @@
 import { alertService, showMessage } from "@/core/alerts";
 import { logFailure } from "@/core/debugLog";
 import { getFileExtension } from "@/core/helpers/files";
-import { EAllModals, emitModalData } from "@/core/modals";
 import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { device, type SharedFile } from "@/device";
@@ -11,18 +10,19 @@ import type { MediaToShare } from "@/messaging/engines";
 import { mediaEngine } from "@/messaging/engines";
 import { compressionWish } from "@/messaging/pending/video";
 import { getViewOnceUnsupportedChats } from "@/messaging/send/viewOnce";
-import { getAudioDurationInSeconds } from "@/services/files/sizes";
+import { withoutScheme } from "@/services/files/mediaFolder";
 import { processing, refuse } from "@/services/pickers/choose";
 import { readPhoto } from "@/services/pickers/photos";
 import { readVideo } from "@/services/pickers/videos";
 import { EMsgTypes } from "@/wire/enums";
+import { asDocument, asVoiceNote } from "../../media/documents/describe";
+import { previewDocument } from "../../media/documents/open";
 import type { Recipients } from "../../preview/offer";
 import { previewImages, previewVideo } from "../../preview/open";
 import { nameOfTarget, type Target } from "../targets/target";
 import { timerOf } from "./texts";
 
 const AUDIO_EXTENSIONS = [".mp3", ".m4a"];
-const DOCUMENT_SIZE = { height: 200, width: 200 };
 
 const chatIdsOf = (targets: readonly Target[]) => targets.map(({ chatId }) => chatId);
 
@@ -41,12 +41,8 @@ async function getViewOnceRecipients(targets: readonly Target[]): Promise<Target
 }
 
 /** Never rejects: the picker has closed by now, so a failure is told here. */
-async function handOver(
-  targets: readonly Target[],
-  prepared: MediaToShare | Promise<MediaToShare>,
-) {
+async function handOver(targets: readonly Target[], media: MediaToShare) {
   try {
-    const media = await prepared;
     const recipients = media.viewOnce ? await getViewOnceRecipients(targets) : targets;
     if (recipients.length === 0) return;
     await (await mediaEngine.load()).sendMediaMessageToMultipleUsers(chatIdsOf(recipients), media);
@@ -92,31 +88,15 @@ async function chooseVideo({ filePath }: SharedFile, targets: readonly Target[])
 }
 
 /** A sound file goes as a voice note. */
-async function prepareDocument(file: SharedFile, allowDownload: boolean): Promise<MediaToShare> {
-  const { filePath, fileName } = file;
-  const extension = getFileExtension(filePath);
-  const isAudio = AUDIO_EXTENSIONS.includes(extension);
-  const length = isAudio && { voiceDuration: await getAudioDurationInSeconds(filePath) };
-  return {
-    ...(isAudio ? { type: EMsgTypes.voice } : { type: EMsgTypes.file, allowDownload }),
-    files: [{ path: filePath, text: "" }],
-    imageMetaData: { ...DOCUMENT_SIZE, fileName, fileType: extension.slice(1), ...length },
-  };
-}
-
-function previewDocument(file: SharedFile, targets: readonly Target[]): void {
-  emitModalData(EAllModals.DocumentModal, true, {
-    url: `file://${file.filePath}`,
-    fileName: file.fileName,
-    fileType: getFileExtension(file.filePath),
-    showSendButton: true,
-    selectedItems: chatIdsOf(targets),
-    isNoteToSelf: targets.some(({ kind }) => kind === "noteToSelf"),
-    callBack(send: boolean, allowDownload = false) {
-      emitModalData(EAllModals.DocumentModal, false);
-      if (send) void handOver(targets, prepareDocument(file, allowDownload));
-    },
-  });
+async function chooseDocument({ filePath, fileName }: SharedFile, targets: readonly Target[]) {
+  const file = withoutScheme(filePath);
+  const document = { file, fileName, fileType: getFileExtension(file).toLowerCase() };
+  const isVoiceNote = AUDIO_EXTENSIONS.includes(document.fileType);
+  const { to } = await openingFor(targets);
+  const choice = await previewDocument(document, { to, isVoiceNote });
+  if (!choice) return undefined;
+  const message = isVoiceNote ? await asVoiceNote(document, file) : asDocument(document, choice);
+  return message && { ...message, files: [{ path: filePath, text: "" }] };
 }
 
 /** The picker stays under the preview of pictures and videos, so that its choice isn't lost. */
@@ -129,7 +109,8 @@ export async function previewFiles(
   if (!first) return;
   if (first.fileType === "document") {
     closePicker();
-    return previewDocument(first, targets);
+    const document = await chooseDocument(first, targets);
+    return document && handOver(targets, document);
   }
   const images = files.filter(({ fileType }) => fileType === "image");
   const media = await (first.fileType === "video"

@@ -1,0 +1,67 @@
+import { translateText } from "@/core/texts";
+import { Icon, type IconName } from "@/ui/kit/icons/Icon";
+import type { MessageRecord } from "@/wire/records/message";
+import { BubbleMeta } from "../../bubbles/marks/BubbleMeta";
+import { ProgressRing } from "../transfer/ProgressRing";
+import transfer from "../transfer/transfer.module.css";
+import { useDownload } from "../transfer/useDownload";
+import { useMediaFileReady } from "../transfer/useMediaFileReady";
+import { useUpload } from "../transfer/useUpload";
+import styles from "./bubble.module.css";
+
+const KEPT_LETTERS = 8;
+
+/** Shortened in the middle, so that the ending stays. */
+function FileName({ name }: { name: string }) {
+  const letters = [...name];
+  return (
+    <b dir="ltr" className={styles.name}>
+      <span className="unseen">{name}</span>
+      <span aria-hidden>{letters.slice(0, -KEPT_LETTERS).join("")}</span>
+      <span aria-hidden>{letters.slice(-KEPT_LETTERS).join("")}</span>
+    </b>
+  );
+}
+
+interface RowProps {
+  message: MessageRecord;
+  icon: IconName;
+  name: string;
+  /** Under the name, while there is nothing to say of a transfer. */
+  detail: string;
+  onOpen(): void;
+}
+
+/** The face of a file's bubble: one button, which fetches the file and from then on opens it. */
+export function FileRow({ message, icon, name, detail, onOpen }: RowProps) {
+  const download = useDownload(message);
+  const moving = useUpload(message) ?? (download?.isBusy ? download : undefined);
+  const isReady = useMediaFileReady(message);
+  const status = (moving ?? download)?.status ?? (isReady ? undefined : "FILE_NOT_ON_PHONE");
+
+  function press(): void {
+    if (!download) onOpen();
+    else if (!download.isBusy) download.start();
+  }
+
+  return (
+    <>
+      <button type="button" className={styles.file} onClick={press}>
+        <span className={transfer.disc}>
+          {moving ? (
+            <ProgressRing percent={moving.percent} label={translateText(moving.status)} hideText />
+          ) : (
+            <Icon name={download ? "arrow-down" : icon} size={22} />
+          )}
+        </span>
+        <span className="grow">
+          <FileName name={name} />
+          <small>{status ? translateText(status) : detail}</small>
+        </span>
+      </button>
+      <div className={styles.meta}>
+        <BubbleMeta message={message} />
+      </div>
+    </>
+  );
+}

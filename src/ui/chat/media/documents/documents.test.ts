@@ -1,0 +1,24 @@
+import { expect, test } from "vitest";
+import { scaleFor } from "./pdf/drawPage";
+import { readTextPreview } from "./textPreview";
+
+const letters = (count: number) => "a".repeat(count);
+
+test.each([
+  ["an empty file", [], { text: "", isCut: false }],
+  ["as much as is shown", [letters(51_200)], { text: letters(51_200), isCut: false }],
+  ["a cut inside a letter", [letters(51_199), "ü"], { text: letters(51_199), isCut: true }],
+  ["the largest", [letters(5_242_880)], { text: letters(51_200), isCut: true }],
+  ["one byte more", [letters(5_242_881)], undefined],
+  ["UTF-16", [new Uint8Array([0xff, 0xfe, 0xfc, 0])], { text: "ü", isCut: false }],
+])("the preview of a text: %s", async (_, parts, preview) => {
+  expect(await readTextPreview(new Blob(parts))).toEqual(preview);
+});
+
+test.each([
+  ["a letter, fitted", 600, 800, 1200, 2],
+  ["a square, enlarged past the memory", 1000, 1000, 9000, Math.sqrt(8)],
+  ["an endless strip", 1, 16_384, 1200, 0.5],
+])("a page's canvas: %s", (_, width, height, wanted, scale) => {
+  expect(scaleFor({ width, height }, wanted)).toBeCloseTo(scale);
+});

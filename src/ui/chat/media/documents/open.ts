@@ -1,0 +1,57 @@
+/** The ways into the document viewer. It sends nothing itself. */
+import { inBackground } from "@/core/debugLog";
+import { getFileExtension } from "@/core/helpers/files";
+import { pathFinder } from "@/core/media/mediaPaths";
+import { askModal } from "@/core/modals";
+import { mediaStateOf } from "@/messaging/media";
+import type { MessageRecord } from "@/wire/records/message";
+import { startClock } from "../../bubbles/disappearing/clock";
+import type { Recipients } from "../../preview/offer";
+import { mayPassOn } from "../passOn/saveMedia";
+import { kindOf, needsSaving } from "./kinds";
+
+export interface DocumentFile {
+  /** A stored file's path, or one that has just been picked. */
+  file: string | Blob;
+  fileName: string;
+  /** Its ending, with the dot. */
+  fileType: string;
+}
+
+export interface DocumentChoice {
+  allowDownload: boolean;
+}
+
+interface Sending {
+  to: Recipients;
+  isVoiceNote: boolean;
+}
+
+declare module "@/core/modals" {
+  interface ModalProps {
+    DocumentModal: DocumentFile & {
+      /** With it, the viewer is the preview before sending. */
+      sending?: Sending;
+      /** Offers to save what it can't show. */
+      canSave?: boolean;
+      callBack(choice?: DocumentChoice): void;
+    };
+  }
+}
+
+/** Resolves `undefined` when the preview is left. */
+export function previewDocument(document: DocumentFile, sending: Sending) {
+  return askModal("DocumentModal", "callBack", { ...document, sending });
+}
+
+/** Opening is what starts a disappearing document's clock. */
+export function openDocumentViewer(message: MessageRecord): void {
+  const isHere = mediaStateOf(message) === "ready";
+  const file = isHere ? pathFinder(message.content) : "";
+  const fileType = getFileExtension(file);
+  // Saving is the only way into a kind that has no preview.
+  const canSave = mayPassOn(message) || needsSaving(fileType) || kindOf(fileType).body === "none";
+  const fileName = message.imageMetaData.fileName ?? "";
+  void askModal("DocumentModal", "callBack", { file, fileName, fileType, canSave });
+  if (isHere) inBackground("Starting a document's clock", startClock(message));
+}

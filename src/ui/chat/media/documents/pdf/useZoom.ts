@@ -1,0 +1,63 @@
+import { type MouseEvent, type RefObject, type TouchEvent, useRef, useState } from "react";
+
+const MOST = 4;
+
+interface Point {
+  clientX: number;
+  clientY: number;
+}
+
+function pinchOf({ touches }: TouchEvent) {
+  const [a, b] = [touches[0], touches[1]];
+  if (!a || !b) return undefined;
+  const span = Math.hypot(a.clientX - b.clientX, a.clientY - b.clientY);
+  return { span, clientX: (a.clientX + b.clientX) / 2, clientY: (a.clientY + b.clientY) / 2 };
+}
+
+/**
+ * Widens a scroller's pages through `--zoom`, so that scrolling stays the browser's own. `zoom`
+ * follows once the fingers have left: it is what the pages are drawn for.
+ */
+export function useZoom(scroller: RefObject<HTMLElement | null>) {
+  const [zoom, setZoom] = useState(1);
+  const live = useRef(1);
+  const span = useRef(0);
+
+  /** What lies under `point`, or else in the upper left corner, stays there. */
+  function zoomTo(wanted: number, point?: Point): void {
+    const view = scroller.current;
+    if (!view) return;
+    const next = Math.min(Math.max(wanted, 1), MOST);
+    const growth = next / live.current;
+    const box = view.getBoundingClientRect();
+    const [x, y] = point ? [point.clientX - box.left, point.clientY - box.top] : [0, 0];
+    const [left, top] = [(view.scrollLeft + x) * growth - x, (view.scrollTop + y) * growth - y];
+    live.current = next;
+    view.style.setProperty("--zoom", String(next));
+    view.scrollTo(left, top);
+  }
+  const settle = () => setZoom(live.current);
+
+  function stepZoom(): void {
+    zoomTo(zoom >= MOST ? 1 : zoom * 2);
+    settle();
+  }
+
+  const gestures = {
+    onDoubleClick(event: MouseEvent) {
+      zoomTo(zoom > 1 ? 1 : 2, event);
+      settle();
+    },
+    onTouchStart(event: TouchEvent) {
+      span.current = pinchOf(event)?.span ?? 0;
+    },
+    onTouchMove(event: TouchEvent) {
+      const pinch = pinchOf(event);
+      if (pinch && span.current > 0) zoomTo((live.current * pinch.span) / span.current, pinch);
+      span.current = pinch?.span ?? 0;
+    },
+    onTouchEnd: settle,
+    onTouchCancel: settle,
+  };
+  return { zoom, stepZoom, gestures };
+}

@@ -12,8 +12,12 @@ import { ScrollToBottomButton } from "./ScrollToBottomButton";
 import { useListScroll } from "./useListScroll";
 
 const USUAL_ROW_HEIGHT = 56;
-/** Pixels of rows that are mounted beyond the edge towards which the list moves. */
-const DRAWN_AHEAD = 800;
+/**
+ * Screens of rows that are mounted beyond the edge towards which the list moves. A row is mounted a
+ * frame after the scroll that asks for it and measured in the next, and the list catches up at once
+ * only when a frame moves it by more than a screen. A row that is measured in sight pushes the others.
+ */
+const SCREENS_AHEAD = 2;
 
 /** The screen has slid in by then. */
 const OPENING_MS = 400;
@@ -64,8 +68,13 @@ export function ChatList({ children }: { children?: ReactNode }) {
   const isEmpty = messages.length === 0;
   const name = useChat(peerName);
   const rows = useMemo(() => rowsOf(messages, isGroup), [messages, isGroup]);
+  // The same elements in every frame of a scroll, so that rows which stay are skipped.
+  const drawn = useMemo(
+    () => rows.map((row) => <MessageRow key={row.message.id} {...row} />),
+    [rows],
+  );
   const isOpen = useHasOpened();
-  const { isAway, content, forScroller, forList } = useListScroll(rows);
+  const { isAway, screenHeight, content, forScroller, forList } = useListScroll(rows);
 
   return (
     <div className={styles.list} inert={isCovered}>
@@ -83,12 +92,11 @@ export function ChatList({ children }: { children?: ReactNode }) {
         <div ref={content} className={styles.rows}>
           <Virtualizer
             {...forList}
-            data={rows}
             item={RowPlace}
             itemSize={USUAL_ROW_HEIGHT}
-            bufferSize={isOpen ? DRAWN_AHEAD : 0}
+            bufferSize={isOpen ? SCREENS_AHEAD * screenHeight : 0}
           >
-            {(row) => <MessageRow key={row.message.id} {...row} />}
+            {drawn}
           </Virtualizer>
           {showsSaved && rows.length > 0 && (
             <p className={styles.saved}>{translateText("SAVED")}</p>

@@ -30,6 +30,7 @@ export function useListScroll(rows: readonly Row[]) {
   const list = useRef<VirtualizerHandle>(null);
   const follower = useRef<Follower>(null);
   const [isAway, setAway] = useState(false);
+  const [screenHeight, setScreenHeight] = useState(0);
   const topIndex = () => list.current?.findItemIndex(list.current.scrollOffset) ?? 0;
   const shift = useShift(rows, topIndex);
   const hand = useScrollEffects(() => follower.current?.onPullBack());
@@ -39,6 +40,7 @@ export function useListScroll(rows: readonly Row[]) {
     if (!box || !follower.current) return;
     const { hasOlder, hasNewer } = session.get();
     follower.current[change]();
+    setScreenHeight(box.clientHeight);
     const distance = distanceToEnd(box);
     setAway(hasNewer || (!follower.current.isFollowing() && distance > NEAR_END));
     if (hasOlder && box.scrollTop < PAGING_MARGIN) void session.loadOlder(nextFrame);
@@ -81,6 +83,7 @@ export function useListScroll(rows: readonly Row[]) {
 
   return {
     isAway,
+    screenHeight,
     content,
     forScroller: { ...hand, ref: scroller, onScroll: () => survey("onScroll") },
     forList: {

@@ -1,5 +1,6 @@
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
+import { delay } from "@/core/async/deadline";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { safeTrim } from "@/core/helpers/text";
@@ -23,15 +24,22 @@ export function mayWrite(session: ChatSession, { isAmending = false } = {}): boo
   return session.kind.mayWrite(state, { isAmending });
 }
 
+/** Without its words: they would outlive the message. */
+async function noteAsMyLast({ conversationId, created, type, user }: MessageRecord): Promise<void> {
+  // A turn later, or the outbox's read would wait behind this commit.
+  await delay(0);
+  if (user !== currentUserNumber()) return;
+  await dbService.setMyLastMessageLocal({ created, type, user }, conversationId);
+}
+
 function confirmStored(session: ChatSession, message: MessageRecord): void {
-  const { conversationId, created, type, user, content } = message;
+  const { user, content } = message;
   prefs.isShowBottomGuideShowed.of(user).set(true);
   globalState.clearSearchOnMSg = true;
   globalState.scrollToUpdatedConvoNeeded = true;
   if (content === SHAKING_HEAD) vibrateOnShakeHeadEmoji();
   if (!isInCall()) playOutGoingSound();
-  // Without its words: they would outlive the message.
-  const noted = dbService.setMyLastMessageLocal({ created, type, user }, conversationId);
+  const noted = noteAsMyLast(message);
   inBackground("Following a sent message", Promise.all([noted, session.jumpToNewest()]));
 }
 

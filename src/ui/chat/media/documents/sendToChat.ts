@@ -1,6 +1,7 @@
 import { inBackground } from "@/core/debugLog";
 import { uuidv4 } from "@/core/helpers/random";
 import { device } from "@/device";
+import { compressAudioSmart } from "@/services/files/compressAudio";
 import { processing } from "@/services/pickers/choose";
 import { openDocumentDirectory, type PickedDocument } from "@/services/pickers/documents";
 import { recipientsOf } from "../../preview/sendToChat";
@@ -9,15 +10,20 @@ import type { ChatSession } from "../../session/types";
 import { asDocument, asVoiceNote } from "./describe";
 import { previewDocument } from "./open";
 
-/** Sound is measured from a path, so it passes through the cache. */
+/** Sound is measured and re-encoded from a path, so it passes through the cache. */
 async function sendSound(session: ChatSession, picked: PickedDocument): Promise<void> {
   const copy = `${device.files.folders.cache}/${uuidv4()}${picked.fileType}`;
+  let sound = copy;
   const message = await processing("document", async () => {
     await device.files.write(copy, picked.file);
-    return asVoiceNote(picked, copy);
+    const smaller = await compressAudioSmart(copy);
+    sound = smaller?.uri ?? copy;
+    const note = await asVoiceNote(picked, sound);
+    return note && { ...note, metaData: { metaCompression: smaller?.metaCompression } };
   });
-  if (message) await sendFile(session, { ...message, paths: [copy] });
-  inBackground("Removing a sound's copy", device.files.remove(copy));
+  if (message) await sendFile(session, { ...message, paths: [sound] });
+  const copies = new Set([copy, sound]);
+  inBackground("Removing a sound's copies", device.files.deleteLocalFiles([...copies]));
 }
 
 /** From the picker, through the preview, into the open chat. Never rejects. */

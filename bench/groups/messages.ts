@@ -58,7 +58,8 @@ async function measureCatchUp(): Promise<Figure> {
   const world = await createWorld({ probe: probeFile });
   try {
     const { server } = world;
-    const phone = await world.phone("phone-a");
+    // Tall enough to show every sender's row under the list's notices.
+    const phone = await world.phone("phone-a", { size: "large" });
     await register(phone, "Ada");
     const probe = phone.probe<typeof import("./messages.probe")>();
     const senders = await repeat(SENDERS, async () => ({

@@ -1,6 +1,7 @@
 import { once } from "node:events";
 import { readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import { expect, test } from "vitest";
 import { formatNumber } from "@/wire/numbers";
 import { BLANK_PATH, openWorld, type Phone, type World } from "./harness";
@@ -122,6 +123,19 @@ test("other files are kept from their first use on, into the next release, and n
   await frontScreen(phone, "initSelectionPage").waitFor();
   await expect.poll(() => phone.page.evaluate(() => caches.keys())).toEqual(["release-2"]);
   expect(await loads(phone, used)).toBe(true);
+});
+
+test("a file that was asked for on a dead line comes once the line is back", async () => {
+  const world = await openWorld();
+  const phone = await world.phone("phone-a");
+  phone.expectNetworkErrors();
+  await expect.poll(() => workerState(phone)).toBe("stored");
+
+  phone.line.swallow("down");
+  const loading = loads(phone, await assetNamed(world, "AVATAR-21"));
+  expect(await Promise.race([loading, delay(1000, "unanswered")])).toBe("unanswered");
+  phone.line.restore();
+  expect(await loading).toBe(true);
 });
 
 test("the app can be installed and may load nothing from other hosts", async () => {

@@ -2,21 +2,28 @@
 import { requireCurrentUser } from "@/core/account";
 import { EListners } from "@/core/channels";
 import { subscribeTo } from "@/core/events";
+import { pathFinder } from "@/core/media/mediaPaths";
 import { isSocketConnected } from "@/core/state/socket";
 import { dbService } from "@/db";
 import { readRows } from "@/db/engine/execute";
+import { device } from "@/device";
 import { eraseForEveryone, eraseForMe } from "@/messaging/control/chats/erasing";
+import { downloadMedia } from "@/messaging/media";
+import { sendMedia } from "@/messaging/media/send";
 import { openChat } from "@/services/chat/opening";
 import { createPairSession } from "@/ui/chat/pair/kind";
 import type { PairSession } from "@/ui/chat/pair/state";
 import { onReaction } from "@/ui/chat/reactions/react";
 import { partnerInChat } from "@/wire/chatId";
+import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
-import type { MessageRecord } from "@/wire/records/message";
+import { type MessageRecord, messageFrom, visualContentOf } from "@/wire/records/message";
 import type { ReactionKey } from "@/wire/records/reactions";
 import type { Held, History } from "./model";
 
 export type Reach = "eraseForMe" | "eraseForEveryone";
+
+const PICTURE = { width: 600, height: 600 };
 
 /** The screen keeps its session to itself, so this makes a twin from the same parameters. */
 async function open(chatId: string): Promise<PairSession> {
@@ -50,6 +57,22 @@ export async function write(chatId: string, text: string): Promise<boolean> {
   return true;
 }
 
+/** Noise, so that it takes a moment to travel, with its caption once more behind its last byte. */
+export async function sendPicture(chatId: string, text: string): Promise<boolean> {
+  await open(chatId);
+  const noise = new ImageData(PICTURE.width, PICTURE.height);
+  for (const at of noise.data.keys()) noise.data[at] = Math.random() * 256;
+  const canvas = new OffscreenCanvas(PICTURE.width, PICTURE.height);
+  canvas.getContext("2d")?.putImageData(noise, 0, 0);
+  const path = `${device.files.folders.cache}/${text}`;
+  await device.files.write(
+    path,
+    new Blob([await canvas.convertToBlob({ type: "image/jpeg" }), text]),
+  );
+  await sendMedia({ chatId, type: EMsgTypes.image, paths: [path], text, imageMetaData: PICTURE });
+  return true;
+}
+
 export const edit = (held: Held, text: string) =>
   onMessage(held, async (session, message) => {
     session.edit(message);
@@ -67,6 +90,9 @@ export async function eraseChat(chatId: string, reach: Reach): Promise<boolean> 
   return true;
 }
 
+const textOf = ({ type, content }: MessageRecord) =>
+  type === EMsgTypes.image ? (visualContentOf(content).text ?? "") : content;
+
 function heldOf(row: MessageRecord): Held {
   const reactors = Object.entries(row.reactions).flatMap(([key, users]) =>
     users.map((user) => [user, key]),
@@ -75,7 +101,7 @@ function heldOf(row: MessageRecord): Held {
     chatId: row.conversationId,
     created: row.created,
     author: row.user,
-    text: row.content,
+    text: textOf(row),
     isEdited: row.edited,
     reactions: Object.fromEntries(reactors),
     isSent: !row.isMine || (row.isMsgSent && row.isMessageDelivered),
@@ -94,6 +120,24 @@ export async function history(chatId: string): Promise<History> {
   };
 }
 
+/** As a person would, this taps a picture whose download has failed. */
+async function isWhole(row: MessageRecord): Promise<boolean> {
+  try {
+    const { path } = visualContentOf((await downloadMedia(row)).content);
+    const file = await device.files.read(pathFinder(path));
+    const [label = ""] = textOf(row).split(" ");
+    return (await file.slice(-label.length).text()) === label;
+  } catch {
+    return false;
+  }
+}
+
+async function missingPictures(): Promise<string[]> {
+  const rows = await readRows("SELECT * FROM messages WHERE type = 'image' AND content <> ''");
+  const missing = async (row: MessageRecord) => ((await isWhole(row)) ? [] : [textOf(row)]);
+  return (await Promise.all(rows.map(messageFrom).map(missing))).flat();
+}
+
 /** What the phone has yet to do. Texts come first: one that leaves may free events. */
 export async function unfinished(): Promise<string[]> {
   const unsent = (await dbService.getPendingMessages()) ?? [];
@@ -101,6 +145,7 @@ export async function unfinished(): Promise<string[]> {
   return [
     ...(isSocketConnected() ? [] : ["connect"]),
     ...unsent.map(({ content }) => `send "${content}"`),
+    ...(await missingPictures()).map((text) => `show the picture "${text}"`),
     ...events.map(({ eventName }) => `emit ${eventName}`),
   ];
 }

@@ -55,18 +55,20 @@ function goneForMe(message: Expected, mine: Held, { me, members }: Turn): void {
   message.on[me] = "gone";
 }
 
-function write({ step, chatId, members }: Turn): Plan {
-  const label = `m${step}`;
-  return {
-    says: `writes ${label}`,
-    label,
-    perform: (hands) => hands.write(chatId, label),
-    apply(message) {
-      message.text = label;
-      for (const member of members) message.on[member] = "there";
-    },
+const compose =
+  (hand: "write" | "sendPicture", verb: string) =>
+  ({ step, chatId, members }: Turn): Plan => {
+    const label = `m${step}`;
+    return {
+      says: `${verb} ${label}`,
+      label,
+      perform: (hands) => hands[hand](chatId, label),
+      apply(message) {
+        message.text = label;
+        for (const member of members) message.on[member] = "there";
+      },
+    };
   };
-}
 
 function edit(target: Held, { step }: Turn): Plan {
   const text = `${labelOf(target)} as of ${step}`;
@@ -122,7 +124,8 @@ const eraseChatForEveryone = ({ chatId }: Turn): Plan => ({
 });
 
 export const TRAFFIC: readonly Traffic[] = [
-  { weight: 18, plan: write },
+  { weight: 18, plan: compose("write", "writes") },
+  { weight: 6, plan: compose("sendPicture", "sends the picture") },
   { weight: 10, plan: onRecent(edit, ({ author }, { me }) => author === me) },
   { weight: 10, plan: onRecent(react) },
   { weight: 3, plan: onRecent(eraseForMe) },

@@ -1,8 +1,4 @@
-import { ExpectedError } from "@/wire/expected";
-
-export class UnreachableError extends ExpectedError {
-  override readonly name = "UnreachableError";
-}
+import { UnreachableError } from "@/wire/expected";
 
 export interface WholeAnswer {
   ok: boolean;

@@ -7,6 +7,11 @@ export class ExpectedError extends Error {
   readonly isExpected: boolean = true;
 }
 
+/** Something had to be fetched, and there was no line. */
+export class UnreachableError extends ExpectedError {
+  override readonly name = "UnreachableError";
+}
+
 /** The browser's own words for the same. */
 const EXPECTED_OF_A_BROWSER = [
   "AbortError",

@@ -3,10 +3,10 @@ import { ApiError, RefusalError } from "@/api/errors";
 import { refusalText } from "@/api/refusalText";
 import { alertService } from "@/core/alerts";
 import { logFailure } from "@/core/debugLog";
-import { UnreachableError } from "@/core/fetchWhole";
 import { translateText } from "@/core/texts";
 import type { AvatarPicture } from "@/core/theme/avatarPictures";
 import { toBase64 } from "@/wire/bytes";
+import { UnreachableError } from "@/wire/expected";
 import { loadAvatar, type PendingPicture, pickPhoto, saveProfilePicture } from "./profilePicture";
 
 export interface Choice {

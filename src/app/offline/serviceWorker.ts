@@ -32,6 +32,9 @@ const cacheName = PREFIX + RELEASE.version;
 const PAGE = "/";
 /** In the cache once the server has stopped serving this release. */
 const WITHDRAWN = "/withdrawn";
+const SILENCE_MS = 10_000;
+/** One more than the connections that a browser keeps to a host, all of which may be dead. */
+const TRIES = 7;
 
 const isOfRelease = (path: string) => Object.hasOwn(RELEASE.digests, path);
 const stored = (path: string, name = cacheName) =>
@@ -54,6 +57,34 @@ async function isGenuine(path: string, response: Response): Promise<boolean> {
   );
 }
 
+/** Resolves once all of it is here, and rejects when the line falls silent. */
+async function fetchUnlessSilent(path: string): Promise<Response> {
+  const silence = new AbortController();
+  let timer = setTimeout(() => silence.abort(), SILENCE_MS);
+  try {
+    const response = await fetch(path, { signal: silence.signal });
+    const reader = response.clone().body?.getReader();
+    while (reader && !(await reader.read()).done) {
+      clearTimeout(timer);
+      timer = setTimeout(() => silence.abort(), SILENCE_MS);
+    }
+    return response;
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+/** A page's `import()` waits for ever on a dead connection, and so would every later one of that file. */
+async function fetchFile(path: string, tries = TRIES): Promise<Response> {
+  try {
+    return await fetchUnlessSilent(path);
+  } catch (error) {
+    const wasSilent = error instanceof DOMException && error.name === "AbortError";
+    if (!wasSilent || tries === 1) throw error;
+    return fetchFile(path, tries - 1);
+  }
+}
+
 /** From an earlier release where the file is the same, else from the server. */
 async function obtain(path: string): Promise<void> {
   if (await stored(path)) return;
@@ -61,7 +92,7 @@ async function obtain(path: string): Promise<void> {
     const earlier = await stored(path, name);
     if (earlier && (await isGenuine(path, earlier))) return store(path, earlier);
   }
-  const response = await fetch(path);
+  const response = await fetchFile(path);
   if (!(await isGenuine(path, response))) throw new Error(`${path} is not of this release`);
   await store(path, response);
 }
@@ -100,7 +131,7 @@ async function noteWithdrawal(): Promise<void> {
 async function answerWithFile(path: string, event: WorkerEvent): Promise<Response> {
   const known = await stored(path);
   if (known) return known;
-  const response = await fetch(path);
+  const response = await fetchFile(path);
   if (await isGenuine(path, response)) {
     // With a full disk the file still serves this once.
     await Promise.allSettled([store(path, response.clone())]);

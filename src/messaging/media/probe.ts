@@ -1,6 +1,6 @@
 /** Whether an upload can begin, and how large it may be. */
 import { createSharedRuns } from "@/core/async/serial";
-import { writeLogToFile } from "@/core/debugLog";
+import { logFailure } from "@/core/debugLog";
 import { fetchWhole } from "@/core/fetchWhole";
 import { globalState } from "@/core/globalState";
 import { device } from "@/device";
@@ -26,7 +26,7 @@ async function probe(base: string): Promise<UploadServer | null> {
     lastAnswer = { limit, at: Date.now() };
     return lastAnswer;
   } catch (error) {
-    writeLogToFile(`upload_probe_failed: ${String(error)}`);
+    logFailure("Probing the upload server", error);
     return null;
   }
 }

@@ -1,5 +1,5 @@
 /** One worker for one job: all the memory that a decoder took is free again when it ends. */
-import { ExpectedError } from "@/wire/expected";
+import { ExpectedError, UnreachableError } from "@/wire/expected";
 import { UnreadableMediaError } from "../../errors";
 import type { VideoJob } from "../../types";
 
@@ -25,7 +25,13 @@ export async function runJob<Answer, Result>(
       };
       signal?.throwIfAborted();
       signal?.addEventListener("abort", () => reject(signal.reason), { signal: over.signal });
-      worker.onerror = () => reject(new ExpectedError("The decoder couldn't be loaded."));
+      // A script that didn't arrive raises a bare event; one that threw says what.
+      worker.onerror = (event) =>
+        reject(
+          event instanceof ErrorEvent
+            ? new Error(event.message)
+            : new UnreachableError("The decoder couldn't be loaded."),
+        );
       worker.onmessage = ({ data }: MessageEvent<Report<Answer>>) => {
         if ("answer" in data) return resolve(data.answer);
         if ("failure" in data) return reject(new UnreadableMediaError(data.failure));

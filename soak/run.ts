@@ -4,7 +4,7 @@ import { FAULTS, type Fault } from "./faults";
 import { type Deed, differences } from "./model";
 import { createRandom } from "./random";
 import { onStage, type Person, type Stage } from "./stage";
-import { TRAFFIC } from "./traffic";
+import { TRAFFIC, type Traffic } from "./traffic";
 
 const DEEDS_FOR_EACH_FAULT = 8;
 /** So many faults pass between two comparisons. An erased chat would hide what went wrong before. */
@@ -15,6 +15,7 @@ const STEP_DEADLINE_MS = 120_000;
 export interface SoakOptions {
   seed: number;
   faults: number;
+  traffic?: readonly Traffic[];
   /** Gets the journal, line by line. */
   log(line: string): void;
 }
@@ -38,14 +39,17 @@ async function settle(stage: Stage): Promise<string[]> {
   }
 }
 
-async function play(stage: Stage, { seed, faults, log }: SoakOptions): Promise<string[]> {
+async function play(
+  stage: Stage,
+  { seed, faults, log, traffic = TRAFFIC }: SoakOptions,
+): Promise<string[]> {
   const { people, chatId, server } = stage;
   const members = people.map(({ number }) => number);
   // Two streams: what a phone holds depends on timing, and must not shift the faults of a seed.
   const [fate, random] = [createRandom(seed), createRandom(-seed - 1)];
   const nextFault = fate.deck(FAULTS);
   const nextTraffic = fate.deck(
-    TRAFFIC.flatMap((row) => Array.from({ length: row.weight }, () => row)),
+    traffic.flatMap((row) => Array.from({ length: row.weight }, () => row)),
   );
   const deeds: Deed[] = [];
   let step = 0;

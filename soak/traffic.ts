@@ -20,7 +20,7 @@ export interface Plan extends Deed {
   perform(hands: Hands): Promise<boolean>;
 }
 
-interface Traffic {
+export interface Traffic {
   weight: number;
   /** Nothing when the phone holds no message that fits. */
   plan(turn: Turn): Plan | undefined;
@@ -123,13 +123,17 @@ const eraseChatForEveryone = ({ chatId }: Turn): Plan => ({
   apply: goneForAll,
 });
 
-export const TRAFFIC: readonly Traffic[] = [
+export const TEXT_TRAFFIC: readonly Traffic[] = [
   { weight: 18, plan: compose("write", "writes") },
-  { weight: 6, plan: compose("sendPicture", "sends the picture") },
   { weight: 10, plan: onRecent(edit, ({ author }, { me }) => author === me) },
   { weight: 10, plan: onRecent(react) },
   { weight: 3, plan: onRecent(eraseForMe) },
   { weight: 3, plan: onRecent(eraseForEveryone) },
   { weight: 1, plan: eraseChatForMe },
   { weight: 1, plan: eraseChatForEveryone },
+];
+
+export const TRAFFIC: readonly Traffic[] = [
+  ...TEXT_TRAFFIC,
+  { weight: 6, plan: compose("sendPicture", "sends the picture") },
 ];

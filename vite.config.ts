@@ -12,6 +12,8 @@ export default defineConfig(({ mode }) => ({
   build: {
     modulePreload: { polyfill: false },
     reportCompressedSize: false,
+    // The video and PDF libraries are just over the default, and load only at first use.
+    chunkSizeWarningLimit: 600,
     rolldownOptions: { checks: { bundlerTimings: false } },
   },
 }));

@@ -2,37 +2,18 @@ import { expect, test } from "vitest";
 import { openWorld, type Phone } from "./harness";
 import { enterPin, frontScreen, PIN, register, unlock } from "./steps/accounts";
 import { addFriend, openContacts } from "./steps/friends";
+import {
+  dismiss,
+  openSetting,
+  openSettings,
+  returnWith,
+  settingsList as settings,
+} from "./steps/settings";
 import { signIn, signOut } from "./steps/signIn";
-
-const settings = (phone: Phone) => phone.page.getByTestId("settingsList");
-const row = (phone: Phone, name: string) =>
-  settings(phone).getByRole("button", { name: new RegExp(`^${name}`) });
-
-async function openSettings(phone: Phone): Promise<void> {
-  await phone.page.getByTestId("tab_Settings").click();
-  await settings(phone).waitFor();
-}
-
-async function openSetting(phone: Phone, name: string): Promise<void> {
-  await openSettings(phone);
-  await row(phone, name).click();
-}
-
-async function dismiss(phone: Phone, text: string): Promise<void> {
-  const alert = phone.page.getByRole("alertdialog").filter({ hasText: text });
-  await alert.getByRole("button", { name: "OK" }).click();
-  await phone.noLongerSees(text);
-}
 
 async function answer(phone: Phone, question: string, pin: string): Promise<void> {
   await phone.sees(question);
   await enterPin(phone, pin);
-}
-
-async function returnWith(phone: Phone, pin: string): Promise<void> {
-  await phone.hide();
-  await phone.bringBack();
-  await unlock(phone, pin);
 }
 
 test("a new PIN holds at the lock, after a restart and at the next sign-in", async () => {

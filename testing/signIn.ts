@@ -9,6 +9,7 @@ async function load() {
   const { SignIn } = await import("@/account/login/flow/SignIn");
   const { authenticateUser } = await import("@/account/quickLogin/authenticateUser");
   const { checkPin } = await import("@/account/verifyPin/checkPin");
+  const { finishOwedRemovals } = await import("@/account/verifyPin/deleteAccount");
   const { signOut } = await import("@/account/dialogs/signOut");
   const { removeAccount } = await import("@/account/dialogs/removeAccount");
   const { handlePinCallback } = await import("@/services/security/lock");
@@ -22,6 +23,7 @@ async function load() {
     SignIn,
     authenticateUser,
     checkPin,
+    finishOwedRemovals,
     signOut,
     removeAccount,
     handlePinCallback,

@@ -25,6 +25,7 @@ export async function hashPin(
 
 export interface Changer {
   account: string;
+  udid: string;
   address: string;
   /** Absent where a proof gives the right. */
   token?: string;
@@ -40,8 +41,9 @@ interface Change {
  * Ends all that the old secret has won. The changer's own token lasts until its device renews with
  * the new secret: if the answer is lost, that token is all the phone has to learn of the change.
  */
-export function changeSecret(context: Context, { account, token }: Changer, change: Change): void {
+export function changeSecret(context: Context, changer: Changer, change: Change): void {
   const { store, events } = context;
+  const { account, udid, token } = changer;
   // Another change may have ended it while this one's secret was being hashed.
   if (token !== undefined && !findSession(store, token)) refuse("expired");
   store.transaction(() => {
@@ -49,7 +51,7 @@ export function changeSecret(context: Context, { account, token }: Changer, chan
     store.secrets.forgiveAllAttempts(account, change.kind);
     store.accounts.update(account, change.profile);
     store.tokens.outdate(account, token);
-    sendCandidatesAway(store, account);
+    sendCandidatesAway(store, account, udid);
   });
   events.emit("standingsChanged", { account });
 }

@@ -58,9 +58,10 @@ export function admitCandidate({ store, events }: Context, claim: Claim): void {
   events.emit("standingsChanged", { account });
 }
 
-export function sendCandidatesAway(store: Store, account: string): void {
-  for (const device of store.devices.all(account)) {
-    if (device.role === "candidate") removeDevice(store, device);
+/** Whoever has just proven the account keeps its turn, and needn't ask to take over once more. */
+export function sendCandidatesAway(store: Store, account: string, exceptUdid?: string): void {
+  for (const { role, udid } of store.devices.all(account)) {
+    if (role === "candidate" && udid !== exceptUdid) removeDevice(store, { account, udid });
   }
 }
 

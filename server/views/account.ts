@@ -21,6 +21,8 @@ function settingsOf(profile: Profile) {
     ...settings,
     isTwoFactor: twoStepEmail !== "",
     isTwoFactorSource: twoStepEmail ? "email" : "",
+    // Where the app says that the codes go. The address for a recovery is never handed out.
+    recoveryEmail: twoStepEmail,
     isScreenSecurityEnabled: profile.ssPolicy !== 0,
     phoneNumber: "",
     country: "",

@@ -9,13 +9,13 @@ import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
-import { Engraving } from "@/ui/kit/marks/Engraving";
 import { useBackHandler } from "@/ui/shell/navigation/place";
 import { passwordDigest } from "@/wire/digest";
 import styles from "../login/login.module.css";
 import { useFocusedField } from "../login/pages/AccountPages";
 import { EntryPage } from "../login/pages/EntryPage";
 import { PasswordTextInput } from "../widgets/PasswordTextInput";
+import { QuestionPicture } from "../widgets/QuestionPicture";
 
 declare module "@/core/modals" {
   interface ModalProps {
@@ -59,7 +59,7 @@ export function ChangePinAlert({ callBack, ...props }: PropsOfModal<"ChangePinAl
     <Screen>
       <SettingHeaderComponent hideBorder onBack={() => callBack("close")} />
       <EntryPage isComplete isBusy={isBusy} onContinue={() => void verify()}>
-        <Engraving icon="RequirePassword" className={styles.picture} />
+        <QuestionPicture icon="RequirePassword" />
         <h1>{translateText("ENTER_YOUR_PASSWORD")}</h1>
         <p className={styles.explanation}>
           {translateText("TO_CHANGE_YOUR_PIN_ENTER_YOUR_PASSWORD_FIRST")}

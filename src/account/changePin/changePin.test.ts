@@ -107,6 +107,9 @@ test("whoever came in by the decoy PIN can open no way into the account", async 
     () => apiService.sendRecoveryEmailCode({ Email: "eve@example.org" }),
     () => apiService.sendCodeToEmailV2({ email: "eve@example.org" }),
     () => apiService.disableTwoFactor(ada.userNumber),
+    () => apiService.phraseVerification({ userNumber: ada.userNumber, phrase: "a guess" }),
+    () => apiService.requestRecoveryCode({ userNumber: ada.userNumber, email: "eve@example.org" }),
+    () => apiService.changeForgottenPassword("token", { Password: digest }),
   ]) {
     await expect(attempt()).rejects.toMatchObject({ reason: "network" });
   }

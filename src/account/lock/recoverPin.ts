@@ -7,18 +7,16 @@ import { translateText } from "@/core/texts";
 export function recoverPin(onDone: (newPin?: string) => void): void {
   const user = corvelService.get();
   const means = {
-    isRecoveryEmail: Boolean(user.isRecoveryEmailAdded),
     isRecoveryQuestion: Boolean(user.isRecoverySQAdded),
     isRecoveryPhrase: Boolean(user.isRecoveryPPAdded),
     isPassword: Boolean(user.isPsdChange),
   };
-  if (!Object.values(means).includes(true)) {
+  if (!user.isRecoveryEmailAdded && !Object.values(means).includes(true)) {
     alertService.show(translateText("TO_RESET_PIN"));
     return;
   }
   emitModalData("ForgotPinModal", true, {
     ...means,
-    showPinOnBack: true,
     isReversePinEnabled: Boolean(user.isReversePinEnabled),
     phraseHint: "",
     yarvoNumber: user.userNumber ?? "",

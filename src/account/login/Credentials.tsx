@@ -88,7 +88,12 @@ export function Credentials({ account, owner, onBack, onLockedOut }: Credentials
           isBusy={isBusy}
           onChange={setPassword}
           onContinue={() => verifyPassword(password)}
-          onForgot={() => onForgotPassword((_, newPassword) => verifyPassword(newPassword))}
+          onForgot={() =>
+            onForgotPassword(account, (newPassword) => {
+              setPassword(newPassword);
+              verifyPassword(newPassword);
+            })
+          }
         />
       </Screen>
     );
@@ -103,7 +108,7 @@ export function Credentials({ account, owner, onBack, onLockedOut }: Credentials
         wrongAttempt={warning}
         pinCallback={(pin) => run(() => withMainSpinner(() => signIn.onLoginPin(pin)))}
         forceForgotPinCallback={() =>
-          onForgotPinFromLogin(account, (pin) => pin && setPinLength(pin.length === 6 ? 6 : 4))
+          onForgotPinFromLogin(account, (pin) => setPinLength(pin.length === 6 ? 6 : 4))
         }
       >
         <PinPrompt user={owner} pinLength={pinLength} />

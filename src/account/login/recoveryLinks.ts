@@ -3,20 +3,16 @@ import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import type { FoundAccount } from "./flow/accountCheck";
 
-/** The page of the forgot-password pager that offers the means of recovery. */
-const RECOVERY_CHOICE_PAGE = 2;
-
 export function onForgotPinFromLogin(
   { userNumber, recovery }: FoundAccount,
-  pinChangedCallback: (pin?: string) => void,
+  pinChangedCallback: (pin: string) => void,
 ): void {
   const means = {
-    isRecoveryEmail: recovery.isRecoveryE,
     isRecoveryQuestion: recovery.isRecoveryQ,
     isRecoveryPhrase: recovery.isRecoveryP,
     isPassword: recovery.isPsdChange,
   };
-  if (!Object.values(means).includes(true)) {
+  if (!recovery.isRecoveryE && !Object.values(means).includes(true)) {
     alertService.show(translateText("TO_RESET_PIN"));
     return;
   }
@@ -30,9 +26,15 @@ export function onForgotPinFromLogin(
   navigationEmit({ type: "navigate", routeName: Screens.forgotPin, params });
 }
 
+/** The number isn't asked for again: a password of another account would count as a wrong guess. */
 export function onForgotPassword(
-  onPasswordChangeSuccess: (userNumber: string, newPassword: string) => void,
+  { userNumber }: FoundAccount,
+  onChanged: (newPassword: string) => void,
 ): void {
-  const params = { initialSwiperIndex: RECOVERY_CHOICE_PAGE, onPasswordChangeSuccess };
+  const params = {
+    initialSwiperIndex: 2,
+    defaultQuon: userNumber,
+    onPasswordChangeSuccess: (_: string, newPassword: string) => onChanged(newPassword),
+  } as const;
   navigationEmit({ type: "navigate", routeName: Screens.forgotPassword, params });
 }

@@ -1,3 +1,4 @@
+import { logFailure } from "@/core/debugLog";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { getChatsForActiveTab } from "@/messaging/chats/tabs";
@@ -10,8 +11,13 @@ import styles from "./profile.module.css";
 import { removeProfilePicture } from "./profilePicture";
 import { usePictureChoice } from "./usePictureChoice";
 
+/** The chat list reads its own when these are missing. */
 async function openChats(): Promise<void> {
-  const params = { isFromLogin: true, chats: await getChatsForActiveTab() };
+  const chats = await getChatsForActiveTab().catch((error: unknown) => {
+    logFailure("Reading the first chats", error);
+    return null;
+  });
+  const params = { isFromLogin: true, chats };
   navigationEmit({ type: "reset", routeName: Screens.messages, params });
 }
 

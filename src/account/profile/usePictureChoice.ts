@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { ApiError, RefusalError } from "@/api/errors";
 import { refusalText } from "@/api/refusalText";
+import { failWhileConcealing } from "@/api/requests/userForms";
 import { alertService } from "@/core/alerts";
 import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
@@ -30,6 +31,7 @@ export function usePictureChoice(onSaved: () => unknown) {
   async function run(change: () => Promise<void>): Promise<void> {
     setBusy(true);
     try {
+      failWhileConcealing();
       await change();
       await onSaved();
     } catch (error) {

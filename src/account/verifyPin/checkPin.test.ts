@@ -61,3 +61,17 @@ test("an account is erased, and its friends told, only once the server has close
   expect(await ada.dbService.getAllChatIdsForUser(ada.userNumber)).toEqual([]);
   await eventually(() => ben.dbService.getFriendByNumber(ada.userNumber)).toBeFalsy();
 });
+
+test("an account whose deletion was cut short is off the phone after the next start", async () => {
+  const { ada, ben } = await adaWithAChat();
+  const { userNumber } = ada;
+  await ada.apiService.deactivate();
+  await ada.device.settings.setSettingAsync(`REMOVAL_OWED_${userNumber}`, "true");
+
+  const later = await ada.restart();
+  await later.finishOwedRemovals();
+  expect(later.prefService.getSetting("currentUser")).toBe("");
+  expect(await textsOf(later, ben)).toEqual([]);
+  expect(await later.dbService.getUserByYarvoNumber(userNumber)).toBeNull();
+  expect(JSON.stringify(later.device.settings.getMultipleSettings([]))).not.toContain(userNumber);
+});

@@ -173,12 +173,10 @@ test("recovery", async () => {
   await ok(outside.phraseVerification({ userNumber, phrase }));
   await ok(outside.requestRecoveryCode({ userNumber, email: Email }));
   const Code = await server.lastMailedCode();
-  const authToken = await ok(outside.validateRecoveryCode({ userNumber, Code }));
+  const token = await ok(outside.validateRecoveryCode({ userNumber, Code }));
 
   const Password = await passwordDigest(userNumber, "a new password");
-  await stranded.corvelService.set({ userNumber, authToken });
-  await outside.setAPIInstance();
-  await ok(outside.changePassword({ Password }));
+  await ok(outside.changeForgottenPassword(token, { Password }));
   await ok(outside.verifyPasswordForForgotPin({ userNumber, Password, udid }));
   await ok(
     outside.resetPinFromLogin({

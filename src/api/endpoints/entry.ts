@@ -3,7 +3,7 @@ import { device } from "@/device";
 import type { PINLENGTH } from "@/wire/enums";
 import { type Permission, signedInRecordSchema, textOrEmpty } from "@/wire/records/account";
 import type { DeviceFields, SignInDeviceFields } from "../deviceFields";
-import { tokenFirstGet, tokenFirstPost, unAuthPost } from "../requests/deviceForms";
+import { strangerGet, tokenFirstGet, tokenFirstPost, unAuthPost } from "../requests/deviceForms";
 import { path } from "../requests/path";
 import { accepted, filledText, reply } from "../requests/reply";
 
@@ -103,4 +103,4 @@ export const checkNum = ({ userNumber }: { userNumber: string }) =>
   reply(tokenFirstGet(path`Account/checknum?userNumber=${userNumber}`), recoveryMeans);
 
 export const checkNumV2 = ({ userNumber }: { userNumber: string }) =>
-  reply(tokenFirstGet(path`Account/validate?userNumber=${userNumber}`), recoveryMeansWithHint);
+  reply(strangerGet(path`Account/validate?userNumber=${userNumber}`), recoveryMeansWithHint);

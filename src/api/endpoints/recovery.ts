@@ -4,10 +4,18 @@ import { globalState } from "@/core/globalState";
 import { prefService } from "@/core/prefs";
 import { PINLENGTH } from "@/wire/enums";
 import { textOrEmpty } from "@/wire/records/account";
-import { ensureDeviceToken, tokenFirstGet, tokenFirstPost } from "../requests/deviceForms";
+import { proofClient } from "../requests/clients";
+import {
+  ensureDeviceToken,
+  strangerGet,
+  strangerPost,
+  tokenFirstGet,
+  tokenFirstPost,
+} from "../requests/deviceForms";
+import { send } from "../requests/http";
 import { path } from "../requests/path";
 import { accepted, filledText, reply } from "../requests/reply";
-import { ownerPost } from "../requests/userForms";
+import { failWhileConcealing, ownerPost } from "../requests/userForms";
 
 export interface PinReset {
   /** The PIN pair of the new PIN. */
@@ -84,37 +92,45 @@ export const sendRecoveryEmailCode = (body: { Email: string }) =>
 export const verifyRecoveryEmail = (body: { Email: string; Code: string }) =>
   reply(ownerPost("UsersRecovery/recoemailvf", body));
 
-// Proofs. Questions, phrase and mailed code each win a token that serves for one `changePassword`.
+// Proofs. Questions, phrase and mailed code each win a token that serves for one
+// `changeForgottenPassword`.
 
 export const getResetSecurityQuestions = ({ userNumber }: { userNumber: string }) =>
-  reply(tokenFirstGet(path`account/ssquestion?userNumber=${userNumber}`), questions);
+  reply(strangerGet(path`account/ssquestion?userNumber=${userNumber}`), questions);
 
 /** `Questions` is JSON text of three `{question, answer}`. */
 export const verifySecurityAnswers = (body: { Questions: string; UserNumber: string }) =>
-  reply(tokenFirstPost("Account/ssquestionvf", body), filledText);
+  reply(strangerPost("Account/ssquestionvf", body), filledText);
 
 export const phraseVerification = (body: { userNumber: string; phrase: string }) =>
-  reply(tokenFirstPost("Account/ssphrase", body), filledText);
+  reply(strangerPost("Account/ssphrase", body), filledText);
 
 export const requestRecoveryCode = ({ userNumber, email }: { userNumber: string; email: string }) =>
-  reply(tokenFirstPost(path`UsersRecovery/requestcode?userNumber=${userNumber}&email=${email}`));
+  reply(strangerPost(path`UsersRecovery/requestcode?userNumber=${userNumber}&email=${email}`));
 
 /** `Code` is the mailed code as typed. */
 export const validateRecoveryCode = (body: { userNumber: string; Code: string }) =>
-  reply(tokenFirstPost("UsersRecovery/validatecode", body), filledText);
+  reply(strangerPost("UsersRecovery/validatecode", body), filledText);
 
 /** `Password` is the password digest. */
 export const verifyPasswordForForgotPin = (body: {
   userNumber: string;
   Password: string;
   udid: string;
-}) => reply(tokenFirstPost("usersRecovery/verifypsw", body), outcome);
+}) => reply(strangerPost("usersRecovery/verifypsw", body), outcome);
 
 // New secrets.
 
 export const resetPinFromLogin = (body: PinReset) =>
-  reply(tokenFirstPost("users/resetpin", body), z.object({ statusCode: z.literal("success") }));
+  reply(strangerPost("users/resetpin", body), z.object({ statusCode: z.literal("success") }));
 
 /** `Password` is the new password's digest. */
 export const changePassword = (body: { Password: string }) =>
   reply(ownerPost("users/changepassword", body), outcome);
+
+/** The same for an account that isn't signed in, with the token that its proof has won. */
+export async function changeForgottenPassword(token: string, body: { Password: string }) {
+  failWhileConcealing();
+  const request = { method: "POST", path: "users/changepassword", body } as const;
+  return reply(send(proofClient(token), request), outcome);
+}

@@ -9,11 +9,11 @@ export const sendCodeToEmailV2 = ({ email }: { email: string }) =>
 export const verifyEmailCodeV2 = (body: { email: string; code: string }) =>
   reply(ownerPost("UsersRecovery/verifyem", body));
 
-export const sendCodeToEmailFromLoginV2 = () => reply(post("UsersRecovery/getcode"));
+export const sendCodeToEmailFromLoginV2 = () => reply(ownerPost("UsersRecovery/getcode"));
 
 /** Passes the second step of a sign-in. `code` is the digest of the mailed code. */
 export const verfiyEmailCodeFromLoginV2 = (body: { code: string }) =>
-  reply(post("UsersRecovery/verifycm", body));
+  reply(ownerPost("UsersRecovery/verifycm", body));
 
 export const disableTwoFactor = (userNumber: string) =>
   accepted(ownerPost(path`UsersRecovery/removenumber?userNumber=${userNumber}`));

@@ -113,6 +113,14 @@ function deviceClient(baseUrl: string, token: string): TokenClient {
   };
 }
 
+/** Carries the token that a proof has won, whoever is signed in. */
+export function proofClient(token: string): HttpClient {
+  return {
+    baseUrl: globalState.apiUrls.api,
+    headers: { ...bearer(token), ...JSON_BODY, utoken: token },
+  };
+}
+
 export async function setUnAuthorizedApiInstance(token: string): Promise<void> {
   slots.unAuthClient = deviceClient(globalState.apiUrls.api, token);
 }

@@ -2,6 +2,7 @@ import { isUnauthorised } from "../errors";
 import { clientIn, type DeviceSlot, hasClient } from "./clients";
 import { getUnAuthToken, storedDeviceToken } from "./deviceToken";
 import { type HttpRequest, send } from "./http";
+import { failWhileConcealing } from "./userForms";
 
 /** Sends, and after HTTP 401 once more with another device token than the refused one. */
 async function sendAsDevice(slot: DeviceSlot, request: HttpRequest): Promise<unknown> {
@@ -39,4 +40,16 @@ export async function tokenFirstGet(path: string): Promise<unknown> {
 export async function tokenFirstPost(path: string, body: unknown = {}): Promise<unknown> {
   await ensureDeviceToken();
   return unAuthPost(path, body);
+}
+
+// For whoever can't sign in and has to prove that the account is theirs. As `ownerPost`.
+
+export async function strangerGet(path: string): Promise<unknown> {
+  failWhileConcealing();
+  return tokenFirstGet(path);
+}
+
+export async function strangerPost(path: string, body?: unknown): Promise<unknown> {
+  failWhileConcealing();
+  return tokenFirstPost(path, body);
 }

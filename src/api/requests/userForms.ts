@@ -47,12 +47,14 @@ export const get = reader("apiClient");
 export const post = writer("apiClient", "POST");
 export const put = writer("apiClient", "PUT");
 
-/**
- * For whatever opens a way into the account or closes one. Under the decoy or the reverse PIN it
- * sends nothing, and fails as it would without a network.
- */
-export async function ownerPost(path: string, body?: unknown): Promise<unknown> {
+/** Under the decoy or the reverse PIN, fails as a request would without a network. */
+export function failWhileConcealing(): void {
   if (isConcealing() && accountInRecord()) throw new ApiError("network", "The request failed");
+}
+
+/** For whatever opens a way into the account or closes one. Sends nothing while concealing. */
+export async function ownerPost(path: string, body?: unknown): Promise<unknown> {
+  failWhileConcealing();
   return post(path, body);
 }
 

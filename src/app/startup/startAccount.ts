@@ -1,3 +1,4 @@
+import { finishOwedRemovals } from "@/account/verifyPin/deleteAccount";
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
@@ -74,6 +75,7 @@ const EVERY_START: Errands = {
 /** What follows the start page. */
 export function startSignedOut(): void {
   runErrands({
+    "Removing deleted accounts": finishOwedRemovals,
     "Applying overdue self-destructs": executeSelfDestructProcedure,
     "Reporting the landing": () => reportLanding(false),
     "Checking maintenance": getMaintenanceStatus,
@@ -85,7 +87,9 @@ export function startSignedOut(): void {
 export async function startSignedIn(record: Corvel): Promise<void> {
   const isSameAccount = watchAccount();
   await tolerate("Reading the reverse PIN's state", getReversePinApplied());
-  // Before anything is shown. It may sign the account out, which starts the app over.
+  // Before anything is shown. Either may sign the account out, which starts the app over.
+  await finishOwedRemovals();
+  if (!isSameAccount()) return;
   await executeSelfDestructProcedure();
   if (!isSameAccount()) return;
 

@@ -1,4 +1,5 @@
 import type { Corvel } from "@/core/corvel";
+import { isSecondStepOwed } from "@/core/corvel/accountSettings";
 
 export interface StartRoute {
   isLocked: boolean;
@@ -9,7 +10,7 @@ export interface StartRoute {
 /** Where a signed-in account starts. */
 export function startRouteOf(user: Corvel, isAfterKeyChange: boolean): StartRoute {
   if (!user.digitPin?.length) return { isLocked: false, routeName: "verifyPin" };
-  if (user.isEnabledTwoFactor && user.email && !user.is2FAVerified) {
+  if (isSecondStepOwed(user)) {
     return { isLocked: false, routeName: user.pin ? "twoFactorVerification" : "verifyPin" };
   }
   if (!isAfterKeyChange) return { isLocked: true };

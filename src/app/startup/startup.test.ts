@@ -12,7 +12,13 @@ test.each<[string, Corvel, boolean, boolean, string | undefined]>([
   ["no digits", { pin: "digest", digitPin: [] }, false, false, "verifyPin"],
   ["a pending second step", SECOND_STEP, false, false, "twoFactorVerification"],
   ["that, and no digest", { ...SECOND_STEP, pin: null }, false, false, "verifyPin"],
-  ["a second step without an address", { ...SECOND_STEP, email: "" }, false, true, undefined],
+  [
+    "one whose address isn't known here",
+    { ...SECOND_STEP, email: "" },
+    false,
+    false,
+    "twoFactorVerification",
+  ],
   ["a key change just ended", READY, true, true, "messages"],
 ])("the start with %s", (_, user, isAfterKeyChange, isLocked, routeName) => {
   expect(startRouteOf(user, isAfterKeyChange)).toEqual({ isLocked, routeName });

@@ -4,7 +4,11 @@ import { notAvailable } from "@/ui/shell/views/NotAvailable";
 
 /** The view of each modal, and how it is held. */
 export const modals: ModalTable = {
-  UpdateScreen: { concealing: "refused", view: notAvailable, insistent: true },
+  UpdateScreen: {
+    concealing: "shown",
+    view: lazyView(() => import("../notices/UpdateScreen"), "UpdateScreen"),
+    insistent: true,
+  },
   UserDetailModal: {
     concealing: "refused",
     view: lazyView(() => import("@/contacts/rename/UserDetailModal"), "UserDetailModal"),
@@ -83,7 +87,10 @@ export const modals: ModalTable = {
     cleanUp: "onPress",
   },
   ReportUser: { concealing: "refused", view: notAvailable },
-  QuestionsModal: { concealing: "refused", view: notAvailable },
+  QuestionsModal: {
+    concealing: "shown",
+    view: lazyView(() => import("@/account/recovery/setup/QuestionsModal"), "QuestionsModal"),
+  },
   YarvoNumbers: { concealing: "refused", view: notAvailable, rank: "subPage" },
   WhatIsYarvoNumber: { concealing: "refused", view: notAvailable, rank: "subPage" },
   ConfirmDeviceLogoutModel: {
@@ -98,7 +105,8 @@ export const modals: ModalTable = {
     concealing: "shown",
     view: lazyView(() => import("@/account/changePin/ChangePin"), "ChangePassword"),
     overLock: true,
-    rank: "overPrompts",
+    // Whatever has proven the account may still be open.
+    rank: "passwordCheck",
   },
   UserAgreementModal: {
     concealing: "shown",
@@ -122,7 +130,12 @@ export const modals: ModalTable = {
     rank: "viewer",
   },
   numberCardModal: { concealing: "refused", view: notAvailable },
-  MaintenanceModal: { concealing: "refused", view: notAvailable, fade: true, clear: true },
+  MaintenanceModal: {
+    concealing: "shown",
+    view: lazyView(() => import("../notices/MaintenanceModal"), "MaintenanceModal"),
+    fade: true,
+    clear: true,
+  },
   groupLinkShareModal: { concealing: "refused", view: notAvailable, sheet: 0.5, close: "callBack" },
   ReactionModal: {
     concealing: "refused",
@@ -164,7 +177,7 @@ export const modals: ModalTable = {
   },
   vemmoAuthModal: {
     concealing: "refused",
-    view: notAvailable,
+    view: lazyView(() => import("../notices/VemmoAuthModal"), "VemmoAuthModal"),
     sheet: 0.45,
     rank: "prompt",
     doneText: "CANCEL",
@@ -300,28 +313,37 @@ export const modals: ModalTable = {
   },
   SetupLoginIDModal: {
     concealing: "refused",
-    view: notAvailable,
+    view: lazyView(() => import("@/account/loginId/InitialLoginIDScreen"), "SetupLoginIDModal"),
     sheet: 0.6,
     rank: "viewer",
     doneText: "CLOSE",
     close: "callBack",
   },
-  AccessIDReminderModal: { concealing: "refused", view: notAvailable, fade: true, clear: true },
-  ForgotPinModal: {
+  AccessIDReminderModal: {
     concealing: "refused",
-    view: notAvailable,
+    view: lazyView(() => import("../notices/AccessIDReminderModal"), "AccessIDReminderModal"),
+    fade: true,
+    clear: true,
+  },
+  ForgotPinModal: {
+    concealing: "shown",
+    view: lazyView(() => import("@/account/recovery/pin/ForgotPin"), "ForgotPinModal"),
     overLock: true,
     rank: "pinRecovery",
+    close: "callback",
   },
   PrivatePhraseModal: {
-    concealing: "refused",
-    view: notAvailable,
+    concealing: "shown",
+    view: lazyView(() => import("@/account/recovery/proofs/PrivatePhrase"), "PrivatePhrase"),
     overLock: true,
     rank: "pinRecovery",
   },
   SecurityQuestionModal: {
-    concealing: "refused",
-    view: notAvailable,
+    concealing: "shown",
+    view: lazyView(
+      () => import("@/account/recovery/proofs/SecurityQuestions"),
+      "SecurityQuestions",
+    ),
     overLock: true,
     rank: "pinRecovery",
   },

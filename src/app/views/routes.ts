@@ -40,7 +40,10 @@ export const routes: RouteTable = {
     concealing: "shown",
     view: lazyView(() => import("@/account/permissions/Permission"), "Permission"),
   },
-  forgotPassword: { concealing: "refused", view: notAvailable },
+  forgotPassword: {
+    concealing: "shown",
+    view: lazyView(() => import("@/account/recovery/password/ForgotPassword"), "ForgotPassword"),
+  },
   accessDenied: {
     concealing: "shown",
     view: lazyView(() => import("@/account/blocked/BlockedPage"), "BlockedPage"),
@@ -72,7 +75,10 @@ export const routes: RouteTable = {
     concealing: "shown",
     view: lazyView(() => import("@/account/number/RegisteredQuon"), "RegisteredQuon"),
   },
-  verifyPassword: { concealing: "refused", view: notAvailable },
+  verifyPassword: {
+    concealing: "shown",
+    view: lazyView(() => import("@/account/recovery/password/VerifyPassword"), "VerifyPassword"),
+  },
   YarvoOnboard: { concealing: "refused", view: notAvailable },
   MissionStatement: { concealing: "refused", view: notAvailable },
   HomeScreenOnboarding: { concealing: "refused", view: notAvailable },
@@ -114,7 +120,11 @@ export const routes: RouteTable = {
     concealing: "emptied",
     view: lazyView(() => import("@/contacts/invite/NoContactsModal"), "NoContactsModal"),
   },
-  DoNotCloseModal: { concealing: "refused", view: notAvailable, neverRestarted: true },
+  DoNotCloseModal: {
+    concealing: "refused",
+    view: lazyView(() => import("@/account/sync/DoNotCloseModal"), "DoNotCloseModal"),
+    neverRestarted: true,
+  },
   QrCode: { concealing: "refused", view: notAvailable },
   QrCamera: { concealing: "refused", view: notAvailable },
   EncryptionDetailPage: { concealing: "refused", view: notAvailable },
@@ -128,18 +138,51 @@ export const routes: RouteTable = {
 
   // Account recovery
   // The decoy PIN leads here while the second step is due.
-  twoFactorVerification: { concealing: "emptied", view: notAvailable },
-  email: { concealing: "refused", view: notAvailable },
-  accountRecovery: { concealing: "refused", view: notAvailable },
-  securityQuestions: { concealing: "refused", view: notAvailable },
-  privatePhrase: { concealing: "refused", view: notAvailable },
-  settings2Factor: { concealing: "refused", view: notAvailable },
-  forgetSecurityQuestions: { concealing: "refused", view: notAvailable },
+  twoFactorVerification: {
+    concealing: "emptied",
+    view: lazyView(
+      () => import("@/account/twoStep/TwoFactorAuthentication"),
+      "TwoFactorAuthentication",
+    ),
+  },
+  email: {
+    concealing: "shown",
+    view: lazyView(() => import("@/account/recovery/proofs/Email"), "Email"),
+  },
+  accountRecovery: {
+    concealing: "shown",
+    view: lazyView(() => import("@/account/recovery/setup/AccountRecovery"), "AccountRecovery"),
+  },
+  securityQuestions: {
+    concealing: "shown",
+    view: lazyView(() => import("@/account/recovery/setup/SecurityQuestions"), "SecurityQuestions"),
+  },
+  privatePhrase: {
+    concealing: "shown",
+    view: lazyView(
+      () => import("@/account/recovery/setup/PrivatePhraseScreen"),
+      "PrivatePhraseScreen",
+    ),
+  },
+  settings2Factor: {
+    concealing: "refused",
+    view: lazyView(() => import("@/account/twoStep/Settings2Factor"), "Settings2Factor"),
+  },
+  forgetSecurityQuestions: {
+    concealing: "shown",
+    view: lazyView(
+      () => import("@/account/recovery/proofs/SecurityQuestions"),
+      "SecurityQuestionsScreen",
+    ),
+  },
   changePinParentNavigator: {
     concealing: "emptied",
     view: lazyView(() => import("@/account/changePin/ChangePin"), "ChangePinScreen"),
   },
-  changePassword: { concealing: "refused", view: notAvailable },
+  changePassword: {
+    concealing: "shown",
+    view: lazyView(() => import("@/account/credentials/ChangePassword"), "ChangePassword"),
+  },
   accountRecoveryMainParentNavigator: {
     concealing: "shown",
     view: lazyView(
@@ -147,10 +190,22 @@ export const routes: RouteTable = {
       "AccountRecoveryMainScreen",
     ),
   },
-  forgotPin: { concealing: "refused", view: notAvailable },
-  UpdateScreen: { concealing: "refused", view: notAvailable },
-  RecoverLoginIDScreen: { concealing: "refused", view: notAvailable },
-  InitialLoginIDScreen: { concealing: "refused", view: notAvailable },
+  forgotPin: {
+    concealing: "shown",
+    view: lazyView(() => import("@/account/recovery/pin/ForgotPin"), "ForgotPin"),
+  },
+  UpdateScreen: {
+    concealing: "shown",
+    view: lazyView(() => import("../notices/UpdateScreen"), "UpdateScreen"),
+  },
+  RecoverLoginIDScreen: {
+    concealing: "refused",
+    view: lazyView(() => import("@/account/loginId/RecoverLoginIDScreen"), "RecoverLoginIDScreen"),
+  },
+  InitialLoginIDScreen: {
+    concealing: "refused",
+    view: lazyView(() => import("@/account/loginId/InitialLoginIDScreen"), "InitialLoginIDScreen"),
+  },
 
   // Settings
   chatViewDetails: { concealing: "refused", view: notAvailable },
@@ -166,7 +221,10 @@ export const routes: RouteTable = {
   TutorialVideos: { concealing: "refused", view: notAvailable },
 
   // Privacy and security
-  editProfile: { concealing: "refused", view: notAvailable },
+  editProfile: {
+    concealing: "shown",
+    view: lazyView(() => import("@/settings/profile/EditProfile"), "EditProfile"),
+  },
   blockedPersons: { concealing: "emptied", view: notAvailable },
   allowCallsModal: { concealing: "refused", view: notAvailable },
   ssBlockContactSelector: { concealing: "refused", view: notAvailable },
@@ -197,7 +255,10 @@ export const routes: RouteTable = {
   newFeatures: { concealing: "refused", view: notAvailable },
   HideMyQuon: { concealing: "refused", view: notAvailable },
   RequirePassword: { concealing: "refused", view: notAvailable },
-  TerminateAccount: { concealing: "refused", view: notAvailable },
+  TerminateAccount: {
+    concealing: "shown",
+    view: lazyView(() => import("@/settings/profile/TerminateAccount"), "TerminateAccount"),
+  },
   VoiceFilter: {
     concealing: "refused",
     view: lazyView(() => import("@/ui/chat/media/voice/VoiceFilter"), "VoiceFilter"),

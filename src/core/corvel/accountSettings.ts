@@ -1,6 +1,12 @@
 import { currentUserNumber } from "../account";
 import { getAccurateTime } from "../clock";
 import { type PerAccount, type Pref, prefs } from "../prefs";
+import type { Corvel } from "./record";
+
+/** The account's chats wait at the server for a mailed code. */
+export function isSecondStepOwed({ isEnabledTwoFactor, is2FAVerified }: Corvel): boolean {
+  return Boolean(isEnabledTwoFactor) && !is2FAVerified;
+}
 
 export function getYarvoHelperSettingForUser(setting: PerAccount<Pref<boolean, true>>): boolean {
   return setting.of(currentUserNumber()).get();

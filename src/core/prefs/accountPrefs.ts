@@ -18,9 +18,13 @@ export const accountPrefs = {
 
   // Work that is owed, or has been done
   ERASURE_OWED: ofAccount("ERASURE_OWED_{account}", plain(mark())),
+  /** The server has closed the account, so all of it is to leave this phone. */
+  REMOVAL_OWED: ofAccount("REMOVAL_OWED_{account}", plain(mark())),
   PREV_DEVICE_DATA: ofAccount("{account}_PREV_DEVICE_DATA", plain(record)),
   /** How far the paged re-sync of the friends is. */
   REQUIRE_FRIENDS_V8: ofAccount("{account}_REQUIRE_FRIENDS_V8", plain(record)),
+  /** The same for a run that the person watches. */
+  FORCE_SYNC_FRIENDS_V1: ofAccount("{account}_Force_Sync_Friends_V1", plain(record)),
   UPDATE_PROCESS_COMPLETED: ofAccount("UPDATE_PROCESS_COMPLETED_{account}", plain(flag())),
   newUpdateFetchDetailsV4: ofAccount("{account}_newUpdateFetchDetailsV4", plain(mark())),
   EMIT_APP_VERSION_V8: ofAccount("{account}_EMIT_APP_VERSION_V8", plain(mark())),

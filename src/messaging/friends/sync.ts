@@ -21,9 +21,14 @@ export async function allFriendNumbers(): Promise<string[]> {
 }
 
 /** In list order. One record that can't be stored must not cost the others. */
-async function storeFriends(records: readonly unknown[], account: string): Promise<FriendRecord[]> {
+async function storeFriends(
+  records: readonly unknown[],
+  account: string,
+  onProgress?: (share: number) => void,
+): Promise<FriendRecord[]> {
   const stored: FriendRecord[] = [];
-  for (const record of records) {
+  for (const [index, record] of records.entries()) {
+    onProgress?.(index / records.length);
     try {
       stored.push(await storeFriend(referralRecordSchema.parse(record), { quiet: true, account }));
     } catch (error) {
@@ -37,8 +42,9 @@ async function storeFriends(records: readonly unknown[], account: string): Promi
 export async function processFriends(
   records: readonly unknown[],
   isLastPage = false,
+  onProgress?: (share: number) => void,
 ): Promise<void> {
-  await storeFriends(records, requireCurrentUser());
+  await storeFriends(records, requireCurrentUser(), onProgress);
   if (isLastPage) markContactsDone();
 }
 

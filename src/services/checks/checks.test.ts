@@ -1,6 +1,7 @@
 import { withFreshDatabase } from "@testing/database";
 import { watchOutputs } from "@testing/outputs";
 import { afterEach, expect, test, vi } from "vitest";
+import { isEmailAddress } from "./emails";
 import { yarvoUserNameValidation } from "./names";
 import { onWrongSearchAttempt, resetSearchBlockStatus, searchBlockStatus } from "./searchLockout";
 
@@ -20,6 +21,17 @@ test.each([
   ["www.example", true],
 ])("the name %j is refused: %s", (name, isRefused) => {
   expect(yarvoUserNameValidation(name)).toBe(isRefused);
+});
+
+test.each([
+  ["ada.l-b_1@mail.example.co.uk", true],
+  ["ada@example.c", false],
+  ["ada..l@example.org", false],
+  ["ada+x@example.org", false],
+  // Some patterns take years over it.
+  ["a".repeat(50), false],
+])("%j is an email address: %s", (text, isOne) => {
+  expect(isEmailAddress(text)).toBe(isOne);
 });
 
 const MINUTE = 60_000;

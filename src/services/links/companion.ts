@@ -56,8 +56,11 @@ export function consentQuery({ userNumber, userName }: Corvel): string {
   return `data=${encodeURIComponent(JSON.stringify({ userNumber, userName }))}`;
 }
 
-/** The answer goes to the address that the build names, never to one from the request. */
-export function answerCompanionSignIn(isAccepted: boolean): void {
+/**
+ * The answer goes to the address that the build names, never to one from the request. Gives whether
+ * it went out.
+ */
+export function answerCompanionSignIn(isAccepted: boolean): boolean {
   const query = isAccepted ? consentQuery(corvelService.get()) : "failed";
-  openLinkIfNamed(addresses.companionReturn && `${addresses.companionReturn}?${query}`);
+  return openLinkIfNamed(addresses.companionReturn && `${addresses.companionReturn}?${query}`);
 }

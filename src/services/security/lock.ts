@@ -6,6 +6,7 @@ import { isConcealing, setPinLockShown } from "@/core/appLock";
 import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
+import { isSecondStepOwed } from "@/core/corvel/accountSettings";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
@@ -134,9 +135,7 @@ export async function unlockIfWaived(): Promise<void> {
 
 /** Puts the lock up before it returns, unless there is nothing to lock or the PIN may be skipped. */
 export function checkSixDigit(): void {
-  const { isEnabledTwoFactor, email, is2FAVerified } = corvelService.get();
-  const awaitsSecondStep = isEnabledTwoFactor && email && !is2FAVerified;
-  if (awaitsSecondStep || !ownPin() || callState.get().isOnVideoCall) return;
+  if (isSecondStepOwed(corvelService.get()) || !ownPin() || callState.get().isOnVideoCall) return;
   if (globalState.showedPinModal) return;
 
   writeLogToFile("Pin inactive");

@@ -54,6 +54,9 @@ const quickLinks = (): Row[] => [
   { text: "TUTORIALS", icon: "TutorialsLogoThemeIcon", press: { routeName: "Tutorials" } },
 ];
 
+/** To whoever has only the decoy PIN it looks switched off, as its page then is the one to set it up. */
+const hasSecondStep = (user: Corvel) => Boolean(user.isEnabledTwoFactor) && !isConcealing();
+
 const security = (user: Corvel): Row[] => [
   {
     text: "CHANGE_PIN",
@@ -91,10 +94,8 @@ const security = (user: Corvel): Row[] => [
   {
     text: "TWO_STEP_VERIFICATION",
     icon: "TwoStepVerification",
-    press: user.isEnabledTwoFactor
-      ? { routeName: "settings2Factor" }
-      : { routeName: "twoFactorVerification" },
-    isTicked: Boolean(user.isEnabledTwoFactor),
+    press: { routeName: hasSecondStep(user) ? "settings2Factor" : "twoFactorVerification" },
+    isTicked: hasSecondStep(user),
   },
   {
     text: "REVERSE_PIN_SECURITY",

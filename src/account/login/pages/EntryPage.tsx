@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { translateText } from "@/core/texts";
+import { type TextKey, translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { ScrollArea } from "@/ui/kit/frame/Screen";
 import styles from "../login.module.css";
@@ -11,11 +11,18 @@ export interface ContinueProps {
 
 interface EntryPageProps extends ContinueProps {
   isComplete: boolean;
+  button?: TextKey;
   children: ReactNode;
 }
 
 /** A question, its field and the button that Enter presses too. */
-export function EntryPage({ isComplete, isBusy, onContinue, children }: EntryPageProps) {
+export function EntryPage({
+  isComplete,
+  isBusy,
+  onContinue,
+  button = "CONTINUE",
+  children,
+}: EntryPageProps) {
   return (
     <form
       className={styles.form}
@@ -33,7 +40,7 @@ export function EntryPage({ isComplete, isBusy, onContinue, children }: EntryPag
           className={styles.continue}
           data-testid="loginButton_View_1"
         >
-          {translateText("CONTINUE")}
+          {translateText(button)}
         </AppButton>
       </ScrollArea>
     </form>

@@ -8,14 +8,18 @@ import { composer } from "./composer";
 import { contacts } from "./contacts";
 import { control } from "./control";
 import { core } from "./core";
+import { credentials } from "./credentials";
 import { documents } from "./documents";
 import { home } from "./home";
 import { homeExtras } from "./homeExtras";
 import { kit } from "./kit";
 import { messaging } from "./messaging";
+import { notices } from "./notices";
+import { ownProfile } from "./ownProfile";
 import { pictures } from "./pictures";
 import { preview } from "./preview";
 import { privacy } from "./privacy";
+import { recovery } from "./recovery";
 import { security } from "./security";
 import { services } from "./services";
 import { settings } from "./settings";
@@ -38,14 +42,18 @@ export const en = {
   ...contacts,
   ...control,
   ...core,
+  ...credentials,
   ...documents,
   ...home,
   ...homeExtras,
   ...kit,
   ...preview,
+  ...notices,
+  ...ownProfile,
   ...pictures,
   ...privacy,
   ...services,
+  ...recovery,
   ...security,
   ...messaging,
   ...settings,

@@ -1,4 +1,4 @@
-import { currentUserNumber } from "@/core/account";
+import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
 import { corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
@@ -22,6 +22,10 @@ import {
 } from "../../friends/sync";
 import { getFriendFromServerAndGenerateKey } from "./friendInfo";
 
+type Progress = ReturnType<typeof prefs.REQUIRE_FRIENDS_V8.of>;
+/** Gets a share from 0 to 1. */
+type OnProgress = (share: number) => void;
+
 const oneRunAtATime = createKeyedQueue();
 
 async function confirmFinalList(account: string): Promise<void> {
@@ -34,15 +38,24 @@ async function confirmFinalList(account: string): Promise<void> {
 }
 
 /** Gives whether there is a further page. */
-async function storePage(pageNumber: number, account: string): Promise<boolean> {
+async function storePage(
+  pageNumber: number,
+  account: string,
+  stored: Progress,
+  onProgress?: OnProgress,
+): Promise<boolean> {
   assertSignedIn(account);
   const reply = await socketService.askServer(EScoketEvents.reSyncFriends, { pageNumber });
   const page = checked(friendsPageReplyShape, reply);
   if (!page) throw new ExpectedError(`The server gave no page ${pageNumber} of the friend list`);
   const { items, hasNextPage } = page;
+  const pages = Math.max(pageNumber, numberFrom(page.totalPages));
+  // The page's arrival is the first half of its share, its friends are the second.
+  const report = (share: number) => onProgress?.((pageNumber - 0.5 + share / 2) / pages);
+  report(0);
 
   assertSignedIn(account);
-  await processFriends(items, !hasNextPage);
+  await processFriends(items, !hasNextPage, report);
   await dbService
     .syncFriendScreenshotSettings(items.filter(isRecord), pageNumber === 1, account)
     .catch((error) => logFailure("Taking over the screenshot settings", error));
@@ -51,18 +64,36 @@ async function storePage(pageNumber: number, account: string): Promise<boolean> 
 
   // Last of all: a run that is cut off before this line asks for the same page again.
   const progress = { syncCompletion: !hasNextPage, syncPage: pageNumber + 1 };
-  await prefs.REQUIRE_FRIENDS_V8.of(account).save(progress);
+  await stored.save(progress);
   return hasNextPage;
 }
 
+const nextPage = (stored: Progress) => Math.max(1, numberFrom(stored.get().syncPage));
+
 async function resync(account: string): Promise<void> {
   assertSignedIn(account);
-  const progress = prefs.REQUIRE_FRIENDS_V8.of(account).get();
-  if (progress.syncCompletion === true) return markContactsDone();
+  const stored = prefs.REQUIRE_FRIENDS_V8.of(account);
+  if (stored.get().syncCompletion === true) return markContactsDone();
 
-  let page = Math.max(1, numberFrom(progress.syncPage));
+  let page = nextPage(stored);
   if (page === 1) await startSyncingFriends();
-  while (await storePage(page, account)) page++;
+  while (await storePage(page, account, stored)) page++;
+}
+
+/**
+ * Rebuilds the friend list for somebody who waits for it. A run that was cut off goes on at its next
+ * page, and any other begins at the first. Rejects when the server falls silent.
+ */
+export async function rebuildFriends(onProgress?: OnProgress): Promise<void> {
+  const account = requireCurrentUser();
+  await oneRunAtATime(account, async () => {
+    assertSignedIn(account);
+    const stored = prefs.FORCE_SYNC_FRIENDS_V1.of(account);
+    if (stored.get().syncCompletion === true) stored.remove();
+    await startSyncingFriends();
+    let page = nextPage(stored);
+    while (await storePage(page, account, stored, onProgress)) page++;
+  });
 }
 
 /** Fetches the whole friend list once, page by page, and goes on where the last run stopped. */

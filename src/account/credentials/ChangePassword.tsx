@@ -1,0 +1,138 @@
+import { useState } from "react";
+import { alertService } from "@/core/alerts";
+import { EListners } from "@/core/channels";
+import { useOwnRecord } from "@/core/corvel";
+import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { translateText } from "@/core/texts";
+import { TextButton } from "@/ui/kit/buttons/TextButton";
+import { Screen } from "@/ui/kit/frame/Screen";
+import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
+import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import styles from "../login/login.module.css";
+import { useFocusedField } from "../login/pages/AccountPages";
+import { EntryPage } from "../login/pages/EntryPage";
+import { PasswordTextInput } from "../widgets/PasswordTextInput";
+import { QuestionPicture } from "../widgets/QuestionPicture";
+import { changePassword, entryProblem } from "./changePassword";
+
+interface ChangePasswordParams {
+  showForgotOption?: boolean;
+  /** The last step of setting up a login ID, which may be skipped. */
+  fromLoginIDScreen?: boolean;
+  /** That was begun on the home screen, and ends there. */
+  fromHome?: boolean;
+}
+
+declare module "@/core/navigation" {
+  interface RouteParams {
+    changePassword: ChangePasswordParams | undefined;
+  }
+}
+
+/** Of the set-up of a login ID, whose own screen lies below. */
+export function endLoginIdSetUp(fromHome: boolean, screens: number): void {
+  alertService.show(translateText("LOGINID_ADDED_SUCCESSFULLY"), { noTitle: true });
+  if (fromHome) {
+    emitLocalEvent(EListners.switchToMessagesTab);
+    navigationEmit({ type: "pop", params: screens });
+  } else navigationEmit({ type: "navigate", routeName: Screens.settings });
+}
+
+const openRecovery = () =>
+  navigationEmit({
+    type: "navigate",
+    routeName: Screens.forgotPassword,
+    params: {
+      initialSwiperIndex: 2,
+      defaultQuon: globalState.currentUser ?? "",
+      fromSettingScreen: true,
+    },
+  });
+
+/** Gives the signed-in account a password of its own, or another one. */
+export function ChangePassword({ params = {} }: ScreenProps<"changePassword">) {
+  const { showForgotOption, fromLoginIDScreen = false, fromHome = false } = params;
+  const leave = useLeave();
+  const record = useOwnRecord();
+  // Taken once, so that the page doesn't change as soon as the password is added.
+  const [hasPassword] = useState(Boolean(record.isPsdChange));
+  const [entries, setEntries] = useState({ current: "", password: "", repeated: "" });
+  const [isBusy, setBusy] = useState(false);
+
+  const skip = () => endLoginIdSetUp(fromHome, 2);
+  useBackHandler(() => {
+    if (fromLoginIDScreen) skip();
+    return fromLoginIDScreen;
+  });
+
+  async function save(): Promise<void> {
+    setBusy(true);
+    const problem = await entryProblem(entries);
+    if (problem) {
+      setBusy(false);
+      return alertService.show(translateText(problem));
+    }
+    const { isChanged, text } = await changePassword(entries.password);
+    setBusy(false);
+    alertService.show(text);
+    if (!isChanged) return;
+    if (fromLoginIDScreen) skip();
+    else leave?.();
+  }
+
+  const field = (name: keyof typeof entries) => ({
+    value: entries[name],
+    readOnly: isBusy,
+    callback: (text: string) => setEntries({ ...entries, [name]: text }),
+  });
+  const title = fromLoginIDScreen ? "SETUP_PASS" : "ADD_NEW_PASSWORD";
+  const explanation = fromLoginIDScreen ? "RECOVER_PASSWORD_TEXT11" : "PASSWORD_MUST_DIFFERENT";
+  return (
+    <Screen>
+      <SettingHeaderComponent hideBorder showText onBack={fromLoginIDScreen ? undefined : leave}>
+        {fromLoginIDScreen && <TextButton onClick={skip}>{translateText("SKIP")}</TextButton>}
+      </SettingHeaderComponent>
+      <EntryPage
+        isComplete={Boolean(
+          entries.password && entries.repeated && (entries.current || !hasPassword),
+        )}
+        isBusy={isBusy}
+        button={fromLoginIDScreen ? "DONE" : "SAVE"}
+        onContinue={() => void save()}
+      >
+        <QuestionPicture icon="ChangePassword" />
+        <h1>{translateText(hasPassword ? "CREATE_NEW_PASSWORD" : title)}</h1>
+        <p className={styles.explanation}>{translateText(explanation)}</p>
+        <div ref={useFocusedField()} className={styles.entry}>
+          {hasPassword && (
+            <PasswordTextInput
+              {...field("current")}
+              placeHolder="CURRENT_PASSWORD"
+              autoComplete="current-password"
+            />
+          )}
+          <PasswordTextInput
+            {...field("password")}
+            showPasswordIcon
+            placeHolder="NEW_PASSWORD"
+            autoComplete="new-password"
+          />
+          <PasswordTextInput
+            {...field("repeated")}
+            showPasswordIcon
+            placeHolder="CONFIRM_NEW_PASSWORD"
+            autoComplete="new-password"
+          />
+        </div>
+        {showForgotOption && hasPassword && (
+          <TextButton className={styles.forgot} onClick={openRecovery}>
+            {translateText("FORGOT_PASSWORD")}
+          </TextButton>
+        )}
+      </EntryPage>
+    </Screen>
+  );
+}

@@ -1,0 +1,73 @@
+import { useState } from "react";
+import { apiService } from "@/api";
+import { failureText, limitText } from "@/api/refusalText";
+import { alertService } from "@/core/alerts";
+import { logFailure } from "@/core/debugLog";
+import { translateText } from "@/core/texts";
+import { NumberBoxes } from "@/ui/kit/fields/NumberBoxes";
+import { isUserNumber } from "@/wire/numbers";
+import styles from "../../login/login.module.css";
+import { useFocusedField } from "../../login/pages/AccountPages";
+import { EntryPage } from "../../login/pages/EntryPage";
+import { QuestionPicture } from "../../widgets/QuestionPicture";
+
+/** The ways in which an account can be proven. */
+export interface RecoveryOptions {
+  number: string;
+  isRecoveryEmail: boolean;
+  isRecoveryQuestion: boolean;
+  isRecoveryPhrase: boolean;
+  phraseHint: string;
+}
+
+interface NumberProps {
+  /** Known already, and not to be changed. */
+  defaultQuon?: string;
+  typed?: string;
+  onFound: (options: RecoveryOptions) => void;
+}
+
+export function EnterNumber({ defaultQuon, typed = "", onFound }: NumberProps) {
+  const [number, setNumber] = useState(defaultQuon ?? typed);
+  const [isBusy, setBusy] = useState(false);
+
+  async function findOptions(): Promise<void> {
+    const reply = await apiService.checkNumV2({ userNumber: number });
+    if (reply.status === "error") {
+      return alertService.show(limitText(reply.data) ?? translateText("ALERT3"));
+    }
+    const { isRecoveryEmail, isRecoveryQuestion, isRecoveryPhrase } = reply.data;
+    if (isRecoveryEmail || isRecoveryQuestion || isRecoveryPhrase) {
+      onFound({ ...reply.data, number });
+    } else alertService.show(translateText("ALERT11"));
+  }
+
+  async function goOn(): Promise<void> {
+    setBusy(true);
+    try {
+      await findOptions();
+    } catch (error) {
+      logFailure("Asking for the ways of recovery", error);
+      alertService.show(failureText(error));
+    } finally {
+      setBusy(false);
+    }
+  }
+
+  return (
+    <EntryPage isComplete={isUserNumber(number)} isBusy={isBusy} onContinue={() => void goOn()}>
+      <QuestionPicture icon="ChangePassword" />
+      <h1>{translateText("RECOVER_YOUR_YARVO_PASSWORD")}</h1>
+      <p className={styles.explanation}>
+        {translateText("ENTER_YOUR_9_DIGIT_YARVO_NUMBER_FOR_ACCOUNT_VERIFICATION")}
+      </p>
+      <div ref={useFocusedField()} className={styles.entry}>
+        <NumberBoxes
+          value={number}
+          onChange={setNumber}
+          readOnly={isBusy || defaultQuon !== undefined}
+        />
+      </div>
+    </EntryPage>
+  );
+}

@@ -1,0 +1,59 @@
+import { useState } from "react";
+import { alertService } from "@/core/alerts";
+import { translateText } from "@/core/texts";
+import styles from "../../login/login.module.css";
+import { useFocusedField } from "../../login/pages/AccountPages";
+import { EntryPage } from "../../login/pages/EntryPage";
+import { PasswordTextInput } from "../../widgets/PasswordTextInput";
+import { QuestionPicture } from "../../widgets/QuestionPicture";
+import { newPasswordProblem, setForgottenPassword } from "./setPassword";
+
+interface NewPasswordProps {
+  userNumber: string;
+  /** What the proof has won. */
+  token: string;
+  onChanged: (password: string) => void;
+  /** The proof no longer counts. */
+  onExpired: () => void;
+}
+
+export function NewPassword({ userNumber, token, onChanged, onExpired }: NewPasswordProps) {
+  const [entered, setEntered] = useState("");
+  const [repeated, setRepeated] = useState("");
+  const [isBusy, setBusy] = useState(false);
+
+  async function save(): Promise<void> {
+    const password = entered.trim();
+    const problem = newPasswordProblem(password, repeated.trim());
+    if (problem) return alertService.show(translateText(problem));
+    setBusy(true);
+    const change = await setForgottenPassword(userNumber, token, password);
+    setBusy(false);
+    if (change.kind === "changed") return onChanged(password);
+    alertService.show(change.text);
+    if (change.kind === "expired") onExpired();
+  }
+
+  const field = { showPasswordIcon: true, readOnly: isBusy, autoComplete: "new-password" };
+  return (
+    <EntryPage isComplete isBusy={isBusy} onContinue={() => void save()}>
+      <QuestionPicture icon="ChangePassword" />
+      <h1>{translateText("CREATE_NEW_PASSWORD")}</h1>
+      <p className={styles.explanation}>{translateText("ENTER_YOUR_NEW_PASSWORD")}</p>
+      <div ref={useFocusedField()} className={styles.entry}>
+        <PasswordTextInput
+          {...field}
+          placeHolder="ENTER_PASSWORD"
+          value={entered}
+          callback={setEntered}
+        />
+        <PasswordTextInput
+          {...field}
+          placeHolder="CONFIRM_PASSWORD"
+          value={repeated}
+          callback={setRepeated}
+        />
+      </div>
+    </EntryPage>
+  );
+}

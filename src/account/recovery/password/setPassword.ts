@@ -1,0 +1,44 @@
+import { apiService } from "@/api";
+import { isUnauthorised, RefusalError } from "@/api/errors";
+import { failureText } from "@/api/refusalText";
+import { currentUserNumber } from "@/core/account";
+import { logFailure } from "@/core/debugLog";
+import { type TextKey, translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { checkPasswordStrength } from "@/services/checks/secrets";
+import { adoptPassword } from "@/services/security/ownPassword";
+import { tolerate } from "@/services/session/tolerate";
+import { passwordDigest } from "@/wire/digest";
+
+/** Why these two entries can't become the password. */
+export function newPasswordProblem(password: string, repeated: string): TextKey | undefined {
+  if (!password || !repeated) return "PASSWORD_CANNOT_BE_EMPTY";
+  if (password !== repeated) return "ALERT4";
+  return checkPasswordStrength(password) ? undefined : "PASS_STRENGTH_PROMPT";
+}
+
+export type Change = { kind: "changed" } | { kind: "expired" | "failed"; text: string };
+
+/**
+ * Gives a proven account its new password. Whoever else is signed in here stays as they are, since
+ * the token that the proof has won travels with this one request only. Never rejects.
+ */
+export async function setForgottenPassword(
+  userNumber: string,
+  token: string,
+  password: string,
+): Promise<Change> {
+  try {
+    const Password = await passwordDigest(userNumber, password);
+    const reply = await apiService.changeForgottenPassword(token, { Password });
+    if (reply.status === "error") throw new RefusalError(reply.data);
+    // The guesses before it were at another password.
+    await tolerate("Lifting the lockout", dbService.deleteLockedAccount(userNumber));
+    if (currentUserNumber() === userNumber) await adoptPassword(Password);
+    return { kind: "changed" };
+  } catch (error) {
+    logFailure("Setting a new password", error);
+    if (isUnauthorised(error)) return { kind: "expired", text: translateText("PROOF_EXPIRED") };
+    return { kind: "failed", text: failureText(error) };
+  }
+}

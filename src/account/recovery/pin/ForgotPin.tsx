@@ -1,0 +1,138 @@
+import { inBackground } from "@/core/debugLog";
+import { emitModalData, type PropsOfModal } from "@/core/modals";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
+import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { Block } from "@/ui/kit/rows/SettingListItem";
+import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
+import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { formatNumber } from "@/wire/numbers";
+import type { Recovery } from "../../changePin/savePin";
+import styles from "../../login/login.module.css";
+import { QuestionPicture } from "../../widgets/QuestionPicture";
+import { PasswordRow, PhraseRow, QuestionsRow } from "../OptionRows";
+import { inModals, onScreens, type ProofPages } from "../proofs/open";
+import type { Proof } from "../proofs/prove";
+import recoveryStyles from "../recovery.module.css";
+
+/** The account, and how it can be proven. */
+interface Means {
+  yarvoNumber: string;
+  isRecoveryQuestion: boolean;
+  isPassword: boolean;
+  isRecoveryPhrase: boolean;
+  phraseHint: string;
+  isReversePinEnabled: boolean;
+}
+
+interface ForgotPinParams extends Means {
+  pinChangedCallback: (newPin: string) => void;
+}
+
+declare module "@/core/navigation" {
+  interface RouteParams {
+    forgotPin: ForgotPinParams;
+  }
+}
+
+declare module "@/core/modals" {
+  interface ModalProps {
+    /** For the signed-in account. `callback` gets the new PIN, or nothing when the person leaves. */
+    ForgotPinModal: Means & { callback(newPin?: string): void };
+  }
+}
+
+type RecoveryMeta = Recovery["recoveryMeta"];
+
+interface ChooserProps {
+  means: Means;
+  pages: ProofPages;
+  onProven: (recoveryMeta: RecoveryMeta) => void;
+}
+
+function PinRecoveryChooser({ means, pages, onProven }: ChooserProps) {
+  const { yarvoNumber: number, phraseHint } = means;
+  const leave = useLeave();
+  useBackHandler(() => {
+    leave?.();
+    return true;
+  });
+  const callback = ({ recoveryMeta }: Proof) => onProven(recoveryMeta);
+
+  const proveByPassword = () =>
+    emitModalData("ChangePinAlert", true, {
+      userNumber: number,
+      callBack(_, digest) {
+        emitModalData("ChangePinAlert", false);
+        if (digest) onProven({ type: "password", meta: digest, code: "" });
+      },
+    });
+
+  const hasWay = means.isRecoveryQuestion || means.isPassword || means.isRecoveryPhrase;
+  return (
+    <Screen>
+      <SettingHeaderComponent hideBorder onBack={leave} />
+      <ScrollArea className={styles.page}>
+        <QuestionPicture icon="ChangePIN" />
+        <h1>{translateText("RECOVER_YOUR_YARVO_PIN")}</h1>
+        <p className={styles.explanation}>
+          {hasWay
+            ? translateText("RESET_YOUR_PIN_FOR_YOUR_YARVO_NUMBER", formatNumber(number))
+            : translateText("NO_WAY_TO_NEW_PIN")}
+        </p>
+        {hasWay && (
+          <Block className={recoveryStyles.options}>
+            {means.isRecoveryQuestion && (
+              <QuestionsRow onClick={() => void pages.askQuestions(number, callback)} />
+            )}
+            {means.isPassword && <PasswordRow onClick={proveByPassword} />}
+            {means.isRecoveryPhrase && (
+              <PhraseRow onClick={() => pages.askPhrase(number, phraseHint, callback)} />
+            )}
+          </Block>
+        )}
+      </ScrollArea>
+    </Screen>
+  );
+}
+
+/** Before anybody has signed in: the new PIN travels with the proof. */
+export function ForgotPin({ params }: ScreenProps<"forgotPin">) {
+  const leave = useLeave();
+
+  function chooseNewPin(recoveryMeta: RecoveryMeta): void {
+    emitModalData("ChangePin", true, {
+      isforgotPinFromLogin: true,
+      userNumber: params.yarvoNumber,
+      recoveryMeta,
+      isReversePinEnabled: params.isReversePinEnabled,
+      isPassword: params.isPassword,
+      callBack(newPin) {
+        emitModalData("ChangePin", false);
+        if (newPin) {
+          inBackground("Lifting the lockout", dbService.deleteLockedAccount(params.yarvoNumber));
+          params.pinChangedCallback(newPin);
+        }
+        leave?.();
+      },
+    });
+  }
+
+  return <PinRecoveryChooser means={params} pages={onScreens} onProven={chooseNewPin} />;
+}
+
+/** For the signed-in account, over the lock or the server's PIN check. */
+export function ForgotPinModal({ callback, ...means }: PropsOfModal<"ForgotPinModal">) {
+  function chooseNewPin(): void {
+    emitModalData("ChangePin", true, {
+      isNewPinSetup: true,
+      callBack(newPin) {
+        emitModalData("ChangePin", false);
+        callback(newPin);
+      },
+    });
+  }
+
+  return <PinRecoveryChooser means={means} pages={inModals} onProven={chooseNewPin} />;
+}

@@ -1,0 +1,63 @@
+import { useState } from "react";
+import { translateText } from "@/core/texts";
+import { Screen } from "@/ui/kit/frame/Screen";
+import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { useBackHandler } from "@/ui/shell/navigation/place";
+import styles from "../../login/login.module.css";
+import { useFocusedField } from "../../login/pages/AccountPages";
+import { EntryPage } from "../../login/pages/EntryPage";
+import { CommonTextInput } from "../../widgets/CommonTextInput";
+import { QuestionPicture } from "../../widgets/QuestionPicture";
+import recoveryStyles from "../recovery.module.css";
+import { type Proof, proveByPhrase } from "./prove";
+import { useProof } from "./useProof";
+
+export interface PhraseProps {
+  /** Whose it is. */
+  number: string;
+  phraseHint: string;
+  callback(proof: Proof): void;
+}
+
+declare module "@/core/modals" {
+  interface ModalProps {
+    PrivatePhraseModal: PhraseProps;
+  }
+}
+
+const LONGEST_PHRASE = 150;
+
+/** Takes the phrase as it is typed, and has the server judge it. */
+export function PrivatePhrase({ number, phraseHint, callback }: PhraseProps) {
+  const { isBusy, submit, leave } = useProof(callback);
+  const [phrase, setPhrase] = useState("");
+  useBackHandler(() => {
+    leave?.();
+    return true;
+  });
+
+  return (
+    <Screen>
+      <SettingHeaderComponent hideBorder onBack={leave} />
+      <EntryPage
+        isComplete
+        isBusy={isBusy}
+        onContinue={() => void submit(() => proveByPhrase(number, phrase))}
+      >
+        <QuestionPicture icon="Phrase-01" />
+        <h1>{translateText("SECURITY_PHRASE")}</h1>
+        <div ref={useFocusedField()} className={styles.entry}>
+          <CommonTextInput
+            placeHolder="ENTER_YOUR_SECURITY_PHRASE"
+            value={phrase}
+            maxLength={LONGEST_PHRASE}
+            editable={!isBusy}
+            autoCapitalize="none"
+            callback={setPhrase}
+          />
+        </div>
+        {phraseHint && <p className={recoveryStyles.hint}>{translateText("HINT", phraseHint)}</p>}
+      </EntryPage>
+    </Screen>
+  );
+}

@@ -1,0 +1,31 @@
+import { useRef, useState } from "react";
+import { alertService } from "@/core/alerts";
+import { useLeave } from "@/ui/shell/navigation/place";
+import { useStillHere } from "../useStillHere";
+import type { Verdict } from "./prove";
+
+/**
+ * Takes one proof at a time. The page closes when it was judged, and stays with what was typed when
+ * it wasn't. A verdict that comes after the page has gone moves nobody.
+ */
+export function useProof<Won>(callback: (won: Won) => void) {
+  const leave = useLeave();
+  const [isBusy, setBusy] = useState(false);
+  const isTaken = useRef(false);
+  const isStillHere = useStillHere();
+
+  async function submit(prove: () => Promise<Verdict<Won>>): Promise<void> {
+    if (isTaken.current) return;
+    isTaken.current = true;
+    setBusy(true);
+    const verdict = await prove();
+    isTaken.current = false;
+    setBusy(false);
+    if (!isStillHere()) return;
+    if (verdict.kind !== "failed") leave?.();
+    if (verdict.kind === "proven") callback(verdict.won);
+    else alertService.show(verdict.text);
+  }
+
+  return { isBusy, submit, leave };
+}

@@ -1,0 +1,59 @@
+import type { Settings } from "@server/settings";
+import { ok } from "@testing/accounts";
+import { openMessenger } from "@testing/messenger";
+import { startTestServer } from "@testing/server";
+import { dropRequests, openAccountPhone } from "@testing/signIn";
+import { expect, onTestFinished, test } from "vitest";
+import { passwordDigest } from "@/wire/digest";
+
+const PHRASE = "seven quiet herons";
+const PASSWORD = "correct horse 1";
+
+async function load() {
+  const { load: loadChatting } = await import("@testing/chatting");
+  const prove = await import("./proofs/prove");
+  const { setForgottenPassword } = await import("./password/setPassword");
+  return { ...(await loadChatting()), ...prove, setForgottenPassword };
+}
+
+/** Ada has a phrase, and has forgotten the rest. The phone is Ben's, who stays signed in. */
+async function strandedAda(limits: Settings["limits"] = {}) {
+  const server = await startTestServer({ limits });
+  onTestFinished(() => server.stop());
+  const ada = await openAccountPhone(server, "Ada");
+  await ok(ada.apiService.setRecoveryPhrase({ phrase: PHRASE, PhraseHint: "" }));
+  return { ada, phone: await openMessenger(server, "Ben", { load }) };
+}
+
+test("a proof wins one new password, and changes nothing of who is signed in here", async () => {
+  const { ada, phone } = await strandedAda();
+  const before = { ...phone.corvelService.get() };
+  const verdict = await phone.proveByPhrase(ada.userNumber, PHRASE);
+  const token = verdict.kind === "proven" ? verdict.won.token : "";
+  const set = () => phone.setForgottenPassword(ada.userNumber, token, PASSWORD);
+
+  const mend = dropRequests("POST users/changepassword");
+  expect(await set()).toMatchObject({ kind: "failed" });
+  mend();
+  expect([await set(), await set()]).toMatchObject([{ kind: "changed" }, { kind: "expired" }]);
+  expect(phone.corvelService.get()).toMatchObject(before);
+  expect((await phone.apiService.getUserDetail()).data.userNumber).toBe(phone.userNumber);
+
+  const password = await passwordDigest(ada.userNumber, PASSWORD);
+  expect((await ada.apiService.nodeAuth({ userNumber: ada.userNumber, password })).status).toBe(
+    "ok",
+  );
+});
+
+test("only what the server has judged counts as wrong", async () => {
+  const limits: Settings["limits"] = {};
+  const { ada, phone } = await strandedAda(limits);
+  const guess = () => phone.proveByPhrase(ada.userNumber, "a guess");
+
+  expect(await guess()).toMatchObject({ kind: "refused", text: /doesn't match/ });
+  const mend = dropRequests("POST Account/ssphrase");
+  expect(await guess()).toMatchObject({ kind: "failed", text: /Check your connection/ });
+  mend();
+  limits.wrongSecretsByAddress = 0;
+  expect(await guess()).toMatchObject({ kind: "failed", text: /Too many attempts/ });
+});

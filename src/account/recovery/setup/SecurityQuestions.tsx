@@ -1,0 +1,108 @@
+import { useState } from "react";
+import { apiService } from "@/api";
+import { failureText } from "@/api/refusalText";
+import { alertService } from "@/core/alerts";
+import { logFailure } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { trim } from "@/core/helpers/text";
+import { askModal } from "@/core/modals";
+import { translateText } from "@/core/texts";
+import { withMainSpinner } from "@/services/device/spinner";
+import { Screen } from "@/ui/kit/frame/Screen";
+import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
+import styles from "../../login/login.module.css";
+import { EntryPage } from "../../login/pages/EntryPage";
+import { CommonTextInput } from "../../widgets/CommonTextInput";
+import recoveryStyles from "../recovery.module.css";
+import { type ChosenAnswer, saveQuestions } from "./saveMeans";
+import setUpStyles from "./setup.module.css";
+import { useSetUp } from "./useSetUp";
+
+const LONGEST_ANSWER = 150;
+const PAGES = 3;
+
+interface Slot {
+  index?: number;
+  answer: string;
+}
+
+/** The list is fetched at the start, when there may have been no network. */
+async function fetchList(): Promise<boolean> {
+  try {
+    return (await withMainSpinner(apiService.loadSecurityQuestions)).length > 0;
+  } catch (error) {
+    logFailure("Fetching the questions", error);
+    alertService.show(failureText(error));
+    return false;
+  }
+}
+
+const isComplete = (slot: Slot): slot is ChosenAnswer =>
+  slot.index !== undefined && trim(slot.answer) !== "";
+
+/** Three questions of the person's choice, each with its answer on a page of its own. */
+export function SecurityQuestions() {
+  const [slots, setSlots] = useState<Slot[]>(() => Array(PAGES).fill({ answer: "" }));
+  const [page, setPage] = useState(0);
+  const { isBusy, save, goBack } = useSetUp(() => {
+    if (page > 0) setPage(page - 1);
+    return page > 0;
+  });
+  const slot = slots[page] ?? { answer: "" };
+  const question = slot.index === undefined ? undefined : globalState.securityQuestions[slot.index];
+  const change = (fields: Partial<Slot>) =>
+    setSlots((before) => before.with(page, { ...slot, ...fields }));
+
+  async function choose(): Promise<void> {
+    if (globalState.securityQuestions.length === 0 && !(await fetchList())) return;
+    const disableQuestions = slots.flatMap(({ index }) => index ?? []);
+    const index = await askModal("QuestionsModal", "callBack", { disableQuestions });
+    if (index !== undefined) change({ index });
+  }
+
+  const saveAll = () => {
+    const chosen = slots.filter(isComplete);
+    return saveQuestions(chosen.map(({ index, answer }) => ({ index, answer: trim(answer) })));
+  };
+  const goOn = () => (page < PAGES - 1 ? setPage(page + 1) : void save(saveAll));
+
+  return (
+    <Screen>
+      <SettingHeaderComponent
+        hideBorder
+        title={translateText("SECURITY_QUESTIONS")}
+        onBack={goBack}
+      >
+        <span className={setUpStyles.counter}>
+          <b>0{page + 1}</b>/0{PAGES}
+        </span>
+      </SettingHeaderComponent>
+      <progress
+        className={setUpStyles.progress}
+        aria-label={translateText("PAGE_OF_PAGES", page + 1, PAGES)}
+        max={PAGES}
+        value={page + 1}
+      />
+      <EntryPage key={page} isComplete={isComplete(slot)} isBusy={isBusy} onContinue={goOn}>
+        <h1>{translateText("RECOVERY_QUESTIONS")}</h1>
+        <p className={styles.explanation}>{translateText("SELECT_THREE_QUESTIONS")}</p>
+        <Block className={recoveryStyles.options}>
+          <SettingListItem
+            text={question ?? translateText("SELECT_YOUR_QUESTION")}
+            onClick={() => void choose()}
+          />
+        </Block>
+        <CommonTextInput
+          className={setUpStyles.field}
+          placeHolder="ANSWER_FOR_QUESTION"
+          value={slot.answer}
+          maxLength={LONGEST_ANSWER}
+          editable={question !== undefined && !isBusy}
+          onClick={() => question === undefined && void choose()}
+          callback={(answer) => change({ answer })}
+        />
+      </EntryPage>
+    </Screen>
+  );
+}

@@ -1,0 +1,43 @@
+/** What the signed-in person sets up, so as to get back in later. */
+
+import { apiService } from "@/api";
+import { RefusalError } from "@/api/errors";
+import { watchAccount } from "@/core/async/lateReplies";
+import { type Corvel, corvelService } from "@/core/corvel";
+import { tolerate } from "@/services/session/tolerate";
+import { createHash } from "@/wire/digest";
+import type { ApiReply } from "@/wire/records/account";
+
+type Mark = Pick<Corvel, "isRecoveryEmailAdded" | "isRecoverySQAdded" | "isRecoveryPPAdded">;
+
+/** The mark only follows the server, which repeats it at the next start. */
+async function save(send: () => Promise<ApiReply>, mark: Mark): Promise<void> {
+  const isSameAccount = watchAccount();
+  const reply = await send();
+  if (reply.status === "error") throw new RefusalError(reply.data);
+  if (isSameAccount()) await tolerate("Marking a way of recovery", corvelService.set(mark));
+}
+
+export interface ChosenAnswer {
+  /** The question's place in the list, from 0. */
+  index: number;
+  answer: string;
+}
+
+export function saveQuestions(chosen: ChosenAnswer[]): Promise<void> {
+  const Questions = JSON.stringify(chosen.map(({ index, answer }) => ({ QId: index + 1, answer })));
+  return save(() => apiService.setSecurityQuestions({ Questions }), { isRecoverySQAdded: true });
+}
+
+export function savePhrase(phrase: string, PhraseHint: string): Promise<void> {
+  return save(() => apiService.setRecoveryPhrase({ phrase, PhraseHint }), {
+    isRecoveryPPAdded: true,
+  });
+}
+
+export async function saveEmail(Email: string, code: string): Promise<void> {
+  const Code = await createHash(code);
+  return save(() => apiService.verifyRecoveryEmail({ Email, Code }), {
+    isRecoveryEmailAdded: true,
+  });
+}

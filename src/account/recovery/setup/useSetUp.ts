@@ -1,0 +1,38 @@
+import { useState } from "react";
+import { failureText } from "@/api/refusalText";
+import { alertService } from "@/core/alerts";
+import { logFailure } from "@/core/debugLog";
+import { navigationEmit } from "@/core/navigation";
+import { useBackHandler } from "@/ui/shell/navigation/place";
+import { useStillHere } from "../useStillHere";
+
+/**
+ * For a page that lies on the PIN page, or else on the list of options: it takes that one along,
+ * whichever it is.
+ */
+export function useSetUp(goBackWithin: () => boolean = () => false) {
+  const isStillHere = useStillHere();
+  const [isBusy, setBusy] = useState(false);
+  const leave = () => isStillHere() && navigationEmit({ type: "pop", params: 2 });
+
+  function goBack(): true {
+    if (!goBackWithin()) leave();
+    return true;
+  }
+  useBackHandler(goBack);
+
+  async function save(work: () => Promise<void>): Promise<void> {
+    setBusy(true);
+    try {
+      await work();
+      leave();
+    } catch (error) {
+      logFailure("Setting up a way of recovery", error);
+      alertService.show(failureText(error));
+    } finally {
+      setBusy(false);
+    }
+  }
+
+  return { isBusy, save, goBack };
+}

@@ -1,0 +1,11 @@
+import { useRef } from "react";
+import { useBeforeRemove } from "@/ui/shell/navigation/place";
+
+/** Tells whoever comes back from a wait whether the page is still there to be left or filled. */
+export function useStillHere(): () => boolean {
+  const isHere = useRef(true);
+  useBeforeRemove(() => {
+    isHere.current = false;
+  });
+  return () => isHere.current;
+}

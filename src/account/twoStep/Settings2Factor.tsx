@@ -1,0 +1,74 @@
+import { useState } from "react";
+import { apiService } from "@/api";
+import { failureText } from "@/api/refusalText";
+import { requireCurrentUser } from "@/core/account";
+import { alertService } from "@/core/alerts";
+import { watchAccount } from "@/core/async/lateReplies";
+import { corvelService } from "@/core/corvel";
+import { logFailure } from "@/core/debugLog";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { translateText } from "@/core/texts";
+import { withMainSpinner } from "@/services/device/spinner";
+import { tolerate } from "@/services/session/tolerate";
+import { censor } from "@/services/texts/formats";
+import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { Engraving } from "@/ui/kit/marks/Engraving";
+import { useLeave } from "@/ui/shell/navigation/place";
+import { InfoPage } from "../widgets/InfoPage";
+
+const PHONE_SHOWN = { leading: 3, trailing: 2 };
+const EMAIL_SHOWN = { leading: 3, trailing: 10 };
+
+async function turnOff(): Promise<void> {
+  const isSameAccount = watchAccount();
+  try {
+    await withMainSpinner(() => apiService.disableTwoFactor(requireCurrentUser()));
+  } catch (error) {
+    logFailure("Switching two-step verification off", error);
+    return alertService.show(failureText(error));
+  }
+  if (!isSameAccount()) return;
+  const off = { isEnabledTwoFactor: false, is2FAVerified: true };
+  await tolerate("Saving two-step verification", corvelService.set(off));
+  // The PIN page goes with this one.
+  navigationEmit({ type: "pop", params: 2 });
+}
+
+const confirmPin = () =>
+  navigationEmit({
+    type: "navigate",
+    routeName: Screens.verifyPin,
+    params: {
+      isLocalPinVerification: true,
+      localPinVerificationCallback: ({ status }) => status === "ok" && void turnOff(),
+    },
+  });
+
+export function Settings2Factor() {
+  // Taken once, so that the page doesn't change while it is going.
+  const [{ isTwoFactorSource, email, phoneNumber }] = useState(() => ({ ...corvelService.get() }));
+  const isByPhone = isTwoFactorSource === "phone";
+  const means = translateText(isByPhone ? "PHONE_NUMBER_AS_AN_SMS" : "EMAIL").toLowerCase();
+  const destination = isByPhone
+    ? censor(phoneNumber ?? "", PHONE_SHOWN)
+    : censor(email ?? "", EMAIL_SHOWN);
+
+  return (
+    <InfoPage
+      header={
+        <SettingHeaderComponent
+          title={translateText("TWO_STEP_VERIFICATION")}
+          onBack={useLeave()}
+        />
+      }
+    >
+      <Engraving icon="TwoStepVerification" />
+      <p>{translateText("IF_THE_LOGIN_PASSWORD_OR_PIN", means)}</p>
+      <b>{destination}</b>
+      <AppButton variant="soft" onClick={confirmPin}>
+        {translateText("TURN_OFF")}
+      </AppButton>
+    </InfoPage>
+  );
+}

@@ -1,0 +1,63 @@
+import { useEffect, useRef, useState } from "react";
+import { useIsConcealing } from "@/core/appLock";
+import { corvelService, useOwnRecord } from "@/core/corvel";
+import { isSecondStepOwed } from "@/core/corvel/accountSettings";
+import { globalState } from "@/core/globalState";
+import type { HomeParams } from "@/core/navigation";
+import { device } from "@/device";
+import { withMainSpinner } from "@/services/device/spinner";
+import { signoutProcess } from "@/services/session/signOut";
+import { Screen } from "@/ui/kit/frame/Screen";
+import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { CodePage } from "./CodePage";
+import { mailSignInCode, passSecondStep } from "./codes";
+import { SetUp } from "./SetUp";
+
+declare module "@/core/navigation" {
+  interface RouteParams {
+    /** Opened by a sign-in it is the second step, else it sets that up. */
+    twoFactorVerification: HomeParams | undefined;
+  }
+}
+
+function SecondStep() {
+  const { isTwoFactorSource, email, phoneNumber } = useOwnRecord();
+  const isConcealing = useIsConcealing();
+  const isByPhone = isTwoFactorSource === "phone";
+  const destination = (isByPhone ? phoneNumber : email) ?? "";
+
+  // The lock keeps away from this page, so it is made up for afterwards.
+  const isPinDue = useRef(!globalState.isFromLogin);
+
+  useEffect(() => {
+    // This page leads on, and not the lock.
+    globalState.isMovedForward = true;
+    void mailSignInCode();
+    return device.appState.onChange(() => {
+      isPinDue.current = true;
+    });
+  }, []);
+
+  return (
+    <Screen>
+      <SettingHeaderComponent
+        hideBorder
+        showText
+        onBack={() => void withMainSpinner(() => signoutProcess())}
+      />
+      <CodePage
+        isByPhone={isByPhone}
+        destination={isConcealing ? "" : destination}
+        check={(code) => passSecondStep(code, isPinDue.current)}
+        mail={mailSignInCode}
+      />
+    </Screen>
+  );
+}
+
+export function TwoFactorAuthentication({ params }: ScreenProps<"twoFactorVerification">) {
+  // Under the decoy PIN the page opens without its parameters.
+  const [isSignIn] = useState(() => params?.isFromLogin || isSecondStepOwed(corvelService.get()));
+  return isSignIn ? <SecondStep /> : <SetUp />;
+}

@@ -1,0 +1,87 @@
+/** The mailed codes of two-step verification, as the server judges them. */
+
+import { apiService } from "@/api";
+import { failureText, refusalText } from "@/api/refusalText";
+import { currentUserNumber } from "@/core/account";
+import { watchAccount } from "@/core/async/lateReplies";
+import { EListners } from "@/core/channels";
+import { corvelService } from "@/core/corvel";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { syncLoadingState } from "@/core/store";
+import { translateText } from "@/core/texts";
+import { changeAndTellFriends } from "@/services/session/announce";
+import { connectLoginSocket } from "@/services/session/connect";
+import { tolerate } from "@/services/session/tolerate";
+import { createHash } from "@/wire/digest";
+import type { ApiReply } from "@/wire/records/account";
+import { finishLogin, resolveSyncRoute } from "../login/flow/finishLogin";
+
+export type Answer =
+  | { kind: "ok" }
+  /** What was sent is wrong or has run out. */
+  | { kind: "refused"; text: string }
+  /** Nothing was decided, and the same may be sent again. */
+  | { kind: "failed"; text: string };
+
+async function ask(what: string, send: () => Promise<ApiReply>): Promise<Answer> {
+  try {
+    const reply = await send();
+    if (reply.status === "ok") return { kind: "ok" };
+    return { kind: "refused", text: refusalText(reply.data) };
+  } catch (error) {
+    logFailure(what, error);
+    return { kind: "failed", text: failureText(error) };
+  }
+}
+
+export const mailSignInCode = () =>
+  ask("Asking for a sign-in code", apiService.sendCodeToEmailFromLoginV2);
+
+export const mailSetUpCode = (email: string) =>
+  ask("Mailing a code", () => apiService.sendCodeToEmailV2({ email }));
+
+/** Until now the server has withheld the chats, and dropped what the sign-in told friends. */
+async function enterAccount(isPinDue: boolean): Promise<void> {
+  const userNumber = currentUserNumber();
+  const passed = { isEnabledTwoFactor: true, isPhoneVerified: true, is2FAVerified: true };
+  const save = () => tolerate("Saving the second step", corvelService.set(passed));
+  await changeAndTellFriends(save, "loginQuon");
+  if (isPinDue) emitLocalEvent(EListners.openSecurityPin);
+  inBackground("Catching up on the sign-in", connectLoginSocket({ userNumber }));
+  await finishLogin(resolveSyncRoute(true));
+}
+
+/**
+ * Passes the second step of a sign-in, and leads on to the chats: behind the lock, if somebody else
+ * may hold the phone since the PIN was entered. Never rejects.
+ */
+export async function passSecondStep(code: string, isPinDue: boolean): Promise<Answer> {
+  const isSameAccount = watchAccount();
+  // Before the request: the chats may arrive sooner than its answer.
+  syncLoadingState.reset();
+  const answer = await ask("Checking a sign-in code", async () =>
+    apiService.verfiyEmailCodeFromLoginV2({ code: await createHash(code) }),
+  );
+  if (!isSameAccount()) return { kind: "failed", text: translateText("SOMETHING_WENT_WRONG") };
+  if (answer.kind === "ok") await enterAccount(isPinDue);
+  return answer.kind === "failed" ? { ...answer, text: translateText("ALERT10") } : answer;
+}
+
+/** Switches two-step verification on. Only the fields that change are saved. Never rejects. */
+export async function confirmSetUp(email: string, code: string): Promise<Answer> {
+  const isSameAccount = watchAccount();
+  const answer = await ask("Switching two-step verification on", async () =>
+    apiService.verifyEmailCodeV2({ email, code: await createHash(code) }),
+  );
+  if (answer.kind === "ok" && isSameAccount()) {
+    const fields = {
+      email,
+      isEnabledTwoFactor: true,
+      isTwoFactorSource: "email",
+      is2FAVerified: true,
+    };
+    await tolerate("Saving two-step verification", corvelService.set(fields));
+  }
+  return answer;
+}

@@ -1,0 +1,41 @@
+import { apiService } from "@/api";
+import { failWhileConcealing } from "@/api/requests/userForms";
+import { currentUserNumber } from "@/core/account";
+import { withUndo } from "@/core/async/undo";
+import { corvelService } from "@/core/corvel";
+import { globalState } from "@/core/globalState";
+import { isSpecialNumber } from "@/core/helpers/people";
+import { trim } from "@/core/helpers/text";
+import { translateText } from "@/core/texts";
+import { isMinLenValid, yarvoUserNameValidation } from "@/services/checks/names";
+import { changeAndTellFriends } from "@/services/session/announce";
+import { addUpdateAccountsInSharedPreferences } from "@/services/session/rememberedList";
+
+/** What to tell a person who can't have this name. */
+export function nameProblem(typed: string): string | undefined {
+  const letters = trim(typed).replace(/\s/g, "");
+  if (!letters) return translateText("PLEASE_ENTER_YOUR_NAME");
+  if (!isMinLenValid(letters)) {
+    return translateText("SCREEN_NAME_MUST_BE_THIS_LONG", globalState.minimumUserNameLetters);
+  }
+  const isRefused = yarvoUserNameValidation(typed) && !isSpecialNumber(currentUserNumber(), true);
+  return isRefused ? `${typed} ${translateText("IS_NOT_A_VALID_USERNAME")}` : undefined;
+}
+
+/** Shows the name at once, and takes it back if the server doesn't get it. Then it rejects. */
+export async function saveName(typed: string): Promise<void> {
+  failWhileConcealing();
+  const userName = trim(typed);
+  const userNumber = currentUserNumber();
+  const { userName: before } = corvelService.get();
+  await changeAndTellFriends(
+    () =>
+      withUndo({
+        apply: () => corvelService.set({ userName }),
+        request: () => apiService.updateUser({ userNumber, userName }),
+        undo: () => corvelService.set({ userName: before }),
+      }),
+    "editProfilePictureChanged",
+  );
+  await addUpdateAccountsInSharedPreferences({ userName, userNumber });
+}

@@ -46,6 +46,8 @@ export interface ResizeOptions extends PixelSize {
 
 /** Pictures are scaled in a worker, one at a time. What isn't one is an `UnreadableMediaError`. */
 export interface Pictures {
+  /** While somebody chooses a picture: what draws it takes a while to start. */
+  getReady(): void;
   /** `undefined` for what isn't a picture. */
   measure(path: string): Promise<PixelSize | undefined>;
   scale(file: Blob, options: ResizeOptions): Promise<ScaledPicture>;

@@ -31,6 +31,7 @@ export function createMemoryMedia(
       },
     },
     pictures: {
+      getReady() {},
       measure: async () => undefined,
       async scale(file, { width, height }) {
         decode("scale");

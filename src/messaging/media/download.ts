@@ -121,12 +121,15 @@ async function fetchFile(step: Step): Promise<void> {
   // A file that has vanished from the phone is fetched again, while the server has it.
   const originalMediaPath = isAddress(named) ? named : (row.imageMetaData.originalMediaPath ?? "");
   const onProgress = beginStage(row, "downloading");
+  device.transfers.getReady();
   try {
     const { url } = locate(originalMediaPath) ?? {};
     if (!url) throw new TransferError("gone");
-    await renewMediaSessionIfDue();
-    await dbService.updateDownload(row, STATES.fetching, account);
-    const to = await loose.name(row.type === EMsgTypes.vemmoMediaFile ? endingOf(row) : "sealed");
+    const [to] = await Promise.all([
+      loose.name(row.type === EMsgTypes.vemmoMediaFile ? endingOf(row) : "sealed"),
+      dbService.updateDownload(row, STATES.fetching, account),
+      renewMediaSessionIfDue(),
+    ]);
     await device.transfers.downloadFile({ url, to }, { signal, onProgress });
     await handOver(step, [to], { ...STATES.fetched, originalMediaPath }, () => {
       if (!membersOfChat(row.conversationId)) emitRemoveUserFromPendingDownloads(row);
@@ -161,9 +164,11 @@ async function decrypt({ row, account, signal, loose }: Step): Promise<string[]>
   const { salt } = locate(row.imageMetaData.originalMediaPath ?? "") ?? {};
   if (!salt) throw new TransferError("unreadable");
   const following = { signal, onProgress: beginStage(row, "decrypting") };
-  const content = await readLocal(mediaPathsOf(row)[0] ?? "");
-  const keys = await getCandidateMediaKeys(row, account);
-  const to = await loose.name(endingOf(row));
+  const [content, keys, to] = await Promise.all([
+    readLocal(mediaPathsOf(row)[0] ?? ""),
+    getCandidateMediaKeys(row, account),
+    loose.name(endingOf(row)),
+  ]);
   await decryptFileWithAnyKey(keys, { content, salt, to }, following).catch((error: unknown) => {
     // An erasure takes the file from under the reader.
     signal.throwIfAborted();

@@ -121,7 +121,6 @@ async function fetchFile(step: Step): Promise<void> {
   // A file that has vanished from the phone is fetched again, while the server has it.
   const originalMediaPath = isAddress(named) ? named : (row.imageMetaData.originalMediaPath ?? "");
   const onProgress = beginStage(row, "downloading");
-  device.transfers.getReady();
   try {
     const { url } = locate(originalMediaPath) ?? {};
     if (!url) throw new TransferError("gone");
@@ -208,5 +207,11 @@ async function openFile(step: Step): Promise<void> {
   }
 }
 
-export const onDownload = stepOf(fetchFile);
+const fetchStep = stepOf(fetchFile);
+
+export function onDownload(key: MessageKey): Promise<MessageRecord> {
+  device.transfers.getReady();
+  return fetchStep(key);
+}
+
 export const onDecrypt = stepOf(openFile);

@@ -208,5 +208,11 @@ async function openFile(step: Step): Promise<void> {
   }
 }
 
-export const onDownload = stepOf(fetchFile);
+const fetchStep = stepOf(fetchFile);
+
+export function onDownload(key: MessageKey): Promise<MessageRecord> {
+  device.transfers.getReady();
+  return fetchStep(key);
+}
+
 export const onDecrypt = stepOf(openFile);

@@ -4,20 +4,24 @@ import { openWorld, type Phone } from "./harness";
 import { SIZES } from "./harness/browser";
 import { register } from "./steps/accounts";
 import { leaveChat, messageRow, messageRows, openChat } from "./steps/chats";
-import { restingBox } from "./steps/gestures";
+import { restingBox, restOf } from "./steps/gestures";
 
 const PARTNER = "200000000";
 const PATIENCE = { timeout: 15_000 };
 
 const grow = (row: Locator) => row.evaluate(({ style }) => style.setProperty("height", "400px"));
 
-async function dragDown({ page }: Phone): Promise<void> {
+/** The moves keep their times however late they arrive, so the list always leaves the finger fast. */
+async function flickDown({ page }: Phone): Promise<void> {
   const finger = await page.context().newCDPSession(page);
+  let timestamp = Date.now() / 1000;
   for (const y of [300, 350, 450, 550]) {
     const type = y === 300 ? "touchStart" : "touchMove";
-    await finger.send("Input.dispatchTouchEvent", { type, touchPoints: [{ x: 180, y }] });
+    timestamp += 0.016;
+    const touchPoints = [{ x: 180, y }];
+    await finger.send("Input.dispatchTouchEvent", { type, touchPoints, timestamp });
   }
-  await finger.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+  await finger.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [], timestamp });
 }
 
 test("a chat follows its newest message until the person scrolls, and then holds still", async () => {
@@ -30,6 +34,8 @@ test("a chat follows its newest message until the person scrolls, and then holds
   async function follows(text: string): Promise<void> {
     await expect.poll(() => messageRows(ada).last().textContent(), PATIENCE).toContain(text);
     await expect.poll(distanceToEnd, PATIENCE).toBeLessThan(2);
+    await restOf(messageRows(ada).last());
+    expect(await distanceToEnd()).toBeLessThan(2);
   }
   await register(ada, "Ada");
   await inside.seed(PARTNER, { chats: 1, messages: 3 });
@@ -66,12 +72,11 @@ test("a chat follows its newest message until the person scrolls, and then holds
 
   // A finger, the wheel, the keys, and a screen reader, which scrolls without any of them.
   for (const scrollBack of [
-    () => dragDown(ada),
+    () => flickDown(ada),
     () => list.hover().then(() => ada.page.mouse.wheel(0, -500)),
     () => list.press("PageUp"),
     () => list.evaluate((box) => box.scrollBy(0, -500)),
   ]) {
-    await restingBox(messageRows(ada).last());
     await scrollBack();
     await ada.page.getByRole("button", { name: "Go to the newest message" }).waitFor();
     await inside.receive(PARTNER, "Unseen", 3);

@@ -3,9 +3,8 @@ import type { Locator } from "playwright-core";
 /** A list takes no presses while it scrolls, and knows only a moment later that it has stopped. */
 const AT_REST_MS = 300;
 
-/** Where the element lies once it has come to rest: for a press or a swipe made by coordinates. */
-export async function restingBox(target: Locator) {
-  await target.hover();
+/** Where the element comes to rest. */
+export function restOf(target: Locator) {
   return target.evaluate(async (element, restMs) => {
     let place = "";
     let since = 0;
@@ -17,4 +16,10 @@ export async function restingBox(target: Locator) {
       else if (now - since >= restMs) return { x, y, width, height };
     }
   }, AT_REST_MS);
+}
+
+/** The same once it has been brought into sight: for a press or a swipe made by coordinates. */
+export async function restingBox(target: Locator) {
+  await target.hover();
+  return restOf(target);
 }

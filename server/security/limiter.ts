@@ -39,10 +39,10 @@ export function createLimiter(settings: Pick<Settings, "limits" | "limitsOff">) 
     rates.set(name, windows);
     const now = Date.now();
     const last = windows.get(key);
-    const window =
-      last && last.endsAt > now ? last : { endsAt: now + LIMITS[name].within, used: 0 };
+    const isOpen = last !== undefined && last.endsAt > now;
+    const window = isOpen ? last : { endsAt: now + LIMITS[name].within, used: 0 };
     window.used += amount;
-    windows.set(key, window);
+    if (!isOpen) windows.set(key, window);
     return () => {
       window.used -= amount;
     };

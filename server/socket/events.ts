@@ -1,3 +1,4 @@
+import { isRecord } from "@/wire/json";
 import { LARGEST_FRAME, LINE_TEST } from "@/wire/socket/line";
 import { Refusal } from "../refusal";
 import type { Connection } from "./connections";
@@ -11,7 +12,22 @@ const SERVER_FAILED = { statusCode: "server_failed", message: "The server failed
 const isDiskFault = (error: unknown) =>
   error instanceof Error && "code" in error && /^SQLITE_(FULL|IOERR|BUSY)/.test(String(error.code));
 
+/** Of a record that holds only texts, such as a sealed payload: no need to write it out. */
+function lengthOfTexts(value: unknown): number | null {
+  if (!isRecord(value)) return null;
+  let length = 0;
+  for (const name in value) {
+    const text = value[name];
+    if (typeof text !== "string") return null;
+    length += name.length + text.length;
+  }
+  return length;
+}
+
 function sizeOf(frame: unknown[]): number {
+  const [event, payload] = frame;
+  const length = frame.length === 2 ? lengthOfTexts(payload) : null;
+  if (length !== null) return String(event).length + length;
   try {
     return JSON.stringify(frame).length;
   } catch {

@@ -3,7 +3,7 @@ import { createChatID } from "@/wire/chatId";
 import type { Claim } from "../security/guard";
 import type { Asker } from "../security/lookups";
 import type { Store } from "../store";
-import type { Conversation, Member } from "../store/conversations";
+import type { Chat, Member } from "../store/conversations";
 import { APPROACHES, type Approach, type Relation } from "./rules";
 
 export type Sender = Claim & Asker;
@@ -40,10 +40,10 @@ export interface Pair<From extends Asker = Sender> extends Relation {
   from: From;
   to: string;
   chatId: string;
-  chat: Conversation | null;
+  chat: Chat | null;
 }
 
-export function memberIn({ members }: Conversation, account: string): Member {
+export function memberIn({ members }: Chat, account: string): Member {
   const member = members.find((candidate) => candidate.account === account);
   if (!member) throw new Error("A chat lacks one of its two members");
   return member;
@@ -58,7 +58,7 @@ export function findPair<From extends Asker>(
   const person = to === from.account ? null : accounts.findOpen(to);
   if (!person) return null;
   const chatId = createChatID(from.account, to);
-  const chat = conversations.find(from.account, chatId);
+  const chat = conversations.chat(from.account, chatId);
   const sides = chat && { sender: memberIn(chat, from.account), receiver: memberIn(chat, to) };
   const { isFriend, isBlocked } = contacts.between(to, from.account);
   return {

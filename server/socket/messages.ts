@@ -38,12 +38,20 @@ export interface Draft {
 }
 
 /** Whatever the message says of author and chat is replaced by what the server knows. */
-export function envelopeOf(from: string, to: string, draft: Draft): Envelope {
+export function envelopeOf(from: string, to: string, draft: Draft, details?: object): Envelope {
   const conversationId = createChatID(from, to);
-  const stamps = { conversationId, user: from, sender: from, receiver: to };
-  // With that list the app would delete its copy by the time alone, in whichever chat.
-  const message = { ...draft, ...stamps, remainingDeliveredTo: undefined };
-  return { type: ESocketChatConfigEvents.CREATE, from, to, conversationId, message };
+  const stamps = {
+    conversationId,
+    user: from,
+    sender: from,
+    receiver: to,
+    // With that list the app would delete its copy by the time alone, in whichever chat.
+    remainingDeliveredTo: undefined,
+  };
+  const type = ESocketChatConfigEvents.CREATE;
+  // Assigned, since each field that is new to a spread copy costs the engine microseconds.
+  const message = Object.assign({}, draft, stamps);
+  return Object.assign({}, details, { type, from, to, conversationId, message });
 }
 
 /** Phones adopt the key in a privacy record and fetch its picture: neither is the sender's word. */

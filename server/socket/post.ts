@@ -101,16 +101,14 @@ export function createPost(
     item: Item,
     { event, payload, sizeLimit }: { event: string; payload: unknown; sizeLimit: SizeLimit },
   ): "sent" | "kept" {
-    const kilobytes = Buffer.byteLength(JSON.stringify(item.body)) / KB;
+    const text = JSON.stringify(item.body);
+    const kilobytes = Buffer.byteLength(text) / KB;
     limiter.hold(sizeLimit, kilobytes);
-    const copy = { ...item, isFromStranger: isFromStranger(audience) };
+    const copy = { isFromStranger: isFromStranger(audience), ...item };
     const presences = devicesIn(audience).map((device) => {
       const present = connections.servedOn(device);
-      inbox.put(
-        device,
-        copy,
-        present.some(({ held }) => !held),
-      );
+      const isHandedOver = present.some(({ held }) => !held);
+      inbox.put(device, copy, isHandedOver, text);
       limiter.count("storedKbByAddress", audience.sender.address, kilobytes);
       for (const connection of present) sendInOrder(connection, event, payload);
       return present.length > 0;

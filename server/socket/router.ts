@@ -1,4 +1,4 @@
-import type { z } from "zod";
+import { z } from "zod";
 import type { Door } from "../doors";
 import { inputOf } from "../input";
 import { refuse } from "../refusal";
@@ -32,10 +32,15 @@ export function createRouter() {
       options: Options = {},
     ): void {
       if (handlers.has(event)) throw new Error(`${event} has a handler already`);
+      let compiled: z.ZodType<Input> | undefined;
       handlers.set(event, {
         ...options,
         shape,
-        serve: (payload, caller) => handle(inputOf(shape, payload), caller),
+        serve(payload, caller) {
+          // Checks the same in a fraction of the time. Compiling takes a few milliseconds.
+          compiled ??= z.compile(shape);
+          return handle(inputOf(compiled, payload), caller);
+        },
       });
     },
 

@@ -23,22 +23,29 @@ const memberRow = z.object({
   firstMessages: jsonColumn(z.array(z.string())),
 });
 
-const conversationRow = z.object({
+const chatRow = z.object({
   chatId: z.string(),
   creator: z.string(),
   pushId: z.string(),
   createdAt: z.number(),
-  /** When the last message came; it orders the chat list. */
-  updatedAt: z.number(),
-  /** When the newest message was written, which may be long before it came. */
-  lastWritten: z.number(),
   /** What both members share (timer, locks), under the names it travels by. */
   details: jsonColumn(z.record(z.string(), z.unknown())),
 });
 
+const timesRow = z.object({
+  /** When the last message came; it orders the chat list. */
+  updatedAt: z.number(),
+  /** When the newest message was written, which may be long before it came. */
+  lastWritten: z.number(),
+});
+
+const conversationRow = chatRow.extend(timesRow.shape);
+
 export type Member = z.infer<typeof memberRow>;
 type Erased = Pick<Member, "erasedUpTo" | "keptOutUpTo">;
-export type Conversation = z.infer<typeof conversationRow> & { members: Member[] };
+/** All that doesn't change with each message. */
+export type Chat = z.infer<typeof chatRow> & { members: Member[] };
+export type Conversation = Chat & z.infer<typeof timesRow>;
 
 export function conversationStore(db: Database) {
   // Only a deletion cascades, and no conversation is ever deleted.
@@ -46,12 +53,23 @@ export function conversationStore(db: Database) {
     db.all(memberRow, "SELECT * FROM members WHERE chatId = ? ORDER BY account", chatId),
   );
 
+  const chatOf = db.remember(["conversations", "members"], (chatId: string): Chat | null => {
+    const row = db.get(chatRow, "SELECT * FROM conversations WHERE chatId = ?", chatId);
+    return row && { ...row, members: membersOf(chatId) };
+  });
+
+  function chat(account: string, chatId: string): Chat | null {
+    const found = chatOf(chatId);
+    return found?.members.some((member) => member.account === account) ? found : null;
+  }
+
   /** Every read goes through a member, so nobody is shown a chat that isn't theirs. */
   const seenBy = (account: string, condition: string, ...values: string[]): Conversation[] =>
     db
       .all(
         conversationRow,
-        `SELECT * FROM conversations JOIN members USING (chatId) WHERE account = ? AND ${condition}`,
+        `SELECT * FROM conversations JOIN chatTimes USING (chatId) JOIN members USING (chatId)
+         WHERE account = ? AND ${condition}`,
         account,
         ...values,
       )
@@ -60,11 +78,12 @@ export function conversationStore(db: Database) {
   return {
     allOf: (account: string) => seenBy(account, "TRUE"),
 
+    chat,
+
     find(account: string, chatId: string): Conversation | null {
-      const members = membersOf(chatId);
-      if (!members.some((member) => member.account === account)) return null;
-      const row = db.get(conversationRow, "SELECT * FROM conversations WHERE chatId = ?", chatId);
-      return row && { ...row, members };
+      const found = chat(account, chatId);
+      const times = db.get(timesRow, "SELECT * FROM chatTimes WHERE chatId = ?", chatId);
+      return found && times && { ...found, ...times };
     },
 
     findByPushId: (account: string, pushId: string) =>
@@ -76,14 +95,13 @@ export function conversationStore(db: Database) {
     /** Makes the chat of the two unless it exists, and gives its id. */
     open(creator: string, other: string): string {
       const chatId = createChatID(creator, other);
+      const now = Date.now();
       db.transaction(() => {
         db.run(
-          `INSERT OR IGNORE INTO conversations (chatId, creator, createdAt, updatedAt)
-           VALUES (?1, ?2, ?3, ?3)`,
-          chatId,
-          creator,
-          Date.now(),
+          "INSERT OR IGNORE INTO conversations (chatId, creator, createdAt) VALUES (?, ?, ?)",
+          ...[chatId, creator, now],
         );
+        db.run("INSERT OR IGNORE INTO chatTimes (chatId, updatedAt) VALUES (?, ?)", chatId, now);
         for (const account of [creator, other]) {
           db.run("INSERT OR IGNORE INTO members (chatId, account) VALUES (?, ?)", chatId, account);
         }
@@ -93,7 +111,7 @@ export function conversationStore(db: Database) {
 
     touch(chatId: string, written: number): void {
       db.run(
-        "UPDATE conversations SET updatedAt = ?, lastWritten = max(lastWritten, ?) WHERE chatId = ?",
+        "UPDATE chatTimes SET updatedAt = ?, lastWritten = max(lastWritten, ?) WHERE chatId = ?",
         ...[Date.now(), written, chatId],
       );
     },

@@ -65,15 +65,20 @@ export function openDatabase(file: string, migrations: readonly string[]): Datab
     has: (sql, ...values) => firstRow(sql, values) !== undefined,
     remember: memory.remember,
     transaction(work) {
-      engine.exec("SAVEPOINT work");
+      // Taking the writer's place at once: a read that turns into a write after another process
+      // has written would be refused, and leave its statement open for good.
+      const steps = engine.inTransaction
+        ? { begin: "SAVEPOINT work", keep: "RELEASE work", undo: "ROLLBACK TO work; RELEASE work" }
+        : { begin: "BEGIN IMMEDIATE", keep: "COMMIT", undo: "ROLLBACK" };
+      engine.exec(steps.begin);
       try {
         const result = work();
-        engine.exec("RELEASE work");
+        engine.exec(steps.keep);
         return result;
       } catch (error) {
         memory.forgetAll();
         // A full disk has already rolled everything back.
-        if (engine.inTransaction) engine.exec("ROLLBACK TO work; RELEASE work");
+        if (engine.inTransaction) engine.exec(steps.undo);
         throw error;
       }
     },

@@ -44,11 +44,15 @@ export function inboxStore(db: Database) {
     db.get(amount, sql, ...values)?.amount ?? 0;
 
   return {
-    /** A repeat replaces the stored copy and keeps its place in the line. */
+    /**
+     * A repeat replaces the stored copy and keeps its place in the line. `text` is the body's JSON,
+     * for a caller who has it.
+     */
     put(
       { account, udid }: Addressee,
       item: Omit<InboxItem, "position"> & { isFromStranger?: boolean },
       isHandedOver = false,
+      text = JSON.stringify(item.body),
     ): void {
       db.run(
         `INSERT INTO inbox
@@ -56,7 +60,7 @@ export function inboxStore(db: Database) {
          VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)
          ON CONFLICT DO UPDATE SET body = excluded.body, isHandedOver = excluded.isHandedOver`,
         ...[account, udid, item.created, item.conversationId, item.sender, item.kind],
-        JSON.stringify(item.body),
+        text,
         isHandedOver,
         item.isFromStranger ?? false,
       );

@@ -216,6 +216,17 @@ const FILE_CLAIMS = `
 
 const UNASKED_CHATS = "ALTER TABLE members ADD COLUMN isUnasked INTEGER NOT NULL DEFAULT 0";
 
+/** Every message moves them, so they have rows of their own: what else a chat has changes seldom. */
+const CHAT_TIMES = `
+  CREATE TABLE chatTimes (
+    chatId TEXT PRIMARY KEY REFERENCES conversations ON DELETE CASCADE,
+    updatedAt INTEGER NOT NULL,
+    lastWritten INTEGER NOT NULL DEFAULT 0
+  ) WITHOUT ROWID;
+  INSERT INTO chatTimes SELECT chatId, updatedAt, lastWritten FROM conversations;
+  ALTER TABLE conversations DROP COLUMN updatedAt;
+  ALTER TABLE conversations DROP COLUMN lastWritten`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -227,4 +238,5 @@ export const MIGRATIONS: readonly string[] = [
   ERASURES,
   FILE_CLAIMS,
   UNASKED_CHATS,
+  CHAT_TIMES,
 ];

@@ -4,7 +4,8 @@ const ONE_TO_ONE = /^chat_room_(\d{9})_(\d{9})$/;
 
 /** The id of the chat between two people; twice the same number gives the note to self. */
 export function createChatID(one: string, other: string): string {
-  return EChatIdInitial.singleChatPrefix + [one, other].sort().join("_");
+  const pair = one < other ? `${one}_${other}` : `${other}_${one}`;
+  return EChatIdInitial.singleChatPrefix + pair;
 }
 
 /** `undefined` for a group, and for anything that `createChatID` would not have made. */

@@ -4,7 +4,7 @@ import { EMsgTypes, EScoketEvents, ESocketChatConfigEvents as Kind } from "@/wir
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
-import { conversationRecord } from "../../views/conversation";
+import { byMember } from "../../views/conversation";
 import { announceChat, chatIdOf, openChat, pairOf } from "../chats";
 import type { Connection } from "../connections";
 import { wasErased } from "../erasure";
@@ -104,7 +104,7 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
   }
   chatIdOf(account, to, conversationId, message.conversationId);
   if (isShownInChat(message.type) && caller.standing !== "full") refuse("not_allowed");
-  const envelope = { ...details, ...envelopeOf(account, to, message) };
+  const envelope = envelopeOf(account, to, message, details);
 
   // A refusal further down undoes this too.
   if (isCopiedToOwnDevices(message.type)) post.deliver(otherDevicesOf(caller), asOwnCopy(envelope));
@@ -140,7 +140,7 @@ function accept({ store, post }: Hub, input: z.infer<typeof acceptance>, caller:
   const pair = findPair(store, caller, to);
   const partner = pair && admit(pair, "upkeep");
   if (!partner || !pair.chat) return;
-  const data = conversationRecord(pair.chat, to).isSpam;
+  const data = byMember(pair.chat, (member) => member.isSpam);
   const event = { type, from: account, to, conversationId, data };
   post.tell(partner, EScoketEvents.chatConfig, event);
 }

@@ -23,6 +23,7 @@ export function createMemoryTransfers(files: Files): Transfers {
   };
 
   return {
+    getReady() {},
     encryptFile: convert("encrypt"),
     decryptFile: convert("decrypt"),
     downloadFile: ({ url, to }, following) => fill(to, (write) => fetchInto(url, write, following)),

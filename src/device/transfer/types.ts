@@ -57,6 +57,8 @@ export interface DownloadJob {
  * a failure the caller removes what lies at `to`.
  */
 export interface Transfers {
+  /** For a file that will be on its way in a moment: what works on it takes a while to start. */
+  getReady(): void;
   encryptFile(job: CipherJob, following: Following): Promise<void>;
   decryptFile(job: CipherJob, following: Following): Promise<void>;
   /** Always settles: half a minute without a byte is a stall. */

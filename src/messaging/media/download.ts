@@ -3,6 +3,7 @@ import { requireCurrentUser } from "@/core/account";
 import { createKeyedQueue, createSharedRuns } from "@/core/async/serial";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { isSpecialNumber } from "@/core/helpers/people";
+import { isTooLargeToDraw } from "@/core/media/drawable";
 import { resolveMediaPath } from "@/core/media/mediaPaths";
 import { beginStage, reportTransfer } from "@/core/media/progress";
 import { startBackgroundTask, stopBackgroundTask } from "@/core/media/transfers";
@@ -67,12 +68,12 @@ async function requireLiving(key: MessageKey, account: string): Promise<MessageR
 }
 
 /** One step of a message at a time, which its erasure ends. */
-function stepOf(perform: (step: Step) => Promise<void>) {
+function stepOf(perform: (step: Step) => Promise<void>, { isOfficial = false } = {}) {
   const running = createSharedRuns<MessageRecord>();
   async function run(key: MessageKey, account: string): Promise<MessageRecord> {
     const row = await requireLiving(key, account);
-    // The official accounts' files aren't encrypted, and come by themselves.
-    if (isSpecialNumber(row.user)) return row;
+    // The official accounts' files come by themselves, and by their own step.
+    if (isSpecialNumber(row.user) !== isOfficial) return row;
     const erasure = new AbortController();
     const { signal } = erasure;
     const stopWatching = onErased(row, account, () => erasure.abort(new TransferError("missing")));
@@ -121,12 +122,15 @@ async function fetchFile(step: Step): Promise<void> {
   // A file that has vanished from the phone is fetched again, while the server has it.
   const originalMediaPath = isAddress(named) ? named : (row.imageMetaData.originalMediaPath ?? "");
   const onProgress = beginStage(row, "downloading");
+  device.transfers.getReady();
   try {
     const { url } = locate(originalMediaPath) ?? {};
     if (!url) throw new TransferError("gone");
-    await renewMediaSessionIfDue();
-    await dbService.updateDownload(row, STATES.fetching, account);
-    const to = await loose.name(row.type === EMsgTypes.vemmoMediaFile ? endingOf(row) : "sealed");
+    const [to] = await Promise.all([
+      loose.name(row.type === EMsgTypes.vemmoMediaFile ? endingOf(row) : "sealed"),
+      dbService.updateDownload(row, STATES.fetching, account),
+      renewMediaSessionIfDue(),
+    ]);
     await device.transfers.downloadFile({ url, to }, { signal, onProgress });
     await handOver(step, [to], { ...STATES.fetched, originalMediaPath }, () => {
       if (!membersOfChat(row.conversationId)) emitRemoveUserFromPendingDownloads(row);
@@ -156,24 +160,33 @@ async function decryptFileWithAnyKey(
   throw new TransferError("unreadable");
 }
 
+async function requireDrawable(picture: Blob): Promise<void> {
+  if (await isTooLargeToDraw(picture)) throw new TransferError("unreadable");
+}
+
 /** Resolves with the paths of the readable files. */
 async function decrypt({ row, account, signal, loose }: Step): Promise<string[]> {
   const { salt } = locate(row.imageMetaData.originalMediaPath ?? "") ?? {};
   if (!salt) throw new TransferError("unreadable");
   const following = { signal, onProgress: beginStage(row, "decrypting") };
-  const content = await readLocal(mediaPathsOf(row)[0] ?? "");
-  const keys = await getCandidateMediaKeys(row, account);
-  const to = await loose.name(endingOf(row));
+  const [content, keys, to] = await Promise.all([
+    readLocal(mediaPathsOf(row)[0] ?? ""),
+    getCandidateMediaKeys(row, account),
+    loose.name(endingOf(row)),
+  ]);
   await decryptFileWithAnyKey(keys, { content, salt, to }, following).catch((error: unknown) => {
     // An erasure takes the file from under the reader.
     signal.throwIfAborted();
     writeLogToFile(`file_decrypt_failed: messageId: ${row.created} response: ${String(error)}`);
     throw error;
   });
+  const decrypted = await device.files.read(to);
+  if (row.type === EMsgTypes.image) await requireDrawable(decrypted);
   if (row.type !== EMsgTypes.multiImages) return [to];
 
   const paths: string[] = [];
-  for (const picture of await unpackAlbum(await device.files.read(to))) {
+  for (const picture of await unpackAlbum(decrypted)) {
+    await requireDrawable(picture);
     const path = await loose.name(endingOf(row));
     await device.files.write(path, picture);
     paths.push(path);
@@ -203,5 +216,29 @@ async function openFile(step: Step): Promise<void> {
   }
 }
 
-export const onDownload = stepOf(fetchFile);
+/** Announcements go to everybody, so their files aren't encrypted, and the server keeps them. */
+async function fetchOfficialFile(step: Step): Promise<void> {
+  const { row, account, signal, loose } = step;
+  const [named = ""] = mediaPathsOf(row);
+  if (!isAddress(named)) return;
+  const onProgress = beginStage(row, "downloading");
+  try {
+    const { url } = locate(named) ?? {};
+    if (!url) throw new TransferError("gone");
+    const to = await loose.name(endingOf(row));
+    await device.transfers.downloadFile({ url, to }, { signal, onProgress });
+    await handOver(step, [to], STATES.opened, () => {});
+  } catch (error) {
+    await dbService.updateDownload(row, { isMediaDownloaded: false, mediaProgress: 0 }, account);
+    throw error;
+  }
+}
+
+const fetchStep = stepOf(fetchFile);
+
+export function onDownload(key: MessageKey): Promise<MessageRecord> {
+  device.transfers.getReady();
+  return fetchStep(key);
+}
 export const onDecrypt = stepOf(openFile);
+export const downloadOfficialFile = stepOf(fetchOfficialFile, { isOfficial: true });

@@ -3,7 +3,7 @@ import { requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { createKeyedQueue } from "@/core/async/serial";
 import { getUniqueMessageTime } from "@/core/clock";
-import { logFailure } from "@/core/debugLog";
+import { inBackground, logFailure } from "@/core/debugLog";
 import { resolveMediaPath } from "@/core/media/mediaPaths";
 import { dbService } from "@/db";
 import { device } from "@/device";
@@ -21,6 +21,7 @@ import { sendInOrder } from "../send/outbox";
 import type { StoredText } from "../send/text";
 import { explainTransfer, isOutOfRoom, isUnsendable } from "./failures";
 import { contentWith, endingOf, withLooseFiles } from "./localFiles";
+import { findUploadServer } from "./probe";
 
 export interface MediaToSend {
   /** Of a pair, a group or the note to self. */
@@ -132,6 +133,9 @@ export async function retryUpload(message: MessageRecord): Promise<boolean> {
 export async function sendMedia(media: MediaToSend): Promise<StoredText> {
   if (media.paths.length === 0) throw new Error("There is nothing to send");
   const record = recordOf(media, requireCurrentUser());
+  // Both take as long as storing the file, and the upload would wait for them.
+  device.transfers.getReady();
+  inBackground("Looking for the upload server", findUploadServer());
   const message = await inTurn(media.chatId, () => store(record, media));
   return { message, sent: retryUpload(message) };
 }

@@ -1,7 +1,13 @@
 /** Photos stay in memory until they are sent or saved, so a change of mind leaves no file behind. */
 import { globalState } from "@/core/globalState";
 import { askModal, EAllModals } from "@/core/modals";
-import { type CropRect, device, type ResizeOptions, type ScaledPicture } from "@/device";
+import {
+  type CropRect,
+  device,
+  type PickRequest,
+  type ResizeOptions,
+  type ScaledPicture,
+} from "@/device";
 import { chooseFiles, processing, refuse } from "./choose";
 
 declare module "@/core/modals" {
@@ -17,6 +23,12 @@ declare module "@/core/modals" {
 }
 
 const IMAGES = ["image/*"];
+
+function choosePhotos(request: Omit<PickRequest, "accept">): Promise<File[]> {
+  device.pictures.getReady();
+  return chooseFiles({ ...request, accept: IMAGES });
+}
+
 const within = (side: number) => ({ width: side, height: side });
 /** The most that an iPhone's canvas holds. A 12-megapixel photo keeps every pixel. */
 const FULL_SIDE = 4096;
@@ -43,6 +55,13 @@ export async function readPhoto(original: Blob): Promise<Photo> {
     quality: globalState.compressQuality * 100,
   });
   return { original, compressed, compressionMs: performance.now() - startedAt };
+}
+
+/** Tells the person when these are too many photos to send at once. */
+export function fitsOneSending(photos: readonly Blob[]): boolean {
+  const most = globalState.imagesSelectionLimitFromGallery;
+  if (photos.length > most) refuse("MAX_IMAGES_SENT", most);
+  return photos.length <= most;
 }
 
 /** For photos from elsewhere than the picker. Tells the person when one can't be read. */
@@ -78,7 +97,7 @@ export async function cropImageonEdit(
 type PhotoWish = Framing & { cropping?: boolean };
 
 async function pickOne(fromCamera: boolean, wish: PhotoWish): Promise<ScaledPicture | undefined> {
-  const [file] = await chooseFiles({ accept: IMAGES, fromCamera });
+  const [file] = await choosePhotos({ fromCamera });
   if (!file) return undefined;
   if (!wish.cropping) {
     return drawn(file, { ...within(wish.longestSide ?? FULL_SIDE), quality: PICKED_QUALITY });
@@ -95,8 +114,6 @@ export const openCamera = (wish: PhotoWish = {}) =>
 export const browseImages = (wish: PhotoWish = {}) => pickOne(false, wish);
 
 export async function browseMultipleImages(): Promise<Photo[] | undefined> {
-  const files = await chooseFiles({ accept: IMAGES, multiple: true });
-  const most = globalState.imagesSelectionLimitFromGallery;
-  if (files.length > most) return refuse("MAX_IMAGES_SENT", most);
-  return files.length > 0 ? readPhotos(files) : undefined;
+  const files = await choosePhotos({ multiple: true });
+  return files.length > 0 && fitsOneSending(files) ? readPhotos(files) : undefined;
 }

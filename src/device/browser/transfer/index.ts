@@ -8,12 +8,14 @@ import {
   type TransferFailure,
   type Transfers,
 } from "../../transfer/types";
+import { createSpare } from "../spareWorker";
 
 /** What a worker leaves behind is freed only with the worker, so each does this much and ends. */
 const CHUNKS_PER_WORKER = 64;
 
 /** Its script is fetched at first use, over a line that may have died. */
 const START_DEADLINE_MS = 30_000;
+const SPARE_LIFE_MS = 10_000;
 
 export type Task = Stretch | DownloadJob;
 export type Failure = { reason: TransferFailure } | { name: string; message: string };
@@ -29,6 +31,7 @@ function errorOf(failure: Failure): Error {
 function startWorker() {
   const worker = new Worker(new URL("./transfer.worker.ts", import.meta.url), { type: "module" });
   let hear = (_share: number) => {};
+  let hasFailed = false;
   let overdue: ReturnType<typeof setTimeout>;
   const answer = new Promise<Failure | undefined>((resolve) => {
     overdue = setTimeout(() => resolve({ reason: "stalled" }), START_DEADLINE_MS);
@@ -38,6 +41,10 @@ function startWorker() {
       else if ("share" in data) hear(data.share);
       else resolve(data.failure);
     };
+  });
+
+  void answer.then((failure) => {
+    hasFailed = failure !== undefined;
   });
 
   function end(): void {
@@ -61,12 +68,14 @@ function startWorker() {
       end();
     }
   }
-  return { perform, end };
+  return { perform, end, hasFailed: () => hasFailed };
 }
+
+const workers = createSpare(startWorker, SPARE_LIFE_MS);
 
 const convert = (direction: Direction) => async (job: CipherJob, following: Following) => {
   const chunks = chunksIn(job.content.size, direction);
-  let next: ReturnType<typeof startWorker> | undefined = startWorker();
+  let next: ReturnType<typeof startWorker> | undefined = workers.take();
   try {
     for (let first = 0; next; first += CHUNKS_PER_WORKER) {
       const worker = next;
@@ -82,8 +91,14 @@ const convert = (direction: Direction) => async (job: CipherJob, following: Foll
 };
 
 export const browserTransfers: Transfers = {
+  getReady: workers.getReady,
   encryptFile: convert("encrypt"),
   decryptFile: convert("decrypt"),
-  downloadFile: (job, following) => startWorker().perform(job, following),
+  downloadFile(job, following) {
+    const worker = workers.take();
+    // What has been fetched is decrypted next.
+    workers.getReady();
+    return worker.perform(job, following);
+  },
   openInVemmo: async () => "not_installed",
 };

@@ -4,6 +4,8 @@ export const NEAR_END = 40;
 const AT_END = 2;
 /** The scroll that a wheel, a key or a finger asks for has begun by then. */
 const PULL_MS = 300;
+/** In so many frames the browser notices that its momentum moves nothing, and ends it. */
+const HALT_FRAMES = 6;
 
 export const distanceToEnd = (box: Element) => box.scrollHeight - box.scrollTop - box.clientHeight;
 
@@ -17,6 +19,8 @@ const shapeOf = (box: Element) => `${box.scrollHeight} ${box.clientHeight}`;
 export function createFollower(box: Element, hasNewer: () => boolean) {
   let isFollowing = false;
   let isJumping = false;
+  let mayDrift = false;
+  let isHalted = false;
   let wasAtEnd = false;
   let lastTop = 0;
   let lastShape = "";
@@ -52,6 +56,24 @@ export function createFollower(box: Element, hasNewer: () => boolean) {
     hold();
   }
 
+  /** The momentum of a flick outlives a new position, and would carry the list off from there. */
+  function halt(): void {
+    if (!mayDrift) return;
+    mayDrift = false;
+    isHalted = true;
+    box.toggleAttribute("data-halted", true);
+    let frames = 0;
+    requestAnimationFrame(function wait() {
+      if (++frames < HALT_FRAMES) {
+        requestAnimationFrame(wait);
+        return;
+      }
+      isHalted = false;
+      box.toggleAttribute("data-halted", false);
+      onResize();
+    });
+  }
+
   return {
     isFollowing: () => isFollowing,
     onResize,
@@ -62,6 +84,7 @@ export function createFollower(box: Element, hasNewer: () => boolean) {
       pull = undefined;
       isFollowing = true;
       isJumping = false;
+      halt();
       onResize();
     },
     /** A list that was put at its end, or is too short to scroll, follows from the next message. */
@@ -77,6 +100,7 @@ export function createFollower(box: Element, hasNewer: () => boolean) {
     onJump(): void {
       isFollowing = false;
       isJumping = true;
+      halt();
     },
     onRest(): void {
       if (isJumping && wasAtEnd) isFollowing = true;
@@ -85,6 +109,7 @@ export function createFollower(box: Element, hasNewer: () => boolean) {
       expectShift();
     },
     onPullBack(): void {
+      mayDrift = true;
       clearTimeout(pull);
       pull = setTimeout(() => {
         pull = undefined;
@@ -93,7 +118,7 @@ export function createFollower(box: Element, hasNewer: () => boolean) {
     },
     onScroll(): void {
       const moved = box.scrollTop - lastTop;
-      const isByPerson = pull || (!shifting && shapeOf(box) === lastShape);
+      const isByPerson = pull || (!shifting && !isHalted && shapeOf(box) === lastShape);
       lastTop = box.scrollTop;
       wasAtEnd = isWithin(AT_END);
       if (isJumping) return;

@@ -1,0 +1,28 @@
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import Engine from "libsql";
+import { expect, onTestFinished, test } from "vitest";
+import { z } from "zod";
+import { openDatabase } from "./database";
+
+test("another process writing in the middle of a transaction neither breaks it nor the next", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "yarvo-store-"));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const file = join(folder, "notes.db");
+  const db = openDatabase(file, ["CREATE TABLE notes (text TEXT)"]);
+  onTestFinished(db.close);
+  const operator = new Engine(file);
+  onTestFinished(() => void operator.close());
+  const count = () =>
+    db.get(z.object({ n: z.number() }), "SELECT count(*) AS n FROM notes")?.n ?? 0;
+
+  const addAfterReading = () =>
+    db.transaction(() => {
+      const before = count();
+      expect(() => operator.exec("INSERT INTO notes VALUES ('theirs')")).toThrow(/locked/);
+      db.run("INSERT INTO notes VALUES ('ours')");
+      return before;
+    });
+  expect([addAfterReading(), addAfterReading(), count()]).toEqual([0, 1, 2]);
+});

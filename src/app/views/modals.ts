@@ -11,7 +11,7 @@ export const modals: ModalTable = {
   },
   CreateGroupModal: {
     concealing: "refused",
-    view: notAvailable,
+    view: lazyView(() => import("@/groups/screens/create/CreateGroupModal"), "CreateGroupModal"),
     yieldToActiveCall: true,
     selfClearsCallBanner: true,
   },
@@ -84,8 +84,16 @@ export const modals: ModalTable = {
   },
   ReportUser: { concealing: "refused", view: notAvailable },
   QuestionsModal: { concealing: "refused", view: notAvailable },
-  YarvoNumbers: { concealing: "refused", view: notAvailable, rank: "subPage" },
-  WhatIsYarvoNumber: { concealing: "refused", view: notAvailable, rank: "subPage" },
+  YarvoNumbers: {
+    concealing: "shown",
+    view: lazyView(() => import("@/account/number/YarvoNumbersModal"), "YarvoNumbersModal"),
+    rank: "subPage",
+  },
+  WhatIsYarvoNumber: {
+    concealing: "shown",
+    view: lazyView(() => import("@/account/number/WhatIsYarvoNumber"), "WhatIsYarvoNumber"),
+    rank: "subPage",
+  },
   ConfirmDeviceLogoutModel: {
     concealing: "shown",
     view: lazyView(
@@ -121,9 +129,21 @@ export const modals: ModalTable = {
     clear: true,
     rank: "viewer",
   },
-  numberCardModal: { concealing: "refused", view: notAvailable },
+  numberCardModal: {
+    concealing: "refused",
+    view: lazyView(() => import("@/contacts/qr/NumberCardModal"), "NumberCardModal"),
+    close: "callBack",
+  },
   MaintenanceModal: { concealing: "refused", view: notAvailable, fade: true, clear: true },
-  groupLinkShareModal: { concealing: "refused", view: notAvailable, sheet: 0.5, close: "callBack" },
+  groupLinkShareModal: {
+    concealing: "refused",
+    view: lazyView(
+      () => import("@/groups/screens/link/GroupLinkShareModal"),
+      "GroupLinkShareModal",
+    ),
+    sheet: 0.5,
+    close: "callBack",
+  },
   ReactionModal: {
     concealing: "refused",
     view: lazyView(() => import("@/ui/chat/reactions/ReactionModal"), "ReactionModal"),
@@ -341,16 +361,26 @@ export const modals: ModalTable = {
   },
   GroupMemberInfoModal: {
     concealing: "refused",
-    view: notAvailable,
+    view: lazyView(
+      () => import("@/groups/screens/details/GroupMemberInfoModal"),
+      "GroupMemberInfoModal",
+    ),
     sheet: 0.5,
     rank: "prompt",
     hideCloseButton: true,
     close: "callBack",
   },
-  GroupDescriptionModal: { concealing: "refused", view: notAvailable },
+  GroupDescriptionModal: {
+    concealing: "refused",
+    view: lazyView(
+      () => import("@/groups/screens/details/GroupDescriptionModal"),
+      "GroupDescriptionModal",
+    ),
+    close: "closeCallBack",
+  },
   groupOptionsModal: {
     concealing: "refused",
-    view: notAvailable,
+    view: lazyView(() => import("@/groups/screens/details/GroupOptionsModal"), "GroupOptionsModal"),
     sheet: 0.5,
     rank: "prompt",
     hideCloseButton: true,
@@ -384,7 +414,13 @@ export const modals: ModalTable = {
     clear: true,
     rank: "prompt",
   },
-  EditGroupProfileModal: { concealing: "refused", view: notAvailable },
+  EditGroupProfileModal: {
+    concealing: "refused",
+    view: lazyView(
+      () => import("@/groups/screens/details/EditGroupProfileModal"),
+      "EditGroupProfileModal",
+    ),
+  },
   LinkDeviceLearnMoreModal: {
     concealing: "refused",
     view: notAvailable,
@@ -407,10 +443,9 @@ export const modals: ModalTable = {
   },
   limitModal: {
     concealing: "refused",
-    view: notAvailable,
+    view: lazyView(() => import("@/groups/screens/chat/notes/NotesInfo"), "NotesInfo"),
     sheet: 0.4,
     rank: "prompt",
-    doneText: "CLOSE",
     close: "callBack",
   },
 };

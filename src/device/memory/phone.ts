@@ -3,16 +3,17 @@ import { createInbox, referralIn, requireWebAddress } from "../shared/links";
 import { createListeners } from "../shared/listeners";
 import type { Device, Files, NotificationPermissionState } from "../types";
 import { type AudioAnswers, createMemoryAudio } from "./audio";
+import { type CameraAnswers, type CameraControls, createMemoryCamera } from "./camera";
 import { createMemoryMedia, type MediaAnswers } from "./media";
 
 /** What the person and the system answer when the app asks. A test changes it at will. */
-interface Answers extends MediaAnswers, AudioAnswers {
+interface Answers extends MediaAnswers, AudioAnswers, CameraAnswers {
   notificationPermission: NotificationPermissionState;
   biometrics: "none" | "ok" | "error";
   soundSeconds: number;
 }
 
-export interface PhoneControls {
+export interface PhoneControls extends CameraControls {
   /** What the app made the phone do, oldest first: `["smallVibrate", "keyTap"]`. */
   readonly acts: [operation: string, ...args: unknown[]][];
   readonly answers: Answers;
@@ -35,6 +36,7 @@ type PhoneGroups = Pick<
   | "pickers"
   | "pictures"
   | "videos"
+  | "camera"
   | "recorder"
   | "audio"
 >;
@@ -146,5 +148,6 @@ export function createMemoryPhone(files: Files, launchUrl?: string): PhoneGroups
     },
     ...createMemoryMedia(files, answers, acts),
     ...createMemoryAudio(files, answers, acts),
+    ...createMemoryCamera(answers, acts),
   };
 }

@@ -2,6 +2,7 @@ import { actions } from "./actions";
 import { agreement } from "./agreement";
 import { api } from "./api";
 import { bubbles } from "./bubbles";
+import { camera } from "./camera";
 import { chat } from "./chat";
 import { common } from "./common";
 import { composer } from "./composer";
@@ -9,6 +10,9 @@ import { contacts } from "./contacts";
 import { control } from "./control";
 import { core } from "./core";
 import { documents } from "./documents";
+import { groupChat } from "./groupChat";
+import { groupDetails } from "./groupDetails";
+import { groupMembers } from "./groupMembers";
 import { home } from "./home";
 import { homeExtras } from "./homeExtras";
 import { kit } from "./kit";
@@ -16,6 +20,7 @@ import { messaging } from "./messaging";
 import { pictures } from "./pictures";
 import { preview } from "./preview";
 import { privacy } from "./privacy";
+import { qr } from "./qr";
 import { security } from "./security";
 import { services } from "./services";
 import { settings } from "./settings";
@@ -31,6 +36,7 @@ export const en = {
   ...actions,
   ...agreement,
   ...api,
+  ...camera,
   ...chat,
   ...bubbles,
   ...common,
@@ -39,12 +45,16 @@ export const en = {
   ...control,
   ...core,
   ...documents,
+  ...groupChat,
+  ...groupDetails,
+  ...groupMembers,
   ...home,
   ...homeExtras,
   ...kit,
   ...preview,
   ...pictures,
   ...privacy,
+  ...qr,
   ...services,
   ...security,
   ...messaging,

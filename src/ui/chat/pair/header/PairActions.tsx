@@ -1,5 +1,6 @@
 import { showMessage } from "@/core/alerts";
 import { isSpecialNumber } from "@/core/helpers/people";
+import { navigationEmit, Screens } from "@/core/navigation";
 import { useIsConnecting } from "@/core/state/socket";
 import { useAppSelector } from "@/core/store";
 import { translateText } from "@/core/texts";
@@ -49,10 +50,20 @@ export function PairActions() {
     icon: "OfflineLock",
     onPress: () => openOfflineLock(session.get().peer.person),
   };
+  const verify: MenuItem = {
+    label: translateText("ENCRYPTION_PAGE"),
+    icon: "PrivacyIcon",
+    onPress: () =>
+      navigationEmit({
+        type: "navigate",
+        routeName: Screens.EncryptionDetailPage,
+        params: { otherUserNumber: session.get().peer.person.userNumber },
+      }),
+  };
   return (
     <>
       <CallButtons />
-      <ChatMenu more={canLock ? [lock] : []} />
+      <ChatMenu more={canLock ? [lock, verify] : []} />
     </>
   );
 }

@@ -58,7 +58,7 @@ const BROKEN_BODIES: [contentType: string, body: string][] = [
 ];
 
 const FOR_ANYBODY = `auth/device transporter/ntksync settings/usercrash maintenance/nmpg crash/jcrash
-  crash/ncrash /files/:id /invite/:key /art/:file /tutorial/:language/:theme/:file /api / *`;
+  crash/ncrash /files/:id /invite/:key /group/:key /art/:file /tutorial/:language/:theme/:file /api / *`;
 
 const FOR_ANY_DEVICE = `${FOR_ANYBODY} numbers numbers/allocate users/releasenum users/register
   users/login users/confirmlogin users/confirmation users/switch users/recoveryopt users/recoveryid
@@ -115,6 +115,8 @@ interface Other {
   loginId?: string;
 }
 
+const groupOf = (me: Other, other: Other) => me.number + other.number;
+
 /** What `me` would send about `other`. When no sample fits a new door, add a value here. */
 function suggestions(me: RawPerson, other: Other): Suggest {
   const answers = QUESTIONS.slice(0, 3).map((question, at) => ({
@@ -124,6 +126,7 @@ function suggestions(me: RawPerson, other: Other): Suggest {
   }));
   const byName: [RegExp, unknown][] = [
     [/^(chat|conversation)Id$/, createChatID(me.number, other.number)],
+    [/^groupId$/, groupOf(me, other)],
     [/^(login|new)ID$/i, other.loginId],
     [/udid$/i, me.udid],
     [/password/i, me.password],
@@ -168,6 +171,14 @@ async function twoFriends(): Promise<[RawPerson, RawPerson]> {
   store.contacts.befriend(bob.number, ada.number, "Ada");
   store.conversations.open(ada.number, bob.number);
   return [ada, bob];
+}
+
+/** One that both are in, so that events about groups get past the question of rights. */
+async function openGroup(ada: RawPerson, bob: RawPerson): Promise<void> {
+  const [groupId, socket] = [groupOf(ada, bob), await socketOf(ada)];
+  const creation = { type: "CREATE_GROUPV4", groupId, groupName: "Friends" };
+  expect(await socket.ask("GROUP_CONFIG", creation)).toMatchObject({ status: "ok" });
+  store.groups.setMember(groupId, bob.number, { standing: "joined" });
 }
 
 function asUrlPart(value: unknown): string {
@@ -232,6 +243,7 @@ describe("hostile input is never a failure and never goes unanswered", () => {
     // Another device's id, or signing out would end the walk.
     const samples = samplesFor(event, suggestions({ ...ada, udid: "another" }, bob));
     const say = await speakerFor(ada);
+    await openGroup(ada, bob);
 
     // What is made of a text often depends on the type beside it.
     const eachWithTexts = samples.map((sample) => [
@@ -314,7 +326,9 @@ test("past the limit on lookups, no door tells an account from a number that nob
       const reply = await say(door, JSON.stringify(sample));
       // What it keeps, another door may show.
       const kept = [store.contacts.keptBy(eve.number), store.conversations.allOf(eve.number)];
-      replies.push(`${reply.replace(/\d+/g, "0")}, ${kept.flat().length} kept`);
+      // Keys and numbers are never the same twice.
+      const answer = reply.replace(/[\w+/]{60,}=*/g, "").replace(/\d+/g, "0");
+      replies.push(`${answer}, ${kept.flat().length} kept`);
     }
     return replies;
   }

@@ -7,7 +7,7 @@ export interface Limit {
   /** The default. The variable `YARVO_LIMIT_<NAME_IN_CAPITALS>` sets another. */
   most: number;
   /** Whose share it is. */
-  per: "address" | "account" | "device" | "pair" | "socket" | "server";
+  per: "address" | "account" | "device" | "pair" | "group" | "socket" | "server";
   /** A rate starts afresh this long after its first use. Without it, the limit is on what is held. */
   within?: number;
   /** What the caller is told; "too_many_requests" unless it says otherwise. */
@@ -35,6 +35,10 @@ export const LIMITS = {
   uploadedBytesByAddress: { most: 5 * GIGABYTE, per: "address", within: DAY, refusal: "too_many_uploads" },
   contacts: { most: 5000, per: "account", refusal: "too_many_contacts" },
   links: { most: 200, per: "account", within: DAY },
+  groups: { most: 100, per: "account", within: DAY },
+  groupInvitations: { most: 2000, per: "account", within: DAY },
+  // Those who have joined and those who are invited.
+  groupMembers: { most: 256, per: "group", refusal: "group_full" },
   abuseReports: { most: 50, per: "account", within: DAY },
   abuseReportsByAddress: { most: 200, per: "address", within: DAY },
   mailsByAddress: { most: 50, per: "address", within: HOUR },
@@ -59,6 +63,8 @@ export const LIMITS = {
   waitingKbFromBlocked: { most: 8, per: "pair" },
   waitingKbFromAllStrangers: { most: 32 * 1024, per: "account" },
   waitingKbFromAccount: { most: 256 * 1024, per: "account" },
+  // Once for each post, however many await it.
+  waitingKbInGroups: { most: 256 * 1024, per: "account" },
   storedKbByAddress: { most: 1024 * 1024, per: "address", within: DAY },
 } as const satisfies Record<string, Limit>;
 

@@ -26,6 +26,9 @@ const REASONS = {
   too_many_contacts: "Your contact list is full. Remove somebody first.",
   already_in_spam: "This person has already sent you a request.",
 
+  group_exists: "There is a group with this id already.",
+  group_full: "This group is full.",
+
   not_answered_yet: "You can write more once this person has answered.",
   message_too_large: "That is too large to send.",
   inbox_full: "Too much of what you sent is still undelivered. The rest will follow later.",

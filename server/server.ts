@@ -8,6 +8,7 @@ import type { Context } from "./context";
 import { type Door, listRoutes } from "./doors";
 import { addRoutes } from "./routes";
 import { createAddressReader } from "./security/address";
+import { openGroupKeys } from "./security/groupKeys";
 import { createHasher } from "./security/hashing";
 import { createLimiter } from "./security/limiter";
 import { createLookups } from "./security/lookups";
@@ -40,6 +41,7 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
   const app = createApp(settings);
   const routes = listRoutes(app);
   const store = openData(settings.dataFolder);
+  const groupKeys = openKeys(settings, store);
   const scheme = settings.tls ? "https" : "http";
   const limiter = createLimiter(settings);
   const context: Context = {
@@ -49,6 +51,7 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
     limiter,
     lookups: createLookups(store, limiter),
     hasher: createHasher(settings.hashCost, limiter),
+    groupKeys,
     addressOf: createAddressReader(settings.trustedProxies),
     publicUrl: () => settings.publicUrl ?? `${scheme}://localhost:${portOf(app)}`,
   };
@@ -127,6 +130,15 @@ function openData(folder: string): Store {
     throw new StartError(
       `Yarvo can't keep its data in ${folder} (${reasonOf(cause)}). Name a folder it may write to with YARVO_DATA.`,
     );
+  }
+}
+
+function openKeys(settings: Settings, store: Store) {
+  try {
+    return openGroupKeys(settings, store);
+  } catch (error) {
+    store.close();
+    throw error;
   }
 }
 

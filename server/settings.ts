@@ -43,6 +43,10 @@ const variables = z
     YARVO_HASH_COST: whole(4, 20).default(15),
     YARVO_UPLOAD_MB: whole(1, 10_000).default(200),
     YARVO_MEDIA_DAYS: whole(1, 3650).default(KEPT_FILE_DAYS),
+    YARVO_GROUP_SECRET: z
+      .string()
+      .regex(/^[0-9a-f]{64}$/i, "expected 64 hex digits")
+      .optional(),
     YARVO_LINKED_DEVICES: whole(0, 100).default(4),
     YARVO_TRUSTED_PROXIES: proxyList.default([]),
     YARVO_LIMITS_OFF: z.enum(["address", "all"]).optional(),
@@ -71,6 +75,8 @@ export interface Settings {
   uploadLimitBytes: number;
   /** How long a message's file waits for the devices that haven't fetched it. */
   mediaLifeMs: number;
+  /** Seals the groups' private keys, in 64 hex digits. Null takes the one in the data folder. */
+  groupSecret: string | null;
   linkedDeviceLimit: number;
   /** Only these are believed when they say whom they forward. */
   trustedProxies: string[];
@@ -118,6 +124,7 @@ export function readSettings(environment: Record<string, string | undefined>): S
     hashCost: env.YARVO_HASH_COST,
     uploadLimitBytes: env.YARVO_UPLOAD_MB * 1024 * 1024,
     mediaLifeMs: env.YARVO_MEDIA_DAYS * DAY,
+    groupSecret: env.YARVO_GROUP_SECRET ?? null,
     linkedDeviceLimit: env.YARVO_LINKED_DEVICES,
     trustedProxies: env.YARVO_TRUSTED_PROXIES,
     limits: readLimits(given),

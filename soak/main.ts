@@ -1,18 +1,24 @@
-// npm run soak [-- <seed> <faults>]
+// npm run soak [-- [groups] <seed> <faults or rounds>]
 import { randomInt } from "node:crypto";
+import { soakGroup } from "./groups/command";
 import { soak } from "./run";
 
-const [seed = randomInt(1_000_000), faults = 30] = process.argv.slice(2).map(Number);
-if (!Number.isInteger(seed) || !Number.isInteger(faults) || faults < 1) {
+const given = process.argv.slice(2);
+const isGroup = given[0] === "groups";
+const [seed = randomInt(1_000_000), length = 30] = given.slice(isGroup ? 1 : 0).map(Number);
+if (!Number.isInteger(seed) || !Number.isInteger(length) || length < 1) {
   console.error("Give two whole numbers: npm run soak -- <seed> <faults>");
   process.exit(2);
 }
 
-console.log(`Seed ${seed}, ${faults} faults.`);
-const found = await soak({ seed, faults, log: console.log });
-if (found.length > 0) {
-  console.error(`\n${found.join("\n\n")}\n\nAgain: npm run soak -- ${seed} ${faults}`);
-  process.exitCode = 1;
+if (isGroup) {
+  console.log(`Seed ${seed}, ${length} rounds.`);
+  process.exitCode = await soakGroup(seed, length);
 } else {
-  console.log("\nThe phones hold what they should.");
+  console.log(`Seed ${seed}, ${length} faults.`);
+  const found = await soak({ seed, faults: length, log: console.log });
+  if (found.length > 0) {
+    console.error(`\n${found.join("\n\n")}\n\nAgain: npm run soak -- ${seed} ${length}`);
+    process.exitCode = 1;
+  } else console.log("\nThe phones hold what they should.");
 }

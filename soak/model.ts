@@ -18,8 +18,11 @@ export interface History {
   isListed: boolean;
 }
 
-/** "either" is the outcome of a race that both sides may rightly win. */
-export type Presence = "there" | "gone" | "either";
+/**
+ * "either" is the outcome of a race that both sides may rightly win. Whoever wasn't in the group when
+ * a message was changed has it as it was, which is "stale", or "unknown" if he may not have it at all.
+ */
+export type Presence = "there" | "gone" | "either" | "stale" | "unknown";
 
 type Face = Pick<Held, "text" | "isEdited" | "reactions">;
 
@@ -65,9 +68,11 @@ function shown({ text, isEdited, reactions }: Face): string {
 function faultOf(copies: readonly Held[], expected: Expected, owner: string): string | undefined {
   const [copy] = copies;
   const presence = expected.on[owner] ?? "gone";
-  if (!copy) return presence === "there" ? "is lost" : undefined;
+  if (presence === "unknown") return undefined;
+  if (!copy) return presence === "there" || presence === "stale" ? "is lost" : undefined;
   if (presence === "gone") return "should be gone";
   if (copies.length > 1) return `is there ${copies.length} times`;
+  if (presence === "stale") return undefined;
   if (shown(copy) !== shown(expected)) return `is ${shown(copy)}, not ${shown(expected)}`;
   return copy.isSent ? undefined : "shows as not sent";
 }

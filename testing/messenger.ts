@@ -26,13 +26,15 @@ async function loadWiredRooms() {
   const { appStore } = await import("@/core/store");
   const { socketState } = await import("@/core/state/socket");
   const { callState } = await import("@/core/state/calls");
-  const { mediaEngine, stickerEngine } = await import("@/messaging/engines");
+  const { groupEngine, mediaEngine, stickerEngine } = await import("@/messaging/engines");
   const { engine } = await import("@/messaging/media/engine");
   const { engine: stickers } = await import("@/messaging/stickers/engine");
+  const { engine: groups } = await import("@/groups");
   wireRooms();
   // Imported at first use, it would belong to whichever phone was opened last.
   mediaEngine.install(async () => engine);
   stickerEngine.install(async () => stickers);
+  groupEngine.install(async () => groups);
   await wireWithoutScreen();
   const { socketService, cryptoService } = transport;
   return {

@@ -21,6 +21,8 @@ export interface PhoneOptions {
   wholeBrowser?: boolean;
   /** Lets the picture tour open. It covers the chat list by itself, seconds after the first visit. */
   tour?: boolean;
+  /** A file of JPEG pictures (.mjpeg) that the camera sees, read anew each time it is switched on. */
+  camera?: string;
   /** Firefox, in this kind of window, in place of Chromium. Of the above it knows size and tour. */
   firefox?: "ordinary" | "private";
 }
@@ -40,7 +42,9 @@ export function launchBrowser(profile: string, options: PhoneOptions): Promise<B
   rmSync(join(profile, "SingletonLock"), { force: true });
   return chromium.launchPersistentContext(profile, {
     executablePath: options.wholeBrowser ? findChromium() : findLightChromium(),
-    args: FLAGS,
+    args: options.camera
+      ? [...FLAGS, `--use-file-for-fake-video-capture=${options.camera}`]
+      : FLAGS,
     viewport: SIZES[size],
     deviceScaleFactor: scale,
     hasTouch: size !== "desktop",

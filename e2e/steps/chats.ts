@@ -2,7 +2,9 @@ import type { Locator } from "playwright-core";
 import type { Phone } from "../harness/phone";
 import { frontScreen } from "./accounts";
 
-const chatScreen = (phone: Phone) => frontScreen(phone, "chat");
+/** The open chat, of two people or of a group. */
+export const chatScreen = (phone: Phone) =>
+  frontScreen(phone, "chat").or(frontScreen(phone, "groupChat"));
 
 export function messageField(phone: Phone): Locator {
   return chatScreen(phone).getByRole("textbox", { name: "Message" });

@@ -5,6 +5,7 @@ import { refuse } from "../refusal";
 import { reach } from "../socket/gate";
 import { callRecord } from "../views/call";
 import { conversationRecord } from "../views/conversation";
+import { describeGroup } from "../views/group";
 import type { Workplace } from "./family";
 
 const oneChat = z.object({ chatId: field.text() });
@@ -71,6 +72,8 @@ export function conversationRoutes(workplace: Workplace): void {
         const record = callRecord(workplace, call, account);
         return { ...record, caller: call.caller, dateAdded: call.createdAt };
       }
+      const group = store.groups.findByPushId(account, pushId);
+      if (group) return { ...describeGroup(workplace, group, account), chatId: group.id };
       const conversation = conversations.findByPushId(account, pushId);
       return conversation ? conversationRecord(conversation, account) : {};
     },

@@ -8,6 +8,7 @@ import * as field from "../http/fields";
 import { optional } from "../http/fields";
 import { createUploads, type Uploader } from "../http/uploads";
 import { refuse } from "../refusal";
+import { isAdminOf } from "../socket/groups/rights";
 import type { StoredFile } from "../store/files";
 import { fileAt, urlOfFile } from "../views/files";
 import type { Workplace } from "./family";
@@ -32,9 +33,13 @@ export function fileRoutes(workplace: Workplace): void {
     return urlOfFile(workplace, await receive(caller, { kind, largest: LARGEST_PICTURE, typeOf }));
   }
 
-  function ownGroupPicture(account: string, address: string): StoredFile | null {
+  /** A picture that a group shows is its admins' to remove; any other is its uploader's. */
+  function removableGroupPicture(account: string, address: string): StoredFile | null {
     const file = fileAt(store, address);
-    return file?.kind === "groupPicture" && file.owner === account ? file : null;
+    if (file?.kind !== "groupPicture") return null;
+    const group = store.groups.findByPicture(file.id);
+    const isTheirs = group ? isAdminOf(store, group.id, account) : file.owner === account;
+    return isTheirs ? file : null;
   }
 
   main.user("POST aws/uploadfilesv2", field.nothing, (_, caller) => keepBytes("media", caller));
@@ -59,13 +64,13 @@ export function fileRoutes(workplace: Workplace): void {
 
   main.user("POST aws/groupprofile", z.object({ url: optional(url) }), async (input, caller) => {
     const address = await keepPicture("groupPicture", caller);
-    const previous = ownGroupPicture(caller.account, input.url ?? "");
+    const previous = removableGroupPicture(caller.account, input.url ?? "");
     if (previous) await files.remove([previous]);
     return address;
   });
 
   main.user("POST aws/removegp", z.object({ value: url }), ({ value }, { account }) =>
-    files.remove([ownGroupPicture(account, value) ?? refuse("not_allowed")]),
+    files.remove([removableGroupPicture(account, value) ?? refuse("not_allowed")]),
   );
 
   // An addressee gives up his device's claim, and an uploader can take back only what nobody awaits.

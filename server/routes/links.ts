@@ -3,6 +3,7 @@ import { createChatID } from "@/wire/chatId";
 import * as field from "../http/fields";
 import { type Reason, refuse } from "../refusal";
 import type { Link } from "../store/links";
+import { groupLinkOf } from "../views/group";
 import type { Workplace } from "./family";
 
 const byKey = z.object({ key: field.text().min(1) });
@@ -88,7 +89,12 @@ export function linkRoutes({ app, main, store, limiter, publicUrl }: Workplace):
     return { Quon: link.owner, displayName: nameOf(link.owner) };
   });
 
-  app.get<{ Params: { key: string } }>("/invite/:key", (request, reply) =>
-    reply.redirect(`/?${new URLSearchParams({ link: urlOf(request.params.key) })}`),
-  );
+  for (const [path, linkOf] of Object.entries({
+    "/invite/:key": urlOf,
+    "/group/:key": (key: string) => groupLinkOf({ publicUrl }, key),
+  })) {
+    app.get<{ Params: { key: string } }>(path, (request, reply) =>
+      reply.redirect(`/?${new URLSearchParams({ link: linkOf(request.params.key) })}`),
+    );
+  }
 }

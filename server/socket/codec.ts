@@ -27,14 +27,15 @@ function nextIv(): Buffer {
   return iv;
 }
 
-function seal(key: KeyObject, text: string): string {
+/** As phones seal text too: the IV, the ciphertext, the tag, in Base64. */
+export function seal(key: KeyObject, text: string): string {
   const iv = nextIv();
   const cipher = createCipheriv(CIPHER, key, iv);
   const parts = [iv, cipher.update(text, "utf8"), cipher.final(), cipher.getAuthTag()];
   return Buffer.concat(parts).toString("base64");
 }
 
-function open(key: KeyObject | Buffer, sealed: Buffer): string | null {
+export function open(key: KeyObject | Buffer, sealed: Buffer): string | null {
   try {
     const cipher = createDecipheriv(CIPHER, key, sealed.subarray(0, IV_BYTES), {
       authTagLength: TAG_BYTES,

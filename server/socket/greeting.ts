@@ -1,5 +1,5 @@
 import { partnerInChat } from "@/wire/chatId";
-import { EGroupEvents, EScoketEvents } from "@/wire/enums";
+import { EScoketEvents } from "@/wire/enums";
 import type { Conversation } from "../store/conversations";
 import { DAY } from "../time";
 import { conversationRecord } from "../views/conversation";
@@ -8,6 +8,7 @@ import type { Connection } from "./connections";
 import { featureFlagsFor } from "./features";
 import { friendRecords } from "./friendLists";
 import { memberIn } from "./gate";
+import { groupsFor, sendGroupPosts } from "./groups/greeting";
 import type { Hub } from "./hub";
 
 const MEDIA_SESSION_LIFE = 365 * DAY;
@@ -36,9 +37,14 @@ export function flatConversation(conversation: Conversation, viewer: string) {
   };
 }
 
-function sendInit({ post }: Hub, connection: Connection, chats: Conversation[]): void {
+function sendInit(
+  { post }: Hub,
+  connection: Connection,
+  chats: Conversation[],
+  groups: object[] = [],
+): void {
   const conversations = chats.map((chat) => flatConversation(chat, connection.account));
-  const data = { timestamp: Date.now(), conversations, groups: [] };
+  const data = { timestamp: Date.now(), conversations, groups };
   post.send(connection, EScoketEvents.INIT, { data });
 }
 
@@ -68,6 +74,7 @@ export function* sendState(hub: Hub, connection: Connection): Steps {
   const { account } = connection;
   const send = (event: string, payload: unknown) => post.send(connection, event, payload);
   const upTo = store.inbox.lastPosition();
+  const lastGroupPost = store.groupPosts.lastId();
   yield* sendWaiting(hub, connection, "erasures", upTo);
 
   const chats = store.conversations
@@ -79,13 +86,14 @@ export function* sendState(hub: Hub, connection: Connection): Steps {
     hub,
     connection,
     chats.filter((chat) => !isRequest(chat)),
+    groupsFor(hub, connection),
   );
   send(
     EScoketEvents.USER_SPAM_CONVERSATIONS,
     chats.filter(isRequest).map((chat) => conversationRecord(chat, account)),
   );
   yield* sendWaiting(hub, connection, "messages", upTo);
-  send(EGroupEvents.GET_ALL_GROUP_MESSAGES, { status: "ok", data: [] });
+  yield* sendGroupPosts(hub, connection, lastGroupPost);
   send(EScoketEvents.GET_PENDING_CALL, { data: [] });
   if (connection.isFreshSignIn) sendMissingFriends(hub, connection, []);
   yield* sendWaiting(hub, connection, "notices", upTo);

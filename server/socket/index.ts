@@ -12,6 +12,7 @@ import { MINUTE, SECOND } from "../time";
 import { createCodec } from "./codec";
 import type { Connection } from "./connections";
 import { serveEvents } from "./events";
+import { leaveOnClosing } from "./groups/wiping";
 import { createHandlers } from "./handlers";
 import { createHub, type Hub, inTurn } from "./hub";
 import { createLanes } from "./lanes";
@@ -61,6 +62,7 @@ function followDevices(hub: Hub): void {
   };
 
   events.on("standingsChanged", ({ account }) => {
+    if (store.accounts.find(account)?.state === "closed") leaveOnClosing(hub);
     for (const connection of connections.ofAccount(account)) inTurn(hub, connection, checkSession);
   });
   events.on(
@@ -130,6 +132,7 @@ export function serveSockets(server: HttpServer, context: Context) {
     });
   });
   followDevices(hub);
+  leaveOnClosing(hub);
   const watchman = setInterval(() => {
     for (const connection of hub.connections.all()) inTurn(hub, connection, checkSession);
   }, CHECK_TOKENS_EVERY);

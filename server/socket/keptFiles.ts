@@ -44,6 +44,14 @@ export function createKeptFiles({ store, settings }: Context, turns: Turns) {
     release: (...claim: Parameters<typeof fileClaims.releaseMessage>) =>
       removeIfUnclaimed(fileClaims.releaseMessage(...claim)),
 
+    /** Nobody in the chat is to have them. */
+    releaseFiles: (chatId: string, files: readonly string[]) =>
+      removeIfUnclaimed(fileClaims.releaseFiles(chatId, files)),
+
+    /** These have no more to do with the chat. */
+    releaseChat: (chatId: string, accounts: readonly string[]) =>
+      removeIfUnclaimed(fileClaims.releaseChat(chatId, accounts)),
+
     releaseUpTo: ({ account }: Audience, chatId: string, upTo: number) =>
       removeIfUnclaimed(fileClaims.releaseUpTo(account, chatId, upTo)),
   };

@@ -2,6 +2,7 @@ import { z } from "zod";
 import { createChatID, EChatIdInitial } from "@/wire/chatId";
 import { EMsgSendTypes, EMsgTypes, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
 import { numberFrom } from "@/wire/fields";
+import type { MessageType } from "@/wire/messageTypes";
 import { isPlausible, writtenAt } from "@/wire/time";
 import * as field from "../http/fields";
 import { optional } from "../http/fields";
@@ -21,7 +22,7 @@ export const unread = z
   .unknown()
   .transform((value) => (value && typeof value === "object" ? JSON.stringify(value) : value));
 
-export const messageOf = <Type extends EMsgTypes>(types: readonly Type[]) =>
+export const messageOf = <Type extends MessageType>(types: readonly Type[]) =>
   z
     .object({
       type: z.literal(types),

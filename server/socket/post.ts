@@ -117,6 +117,9 @@ export function createPost(
   }
 
   return {
+    /** For what a group's members get: `groups/groupPost.ts` knows who they are. */
+    sendInOrder,
+
     /** The server's own word to one connection. What comes from a person needs an `Audience`. */
     send,
 

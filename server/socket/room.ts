@@ -7,7 +7,7 @@ import type { Audience } from "./gate";
 export const KB = 1024;
 
 /** New content stops here, so that it can still be edited and erased. */
-const SHARE_FOR_CONTENT = 0.8;
+export const SHARE_FOR_CONTENT = 0.8;
 
 /**
  * This much may wait for each receiver whatever waits for others, so that neither those who never

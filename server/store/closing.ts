@@ -11,6 +11,7 @@ const ERASED_AT_ONCE = [
   ["links", "owner"],
   ["linkVisits", "visitor"],
   ["inbox", "account"],
+  ["groupCopies", "account"],
   ["callViews", "viewer"],
   ["backups", "account"],
 ] as const;

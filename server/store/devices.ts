@@ -108,7 +108,15 @@ export function deviceStore(db: Database) {
           account,
           udid,
         );
-        db.run("DELETE FROM inbox WHERE account = ? AND udid <> ?", account, udid);
+        db.run(
+          `INSERT OR IGNORE INTO groupCopies SELECT account, ?2, post FROM groupCopies WHERE account = ?1
+           AND udid IN (SELECT udid FROM devices WHERE account = ?1 AND role = 'primary')`,
+          account,
+          udid,
+        );
+        for (const table of ["inbox", "groupCopies"]) {
+          db.run(`DELETE FROM ${table} WHERE account = ? AND udid <> ?`, account, udid);
+        }
         db.run(
           "DELETE FROM devices WHERE account = ? AND udid <> ? AND role = 'candidate'",
           account,

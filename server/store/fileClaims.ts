@@ -47,6 +47,19 @@ export function fileClaimStore(db: Database) {
         ...[account, udid, created, conversationId, sender],
       ),
 
+    /** For everybody in the chat. */
+    releaseFiles: (conversationId: string, files: readonly string[]) =>
+      release(
+        "file IN (SELECT value FROM json_each(?)) AND conversationId = ?",
+        ...[JSON.stringify(files), conversationId],
+      ),
+
+    releaseChat: (conversationId: string, accounts: readonly string[]) =>
+      release(
+        "account IN (SELECT value FROM json_each(?)) AND conversationId = ?",
+        ...[JSON.stringify(accounts), conversationId],
+      ),
+
     releaseErased: (account: string, conversationId: string, createds: readonly string[]) =>
       release(
         "account = ? AND conversationId = ? AND created IN (SELECT value FROM json_each(?))",

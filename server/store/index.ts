@@ -10,6 +10,8 @@ import { type Database, openDatabase } from "./database";
 import { deviceStore } from "./devices";
 import { fileClaimStore } from "./fileClaims";
 import { fileStore } from "./files";
+import { groupPostStore } from "./groupPosts";
+import { groupStore } from "./groups";
 import { inboxStore } from "./inbox";
 import { EXPIRED_LINK_MEMORY, linkStore, VISIT_LIFE } from "./links";
 import { MIGRATIONS } from "./migrations";
@@ -21,6 +23,7 @@ import { tokenStore } from "./tokens";
 export function openStore(folder: string) {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   const db = openDatabase(join(folder, "yarvo.db"), MIGRATIONS);
+  const groupPosts = groupPostStore(db);
   return {
     db,
     accounts: accountStore(db),
@@ -31,6 +34,8 @@ export function openStore(folder: string) {
     devices: deviceStore(db),
     fileClaims: fileClaimStore(db),
     files: fileStore(db, join(folder, "files")),
+    groupPosts,
+    groups: groupStore(db),
     inbox: inboxStore(db),
     links: linkStore(db),
     numbers: numberStore(db),
@@ -39,7 +44,12 @@ export function openStore(folder: string) {
     tokens: tokenStore(db),
     closeAccount: (number: string) => closeAccount(db, number),
     transaction: db.transaction,
-    sweep: () => db.transaction(() => sweep(db)),
+    sweep() {
+      db.transaction(() => {
+        groupPosts.forgetOld();
+        sweep(db);
+      });
+    },
     close: db.close,
   };
 }

@@ -227,6 +227,79 @@ const CHAT_TIMES = `
   ALTER TABLE conversations DROP COLUMN updatedAt;
   ALTER TABLE conversations DROP COLUMN lastWritten`;
 
+/**
+ * A post is stored once, and each device that is to get it has a copy. Once the last is gone, the
+ * post loses its body and is remembered, so that a repeat is known again. What the server writes
+ * itself isn't repeated. `groupUse` follows the posts by triggers.
+ */
+const GROUPS = `
+  CREATE TABLE chatGroups (
+    id TEXT PRIMARY KEY,
+    creator TEXT NOT NULL REFERENCES accounts,
+    createdAt INTEGER NOT NULL,
+    updatedAt INTEGER NOT NULL,
+    details TEXT NOT NULL,
+    publicKey TEXT NOT NULL,
+    sealedKey TEXT NOT NULL,
+    linkKey TEXT UNIQUE,
+    erasedUpTo INTEGER NOT NULL DEFAULT 0,
+    isDeleted INTEGER NOT NULL DEFAULT 0
+  );
+  CREATE TABLE groupMembers (
+    groupId TEXT NOT NULL REFERENCES chatGroups ON DELETE CASCADE,
+    account TEXT NOT NULL REFERENCES accounts,
+    standing TEXT NOT NULL DEFAULT 'none',
+    joinedAt INTEGER NOT NULL DEFAULT 0,
+    request TEXT NOT NULL DEFAULT 'none',
+    isAdmin INTEGER NOT NULL DEFAULT 0,
+    isInvitedAdmin INTEGER NOT NULL DEFAULT 0,
+    linkKey TEXT,
+    erasedUpTo INTEGER NOT NULL DEFAULT 0,
+    mutedAt INTEGER,
+    mutedMinutes INTEGER,
+    lastView TEXT,
+    PRIMARY KEY (groupId, account)
+  );
+  CREATE INDEX groupMembersByAccount ON groupMembers (account);
+  CREATE TABLE groupPosts (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    groupId TEXT NOT NULL REFERENCES chatGroups ON DELETE CASCADE,
+    sender TEXT NOT NULL,
+    created TEXT NOT NULL,
+    type TEXT NOT NULL,
+    addedTime TEXT NOT NULL,
+    file TEXT,
+    at INTEGER NOT NULL,
+    body TEXT NOT NULL,
+    UNIQUE (groupId, sender, created)
+  );
+  CREATE INDEX groupPostsByAge ON groupPosts (at);
+  CREATE TABLE groupCopies (
+    account TEXT NOT NULL,
+    udid TEXT NOT NULL,
+    post INTEGER NOT NULL REFERENCES groupPosts ON DELETE CASCADE,
+    PRIMARY KEY (account, udid, post),
+    FOREIGN KEY (account, udid) REFERENCES devices ON DELETE CASCADE
+  ) WITHOUT ROWID;
+  CREATE INDEX groupCopiesByPost ON groupCopies (post);
+  CREATE TRIGGER groupPostDelivered AFTER DELETE ON groupCopies
+  WHEN NOT EXISTS (SELECT 1 FROM groupCopies WHERE post = old.post) BEGIN
+    DELETE FROM groupPosts WHERE id = old.post AND type IN ('DELIVERY', 'KEY_CHANGED', 'messageSeen');
+    UPDATE groupPosts SET body = '' WHERE id = old.post;
+  END;
+  CREATE TABLE groupUse (sender TEXT PRIMARY KEY, bytes INTEGER NOT NULL) WITHOUT ROWID;
+  CREATE TRIGGER groupPostAdded AFTER INSERT ON groupPosts BEGIN
+    INSERT INTO groupUse VALUES (new.sender, octet_length(new.body))
+    ON CONFLICT DO UPDATE SET bytes = bytes + excluded.bytes;
+  END;
+  CREATE TRIGGER groupPostChanged AFTER UPDATE OF body ON groupPosts BEGIN
+    UPDATE groupUse SET bytes = bytes + octet_length(new.body) - octet_length(old.body)
+    WHERE sender = old.sender;
+  END;
+  CREATE TRIGGER groupPostRemoved AFTER DELETE ON groupPosts BEGIN
+    UPDATE groupUse SET bytes = bytes - octet_length(old.body) WHERE sender = old.sender;
+  END`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -239,4 +312,5 @@ export const MIGRATIONS: readonly string[] = [
   FILE_CLAIMS,
   UNASKED_CHATS,
   CHAT_TIMES,
+  GROUPS,
 ];

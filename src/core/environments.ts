@@ -25,6 +25,8 @@ export interface Environment {
   mediaSoupUrls: { socket: string };
   /** Where the tutorial pictures lie. */
   tutorialFilesUrl: string;
+  /** Invitations lead there. */
+  linksUrl: string;
 }
 
 const CHINESE_REGIONS = ["cn", "hk", "tw", "mo"];
@@ -76,6 +78,7 @@ export function buildEnvironment(
     },
     mediaSoupUrls: { socket: host("GROUP_CALLS") },
     tutorialFilesUrl: host("TUTORIAL_FILES"),
+    linksUrl: host("LINKS"),
   };
 }
 

@@ -85,12 +85,12 @@ export interface Links {
   openURL(url: string): void;
   /** Through the share sheet, or onto the clipboard where there is none. */
   share(content: { text?: string; url?: string }): Promise<"shared" | "copied" | "cancelled">;
-  /** Through the share sheet, or into the downloads where it takes no files. */
-  shareFile(path: string, mimeType: string): Promise<"shared" | "saved" | "cancelled">;
+  /** With words beside it, through the share sheet; alone into the downloads where it takes no files. */
+  shareFile(file: File, text?: string): Promise<"shared" | "saved" | "cancelled">;
   setClipboard(text: string): Promise<void>;
   getClipboard(): Promise<string>;
   /** A browser has no gallery: the file goes to the downloads. */
-  saveImageToGallery(path: string, mimeType: string): Promise<void>;
+  saveImageToGallery(picture: string | File, mimeType: string): Promise<void>;
   saveFileToDownloads(path: string, fileName?: string): Promise<void>;
   /**
    * What was last handed in: the same record, for an hour, until it is forgotten. It is for the

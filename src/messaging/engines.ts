@@ -1,6 +1,7 @@
 /** What the app asks of the engines beside messaging. None emits a message nor marks its row. */
 import { createEngineSlot } from "@/core/engines/slot";
 import type { PixelSize } from "@/device";
+import type { EGroupTypes } from "@/wire/enums";
 import type { TypeWith } from "@/wire/messageTypes";
 import type { ChatDetails, ConversationRecord } from "@/wire/records/conversation";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
@@ -91,7 +92,7 @@ export interface GroupKeyChange {
 export interface GroupEngine extends Sealer {
   addGroupBannerMessagesToDB(banner: {
     chatId: string;
-    type: string;
+    type: EGroupTypes;
     user: string;
     created: string | null;
     receiver: string;
@@ -105,8 +106,10 @@ export interface GroupEngine extends Sealer {
   processGroupListener(payload: unknown): Promise<unknown>;
   /** `GET_ALL_GROUP_MESSAGES`, and what came while the app was closed. */
   processGroupMessages(batch: unknown): Promise<unknown>;
-  /** Fetches a changed picture and stores the group. */
-  updateGroup(entry: Record<string, unknown>, group: ConversationRecord): Promise<unknown>;
+  /** The server has taken a `GROUP_CONFIG` of this phone's that had waited for a connection. */
+  followAcceptedRequest(request: unknown): Promise<unknown>;
+  /** Stores what has changed about a group, with a new picture once that has been fetched. */
+  updateGroup(group: ConversationRecord, changes: Partial<ConversationRecord>): Promise<unknown>;
 }
 
 /** Without it, rows of groups stay unsent, and the server keeps what it has for them. */

@@ -19,7 +19,7 @@ export { CipherError } from "./crypto/ciphers";
 export { conversationsMerged, processConversations } from "./incoming/conversations";
 export { getMessageCount, socketInitProcess } from "./incoming/heartbeat";
 export { storeMediaSession } from "./incoming/serverSettings";
-export { createBufferedSocketEmitter } from "./outgoing/bufferedDelete";
+export { createBufferedSocketEmitter, createBurstCollector } from "./outgoing/bufferedDelete";
 export { commitAndTell, sendReleased } from "./outgoing/outbox";
 
 export const cryptoService = {

@@ -11,6 +11,7 @@ import type { Connection } from "../connections";
 import { eraseForBoth, eraseForSelf } from "../erasure";
 import { admit, type Pair } from "../gate";
 import { flatConversation } from "../greeting";
+import { seatIn } from "../groups/rights";
 import type { Hub } from "../hub";
 import { repeatOnOwnDevices } from "../messages";
 import { type Router, WHILE_LEAVING } from "../router";
@@ -142,14 +143,20 @@ function apply(hub: Hub, input: z.infer<typeof change>, caller: Connection): voi
   hub.post.tell(partner, EScoketEvents.convoConfig, event);
 }
 
-function mute(hub: Hub, input: z.infer<typeof muting>, caller: Connection): void {
+function setMute(hub: Hub, input: z.infer<typeof muting>, caller: Connection): void {
   const { type, chatId: id, muteFor = 0 } = input;
-  partnerIn(id, caller.account);
+  const { account } = caller;
   const isMuted = type === EConvoType.MUTE;
-  hub.store.conversations.updateMember(id, caller.account, {
+  const mute = {
     mutedAt: isMuted ? Date.now() : null,
     mutedMinutes: isMuted ? muteFor : null,
-  });
+  };
+  if (seatIn(hub, id, account)?.own) {
+    hub.store.groups.setMember(id, account, mute);
+  } else {
+    partnerIn(id, account);
+    hub.store.conversations.updateMember(id, account, mute);
+  }
   repeatOnOwnDevices(hub, caller, { type, chatId: id, muteFor });
 }
 
@@ -173,7 +180,7 @@ export function conversationHandlers(router: Router, hub: Hub): void {
           return create(hub, input, caller);
         case EConvoType.MUTE:
         case EConvoType.UNMUTE:
-          return mute(hub, input, caller);
+          return setMute(hub, input, caller);
         case EConvoType.DELETEFOREVEYONE:
         case EConvoType.DELETE_FOR_ME:
           return erase(hub, input, caller);

@@ -43,6 +43,7 @@ function unlink(hub: Hub, device: Claim): void {
   }
   // It keeps its token, which is now good for nothing but to hear of this.
   store.inbox.clear(device);
+  store.groupPosts.clear(device);
   store.devices.setRole(account, udid, "replaced");
   post.sendOnce(device, notice);
 }

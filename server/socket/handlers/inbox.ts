@@ -63,7 +63,9 @@ export function inboxHandlers(router: Router, { store, post, keptFiles }: Hub): 
         .filter((account) => holdsAccount(devices.find(account, udid)))
         .map((account) => ({
           userNumber: account,
-          count: post.countWaiting({ account, udid }, CONTENT),
+          count:
+            post.countWaiting({ account, udid }, CONTENT) +
+            store.groupPosts.countOfTypes({ account, udid }, CONTENT),
         })),
     }),
   );

@@ -4,6 +4,8 @@ import { chatHandlers } from "./chat";
 import { conversationHandlers } from "./conversations";
 import { deviceHandlers } from "./devices";
 import { friendHandlers } from "./friends";
+import { groupConfigHandlers } from "./groupConfig";
+import { groupHandlers } from "./groups";
 import { inboxHandlers } from "./inbox";
 import { presenceHandlers } from "./presence";
 import { serviceHandlers } from "./service";
@@ -14,6 +16,8 @@ const FAMILIES: ((router: Router, hub: Hub) => void)[] = [
   conversationHandlers,
   deviceHandlers,
   friendHandlers,
+  groupConfigHandlers,
+  groupHandlers,
   inboxHandlers,
   presenceHandlers,
   serviceHandlers,

@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { EGroupEvents, EScoketEvents } from "@/wire/enums";
+import { EScoketEvents } from "@/wire/enums";
 import { refuse } from "../../refusal";
 import { type Router, WHILE_LEAVING } from "../router";
 
@@ -13,14 +13,6 @@ const NOT_OFFERED = {
     EScoketEvents.DELETE_CURRENT_CALL_RECORD,
     EScoketEvents.REQUEST_TO_ADD_NEW_USER_IN_CALL,
   ],
-  groups: new Set([
-    ...Object.values(EGroupEvents),
-    EScoketEvents.GROUP_MESSAGES_REMOVE_MESSAGES_BY_ID,
-    "REMOVE_USER_FROM_PENDING_DOWNLOADS",
-    "ALL_GROUPS_KEY_CHANGEDV3",
-    "GROUP_KEY_CHANGE_BY_ID",
-    "addUserDirectToPublicGroup",
-  ]),
 };
 
 /** The app waits for an answer to these, so it gets one. */

@@ -93,13 +93,40 @@ export const routes: RouteTable = {
   },
 
   // Groups
-  chatMedia: { concealing: "refused", view: notAvailable },
-  forwardMessageComponent: { concealing: "refused", view: notAvailable },
-  groupChat: { concealing: "refused", view: notAvailable },
-  groupDetailModal: { concealing: "refused", view: notAvailable },
-  groupLink: { concealing: "refused", view: notAvailable },
-  groupPendingRequests: { concealing: "refused", view: notAvailable },
-  GroupQrCode: { concealing: "refused", view: notAvailable },
+  chatMedia: {
+    concealing: "refused",
+    view: lazyView(() => import("@/ui/chat/media/grid/ChatMedia"), "ChatMedia"),
+  },
+  forwardMessageComponent: {
+    concealing: "refused",
+    view: lazyView(
+      () => import("@/ui/chat/share/forwardPicker/ForwardMessageComponent"),
+      "ForwardMessageComponent",
+    ),
+  },
+  groupChat: {
+    concealing: "refused",
+    view: lazyView(() => import("@/groups/screens/chat/GroupChat"), "GroupChat"),
+  },
+  groupDetailModal: {
+    concealing: "refused",
+    view: lazyView(() => import("@/groups/screens/details/GroupDetailModal"), "GroupDetailModal"),
+  },
+  groupLink: {
+    concealing: "refused",
+    view: lazyView(() => import("@/groups/screens/link/GroupLink"), "GroupLink"),
+  },
+  groupPendingRequests: {
+    concealing: "refused",
+    view: lazyView(
+      () => import("@/groups/screens/requests/GroupPendingRequests"),
+      "GroupPendingRequests",
+    ),
+  },
+  GroupQrCode: {
+    concealing: "refused",
+    view: lazyView(() => import("@/groups/screens/qr/GroupQrCode"), "GroupQrCode"),
+  },
 
   // Contacts and call logs
   friendsNRequests: {
@@ -128,9 +155,15 @@ export const routes: RouteTable = {
     view: lazyView(() => import("@/account/sync/DoNotCloseModal"), "DoNotCloseModal"),
     neverRestarted: true,
   },
-  QrCode: { concealing: "refused", view: notAvailable },
-  QrCamera: { concealing: "refused", view: notAvailable },
-  EncryptionDetailPage: { concealing: "refused", view: notAvailable },
+  QrCode: { concealing: "shown", view: lazyView(() => import("@/contacts/qr/QrCode"), "QrCode") },
+  QrCamera: {
+    concealing: "emptied",
+    view: lazyView(() => import("@/contacts/qr/QRCamera"), "QRCamera"),
+  },
+  EncryptionDetailPage: {
+    concealing: "refused",
+    view: lazyView(() => import("@/contacts/qr/EncryptionDetailPage"), "EncryptionDetailPage"),
+  },
   searchedContactComponent: {
     concealing: "emptied",
     view: lazyView(

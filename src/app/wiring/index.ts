@@ -1,5 +1,6 @@
 import { wireControl } from "./control";
 import { wireDatabase } from "./database";
+import { wireGroups } from "./groups";
 import { wireMedia } from "./media";
 import { wireMessaging } from "./messaging";
 import { wireSecurity } from "./security";
@@ -10,6 +11,7 @@ export function wireRooms(): void {
   wireDatabase();
   wireMessaging();
   wireMedia();
+  wireGroups();
   wireControl();
   wireSecurity();
   wireTransport();

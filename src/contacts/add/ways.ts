@@ -1,5 +1,4 @@
 /** The ways to a new contact that sheets, empty lists and guides offer. */
-import { corvelService } from "@/core/corvel";
 import { navigationEmit, Screens } from "@/core/navigation";
 import type { AddParams } from "./SearchByYarvoNumber";
 
@@ -12,8 +11,11 @@ export function openNumberPad(): void {
 }
 
 export function openOwnQrCode(): void {
-  const params = { user: corvelService.get(), isFromHomeScreen: true };
-  navigationEmit({ type: "navigate", routeName: Screens.QrCode, params });
+  navigationEmit({
+    type: "navigate",
+    routeName: Screens.QrCode,
+    params: { isFromHomeScreen: true },
+  });
 }
 
 export function openQrCamera(): void {

@@ -32,7 +32,7 @@ function Person({
 function AddSheet({ params, onPress }: PopupProps) {
   function add(): void {
     onPress({ status: "OK", data: { openChat: true } });
-    emitLocalEvent(EListners.resumePreview, { isModalOpen: false });
+    emitLocalEvent(EListners.resumePreview, { isModalOpen: false, addingContact: true });
   }
   return (
     <div className={styles.sheet}>

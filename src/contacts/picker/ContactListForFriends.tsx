@@ -1,21 +1,17 @@
 import { useState } from "react";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
-import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
-import { AnimatedRadioButton } from "@/ui/kit/fields/AnimatedRadioButton";
 import { SearchBarComponent } from "@/ui/kit/fields/SearchBarComponent";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
-import { Icon } from "@/ui/kit/icons/Icon";
-import { ListRow } from "@/ui/kit/rows/ListRow";
 import { VirtualList } from "@/ui/kit/rows/VirtualList";
-import { ECALLSTATES } from "@/wire/enums";
-import type { FriendProfile } from "@/wire/records/friend";
+import { toChatDetails } from "@/wire/records/conversation";
 import { matching } from "../list/search";
 import { useContacts } from "../list/useContacts";
-import styles from "./picker.module.css";
+import { ChosenPeople, useChosenPeople } from "./ChosenPeople";
+import { CreateGroupComponent } from "./CreateGroupComponent";
 
 declare module "@/core/modals" {
   interface ModalProps {
@@ -28,57 +24,14 @@ declare module "@/core/modals" {
   }
 }
 
-function takesInvitations({
-  allowGroupsInvitation,
-  imHisFriend,
-  isBlockedByFriend,
-}: FriendProfile) {
-  return !isBlockedByFriend && (imHisFriend || allowGroupsInvitation !== ECALLSTATES.FRIENDS);
-}
-
-function Chip({ user, onRemove }: { user: FriendProfile; onRemove(): void }) {
-  return (
-    <button
-      type="button"
-      className={styles.chip}
-      aria-label={translateText("REMOVE_NAMED", user.userName)}
-      onClick={onRemove}
-    >
-      <FirstCharComponent user={user} size={45} />
-      <Icon name="close-circle" size={20} className={styles.cross} />
-      <span className="one-line">{user.userName}</span>
-    </button>
-  );
-}
-
 export function ContactListForFriends({
   callCallback,
   groupMembers = [],
 }: PropsOfModal<"ContactsListForCall">) {
   const { contacts } = useContacts();
   const [search, setSearch] = useState("");
-  const [chosen, setChosen] = useState<FriendProfile[]>([]);
-  const numbers = chosen.map(({ userNumber }) => userNumber);
-
-  function toggle(user: FriendProfile): void {
-    const others = chosen.filter(({ userNumber }) => userNumber !== user.userNumber);
-    setChosen(others.length < chosen.length ? others : [...chosen, user]);
-  }
-
-  function row(user: FriendProfile) {
-    const isMember = groupMembers.includes(user.userNumber);
-    const isSelected = isMember || numbers.includes(user.userNumber);
-    return (
-      <ListRow
-        leading={<FirstCharComponent user={user} />}
-        title={user.userName}
-        time={<AnimatedRadioButton isSelected={isSelected} />}
-        aria-pressed={isSelected}
-        disabled={isMember || !takesInvitations(user)}
-        onClick={() => toggle(user)}
-      />
-    );
-  }
+  const { people, numbers, toggle } = useChosenPeople();
+  const members = toChatDetails({ chatContainIDs: groupMembers });
 
   return (
     <Screen>
@@ -87,7 +40,7 @@ export function ContactListForFriends({
         showText
         onBack={() => callCallback()}
       >
-        <TextButton disabled={chosen.length === 0} onClick={() => callCallback(numbers)}>
+        <TextButton disabled={people.length === 0} onClick={() => callCallback(numbers)}>
           {translateText("ADD")}
         </TextButton>
       </SettingHeaderComponent>
@@ -100,7 +53,14 @@ export function ContactListForFriends({
       <VirtualList
         items={matching(contacts, search)}
         keyOf={(user) => user.userNumber}
-        renderItem={row}
+        renderItem={(user) => (
+          <CreateGroupComponent
+            user={user}
+            isChosen={numbers.includes(user.userNumber)}
+            group={members}
+            onToggle={toggle}
+          />
+        )}
         empty={
           <EmptyState
             icon="Contacts"
@@ -108,13 +68,7 @@ export function ContactListForFriends({
           />
         }
       />
-      {chosen.length > 0 && (
-        <div className={styles.chosen}>
-          {chosen.map((user) => (
-            <Chip key={user.userNumber} user={user} onRemove={() => toggle(user)} />
-          ))}
-        </div>
-      )}
+      <ChosenPeople people={people} onRemove={toggle} />
     </Screen>
   );
 }

@@ -29,7 +29,7 @@ export const appChannels = {
   deepLinkClicked: channel<{ userNumber: string; userName: string; isFromQrScreen?: boolean }>(
     "deepLinkClicked",
   ),
-  resumePreview: channel<{ isModalOpen: boolean }>("resumePreview"),
+  resumePreview: channel<{ isModalOpen: boolean; addingContact?: boolean }>("resumePreview"),
   /** The voice note that plays now; every other one pauses. */
   audio_message_listner: channel<string>("audio_message_listner"),
   FETCH_FRIENDS: channel("FETCH_FRIENDS"),

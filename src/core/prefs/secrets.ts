@@ -27,6 +27,6 @@ export const secrets = {
   /** The pair of one run of linking a device. */
   devicePrivateKey: ofAccount("{account}_devicePrivateKey", sealed(recordOrNull)),
 
-  /** Where a group's keys lay before they moved to the database. */
+  /** A group's keys as the account has them now. The database keeps a copy, and the earlier ones. */
   groupKeys: ofChat("{account}_{chat}", sealed(record)),
 };

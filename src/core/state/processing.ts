@@ -13,8 +13,6 @@ interface ProcessingState {
   totalChatsProcessed?: number;
   chatIdsFromServer?: string[];
 
-  /** Group keys that arrived before their group. */
-  pendingKeys: Record<"groupId" | "key" | "publicKey" | "sPublicKey", string>[];
   emitGroupKeyChange: boolean;
   shakeHeadEmojiLastVibrationTime?: number;
 }
@@ -23,6 +21,5 @@ export const processingState: ProcessingState = {
   activeResendMessages: {},
   spamMessages: [],
   processingGroupsChats: [],
-  pendingKeys: [],
   emitGroupKeyChange: false,
 };

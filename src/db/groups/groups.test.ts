@@ -1,4 +1,4 @@
-import { FRIEND, OTHER, restartDatabase, signInAs, withFreshDatabase } from "@testing/database";
+import { FRIEND, ME, OTHER, restartDatabase, signInAs, withFreshDatabase } from "@testing/database";
 import { at, GROUP, moments } from "@testing/messages";
 import { expect, test } from "vitest";
 import { dbService } from "@/db";
@@ -58,4 +58,25 @@ test("a member's latest report stands, and having received a message is never ta
     { userNumber: OTHER, status: "sent" },
   ]);
   expect(await dbService.getUsersFromDeliveryReports(message)).toEqual([{ userNumber: FRIEND }]);
+});
+
+test("a message is delivered once all have it who were sent it and are still there", async () => {
+  const own = { conversationId: GROUP, type: "text", content: "Hello", user: ME, isMine: true };
+  const messages = [1, 2, 3].map((ms) => ({ ...own, created: at(ms), time: at(ms) }));
+  for (const message of messages) await dbService.addMessage(message);
+  const [first, second, third] = messages;
+  if (!first || !second || !third) throw new Error("Nothing was written");
+  await dbService.addSentReport(first, [FRIEND, OTHER]);
+  await dbService.addSentReport(second, [FRIEND]);
+
+  const createds = messages.map(({ created }) => created);
+  const content = { created: createds, userNumber: FRIEND, type: "pendingDownloads" };
+  await dbService.addDeliveryStatus({ chatId: GROUP, created: at(9), content });
+  const delivered = async (...present: string[]) => {
+    await dbService.markDeliveredToAll(GROUP, createds, { present, account: ME });
+    const rows = await Promise.all(messages.map((key) => dbService.getMessagebyCreated(key)));
+    return rows.map((row) => row?.deliveredTime !== null);
+  };
+  expect(await delivered(FRIEND, OTHER)).toEqual([false, true, false]);
+  expect(await delivered(FRIEND)).toEqual([true, true, true]);
 });

@@ -19,6 +19,7 @@ export interface GroupKeys {
 export async function addGroupKeyToDb(
   groupId: string,
   { privateKey, publicKey, sharedKey, created }: GroupKeys & { created?: string },
+  account = requireAccount(),
 ): Promise<void> {
   const now = String(getAccurateTime());
   await insertRow("groupKeys", {
@@ -29,20 +30,21 @@ export async function addGroupKeyToDb(
     secretKey: sharedKey,
     created: created || now,
     dateAdded: now,
-    isKeyFor: requireAccount(),
+    isKeyFor: account,
   });
 }
 
 /** Newest first, which is the order to try them in. */
 export function getKeysByGroupId(
   groupId: string,
+  account = currentAccount(),
 ): Promise<
   (Pick<GroupKeyRow, "keyId" | "groupId" | "chatId" | "created"> & { sharedKey: string })[]
 > {
   return readRows(
     `SELECT keyId, groupId, chatId, secretKey AS sharedKey, created
      FROM groupKeys WHERE isKeyFor = ? AND groupId = ? ORDER BY keyId DESC`,
-    [currentAccount(), groupId],
+    [account, groupId],
   );
 }
 
@@ -69,8 +71,8 @@ export async function getLast20KeysPerConversation(): Promise<Record<string, Gro
 export async function updateGroupKeys(
   chatId: string,
   { privateKey, publicKey, sharedKey }: GroupKeys,
+  account = requireAccount(),
 ): Promise<void> {
-  const account = requireAccount();
   const given = Object.entries({ privateKey, publicKey, sharedKey }).filter(
     ([, key]) => key !== "",
   );
@@ -80,6 +82,12 @@ export async function updateGroupKeys(
   patchCachedConversation(chatId, keys, account);
 }
 
+/** The earlier ones and the present one. */
 export async function removeGroupKeys(groupId: string, account = currentAccount()): Promise<void> {
-  await deleteRows("groupKeys", { isKeyFor: account, groupId });
+  const none = { privateKey: "", publicKey: "", sharedKey: "" };
+  await Promise.all([
+    deleteRows("groupKeys", { isKeyFor: account, groupId }),
+    updateRows("conversations", none, { isChatFor: account, chatId: groupId }),
+  ]);
+  patchCachedConversation(groupId, none, account);
 }

@@ -1,32 +1,56 @@
 import * as z from "zod/mini";
+import { getAccurateTime } from "@/core/clock";
 import { recordFrom } from "@/wire/json";
 import type { MessageKey } from "@/wire/records/message";
-import { insertRow, readRows } from "../engine/execute";
+import { insertRow, readRows, write } from "../engine/execute";
 import type { Row } from "../schema/catalogue";
 
 export type DeliveryReport = Row<"messageDeliveryReports">;
 
+const SENT = "sent";
+/** Nothing is left for the member to fetch. */
+const RECEIVED = "pendingDownloads";
+
 const id = z.union([z.string(), z.number()]);
-const reportContent = z.object({ created: id, userNumber: id, type: z.string() });
+const reportContent = z.object({
+  created: z.union([id, z.array(id)]),
+  userNumber: id,
+  type: z.string(),
+});
 
 interface ReportEvent {
   chatId: string;
   created: string;
-  /** `{created, userNumber, type}` or its JSON text. */
+  /** `{created, userNumber, type}` or its JSON text. `created` may name several messages. */
   content: unknown;
 }
 
-/** Adds one member's word on one group message; earlier reports stay. */
+/** Adds one member's word on one group message or several; earlier reports stay. */
 export async function addDeliveryStatus({ chatId, created, content }: ReportEvent): Promise<void> {
   const report = reportContent.parse(recordFrom(content));
-  await insertRow("messageDeliveryReports", {
-    chatId,
-    messageId: report.created,
-    userNumber: report.userNumber,
-    status: report.type,
-    dateAdded: created,
-  });
+  const reported = [report.created].flat().map(String);
+  await write(
+    `INSERT INTO messageDeliveryReports (chatId, messageId, userNumber, status, dateAdded)
+     SELECT ?, value, ?, ?, ? FROM json_each(?)`,
+    [chatId, String(report.userNumber), report.type, created, JSON.stringify(reported)],
+  );
 }
+
+/** Notes to whom the server has passed an own message: one row, however many they are. */
+export async function addSentReport(
+  { conversationId: chatId, created }: MessageKey,
+  members: readonly string[],
+): Promise<void> {
+  const userNumber = JSON.stringify(members);
+  const report = { chatId, messageId: created, userNumber, status: SENT, dateAdded: created };
+  await insertRow("messageDeliveryReports", report);
+}
+
+/** A row for each member that a stored report names. */
+const REPORTS = `(SELECT r.id, r.chatId, r.messageId, member.value AS userNumber, r.status, r.dateAdded
+  FROM messageDeliveryReports r CROSS JOIN
+    json_each(iif(r.userNumber LIKE '[%', r.userNumber, json_array(r.userNumber))) AS member
+  WHERE r.chatId = ? AND r.messageId = ?)`;
 
 /** Every member's latest report, the most recent first. */
 export function getMessageDeliveryStatus({
@@ -34,22 +58,55 @@ export function getMessageDeliveryStatus({
   created,
 }: MessageKey): Promise<DeliveryReport[]> {
   return readRows(
-    `SELECT * FROM messageDeliveryReports WHERE id IN (
-       SELECT max(id) FROM messageDeliveryReports WHERE chatId = ? AND messageId = ? GROUP BY userNumber)
-     ORDER BY id DESC`,
+    `SELECT max(id) AS id, chatId, messageId, userNumber, status, dateAdded FROM ${REPORTS}
+     GROUP BY userNumber ORDER BY id DESC, userNumber`,
     [conversationId, created],
   );
 }
 
-/** The members who have received the message, whatever they reported afterwards. */
-export function getUsersFromDeliveryReports({
-  conversationId,
-  created,
-}: MessageKey): Promise<{ userNumber: string }[]> {
+async function membersWith(
+  status: string,
+  { conversationId, created }: MessageKey,
+): Promise<{ userNumber: string }[]> {
   return readRows(
-    `SELECT DISTINCT userNumber FROM messageDeliveryReports
-     WHERE chatId = ? AND messageId = ? AND status = 'pendingDownloads' ORDER BY userNumber`,
-    [conversationId, created],
+    `SELECT DISTINCT userNumber FROM ${REPORTS} WHERE status = ? ORDER BY userNumber`,
+    [conversationId, created, status],
+  );
+}
+
+/** The members who have received the message, whatever they reported afterwards. */
+export function getUsersFromDeliveryReports(key: MessageKey): Promise<{ userNumber: string }[]> {
+  return membersWith(RECEIVED, key);
+}
+
+/** To whom the server has passed the message. Empty when another device sent it. */
+export async function getRecipientsOf(key: MessageKey): Promise<string[]> {
+  return (await membersWith(SENT, key)).map(({ userNumber }) => userNumber);
+}
+
+/** Without a note of who was sent it, as on another device, all who are present are awaited. */
+const IS_AWAITED = `instr(coalesce((SELECT sent.userNumber FROM messageDeliveryReports AS sent
+    WHERE sent.chatId = conversationId AND sent.messageId = created AND sent.status = '${SENT}'),
+  json_quote(member.value)), json_quote(member.value)) > 0`;
+const HAS_IT = `EXISTS (SELECT 1 FROM messageDeliveryReports AS report
+  WHERE report.chatId = conversationId AND report.messageId = created
+    AND report.userNumber = member.value AND report.status = '${RECEIVED}')`;
+
+/** Marks those of these own messages that all have who were sent them and are still `present`. */
+export async function markDeliveredToAll(
+  chatId: string,
+  createds: readonly string[],
+  { present, account }: { present: readonly string[]; account: string },
+): Promise<void> {
+  if (present.length === 0) return;
+  await write(
+    `UPDATE messages SET deliveredTime = ? WHERE isMessageFor = ? AND conversationId = ?
+       AND created IN (SELECT value FROM json_each(?)) AND user = ? AND deliveredTime IS NULL
+       AND NOT EXISTS (SELECT 1 FROM json_each(?) AS member WHERE ${IS_AWAITED} AND NOT ${HAS_IT})`,
+    [
+      getAccurateTime(),
+      ...[account, chatId, JSON.stringify(createds), account, JSON.stringify(present)],
+    ],
   );
 }
 

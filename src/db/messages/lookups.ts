@@ -1,7 +1,7 @@
 import { createChatID } from "@/wire/chatId";
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
-import { typesWith } from "@/wire/messageTypes";
-import type { MessageKey, MessageRecord } from "@/wire/records/message";
+import { hasTrait, typesWith } from "@/wire/messageTypes";
+import { type MessageKey, type MessageRecord, visualContentOf } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { orElse, readCount } from "../engine/execute";
 import {
@@ -123,7 +123,7 @@ export async function getPendingMessageByCreated(key: MessageKey): Promise<Messa
   return (await pendingMessages(account, byKey(account, key)))?.[0] ?? null;
 }
 
-/** Group messages that no key opened, addressed as the server would hand them over again. */
+/** Group messages that no key opened, as the server would hand them over again. */
 export async function getDecryptionFailureMessages(): Promise<
   (MessageRecord & { chatId: string; groupId: string })[]
 > {
@@ -131,6 +131,9 @@ export async function getDecryptionFailureMessages(): Promise<
   const failed = and(ofAccount(account), "isDecryptionFailed = 1", IN_GROUP, HAS_CONTENT);
   return (await listMessages(failed, { index: "undecrypted" })).map((message) => ({
     ...message,
+    content: hasTrait(message.type, "captioned")
+      ? visualContentOf(message.content).path
+      : message.content,
     chatId: message.conversationId,
     groupId: message.conversationId,
     remainingDeliveredTo: JSON.stringify([account]),

@@ -1,4 +1,9 @@
-import { type MessageDraft, type MessageKey, messageFrom } from "@/wire/records/message";
+import {
+  type MessageDraft,
+  type MessageKey,
+  type MessageMetaData,
+  messageFrom,
+} from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { pickColumns } from "../engine/statements";
 import { storedContent } from "./content";
@@ -63,14 +68,21 @@ export function storeEditedContent(
   key: MessageKey,
   content: string,
   account: string,
+  metaData?: MessageMetaData,
 ): Promise<void> {
   const edited = {
     content,
+    metaData: metaData && jsonColumn(metaData),
     edited: true,
     translatedText: null,
     forceCalculateMessageHeightFlag: true,
   };
   return setColumns(edited, and(byKey(account, key), ALIVE));
+}
+
+/** Its part of the key of a message in a public group. */
+export function setMessageNonce(key: MessageKey, nmk: string, account: string): Promise<void> {
+  return setColumns({ nmk }, byKey(account, key));
 }
 
 export function updateMessageContentByCreated(key: MessageKey, content: string): Promise<void> {

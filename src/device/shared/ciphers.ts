@@ -7,9 +7,10 @@ import {
   toHex,
   utf8ToBytes,
 } from "@/wire/bytes";
+import { CURVE_NAME, publicKeyOf } from "@/wire/keys";
 import type { CipherReply, Ciphers } from "../types";
 
-const CURVE = { name: "ECDH", namedCurve: "P-256" };
+const CURVE = { name: "ECDH", namedCurve: CURVE_NAME };
 const KEY_BYTES = 32;
 const IV_BYTES = 16;
 /** The most that `getRandomValues` fills in one call. */
@@ -60,7 +61,7 @@ export const createCiphers = (): Ciphers => ({
     const point = await crypto.subtle.exportKey("raw", pair.publicKey);
     const secret = await crypto.subtle.exportKey("pkcs8", pair.privateKey);
     return {
-      publicKey: toBase64(new Uint8Array(point, 1)),
+      publicKey: publicKeyOf(new Uint8Array(point)),
       privateKey: toBase64(new Uint8Array(secret)),
     };
   },

@@ -90,7 +90,7 @@ async function memberName(userNumber: string, ifMe: string): Promise<string> {
   return isFriend ? user.userName : user.userAlias;
 }
 
-function eventKey(type: string, sender: string, receiver: string): TextKey | undefined {
+export function groupEventKey(type: string, sender: string, receiver: string): TextKey | undefined {
   if (type === EGroupTypes.REMOVE_USER) {
     return sender === receiver ? "LEFT_THE_GROUP" : "REMOVED_FROM_GROUP";
   }
@@ -119,8 +119,14 @@ async function groupLine(message: MessageRecord): Promise<string | null> {
   const receiverName = await memberName(receiver, you.toLowerCase());
   const senderName = await memberName(sender, you);
   if (eventLike) return byAuthor(eventLike, isMine, senderName);
-  const key = eventKey(type, sender, receiver);
+  const key = groupEventKey(type, sender, receiver);
   return key ? translateText(key, senderName, receiverName) : message.content;
+}
+
+/** For the row of a group in which nothing has happened yet. */
+export async function foundingLine(creator: string): Promise<string> {
+  const name = creator && (await memberName(creator, translateText("YOU")));
+  return name ? translateText("GROUP_CREATED", name) : "";
 }
 
 /** For a group's row in the list. Null when there is nothing to say: the row keeps its text. */

@@ -3,7 +3,7 @@ import { getAccurateTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { conversationsMerged, socketService } from "@/transport";
-import { EConvoType, EScoketEvents } from "@/wire/enums";
+import { EConvoType, EGroupEvents, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
@@ -13,6 +13,7 @@ import {
   conversationChanges,
 } from "@/wire/records/conversation";
 import { isAccepted } from "@/wire/socket/replies";
+import { groupEngine } from "../engines";
 
 const MINUTE_MS = 60_000;
 
@@ -33,6 +34,11 @@ function emitSetting(type: EConvoType, to: string, conversation: Setting): void 
 
 /** A connection begins with the server's list of chats, which undoes what was set while offline. */
 export async function processReplayedEvent(eventName: string, data: unknown): Promise<void> {
+  if (eventName === EGroupEvents.GROUP_CONFIG) {
+    return groupEngine.tell("Following a group's change", (groups) =>
+      groups.followAcceptedRequest(data),
+    );
+  }
   const { type, conversation, from } = recordFrom(data);
   if (eventName !== EScoketEvents.convoConfig || !SETTING_EVENTS.has(type)) return;
   const { chatId = "", ...setting } = conversationChanges(recordFrom(conversation));

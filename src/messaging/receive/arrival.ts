@@ -3,8 +3,11 @@ import type { WireMessage } from "@/wire/socket/chatConfig";
 import { isPlausible } from "@/wire/time";
 import type { Arrival } from "./incoming";
 
-/** Ids are compared as text, so none may be longer than those of our days. */
-const MOMENT = /^\d{1,13}$/;
+/**
+ * Ids are compared as text, so none may be longer than those of our days. What the server writes in
+ * somebody's name has a half more, which no phone gives.
+ */
+const MOMENT = /^\d{1,13}(\.5)?$/;
 
 /** A time that hasn't come would keep its message last, and out of every erasure's reach. */
 function boundedMoment(time: string): string {

@@ -2,7 +2,12 @@ import { dbService } from "@/db";
 import { cryptoService } from "@/transport";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
-import { type MessageKey, type MessageRecord, visualContentOf } from "@/wire/records/message";
+import {
+  type MessageKey,
+  type MessageMetaData,
+  type MessageRecord,
+  visualContentOf,
+} from "@/wire/records/message";
 import { requireKeyedFriend } from "../friends/lookup";
 import { controlEnvelope, wireMessageOf } from "./envelope";
 import { emitSealed } from "./handOver";
@@ -34,6 +39,7 @@ export async function storeEdit(
   key: MessageKey & { user: string },
   text: string,
   sealed: Sealed | null,
+  mentions?: MessageMetaData,
 ): Promise<void> {
   const { user: account, conversationId: chatId, created } = key;
   const route = { account, chatId };
@@ -46,7 +52,12 @@ export async function storeEdit(
   await commitAndTellChat(route, {
     change: () =>
       Promise.all([
-        dbService.storeEditedContent(row, content, account),
+        dbService.storeEditedContent(
+          row,
+          content,
+          account,
+          mentions && { ...row.metaData, ...mentions },
+        ),
         dbService.editRepliedMessagesByCreated(row),
       ]),
     tell: () => sealed && emitSealed(sealed, account),

@@ -11,6 +11,8 @@ export interface SealOptions extends EnvelopeOptions {
   isResend?: boolean;
   /** For a reaction in a group: the author of the message, unless that is the account. */
   reactedTo?: string;
+  /** In a group: only these members get it. */
+  onlyTo?: readonly string[];
 }
 
 export interface Sealed {

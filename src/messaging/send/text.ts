@@ -14,8 +14,7 @@ import { emitSealed } from "./handOver";
 import { sendInOrder } from "./outbox";
 import type { Sealed } from "./sealer";
 
-export interface TextToSend {
-  to: string;
+export interface Written {
   text: string;
   /** For the other messages that are nothing but text: a sticker, a contact card, a group link. */
   type?: EMsgTypes;
@@ -23,6 +22,10 @@ export interface TextToSend {
   metaData?: MessageMetaData;
   /** Seconds that it lives once it has been seen; 0 keeps it. */
   disappearsAfter?: number;
+}
+
+export interface TextToSend extends Written {
+  to: string;
 }
 
 export interface StoredText {
@@ -63,22 +66,14 @@ async function deliver(message: MessageRecord): Promise<boolean> {
   }
 }
 
-/**
- * Stores a text, starts its chat if need be, and sends it. Resolves as soon as it is stored, with
- * or without a connection, and rejects only when it is not.
- */
-export async function sendText({
-  to,
-  text,
-  type = EMsgTypes.text,
-  metaData = {},
-  disappearsAfter = 0,
-}: TextToSend): Promise<StoredText> {
+function recordOf(
+  { text, type = EMsgTypes.text, metaData = {}, disappearsAfter = 0 }: Written,
+  conversationId: string,
+  account: string,
+): MessageRecord {
   if (!text) throw new Error("There is nothing to send");
-  const account = requireCurrentUser();
-  const conversationId = createChatID(account, to);
   const created = String(getUniqueMessageTime());
-  const message = messageFrom({
+  return messageFrom({
     conversationId,
     created,
     time: created,
@@ -92,6 +87,27 @@ export async function sendText({
     isMine: true,
     renderTime: true,
   });
+}
+
+/** `sendText` for a group, which must be here already. */
+export async function sendTextToGroup(groupId: string, written: Written): Promise<StoredText> {
+  const account = requireCurrentUser();
+  const metaData = { sender: account, receiver: account, ...written.metaData };
+  const message = recordOf({ ...written, metaData }, groupId, account);
+  // Its clock starts as it leaves, and not when it is first seen.
+  const timed = { ...message, bubbleMessageAddedTime: message.created };
+  await inTurn(groupId, () => dbService.addMessage(timed, { account }));
+  return { message: timed, sent: deliver(timed) };
+}
+
+/**
+ * Stores a text, starts its chat if need be, and sends it. Resolves as soon as it is stored, with
+ * or without a connection, and rejects only when it is not.
+ */
+export async function sendText({ to, ...written }: TextToSend): Promise<StoredText> {
+  const account = requireCurrentUser();
+  const conversationId = createChatID(account, to);
+  const message = recordOf(written, conversationId, account);
 
   await inTurn(conversationId, async () => {
     await ensureLocalConversation(to, account);

@@ -8,10 +8,10 @@ export function encryptForGroup(message: string, sharedKey: string): Promise<str
   return cryptoService.encryptMessage({ message, secretKey: sharedKey });
 }
 
-/** Tells the server that this member has the message. */
+/** Tells the server that this member has fetched the message's file. */
 export function emitRemoveUserFromPendingDownloads(message: MessageRecord): void {
   socketService.emitSocketEvent(EScoketEvents.REMOVE_USER_FROM_PENDING_DOWNLOADS, {
-    messageId: message.bubbleMessageAddedTime,
+    messageId: message.created,
     userNumber: requireCurrentUser(),
     sender: message.user,
     chatId: message.conversationId,

@@ -14,7 +14,11 @@ import type { Recipient, Sealed, SealOptions } from "./sealer";
 /** The files went up under a key that the recipient no longer reads with. */
 export class KeyChangedError extends MessageRefusedError {}
 
-async function outgoingOf(row: MessageRecord, recipient: Recipient): Promise<OutgoingMessage> {
+/** The row as it travels: in place of its files stands their address. */
+export async function outgoingOf(
+  row: MessageRecord,
+  recipient: Recipient,
+): Promise<OutgoingMessage> {
   if (!hasTrait(row.type, "uploaded")) return row;
   const message = withUpload(row, await recipient.fileKey(row));
   if (!message) throw new KeyChangedError("The key changed during the upload");

@@ -30,6 +30,11 @@ export function saveDocumentToDevice(path: string, fileName?: string): Promise<b
   return reportSaving(device.links.saveFileToDownloads(withoutScheme(path), fileName));
 }
 
+/** For a picture that the app has drawn. */
+export function savePicture(picture: File): Promise<boolean> {
+  return reportSaving(device.links.saveImageToGallery(picture, picture.type));
+}
+
 /** A page can't hand a file to another app: this leads to the companion's page and gives false. */
 export async function saveFileToVemmo(): Promise<boolean> {
   openLinkIfNamed(addresses.companionStorePage);

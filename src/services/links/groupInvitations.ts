@@ -5,6 +5,7 @@ import { getAccurateTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
+import { groupFieldsFrom } from "@/messaging/control/chats/initialMerge";
 import { InitSocket, socketService } from "@/transport";
 import { EChatIdInitial } from "@/wire/chatId";
 import { EGroupEvents } from "@/wire/enums";
@@ -16,16 +17,7 @@ async function storeGroup(chatId: string, group: Record<string, unknown>): Promi
   const isSameAccount = watchAccount();
   if ((await dbService.getConversationsbyId(chatId)) || !isSameAccount()) return;
   await dbService.addConversation({
-    chatId,
-    isGroup: true,
-    groupName: group.groupName,
-    imageUrl: group.groupImage,
-    chatContainIDs: group.groupParticipants,
-    users: group.users,
-    admin: group.admins,
-    rejectedUsers: group.rejectedUsers,
-    creator: group.createdBy,
-    created: group.createdDate,
+    ...groupFieldsFrom({ ...group, chatId }),
     updated: getAccurateTime(),
   });
 }

@@ -1,5 +1,6 @@
 import { apiService } from "@/api";
-import { alertService } from "@/core/alerts";
+import { failureText } from "@/api/refusalText";
+import { alertService, showMessage } from "@/core/alerts";
 import { mayShowChats } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
@@ -57,7 +58,9 @@ export async function processURLData(
       ? openQuickChat(chatId, user)
       : openChat(chatId, user, { isSpam: !isFriend });
   }
-  if (fromQrScanner) resumeScannerSoon();
+  if (!fromQrScanner) return;
+  showMessage(translateText("CODE_LEADS_NOWHERE"), "neutral");
+  resumeScannerSoon();
 }
 
 /** Follows an invitation to a group or from a person. Never rejects. */
@@ -72,6 +75,8 @@ export async function getURLData(link: string, fromQrScanner = false): Promise<v
   } catch (error) {
     logFailure("Resolving an invitation", error);
     if (fromQrScanner) resumeScannerSoon();
-    else if (isSameAccount() && mayShowChats()) alertService.show(translateText("ALERT16"));
+    if (!isSameAccount() || !mayShowChats()) return;
+    if (fromQrScanner) showMessage(failureText(error), "error");
+    else alertService.show(translateText("ALERT16"));
   }
 }

@@ -18,17 +18,32 @@ function shareText(key: "SHARE_URL_TEXT" | "GROUP_LINK_INVITE_TEXT", name = ""):
   return sent ? sent.replace("{0}", () => name) : translateText(key, name);
 }
 
-async function share(text: string, link: string): Promise<void> {
+async function throughSheet<Outcome>(open: () => Promise<Outcome>): Promise<Outcome> {
   // The sheet may hide the app, which must then neither lock nor disconnect. It may also not, and
   // a flag left standing would keep the app from locking the next time it is really left.
   globalState.isTakingPermissions = true;
   globalState.isBrowsingGallery = true;
   try {
-    const outcome = await device.links.share({ text: `${text}\n\n${link}` });
-    if (outcome === "copied") showMessage(translateText("LINK_COPIED"), "neutral");
+    return await open();
   } finally {
     globalState.isTakingPermissions = false;
     globalState.isBrowsingGallery = false;
+  }
+}
+
+async function share(text: string, link: string): Promise<void> {
+  const outcome = await throughSheet(() => device.links.share({ text: `${text}\n\n${link}` }));
+  if (outcome === "copied") showMessage(translateText("LINK_COPIED"), "neutral");
+}
+
+/** What goes with the picture of one's own QR code. */
+export const textWithOwnCode = (link: string) => `${shareText("SHARE_URL_TEXT")}\n\n${link}\n`;
+
+/** Offers a picture with words beside it through the share sheet. */
+export async function sharePicture(picture: File, text: string): Promise<void> {
+  const outcome = await throughSheet(() => device.links.shareFile(picture, text));
+  if (outcome === "saved") {
+    showMessage(translateText("SAVED_TO", translateText("DOWNLOADS")), "success");
   }
 }
 
@@ -43,7 +58,8 @@ export async function createShareUrl(): Promise<void> {
   }
 }
 
-async function inviteLinkOf(group: ChatDetails): Promise<string | undefined> {
+/** Asks the server for one if there is none yet. */
+export async function inviteLinkOf(group: ChatDetails): Promise<string | undefined> {
   if (group.inviteLink) return group.inviteLink;
   const account = currentUserNumber();
   const inviteLink = (await groupEngine.ask((groups) => groups.getGrouplink(group)))?.data;

@@ -1,9 +1,8 @@
 import { device, type KeyPair } from "@/device";
-import { concatBytes, fromBase64, toBase64, toHex } from "@/wire/bytes";
+import { fromBase64, toBase64, toHex } from "@/wire/bytes";
+import { pointOf } from "@/wire/keys";
 
 const KEY_BYTES = 32;
-/** Public keys are published without the byte that marks an uncompressed point. */
-const POINT_MARKER = Uint8Array.of(0x04);
 
 /** In hex. The empty text when a key is missing or is none. */
 export async function getSharedSecretKey({
@@ -15,7 +14,7 @@ export async function getSharedSecretKey({
 }): Promise<string> {
   if (!myPrivateKey || !otherUserPublicKey) return "";
   try {
-    const point = toBase64(concatBytes(POINT_MARKER, fromBase64(otherUserPublicKey)));
+    const point = toBase64(pointOf(otherUserPublicKey));
     return toHex(fromBase64(await device.ciphers.generateSecret(myPrivateKey, point)));
   } catch {
     return "";

@@ -16,8 +16,12 @@ const STEP_LINGERS_MS = 1500;
 const inTurn = createKeyedQueue();
 let lastMerge: Promise<void> = Promise.resolve();
 
-function isEntry(entry: unknown): entry is InitEntry {
-  return isRecord(entry) && typeof entry.chatId === "string";
+/** A group names itself by its own id, which is its chat's. */
+function entriesIn(list: readonly unknown[]): InitEntry[] {
+  return list.filter(isRecord).flatMap((entry) => {
+    const chatId = entry.chatId ?? entry.groupId;
+    return typeof chatId === "string" ? { ...entry, chatId } : [];
+  });
 }
 
 async function mergeEntry(entry: InitEntry, account: string): Promise<void> {
@@ -48,7 +52,7 @@ async function mergeAll(entries: readonly InitEntry[], account: string): Promise
 /** Merges the server's chats and groups into the store, one at a time and after all that came earlier. */
 export function processConversations(list: readonly unknown[]): Promise<void> {
   const account = currentUserNumber();
-  const entries = list.filter(isEntry);
+  const entries = entriesIn(list);
   globalState.chatIdsFromServer = [...new Set(entries.map(({ chatId }) => chatId))];
   const earlier = ports.earlierTurnsEnded();
   lastMerge = inTurn(account, () => earlier.then(() => mergeAll(entries, account)));

@@ -7,25 +7,41 @@ const QUIET_MS = 300;
 /** Keeps one event well under the server's size limit, and a busy chat from postponing it for ever. */
 const MAX_ITEMS = 1000;
 
-/** Collects the server deletes of a burst of messages, and sends them when it has gone quiet. */
-export function createBufferedSocketEmitter(
-  delay = QUIET_MS,
-): (item: ServerDeleteItem, account?: string) => void {
-  let items: ServerDeleteItem[] = [];
+type Collector<Item> = (item: Item, account?: string) => void;
+
+interface Pace {
+  delay?: number | undefined;
+  maxItems?: number;
+}
+
+/** Collects what a burst of messages gives to tell the server, and sends it when it has gone quiet. */
+export function createBurstCollector<Item>(
+  eventName: string,
+  payloadOf: (items: Item[], account: string) => unknown,
+  { delay = QUIET_MS, maxItems = MAX_ITEMS }: Pace = {},
+): Collector<Item> {
+  let items: Item[] = [];
   let owner = "";
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   function flush(): void {
     if (items.length === 0) return;
-    emitAs(owner, EScoketEvents.DELETE_MULTIPLE_MESSAGES, JSON.stringify(items));
+    emitAs(owner, eventName, payloadOf(items, owner));
     items = [];
   }
 
-  return ({ id, conversationId }, account = currentUserNumber()) => {
-    if (account !== owner || items.length >= MAX_ITEMS) flush();
+  return (item, account = currentUserNumber()) => {
+    if (account !== owner || items.length >= maxItems) flush();
     owner = account;
-    items.push({ id, conversationId });
+    items.push(item);
     clearTimeout(timer);
     timer = setTimeout(flush, delay);
   };
+}
+
+/** The server deletes of a burst. */
+export function createBufferedSocketEmitter(delay?: number): Collector<ServerDeleteItem> {
+  const payloadOf = (items: ServerDeleteItem[]) =>
+    JSON.stringify(items.map(({ id, conversationId }) => ({ id, conversationId })));
+  return createBurstCollector(EScoketEvents.DELETE_MULTIPLE_MESSAGES, payloadOf, { delay });
 }

@@ -16,6 +16,7 @@ const BY_NAME = new Map<string, Keeping>([
   [EScoketEvents.DELETE_MULTIPLE_MESSAGES, "whenLost"],
   [EScoketEvents.DELIVERY_ACKNOWLEDGEMENT, "whenLost"],
   [EScoketEvents.UPDATE_SENT_STATUS, "whenLost"],
+  [EScoketEvents.GROUP_MESSAGES_REMOVE_MESSAGES_BY_ID, "whenLost"],
   [EScoketEvents.JOINFRIENDSROOM, "whenLost"],
 ]);
 

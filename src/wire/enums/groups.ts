@@ -11,6 +11,10 @@ export const EGroupEvents = enumeration(
   "REMOVE_USERS_FROM_REJECTED_LINKS",
   "REMOVE_USER_FROM_GROUP_USER",
   "GROUP_REVERSE_PIN_TRGIGGERED",
+  "GROUP_KEY_CHANGE_BY_ID",
+  "ALL_GROUPS_KEY_CHANGEDV3",
+  "addUserDirectToPublicGroup",
+  "getGrouplink",
 );
 export type EGroupEvents = ValueOf<typeof EGroupEvents>;
 
@@ -25,6 +29,7 @@ export const EGroupTypes = enumeration(
   "CREATE_GROUPV4",
   "DELETE_GROUP",
   "CONFIG_CHANGE",
+  "GROUP_PARTICIPANT",
   "GROUP_NAME",
   "GROUP_IMAGE",
   "GROUP_DESCRIPTION",

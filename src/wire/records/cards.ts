@@ -1,3 +1,6 @@
+import { textFrom } from "../fields";
+import { recordFrom } from "../json";
+
 /** The content of a `shareContact` message. */
 export interface ContactCard {
   userNumber: string;
@@ -11,4 +14,16 @@ export interface GroupLinkCard {
   thumbLocalUrl: string;
   imageUrl: string;
   isFromShareGroupLink: true;
+}
+
+/** Reads one from whatever a peer sent; what is missing is empty. */
+export function groupCardFrom(content: unknown): GroupLinkCard {
+  const { groupName, inviteLink, thumbLocalUrl, imageUrl } = recordFrom(content);
+  return {
+    groupName: textFrom(groupName),
+    inviteLink: textFrom(inviteLink),
+    thumbLocalUrl: textFrom(thumbLocalUrl),
+    imageUrl: textFrom(imageUrl),
+    isFromShareGroupLink: true,
+  };
 }

@@ -103,6 +103,9 @@ const DETAIL_FIELDS = {
   pendingRequests: userNumbersFrom,
   rejectedRequests: userNumbersFrom,
   removedRequests: userNumbersFrom,
+  /** Anybody may join by its link, and every message has a key of its own. */
+  isPublicGroup: isOn,
+  categoryId: textFrom,
 };
 
 const FIELDS = {

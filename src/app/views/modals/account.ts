@@ -1,6 +1,5 @@
 import type { ModalTable } from "@/ui/shell/modals/modalRow";
 import { lazyView } from "@/ui/shell/views/lazyView";
-import { notAvailable } from "@/ui/shell/views/NotAvailable";
 
 export const accountModals = {
   SlideUpPanel: {
@@ -34,8 +33,16 @@ export const accountModals = {
     concealing: "shown",
     view: lazyView(() => import("@/account/recovery/setup/QuestionsModal"), "QuestionsModal"),
   },
-  YarvoNumbers: { concealing: "refused", view: notAvailable, rank: "subPage" },
-  WhatIsYarvoNumber: { concealing: "refused", view: notAvailable, rank: "subPage" },
+  YarvoNumbers: {
+    concealing: "shown",
+    view: lazyView(() => import("@/account/number/YarvoNumbersModal"), "YarvoNumbersModal"),
+    rank: "subPage",
+  },
+  WhatIsYarvoNumber: {
+    concealing: "shown",
+    view: lazyView(() => import("@/account/number/WhatIsYarvoNumber"), "WhatIsYarvoNumber"),
+    rank: "subPage",
+  },
   UserAgreementModal: {
     concealing: "shown",
     view: lazyView(() => import("@/account/agreement/UserAgreementModal"), "UserAgreementModal"),

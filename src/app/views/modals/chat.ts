@@ -1,6 +1,5 @@
 import type { ModalTable } from "@/ui/shell/modals/modalRow";
 import { lazyView } from "@/ui/shell/views/lazyView";
-import { notAvailable } from "@/ui/shell/views/NotAvailable";
 
 export const chatModals = {
   ShareMediaModal: {
@@ -40,10 +39,9 @@ export const chatModals = {
   },
   limitModal: {
     concealing: "refused",
-    view: notAvailable,
+    view: lazyView(() => import("@/groups/screens/chat/notes/NotesInfo"), "NotesInfo"),
     sheet: 0.4,
     rank: "prompt",
-    doneText: "CLOSE",
     close: "callBack",
   },
 } satisfies Partial<ModalTable>;

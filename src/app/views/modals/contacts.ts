@@ -51,5 +51,9 @@ export const contactsModals = {
     hideCloseButton: true,
     close: "callBack",
   },
-  numberCardModal: { concealing: "refused", view: notAvailable },
+  numberCardModal: {
+    concealing: "refused",
+    view: lazyView(() => import("@/contacts/qr/NumberCardModal"), "NumberCardModal"),
+    close: "callBack",
+  },
 } satisfies Partial<ModalTable>;

@@ -1,18 +1,34 @@
 import type { ModalTable } from "@/ui/shell/modals/modalRow";
-import { notAvailable } from "@/ui/shell/views/NotAvailable";
+import { lazyView } from "@/ui/shell/views/lazyView";
 
 export const groupsModals = {
   CreateGroupModal: {
     concealing: "refused",
-    view: notAvailable,
+    view: lazyView(() => import("@/groups/screens/create/CreateGroupModal"), "CreateGroupModal"),
     yieldToActiveCall: true,
     selfClearsCallBanner: true,
   },
-  EditGroupProfileModal: { concealing: "refused", view: notAvailable },
-  GroupDescriptionModal: { concealing: "refused", view: notAvailable },
+  EditGroupProfileModal: {
+    concealing: "refused",
+    view: lazyView(
+      () => import("@/groups/screens/details/EditGroupProfileModal"),
+      "EditGroupProfileModal",
+    ),
+  },
+  GroupDescriptionModal: {
+    concealing: "refused",
+    view: lazyView(
+      () => import("@/groups/screens/details/GroupDescriptionModal"),
+      "GroupDescriptionModal",
+    ),
+    close: "closeCallBack",
+  },
   GroupMemberInfoModal: {
     concealing: "refused",
-    view: notAvailable,
+    view: lazyView(
+      () => import("@/groups/screens/details/GroupMemberInfoModal"),
+      "GroupMemberInfoModal",
+    ),
     sheet: 0.5,
     rank: "prompt",
     hideCloseButton: true,
@@ -20,11 +36,19 @@ export const groupsModals = {
   },
   groupOptionsModal: {
     concealing: "refused",
-    view: notAvailable,
+    view: lazyView(() => import("@/groups/screens/details/GroupOptionsModal"), "GroupOptionsModal"),
     sheet: 0.5,
     rank: "prompt",
     hideCloseButton: true,
     close: "callBack",
   },
-  groupLinkShareModal: { concealing: "refused", view: notAvailable, sheet: 0.5, close: "callBack" },
+  groupLinkShareModal: {
+    concealing: "refused",
+    view: lazyView(
+      () => import("@/groups/screens/link/GroupLinkShareModal"),
+      "GroupLinkShareModal",
+    ),
+    sheet: 0.5,
+    close: "callBack",
+  },
 } satisfies Partial<ModalTable>;

@@ -11,6 +11,9 @@ import { control } from "./control";
 import { core } from "./core";
 import { credentials } from "./credentials";
 import { documents } from "./documents";
+import { groupChat } from "./groupChat";
+import { groupDetails } from "./groupDetails";
+import { groupMembers } from "./groupMembers";
 import { home } from "./home";
 import { homeExtras } from "./homeExtras";
 import { kit } from "./kit";
@@ -20,6 +23,7 @@ import { ownProfile } from "./ownProfile";
 import { pictures } from "./pictures";
 import { preview } from "./preview";
 import { privacy } from "./privacy";
+import { qr } from "./qr";
 import { recovery } from "./recovery";
 import { security } from "./security";
 import { services } from "./services";
@@ -48,6 +52,9 @@ export const en = {
   ...core,
   ...credentials,
   ...documents,
+  ...groupChat,
+  ...groupDetails,
+  ...groupMembers,
   ...home,
   ...homeExtras,
   ...kit,
@@ -56,6 +63,7 @@ export const en = {
   ...ownProfile,
   ...pictures,
   ...privacy,
+  ...qr,
   ...services,
   ...recovery,
   ...security,

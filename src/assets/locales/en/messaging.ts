@@ -36,5 +36,8 @@ export const messaging = {
   GROUP_ADDED: "{0} added {1}",
   REJECTED_THIS_INVITATION: "{0} declined the invitation",
   REQUEST_TO_JOIN_GROUP: "{0} invited you to this group",
+  NEW_GROUP_CREATED: "New group created",
   ADMIN_ERASED_MESSAGES: "{0} erased all messages",
+  ADMIN_TERMINATED_THE_GROUP: "{1} ended the group {0}",
+  ADMIN_KEPT_YOU_OUT: "{1} doesn’t let you into {0}",
 };

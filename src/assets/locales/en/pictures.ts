@@ -35,4 +35,7 @@ export const pictures = {
   VIDEO_POSITION: "Position in the video",
   PREVIOUS_MEDIA: "Previous",
   NEXT_MEDIA: "Next",
+  NO_MEDIA_FOUND: "No photos or videos yet",
+  GROUP_ERASE_MIXED_MEDIA_WARNING:
+    "Only your own photos and videos are erased for everyone. The others go from this device.",
 } as const;

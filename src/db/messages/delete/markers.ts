@@ -5,7 +5,7 @@ import type { MessageRecord } from "@/wire/records/message";
 import { writtenAt } from "@/wire/time";
 import { currentAccount } from "../../engine/account";
 import { readCount, write } from "../../engine/execute";
-import { byKey, type Filter, where } from "../filter";
+import { and, byKey, type Filter, where } from "../filter";
 
 /** Stands in `erasures` for every chat of the account. */
 export const ALL_CHATS = "";
@@ -104,9 +104,9 @@ export function isMessageMarked(message: Named, account: string): Promise<boolea
   return holds(hasMarker(message, account));
 }
 
-/** Whether the message is stored, or was. */
+/** Whether the message is stored, or was. One that no key has opened yet is still to come. */
 export function isMessageKnown(message: Dated, account = currentAccount()): Promise<boolean> {
-  const stored = byKey(account, message);
+  const stored = and(byKey(account, message), "isDecryptionFailed IS NOT 1");
   const erased = wasErased(message, account);
   const sql = `EXISTS (SELECT 1 FROM messages WHERE ${stored.sql}) OR ${erased.sql}`;
   return holds(where(sql, ...stored.params, ...erased.params));

@@ -6,10 +6,20 @@ import type { MessageKey, MessageRecord } from "@/wire/records/message";
 import { currentAccount } from "../../engine/account";
 import { readRows, write } from "../../engine/execute";
 import { DISAPPEARING } from "../../schema/tables/messageIndexes";
-import { and, byAuthor, byKey, type Filter, inChat, ofAccount, oneOf, where } from "../filter";
+import {
+  and,
+  byAuthor,
+  byKey,
+  type Filter,
+  inChat,
+  ofAccount,
+  oneOf,
+  typeHas,
+  where,
+} from "../filter";
 import { markRepliesToDeleted } from "../replies";
 import { BLANKED, listMessages, setStatement } from "../rows";
-import { markersFor } from "./markers";
+import { markersFor, WRITTEN_AT } from "./markers";
 import { createdsOf, eraseRows, removal, shred } from "./remove";
 
 // These give the rows as they were; deleting the files that those name is the caller's step.
@@ -103,12 +113,20 @@ export async function getAnddeleteMessagesByArrayIdsForEveryOne(
   return before;
 }
 
+/** What the member wrote up to that moment; without one, all. His comings and goings stay. */
 export function deleteParticipantMessagesByGroupId(
   member: string,
   groupId: string,
+  { upTo, account = currentAccount() }: { upTo?: number | undefined; account?: string } = {},
 ): Promise<MessageRecord[]> {
-  const group = inChat(currentAccount(), groupId);
-  return thenMarkReplies(group, shred(and(group, byAuthor(member))));
+  const group = inChat(account, groupId);
+  const written = and(
+    group,
+    byAuthor(member),
+    `NOT ${typeHas("event")}`,
+    upTo !== undefined && where(`${WRITTEN_AT} <= ?`, upTo),
+  );
+  return thenMarkReplies(group, shred(written));
 }
 
 /** In every account on the phone, one by one: the backup replays only what names its account. */

@@ -57,6 +57,8 @@ export const chatTables = {
       rejectedRequests: "TEXT",
       count: "INTEGER DEFAULT 0",
       chatColors: "TEXT",
+      isPublicGroup: "INTEGER DEFAULT 0",
+      categoryId: "TEXT",
     },
     indexes: {
       byChat: { on: "isChatFor, chatId", unique: true },

@@ -77,15 +77,16 @@ export function createLinks(files: Files): Links {
       await navigator.clipboard.writeText([content.text, content.url].filter(Boolean).join(" "));
       return "copied";
     },
-    async shareFile(path, mimeType) {
-      const file = await fileAt(path, mimeType);
-      if (navigator.canShare?.({ files: [file] })) return throughSheet({ files: [file] });
+    async shareFile(file, text) {
+      const content = { files: [file], ...(text && { text }) };
+      if (navigator.canShare?.(content)) return throughSheet(content);
       download(file);
       return "saved";
     },
     setClipboard: (text) => navigator.clipboard.writeText(text),
     getClipboard: () => navigator.clipboard.readText(),
-    saveImageToGallery: async (path, mimeType) => download(await fileAt(path, mimeType)),
+    saveImageToGallery: async (picture, mimeType) =>
+      download(typeof picture === "string" ? await fileAt(picture, mimeType) : picture),
     saveFileToDownloads: async (path, name) => download(await fileAt(path, ANY_BYTES, name)),
   };
 }

@@ -2,7 +2,6 @@
 
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { logFailure, writeLogToFile } from "@/core/debugLog";
-import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { isRecord, recordFrom, unwrapJson } from "@/wire/json";
 import {
@@ -11,11 +10,12 @@ import {
   type MemberFlags,
   toConversation,
 } from "@/wire/records/conversation";
+import { groupKeyDataShape } from "@/wire/socket/groups";
+import { checked } from "@/wire/socket/shapes";
 import { createFirstGroup } from "../../chats/groups";
 import { processMutedConversations } from "../../chats/settings";
 import { groupEngine } from "../../engines";
 import { checkFriendAndSave } from "../../friends/lookup";
-import { processKeyChange } from "../../keys/groupKeyChange";
 import { mergeChatLocks } from "../locks/chatLocks";
 import { isAboutToBeErased } from "./erased";
 import { readServerChat, type ServerChat } from "./serverChat";
@@ -54,6 +54,8 @@ const GROUP_FIELDS: readonly FieldName[] = [
   "removedRequests",
   "leftUsers",
   "invitedAdmins",
+  "isPublicGroup",
+  "categoryId",
 ];
 
 function differences(stored: ConversationRecord, wanted: Fields, names: readonly FieldName[]) {
@@ -122,7 +124,7 @@ export async function processChatInit(entry: unknown): Promise<void> {
   await mergeChat(chat, account).catch((error) => logFailure("Merging a chat", error));
 }
 
-/** A group in the server's words, as the fields of a conversation. */
+/** What the server says of a group, as the fields of a conversation. */
 export function groupFieldsFrom(entry: Record<string, unknown>): Fields {
   const fields = conversationChanges({
     ...entry,
@@ -133,15 +135,14 @@ export function groupFieldsFrom(entry: Record<string, unknown>): Fields {
     created: entry.createdDate,
     imageUrl: entry.groupImage,
   });
-  const admin = [...new Set(fields.admin)];
-  return { ...fields, admin, isGroup: true, isSpam: false, isInFriendsSpam: false };
+  const admins = fields.admin && { admin: [...new Set(fields.admin)] };
+  return { ...fields, ...admins, isGroup: true, isSpam: false, isInFriendsSpam: false };
 }
 
-async function applyPendingKeys(groupId: string): Promise<void> {
-  for (const change of globalState.pendingKeys.filter((key) => key.groupId === groupId)) {
-    await processKeyChange(change);
-    globalState.pendingKeys = globalState.pendingKeys.filter((key) => key !== change);
-  }
+/** A phone that has just signed in is given each group's key with the group. */
+async function applyKeyData(entry: Record<string, unknown>): Promise<void> {
+  const data = checked(groupKeyDataShape, entry);
+  if (data) await groupEngine.ask((groups) => groups.createGroupKey(data));
 }
 
 async function mergeGroup(entry: Record<string, unknown>, account: string): Promise<void> {
@@ -151,19 +152,20 @@ async function mergeGroup(entry: Record<string, unknown>, account: string): Prom
   const stored = await dbService.getConversationsbyId(chatId, account);
   if (!stored) {
     await createFirstGroup({ ...entry, ...fields });
-    return applyPendingKeys(chatId);
+    return applyKeyData(entry);
   }
 
   writeLogToFile("Updating existing group");
   const changes = differences(stored, fields, GROUP_FIELDS);
-  if (Object.keys(changes).length === 0) return;
+  const lacksPicture = stored.imageUrl !== "" && stored.thumbLocalUrl === "";
+  if (Object.keys(changes).length === 0 && !lacksPicture) return;
   Object.assign(
     changes,
     muteOf({ ...stored, ...changes }),
     chatContainIDs?.includes(account) && conversationChanges({ updated: entry.lastUpdate }),
   );
   const groups = await groupEngine.ask((engine) => engine);
-  if (groups) await groups.updateGroup(entry, { ...stored, ...changes });
+  if (groups) await groups.updateGroup(stored, changes);
   else await dbService.updateConversationsbyId(chatId, changes, account);
 }
 

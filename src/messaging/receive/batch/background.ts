@@ -17,6 +17,7 @@ async function takeInHeldMessages(): Promise<void> {
 async function takeInHeldGroupMessages(): Promise<void> {
   if (!groupEngine.isInstalled()) return;
   const rows = await dbService.getGroupUnProcessedMessages();
+  if (rows.length === 0) return;
   await (await groupEngine.load()).processGroupMessages({ data: rows, status: "ok" });
   await dbService.deleteServerMessages({ groupMessageIds: rows.map(({ id }) => Number(id)) });
 }

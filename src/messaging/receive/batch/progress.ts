@@ -10,34 +10,57 @@ import {
 /** "Decrypting" goes after this long, whatever a chat is still waiting for. */
 const SAFETY_MS = 30_000;
 
-function chatsUnderWay(): number {
-  return (globalState.totalChatsToProcess ?? 0) - (globalState.totalChatsProcessed ?? 0);
+interface Tally {
+  totalChatsToProcess?: number;
+  totalChatsProcessed?: number;
+  _processAllMessagesSafetyTimer?: ReturnType<typeof setTimeout> | undefined;
 }
 
-export function openBatch(chatCount: number): void {
-  globalState.totalChatsToProcess = chatsUnderWay() + chatCount;
-  globalState.totalChatsProcessed = 0;
-  if (chatCount === 0) return;
+type Action = Parameters<typeof appStore.dispatch>[0];
 
-  appStore.dispatch(updateSocketProcessedState(false));
-  clearTimeout(globalState._processAllMessagesSafetyTimer);
-  globalState._processAllMessagesSafetyTimer = setTimeout(
-    () => appStore.dispatch(updateSocketProcessedState(true)),
-    SAFETY_MS,
-  );
+/** The actions by which a kind of chats shows it. */
+interface Shown {
+  setProcessed(isProcessed: boolean): Action;
+  setIds(chatIds: readonly string[]): Action;
+  dropId(chatId: string): Action;
 }
 
-/** Says whether it did. */
-export function closeBatchIfDone(): boolean {
-  if (chatsUnderWay() > 0) return false;
-  clearTimeout(globalState._processAllMessagesSafetyTimer);
-  globalState._processAllMessagesSafetyTimer = undefined;
-  appStore.dispatch(updateSocketProcessedState(true));
-  appStore.dispatch(updateSocketProcessedIds([]));
-  return true;
+export function createBatchProgress(tally: Tally, { setProcessed, setIds, dropId }: Shown) {
+  const chatsUnderWay = () => (tally.totalChatsToProcess ?? 0) - (tally.totalChatsProcessed ?? 0);
+
+  return {
+    openBatch(chatCount: number): void {
+      tally.totalChatsToProcess = chatsUnderWay() + chatCount;
+      tally.totalChatsProcessed = 0;
+      if (chatCount === 0) return;
+
+      appStore.dispatch(setProcessed(false));
+      clearTimeout(tally._processAllMessagesSafetyTimer);
+      tally._processAllMessagesSafetyTimer = setTimeout(
+        () => appStore.dispatch(setProcessed(true)),
+        SAFETY_MS,
+      );
+    },
+
+    /** Says whether it did. */
+    closeBatchIfDone(): boolean {
+      if (chatsUnderWay() > 0) return false;
+      clearTimeout(tally._processAllMessagesSafetyTimer);
+      tally._processAllMessagesSafetyTimer = undefined;
+      appStore.dispatch(setProcessed(true));
+      appStore.dispatch(setIds([]));
+      return true;
+    },
+
+    countChat(chatId: string): void {
+      tally.totalChatsProcessed = (tally.totalChatsProcessed ?? 0) + 1;
+      appStore.dispatch(dropId(chatId));
+    },
+  };
 }
 
-export function countChat(chatId: string): void {
-  globalState.totalChatsProcessed = (globalState.totalChatsProcessed ?? 0) + 1;
-  appStore.dispatch(filterSocketProcessedIds(chatId));
-}
+export const { openBatch, closeBatchIfDone, countChat } = createBatchProgress(globalState, {
+  setProcessed: updateSocketProcessedState,
+  setIds: updateSocketProcessedIds,
+  dropId: filterSocketProcessedIds,
+});

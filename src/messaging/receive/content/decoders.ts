@@ -28,7 +28,7 @@ export const decodeMedia: Decoder = async (incoming) => {
   const { type } = incoming.message;
   // A single medium that is sent again may bring a new address, so it always goes on.
   const stored = await dbService.getMessagebyCreated(incoming.message, incoming.account);
-  if (stored && !hasTrait(stored.type, "oneFile")) {
+  if (stored && !stored.isDecryptionFailed && !hasTrait(stored.type, "oneFile")) {
     return stored.isMediaDownloaded || stored.isMsgDeleted ? "known" : "awaitingDownload";
   }
 

@@ -33,7 +33,7 @@ async function decodeContent({ incoming, rule }: Content): Promise<Decoded> {
 
 /** Stickers and the official accounts' media come without being asked for. */
 function downloadsByItself(draft: MessageDraft): boolean {
-  if (draft.isMsgDeleted) return false;
+  if (draft.isMsgDeleted || draft.isDecryptionFailed) return false;
   if (draft.type === EMsgTypes.sticker) return true;
   return mediaPathsOf(draft).length > 0 && isSpecialNumber(draft.user);
 }

@@ -5,7 +5,12 @@ import { deleteLocalFiles } from "@/core/media/mediaFiles";
 import { dbService } from "@/db";
 import { EMsgTypes } from "@/wire/enums";
 import { unwrapJson } from "@/wire/json";
-import { type MessageRecord, mediaPathsOf, visualContentOf } from "@/wire/records/message";
+import {
+  type MessageRecord,
+  mediaPathsOf,
+  metaDataFrom,
+  visualContentOf,
+} from "@/wire/records/message";
 import { checked, idShape } from "@/wire/socket/shapes";
 import type { Incoming, MessageHandler } from "../incoming";
 
@@ -15,7 +20,10 @@ const companionKeyShape = z.object({ created: idShape, key: z.string() });
 
 type Chat = Pick<Incoming, "chatId" | "account">;
 
-async function clearUpAfter(deleted: MessageRecord[], { chatId, account }: Chat): Promise<void> {
+export async function clearUpAfter(
+  deleted: readonly MessageRecord[],
+  { chatId, account }: Chat,
+): Promise<void> {
   if (deleted.length === 0) return;
   for (const message of deleted) {
     for (const path of mediaPathsOf(message)) await deleteLocalFiles(path, message);
@@ -24,8 +32,14 @@ async function clearUpAfter(deleted: MessageRecord[], { chatId, account }: Chat)
   await dbService.getConversationsCountbyId(chatId, account);
 }
 
-export async function leaveTombstones(chat: Chat, deleter: string, ids: string[]): Promise<void> {
-  const reach = { deleter, account: chat.account };
+/** With an `author`, only his messages go. */
+export async function leaveTombstones(
+  chat: Chat,
+  deleter: string,
+  ids: string[],
+  author?: string,
+): Promise<void> {
+  const reach = { deleter, account: chat.account, ...(author && { author }) };
   const deleted = await dbService.getAnddeleteMessagesByArrayIdsForEveryOne(
     chat.chatId,
     ids,
@@ -72,7 +86,9 @@ export const processIncomingEditMessageEvent: MessageHandler = async (incoming) 
   if (!stored || content === null) return "done";
   if (!(await dbService.noteIfLatestAmendment(message, edit.created, account))) return "done";
 
-  await dbService.storeEditedContent(key, content, account);
+  const { isMentioned, mentionedUsers } = metaDataFrom(message.metaData);
+  const metaData = isMentioned ? { ...stored.metaData, isMentioned, mentionedUsers } : undefined;
+  await dbService.storeEditedContent(key, content, account, metaData);
   await dbService.editRepliedMessagesByCreated(key);
   return "done";
 };

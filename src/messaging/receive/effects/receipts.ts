@@ -6,6 +6,7 @@ import { EDOTBADGETYPES } from "@/wire/enums";
 import type { MessageKey } from "@/wire/records/message";
 import { writtenAt } from "@/wire/time";
 import { markSent } from "../../send/handOver";
+import type { Incoming, MessageHandler } from "../incoming";
 import type { FromFriend, PairHandler } from "../pair/fromFriend";
 
 function reportedKey({ chatId, message, account }: FromFriend): MessageKey {
@@ -13,7 +14,7 @@ function reportedKey({ chatId, message, account }: FromFriend): MessageKey {
 }
 
 /** Puts the warning dot on the chat's row, unless the chat itself is on screen. */
-async function flagChat({ chatId, account }: FromFriend): Promise<void> {
+async function flagChat({ chatId, account }: Incoming): Promise<void> {
   const last = dbService.getLastMessageForChatInPreferences(chatId, account);
   if (last && globalState.currentChat !== chatId) {
     const flagged = { ...last, dotBadge: true, dotType: EDOTBADGETYPES.DANGER };
@@ -65,7 +66,7 @@ export const processViewOnceOpened: PairHandler = async (incoming) => {
 };
 
 /** The server no longer has the file of the message that bears this notice's id. */
-export const processMediaTimeExceeded: PairHandler = async (incoming) => {
+export const processMediaTimeExceeded: MessageHandler = async (incoming) => {
   const { message, account, road } = incoming;
   const stored = await dbService.getMessagebyCreated(message, account);
   if (stored?.content && !stored.isMediaDownloaded) {

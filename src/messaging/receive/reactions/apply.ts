@@ -65,15 +65,17 @@ export function storeReaction(
 
 /**
  * Applies a reaction, in a group too, and says whether it is to an own message. Null when it can't be
- * read or names no message of its chat.
+ * read or names no message of its chat. Two people's messages may have one id, so `author` says whose.
  */
 export async function updateMessageReaction(
   message: MessageDraft & { user: string },
   account?: string,
+  author?: string,
 ): Promise<boolean | null> {
   const reaction = reactionFrom(message.content);
   if (!reaction) return null;
-  const key = { conversationId: message.conversationId, created: reaction.created };
+  const { conversationId } = message;
+  const key = { conversationId, created: reaction.created, user: author };
   const target = await storeReaction(key, { user: message.user, emoji: reaction.emoji }, account);
   if (!target) return null;
 

@@ -1,4 +1,5 @@
 import { dbService } from "@/db";
+import { userNumberFrom } from "@/wire/fields";
 import { reactionsFrom } from "@/wire/records/message";
 import { announceReaction } from "../announce";
 import { draftOf } from "../content/draft";
@@ -23,7 +24,8 @@ export const processIncomingReactionMessage: MessageHandler = async (incoming) =
     reactionFor: account,
   });
   const draft = { ...draftOf(incoming, message.content), user: message.user };
-  const isToOwnMessage = await updateMessageReaction(draft, account);
+  const author = userNumberFrom(message.reactionOnUser) || undefined;
+  const isToOwnMessage = await updateMessageReaction(draft, account, author);
   if (isToOwnMessage && reaction.emoji && !isOwnCopy && road === "live") {
     announceReaction(incoming, draft);
   }

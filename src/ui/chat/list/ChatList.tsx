@@ -65,9 +65,9 @@ export function ChatList({ children }: { children?: ReactNode }) {
   const isGroup = useChat(isInGroup);
   const isCovered = useChat((state) => state.covers > 0);
   const showsSaved = useChat((state) => state.isNoteToSelf && !state.hasNewer);
-  const isEmpty = messages.length === 0;
   const name = useChat(peerName);
   const rows = useMemo(() => rowsOf(messages, isGroup), [messages, isGroup]);
+  const isEmpty = rows.length === 0;
   // The same elements in every frame of a scroll, so that rows which stay are skipped.
   const drawn = useMemo(
     () => rows.map((row) => <MessageRow key={row.message.id} {...row} />),

@@ -4,6 +4,7 @@ import { hasTrait, type TypeWith } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { ContactMessage } from "../bubbles/ContactMessage";
 import { DeletedMessageComponent } from "../bubbles/DeletedMessageComponent";
+import { GroupLinkMessage } from "../bubbles/GroupLinkMessage";
 import { isErased } from "../bubbles/states";
 import { TextMessage } from "../bubbles/TextMessage";
 import { MarketingMessage } from "../intro/MarketingMessage";
@@ -14,11 +15,11 @@ import {
   KeyChanged,
   ScreenShotComponent,
 } from "../notices/EventNotices";
+import { GroupUserEventComponent } from "../notices/GroupUserEventComponent";
 import { OfflineLockMessage } from "../notices/OfflineLockMessage";
 import { StickerMessage } from "../stickers/StickerMessage";
 import type { BubbleProps } from "./bubbleProps";
 import { lazyBubble } from "./lazyBubbles";
-import { UnavailableMessage } from "./UnavailableMessage";
 
 export interface BubbleKind {
   Bubble: ComponentType<BubbleProps>;
@@ -72,7 +73,7 @@ const BUBBLES: Record<TypeWith<"shown">, BubbleKind> = {
   ),
   [EMsgTypes.sticker]: bubble(StickerMessage),
   [EMsgTypes.shareContact]: bubble(ContactMessage),
-  [EMsgTypes.groupLink]: bubble(UnavailableMessage),
+  [EMsgTypes.groupLink]: bubble(GroupLinkMessage),
   [EMsgTypes.missedCall]: centred(MissedCall),
   [EMsgTypes.acceptedCall]: notice(AcceptedCall),
   [EMsgTypes.screenShot]: notice(ScreenShotComponent),
@@ -87,13 +88,11 @@ const BUBBLES: Record<TypeWith<"shown">, BubbleKind> = {
   [EMsgTypes.screenShotProtection]: notice(OfflineLockMessage),
   [EMsgTypes.keyChanged]: { ...centred(KeyChanged), isFlush: true },
   [EMsgTypes.marketing]: { ...bubble(MarketingMessage), isFlush: true },
-  [EGroupTypes.CREATE_GROUP]: centred(UnavailableMessage),
-  [EGroupTypes.ADD_USER]: centred(UnavailableMessage),
-  [EGroupTypes.ADD_USER_AS_ADMIN]: centred(UnavailableMessage),
-  [EGroupTypes.REMOVE_USER_AS_ADMIN]: centred(UnavailableMessage),
-  [EGroupTypes.REMOVE_USER]: centred(UnavailableMessage),
-  [EGroupTypes.REJECT_INVITATION]: centred(UnavailableMessage),
-  [EGroupTypes.ERASED_GROUP_CONVERSATION]: centred(UnavailableMessage),
+  [EGroupTypes.CREATE_GROUP]: centred(GroupUserEventComponent),
+  [EGroupTypes.ADD_USER]: centred(GroupUserEventComponent),
+  [EGroupTypes.REMOVE_USER]: centred(GroupUserEventComponent),
+  [EGroupTypes.REJECT_INVITATION]: centred(GroupUserEventComponent),
+  [EGroupTypes.ERASED_GROUP_CONVERSATION]: centred(GroupUserEventComponent),
 };
 
 /** Undefined for a type that shows nothing. */

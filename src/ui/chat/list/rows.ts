@@ -17,7 +17,7 @@ const dayOf = ({ time }: MessageRecord) => new Date(Number(time)).setHours(0, 0,
 
 /** Oldest first, as they are drawn. */
 export function rowsOf(newestFirst: readonly MessageRecord[], isGroup = false): Row[] {
-  const messages = newestFirst.toReversed();
+  const messages = newestFirst.filter(({ type }) => hasTrait(type, "shown")).toReversed();
   const days = messages.map(dayOf);
   return messages.map((message, index) => {
     const onSameDay = (other: number) =>

@@ -1,39 +1,31 @@
-import { requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { isAdmin } from "@/core/helpers/people";
 import { type TextKey, translateText } from "@/core/texts";
-import { dbService } from "@/db";
-import { deleteGroupMessageIfNotAdmin } from "@/services/chat/contents";
-import {
-  deleteGroupMessageIfAdmin,
-  deleteMyGroupMessagesFromEveryWhere,
-} from "@/services/menus/erasing";
+import { groupActions } from "@/groups/actions";
 import type { ChatDetails } from "@/wire/records/conversation";
 import { choose } from "./choose";
 
-async function eraseMine({ chatId }: ChatDetails, question: TextKey): Promise<boolean> {
-  const me = requireCurrentUser();
-  if (!(await alertService.ask({ title: "Yarvo", message: translateText(question) }))) return false;
-  await dbService.deleteParticipantMessagesByGroupId(me, chatId);
-  await dbService.setLastMessageOnMessageDelete(chatId);
-  return true;
+interface Erasure {
+  /** What is asked first. What only this device forgets is chosen once already. */
+  question?: TextKey;
+  erase(groupId: string): Promise<unknown>;
 }
 
-/** Each tells whether it erased anything. */
 const ERASURES = {
-  ERASE_ALL_MESSAGES_EVERYWHERE: deleteGroupMessageIfAdmin,
-  async ERASE_ALL_MESSAGES_FROM_MY_DEVICE(group: ChatDetails) {
-    await deleteGroupMessageIfNotAdmin(group);
-    return true;
+  ERASE_ALL_MESSAGES_EVERYWHERE: {
+    question: "ALERT_DELETE_ALL_MESSAGES_EVERYWHERE",
+    erase: groupActions.eraseAllForEveryone,
   },
-  async ERASE_MY_MESSAGES_EVERYWHERE(group: ChatDetails) {
-    const isErased = await eraseMine(group, "ALERT_DELETE_MY_MESSAGES_EVERYWHERE");
-    if (isErased) await deleteMyGroupMessagesFromEveryWhere(group);
-    return isErased;
+  ERASE_ALL_MESSAGES_FROM_MY_DEVICE: { erase: groupActions.eraseAllForMe },
+  ERASE_MY_MESSAGES_EVERYWHERE: {
+    question: "ALERT_DELETE_MY_MESSAGES_EVERYWHERE",
+    erase: groupActions.eraseOwnForEveryone,
   },
-  ERASE_MY_MESSAGES_FROM_MY_DEVICE: (group: ChatDetails) =>
-    eraseMine(group, "ALERT_DELETE_MY_MESSAGES_LOCAL"),
-};
+  ERASE_MY_MESSAGES_FROM_MY_DEVICE: {
+    question: "ALERT_DELETE_MY_MESSAGES_LOCAL",
+    erase: groupActions.eraseOwnForMe,
+  },
+} satisfies Record<string, Erasure>;
 
 const FOR_MEMBERS = [
   "ERASE_ALL_MESSAGES_FROM_MY_DEVICE",
@@ -42,8 +34,16 @@ const FOR_MEMBERS = [
 ] as const;
 const FOR_ADMINS = ["ERASE_ALL_MESSAGES_EVERYWHERE", ...FOR_MEMBERS] as const;
 
-export async function askToEraseInGroup(group: ChatDetails): Promise<void> {
+/** Tells whether anything was erased. */
+export async function askToEraseInGroup(group: ChatDetails): Promise<boolean> {
   const choice = await choose<keyof typeof ERASURES>(isAdmin(group) ? FOR_ADMINS : FOR_MEMBERS);
-  if (!choice || !(await ERASURES[choice](group))) return;
+  if (!choice) return false;
+  const { question, erase }: Erasure = ERASURES[choice];
+  const message = question && translateText(question);
+  const isSure =
+    !message || (await alertService.ask({ title: "Yarvo", message, style: "destructive" }));
+  if (!isSure) return false;
+  await erase(group.chatId);
   alertService.show(`${group.groupName} ${translateText("GROUP_MESSAGES_DELETED")}`);
+  return true;
 }

@@ -57,7 +57,11 @@ const RUNNERS = {
   navigate({ screen, params }) {
     const routeName = ALLOWED_ROUTES.find((route) => route === screen);
     if (!routeName) return;
-    navigationEmit({ type: "navigate", routeName, params: isRecord(params) ? params : undefined });
+    const given = isRecord(params) ? params : undefined;
+    if (routeName === Screens.groupDetailModal) {
+      const groupId = textOf(given?.groupId);
+      navigationEmit({ type: "navigate", routeName, params: { groupId } });
+    } else navigationEmit({ type: "navigate", routeName, params: given });
   },
   openUrl({ url }) {
     if (typeof url === "string" && url.startsWith("https://")) device.links.openURL(url);

@@ -1,7 +1,6 @@
 import { useState } from "react";
 import { currentUserNumber } from "@/core/account";
 import { showMessage } from "@/core/alerts";
-import { corvelService } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { useAppSelector } from "@/core/store";
@@ -28,7 +27,7 @@ const WAYS_TO_ADD = [
       navigationEmit({
         type: "navigate",
         routeName: Screens.QrCode,
-        params: { user: corvelService.get(), isFromHomeScreen: true },
+        params: { isFromHomeScreen: true },
       }),
   },
   {

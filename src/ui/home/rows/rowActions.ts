@@ -1,5 +1,7 @@
 /** The two menus behind a chat's row. */
+import { currentUserNumber } from "@/core/account";
 import { isSpecialNumber } from "@/core/helpers/people";
+import { emitModalData } from "@/core/modals";
 import { type TextKey, translateText } from "@/core/texts";
 import { setFavorite } from "@/services/contacts/favorites";
 import type { SwipeAction } from "@/ui/kit/rows/SwipeRow";
@@ -7,7 +9,6 @@ import type { ChatDetails } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
 import { attempt } from "../actions/attempt";
 import { askToEraseChats } from "../actions/erase";
-import { askToEraseInGroup } from "../actions/eraseInGroup";
 import { togglePin } from "../actions/marks";
 import { toggleMute } from "../actions/mute";
 import { changeBlock, terminate } from "../actions/people";
@@ -55,12 +56,18 @@ function personActions(friend: FriendProfile): RowAction[] {
 
 function chatActions(chat: ChatDetails, friend: FriendProfile | null): RowAction[] {
   const { chatId, mutedAt } = chat;
+  const more: RowAction = {
+    text: "MORE",
+    icon: "more-horizontal",
+    color: "var(--action)",
+    run: async () => emitModalData("groupOptionsModal", true, { groupId: chatId }),
+  };
   const erase: RowAction = {
     text: "ERASE",
     icon: "Erase-01",
     color: "var(--action)",
     destructive: true,
-    run: () => (chat.isGroup ? askToEraseInGroup(chat) : askToEraseChats([chatId])),
+    run: () => askToEraseChats([chatId]),
   };
   if (isNoteToSelf(chatId)) return [erase];
 
@@ -69,6 +76,8 @@ function chatActions(chat: ChatDetails, friend: FriendProfile | null): RowAction
     icon: mutedAt ? "Bell-01" : "Bell-Off-01",
     run: () => toggleMute(chatId),
   };
+  if (chat.isGroup)
+    return chat.chatContainIDs.includes(currentUserNumber()) ? [mute, more] : [more];
   const isPerson = friend && !isSpecialNumber(friend.userNumber, true);
   return [...(isPerson ? personActions(friend) : []), mute, erase];
 }

@@ -4,7 +4,7 @@ import { currentUserNumber } from "@/core/account";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { getChatDraftValue } from "@/core/drafts";
 import { dbService } from "@/db";
-import { generateMessage } from "@/messaging/chats/previews";
+import { foundingLine, generateMessage } from "@/messaging/chats/previews";
 import { eraseForEveryone } from "@/messaging/control/chats/erasing";
 import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
 import { EMsgTypes } from "@/wire/enums";
@@ -60,7 +60,10 @@ export async function loadRowState(chat: ChatDetails): Promise<RowState> {
     dbService.getConversationsCountbyId(chat.chatId),
   ]);
   const state = compose(chat, last);
-  const event = chat.isGroup && last && !state.preview.tone && (await generateMessage(last));
+  const event =
+    chat.isGroup &&
+    !state.preview.tone &&
+    (await (last ? generateMessage(last) : foundingLine(chat.creator)));
   return event ? { ...state, preview: { ...state.preview, text: event } } : state;
 }
 

@@ -65,10 +65,20 @@ export function PairActions() {
     icon: "OfflineLock",
     onPress: () => openOfflineLock(session.get().peer.person),
   };
+  const verify: MenuItem = {
+    label: translateText("ENCRYPTION_PAGE"),
+    icon: "PrivacyIcon",
+    onPress: () =>
+      navigationEmit({
+        type: "navigate",
+        routeName: Screens.EncryptionDetailPage,
+        params: { otherUserNumber: session.get().peer.person.userNumber },
+      }),
+  };
   return (
     <>
       <CallButtons />
-      <ChatMenu more={[...(canChangeLooks ? [looks] : []), ...(canLock ? [lock] : [])]} />
+      <ChatMenu more={[...(canChangeLooks ? [looks] : []), ...(canLock ? [lock, verify] : [])]} />
     </>
   );
 }

@@ -1,0 +1,134 @@
+import { expect, test } from "vitest";
+import { openWorld, type Phone } from "./harness";
+import { frontScreen, register, unlock } from "./steps/accounts";
+import {
+  enterChat,
+  leaveChat,
+  messageField,
+  messageRow,
+  openChat,
+  shownTexts,
+  write,
+} from "./steps/chats";
+import { addFriend } from "./steps/friends";
+import {
+  aboutMember,
+  answerGroup,
+  createGroup,
+  groupFooter,
+  openGroupDetails,
+} from "./steps/groups";
+import { bubble, chooseAction, react } from "./steps/messageActions";
+
+const GROUP = "Sunday climbers";
+
+const back = (phone: Phone) => phone.page.getByRole("button", { name: "Back" }).last().click();
+
+test("four people meet in a group, some of them away, and an admin has the say", async () => {
+  const world = await openWorld();
+  const [ada, ben, eva, max] = await Promise.all([
+    world.phone("phone-a"),
+    world.phone("phone-b", { theme: "light" }),
+    world.phone("phone-c"),
+    world.phone("phone-d"),
+  ]);
+  const names = ["Ada", "Ben", "Eva", "Max"];
+  const [a = "", b = "", c = "", d = ""] = await Promise.all(
+    [ada, ben, eva, max].map((phone, place) => register(phone, names[place] ?? "")),
+  );
+  for (const friend of [
+    { name: "Ben", number: b },
+    { name: "Eva", number: c },
+  ]) {
+    await addFriend(ada, friend, { askBack: false });
+  }
+  await addFriend(ben, { name: "Ada", number: a }, { askBack: false });
+
+  // Eva is away while the group begins, and finds it when she is back.
+  await eva.kill();
+  await createGroup(ada, GROUP, [b, c]);
+  await openChat(ben, GROUP);
+  await answerGroup(ben, "Accept");
+  await messageRow(ada, "Ben joined the group").waitFor();
+  await write(ada, "Who brings the rope?");
+  await write(ben, "I do.");
+  await messageRow(ada, "I do.").waitFor();
+  await eva.start();
+  await unlock(eva);
+  await openChat(eva, GROUP);
+  await answerGroup(eva, "Accept");
+  await messageRow(ada, "Eva joined the group").waitFor();
+
+  // What is written while she is away again reaches her once, in order, with its changes.
+  await eva.kill();
+  await write(ada, "At eight?");
+  await write(ben, "At nine!");
+  await messageRow(ada, "At nine!").waitFor();
+  await react(ada, "At nine!", "Like");
+  await chooseAction(ada, "At eight?", "Edit");
+  await messageField(ada).fill("At half past eight?");
+  await ada.tap(/^(Send|Save)/);
+  await messageRow(ben, "At half past eight?").waitFor();
+  await write(ben, "Never mind");
+  await chooseAction(ben, "Never mind", "Erase");
+  await ben.page.getByRole("button", { name: "Erase for everyone" }).click();
+  await messageRow(ada, "This message was erased").waitFor();
+  await eva.start();
+  await unlock(eva);
+  await openChat(eva, GROUP);
+  const texts = ["At eight?", "At half past eight?", "At nine!", "Never mind"];
+  await expect.poll(() => shownTexts(eva, texts)).toEqual(["At half past eight?", "At nine!"]);
+  await bubble(eva, "At nine!").getByTestId("reactionOnMessage").waitFor();
+
+  // Max comes by the link, asks, and is let in.
+  const page = await openGroupDetails(ada);
+  await page.getByRole("button", { name: "Invite by link" }).click();
+  const link = frontScreen(ada, "groupLink").getByTestId("groupLink");
+  await expect.poll(() => link.textContent()).toContain("/group/");
+  const path = new URL(`http://${await link.textContent()}`).pathname;
+  await back(ada);
+  await max.open(path);
+  await unlock(max);
+  await enterChat(max);
+  await answerGroup(max, "Ask to join");
+  await page.getByRole("button", { name: "Requests to join" }).click();
+  const requests = frontScreen(ada, "groupPendingRequests");
+  await requests.getByTestId(`joinRequest_${d}`).getByRole("button", { name: "Accept" }).click();
+  await messageField(max).waitFor();
+  await write(max, "Hello from Max");
+  await messageRow(ben, "Hello from Max").waitFor();
+  await back(ada);
+
+  // Only admins write, until the group is open again.
+  await page.getByRole("switch", { name: "Only admins can write" }).click();
+  await groupFooter(ben).getByText("Only admins can send messages").waitFor();
+  await aboutMember(ada, b, "Make admin");
+  const offer = ben.page.getByTestId("groupFooter_adminInvitation");
+  await offer.getByRole("button", { name: "Accept" }).click();
+  await write(ben, "An admin may");
+  await messageRow(eva, "An admin may").waitFor();
+  await page.getByRole("switch", { name: "Only admins can write" }).click();
+  await messageField(max).waitFor();
+
+  // Whoever is removed hears nothing more.
+  await aboutMember(ada, d, "Remove from group");
+  await ada.page.getByRole("alertdialog").getByRole("button", { name: "OK" }).click();
+  await groupFooter(max).getByText("You’re no longer in this group").waitFor();
+  await write(eva, "Without Max");
+  await messageRow(ben, "Without Max").waitFor();
+  expect(await shownTexts(max, ["Without Max"])).toEqual([]);
+
+  // The group ends for all.
+  await page.getByRole("button", { name: "Delete group" }).click();
+  await ada.page.getByRole("alertdialog").getByRole("button", { name: "Delete group" }).click();
+  await frontScreen(ada, "messages").waitFor();
+  for (const phone of [ada, ben, eva]) {
+    const list = frontScreen(phone, "messages");
+    await list.waitFor();
+    await list
+      .getByRole("button", { name: new RegExp(`^${GROUP}`) })
+      .waitFor({ state: "detached" });
+  }
+  await ben.sees(`Ada ended the group ${GROUP}`);
+  await leaveChat(max);
+});

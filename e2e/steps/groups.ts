@@ -1,0 +1,41 @@
+import type { Locator } from "playwright-core";
+import type { Phone } from "../harness/phone";
+import { frontScreen } from "./accounts";
+import { chatScreen, enterChat } from "./chats";
+
+/** From the chat list to the new group's chat. The members are contacts, by their numbers. */
+export async function createGroup(
+  phone: Phone,
+  name: string,
+  members: readonly string[],
+): Promise<void> {
+  await phone.page.getByRole("button", { name: "New group" }).first().click();
+  await phone.page.getByRole("textbox", { name: "Group name" }).fill(name);
+  await phone.page.getByRole("button", { name: "Next" }).click();
+  for (const member of members) {
+    await phone.page.getByTestId(`createGroup_${member}`).first().click();
+  }
+  await phone.page.getByRole("button", { name: "Create", exact: true }).click();
+  await enterChat(phone);
+}
+
+/** What stands where an outsider has no field to write in. */
+export const groupFooter = (phone: Phone): Locator => chatScreen(phone).getByTestId("groupFooter");
+
+export async function answerGroup(phone: Phone, answer: string): Promise<void> {
+  await groupFooter(phone).getByRole("button", { name: answer }).click();
+}
+
+export async function openGroupDetails(phone: Phone): Promise<Locator> {
+  await chatScreen(phone).getByTestId("groupHeader_View_1").click();
+  const details = frontScreen(phone, "groupDetailModal");
+  await details.waitFor();
+  return details;
+}
+
+/** On the group's page: one of the things that can be done about a member. */
+export async function aboutMember(phone: Phone, member: string, option: string): Promise<void> {
+  const details = frontScreen(phone, "groupDetailModal");
+  await details.getByTestId(`groupUser_${member}`).click();
+  await phone.page.getByRole("button", { name: option }).click();
+}

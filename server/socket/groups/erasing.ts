@@ -1,0 +1,72 @@
+import { EGroupTypes } from "@/wire/enums";
+import { userNumberFrom } from "@/wire/fields";
+import { type Erased, OWN_MESSAGES, WHOLE_GROUP } from "@/wire/socket/groups";
+import { refuse } from "../../refusal";
+import type { Sender } from "../gate";
+import type { Hub } from "../hub";
+import { type Draft, writtenOf } from "../messages";
+import { type GroupRecord, shareInGroup } from "./groupPost";
+import { participantsOf } from "./members";
+import { GROUP_HISTORY, isAdmin, type Seat } from "./rights";
+
+/** Whether it belongs to what was erased while it was still on its way. */
+export function wasErased({ group, own }: Seat, message: Draft): boolean {
+  const isHistory = GROUP_HISTORY.includes(message.type);
+  return isHistory && writtenOf(message) <= Math.max(group.erasedUpTo, own?.erasedUpTo ?? 0, -1);
+}
+
+/** Everybody may take back what he wrote himself, and an admin what anybody wrote. */
+export function eraseForEveryone(
+  hub: Hub,
+  caller: Sender,
+  { group, own }: Seat,
+  { messageId, message }: { messageId: Erased; message: GroupRecord },
+): void {
+  const { groups, groupPosts } = hub.store;
+  const { account } = caller;
+  const isList = Array.isArray(messageId);
+  const isByAdmin = isAdmin(own);
+  if (!isByAdmin) {
+    const isTheirs = isList && groupPosts.isByOthers(group.id, account, messageId);
+    if (isTheirs || messageId === WHOLE_GROUP) refuse("not_allowed");
+  }
+
+  const upTo = writtenOf(message);
+  if (messageId === WHOLE_GROUP) groups.noteErasure(group.id, upTo);
+  if (messageId === OWN_MESSAGES) {
+    const erasedUpTo = Math.max(own?.erasedUpTo ?? 0, upTo);
+    groups.setMember(group.id, account, { erasedUpTo });
+  }
+  const isOnlyOwn = messageId === OWN_MESSAGES || !isByAdmin;
+  // Two people's messages may have one id.
+  const author = isOnlyOwn ? account : userNumberFrom(isList && message.author);
+  const files = groupPosts.withdraw(group.id, {
+    types: GROUP_HISTORY,
+    ...(author && { sender: author }),
+    ...(isList ? { createds: messageId } : { upTo }),
+  });
+  hub.keptFiles.releaseFiles(group.id, files);
+
+  const record = {
+    ...message,
+    type: messageId === OWN_MESSAGES ? OWN_MESSAGES : EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE,
+    content: JSON.stringify(messageId),
+    isByAdmin: !isOnlyOwn,
+    ...(!isList && { upTo }),
+  };
+  const event = { type: EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE, messageId };
+  shareInGroup(hub, caller, group, record, { to: participantsOf(hub, group), event });
+}
+
+/** For the own other devices. */
+export function eraseForMe(
+  hub: Hub,
+  caller: Sender,
+  { group }: Seat,
+  { messageId, message }: { messageId: Erased; message: GroupRecord },
+): void {
+  const type = EGroupTypes.GROUP_DELETE_FOR_ME;
+  const upTo = Array.isArray(messageId) ? {} : { upTo: writtenOf(message) };
+  const record = { ...message, ...upTo, type, content: JSON.stringify(messageId) };
+  shareInGroup(hub, caller, group, record, { to: [caller.account], event: { type, messageId } });
+}

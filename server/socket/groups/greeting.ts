@@ -1,0 +1,36 @@
+/** What a device is told of its groups when it connects. */
+import { EGroupEvents } from "@/wire/enums";
+import type { GroupMember } from "../../store/groups";
+import type { Steps } from "../backlog";
+import type { Connection } from "../connections";
+import type { Hub } from "../hub";
+import { keyFor, viewOf, waitingRecord } from "./groupPost";
+import { isInside, seatIn } from "./rights";
+
+/** Whoever had to go, or was refused, sees that here; whoever has deleted the group doesn't get it back. */
+const LISTED: readonly GroupMember["standing"][] = ["joined", "invited", "left", "uninvited"];
+
+export function groupsFor(hub: Hub, { account, isFreshSignIn }: Connection): object[] {
+  return hub.store.groups.idsOf(account).flatMap((id) => {
+    const seat = seatIn(hub, id, account);
+    if (!seat?.own) return [];
+    const { standing, request } = seat.own;
+    if (!LISTED.includes(standing) && request === "none") return [];
+    const keys = isFreshSignIn && isInside(seat.own) ? keyFor(hub, seat.group, account) : {};
+    return { ...viewOf(hub, seat.group, account), ...keys };
+  });
+}
+
+/** The app waits for this event, even if nothing has come. */
+export function* sendGroupPosts(hub: Hub, connection: Connection, upTo: number): Steps {
+  const { store, post } = hub;
+  let after = 0;
+  while (true) {
+    const { posts, hasMore } = store.groupPosts.page(connection, after, upTo);
+    const data = posts.map((waiting) => waitingRecord(hub, waiting, connection.account));
+    post.send(connection, EGroupEvents.GET_ALL_GROUP_MESSAGES, { status: "ok", data, hasMore });
+    if (!hasMore) return;
+    after = posts.at(-1)?.id ?? upTo;
+    yield;
+  }
+}

@@ -1,0 +1,151 @@
+/** How something reaches the people of a group. All of it is to be used within a turn. */
+import { EGroupEvents, EGroupTypes } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
+import type { GroupKeyData } from "@/wire/socket/groups";
+import type { WaitingPost } from "../../store/groupPosts";
+import type { Group } from "../../store/groups";
+import { describeGroup } from "../../views/group";
+import type { Sender } from "../gate";
+import type { Hub } from "../hub";
+import { KB, SHARE_FOR_CONTENT, sizeLimitOf } from "../room";
+
+/** What a device's copy costs beside the body. */
+const KB_PER_COPY = 0.1;
+
+/** A message with what the server vouches for. */
+export interface GroupRecord {
+  type: string;
+  created: string;
+  /** Who wrote it. */
+  user: string;
+  [field: string]: unknown;
+}
+
+interface Distribution {
+  to: readonly string[];
+  /** The live event around the record. */
+  event: { type: EGroupTypes; [field: string]: unknown };
+}
+
+/** They hand out the group's key. */
+export const PERSONAL: readonly string[] = [
+  EGroupTypes.REQUEST_ADD_USER,
+  EGroupTypes.ON_ACCEPT_INVITE,
+  EGroupTypes.KEY_CHANGED,
+];
+
+/** These hold long lists of ids. */
+const isList = (type: string) => type.startsWith("GROUP_DELETE_") || type === EGroupTypes.DELIVERY;
+
+const limitOf = (type: string) => (isList(type) ? "textKb" : sizeLimitOf(type));
+
+/** The id of what the server writes in somebody's name. No client makes one with a fraction. */
+export const serversCreated = (hub: Hub) => `${hub.nextCreated()}.5`;
+
+/** The group as this account may see it: whoever had to go sees it as it was then. */
+export function viewOf(hub: Hub, group: Group, account: string): object {
+  const member = hub.store.groups.membersOf(group.id).find((it) => it.account === account);
+  return member?.lastView ?? describeGroup(hub, group, account);
+}
+
+export const keyFor = ({ groupKeys, store }: Hub, group: Group, account: string): GroupKeyData =>
+  groupKeys.wrap(group, store.accounts.get(account).publicKey);
+
+/**
+ * What only one receiver can read is made when it is sent, and never stored: by then he may have
+ * another key than when it was written.
+ */
+function personalFields(hub: Hub, group: Group, account: string, { type, user }: GroupRecord) {
+  if (!PERSONAL.includes(type)) return null;
+  if (type === EGroupTypes.KEY_CHANGED) return keyFor(hub, group, account);
+  const groupInfo = { ...viewOf(hub, group, account), userNumber: user };
+  return { ...keyFor(hub, group, account), from: user, groupInfo };
+}
+
+function recordFor(record: GroupRecord, personal: object | null): GroupRecord {
+  return personal ? { ...record, content: JSON.stringify(personal) } : record;
+}
+
+/** Whether more may wait of what the sender has written. Who goes, or takes something back, always can. */
+export function hasRoomInGroups({ store, limiter }: Hub, from: Sender, type: string): boolean {
+  const share = hasTrait(type, "content") ? SHARE_FOR_CONTENT : 1;
+  const waiting = store.groupPosts.bytesFrom(from.account) / KB;
+  return (
+    waiting < limiter.most("waitingKbInGroups") * share &&
+    limiter.hasLeft("storedKbByAddress", from.address)
+  );
+}
+
+/** Keeps a copy for each device until that device has it. */
+export function keepInGroup(
+  hub: Hub,
+  from: Sender,
+  { id: groupId }: Group,
+  given: GroupRecord,
+  to: readonly string[],
+): GroupRecord {
+  const { store, limiter } = hub;
+  const { groupPosts } = store;
+  const record: GroupRecord = { ...given, groupId, chatId: groupId, conversationId: groupId };
+  const kilobytes = Buffer.byteLength(JSON.stringify(record)) / KB;
+  limiter.hold(limitOf(record.type), kilobytes);
+  limiter.count("storedKbByAddress", from.address, kilobytes + KB_PER_COPY * to.length);
+
+  const { type, created, user: sender, bubbleMessageAddedTime, fileUrl } = record;
+  const file = hasTrait(type, "uploaded") && typeof fileUrl === "string" ? fileUrl : null;
+  const addedTime = String(bubbleMessageAddedTime ?? "");
+  const post = { groupId, sender, created, type, addedTime, file, body: record };
+  const id = groupPosts.put(post);
+  groupPosts.address(id, to, from);
+  if (file !== null) groupPosts.claimFile(id);
+  return record;
+}
+
+/** Sends it to those who are here, and keeps it for all. */
+export function shareInGroup(
+  hub: Hub,
+  from: Sender,
+  group: Group,
+  given: GroupRecord,
+  { to, event }: Distribution,
+): void {
+  const { connections, post } = hub;
+  const record = keepInGroup(hub, from, group, given, to);
+  const shared = { groupId: group.id, from: record.user, ...event };
+  for (const account of to) {
+    const present = connections
+      .served(account)
+      .filter(({ udid }) => account !== from.account || udid !== from.udid);
+    if (present.length === 0) continue;
+    const personal = personalFields(hub, group, account, record);
+    const payload = { ...shared, ...personal, message: recordFor(record, personal) };
+    for (const connection of present) {
+      post.sendInOrder(connection, EGroupEvents.GROUP_CONFIG, payload);
+    }
+  }
+}
+
+/** For those who are here. The others find it in their next `INIT`. */
+export function tellInGroup(
+  { connections, post }: Hub,
+  from: Sender,
+  group: Group,
+  { to, event }: Distribution,
+): void {
+  const payload = { groupId: group.id, from: from.account, ...event };
+  for (const account of to) {
+    for (const connection of connections.served(account)) {
+      if (account === from.account && connection.udid === from.udid) continue;
+      post.sendInOrder(connection, EGroupEvents.GROUP_CONFIG, payload);
+    }
+  }
+}
+
+/** A post as its receiver finds it in the batch. */
+export function waitingRecord(hub: Hub, { body, ...post }: WaitingPost, account: string): object {
+  const group = hub.store.groups.find(post.groupId);
+  const record = { ...body, type: post.type, created: post.created, user: post.sender };
+  const personal = group && personalFields(hub, group, account, record);
+  // Without himself in that list the app would never look at it.
+  return { ...recordFor(record, personal), remainingDeliveredTo: [account] };
+}

@@ -1,0 +1,120 @@
+/** The ways into a group: an admin's invitation, its link, and a request that an admin grants. */
+import { EGroupTypes } from "@/wire/enums";
+import type { Connection } from "../connections";
+import { reach } from "../gate";
+import type { Hub } from "../hub";
+import { type GroupRecord, shareInGroup, tellInGroup } from "./groupPost";
+import { adminsOf, join, participantsOf, sendAway } from "./members";
+import { hasJoined, isInside, type Seat } from "./rights";
+
+interface Concerned {
+  userNumbers: readonly string[];
+  message: GroupRecord;
+}
+
+/** Those who may be asked: not everybody takes invitations, and nobody from strangers. */
+function inviteesAmong(
+  hub: Hub,
+  caller: Connection,
+  { members }: Seat,
+  numbers: readonly string[],
+) {
+  const known = new Set([
+    ...hub.lookups.acquaintedAmong(caller.account, [...numbers]),
+    ...members.filter(({ standing }) => standing !== "none").map(({ account }) => account),
+  ]);
+  return [...new Set(numbers)].filter(
+    (number) =>
+      known.has(number) &&
+      !members.some((member) => member.account === number && hasJoined(member)) &&
+      reach(hub.store, caller, number, "groupInvitation") !== null,
+  );
+}
+
+/** Whoever isn't to be asked is left out, which the admin sees in the group's lists. */
+export function invite(hub: Hub, caller: Connection, seat: Seat, concerned: Concerned): void {
+  const { group, members } = seat;
+  const { userNumbers, message } = concerned;
+  const invitees = inviteesAmong(hub, caller, seat, userNumbers);
+  const inside = new Set(members.filter(isInside).map(({ account }) => account));
+  hub.limiter.hold("groupMembers", new Set([...inside, ...invitees]).size);
+  hub.limiter.spend("groupInvitations", caller.account, invitees.length);
+  for (const account of invitees) {
+    const place = { standing: "invited", request: "none", lastView: null } as const;
+    hub.store.groups.setMember(group.id, account, place);
+  }
+  const type = EGroupTypes.REQUEST_ADD_USER;
+  const isForOwnDevices = userNumbers.includes(caller.account);
+  shareInGroup(
+    hub,
+    caller,
+    group,
+    { ...message, type, content: "" },
+    {
+      to: isForOwnDevices ? [...invitees, caller.account] : invitees,
+      event: { type, messageId: message.created },
+    },
+  );
+}
+
+/** Those who asked to join are in, and everybody is told of them. */
+export function grant(hub: Hub, caller: Connection, seat: Seat, concerned: Concerned): void {
+  const { group, members } = seat;
+  const { userNumbers, message } = concerned;
+  const granted = members
+    .filter(({ account, request }) => request === "pending" && userNumbers.includes(account))
+    .map(({ account }) => account);
+  if (granted.length === 0) return;
+  const inside = new Set(members.filter(isInside).map(({ account }) => account));
+  hub.limiter.hold("groupMembers", new Set([...inside, ...granted]).size);
+
+  const others = participantsOf(hub, group);
+  for (const account of granted) join(hub, group, account);
+  const type = EGroupTypes.ON_ACCEPT_INVITE;
+  const event = { type, messageId: message.created };
+  shareInGroup(hub, caller, group, { ...message, type, content: "" }, { to: granted, event });
+  tellInGroup(hub, caller, group, {
+    to: others,
+    event: {
+      type: EGroupTypes.CONFIG_CHANGE,
+      subType: EGroupTypes.GROUP_PARTICIPANT,
+      groupParticipant: JSON.stringify(participantsOf(hub, group)),
+      newUsers: granted.map((userNumber) => ({ userNumber })),
+    },
+  });
+}
+
+/** An admin takes an invitation back. */
+export function uninvite(hub: Hub, caller: Connection, seat: Seat, userNumber: string): void {
+  const { group, members } = seat;
+  const isInvited = members.some(
+    ({ account, standing }) => account === userNumber && standing === "invited",
+  );
+  if (!isInvited) return;
+  sendAway(hub, group, userNumber, "uninvited");
+  hub.store.groupPosts.dropFor([userNumber], group.id, [EGroupTypes.REQUEST_ADD_USER]);
+  const event = { type: EGroupTypes.REMOVE_JOIN_REQUEST, userNumber };
+  tellInGroup(hub, caller, group, { to: [...participantsOf(hub, group), userNumber], event });
+}
+
+/** Both sides see the open requests change. */
+export function announceRequests(
+  hub: Hub,
+  caller: Connection,
+  { group }: Seat,
+  type: typeof EGroupTypes.REQUEST_TO_JOIN_GROUP | typeof EGroupTypes.CANCEL_PENDING_INVITE,
+  requesters: readonly string[] = [],
+): void {
+  const { membersOf } = hub.store.groups;
+  const members = membersOf(group.id);
+  const isAdded = ({ standing }: (typeof members)[number]) =>
+    standing === "joined" || standing === "invited" || standing === "left";
+  const list = (which: (member: (typeof members)[number]) => boolean) =>
+    JSON.stringify(members.filter(which).map(({ account }) => account));
+  const groupInfo = {
+    users: list(isAdded),
+    pendingRequests: list(({ request }) => request === "pending"),
+  };
+  const to = [...new Set([...adminsOf(hub, group), ...requesters])];
+  tellInGroup(hub, caller, group, { to, event: { type, groupInfo } });
+}

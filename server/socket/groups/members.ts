@@ -1,0 +1,90 @@
+/** How people come into a group and go from it. */
+import { EGroupTypes } from "@/wire/enums";
+import type { Group, GroupMember } from "../../store/groups";
+import { describeGroup } from "../../views/group";
+import type { Sender } from "../gate";
+import type { Hub } from "../hub";
+import { type GroupRecord, PERSONAL, serversCreated, shareInGroup, tellInGroup } from "./groupPost";
+import { hasJoined, isAdmin, isInside, seatIn } from "./rights";
+
+const accountsOf = (members: readonly GroupMember[]) => members.map(({ account }) => account);
+
+export const participantsOf = ({ store }: Hub, { id }: Group) =>
+  accountsOf(store.groups.membersOf(id).filter(hasJoined));
+
+export const adminsOf = ({ store }: Hub, { id }: Group) =>
+  accountsOf(store.groups.membersOf(id).filter(isAdmin));
+
+/** What he was before, he isn't any more. */
+export function join({ store }: Hub, { id }: Group, account: string): void {
+  store.groups.setMember(id, account, {
+    standing: "joined",
+    joinedAt: Date.now(),
+    request: "none",
+    isAdmin: false,
+    isInvitedAdmin: false,
+    lastView: null,
+  });
+}
+
+/** Takes the group from everybody. `record` is the last that they hear of it. */
+export function closeGroup(hub: Hub, from: Sender, group: Group, record: GroupRecord): void {
+  const { store, keptFiles } = hub;
+  const isConcerned = (member: GroupMember) => isInside(member) || member.request === "pending";
+  const to = accountsOf(store.groups.membersOf(group.id).filter(isConcerned));
+  store.groupPosts.dropFor(to, group.id);
+  keptFiles.releaseChat(group.id, to);
+  // There is no key any more that could be handed out with them.
+  store.groupPosts.withdraw(group.id, { types: PERSONAL });
+  shareInGroup(hub, from, group, record, { to, event: { type: EGroupTypes.DELETE_GROUP } });
+  store.groups.close(group.id);
+}
+
+/** No group is left without an admin: the one who has been in it longest takes over. */
+function settleAdmins(hub: Hub, from: Sender, group: Group): void {
+  const [first] = participantsOf(hub, group);
+  if (first && adminsOf(hub, group).length === 0) {
+    hub.store.groups.setMember(group.id, first, { isAdmin: true, isInvitedAdmin: false });
+  }
+  const admin = JSON.stringify(adminsOf(hub, group));
+  const event = { type: EGroupTypes.CONFIG_CHANGE, subType: EGroupTypes.REMOVE_ADMIN, admin };
+  tellInGroup(hub, from, group, { to: participantsOf(hub, group), event });
+}
+
+/** From now on the group is to him as it is at this moment, unless he is in it or asked into it. */
+export function closeView(hub: Hub, id: string, account: string): void {
+  const seat = seatIn(hub, id, account);
+  if (!seat || isInside(seat.own)) return;
+  const lastView = { ...describeGroup(hub, seat.group, account) };
+  hub.store.groups.setMember(id, account, { lastView });
+}
+
+export function sendAway(
+  hub: Hub,
+  { id }: Group,
+  account: string,
+  standing: "left" | "deleted" | "declined" | "uninvited",
+): void {
+  const rights = { request: "none", isAdmin: false, isInvitedAdmin: false } as const;
+  hub.store.groups.setMember(id, account, { standing, ...rights });
+  closeView(hub, id, account);
+}
+
+/** A participant goes. `record` tells everybody, himself included, and is the last that he gets. */
+export function part(
+  hub: Hub,
+  from: Sender,
+  group: Group,
+  { account, isAdmin: wasAdmin }: GroupMember,
+  { record, hasDeleted = false }: { record: GroupRecord; hasDeleted?: boolean },
+): void {
+  const event = { type: EGroupTypes.CREATE_MESSAGE };
+  shareInGroup(hub, from, group, record, { to: participantsOf(hub, group), event });
+  sendAway(hub, group, account, hasDeleted ? "deleted" : "left");
+  if (participantsOf(hub, group).length === 0) {
+    const created = serversCreated(hub);
+    closeGroup(hub, from, group, { ...record, type: EGroupTypes.DELETE_GROUP, created });
+  } else if (wasAdmin) {
+    settleAdmins(hub, from, group);
+  }
+}

@@ -1,0 +1,54 @@
+/** Authors learn who has their messages, files included. */
+import { EGroupTypes, EMsgTypes } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
+import type { GroupPost } from "../../store/groupPosts";
+import type { Sender } from "../gate";
+import type { Hub } from "../hub";
+import { hasRoomInGroups, keepInGroup, serversCreated, shareInGroup } from "./groupPost";
+import { hasJoined, seatIn } from "./rights";
+
+/** Nothing is left for him to fetch. */
+const IS_COMPLETE = "pendingDownloads";
+
+/** One report for each author and group. */
+export function reportDelivery(hub: Hub, receiver: Sender, posts: readonly GroupPost[]): void {
+  const { account } = receiver;
+  const byAuthor = new Map<string, GroupPost[]>();
+  for (const post of posts) {
+    if (post.sender === account || !hasTrait(post.type, "content")) continue;
+    const name = `${post.groupId} ${post.sender}`;
+    byAuthor.set(name, [...(byAuthor.get(name) ?? []), post]);
+  }
+  for (const reported of byAuthor.values()) reportTo(hub, receiver, reported);
+}
+
+function reportTo(hub: Hub, receiver: Sender, posts: readonly GroupPost[]): void {
+  const { account } = receiver;
+  const [{ groupId, sender } = { groupId: "", sender: "" }] = posts;
+  const seat = seatIn(hub, groupId, sender);
+  const type = EGroupTypes.DELIVERY;
+  if (!seat || !hasJoined(seat.own) || !hasRoomInGroups(hub, receiver, type)) return;
+  const created = serversCreated(hub);
+  const content = JSON.stringify({
+    created: posts.map((post) => post.created),
+    userNumber: account,
+    type: IS_COMPLETE,
+  });
+  const record = { type, created, time: created, user: account, content };
+  const chat = { chatId: groupId, conversationId: groupId };
+  const event = { type, ...chat, created, user: account, content };
+  shareInGroup(hub, receiver, seat.group, record, { to: [sender], event });
+}
+
+/** In a group, the own devices that are away learn later how far it has been read. */
+export function keepReadMark(hub: Hub, reader: Sender, groupId: string, readUpTo: string): void {
+  const { account } = reader;
+  const seat = seatIn(hub, groupId, account);
+  const hasOthers = hub.store.devices.holding(account).length > 1;
+  if (!seat?.own || !hasOthers) return;
+  const type = EMsgTypes.messageSeen;
+  const created = serversCreated(hub);
+  hub.store.groupPosts.dropFor([account], groupId, [type]);
+  const record = { type, created, time: created, user: account, content: readUpTo };
+  keepInGroup(hub, reader, seat.group, record, [account]);
+}

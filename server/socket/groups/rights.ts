@@ -1,0 +1,107 @@
+/** Who may do what in a group. */
+import { EGroupTypes, EMsgTypes, WHOCANPOSTINGROUP } from "@/wire/enums";
+import { typesWith } from "@/wire/messageTypes";
+import { refuse } from "../../refusal";
+import type { Store } from "../../store";
+import type { Group, GroupMember } from "../../store/groups";
+import type { Hub } from "../hub";
+
+/** A group, and the place that an account has in it. */
+export interface Seat {
+  group: Group;
+  members: readonly GroupMember[];
+  /** Null for a stranger. */
+  own: GroupMember | null;
+}
+
+export const hasJoined = (member: GroupMember | null | undefined) => member?.standing === "joined";
+
+/** He takes up a place, and may see the group as it is. */
+export const isInside = (member: GroupMember | null | undefined) =>
+  hasJoined(member) || member?.standing === "invited";
+
+export const isAdmin = (member: GroupMember | null | undefined) =>
+  hasJoined(member) && member?.isAdmin === true;
+
+export const isAdminOf = ({ groups }: Store, id: string, account: string) =>
+  groups.membersOf(id).some((member) => member.account === account && isAdmin(member));
+
+export function seatIn({ store }: Hub, id: string, account: string): Seat | null {
+  const group = store.groups.find(id);
+  if (!group || group.isDeleted) return null;
+  const members = store.groups.membersOf(id);
+  return { group, members, own: members.find((member) => member.account === account) ?? null };
+}
+
+/** `known` has something to do with the group, or had. */
+export type Right = "known" | "member" | "poster" | "admin";
+
+const HOLDS: Record<Right, (seat: Seat) => boolean> = {
+  known: ({ own }) => own !== null,
+  member: ({ own }) => hasJoined(own),
+  poster: ({ own, group: { details } }) =>
+    details.whoCanPost === WHOCANPOSTINGROUP.ADMIN_ONLY ? isAdmin(own) : hasJoined(own),
+  admin: ({ own }) => isAdmin(own),
+};
+
+export const holds = (seat: Seat, right: Right) => HOLDS[right](seat);
+
+/** Refuses a group that doesn't exist in the same way, so that nobody learns which do. */
+export function seatWith(hub: Hub, id: string, account: string, right: Right): Seat {
+  const seat = seatIn(hub, id, account);
+  return seat && holds(seat, right) ? seat : refuse("not_allowed");
+}
+
+const CONTENT = typesWith("content");
+
+/** These change nothing in the group, so they may go to some of its members only. */
+const REMARKS = [
+  EMsgTypes.reaction,
+  EMsgTypes.editMessage,
+  EMsgTypes.vemmoMeta,
+  EMsgTypes.viewOnceOpened,
+  EMsgTypes.waitingForDelivery,
+] as const;
+
+/** Every member may send them, though only admins may post. */
+const NOTICES = [
+  ...REMARKS,
+  EMsgTypes.screenShot,
+  EMsgTypes.screenRecording,
+  EGroupTypes.ADD_USER,
+] as const;
+
+/** They carry the new value, and change it as a `CONFIG_CHANGE` would. */
+const ADMINS_NEWS = [
+  EGroupTypes.GROUP_IMAGE,
+  EGroupTypes.INVITE_USER_AS_ADMIN,
+  EGroupTypes.REMOVE_ADMIN,
+] as const;
+
+export const SENDABLE_TO_SOME = [...CONTENT, ...REMARKS] as const;
+
+/** What clients may write into a group. */
+export const SENDABLE = [...CONTENT, ...NOTICES, ...ADMINS_NEWS, EGroupTypes.REMOVE_USER] as const;
+export type Sendable = (typeof SENDABLE)[number];
+
+/** Who has gone may still say what the group has heard by then. */
+export const hasGone = (member: GroupMember | null | undefined) =>
+  member?.standing === "left" || member?.standing === "deleted";
+
+const isOneOf = (types: readonly string[], type: string) => types.includes(type);
+
+/** Who goes, or puts somebody out, has a rule of his own. */
+export function rightToSend(type: Sendable): Right {
+  if (isOneOf(CONTENT, type)) return "poster";
+  return isOneOf(ADMINS_NEWS, type) ? "admin" : "member";
+}
+
+/** What goes when a group's messages are erased. */
+export const GROUP_HISTORY: readonly string[] = [
+  ...CONTENT,
+  EMsgTypes.reaction,
+  EMsgTypes.editMessage,
+  EMsgTypes.vemmoMeta,
+  EMsgTypes.screenRecording,
+  EGroupTypes.SCREEN_SHOT,
+];

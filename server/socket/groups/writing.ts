@@ -1,0 +1,116 @@
+/** Messages of a group. Some of them change the group too. */
+import { EGroupTypes, EMsgTypes } from "@/wire/enums";
+import { userNumberFrom } from "@/wire/fields";
+import { hasTrait } from "@/wire/messageTypes";
+import { isUserNumber } from "@/wire/numbers";
+import { refuse } from "../../refusal";
+import type { Connection } from "../connections";
+import type { Hub } from "../hub";
+import { changeAdmins, changePicture, inviteAsAdmin } from "./changes";
+import { wasErased } from "./erasing";
+import { type GroupRecord, hasRoomInGroups, shareInGroup } from "./groupPost";
+import { part, participantsOf, sendAway } from "./members";
+import {
+  hasGone,
+  hasJoined,
+  holds,
+  rightToSend,
+  type Seat,
+  type Sendable,
+  seatIn,
+  seatWith,
+} from "./rights";
+
+export interface Writing {
+  groupId: string;
+  message: GroupRecord & { type: Sendable };
+  pushToken?: string | undefined;
+  syncPushToken?: boolean | undefined;
+  deleteGroup?: boolean | undefined;
+}
+
+/** Whom a `REMOVE_USER` names. Old apps write a sentence when they mean themselves. */
+function leaverIn({ content, user }: GroupRecord): string {
+  const named = userNumberFrom(content);
+  return isUserNumber(named) ? named : user;
+}
+
+function takeOut(hub: Hub, caller: Connection, seat: Seat, writing: Writing): void {
+  const { group, members, own } = seat;
+  const account = leaverIn(writing.message);
+  const isOwnWish = account === caller.account;
+  const mayRemove = holds(seat, "admin") && account !== group.creator;
+  if (!own || !(isOwnWish || mayRemove)) refuse("not_allowed");
+
+  const member = members.find((candidate) => candidate.account === account);
+  const hasDeleted = isOwnWish && writing.deleteGroup === true;
+  if (member && hasJoined(member)) {
+    const record = { ...writing.message, content: account };
+    part(hub, caller, group, member, { record, hasDeleted });
+  } else if (hasDeleted && member?.standing === "left") {
+    sendAway(hub, group, account, "deleted");
+  }
+}
+
+/** The record as the members get it, once the group has changed by it. */
+function applied(hub: Hub, caller: Connection, seat: Seat, message: Writing["message"]) {
+  const { group } = seat;
+  switch (message.type) {
+    case EGroupTypes.ADD_USER:
+      return { ...message, content: JSON.stringify([caller.account]) };
+    case EGroupTypes.GROUP_IMAGE:
+      return { ...message, content: changePicture(hub, caller, group, message.content) };
+    case EGroupTypes.INVITE_USER_AS_ADMIN:
+      return { ...message, content: inviteAsAdmin(hub, seat, userNumberFrom(message.content)) };
+    case EGroupTypes.REMOVE_ADMIN: {
+      const admins = changeAdmins(hub, seat, { left: message.content });
+      return { ...message, content: JSON.stringify(admins) };
+    }
+    case EMsgTypes.screenShot:
+      // The batch knows it under this name only.
+      return { ...message, type: EGroupTypes.SCREEN_SHOT };
+    default:
+      return message;
+  }
+}
+
+export function write(hub: Hub, caller: Connection, writing: Writing): void {
+  const { groupId, message, pushToken, syncPushToken } = writing;
+  const { account } = caller;
+  if (message.type === EGroupTypes.REMOVE_USER) {
+    takeOut(hub, caller, seatWith(hub, groupId, account, "known"), writing);
+    return;
+  }
+  const isFarewell = message.type === EGroupTypes.REMOVE_ADMIN;
+  if (isFarewell && hasGone(seatIn(hub, groupId, account)?.own)) return;
+
+  const seat = seatWith(hub, groupId, account, rightToSend(message.type));
+  if (wasErased(seat, message)) return;
+  if (!hasRoomInGroups(hub, caller, message.type)) refuse("inbox_full");
+  const { group } = seat;
+  if (pushToken && (syncPushToken || !group.details.pushId)) {
+    hub.store.groups.setDetails(group, { pushId: pushToken });
+  }
+  if (hasTrait(message.type, "content")) hub.store.groups.touch(groupId);
+  const record = applied(hub, caller, seat, message);
+  const isCapture = record.type === EGroupTypes.SCREEN_SHOT;
+  const type = isCapture ? EGroupTypes.SCREEN_SHOT : EGroupTypes.CREATE_MESSAGE;
+  const event = { type, ...(pushToken && { pushToken, syncPushToken }) };
+  shareInGroup(hub, caller, group, record, { to: participantsOf(hub, group), event });
+}
+
+/** For some of the members only. What they have had already reaches them once more. */
+export function writeTo(
+  hub: Hub,
+  caller: Connection,
+  { groupId, message, to }: { groupId: string; message: Writing["message"]; to: readonly string[] },
+): void {
+  const sent = hub.store.groupPosts.find(groupId, caller.account, message.created);
+  const right = sent?.type === message.type ? "member" : rightToSend(message.type);
+  const seat = seatWith(hub, groupId, caller.account, right);
+  if (wasErased(seat, message)) return;
+  if (!hasRoomInGroups(hub, caller, message.type)) refuse("inbox_full");
+  const receivers = participantsOf(hub, seat.group).filter((account) => to.includes(account));
+  const event = { type: EGroupTypes.SEND_TO_SPECIFIC_USERS };
+  shareInGroup(hub, caller, seat.group, message, { to: receivers, event });
+}

@@ -1,0 +1,191 @@
+import type { z } from "zod";
+import { EGroupEvents, EGroupTypes } from "@/wire/enums";
+import { refuse } from "../../refusal";
+import type { Connection } from "../connections";
+import {
+  answerAdminInvitation,
+  changeAdmins,
+  changePicture,
+  inviteAsAdmin,
+} from "../groups/changes";
+import { eraseForEveryone, eraseForMe } from "../groups/erasing";
+import { type GroupRecord, keyFor, shareInGroup, tellInGroup } from "../groups/groupPost";
+import { grant, invite, uninvite } from "../groups/inviting";
+import { closeGroup, join, participantsOf, sendAway } from "../groups/members";
+import { hasGone, hasJoined, type Right, seatIn, seatWith } from "../groups/rights";
+import { type change, type creation, groupConfig, inviting } from "../groups/shapes";
+import { write, writeTo } from "../groups/writing";
+import type { Hub } from "../hub";
+import { vouched } from "../messages";
+import type { Router } from "../router";
+
+const SAVED = { status: "ok", type: "msg_saved" };
+
+/** Creates the group, or says once more to its creator what his phone has missed. */
+function create(hub: Hub, input: z.infer<typeof creation>, caller: Connection) {
+  const { type, groupId: id, ...details } = input;
+  const { store, limiter, groupKeys } = hub;
+  const { account } = caller;
+  const known = seatIn(hub, id, account);
+  const isRepeat = known?.group.creator === account && hasJoined(known.own);
+  if (!isRepeat) {
+    if (store.groups.find(id)) refuse("group_exists");
+    limiter.spend("groups", account);
+    store.groups.create({ id, creator: account, ...groupKeys.create() }, details);
+    store.groups.setMember(id, account, {
+      standing: "joined",
+      joinedAt: Date.now(),
+      isAdmin: true,
+    });
+  }
+  const { group } = seatWith(hub, id, account, "member");
+  return { status: "ok", data: keyFor(hub, group, account) };
+}
+
+function accept(hub: Hub, id: string, { account }: Connection): void {
+  const { own, group } = seatWith(hub, id, account, "known");
+  if (hasJoined(own)) return;
+  if (own?.standing !== "invited") refuse("not_allowed");
+  join(hub, group, account);
+}
+
+function decline(hub: Hub, id: string, caller: Connection, record: GroupRecord): void {
+  const { account } = caller;
+  const { own, group } = seatWith(hub, id, account, "known");
+  if (own?.standing !== "invited") return;
+  sendAway(hub, group, account, "declined");
+  hub.store.groupPosts.dropFor([account], id, [EGroupTypes.REQUEST_ADD_USER]);
+  shareInGroup(
+    hub,
+    caller,
+    group,
+    { ...record, content: account },
+    {
+      to: [...participantsOf(hub, group), account],
+      event: { type: EGroupTypes.REJECT_GROUP, userNumber: account },
+    },
+  );
+}
+
+function remove(hub: Hub, id: string, caller: Connection, record: GroupRecord): void {
+  const { account } = caller;
+  const { group } = seatWith(hub, id, account, "admin");
+  closeGroup(hub, caller, group, { ...record, content: account });
+}
+
+const RIGHT_TO_CHANGE: Partial<Record<z.infer<typeof change>["subType"], Right>> = {
+  [EGroupTypes.ACCEPT_ADMIN_INVITE]: "member",
+  [EGroupTypes.REJECT_ADMIN_INVITE]: "member",
+};
+
+function configure(hub: Hub, input: z.infer<typeof change>, caller: Connection): void {
+  const { account } = caller;
+  const { type, subType, groupId: id } = input;
+  const isFarewell = subType === EGroupTypes.REMOVE_ADMIN && hasGone(seatIn(hub, id, account)?.own);
+  if (isFarewell) return;
+  const seat = seatWith(hub, id, account, RIGHT_TO_CHANGE[subType] ?? "admin");
+  const { group } = seat;
+  const { setDetails } = hub.store.groups;
+
+  /** What the others are told; null when nothing has changed. */
+  function apply(): object | null {
+    switch (input.subType) {
+      case EGroupTypes.GROUP_NAME: {
+        const news = { groupName: input.groupName, groupDescription: input.groupDescription ?? "" };
+        setDetails(group, news);
+        return news;
+      }
+      case EGroupTypes.GROUP_DESCRIPTION: {
+        const news = { groupDescription: input.groupDescription ?? "" };
+        setDetails(group, news);
+        return news;
+      }
+      case EGroupTypes.WHO_CAN_POST: {
+        const news = { whoCanPost: input.whoCanPost };
+        setDetails(group, news);
+        return news;
+      }
+      case EGroupTypes.GROUP_IMAGE:
+        return { groupImage: changePicture(hub, caller, group, input.groupImage) };
+      case EGroupTypes.INVITE_USER_AS_ADMIN:
+        return { invitedAdmin: inviteAsAdmin(hub, seat, input.invitedAdmin) };
+      case EGroupTypes.REMOVE_ADMIN: {
+        const losers = { removed: input.userNumber, left: input.admin };
+        return { admin: JSON.stringify(changeAdmins(hub, seat, losers)) };
+      }
+      case EGroupTypes.ACCEPT_ADMIN_INVITE:
+      case EGroupTypes.REJECT_ADMIN_INVITE: {
+        const accepts = input.subType === EGroupTypes.ACCEPT_ADMIN_INVITE;
+        return answerAdminInvitation(hub, seat, accepts) ? { userNumber: account } : null;
+      }
+    }
+  }
+
+  const news = apply();
+  if (!news) return;
+  const event = { type, subType, ...news };
+  tellInGroup(hub, caller, group, { to: participantsOf(hub, group), event });
+}
+
+export function groupConfigHandlers(router: Router, hub: Hub): void {
+  /** A client's message with its author's name, which is the server's to say. */
+  const recordOf = <Message extends { type: string; created: string }>(
+    message: Message,
+    { account }: Connection,
+  ) => ({
+    ...vouched(hub, account, message),
+    user: account,
+    remainingDeliveredTo: undefined,
+    pendingDownloads: undefined,
+  });
+
+  /** A phone that had no answer sends it again, when there may be nothing left to judge it by. */
+  const isRepeat = (input: z.infer<typeof groupConfig>, { account }: Connection) =>
+    "message" in input &&
+    input.type !== EGroupTypes.SEND_TO_SPECIFIC_USERS &&
+    hub.store.groupPosts.find(input.groupId, account, input.message.created) !== null;
+
+  function serve(input: z.infer<typeof groupConfig>, caller: Connection): unknown {
+    const { groupId: id } = input;
+    if (isRepeat(input, caller)) return;
+    switch (input.type) {
+      case EGroupTypes.CREATE_GROUPV4:
+        return create(hub, input, caller);
+      case EGroupTypes.CREATE_MESSAGE:
+      case EGroupTypes.RESEND_MESSAGE:
+      case EGroupTypes.SCREEN_SHOT:
+        return write(hub, caller, { ...input, message: recordOf(input.message, caller) });
+      case EGroupTypes.SEND_TO_SPECIFIC_USERS:
+        return writeTo(hub, caller, { ...input, message: recordOf(input.message, caller) });
+      case EGroupTypes.REQUEST_ADD_USER_V4:
+      case EGroupTypes.ON_ACCEPT_INVITE: {
+        const seat = seatWith(hub, id, caller.account, "admin");
+        const concerned = { ...input, message: recordOf(input.message, caller) };
+        const isGrant = input.type === EGroupTypes.ON_ACCEPT_INVITE;
+        return isGrant ? grant(hub, caller, seat, concerned) : invite(hub, caller, seat, concerned);
+      }
+      case EGroupTypes.ADD_USERV2:
+        return accept(hub, id, caller);
+      case EGroupTypes.REJECT_GROUP:
+        return decline(hub, id, caller, recordOf(input.message, caller));
+      case EGroupTypes.REMOVE_JOIN_REQUEST:
+        return uninvite(hub, caller, seatWith(hub, id, caller.account, "admin"), input.userNumber);
+      case EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE:
+      case EGroupTypes.GROUP_DELETE_FOR_ME: {
+        const isForMe = input.type === EGroupTypes.GROUP_DELETE_FOR_ME;
+        const seat = seatWith(hub, id, caller.account, isForMe ? "known" : "member");
+        const erased = { ...input, message: recordOf(input.message, caller) };
+        return (isForMe ? eraseForMe : eraseForEveryone)(hub, caller, seat, erased);
+      }
+      case EGroupTypes.DELETE_GROUP:
+        return remove(hub, id, caller, recordOf(input.message, caller));
+      case EGroupTypes.CONFIG_CHANGE:
+        return configure(hub, input, caller);
+    }
+  }
+
+  const answer = (input: z.infer<typeof groupConfig>, caller: Connection) =>
+    serve(input, caller) ?? SAVED;
+  router.on(EGroupEvents.GROUP_CONFIG, groupConfig, answer);
+  router.on(EGroupEvents.ON_ACCEPT_INVITE, inviting, answer);
+}

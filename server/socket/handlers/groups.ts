@@ -1,0 +1,213 @@
+import { z } from "zod";
+import { EGroupEvents, EGroupTypes, EScoketEvents } from "@/wire/enums";
+import * as field from "../../http/fields";
+import { optional } from "../../http/fields";
+import { refuse } from "../../refusal";
+import { describeGroup, groupLinkOf } from "../../views/group";
+import type { Connection } from "../connections";
+import { keyFor, serversCreated, shareInGroup } from "../groups/groupPost";
+import { announceRequests } from "../groups/inviting";
+import { closeView, join, sendAway } from "../groups/members";
+import { reportDelivery } from "../groups/reporting";
+import { hasJoined, isInside, type Seat, seatIn, seatWith } from "../groups/rights";
+import { leaveEverything } from "../groups/wiping";
+import type { Hub } from "../hub";
+import { messageOf, vouched } from "../messages";
+import { type Router, WHILE_LEAVING } from "../router";
+
+const groupId = field.textOrNumber(20);
+const oneGroup = z.object({ groupId });
+const numbers = z.array(field.userNumber).max(1000);
+const sender = optional(field.userNumber);
+const chatId = optional(groupId);
+const postName = z.object({ messageId: field.textOrNumber(30), chatId, sender });
+
+const acknowledgement = z.union([
+  z.object({ messages: z.array(postName).max(500) }),
+  postName.transform((name) => ({ messages: [name] })),
+]);
+
+/** The group takes nobody in whom its limit doesn't allow. */
+function hasPlace({ limiter }: Hub, { members }: Seat): boolean {
+  return members.filter(isInside).length < limiter.most("groupMembers");
+}
+
+/** He has opened the link that is good at this moment. */
+const cameByLink = ({ group, own }: Seat) =>
+  group.linkKey !== null && own?.linkKey === group.linkKey;
+
+function keyHandlers(router: Router, hub: Hub): void {
+  const { store } = hub;
+
+  router.on(EGroupEvents.GROUP_KEY_CHANGE_BY_ID, oneGroup, (input, { account }) => {
+    const seat = seatIn(hub, input.groupId, account);
+    // What was written before he had to go may still wait for him.
+    const mayRead = isInside(seat?.own) || store.groupPosts.hasWaiting(account, input.groupId);
+    if (!seat || !mayRead) refuse("not_allowed");
+    return { status: "ok", data: keyFor(hub, seat.group, account) };
+  });
+
+  // His key has changed, and those of his groups lie under the old one.
+  router.on(EGroupEvents.ALL_GROUPS_KEY_CHANGEDV3, z.unknown(), (_, caller) => {
+    const { account } = caller;
+    for (const id of store.groups.idsOf(account)) {
+      const seat = seatIn(hub, id, account);
+      if (!seat || !isInside(seat.own)) continue;
+      const type = EGroupTypes.KEY_CHANGED;
+      store.groupPosts.dropFor([account], id, [type]);
+      const created = serversCreated(hub);
+      const record = { type, created, time: created, user: account };
+      // The asking device needs it as much as the others.
+      const from = { ...caller, udid: "" };
+      shareInGroup(hub, from, seat.group, record, { to: [account], event: { type, created } });
+    }
+  });
+}
+
+function linkHandlers(router: Router, hub: Hub): void {
+  const { store } = hub;
+
+  router.on(EGroupEvents.getGrouplink, oneGroup, (input, { account }) => {
+    const { group, members } = seatWith(hub, input.groupId, account, "admin");
+    hub.limiter.spend("links", account);
+    const link = groupLinkOf(hub, store.groups.renewLink(group.id));
+    for (const member of members) {
+      if (member.request === "refused") {
+        store.groups.setMember(group.id, member.account, { request: "none" });
+      }
+    }
+    return { status: "ok", data: link };
+  });
+
+  router.on(
+    EGroupEvents.CHECK_GROUP_INVITE_LINK,
+    z.object({ inviteLink: field.text(2000) }),
+    ({ inviteLink }, { account }) => {
+      const key = /\/group\/([\w-]+)$/.exec(inviteLink)?.[1] ?? "";
+      const group = store.groups.findByLink(key) ?? refuse("expired");
+      const seat = seatIn(hub, group.id, account) ?? refuse("expired");
+      if (seat.own?.request === "refused") refuse("expired");
+      const { groupName } = group.details;
+      if (!isInside(seat.own) && !hasPlace(hub, seat)) {
+        return { status: "error", statusCode: "group_full", data: { groupName } };
+      }
+      store.groups.setMember(group.id, account, { linkKey: key });
+      return { status: "ok", data: describeGroup(hub, group, account) };
+    },
+  );
+}
+
+function requestHandlers(router: Router, hub: Hub): void {
+  const { store } = hub;
+
+  function seatOfVisitor(id: string, account: string): Seat {
+    const seat = seatIn(hub, id, account);
+    return seat && cameByLink(seat) ? seat : refuse("not_allowed");
+  }
+
+  router.on(EGroupEvents.REQUEST_TO_JOIN, oneGroup, (input, caller) => {
+    const { account } = caller;
+    const seat = seatOfVisitor(input.groupId, account);
+    if (hasJoined(seat.own) || seat.own?.request === "pending") return;
+    if (seat.own?.request === "refused") refuse("not_allowed");
+    store.groups.setMember(input.groupId, account, { request: "pending", lastView: null });
+    announceRequests(hub, caller, seat, EGroupTypes.REQUEST_TO_JOIN_GROUP);
+  });
+
+  router.on(
+    EGroupEvents.CANCEL_PENDING_INVITE,
+    z.object({ groupId, userNumbers: optional(numbers) }),
+    ({ groupId: id, userNumbers }, caller) => {
+      const { account } = caller;
+      const seat = seatWith(hub, id, account, userNumbers ? "admin" : "known");
+      const named = userNumbers ?? [account];
+      const requesters = seat.members
+        .filter((member) => member.request === "pending" && named.includes(member.account))
+        .map((member) => member.account);
+      const request = userNumbers ? "refused" : "none";
+      for (const requester of requesters) {
+        store.groups.setMember(id, requester, { request });
+        closeView(hub, id, requester);
+      }
+      announceRequests(hub, caller, seat, EGroupTypes.CANCEL_PENDING_INVITE, requesters);
+    },
+  );
+
+  router.on(
+    EGroupEvents.REMOVE_USERS_FROM_REJECTED_LINKS,
+    z.object({ groupId, userNumbers: numbers }),
+    ({ groupId: id, userNumbers }, { account }) => {
+      const { members } = seatWith(hub, id, account, "admin");
+      for (const member of members) {
+        if (member.request === "refused" && userNumbers.includes(member.account)) {
+          store.groups.setMember(id, member.account, { request: "none" });
+        }
+      }
+    },
+  );
+
+  router.on(EGroupEvents.addUserDirectToPublicGroup, oneGroup, (input, { account }) => {
+    const seat = seatIn(hub, input.groupId, account) ?? refuse("not_allowed");
+    const { own, group } = seat;
+    if (hasJoined(own)) return;
+    const isAsked = own?.standing === "invited" || cameByLink(seat);
+    if (!group.details.isPublicGroup || !isAsked || own?.request === "refused") {
+      refuse("not_allowed");
+    }
+    if (own?.standing !== "invited" && !hasPlace(hub, seat)) refuse("group_full");
+    join(hub, group, account);
+  });
+}
+
+export function groupHandlers(router: Router, hub: Hub): void {
+  const { store, keptFiles } = hub;
+  keyHandlers(router, hub);
+  linkHandlers(router, hub);
+  requestHandlers(router, hub);
+
+  router.on(EGroupEvents.GET_GROUP_DETAIL_BY_ID, oneGroup, (input, { account }) => {
+    const seat = seatIn(hub, input.groupId, account);
+    if (!seat || !(isInside(seat.own) || cameByLink(seat))) refuse("not_allowed");
+    return { status: "ok", response: describeGroup(hub, seat.group, account) };
+  });
+
+  router.on(
+    EScoketEvents.GROUP_MESSAGES_REMOVE_MESSAGES_BY_ID,
+    acknowledgement,
+    ({ messages }, caller) => {
+      const done = store.groupPosts.acknowledge(caller, messages);
+      reportDelivery(
+        hub,
+        caller,
+        done.filter(({ file }) => file === null),
+      );
+    },
+  );
+
+  router.on(
+    EScoketEvents.REMOVE_USER_FROM_PENDING_DOWNLOADS,
+    z.object({ messageId: field.textOrNumber(30), sender: field.userNumber, chatId: groupId }),
+    ({ messageId, sender: author, chatId: id }, caller) => {
+      const seat = seatIn(hub, id, caller.account);
+      const post = store.groupPosts.named(id, author, messageId);
+      if (!seat || !post || !hasJoined(seat.own)) return;
+      keptFiles.release(caller, post.created, id, author);
+      reportDelivery(hub, caller, [post]);
+    },
+  );
+
+  // It may not come back with the next list of groups.
+  router.on(EGroupEvents.REMOVE_USER_FROM_GROUP_USER, oneGroup, (input, { account }) => {
+    const seat = seatIn(hub, input.groupId, account);
+    if (!seat?.own || hasJoined(seat.own)) return;
+    sendAway(hub, seat.group, account, "deleted");
+  });
+
+  router.on(
+    EGroupEvents.GROUP_REVERSE_PIN_TRGIGGERED,
+    z.object({ message: messageOf([EGroupTypes.DELETE_GROUP]) }),
+    ({ message }, caller: Connection) =>
+      leaveEverything(hub, caller, vouched(hub, caller.account, message)),
+    WHILE_LEAVING,
+  );
+}

@@ -1,0 +1,414 @@
+import { readdir, readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { formWith } from "@testing/rawApi";
+import {
+  batchOf,
+  groupMessage,
+  type KeyedPerson,
+  nextTime,
+  signUpWithKeys,
+} from "@testing/rawGroups";
+import { addDevice, type Credentials, openRawSocket, type RawSocket } from "@testing/rawSocket";
+import { startTestServer, type TestServer } from "@testing/server";
+import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { recordFrom } from "@/wire/json";
+import { groupBatchItemShape, groupEventShape } from "@/wire/socket/groups";
+
+const SAVED = { status: "ok", type: "msg_saved" };
+
+let server: TestServer;
+let sockets: RawSocket[];
+let ada: KeyedPerson;
+let bob: KeyedPerson;
+let groupId: string;
+/** Ada's phone. */
+let phone: RawSocket;
+
+async function connect(device: Credentials, handshake?: object): Promise<RawSocket> {
+  const socket = await openRawSocket(server, device, handshake);
+  sockets.push(socket);
+  await socket.settle();
+  return socket;
+}
+
+const config = (socket: RawSocket, type: string, fields: object = {}) =>
+  socket.ask("GROUP_CONFIG", { type, groupId, ...fields });
+
+async function write(socket: RawSocket, content: string, fields = {}) {
+  const message = groupMessage("text", { content, ...fields });
+  expect(await config(socket, "CREATE_MESSAGE", { message })).toEqual(SAVED);
+  return message;
+}
+
+const invite = (...people: Credentials[]) =>
+  config(phone, "REQUEST_ADD_USER_V4", {
+    userNumbers: people.map(({ number }) => number),
+    message: groupMessage("REQUEST_ADD_USER"),
+  });
+
+async function heardBy(socket: RawSocket) {
+  await socket.settle();
+  return socket.payloadsOf("GROUP_CONFIG").map((event) => groupEventShape.parse(event));
+}
+
+/** What waits for the device, as it would be handed over now. */
+async function waitingFor(device: Credentials) {
+  const socket = await connect(device);
+  socket.close();
+  return batchOf(socket).map((item) => groupBatchItemShape.parse(item));
+}
+
+const contentsFor = async (device: Credentials) =>
+  (await waitingFor(device)).map(({ content }) => content);
+
+const acknowledge = (socket: RawSocket, items: { created: string; user: string }[]) =>
+  socket.ask("GROUP_MESSAGES_REMOVE_MESSAGES_BY_ID", {
+    messages: items.map(({ created, user }) => ({
+      messageId: created,
+      chatId: groupId,
+      sender: user,
+    })),
+  });
+
+const joinedIn = (id = groupId) =>
+  server.store.groups
+    .membersOf(id)
+    .filter(({ standing }) => standing === "joined")
+    .map(({ account }) => account);
+
+async function groupsListedFor(device: Credentials) {
+  const socket = await connect(device);
+  return recordFrom(recordFrom(socket.payloadsOf("INIT")[0]).data).groups;
+}
+
+beforeEach(async () => {
+  server = await startTestServer();
+  sockets = [];
+  [ada, bob] = await Promise.all([signUpWithKeys(server, "Ada"), signUpWithKeys(server, "Bob")]);
+  server.store.contacts.befriend(ada.number, bob.number, "Bob");
+  phone = await connect(ada);
+  groupId = nextTime();
+});
+
+afterEach(async () => {
+  for (const socket of sockets) socket.close();
+  await server.stop();
+});
+
+describe("a group of two", () => {
+  let key: string;
+
+  beforeEach(async () => {
+    const creation = { groupName: "Friends" };
+    const reply = recordFrom(await config(phone, "CREATE_GROUPV4", creation));
+    key = await ada.keyIn(reply.data);
+    // Its answer was lost, say.
+    const again = recordFrom(await config(phone, "CREATE_GROUPV4", creation));
+    expect(await ada.keyIn(again.data)).toBe(key);
+    await invite(bob, ada);
+  });
+
+  const accept = async (socket: RawSocket, { number }: Credentials) => {
+    expect(await config(socket, "ADD_USERV2")).toEqual(SAVED);
+    const message = groupMessage("ADD_USER", { content: JSON.stringify([number]) });
+    await config(socket, "CREATE_MESSAGE", { message });
+  };
+
+  test("invitation, writing, absence, two new keys and leaving", async () => {
+    const [invitation] = await waitingFor(bob);
+    expect(await bob.keyIn(invitation?.content)).toBe(key);
+    let bobs = await connect(bob);
+    await accept(bobs, bob);
+    expect(joinedIn()).toEqual([ada.number, bob.number]);
+    expect(await heardBy(phone)).toMatchObject([
+      { message: { type: "ADD_USER", user: bob.number } },
+    ]);
+
+    await write(phone, "live");
+    expect(await heardBy(bobs)).toMatchObject([{ from: ada.number, message: { content: "live" } }]);
+    bobs.close();
+    await write(phone, "missed");
+    await bob.changeKeys();
+    await bob.changeKeys();
+    bobs = await connect(bob);
+    const batch = batchOf(bobs).map((item) => groupBatchItemShape.parse(item));
+    expect(batch.map(({ type }) => type)).toEqual(["REQUEST_ADD_USER", "text", "text"]);
+    expect(batch[0]?.remainingDeliveredTo).toEqual([bob.number]);
+    expect(await bob.keyIn(batch[0]?.content)).toBe(key);
+    await bobs.ask("ALL_GROUPS_KEY_CHANGEDV3");
+    const [change] = await heardBy(bobs);
+    expect(change).toMatchObject({ type: "KEY_CHANGED", message: { user: bob.number } });
+    expect(await bob.keyIn(change)).toBe(key);
+
+    const own = { created: change?.type === "KEY_CHANGED" ? change.created : "", user: bob.number };
+    await acknowledge(bobs, [...batch, own]);
+    expect(await waitingFor(bob)).toEqual([]);
+    const [, report] = await heardBy(phone);
+    const created = [batch[1]?.created, batch[2]?.created];
+    expect(report).toMatchObject({
+      type: "DELIVERY",
+      content: { created, userNumber: bob.number },
+    });
+
+    const message = groupMessage("REMOVE_USER", { content: bob.number });
+    await config(bobs, "CREATE_MESSAGE", { message });
+    await write(phone, "behind his back");
+    expect(await waitingFor(bob)).toEqual([]);
+    expect(await heardBy(bobs)).toHaveLength(1);
+    expect(await groupsListedFor(bob)).toMatchObject([
+      { groupParticipants: JSON.stringify([ada.number]), leftUsers: JSON.stringify([bob.number]) },
+    ]);
+  });
+
+  describe("once both are in", () => {
+    let bobs: RawSocket;
+    beforeEach(async () => {
+      bobs = await connect(bob);
+      await accept(bobs, bob);
+      await acknowledge(bobs, batchOf(bobs) as never);
+    });
+
+    test("each device has its own copy, a repeat adds none, and a resend reaches whom it names", async () => {
+      const [tablet, adasTablet] = [
+        addDevice(server.store, bob.number, "linked"),
+        addDevice(server.store, ada.number, "linked"),
+      ];
+      const message = await write(phone, "once");
+      for (const type of ["CREATE_MESSAGE", "RESEND_MESSAGE"]) {
+        expect(await config(phone, type, { message })).toEqual(SAVED);
+      }
+      expect(await heardBy(bobs)).toHaveLength(1);
+      await acknowledge(bobs, [{ ...message, user: ada.number }]);
+      expect(await contentsFor(bob)).toEqual([]);
+      expect(await contentsFor(tablet)).toEqual(["once"]);
+      expect(await contentsFor(adasTablet)).toContain("once");
+
+      const to = [bob.number];
+      await config(phone, "SEND_TO_SPECIFIC_USERS", {
+        to,
+        message: { ...message, content: "again" },
+      });
+      expect(await contentsFor(bob)).toEqual(["again"]);
+    });
+
+    test("what an admin or its author erases isn't delivered any more, late or not", async () => {
+      bobs.close();
+      const [first, second] = [await write(phone, "first"), await write(phone, "second")];
+      const late = groupMessage("text", { content: "late" });
+      const erase = async (messageId: unknown) => {
+        const type = "GROUP_DELETE_FOR_EVERY_ONE";
+        await config(phone, type, { messageId, message: groupMessage(type) });
+      };
+      await erase([first.created]);
+      expect(await contentsFor(bob)).toEqual(["second", JSON.stringify([first.created])]);
+      await erase("GROUP_DELETE_FOR_EVERY_ONE");
+      expect(await config(phone, "CREATE_MESSAGE", { message: late })).toEqual(SAVED);
+      await write(phone, "new");
+      const waiting = await waitingFor(bob);
+      expect(waiting.map(({ type }) => type)).toEqual([
+        "GROUP_DELETE_FOR_EVERY_ONE",
+        "GROUP_DELETE_FOR_EVERY_ONE",
+        "text",
+      ]);
+      expect(waiting[1]).toMatchObject({ isByAdmin: true });
+      expect(waiting[1]?.upTo).toBeGreaterThan(Number(second.created));
+    });
+
+    test("only admins post when the group says so, and everybody still reacts", async () => {
+      await config(phone, "CONFIG_CHANGE", { subType: "WHO_CAN_POST", whoCanPost: "ADMIN_ONLY" });
+      const say = (type: string) =>
+        config(bobs, "CREATE_MESSAGE", { message: groupMessage(type, { content: "sealed" }) });
+      expect(await say("text")).toMatchObject({ data: { statusCode: "not_allowed" } });
+      expect(await say("reaction")).toEqual(SAVED);
+      await write(phone, "by an admin");
+    });
+
+    test("a new phone is handed what the old one hadn't read", async () => {
+      bobs.close();
+      await write(phone, "for whichever phone");
+      const next = addDevice(server.store, bob.number, "linked");
+      server.store.devices.makePrimary(bob.number, next.udid);
+      expect(await contentsFor(next)).toEqual(["for whichever phone"]);
+    });
+
+    test("the end of a group is all that it leaves", async () => {
+      bobs.close();
+      await write(phone, "too late");
+      const message = groupMessage("DELETE_GROUP");
+      for (const time of ["first", "repeat"]) {
+        expect(await config(phone, "DELETE_GROUP", { message }), time).toEqual(SAVED);
+      }
+      expect(await waitingFor(bob)).toMatchObject([{ type: "DELETE_GROUP", user: ada.number }]);
+      expect(await groupsListedFor(bob)).toEqual([]);
+      const creation = await config(phone, "CREATE_GROUPV4", { groupName: "Again" });
+      expect(creation).toMatchObject({ data: { statusCode: "group_exists" } });
+    });
+
+    test("erasing for oneself reaches the own other devices and nobody else", async () => {
+      const tablet = addDevice(server.store, ada.number, "linked");
+      const type = "GROUP_DELETE_FOR_ME";
+      await config(phone, type, { messageId: ["1"], message: groupMessage(type) });
+      expect(await waitingFor(tablet)).toMatchObject([{ type, content: '["1"]' }]);
+      expect(await heardBy(bobs)).toEqual([]);
+      expect(await waitingFor(bob)).toEqual([]);
+    });
+
+    test("what a member settles for himself reaches his other devices only", async () => {
+      const tablet = addDevice(server.store, bob.number, "linked");
+      await bobs.ask("convoConfig", { type: "mute", chatId: groupId, muteFor: 60 });
+      const seen = { type: "messageSeen", conversationId: groupId, lastCreated: "1" };
+      for (const lastCreated of ["1", "2"]) await bobs.ask("chatConfig", { ...seen, lastCreated });
+      expect(await waitingFor(tablet)).toMatchObject([{ type: "messageSeen", content: "2" }]);
+      expect(await groupsListedFor(tablet)).toMatchObject([{ mutedDuration: 60 }]);
+      expect(await groupsListedFor(ada)).toMatchObject([{ mutedDuration: null }]);
+      expect(await heardBy(phone)).toHaveLength(1);
+    });
+
+    test("a file stays until each device has it, and its author learns of it", async () => {
+      const address = await ada.read("POST aws/uploadfilesv2", formWith("sealed file"));
+      const fileUrl = address.split("/").at(-1);
+      const message = groupMessage("image", { content: "sealed", fileUrl });
+      await config(phone, "CREATE_MESSAGE", { message });
+      await acknowledge(bobs, [{ ...message, user: ada.number }]);
+      // Only that he has joined.
+      expect(await heardBy(phone)).toHaveLength(1);
+      expect((await fetch(address)).status).toBe(200);
+
+      const fetched = { messageId: message.created, sender: ada.number, chatId: groupId };
+      await bobs.ask("REMOVE_USER_FROM_PENDING_DOWNLOADS", fetched);
+      expect((await heardBy(phone)).at(-1)).toMatchObject({
+        type: "DELIVERY",
+        content: { created: [message.created] },
+      });
+      await expect.poll(async () => (await fetch(address)).status).toBe(404);
+    });
+
+    test("the group's picture is its admins' to take away, whoever uploaded it", async () => {
+      const groupImage = await ada.read("POST aws/groupprofile", formWith("GIF89a and then some"));
+      await config(phone, "CONFIG_CHANGE", { subType: "GROUP_IMAGE", groupImage });
+      expect(await heardBy(bobs)).toMatchObject([{ subType: "GROUP_IMAGE", groupImage }]);
+      const remove = () => bob.ask("POST aws/removegp", { value: groupImage, key: groupId });
+      expect(await remove()).toMatchObject({ status: "error" });
+      server.store.groups.setMember(groupId, bob.number, { isAdmin: true });
+      expect(await remove()).toMatchObject({ status: "ok" });
+      expect((await fetch(groupImage)).status).toBe(404);
+    });
+
+    test("the last admin's right passes on when his account closes, and what he wrote stays", async () => {
+      await write(phone, "farewell");
+      await ada.ask("GET users/deactive");
+      await expect.poll(() => joinedIn()).toEqual([bob.number]);
+      expect(
+        server.store.groups.membersOf(groupId).find((it) => it.account === bob.number)?.isAdmin,
+      ).toBe(true);
+      expect((await waitingFor(bob)).map(({ type }) => type)).toEqual(["text", "REMOVE_USER"]);
+    });
+
+    test("the reversed PIN takes its owner out of all groups, with what he wrote", async () => {
+      await write(phone, "secret");
+      await phone.ask("GROUP_REVERSE_PIN_TRGIGGERED", { message: groupMessage("DELETE_GROUP") });
+      expect((await waitingFor(bob)).map(({ type }) => type)).toEqual([
+        "GROUP_DELETE_PARTICIPANT_MESSAGES",
+        "REMOVE_USER",
+      ]);
+      expect(await groupsListedFor(ada)).toEqual([]);
+    });
+  });
+
+  test("the private key lies sealed, and in no answer", async () => {
+    const folder = server.dataFolder;
+    const files = (await readdir(folder)).filter((name) => name.startsWith("yarvo.db"));
+    const stored = await Promise.all(files.map((name) => readFile(join(folder, name), "latin1")));
+    expect(stored.join("")).toContain(groupId);
+    expect(stored.join("")).not.toContain(key);
+    expect(JSON.stringify(phone.heard)).not.toContain(key);
+    await server.restart();
+    const reply = await (await connect(bob)).ask("GROUP_KEY_CHANGE_BY_ID", { groupId });
+    expect(await bob.keyIn(recordFrom(reply).data)).toBe(key);
+  });
+});
+
+describe("by link", () => {
+  const check = async (socket: RawSocket, inviteLink: unknown) =>
+    recordFrom(await socket.ask("CHECK_GROUP_INVITE_LINK", { inviteLink }));
+
+  async function open(fields = {}) {
+    await config(phone, "CREATE_GROUPV4", { groupName: "Open", ...fields });
+    return recordFrom(await phone.ask("getGrouplink", { groupId })).data;
+  }
+
+  test("a request waits for an admin, who grants or refuses it", async () => {
+    const cleo = await signUpWithKeys(server, "Cleo");
+    const [bobs, cleos] = [await connect(bob), await connect(cleo)];
+    const link = await open();
+    for (const socket of [bobs, cleos]) {
+      expect(await socket.ask("REQUEST_TO_JOIN", { groupId })).toMatchObject({ status: "error" });
+      expect(await check(socket, link)).toMatchObject({ status: "ok", data: { groupId } });
+      expect(await socket.ask("REQUEST_TO_JOIN", { groupId })).toEqual({ status: "ok" });
+    }
+    const pendingRequests = JSON.stringify([bob.number, cleo.number]);
+    expect((await heardBy(phone)).at(-1)).toMatchObject({ groupInfo: { pendingRequests } });
+
+    const message = groupMessage("ON_ACCEPT_INVITE");
+    await phone.ask("ON_ACCEPT_INVITE", {
+      type: "ON_ACCEPT_INVITE",
+      groupId,
+      userNumbers: [bob.number],
+      message,
+    });
+    await phone.ask("CANCEL_PENDING_INVITE", { groupId, userNumbers: [cleo.number] });
+    const [grant] = await heardBy(bobs);
+    expect(grant?.type).toBe("ON_ACCEPT_INVITE");
+    expect(await bob.keyIn(grant)).not.toBe("");
+    expect(await heardBy(cleos)).toMatchObject([{ type: "CANCEL_PENDING_INVITE" }]);
+    expect(joinedIn()).toEqual([ada.number, bob.number]);
+    expect(await check(cleos, link)).toMatchObject({ status: "error" });
+
+    const newLink = recordFrom(await phone.ask("getGrouplink", { groupId })).data;
+    expect(await check(cleos, link)).toMatchObject({ status: "error" });
+    expect(await check(cleos, newLink)).toMatchObject({ status: "ok" });
+  });
+
+  test("a public group lets everybody in, until it is full", async () => {
+    await server.stop();
+    server = await startTestServer({ limits: { groupMembers: 2 } });
+    [ada, bob] = [await signUpWithKeys(server, "Ada"), await signUpWithKeys(server, "Bob")];
+    phone = await connect(ada);
+    const link = await open({ isPublicGroup: true });
+    const bobs = await connect(bob);
+    await check(bobs, link);
+    expect(await bobs.ask("addUserDirectToPublicGroup", { groupId })).toEqual({ status: "ok" });
+    expect(joinedIn()).toEqual([ada.number, bob.number]);
+    const cleos = await connect(await signUpWithKeys(server, "Cleo"));
+    expect(await check(cleos, link)).toMatchObject({
+      statusCode: "group_full",
+      data: { groupName: "Open" },
+    });
+  });
+});
+
+test("nobody is invited who doesn't take it, or whom the admin has nothing to do with", async () => {
+  const [cleo, dan] = [await signUpWithKeys(server, "Cleo"), await signUpWithKeys(server, "Dan")];
+  const { contacts, accounts, groups } = server.store;
+  contacts.befriend(ada.number, cleo.number, "Cleo");
+  accounts.update(cleo.number, { allowGroupsInvitation: "FRIENDS" });
+  await config(phone, "CREATE_GROUPV4", { groupName: "Friends" });
+  expect(await invite(bob, cleo, dan)).toEqual(SAVED);
+  const invited = groups.membersOf(groupId).filter(({ standing }) => standing === "invited");
+  expect(invited.map(({ account }) => account)).toEqual([bob.number]);
+  expect(await waitingFor(cleo)).toEqual([]);
+  expect(await waitingFor(dan)).toEqual([]);
+});
+
+test("a long absence arrives in pages, in the order of writing", async () => {
+  await config(phone, "CREATE_GROUPV4", { groupName: "Busy" });
+  server.store.groups.setMember(groupId, bob.number, { standing: "joined" });
+  const contents = Array.from({ length: 1100 }, (_, at) => String(at));
+  await Promise.all(contents.map((content) => write(phone, content)));
+  const socket = await openRawSocket(server, bob);
+  sockets.push(socket);
+  await expect.poll(() => batchOf(socket).length, { timeout: 15_000 }).toBe(contents.length);
+  expect(batchOf(socket).map(({ content }) => content)).toEqual(contents);
+  const pages = socket.payloadsOf("GET_ALL_GROUP_MESSAGES").map((page) => recordFrom(page).hasMore);
+  expect(pages).toEqual([true, true, false]);
+});

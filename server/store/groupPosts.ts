@@ -1,0 +1,234 @@
+import { z } from "zod";
+import { DAY } from "../time";
+import { type Database, jsonColumn } from "./database";
+
+const postRow = z.object({
+  id: z.number(),
+  groupId: z.string(),
+  sender: z.string(),
+  created: z.string(),
+  type: z.string(),
+  file: z.string().nullable(),
+});
+
+const waitingRow = postRow.extend({ body: jsonColumn(z.record(z.string(), z.unknown())) });
+
+/** What a post is known by: one sender writes one in a millisecond. */
+export type GroupPost = z.infer<typeof postRow>;
+export type WaitingPost = z.infer<typeof waitingRow>;
+
+interface Addressee {
+  account: string;
+  udid: string;
+}
+
+export interface NewPost extends Omit<GroupPost, "id"> {
+  /** The name by which its receivers say that they have fetched it. */
+  addedTime: string;
+  body: object;
+}
+
+/** What the device names when it is done with a post; some say no more than the time. */
+export interface PostName {
+  messageId: string;
+  chatId?: string | undefined;
+  sender?: string | undefined;
+}
+
+interface Withdrawn {
+  types: readonly string[];
+  /** Without them, everybody's, and whatever is written up to the stamp. */
+  sender?: string | undefined;
+  createds?: readonly string[] | undefined;
+  upTo?: number | undefined;
+}
+
+const MEMORY = 30 * DAY;
+const PAGE = { posts: 500, bytes: 256 * 1024 };
+
+const amount = z.object({ amount: z.number() });
+const pageRow = z.object({ id: z.number(), place: z.number(), filled: z.number() });
+
+/** What is written in groups: one post, and a copy for each device until that device has it. */
+export function groupPostStore(db: Database) {
+  const total = (sql: string, ...values: string[]) => db.get(amount, sql, ...values)?.amount ?? 0;
+
+  return {
+    find: (groupId: string, sender: string, created: string) =>
+      db.get(
+        postRow,
+        "SELECT * FROM groupPosts WHERE groupId = ? AND sender = ? AND created = ?",
+        ...[groupId, sender, created],
+      ),
+
+    /** Gives the post's id. One that has the same name is replaced, and keeps its place. */
+    put({ groupId, sender, created, type, addedTime, file, body }: NewPost): number {
+      const post = db.get(
+        z.object({ id: z.number() }),
+        `INSERT INTO groupPosts (groupId, sender, created, type, addedTime, file, at, body)
+         VALUES (?, ?, ?, ?, ?, ?, ?, ?)
+         ON CONFLICT DO UPDATE SET type = excluded.type, body = excluded.body RETURNING id`,
+        ...[groupId, sender, created, type, addedTime, file, Date.now(), JSON.stringify(body)],
+      );
+      if (!post) throw new Error("A post has no id");
+      return post.id;
+    },
+
+    /** For every device of these accounts, except the one from which it comes. */
+    address(post: number, accounts: readonly string[], from: Addressee): void {
+      const added = db.run(
+        `INSERT OR IGNORE INTO groupCopies (account, udid, post)
+         SELECT account, udid, ? FROM devices WHERE account IN (SELECT value FROM json_each(?))
+         AND role IN ('primary', 'linked') AND NOT (account = ? AND udid = ?)`,
+        ...[post, JSON.stringify(accounts), from.account, from.udid],
+      );
+      if (added > 0) return;
+      db.run(
+        `UPDATE groupPosts SET body = '' WHERE id = ?1
+         AND NOT EXISTS (SELECT 1 FROM groupCopies WHERE post = ?1)`,
+        post,
+      );
+    },
+
+    /** A device that is to have the post's file keeps it from being removed. */
+    claimFile(post: number): void {
+      db.run(
+        `INSERT OR IGNORE INTO fileClaims
+         SELECT files.id, account, udid, groupId, sender, created FROM groupPosts
+         JOIN files ON files.id = file AND files.owner = sender AND files.kind = 'media'
+         JOIN groupCopies ON post = groupPosts.id WHERE groupPosts.id = ?`,
+        post,
+      );
+    },
+
+    lastId: () => total("SELECT coalesce(max(id), 0) AS amount FROM groupPosts"),
+
+    /** The oldest posts that wait for the device, from behind the first id up to and with the second. */
+    page({ account, udid }: Addressee, after: number, upTo: number) {
+      const next = db.all(
+        pageRow,
+        `SELECT id, row_number() OVER (ORDER BY id) AS place, sum(bytes) OVER (ORDER BY id) AS filled
+         FROM (SELECT post AS id, octet_length(body) AS bytes FROM groupCopies
+           JOIN groupPosts ON id = post WHERE account = ? AND udid = ? AND post > ? AND post <= ?
+           ORDER BY post LIMIT ${PAGE.posts + 1})`,
+        ...[account, udid, after, upTo],
+      );
+      const fitting = next.filter(
+        ({ place, filled }) => place === 1 || (place <= PAGE.posts && filled <= PAGE.bytes),
+      );
+      const ids = JSON.stringify(fitting.map(({ id }) => id));
+      return {
+        posts: db.all(
+          waitingRow,
+          "SELECT * FROM groupPosts WHERE id IN (SELECT value FROM json_each(?)) ORDER BY id",
+          ids,
+        ),
+        hasMore: fitting.length < next.length,
+      };
+    },
+
+    /** The device is done with these. Gives those of them that had waited for it. */
+    acknowledge({ account, udid }: Addressee, names: readonly PostName[]): GroupPost[] {
+      const isWhole = ({ chatId, sender }: PostName) => Boolean(chatId && sender);
+      const posts = db.all(
+        postRow,
+        `SELECT groupPosts.* FROM json_each(?) AS named CROSS JOIN groupPosts
+         ON groupId = named.value ->> 'chatId' AND sender = named.value ->> 'sender'
+         AND created = named.value ->> 'messageId'
+         JOIN groupCopies ON post = groupPosts.id AND account = ? AND udid = ?`,
+        ...[JSON.stringify(names.filter(isWhole)), account, udid],
+      );
+      for (const { messageId, chatId, sender } of names.filter((name) => !isWhole(name))) {
+        const meant = db.all(
+          postRow,
+          `SELECT groupPosts.* FROM groupCopies CROSS JOIN groupPosts ON groupPosts.id = post
+           WHERE account = ?1 AND udid = ?2 AND created = ?3
+           AND groupId = coalesce(?4, groupId) AND sender = coalesce(?5, sender)`,
+          ...[account, udid, messageId, chatId ?? null, sender ?? null],
+        );
+        posts.push(...meant);
+      }
+      db.run(
+        `DELETE FROM groupCopies WHERE account = ? AND udid = ?
+         AND post IN (SELECT value FROM json_each(?))`,
+        ...[account, udid, JSON.stringify(posts.map(({ id }) => id))],
+      );
+      return posts;
+    },
+
+    clear({ account, udid }: Addressee): void {
+      db.run("DELETE FROM groupCopies WHERE account = ? AND udid = ?", account, udid);
+    },
+
+    countOfTypes: ({ account, udid }: Addressee, types: readonly string[]) =>
+      total(
+        `SELECT count(*) AS amount FROM groupCopies JOIN groupPosts ON id = post
+         WHERE account = ? AND udid = ? AND type IN (SELECT value FROM json_each(?))`,
+        ...[account, udid, JSON.stringify(types)],
+      ),
+
+    hasWaiting: (account: string, groupId: string) =>
+      db.has(
+        "SELECT 1 FROM groupCopies JOIN groupPosts ON id = post WHERE account = ? AND groupId = ?",
+        account,
+        groupId,
+      ),
+
+    /** The post that a member means, who may know it by either of its times. */
+    named: (groupId: string, sender: string, name: string) =>
+      db.get(
+        postRow,
+        `SELECT * FROM groupPosts WHERE groupId = ?1 AND sender = ?2 AND (created = ?3 OR addedTime = ?3)
+         ORDER BY created = ?3 DESC`,
+        ...[groupId, sender, name],
+      ),
+
+    /** Whether one of these is known to be by somebody else, and none by `sender`. */
+    isByOthers: (groupId: string, sender: string, createds: readonly string[]) =>
+      db.has(
+        `SELECT 1 FROM groupPosts AS theirs WHERE groupId = ?1 AND sender <> ?2
+         AND created IN (SELECT value FROM json_each(?3)) AND NOT EXISTS (SELECT 1 FROM groupPosts
+           WHERE groupId = ?1 AND sender = ?2 AND created = theirs.created)`,
+        ...[groupId, sender, JSON.stringify(createds)],
+      ),
+
+    /** Takes back what nobody is to read any more. Gives the files that belong to it. */
+    withdraw(groupId: string, { types, sender, createds, upTo }: Withdrawn): string[] {
+      const which = `groupId = ?1 AND type IN (SELECT value FROM json_each(?2))
+        AND sender = coalesce(?3, sender) AND CAST(created AS INTEGER) <= coalesce(?4, 9e18)
+        AND (?5 IS NULL OR created IN (SELECT value FROM json_each(?5)))`;
+      const values = [
+        ...[groupId, JSON.stringify(types), sender ?? null, upTo ?? null],
+        createds ? JSON.stringify(createds) : null,
+      ];
+      const files = db.all(
+        z.object({ file: z.string() }),
+        `SELECT file FROM groupPosts WHERE ${which} AND file IS NOT NULL`,
+        ...values,
+      );
+      db.run(
+        `DELETE FROM groupCopies WHERE post IN (SELECT id FROM groupPosts WHERE body <> '' AND ${which})`,
+        ...values,
+      );
+      return files.map(({ file }) => file);
+    },
+
+    /** What waits for these accounts in one group, or only what is of these types. */
+    dropFor(accounts: readonly string[], groupId: string, types?: readonly string[]): void {
+      db.run(
+        `DELETE FROM groupCopies WHERE account IN (SELECT value FROM json_each(?1)) AND post IN (
+           SELECT id FROM groupPosts WHERE groupId = ?2 AND body <> ''
+           AND (?3 IS NULL OR type IN (SELECT value FROM json_each(?3))))`,
+        ...[JSON.stringify(accounts), groupId, types ? JSON.stringify(types) : null],
+      );
+    },
+
+    bytesFrom: (sender: string) =>
+      total("SELECT bytes AS amount FROM groupUse WHERE sender = ?", sender),
+
+    /** What everybody has is remembered for a while. */
+    forgetOld(): void {
+      db.run("DELETE FROM groupPosts WHERE at < ? AND body = ''", Date.now() - MEMORY);
+    },
+  };
+}

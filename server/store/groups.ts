@@ -1,0 +1,199 @@
+import { randomUUID } from "node:crypto";
+import { z } from "zod";
+import { WHOCANPOSTINGROUP } from "@/wire/enums";
+import { type Database, flagColumn, jsonColumn } from "./database";
+import { type Patch, patched } from "./patch";
+
+const detailsSchema = z.object({
+  groupName: z.string(),
+  groupDescription: z.string().default(""),
+  /** The id of its picture's file. */
+  picture: z.string().nullable().default(null),
+  whoCanPost: z.enum(WHOCANPOSTINGROUP).default(WHOCANPOSTINGROUP.EVERYONE),
+  pushId: z.string().default(""),
+  isPublicGroup: z.boolean().default(false),
+  categoryId: z.string().default(""),
+});
+
+const groupRow = z.object({
+  id: z.string(),
+  creator: z.string(),
+  createdAt: z.number(),
+  updatedAt: z.number(),
+  details: jsonColumn(detailsSchema),
+  publicKey: z.string(),
+  /** The private key, under the server's secret. */
+  sealedKey: z.string(),
+  /** Of the link that invites to it. */
+  linkKey: z.string().nullable(),
+  /** The stamp of the latest erasure of all its messages. */
+  erasedUpTo: z.number(),
+  /** Kept as long as somebody has yet to hear of it, and so that its id stays taken. */
+  isDeleted: flagColumn,
+});
+
+const memberRow = z.object({
+  account: z.string(),
+  /** `declined` an invitation, was `uninvited`, or `left` and has the group `deleted` too. */
+  standing: z.enum(["none", "invited", "joined", "left", "deleted", "declined", "uninvited"]),
+  /** The latest time, and 0 when he never has. */
+  joinedAt: z.number(),
+  /** To join. */
+  request: z.enum(["none", "pending", "refused"]),
+  /** It says so only of one who has joined. */
+  isAdmin: flagColumn,
+  isInvitedAdmin: flagColumn,
+  /** Of the link that he has opened. */
+  linkKey: z.string().nullable(),
+  /** The stamp of the latest erasure of all his messages. */
+  erasedUpTo: z.number(),
+  mutedAt: z.number().nullable(),
+  mutedMinutes: z.number().nullable(),
+  /** The group as it was when he had to go, which is all that he may see of it. */
+  lastView: jsonColumn(z.record(z.string(), z.unknown())).nullable(),
+});
+
+export type Group = z.infer<typeof groupRow>;
+export type GroupDetails = Group["details"];
+export type GroupMember = z.infer<typeof memberRow>;
+
+const idRow = z.object({ groupId: z.string() });
+
+const NEW_MEMBER: Omit<GroupMember, "account"> = {
+  standing: "none",
+  joinedAt: 0,
+  request: "none",
+  isAdmin: false,
+  isInvitedAdmin: false,
+  linkKey: null,
+  erasedUpTo: 0,
+  mutedAt: null,
+  mutedMinutes: null,
+  lastView: null,
+};
+
+export function groupStore(db: Database) {
+  const find = db.remember(["chatGroups"], (id: string) =>
+    db.get(groupRow, "SELECT * FROM chatGroups WHERE id = ?", id),
+  );
+
+  // Only a deletion cascades, and by then nobody asks for the group any more.
+  const membersOf = db.remember(["groupMembers"], (id: string): readonly GroupMember[] =>
+    db.all(memberRow, "SELECT * FROM groupMembers WHERE groupId = ? ORDER BY rowid", id),
+  );
+
+  return {
+    find,
+    membersOf,
+
+    idsOf: (account: string) =>
+      db
+        .all(idRow, "SELECT groupId FROM groupMembers WHERE account = ? ORDER BY rowid", account)
+        .map(({ groupId }) => groupId),
+
+    /** Accounts that have been closed and are still listed somewhere. */
+    closedMembers: () =>
+      db
+        .all(
+          z.object({ account: z.string() }),
+          `SELECT DISTINCT account FROM groupMembers JOIN accounts ON number = account
+           WHERE state = 'closed' AND standing <> 'deleted'`,
+        )
+        .map(({ account }) => account),
+
+    newest: () =>
+      db.get(groupRow, "SELECT * FROM chatGroups WHERE NOT isDeleted ORDER BY rowid DESC LIMIT 1"),
+
+    findByLink: (linkKey: string) =>
+      db.get(groupRow, "SELECT * FROM chatGroups WHERE linkKey = ? AND NOT isDeleted", linkKey),
+
+    findByPicture: (file: string) =>
+      db.get(groupRow, "SELECT * FROM chatGroups WHERE details ->> 'picture' = ?", file),
+
+    findByPushId(account: string, pushId: string): Group | null {
+      return db.get(
+        groupRow,
+        `SELECT chatGroups.* FROM chatGroups JOIN groupMembers ON groupId = id
+         WHERE account = ? AND standing = 'joined' AND details ->> 'pushId' = ?`,
+        ...[account, pushId],
+      );
+    },
+
+    create(
+      {
+        id,
+        creator,
+        publicKey,
+        sealedKey,
+      }: Pick<Group, "id" | "creator" | "publicKey" | "sealedKey">,
+      details: z.input<typeof detailsSchema>,
+    ): void {
+      const now = Date.now();
+      db.run(
+        `INSERT INTO chatGroups (id, creator, createdAt, updatedAt, details, publicKey, sealedKey)
+         VALUES (?, ?, ?, ?, ?, ?, ?)`,
+        ...[id, creator, now, now, JSON.stringify(detailsSchema.parse(details))],
+        ...[publicKey, sealedKey],
+      );
+    },
+
+    setDetails({ id, details }: Group, patch: Patch<GroupDetails>): void {
+      const next = JSON.stringify(patched(details, patch));
+      db.run("UPDATE chatGroups SET details = ?, updatedAt = ? WHERE id = ?", next, Date.now(), id);
+    },
+
+    /** Something was written, which orders the chat list. */
+    touch(id: string): void {
+      db.run("UPDATE chatGroups SET updatedAt = ? WHERE id = ?", Date.now(), id);
+    },
+
+    /** Gives the new link's key. The one before is forgotten. */
+    renewLink(id: string): string {
+      const key = randomUUID();
+      db.run("UPDATE chatGroups SET linkKey = ? WHERE id = ?", key, id);
+      return key;
+    },
+
+    noteErasure(id: string, upTo: number): void {
+      db.run("UPDATE chatGroups SET erasedUpTo = max(erasedUpTo, ?) WHERE id = ?", upTo, id);
+    },
+
+    /** Its key and its people go at once. */
+    close(id: string): void {
+      db.run(
+        "UPDATE chatGroups SET isDeleted = 1, sealedKey = '', linkKey = NULL, details = ? WHERE id = ?",
+        JSON.stringify({ groupName: "" }),
+        id,
+      );
+      db.run("DELETE FROM groupMembers WHERE groupId = ?", id);
+    },
+
+    /** Whoever isn't in the group's list yet is added to its end. */
+    setMember(id: string, account: string, patch: Patch<Omit<GroupMember, "account">>): void {
+      const known = membersOf(id).find((member) => member.account === account);
+      const next = patched<Omit<GroupMember, "account">>(known ?? NEW_MEMBER, patch);
+      const values = [
+        ...[
+          next.standing,
+          next.joinedAt,
+          next.request,
+          next.isAdmin,
+          next.isInvitedAdmin,
+          next.linkKey,
+        ],
+        ...[next.erasedUpTo, next.mutedAt, next.mutedMinutes],
+        next.lastView && JSON.stringify(next.lastView),
+      ];
+      db.run(
+        known
+          ? `UPDATE groupMembers SET standing = ?, joinedAt = ?, request = ?, isAdmin = ?, isInvitedAdmin = ?,
+             linkKey = ?, erasedUpTo = ?, mutedAt = ?, mutedMinutes = ?, lastView = ?
+             WHERE groupId = ? AND account = ?`
+          : `INSERT INTO groupMembers (standing, joinedAt, request, isAdmin, isInvitedAdmin, linkKey,
+             erasedUpTo, mutedAt, mutedMinutes, lastView, groupId, account)
+             VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)`,
+        ...[...values, id, account],
+      );
+    },
+  };
+}

@@ -1,0 +1,14 @@
+/** Making a group, and choosing who is in it. */
+export const groupMembers = {
+  GROUP_NAME_PLACEHOLDER: "Group name",
+  GROUP_DESC_PLACEHOLDER: "Description (optional)",
+  GROUP_DESCRIPTION: "Description",
+  ADD_GROUP_DESCRIPTION: "Add a description",
+  IS_NOT_A_VALID_GROUP_NAME: "can’t be a group’s name.",
+  CHOOSE_MEMBERS: "Add members",
+  CREATE: "Create",
+  NOT_ALL_INVITED: "Some people couldn’t be invited: {0}",
+  REFUSES_INVITATIONS: "Doesn’t take group invitations",
+  INVITED_BY_CONTACTS_ONLY: "Only contacts can invite them",
+  ALREADY_IN_GROUP: "Already in the group",
+} as const;

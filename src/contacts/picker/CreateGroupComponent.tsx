@@ -1,0 +1,42 @@
+import { type TextKey, translateText } from "@/core/texts";
+import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
+import { AnimatedRadioButton } from "@/ui/kit/fields/AnimatedRadioButton";
+import { ListRow } from "@/ui/kit/rows/ListRow";
+import { formatNumber } from "@/wire/numbers";
+import type { ChatDetails } from "@/wire/records/conversation";
+import type { FriendProfile } from "@/wire/records/friend";
+import { type Refusal, refusalToJoin } from "./invitable";
+
+const REASONS: Record<Refusal, TextKey> = {
+  blocked: "NOT_ACCEPTING_REQUEST",
+  refuses: "REFUSES_INVITATIONS",
+  contactsOnly: "INVITED_BY_CONTACTS_ONLY",
+  member: "ALREADY_IN_GROUP",
+};
+
+interface RowProps {
+  user: FriendProfile;
+  isChosen: boolean;
+  /** Whose members can't be chosen again. */
+  group?: ChatDetails | undefined;
+  onToggle(user: FriendProfile): void;
+}
+
+/** Somebody who may be asked into a group, or the reason why not. */
+export function CreateGroupComponent({ user, isChosen, group, onToggle }: RowProps) {
+  const refusal = refusalToJoin(user, group);
+  // Despite its name, `hideQuon` is true while the number may be shown.
+  const number = user.hideQuon ? formatNumber(user.userNumber) : "";
+  return (
+    <ListRow
+      leading={<FirstCharComponent user={user} />}
+      title={user.userName || user.userAlias}
+      subtitle={refusal ? translateText(REASONS[refusal]) : number}
+      time={!refusal && <AnimatedRadioButton isSelected={isChosen} />}
+      aria-pressed={isChosen}
+      disabled={refusal !== null}
+      onClick={() => onToggle(user)}
+      data-testid={`createGroup_${user.userNumber}`}
+    />
+  );
+}

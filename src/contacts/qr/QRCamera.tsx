@@ -1,0 +1,143 @@
+import { useRef, useState } from "react";
+import { failureText } from "@/api/refusalText";
+import { alertService } from "@/core/alerts";
+import { isConcealing } from "@/core/appLock";
+import { EListners } from "@/core/channels";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { translateText } from "@/core/texts";
+import { device } from "@/device";
+import { verifyFriendsSharedKey } from "@/messaging/keys/verification";
+import { explainCamera } from "@/services/device/permissions";
+import { getURLData } from "@/services/links/invitations";
+import { isOwnInvitation } from "@/services/links/ownLinks";
+import { processing } from "@/services/pickers/choose";
+import { browseImages } from "@/services/pickers/photos";
+import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+import { useIsFocused, useLeave } from "@/ui/shell/navigation/place";
+import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import styles from "./camera.module.css";
+import { QRScanner } from "./scanner/QRScanner";
+import { readPhotoCode } from "./scanner/reader";
+
+export type Verdict = "ok" | "error";
+
+declare module "@/core/navigation" {
+  interface RouteParams {
+    /** With a person's number it checks the key shared with them, and reads no invitations. */
+    QrCamera: { otherUserNumber: string; onVerifySuccess(verdict: Verdict): void } | undefined;
+  }
+}
+
+/** Small codes in a large photo stay readable. */
+const PHOTO_SIDE = 2400;
+
+type State = "scanning" | "strange" | "taken" | "off";
+
+/** Reads an invitation, or another phone's code of the shared key. */
+export function QRCamera({ params }: ScreenProps<"QrCamera">) {
+  const isFocused = useIsFocused();
+  const leave = useLeave();
+  const [state, setState] = useState<State>("scanning");
+  // The next picture may come before the state is drawn.
+  const isTaken = useRef(false);
+
+  function resume(): void {
+    isTaken.current = false;
+    setState("scanning");
+  }
+  // Somebody who is being added stands in front of the camera still.
+  useLocalEvent(EListners.resumePreview, ({ addingContact }) => addingContact || resume());
+
+  function take(): void {
+    isTaken.current = true;
+    setState("taken");
+    device.vibration.smallVibrate("keyTap");
+  }
+
+  async function follow(link: string): Promise<void> {
+    take();
+    if (!isConcealing()) return getURLData(link, true);
+    // As without a connection: every other answer would tell of the real account.
+    alertService.show(failureText(undefined));
+    resume();
+  }
+
+  async function verify(text: string): Promise<void> {
+    if (!params) return;
+    take();
+    const verdict = await verifyFriendsSharedKey(params.otherUserNumber, text).then(
+      (): Verdict => "ok",
+      (error: unknown): Verdict => {
+        logFailure("Verifying a key", error);
+        return "error";
+      },
+    );
+    leave?.();
+    params.onVerifySuccess(verdict);
+  }
+
+  function onScanned(text: string): void {
+    if (isTaken.current) return;
+    if (params) inBackground("Verifying a key", verify(text));
+    else if (isOwnInvitation(text)) inBackground("Following a code", follow(text));
+    else setState("strange");
+  }
+
+  async function readPhoto(): Promise<void> {
+    // The camera waits meanwhile.
+    isTaken.current = true;
+    const photo = await browseImages({ longestSide: PHOTO_SIDE });
+    const text = photo && (await processing("photo", () => readPhotoCode(photo.file)));
+    if (text && isOwnInvitation(text)) return follow(text);
+    resume();
+    if (text !== undefined) {
+      alertService.show(translateText(text ? "NOT_A_YARVO_CODE" : "INVALID_QR"));
+    }
+  }
+
+  function onError(error: unknown): void {
+    setState("off");
+    explainCamera(error);
+  }
+
+  return (
+    <div data-theme="dark" className={styles.camera} data-testid="qrCamera">
+      <QRScanner isActive={isFocused && state !== "off"} onScanned={onScanned} onError={onError} />
+      <header>
+        <IconButton name="Cross-01" label={translateText("CLOSE")} onClick={leave} />
+        <h1>{translateText("SCAN_A_YARVO_QR_CODE")}</h1>
+      </header>
+      <div className={styles.window} data-state={state}>
+        <i />
+      </div>
+      <footer>
+        <p role="status">
+          {state === "scanning" && translateText("SCANNING")}
+          {state === "strange" && translateText("NOT_A_YARVO_CODE")}
+        </p>
+        {state === "taken" && !params && (
+          <AppButton variant="soft" compact className={styles.again} onClick={resume}>
+            {translateText("SCAN_AGAIN")}
+          </AppButton>
+        )}
+        {state === "off" && (
+          <AppButton compact onClick={resume}>
+            {translateText("TURN_ON_CAMERA")}
+          </AppButton>
+        )}
+        {!params && (
+          <AppButton
+            variant="soft"
+            compact
+            iconName="Multiple-Images-01"
+            onClick={() => inBackground("Reading a photo", readPhoto())}
+          >
+            {translateText("SCAN_QR_FROM_PHOTO")}
+          </AppButton>
+        )}
+      </footer>
+    </div>
+  );
+}

@@ -1,0 +1,34 @@
+import { eventually } from "@testing/chatting";
+import { linkDevice, load, server, withServer } from "@testing/controlling";
+import { openMessenger } from "@testing/messenger";
+import { expect, test } from "vitest";
+
+withServer();
+
+test("a new code reaches the other device with its time, and a failed reset keeps the old one", async () => {
+  const ada = await openMessenger(server, "Ada", {
+    load: async () => ({ ...(await load()), ...(await import("./ownLink")) }),
+  });
+  const tablet = await linkDevice(ada);
+  const linkOn = ({ corvelService }: typeof tablet) => corvelService.get().qrLink;
+
+  await ada.obtainLink();
+  const first = linkOn(ada);
+  expect(first).toMatch(/\/invite\//);
+  // Made here without a time, so it may be replaced at once.
+  expect(ada.resetTimeOf(ada.corvelService.get())).toBeLessThan(ada.getAccurateTime());
+  await eventually(() => linkOn(tablet)).toBe(first);
+
+  await ada.resetLink();
+  const second = linkOn(ada);
+  expect(second).not.toBe(first);
+  const resetTime = ada.resetTimeOf(ada.corvelService.get());
+  expect(resetTime).toBeGreaterThan(ada.getAccurateTime());
+  await eventually(() => linkOn(tablet)).toBe(second);
+  expect(ada.resetTimeOf(tablet.corvelService.get())).toBe(resetTime);
+
+  await server.pause();
+  await expect(ada.resetLink()).rejects.toThrow();
+  await server.resume();
+  expect(linkOn(ada)).toBe(second);
+});

@@ -1,0 +1,44 @@
+/** The link behind one's own QR code: whoever scans it may add the account until it is replaced. */
+import { apiService } from "@/api";
+import { currentUserNumber } from "@/core/account";
+import { watchAccount } from "@/core/async/lateReplies";
+import { getAccurateTime } from "@/core/clock";
+import { type Corvel, corvelService } from "@/core/corvel";
+import { emitSyncUserSettings } from "@/messaging/control/ownDevices/emit";
+import { createChatID } from "@/wire/chatId";
+import { ExpectedError } from "@/wire/expected";
+
+const RESET_EVERY_MS = 3 * 60_000;
+
+/** When the link may be replaced, on the server's clock. */
+export function resetTimeOf({ qrLinkCreationTime }: Corvel): number {
+  return (Number(qrLinkCreationTime) || 0) + RESET_EVERY_MS;
+}
+
+const now = () => Math.floor(getAccurateTime());
+
+function tellOtherDevices(qrLink: string, created: number | string): Promise<void> {
+  const me = currentUserNumber();
+  const chatId = createChatID(me, me);
+  return emitSyncUserSettings({ type: "syncQRCode", chatId, qrLink, created: String(created) });
+}
+
+/** For an account that has none on this phone. Rejects when the server gives none. */
+export async function obtainLink(): Promise<void> {
+  const isSameAccount = watchAccount();
+  const { status, data: qrLink } = await apiService.createQRLink();
+  if (status !== "ok" || typeof qrLink !== "string") throw new ExpectedError("No link was given");
+  if (!isSameAccount()) return;
+  await corvelService.set({ qrLink });
+  await tellOtherDevices(qrLink, corvelService.get().qrLinkCreationTime || now());
+}
+
+/** The code that was shown until now leads nowhere any more. Rejects when the server refuses. */
+export async function resetLink(): Promise<void> {
+  const isSameAccount = watchAccount();
+  const { data: qrLink } = await apiService.resetQRLink();
+  if (!isSameAccount()) return;
+  const created = now();
+  await corvelService.set({ qrLink, qrLinkCreationTime: String(created) });
+  await tellOtherDevices(qrLink, created);
+}

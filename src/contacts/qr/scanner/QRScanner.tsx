@@ -1,0 +1,46 @@
+import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from "react";
+import { isAppLocked, subscribeToLock } from "@/core/appLock";
+import { device } from "@/device";
+import { ActivityIndicator } from "@/ui/kit/marks/Progress";
+import { type ScanEvents, startScanning } from "./scan";
+import styles from "./scanner.module.css";
+
+function followApp(listener: () => void): () => void {
+  const stops = [device.appState.onChange(listener), subscribeToLock(listener)];
+  return () => stops.forEach((stop) => void stop());
+}
+const isAppOpen = () => device.appState.current() === "active" && !isAppLocked();
+
+interface ScannerProps extends Pick<ScanEvents, "onScanned" | "onError"> {
+  /** The camera is on while this holds and the app is in front. */
+  isActive: boolean;
+}
+
+/** The live picture of the camera, as large as whatever it stands in. Reports the codes in sight. */
+export function QRScanner({ isActive, onScanned, onError }: ScannerProps) {
+  const isOn = useSyncExternalStore(followApp, isAppOpen) && isActive;
+  const place = useRef<HTMLDivElement>(null);
+  const [isMirrored, setMirrored] = useState<boolean>();
+  const tellScanned = useEffectEvent(onScanned);
+  const tellError = useEffectEvent(onError);
+
+  useEffect(() => {
+    if (!isOn || !place.current) return;
+    const stop = startScanning(place.current, {
+      onReady: ({ facesPerson }) => setMirrored(facesPerson),
+      onScanned: (text) => tellScanned(text),
+      onError: (error) => tellError(error),
+    });
+    return () => {
+      stop();
+      setMirrored(undefined);
+    };
+  }, [isOn]);
+
+  return (
+    <div className={styles.scanner} data-mirrored={isMirrored}>
+      <div ref={place} data-testid="scannerView" />
+      {isOn && isMirrored === undefined && <ActivityIndicator size={40} />}
+    </div>
+  );
+}

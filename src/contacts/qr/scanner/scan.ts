@@ -1,0 +1,53 @@
+import { delay } from "@/core/async/deadline";
+import { whilePrompting } from "@/core/permissions";
+import { device, type LiveCamera } from "@/device";
+import { CameraError } from "@/device/errors";
+import { openReader } from "./reader";
+
+/** Between two pictures: quick enough for a hand, and easy on the battery. */
+const PAUSE_MS = 120;
+const REQUEST = { side: "back", shortSide: 720, withSound: false } as const;
+
+export interface ScanEvents {
+  onReady(camera: LiveCamera): void;
+  /** Again and again, for as long as a code is in sight. */
+  onScanned(text: string): void;
+  /** The camera is off. */
+  onError(error: unknown): void;
+}
+
+/** Shows the camera's picture in `place` and reads it, until the returned function is called. */
+export function startScanning(place: HTMLElement, events: ScanEvents): () => void {
+  const reader = openReader();
+  let camera: LiveCamera | undefined;
+  let isOver = false;
+
+  function stop(): void {
+    isOver = true;
+    camera?.close();
+    reader.close();
+  }
+
+  function fail(error: unknown): void {
+    if (isOver) return;
+    stop();
+    events.onError(error);
+  }
+
+  async function run(): Promise<void> {
+    const lose = () => fail(new CameraError("busy"));
+    camera = await whilePrompting(() => device.camera.open(REQUEST, lose));
+    if (isOver) return camera.close();
+    camera.showIn(place);
+    events.onReady(camera);
+    const view = place.querySelector("video");
+    while (!isOver && view) {
+      const text = view.videoWidth ? await reader.read(await createImageBitmap(view)) : "";
+      if (text && !isOver) events.onScanned(text);
+      await delay(PAUSE_MS);
+    }
+  }
+
+  run().catch(fail);
+  return stop;
+}

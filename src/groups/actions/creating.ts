@@ -1,0 +1,156 @@
+import { requireCurrentUser } from "@/core/account";
+import { getAccurateTime, getUniqueMessageTime } from "@/core/clock";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { dbService } from "@/db";
+import { assertSignedIn } from "@/messaging/friends/store";
+import { newPushToken } from "@/messaging/send/push";
+import { socketService } from "@/transport";
+import { EGroupEvents, EGroupTypes, WHOCANPOSTINGROUP } from "@/wire/enums";
+import { ExpectedError } from "@/wire/expected";
+import { recordFrom } from "@/wire/json";
+import { usersOf } from "@/wire/records/conversation";
+import {
+  createGroupReplyShape,
+  type GroupConfigRequest,
+  type GroupKeyData,
+} from "@/wire/socket/groups";
+import { checked } from "@/wire/socket/shapes";
+import { createGroupKey } from "../keys/groupKeys";
+import { bannersFor, storeBanners } from "../record/banners";
+import { refreshGroup } from "../record/groups";
+import { pushFields } from "../send/push";
+import { systemMessage } from "../send/system";
+import { askOfServer, changeGroup, refusalIn, requireGroup } from "./telling";
+
+export interface NewGroup {
+  name: string;
+  description?: string;
+  /** Their user numbers. */
+  members: readonly string[];
+}
+
+/** Ids are moments, so another may have the same. */
+const MOST_TRIES = 5;
+
+type Creation = Extract<GroupConfigRequest, { type: typeof EGroupTypes.CREATE_GROUPV4 }>;
+
+async function found(details: Omit<Creation, "groupId" | "type">): Promise<GroupKeyData> {
+  let reply: unknown;
+  for (let tries = 0; tries < MOST_TRIES; tries++) {
+    const groupId = String(getUniqueMessageTime());
+    const request: Creation = { ...details, type: EGroupTypes.CREATE_GROUPV4, groupId };
+    reply = await socketService.askServer(EGroupEvents.GROUP_CONFIG, request);
+    const answer = checked(createGroupReplyShape, reply);
+    if (answer) return answer.data;
+    if (recordFrom(recordFrom(reply).data).statusCode !== "group_exists") break;
+  }
+  throw refusalIn(reply);
+}
+
+export interface Created {
+  groupId: string;
+  /** Those of the members whom the server has let in. */
+  invited: string[];
+}
+
+/**
+ * Makes a group and invites its members. Nothing is stored before the server has made it, and once it
+ * has, the next connection brings whatever a kill leaves out.
+ */
+export async function create({ name, description = "", members }: NewGroup): Promise<Created> {
+  const account = requireCurrentUser();
+  const groupName = name.trim();
+  if (!groupName) throw new ExpectedError("A group needs a name");
+  const groupDescription = description.trim();
+  const pushId = newPushToken("");
+  const keys = await found({ groupName, groupDescription, pushId });
+  assertSignedIn(account);
+
+  const { groupId } = keys;
+  await dbService.addConversation(
+    {
+      chatId: groupId,
+      created: groupId,
+      updated: getAccurateTime(),
+      creator: account,
+      admin: [account],
+      chatContainIDs: [account],
+      users: [account],
+      isGroup: true,
+      whoCanPost: WHOCANPOSTINGROUP.EVERYONE,
+      groupName,
+      groupDescription,
+      pushId,
+    },
+    false,
+    account,
+  );
+  if (!(await createGroupKey(keys, account))) {
+    throw new ExpectedError("The group's key can't be read");
+  }
+  // The group is there, so this can be said and done again from within it.
+  const invited = await sendAddRequest(groupId, members).catch((error: unknown) => {
+    logFailure("Inviting to a new group", error);
+    return [];
+  });
+  return { groupId, invited };
+}
+
+/** An invitation as it travels. The server seals the key for each by itself. */
+function invitation(groupId: string, type: EGroupTypes, userNumbers: readonly string[]) {
+  return { groupId, userNumbers: [...userNumbers], message: systemMessage(groupId, type, "") };
+}
+
+/** Some may not want to be invited: resolves with those whom the server has let in. */
+export async function sendAddRequest(
+  groupId: string,
+  numbers: readonly string[],
+): Promise<string[]> {
+  const { account, group: own } = await requireGroup(groupId);
+  const invited = [...new Set(numbers)].filter((number) => number !== account);
+  if (invited.length === 0) return [];
+  const type = EGroupTypes.REQUEST_ADD_USER_V4;
+  const request = invitation(groupId, EGroupTypes.REQUEST_ADD_USER, [...invited, account]);
+  const push = pushFields(own, { type, created: request.message.created, user: account });
+  await askOfServer(EGroupEvents.GROUP_CONFIG, { ...request, ...push, type, from: account });
+  const group = await refreshGroup(groupId, account);
+  const admitted = new Set(group ? usersOf(group) : []);
+  return invited.filter((number) => admitted.has(number));
+}
+
+/** The same, and the chat says here whom one has added. */
+export async function invite(groupId: string, numbers: readonly string[]): Promise<string[]> {
+  const account = requireCurrentUser();
+  const admitted = await sendAddRequest(groupId, numbers);
+  const line = { type: EGroupTypes.ADD_USER, chatId: groupId, user: account };
+  await storeBanners(bannersFor(line, admitted), account);
+  return admitted;
+}
+
+export async function cancelInvitation(groupId: string, userNumber: string): Promise<void> {
+  const own = await requireGroup(groupId);
+  await changeGroup(own, [{ type: EGroupTypes.REMOVE_JOIN_REQUEST, groupId, userNumber }]);
+}
+
+/** Lets people in who have asked to join. */
+export async function grant(groupId: string, numbers: readonly string[]): Promise<void> {
+  const own = await requireGroup(groupId);
+  const type = EGroupTypes.ON_ACCEPT_INVITE;
+  await changeGroup(own, [{ ...invitation(groupId, type, numbers), type }]);
+}
+
+async function answerRequests(
+  eventName: EGroupEvents,
+  groupId: string,
+  userNumbers: readonly string[],
+): Promise<void> {
+  const { account } = await requireGroup(groupId);
+  await askOfServer(eventName, { groupId, userNumbers });
+  inBackground("Reading a group again", refreshGroup(groupId, account));
+}
+
+export const refuse = (groupId: string, numbers: readonly string[]): Promise<void> =>
+  answerRequests(EGroupEvents.CANCEL_PENDING_INVITE, groupId, numbers);
+
+export const forgive = (groupId: string, number: string): Promise<void> =>
+  answerRequests(EGroupEvents.REMOVE_USERS_FROM_REJECTED_LINKS, groupId, [number]);

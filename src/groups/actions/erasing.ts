@@ -1,0 +1,139 @@
+/** Erasures that are made here. Each is stored with the event that tells of it, so it works offline. */
+import { isAdmin } from "@/core/helpers/people";
+import { dbService } from "@/db";
+import { clearUpAfter } from "@/messaging/receive/effects/changes";
+import { commitAndTellChat } from "@/messaging/send/outbox";
+import { EGroupTypes } from "@/wire/enums";
+import { ExpectedError } from "@/wire/expected";
+import type { MessageKey, MessageRecord } from "@/wire/records/message";
+import { type Erased, OWN_MESSAGES, WHOLE_GROUP } from "@/wire/socket/groups";
+import { systemMessage } from "../send/system";
+import { emitRequests, type OwnGroup, requireGroup } from "./telling";
+
+type Reach = typeof EGroupTypes.GROUP_DELETE_FOR_ME | typeof EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE;
+
+/** The event that tells of an erasure, whose stamp is its own. */
+function erasure(groupId: string, type: Reach, messageId: Erased, upTo?: number) {
+  const isOwnForAll = messageId === OWN_MESSAGES && type === EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE;
+  const content = JSON.stringify(messageId);
+  const stamp = upTo === undefined ? undefined : String(upTo);
+  const message = systemMessage(groupId, isOwnForAll ? OWN_MESSAGES : type, content, stamp);
+  return { type, groupId, messageId, message };
+}
+
+/** Messages of one author: two people's may have one id. */
+interface Listed {
+  author: string | undefined;
+  createds: string[];
+}
+
+function byAuthor(messages: readonly MessageKey[]): Listed[] {
+  return [...new Set(messages.map(({ user }) => user))].map((author) => {
+    const his = messages.filter(({ user }) => user === author);
+    return { author, createds: [...new Set(his.map(({ created }) => created))] };
+  });
+}
+
+function erasuresOf(groupId: string, type: Reach, lists: readonly Listed[]) {
+  return lists.map(({ author, createds }) => {
+    const { message, ...told } = erasure(groupId, type, createds);
+    return { ...told, message: { ...message, author } };
+  });
+}
+
+async function eraseAndTell<Result>(
+  own: OwnGroup,
+  change: () => Promise<Result>,
+  told: readonly ReturnType<typeof erasure>[],
+): Promise<Result> {
+  const { account, group } = own;
+  return commitAndTellChat(
+    { account, chatId: group.chatId },
+    {
+      change,
+      tell: () => {
+        // What the server refuses here, such as a right just lost, can't be undone.
+        emitRequests(own, told).catch(() => {});
+      },
+    },
+  );
+}
+
+async function clearUp(
+  deleted: readonly MessageRecord[],
+  { account, group: { chatId } }: OwnGroup,
+): Promise<void> {
+  await clearUpAfter(deleted, { chatId, account });
+}
+
+/** Takes messages off this account's phones. */
+export async function eraseForMe(groupId: string, messages: readonly MessageKey[]): Promise<void> {
+  const own = await requireGroup(groupId);
+  const { account } = own;
+  const lists = byAuthor(messages);
+  const change = () =>
+    Promise.all(
+      lists.map(({ author, createds }) => {
+        const reach = { account, ...(author && { author }) };
+        return dbService.getAnddeleteMessagesByArrayIdsForMe(groupId, createds, reach);
+      }),
+    );
+  const told = erasuresOf(groupId, EGroupTypes.GROUP_DELETE_FOR_ME, lists);
+  await clearUp((await eraseAndTell(own, change, told)).flat(), own);
+}
+
+/** Leaves tombstones at every member's. Only an admin may do that to what others wrote. */
+export async function eraseForEveryone(
+  groupId: string,
+  messages: readonly MessageKey[],
+): Promise<void> {
+  const own = await requireGroup(groupId);
+  const { account: deleter, group } = own;
+  const allowed = isAdmin(group, deleter)
+    ? messages
+    : messages.filter(({ user }) => user === deleter);
+  if (allowed.length === 0) throw new ExpectedError("Only an admin may erase what others wrote");
+  const lists = byAuthor(allowed);
+  const change = () =>
+    Promise.all(
+      lists.map(({ author, createds }) => {
+        const reach = { deleter, account: deleter, ...(author && { author }) };
+        return dbService.getAnddeleteMessagesByArrayIdsForEveryOne(groupId, createds, reach);
+      }),
+    );
+  const told = erasuresOf(groupId, EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE, lists);
+  await clearUp((await eraseAndTell(own, change, told)).flat(), own);
+}
+
+async function eraseAll(groupId: string, type: Reach): Promise<void> {
+  const own = await requireGroup(groupId);
+  const { account, group } = own;
+  if (type === EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE && !isAdmin(group, account)) {
+    throw new ExpectedError("Only an admin may erase a group's messages for everyone");
+  }
+  const upTo = await dbService.stampErasure(account, groupId);
+  const change = () => dbService.eraseChatUpTo(groupId, { upTo, keepsChat: true }, account);
+  await eraseAndTell(own, change, [erasure(groupId, type, WHOLE_GROUP, upTo)]);
+}
+
+export const eraseAllForMe = (groupId: string): Promise<void> =>
+  eraseAll(groupId, EGroupTypes.GROUP_DELETE_FOR_ME);
+
+export const eraseAllForEveryone = (groupId: string): Promise<void> =>
+  eraseAll(groupId, EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE);
+
+async function eraseOwn(groupId: string, type: Reach): Promise<void> {
+  const own = await requireGroup(groupId);
+  const { account } = own;
+  const upTo = await dbService.stampErasure(account, groupId);
+  const change = () =>
+    dbService.deleteParticipantMessagesByGroupId(account, groupId, { upTo, account });
+  const told = [erasure(groupId, type, OWN_MESSAGES, upTo)];
+  await clearUp(await eraseAndTell(own, change, told), own);
+}
+
+export const eraseOwnForMe = (groupId: string): Promise<void> =>
+  eraseOwn(groupId, EGroupTypes.GROUP_DELETE_FOR_ME);
+
+export const eraseOwnForEveryone = (groupId: string): Promise<void> =>
+  eraseOwn(groupId, EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE);

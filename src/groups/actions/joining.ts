@@ -1,0 +1,74 @@
+/** What somebody does who isn't in the group yet, or not as an admin. */
+import { corvelService } from "@/core/corvel";
+import { inBackground } from "@/core/debugLog";
+import { dbService } from "@/db";
+import { EGroupEvents, EGroupTypes } from "@/wire/enums";
+import { usersOf } from "@/wire/records/conversation";
+import { checkAndRestoreSharedKey } from "../keys/groupKeys";
+import { refreshGroup, storeGroupFields } from "../record/groups";
+import { excluding, including } from "../record/lists";
+import { systemMessage } from "../send/system";
+import { askOfServer, changeGroup, requireGroup } from "./telling";
+
+/** Takes an invitation, or joins a public group. */
+export async function accept(groupId: string): Promise<void> {
+  const own = await requireGroup(groupId);
+  if (own.group.isPublicGroup) {
+    await askOfServer(EGroupEvents.addUserDirectToPublicGroup, { groupId });
+  }
+  const type = EGroupTypes.ADD_USER;
+  const message = systemMessage(groupId, type, JSON.stringify([own.account]));
+  // The members are told by the second, once the server counts him among them.
+  await changeGroup(
+    own,
+    [
+      { type: EGroupTypes.ADD_USERV2, groupId },
+      { type: EGroupTypes.CREATE_MESSAGE, groupId, message },
+    ],
+    { type, created: message.created },
+  );
+  inBackground("Fetching a group's key", checkAndRestoreSharedKey(groupId));
+  // Whoever is only invited hears nothing of the others.
+  inBackground("Reading a group's members", refreshGroup(groupId, own.account));
+}
+
+export async function decline(groupId: string): Promise<void> {
+  const own = await requireGroup(groupId);
+  const type = EGroupTypes.REJECT_GROUP;
+  const message = systemMessage(groupId, type, own.account);
+  await changeGroup(own, [{ type, groupId, message }], {
+    type: EGroupTypes.REJECT_INVITATION,
+    created: message.created,
+  });
+}
+
+export async function askToJoin(groupId: string): Promise<void> {
+  const { account, group } = await requireGroup(groupId);
+  await askOfServer(EGroupEvents.REQUEST_TO_JOIN, { groupId });
+  const pendingRequests = including(group.pendingRequests, account);
+  await storeGroupFields(group, { pendingRequests }, account);
+}
+
+/** Whoever knew the group by its link alone loses sight of it with his request. */
+export async function withdrawRequest(groupId: string): Promise<void> {
+  const { account, group } = await requireGroup(groupId);
+  await askOfServer(EGroupEvents.CANCEL_PENDING_INVITE, { groupId });
+  if (usersOf(group).includes(account)) {
+    const pendingRequests = excluding(group.pendingRequests, account);
+    await storeGroupFields(group, { pendingRequests }, account);
+  } else await corvelService.deleteSingleChat({ chatId: groupId });
+}
+
+/** Whether one wants to be an admin. Either way the question goes from the chat. */
+export async function answerAdminInvitation(groupId: string, isAccepted: boolean): Promise<void> {
+  const own = await requireGroup(groupId);
+  const subType = isAccepted ? EGroupTypes.ACCEPT_ADMIN_INVITE : EGroupTypes.REJECT_ADMIN_INVITE;
+  await changeGroup(own, [{ type: EGroupTypes.CONFIG_CHANGE, subType, groupId }]);
+  await dbService.deleteMessageByType(EGroupTypes.INVITE_USER_AS_ADMIN, groupId);
+  await dbService.setLastMessageOnMessageDelete(groupId, own.account);
+}
+
+export async function refresh(groupId: string): Promise<void> {
+  const { account } = await requireGroup(groupId);
+  await refreshGroup(groupId, account);
+}

@@ -1,0 +1,112 @@
+/** What admins settle for all, and each member for himself. */
+import { apiService } from "@/api";
+import { requireCurrentUser } from "@/core/account";
+import { inBackground } from "@/core/debugLog";
+import { dbService } from "@/db";
+import { commitAndSync } from "@/messaging/control/ownDevices/emit";
+import { socketService } from "@/transport";
+import { EGroupEvents, EGroupTypes, type WHOCANPOSTINGROUP } from "@/wire/enums";
+import { ExpectedError } from "@/wire/expected";
+import { type GroupConfigRequest, groupLinkReplyShape } from "@/wire/socket/groups";
+import { checked } from "@/wire/socket/shapes";
+import { storeGroupFields } from "../record/groups";
+import { systemMessage } from "../send/system";
+import { changeGroup, refusalIn, requireGroup } from "./telling";
+
+type Picture = Parameters<typeof apiService.uploadGroupProfilePicture>[0];
+
+const type = EGroupTypes.CONFIG_CHANGE;
+
+/** Asks a member to become an admin. The chat shows him the question. */
+export async function inviteAdmin(groupId: string, member: string): Promise<void> {
+  const own = await requireGroup(groupId);
+  const subType = EGroupTypes.INVITE_USER_AS_ADMIN;
+  const message = systemMessage(groupId, subType, member);
+  await changeGroup(own, [
+    { type: EGroupTypes.CREATE_MESSAGE, groupId, message },
+    { type, subType, groupId, invitedAdmin: member },
+  ]);
+}
+
+/** Also one's own rights. */
+export async function removeAdmin(groupId: string, userNumber: string): Promise<void> {
+  const own = await requireGroup(groupId);
+  const subType = EGroupTypes.REMOVE_ADMIN;
+  await changeGroup(own, [{ type, subType, groupId, userNumber }]);
+}
+
+export async function setProfile(
+  groupId: string,
+  profile: { name?: string; description?: string },
+): Promise<void> {
+  const own = await requireGroup(groupId);
+  const groupName = (profile.name ?? own.group.groupName).trim();
+  if (!groupName) throw new ExpectedError("A group needs a name");
+  const groupDescription = (profile.description ?? own.group.groupDescription).trim();
+  const request: GroupConfigRequest = {
+    type,
+    subType: EGroupTypes.GROUP_NAME,
+    groupId,
+    groupName,
+    groupDescription,
+  };
+  await changeGroup(own, [request]);
+}
+
+export async function setWhoCanPost(groupId: string, whoCanPost: WHOCANPOSTINGROUP): Promise<void> {
+  const own = await requireGroup(groupId);
+  await changeGroup(own, [{ type, subType: EGroupTypes.WHO_CAN_POST, groupId, whoCanPost }]);
+}
+
+/** The members' phones fetch it by the first that reaches them: one waits for who is away. */
+async function announcePicture(groupId: string, groupImage: string): Promise<void> {
+  const own = await requireGroup(groupId);
+  const subType = EGroupTypes.GROUP_IMAGE;
+  const message = systemMessage(groupId, subType, groupImage);
+  await changeGroup(own, [
+    { type: EGroupTypes.CREATE_MESSAGE, groupId, message },
+    { type, subType, groupId, groupImage },
+  ]);
+}
+
+export async function setPicture(groupId: string, picture: Picture): Promise<void> {
+  const { group } = await requireGroup(groupId);
+  const { data } = await apiService.uploadGroupProfilePicture(picture, group.imageUrl);
+  await announcePicture(groupId, data);
+}
+
+export async function removePicture(groupId: string): Promise<void> {
+  const { group } = await requireGroup(groupId);
+  if (!group.imageUrl) return;
+  inBackground(
+    "Deleting a group's picture",
+    apiService.deleteGroupProfileImage(group.imageUrl, groupId),
+  );
+  await announcePicture(groupId, "");
+}
+
+/** A new link, which also forgives those whose requests were refused. */
+export async function resetLink(groupId: string): Promise<string> {
+  const { account, group } = await requireGroup(groupId);
+  const reply = await socketService.askServer(EGroupEvents.getGrouplink, { groupId });
+  const answer = checked(groupLinkReplyShape, reply);
+  if (!answer) throw refusalIn(reply);
+  const fields = { inviteLink: answer.data, rejectedRequests: [] };
+  await storeGroupFields(group, fields, account);
+  return answer.data;
+}
+
+/** How long one's own messages live from now on. The members aren't told, the own phones are. */
+export async function setTimer(groupId: string, seconds: number): Promise<void> {
+  const account = requireCurrentUser();
+  const change = {
+    type: "groupBubbleSettings",
+    chatId: groupId,
+    isBubbleEnabled: String(seconds > 0),
+    bubbleDuration: String(seconds),
+  };
+  await commitAndSync(
+    () => dbService.updateConversationBubbleSetting(groupId, seconds, account),
+    change,
+  );
+}

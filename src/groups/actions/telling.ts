@@ -1,0 +1,148 @@
+/** How this phone changes a group: the change and the events that tell of it are one commit. */
+import { RefusalError } from "@/api/errors";
+import { requireCurrentUser } from "@/core/account";
+import { DeadlineError, withDeadline } from "@/core/async/deadline";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { isSocketConnected } from "@/core/state/socket";
+import { dbService } from "@/db";
+import { inChatOrder } from "@/messaging/receive/turns";
+import { commitAndTell, socketService } from "@/transport";
+import { EGroupEvents, EGroupTypes } from "@/wire/enums";
+import { ExpectedError } from "@/wire/expected";
+import { recordFrom } from "@/wire/json";
+import { refusalSchema } from "@/wire/records/account";
+import type { ConversationRecord } from "@/wire/records/conversation";
+import type { GroupConfigRequest } from "@/wire/socket/groups";
+import { isAccepted } from "@/wire/socket/replies";
+import { checked } from "@/wire/socket/shapes";
+import { type Banner, bannersFor, storeBanners } from "../record/banners";
+import { fieldsOfRequest } from "../record/changes";
+import { refreshGroup, storeGroupFields } from "../record/groups";
+import type { Fields } from "../record/lists";
+import { pushFields } from "../send/push";
+
+const ANSWER_DEADLINE_MS = 15_000;
+
+export interface OwnGroup {
+  account: string;
+  group: ConversationRecord;
+}
+
+export async function requireGroup(groupId: string): Promise<OwnGroup> {
+  const account = requireCurrentUser();
+  const group = await dbService.getConversationsbyId(groupId, account);
+  if (!group?.isGroup) throw new ExpectedError("The group is gone");
+  return { account, group };
+}
+
+export function refusalIn(reply: unknown): RefusalError {
+  const refusal = checked(refusalSchema, recordFrom(reply).data);
+  return new RefusalError(refusal ?? "");
+}
+
+/** Asks now or not at all, and rejects with the server's refusal. */
+export async function askOfServer(eventName: string, question: object): Promise<unknown> {
+  const reply = await socketService.askServer(eventName, question);
+  if (!isAccepted(reply)) throw refusalIn(reply);
+  return reply;
+}
+
+/** What was refused is undone by what the server has. */
+async function agreed(
+  answers: readonly Promise<unknown>[],
+  { account, group: { chatId } }: OwnGroup,
+): Promise<void> {
+  const refused = (await Promise.all(answers)).find((reply) => !isAccepted(reply));
+  if (!refused) return;
+  await refreshGroup(chatId, account).catch((error: unknown) =>
+    logFailure("Undoing what was refused", error),
+  );
+  throw refusalIn(refused);
+}
+
+/**
+ * Resolves once the server agrees. Without a line, or one too slow, it resolves too: the events stay
+ * until the server has them, and `answer` goes on undoing what it refuses.
+ */
+export async function awaitAgreement(answer: Promise<void>): Promise<void> {
+  if (!isSocketConnected()) return inBackground("Changing a group", answer);
+  try {
+    await withDeadline(answer, ANSWER_DEADLINE_MS, "The server's answer");
+  } catch (error) {
+    if (!(error instanceof DeadlineError)) throw error;
+    inBackground("Changing a group", answer);
+  }
+}
+
+/**
+ * The change once more, in its place among those of the others: one that the server made before it may
+ * have reached this phone after it.
+ */
+async function repeatInOrder(
+  request: GroupConfigRequest,
+  { account, group: { chatId } }: OwnGroup,
+): Promise<void> {
+  await inChatOrder(chatId, async () => {
+    const group = await dbService.getConversationsbyId(chatId, account);
+    if (group) await storeGroupFields(group, fieldsOfRequest(request, group, account), account);
+  });
+}
+
+/** Of these somebody may be notified who isn't connected. */
+function pushFor(request: GroupConfigRequest, { account, group }: OwnGroup): object | undefined {
+  const type = "message" in request ? request.message.type : request.type;
+  const isPushed = type === EGroupTypes.ADD_USERV2 || type === EGroupTypes.INVITE_USER_AS_ADMIN;
+  const created = "message" in request ? request.message.created : "";
+  return isPushed ? pushFields(group, { type, created, user: account }) : undefined;
+}
+
+/** Emits the requests, and gives the answer to them all. To be called within a commit. */
+export function emitRequests(
+  own: OwnGroup,
+  requests: readonly GroupConfigRequest[],
+): Promise<void> {
+  const answers = requests.map((request) => {
+    const event = { from: own.account, ...request, ...pushFor(request, own) };
+    return new Promise((resolve) =>
+      socketService.emitSocketEvent(EGroupEvents.GROUP_CONFIG, event, (reply) => {
+        if (isAccepted(reply)) inBackground("Changing a group", repeatInOrder(request, own));
+        resolve(reply);
+      }),
+    );
+  });
+  return agreed(answers, own);
+}
+
+interface Line {
+  type: EGroupTypes;
+  /** Whom it is about; the account itself unless given. */
+  about?: readonly string[];
+  /** Of the message by which the others learn of it. */
+  created?: string;
+}
+
+function linesOf({ about, ...line }: Line, { account, group: { chatId } }: OwnGroup): Banner[] {
+  return bannersFor({ ...line, chatId, user: account }, about ?? [account]);
+}
+
+/** Makes the change that the requests mean here, with its line in the chat, and tells the server. */
+export async function changeGroup(
+  own: OwnGroup,
+  requests: readonly GroupConfigRequest[],
+  line?: Line,
+): Promise<void> {
+  const { account, group } = own;
+  const fields: Fields = {};
+  for (const request of requests) {
+    Object.assign(fields, fieldsOfRequest(request, { ...group, ...fields }, account));
+  }
+  const lines = line ? linesOf(line, own) : [];
+  let answer: Promise<void> | undefined;
+  await commitAndTell(
+    () => Promise.all([storeGroupFields(group, fields, account), storeBanners(lines, account)]),
+    () => {
+      answer = emitRequests(own, requests);
+    },
+  );
+  if (answer) await awaitAgreement(answer);
+}

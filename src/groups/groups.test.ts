@@ -1,0 +1,313 @@
+import { eventually } from "@testing/chatting";
+import {
+  groupOn,
+  historyOn,
+  joinedGroup,
+  joinWhenInvited,
+  type Member,
+  openMember,
+  sayIn,
+  wordsOn,
+} from "@testing/grouping";
+import { befriend } from "@testing/messenger";
+import { expect, test, vi } from "vitest";
+import { EMsgTypes, EGroupTypes as Type, WHOCANPOSTINGROUP } from "@/wire/enums";
+
+vi.setConfig({ testTimeout: 120_000 });
+
+/** What the chat says of its members' doings. */
+async function eventsOn(phone: Member, groupId: string) {
+  return (await historyOn(phone, groupId))
+    .filter(({ type }) => type !== EMsgTypes.text)
+    .map(({ type, user, metaData }) => [type, user, metaData.receiver]);
+}
+
+test("a member away catches up with all that was said, and its author learns who has it", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
+  const [ada, ben, cleo] = members;
+  // She has seen the invitation.
+  await cleo.dbService.clearConversationCount(groupId, cleo.userNumber);
+  await cleo.goOffline();
+  const first = await sayIn(groupId, ada, "from Ada");
+  await sayIn(groupId, ben, "from Ben");
+  await cleo.groupActions.write({ groupId, text: "from a tunnel" });
+  expect((await ada.dbService.getMessagebyCreated(first))?.deliveredTime).toBeNull();
+
+  await cleo.goOnline();
+  for (const phone of members) {
+    const all = ["from Ada", "from Ben", "from a tunnel"];
+    await eventually(() => wordsOn(phone, groupId)).toEqual(all);
+  }
+  expect(await cleo.dbService.getConversationsCountbyId(groupId)).toBe(2);
+  await eventually(
+    async () => (await ada.dbService.getMessagebyCreated(first))?.deliveredTime,
+  ).toBeGreaterThan(0);
+  expect(await ada.dbService.getMessageDeliveryStatus(first)).toMatchObject([
+    { status: "pendingDownloads" },
+    { status: "pendingDownloads" },
+  ]);
+});
+
+test("who comes by the link asks, and an admin lets him in or not", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const dan = await openMember(server, "Dan");
+  const link = await ada.groupActions.resetLink(groupId);
+  await dan.checkGroupLinkValidOrNot(link);
+  expect(await groupOn(dan, groupId)).toMatchObject({ groupName: "Walkers" });
+
+  const asking = { pendingRequests: [dan.userNumber], rejectedRequests: [] };
+  const refused = { pendingRequests: [], rejectedRequests: [dan.userNumber] };
+  await dan.groupActions.askToJoin(groupId);
+  await eventually(() => groupOn(ada, groupId)).toMatchObject(asking);
+  await expect(ben.groupActions.grant(groupId, [dan.userNumber])).rejects.toThrow();
+  await ada.groupActions.refuse(groupId, [dan.userNumber]);
+  await eventually(() => groupOn(ada, groupId)).toMatchObject(refused);
+  await eventually(() => groupOn(dan, groupId)).toBeNull();
+  await dan.checkGroupLinkValidOrNot(link);
+  expect(await groupOn(dan, groupId)).toBeNull();
+
+  await ada.groupActions.forgive(groupId, dan.userNumber);
+  await dan.checkGroupLinkValidOrNot(link);
+  await dan.groupActions.askToJoin(groupId);
+  await eventually(() => groupOn(ada, groupId)).toMatchObject(asking);
+  await ada.groupActions.grant(groupId, [dan.userNumber]);
+  for (const phone of [ada, ben, dan]) {
+    await eventually(async () => (await groupOn(phone, groupId))?.chatContainIDs).toHaveLength(3);
+  }
+  await sayIn(groupId, ben, "welcome");
+  await eventually(() => wordsOn(dan, groupId)).toEqual(["welcome"]);
+});
+
+test("an invitation can be declined and withdrawn, and given again", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const cleo = await openMember(server, "Cleo");
+  await befriend(ada, cleo);
+  const standing = (phone: Member) => async () => {
+    const { users = [], rejectedUsers, removedRequests } = (await groupOn(phone, groupId)) ?? {};
+    return { isListed: [users].flat().includes(cleo.userNumber), rejectedUsers, removedRequests };
+  };
+
+  expect(await ada.groupActions.invite(groupId, [cleo.userNumber])).toEqual([cleo.userNumber]);
+  await eventually(() => eventsOn(cleo, groupId)).toEqual([
+    [Type.REQUEST_TO_JOIN_GROUP, ada.userNumber, cleo.userNumber],
+  ]);
+  await cleo.groupActions.decline(groupId);
+  const declined = { isListed: false, rejectedUsers: [cleo.userNumber] };
+  for (const phone of [ada, ben]) await eventually(standing(phone)).toMatchObject(declined);
+
+  await ada.groupActions.invite(groupId, [cleo.userNumber]);
+  await ada.groupActions.cancelInvitation(groupId, cleo.userNumber);
+  const withdrawn = { removedRequests: [cleo.userNumber] };
+  for (const phone of [ada, ben]) await eventually(standing(phone)).toMatchObject(withdrawn);
+  await expect(cleo.groupActions.accept(groupId)).rejects.toThrow();
+
+  await ada.groupActions.invite(groupId, [cleo.userNumber]);
+  await joinWhenInvited(cleo, groupId);
+  await sayIn(groupId, cleo, "after all");
+  for (const phone of [ada, ben]) {
+    await eventually(() => wordsOn(phone, groupId)).toEqual(["after all"]);
+  }
+});
+
+test("admins settle the group's affairs, and nobody else does", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
+  const [ada, ben, cleo] = members;
+  await expect(ben.groupActions.setProfile(groupId, { name: "Ben's" })).rejects.toThrow();
+  await eventually(() => groupOn(ben, groupId)).toMatchObject({ groupName: "Walkers" });
+  await expect(ada.groupActions.leave(groupId)).rejects.toThrow();
+
+  await ada.groupActions.inviteAdmin(groupId, ben.userNumber);
+  await eventually(() => groupOn(ben, groupId)).toMatchObject({ invitedAdmins: [ben.userNumber] });
+  await ben.groupActions.answerAdminInvitation(groupId, true);
+  const both = [ada.userNumber, ben.userNumber].sort();
+  for (const phone of members) {
+    await eventually(async () => (await groupOn(phone, groupId))?.admin.toSorted()).toEqual(both);
+  }
+
+  await cleo.goOffline();
+  await ben.groupActions.setProfile(groupId, { name: "Runners", description: "Early" });
+  await ben.groupActions.setWhoCanPost(groupId, WHOCANPOSTINGROUP.ADMIN_ONLY);
+  await cleo.goOnline();
+  for (const phone of members) {
+    await eventually(() => groupOn(phone, groupId)).toMatchObject({
+      groupName: "Runners",
+      groupDescription: "Early",
+      whoCanPost: WHOCANPOSTINGROUP.ADMIN_ONLY,
+    });
+  }
+  expect(await (await cleo.groupActions.write({ groupId, text: "me too" })).sent).toBe(false);
+
+  await ada.groupActions.leave(groupId);
+  for (const phone of members) {
+    const without = { admin: [ben.userNumber], leftUsers: [ada.userNumber] };
+    await eventually(() => groupOn(phone, groupId)).toMatchObject(without);
+  }
+  await ben.groupActions.deleteForEveryone(groupId);
+  for (const phone of [ben, cleo]) await eventually(() => groupOn(phone, groupId)).toBeNull();
+  await ada.groupActions.deleteForMe(groupId);
+  expect(await groupOn(ada, groupId)).toBeNull();
+});
+
+test("what was set offline stands once the server has it", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  await ada.goOffline();
+  await ada.groupActions.setProfile(groupId, { name: "Underground" });
+  expect(await groupOn(ada, groupId)).toMatchObject({ groupName: "Underground" });
+  const restarted = await ada.restart();
+  await restarted.goOnline();
+  for (const phone of [restarted, ben]) {
+    await eventually(() => groupOn(phone, groupId)).toMatchObject({ groupName: "Underground" });
+  }
+});
+
+test("a removed member hears that, and nothing more", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
+  const [ada, ben, cleo] = members;
+  await ada.groupActions.removeMember(groupId, cleo.userNumber);
+  const line = [Type.REMOVE_USER, ada.userNumber, cleo.userNumber];
+  for (const phone of members) {
+    await eventually(() => eventsOn(phone, groupId)).toContainEqual(line);
+  }
+  await sayIn(groupId, ben, "is she gone?");
+  await eventually(() => wordsOn(ada, groupId)).toEqual(["is she gone?"]);
+  expect(await (await cleo.groupActions.write({ groupId, text: "let me in" })).sent).toBe(false);
+  expect(await wordsOn(cleo, groupId)).toEqual(["let me in"]);
+  expect(cleo.secrets.groupKeys.of(groupId, cleo.userNumber).isStored()).toBe(false);
+});
+
+test("erasing takes one's own, and everybody's by an admin's word alone", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
+  const [ada, ben, cleo] = members;
+  const tablet = await ben.openSecondDevice();
+  const said = [];
+  for (const phone of members) {
+    for (const word of ["one", "two"])
+      said.push(await sayIn(groupId, phone, phone.userName + word));
+  }
+  const [ada1, , ben1, ben2, cleo1] = said;
+  if (!ada1 || !ben1 || !ben2 || !cleo1) throw new Error("Somebody was silent");
+  const all = said.map(({ content }) => content);
+  for (const phone of [...members, tablet]) {
+    await eventually(() => wordsOn(phone, groupId)).toEqual(all);
+  }
+
+  await ben.groupActions.eraseForMe(groupId, [ada1]);
+  for (const phone of [ben, tablet]) {
+    await eventually(() => wordsOn(phone, groupId)).not.toContain(ada1.content);
+  }
+  await expect(ben.groupActions.eraseForEveryone(groupId, [cleo1])).rejects.toThrow();
+  await ben.groupActions.eraseForEveryone(groupId, [ben1]);
+  await ada.groupActions.eraseForEveryone(groupId, [cleo1]);
+  const left = all.map((text) => ([ben1.content, cleo1.content].includes(text) ? "" : text));
+  for (const phone of [ada, cleo]) await eventually(() => wordsOn(phone, groupId)).toEqual(left);
+
+  await ben.groupActions.eraseOwnForEveryone(groupId);
+  for (const phone of [ada, ben, cleo]) {
+    await eventually(() => wordsOn(phone, groupId)).not.toContain(ben2.content);
+  }
+  await cleo.goOffline();
+  await ada.groupActions.eraseAllForEveryone(groupId);
+  await sayIn(groupId, ada, "a fresh start");
+  await cleo.goOnline();
+  for (const phone of [...members, tablet]) {
+    await eventually(() => wordsOn(phone, groupId)).toEqual(["a fresh start"]);
+  }
+});
+
+test("what no key opens is asked for again, and its author sends it to who asks", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
+  const [ada, ben, cleo] = members;
+  const entry = ben.secrets.groupKeys.of(groupId, ben.userNumber);
+  const right = entry.get();
+  await entry.save({ ...right, sharedKey: "ab".repeat(32) });
+  const { created } = await sayIn(groupId, ben, "who can read this?");
+  await ben.goOffline();
+  const key = { conversationId: groupId, created, user: ben.userNumber };
+  for (const phone of [ada, cleo]) {
+    await eventually(() => phone.dbService.getMessagebyCreated(key)).toMatchObject({
+      isDecryptionFailed: true,
+    });
+  }
+  await entry.save(right);
+  await ben.goOnline();
+  for (const phone of [ada, cleo]) {
+    await eventually(() => phone.dbService.getMessagebyCreated(key)).toMatchObject({
+      isDecryptionFailed: false,
+      content: "who can read this?",
+    });
+  }
+});
+
+test("a picture goes up once, and opens at every member's", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
+  const [ada, ben, cleo] = members;
+  const picture = new Blob(["a hill"]);
+  const media = { chatId: groupId, type: EMsgTypes.image, paths: [picture], text: "the view" };
+  const { message, sent } = await ada.sendMedia(media);
+  expect(await sent).toBe(true);
+  for (const phone of [ben, cleo]) {
+    const key = { ...message, user: ada.userNumber };
+    await eventually(() => phone.dbService.getMessagebyCreated(key)).not.toBeNull();
+    const row = await phone.downloadMedia(key);
+    const { path, text } = JSON.parse(row.content);
+    expect(text).toBe("the view");
+    const file = await phone.device.files.read(`${phone.device.files.folders.documents}/${path}`);
+    expect(await file.text()).toBe("a hill");
+  }
+});
+
+test("one's own other phone follows, and opening something once spends it for nobody else", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
+  const [ada, ben, cleo] = members;
+  const tablet = await ben.openSecondDevice();
+  await sayIn(groupId, ben, "from my phone");
+  await sayIn(groupId, tablet, "from my tablet");
+  for (const phone of [ben, tablet]) {
+    await eventually(() => wordsOn(phone, groupId)).toEqual(["from my phone", "from my tablet"]);
+  }
+  await ada.groupActions.tellOfScreenshot(groupId);
+  const notice = { type: EMsgTypes.screenShot, user: ada.userNumber };
+  for (const phone of [ben, cleo, tablet]) {
+    await eventually(async () => (await historyOn(phone, groupId)).at(-1)).toMatchObject(notice);
+  }
+
+  const secret = { chatId: groupId, type: EMsgTypes.image, paths: [new Blob(["psst"])] } as const;
+  const { message } = await ada.sendMedia({ ...secret, viewOnce: true });
+  const isSpentOn = async (phone: Member) => {
+    const row = await phone.dbService.getMessagebyCreated(message);
+    return row && row.metaData.viewOnceViewed === true;
+  };
+  for (const phone of [ben, cleo, tablet]) await eventually(() => isSpentOn(phone)).toBe(false);
+  await ben.dbService.updateViewOnceOpened(message, ben.userNumber);
+  ben.messagesService.emitViewOnceOpened(groupId, ada.userNumber, message.created);
+  for (const phone of [ada, tablet]) await eventually(() => isSpentOn(phone)).toBe(true);
+  expect(await isSpentOn(cleo)).toBe(false);
+});
+
+test("anybody joins a public group by its link, and reads what is written from then on", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const group = server.store.groups.find(groupId);
+  if (!group) throw new Error("The server has lost the group");
+  server.store.groups.setDetails(group, { isPublicGroup: true });
+  for (const phone of members) await phone.groupActions.refresh(groupId);
+
+  const dan = await openMember(server, "Dan");
+  await dan.checkGroupLinkValidOrNot(await ada.groupActions.resetLink(groupId));
+  await dan.groupActions.accept(groupId);
+  for (const phone of [ada, ben, dan]) {
+    await eventually(async () => (await groupOn(phone, groupId))?.chatContainIDs).toHaveLength(3);
+  }
+  const view = { chatId: groupId, type: EMsgTypes.image, paths: [new Blob(["a hill"])] } as const;
+  const { message, sent } = await dan.sendMedia(view);
+  expect(await sent).toBe(true);
+  const written = await sayIn(groupId, ben, "hello, all");
+  await ben.groupActions.edit(written, "hello, everybody");
+  for (const phone of [ada, dan]) {
+    await eventually(() => wordsOn(phone, groupId)).toEqual(["hello, everybody"]);
+  }
+  await ada.downloadMedia(message);
+});

@@ -1,0 +1,25 @@
+import { createBurstCollector } from "@/transport";
+import { EScoketEvents } from "@/wire/enums";
+import type { WireMessage } from "@/wire/socket/chatConfig";
+
+interface Handled {
+  messageId: string;
+  chatId: string;
+  sender: string;
+}
+
+const MOST_AT_ONCE = 500;
+
+const release = createBurstCollector<Handled>(
+  EScoketEvents.GROUP_MESSAGES_REMOVE_MESSAGES_BY_ID,
+  (messages, userNumber) => ({ userNumber, messages }),
+  { delay: 100, maxItems: MOST_AT_ONCE },
+);
+
+/** Lets the server drop this device's copy. Call it only once what it says is safely stored. */
+export function emitRemoveMessage(
+  { created, conversationId, user }: Pick<WireMessage, "created" | "conversationId" | "user">,
+  account?: string,
+): void {
+  release({ messageId: created, chatId: conversationId, sender: user }, account);
+}

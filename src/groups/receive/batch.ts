@@ -1,0 +1,135 @@
+/** What waited for the account's groups while the phone was away. */
+import { currentUserNumber } from "@/core/account";
+import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import {
+  filterSocketGroupProcessedIds,
+  updateSocketGroupProcessedIds,
+  updateSocketGroupProcessedState,
+} from "@/core/store";
+import { dbService } from "@/db";
+import { processIncomingChatIds } from "@/messaging/chats/updates";
+import { checkGroupPendingMessages } from "@/messaging/pending/queue";
+import { arrivalOf } from "@/messaging/receive/arrival";
+import { createBatchProgress } from "@/messaging/receive/batch/progress";
+import { takeInChat } from "@/messaging/receive/chatIntake";
+import type { Arrival } from "@/messaging/receive/incoming";
+import { inChatOrder } from "@/messaging/receive/turns";
+import { membersOfChat } from "@/wire/chatId";
+import { textFrom } from "@/wire/fields";
+import { listFrom, recordFrom } from "@/wire/json";
+import { groupBatchItemShape, groupBatchShape } from "@/wire/socket/groups";
+import { checked } from "@/wire/socket/shapes";
+import { checkAndRestoreSharedKey, emitGroupChangeAllkey } from "../keys/groupKeys";
+import { emitRemoveMessage } from "./acknowledge";
+import { retryUnread } from "./retry";
+import { findGroupSource } from "./source";
+
+interface Waiting {
+  chatId: string;
+  account: string;
+  arrivals: Arrival[];
+}
+
+const { openBatch, closeBatchIfDone, countChat } = createBatchProgress(
+  {},
+  {
+    setProcessed: updateSocketGroupProcessedState,
+    setIds: updateSocketGroupProcessedIds,
+    dropId: filterSocketGroupProcessedIds,
+  },
+);
+
+function arrivalFrom(item: unknown, account: string): Arrival | null {
+  const given = recordFrom(item);
+  const groupId = textFrom(given.groupId || given.chatId || given.conversationId);
+  const message = checked(groupBatchItemShape, { ...given, groupId });
+  if (!message || membersOfChat(groupId)) return null;
+  return arrivalOf(message, { author: message.user, chatId: groupId, account });
+}
+
+/** By group, each in the order in which the server took its messages. What is no message is let go. */
+function sortBatch(batch: readonly unknown[], account: string): Waiting[] {
+  const groups = new Map<string, Waiting>();
+  for (const item of batch) {
+    const arrival = arrivalFrom(item, account);
+    if (!arrival) {
+      const { created, user, groupId } = recordFrom(item);
+      writeLogToFile(`Dropped a malformed message of group ${textFrom(groupId)}`);
+      const stray = { created: textFrom(created), user: textFrom(user) };
+      emitRemoveMessage({ ...stray, conversationId: textFrom(groupId) }, account);
+      continue;
+    }
+    const { chatId } = arrival;
+    const group = groups.get(chatId) ?? { chatId, account, arrivals: [] };
+    groups.set(chatId, group);
+    group.arrivals.push(arrival);
+  }
+  return [...groups.values()];
+}
+
+function catchUp(group: Waiting): Promise<void> {
+  // A connection's first page of pairs has forgotten the stalls of the one before.
+  const chat = { ...group, findSource: () => findGroupSource(group), isSequel: true };
+  return inChatOrder(group.chatId, () => takeInChat(chat, "batch"));
+}
+
+/** However a group ends, it is counted. Its own unsent messages go only after what it was sent. */
+async function catchUpAndCount(group: Waiting): Promise<void> {
+  await catchUp(group).catch((error: unknown) =>
+    logFailure("Processing a group's waiting messages", error),
+  );
+  countChat(group.chatId);
+  closeBatchIfDone();
+  if (currentUserNumber() !== group.account) return;
+  inBackground("Sending what waits", checkGroupPendingMessages(group.chatId));
+}
+
+async function restoreMissingKeys(account: string): Promise<void> {
+  for (const {
+    chatId,
+    sharedKey,
+    isPublicGroup,
+    chatContainIDs,
+  } of await dbService.getAllGroups()) {
+    if (currentUserNumber() !== account) return;
+    if (sharedKey || isPublicGroup || !chatContainIDs.includes(account)) continue;
+    await checkAndRestoreSharedKey(chatId);
+  }
+}
+
+/** Once all has been taken in: what may be had now that couldn't be had before. */
+async function tidyUp(account: string): Promise<void> {
+  await restoreMissingKeys(account);
+  await retryUnread(account);
+}
+
+/** One page of it. Groups run side by side. Never rejects: what fails stays on the server. */
+export async function processGroupMessages(payload: unknown): Promise<void> {
+  const account = currentUserNumber();
+  const page = checked(groupBatchShape, payload);
+  if (!account || !page) return;
+  if (globalState.emitGroupKeyChange) {
+    globalState.emitGroupKeyChange = false;
+    emitGroupChangeAllkey();
+  }
+  const groups = sortBatch(page.data, account);
+  const messagesOf = ({ arrivals }: Waiting) => arrivals.map(({ message }) => message);
+  processIncomingChatIds(
+    Object.fromEntries(groups.map((group) => [group.chatId, messagesOf(group)])),
+    true,
+  );
+  openBatch(groups.length);
+  if (groups.length === 0) closeBatchIfDone();
+  await Promise.all(groups.map(catchUpAndCount));
+  if (!page.hasMore) inBackground("Looking for groups' keys", tidyUp(account));
+}
+
+/** The same for messages of one group that the caller has at hand. */
+export async function processSingleChatAndFriend(messages: unknown): Promise<true> {
+  const account = currentUserNumber();
+  const [group] = sortBatch(listFrom(messages), account);
+  if (!group) throw new TypeError("There is no group to catch up with");
+  await catchUp(group);
+  return true;
+}

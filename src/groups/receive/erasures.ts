@@ -1,0 +1,132 @@
+/** Who may erase what the server says: without an admin's word, a message goes only with its author. */
+import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { alertService } from "@/core/alerts";
+import { mayShowChats } from "@/core/appLock";
+import { getAccurateTime } from "@/core/clock";
+import { inBackground } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { checkIfFriends } from "@/messaging/friends/lookup";
+import { clearUpAfter, idsShape, leaveTombstones } from "@/messaging/receive/effects/changes";
+import type { Incoming, MessageHandler } from "@/messaging/receive/incoming";
+import { EGroupTypes } from "@/wire/enums";
+import { userNumberFrom } from "@/wire/fields";
+import { parseJson } from "@/wire/json";
+import { OWN_MESSAGES, WHOLE_GROUP } from "@/wire/socket/groups";
+import { checked } from "@/wire/socket/shapes";
+import { writtenAt } from "@/wire/time";
+import { storeBanners } from "../record/banners";
+import { deleteGroup } from "../record/groups";
+import { asGroupMessage } from "./items";
+
+interface Extent {
+  upTo: number;
+  account: string;
+}
+
+/** Erases what one member wrote in a group, and gives how many messages went. */
+export async function eraseWrittenBy(
+  member: string,
+  groupId: string,
+  { upTo, account }: Extent,
+): Promise<number> {
+  const reach = { upTo, account };
+  const deleted = await dbService.deleteParticipantMessagesByGroupId(member, groupId, reach);
+  await clearUpAfter(deleted, { chatId: groupId, account });
+  return deleted.length;
+}
+
+/** The same for a caller who has no stamp. Unless it is silent, the chat says whose messages went. */
+export async function deleteParticipantMessagesFromGroup(
+  member: string,
+  groupId: string,
+  isSilent = false,
+): Promise<void> {
+  const account = requireCurrentUser();
+  const count = await eraseWrittenBy(member, groupId, { upTo: getAccurateTime(), account });
+  if (isSilent || count === 0) return;
+  const type = EGroupTypes.ERASED_GROUP_CONVERSATION;
+  await storeBanners([{ type, chatId: groupId, user: member, receiver: account }], account);
+}
+
+export async function eraseWhole(groupId: string, { upTo, account }: Extent): Promise<boolean> {
+  const erasure = { upTo, keepsChat: true };
+  return (await dbService.eraseChatUpTo(groupId, erasure, account)) !== "repeated";
+}
+
+async function sayWhoErased(admin: string): Promise<void> {
+  const { isFriend, user } = await checkIfFriends(admin);
+  const name = isFriend && user.imHisFriend ? user.userName : user.userAlias;
+  alertService.show(translateText("ADMIN_ERASED_MESSAGES", name));
+}
+
+async function obeyWhole({ message, chatId, account, isOwnCopy }: Incoming, upTo: number) {
+  const wasNew = await eraseWhole(chatId, { upTo, account });
+  const isSeen = globalState.currentChat === chatId && account === currentUserNumber();
+  if (wasNew && isSeen && !isOwnCopy && mayShowChats()) {
+    inBackground("Naming an admin", sayWhoErased(message.user));
+  }
+}
+
+async function obeyOwn({ message, chatId, account }: Incoming, upTo: number): Promise<void> {
+  const { user, created, time } = message;
+  const count = await eraseWrittenBy(user, chatId, { upTo, account });
+  if (count === 0 || user === account) return;
+  const type = EGroupTypes.ERASED_GROUP_CONVERSATION;
+  await storeBanners([{ type, chatId, user, receiver: account, created, time }], account);
+}
+
+/** A stamp that hasn't come yet counts as now. */
+function stampOf({ message }: Incoming): number {
+  const { upTo } = asGroupMessage(message);
+  return Math.min(upTo ?? writtenAt(message), getAccurateTime());
+}
+
+/** A list of ids, or the name of what goes. Either may be encoded once more than need be. */
+function erasedBy({ content }: Incoming["message"]): unknown {
+  const once = parseJson(content) ?? content;
+  return typeof once === "string" ? (parseJson(once) ?? once) : once;
+}
+
+/** Whose messages a list names. Two people's may have one id. */
+const authorOf = (message: Incoming["message"]) =>
+  userNumberFrom(asGroupMessage(message).author) || undefined;
+
+export const eraseForEveryone: MessageHandler = async (incoming) => {
+  const { message, account } = incoming;
+  const { isByAdmin } = asGroupMessage(message);
+  const erased = erasedBy(message);
+  const ids = checked(idsShape, erased);
+  if (ids) {
+    const author = isByAdmin ? authorOf(message) : message.user;
+    await leaveTombstones(incoming, message.user, ids, author);
+  } else if (erased === OWN_MESSAGES || message.type === OWN_MESSAGES) {
+    await obeyOwn(incoming, stampOf(incoming));
+  } else if (erased === WHOLE_GROUP && (isByAdmin || message.user === account)) {
+    await obeyWhole(incoming, stampOf(incoming));
+  }
+  return "done";
+};
+
+/** Only the account's own other devices say this. */
+export const eraseForMe: MessageHandler = async (incoming) => {
+  const { message, chatId, account, isOwnCopy } = incoming;
+  if (!isOwnCopy) return "done";
+  const erased = erasedBy(message);
+  const ids = checked(idsShape, erased);
+  const extent = { upTo: stampOf(incoming), account };
+  if (ids) {
+    const author = authorOf(message);
+    const reach = { account, ...(author && { author }) };
+    const deleted = await dbService.getAnddeleteMessagesByArrayIdsForMe(chatId, ids, reach);
+    await clearUpAfter(deleted, incoming);
+  } else if (erased === WHOLE_GROUP) await eraseWhole(chatId, extent);
+  else if (erased === OWN_MESSAGES) await eraseWrittenBy(account, chatId, extent);
+  return "done";
+};
+
+export const endGroup: MessageHandler = async ({ message, chatId }) => {
+  await deleteGroup(chatId, { from: message.user });
+  return "done";
+};

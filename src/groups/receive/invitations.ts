@@ -1,0 +1,43 @@
+/** Being let into a group: by an admin who invites, or who grants what one has asked for. */
+import { dbService } from "@/db";
+import type { Incoming, MessageHandler } from "@/messaging/receive/incoming";
+import { EGroupTypes } from "@/wire/enums";
+import { userNumberFrom } from "@/wire/fields";
+import { recordFrom } from "@/wire/json";
+import { type GroupInvitation, groupInvitationShape } from "@/wire/socket/groups";
+import { checked } from "@/wire/socket/shapes";
+import { createGroupKey } from "../keys/groupKeys";
+import { storeBanners } from "../record/banners";
+import { storeDescribedGroup } from "../record/groups";
+
+/** One invitation stands in the chat, the latest. */
+async function showInvitation({ message, chatId, account }: Incoming, inviter: string) {
+  const type = EGroupTypes.REQUEST_TO_JOIN_GROUP;
+  const { created, time } = message;
+  await dbService.deleteMessageByType(type, chatId);
+  await storeBanners([{ type, chatId, user: inviter, receiver: account, created, time }], account);
+}
+
+async function enter(incoming: Incoming, invitation: GroupInvitation): Promise<void> {
+  const { message, chatId, account, road } = incoming;
+  const { from, groupInfo } = invitation;
+  const stored = await dbService.getConversationsbyId(chatId, account);
+  // The list that the connection began with is newer than what waited.
+  const group =
+    stored && road === "batch"
+      ? stored
+      : await storeDescribedGroup({ ...groupInfo, groupId: chatId }, account);
+  await createGroupKey({ ...invitation, groupId: chatId }, account);
+
+  const isOwn = from === account || userNumberFrom(groupInfo.createdBy) === account;
+  const isGranted = message.type === EGroupTypes.ON_ACCEPT_INVITE;
+  if (isOwn || isGranted || group?.chatContainIDs.includes(account)) return;
+  await showInvitation(incoming, userNumberFrom(groupInfo.userNumber) || from);
+}
+
+export const receiveInvitation: MessageHandler = async (incoming) => {
+  const content = recordFrom(incoming.message.content);
+  const invitation = checked(groupInvitationShape, { groupId: incoming.chatId, ...content });
+  if (invitation) await enter(incoming, invitation);
+  return "done";
+};

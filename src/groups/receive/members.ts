@@ -1,0 +1,97 @@
+/** Messages that tell of a group's members and settings. */
+import { inBackground } from "@/core/debugLog";
+import { dbService } from "@/db";
+import { checkFriendAndSave } from "@/messaging/friends/lookup";
+import type { ControlRule, Incoming } from "@/messaging/receive/incoming";
+import { EGroupTypes } from "@/wire/enums";
+import { userNumberFrom, userNumbersFrom } from "@/wire/fields";
+import { isUserNumber } from "@/wire/numbers";
+import type { ConversationRecord } from "@/wire/records/conversation";
+import type { WireMessage } from "@/wire/socket/chatConfig";
+import { forgetGroupKeys } from "../keys/groupKeys";
+import { type Banner, storeBanners } from "../record/banners";
+import { storeGroupFields } from "../record/groups";
+import { declining, type Fields, including, joining, leaving } from "../record/lists";
+
+/** Whom it is about. Some say it in words, and then it is the author. */
+function subjectOf({ content, user }: WireMessage): string {
+  const number = userNumberFrom(content);
+  return isUserNumber(number) ? number : user;
+}
+
+interface Telling {
+  fields(group: ConversationRecord, message: WireMessage): Fields;
+  /** Without one, the chat says nothing of it. */
+  banner?: EGroupTypes;
+  subject?(message: WireMessage): string;
+  after?(subject: string, incoming: Incoming): Promise<void>;
+}
+
+/**
+ * What waited changes no list: the groups that a connection begins with are newer. It only leaves its
+ * line in the chat.
+ */
+function telling({ fields, banner, subject = subjectOf, after }: Telling): ControlRule {
+  return {
+    takesOwnCopy: true,
+    ...(banner && { leavesRow: true }),
+    async handle(incoming) {
+      const { message, chatId, account, road } = incoming;
+      const group = await dbService.getConversationsbyId(chatId, account);
+      if (!group) return "done";
+      const receiver = subject(message);
+      const { user, created, time } = message;
+      if (road === "live") await storeGroupFields(group, fields(group, message), account);
+      const line: Banner[] = banner
+        ? [{ type: banner, chatId, user, receiver, created, time }]
+        : [];
+      await storeBanners(line, account);
+      await after?.(receiver, incoming);
+      return "done";
+    },
+  };
+}
+
+async function forgetKeysIfOut(member: string, { chatId, account }: Incoming): Promise<void> {
+  if (member !== account) return;
+  const group = await dbService.getConversationsbyId(chatId, account);
+  // He may have been taken in again since.
+  if (!group?.chatContainIDs.includes(account)) await forgetGroupKeys(chatId, account);
+}
+
+async function fetchMember(member: string): Promise<void> {
+  inBackground("Fetching a member", checkFriendAndSave(member));
+}
+
+export const MEMBER_RULES = {
+  /** Whoever joins says so himself. */
+  [EGroupTypes.ADD_USER]: telling({
+    fields: (group, { user }) => joining(group, user),
+    banner: EGroupTypes.ADD_USER,
+    subject: ({ user }) => user,
+    after: fetchMember,
+  }),
+  [EGroupTypes.REMOVE_USER]: telling({
+    fields: (group, message) => leaving(group, subjectOf(message)),
+    banner: EGroupTypes.REMOVE_USER,
+    after: forgetKeysIfOut,
+  }),
+  [EGroupTypes.REJECT_GROUP]: telling({
+    fields: (group, { user }) => declining(group, user),
+    banner: EGroupTypes.REJECT_INVITATION,
+    subject: ({ user }) => user,
+  }),
+  [EGroupTypes.INVITE_USER_AS_ADMIN]: telling({
+    fields: (group, message) => ({
+      invitedAdmins: including(group.invitedAdmins, subjectOf(message)),
+    }),
+    banner: EGroupTypes.INVITE_USER_AS_ADMIN,
+  }),
+  [EGroupTypes.ADD_USER_AS_ADMIN]: telling({
+    fields: (_group, { content }) => ({ admin: userNumbersFrom(content) }),
+  }),
+  [EGroupTypes.REMOVE_ADMIN]: telling({
+    fields: (_group, { content }) => ({ admin: userNumbersFrom(content) }),
+  }),
+  [EGroupTypes.GROUP_IMAGE]: telling({ fields: (_group, { content }) => ({ imageUrl: content }) }),
+} satisfies Record<string, ControlRule>;

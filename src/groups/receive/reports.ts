@@ -1,0 +1,16 @@
+import { dbService } from "@/db";
+import type { MessageHandler } from "@/messaging/receive/incoming";
+import { unwrapJson } from "@/wire/json";
+import { deliveryReportShape } from "@/wire/socket/groups";
+import { checked } from "@/wire/socket/shapes";
+
+/** A member has these own messages, and nothing of them left to fetch. */
+export const noteDelivery: MessageHandler = async ({ message, chatId, account }) => {
+  const content = checked(deliveryReportShape, unwrapJson(message.content));
+  if (!content) return "done";
+  await dbService.addDeliveryStatus({ chatId, created: message.created, content });
+  const group = await dbService.getConversationsbyId(chatId, account);
+  const present = (group?.chatContainIDs ?? []).filter((member) => member !== account);
+  await dbService.markDeliveredToAll(chatId, content.created, { present, account });
+  return "done";
+};

@@ -1,0 +1,90 @@
+/** What each type of message does in a group. */
+import { dbService } from "@/db";
+import { decodeNotice } from "@/messaging/receive/content/decoders";
+import { processMediaTimeExceeded } from "@/messaging/receive/effects/receipts";
+import { COMMON_RULES } from "@/messaging/receive/handlers";
+import type { ContentRule, MessageHandler, Rule } from "@/messaging/receive/incoming";
+import { EGroupTypes, EMsgTypes } from "@/wire/enums";
+import { recordFrom } from "@/wire/json";
+import { groupKeyDataShape } from "@/wire/socket/groups";
+import { checked } from "@/wire/socket/shapes";
+import { createGroupKey, fetchGroupKey } from "../keys/groupKeys";
+import { answerRequest } from "../send/resending";
+import { endGroup, eraseForEveryone, eraseForMe } from "./erasures";
+import { receiveInvitation } from "./invitations";
+import { MEMBER_RULES } from "./members";
+import { noteDelivery } from "./reports";
+import { keptUnread } from "./unreadable";
+
+/** The group's key, sealed for the account's new pair. */
+const changeKey: MessageHandler = async ({ message, chatId, account }) => {
+  const content = recordFrom(message.content);
+  const data = checked(groupKeyDataShape, { ...content, groupId: chatId });
+  if (message.user !== account || !data) return "done";
+  // Two changes in a row leave data that no pair of this phone opens any more.
+  if (!(await createGroupKey(data, account))) await fetchGroupKey(chatId, account);
+  return "done";
+};
+
+/** Each member may open it once, so it is spent here only for its author, and by the own devices. */
+const spendViewOnce: MessageHandler = async ({ message, chatId, account, isOwnCopy }) => {
+  const key = { conversationId: chatId, created: message.content };
+  await dbService.updateViewOnceOpened(isOwnCopy ? key : { ...key, user: account }, account);
+  return "done";
+};
+
+const markRead: MessageHandler = async ({ message, chatId, account, isOwnCopy }) => {
+  if (!isOwnCopy) return "done";
+  const key = { conversationId: chatId, created: message.content };
+  await dbService.updateSeenUnreadTillMessageId(key);
+  await dbService.getConversationsCountbyId(chatId, account);
+  return "done";
+};
+
+/** Both names of a screenshot are the same notice. */
+const CAPTURE: ContentRule = {
+  async decode(incoming) {
+    const decoded = await decodeNotice(incoming);
+    const isOldName = incoming.message.type === EGroupTypes.SCREEN_SHOT;
+    return typeof decoded === "object" && isOldName
+      ? { ...decoded, type: EMsgTypes.screenShot }
+      : decoded;
+  },
+};
+
+const ignored: MessageHandler = async () => "done";
+
+const COMMON = Object.fromEntries(
+  Object.entries<Rule>(COMMON_RULES).map(([type, rule]) => [
+    type,
+    "decode" in rule ? keptUnread(rule) : rule,
+  ]),
+);
+
+const RULES: Readonly<Record<string, Rule>> = {
+  ...COMMON,
+  ...MEMBER_RULES,
+  [EMsgTypes.screenShot]: CAPTURE,
+  [EMsgTypes.screenRecording]: CAPTURE,
+  [EGroupTypes.SCREEN_SHOT]: CAPTURE,
+
+  [EGroupTypes.REQUEST_ADD_USER]: { handle: receiveInvitation, takesOwnCopy: true, actsOnce: true },
+  [EGroupTypes.ON_ACCEPT_INVITE]: { handle: receiveInvitation, takesOwnCopy: true, actsOnce: true },
+  [EGroupTypes.KEY_CHANGED]: { handle: changeKey, takesOwnCopy: true },
+  [EGroupTypes.CREATE_GROUP]: { handle: ignored, takesOwnCopy: true },
+
+  [EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE]: { handle: eraseForEveryone, takesOwnCopy: true },
+  [EGroupTypes.GROUP_DELETE_PARTICIPANT_MESSAGES]: { handle: eraseForEveryone, takesOwnCopy: true },
+  [EGroupTypes.GROUP_DELETE_FOR_ME]: { handle: eraseForMe, takesOwnCopy: true },
+  [EGroupTypes.DELETE_GROUP]: { handle: endGroup, takesOwnCopy: true },
+
+  [EGroupTypes.DELIVERY]: { handle: noteDelivery },
+  [EMsgTypes.waitingForDelivery]: { handle: answerRequest },
+  [EMsgTypes.viewOnceOpened]: { handle: spendViewOnce, takesOwnCopy: true },
+  [EMsgTypes.messageSeen]: { handle: markRead, takesOwnCopy: true },
+  [EMsgTypes.mediaTimeExceeded]: { handle: processMediaTimeExceeded, takesOwnCopy: true },
+};
+
+export function groupRuleFor(type: string): Rule | undefined {
+  return Object.hasOwn(RULES, type) ? RULES[type] : undefined;
+}

@@ -1,0 +1,75 @@
+/** The lines of a group's chat that say who came, went or did what. Nobody sends them. */
+import { requireCurrentUser } from "@/core/account";
+import { getUniqueMessageTime } from "@/core/clock";
+import { dbService } from "@/db";
+import type { GroupEngine } from "@/messaging/engines";
+import { EGroupTypes, EMsgSendTypes } from "@/wire/enums";
+import type { MessageDraft } from "@/wire/records/message";
+
+export interface Banner {
+  type: EGroupTypes;
+  chatId: string;
+  /** Who did it. */
+  user: string;
+  /** To whom. */
+  receiver: string;
+  /** Of the message that tells of it, so that it stands in its place and only once. */
+  created?: string | undefined;
+  time?: string | undefined;
+}
+
+export function bannerRow({ type, chatId, user, receiver, created, time }: Banner): MessageDraft {
+  const moment = created || String(getUniqueMessageTime());
+  return {
+    conversationId: chatId,
+    created: moment,
+    time: time || moment,
+    type,
+    messageType: EMsgSendTypes.normal,
+    content: "",
+    user,
+    metaData: receiver ? { sender: user, receiver } : {},
+    isMine: true,
+    isMsgSent: true,
+  };
+}
+
+export async function storeBanners(banners: readonly Banner[], account: string): Promise<void> {
+  if (banners.length > 0) await dbService.addMessages(banners.map(bannerRow), { account });
+}
+
+/** One line for each of several people whom one message names. */
+export function bannersFor(
+  banner: Omit<Banner, "receiver">,
+  receivers: readonly string[],
+): Banner[] {
+  const later = (moment: string | undefined, index: number) =>
+    moment && String(Number(moment) + index);
+  return receivers.map((receiver, index) => ({
+    ...banner,
+    receiver,
+    created: later(banner.created, index),
+    time: later(banner.time, index),
+  }));
+}
+
+type BannerInput = Parameters<GroupEngine["addGroupBannerMessagesToDB"]>[0];
+
+export async function addGroupBannerMessagesToDB(banner: BannerInput): Promise<true> {
+  const created = banner.created ?? undefined;
+  await storeBanners([{ ...banner, created }], requireCurrentUser());
+  return true;
+}
+
+/** Says that somebody's key has changed. */
+export async function addKeyChangeMessage(change: {
+  groupId: string;
+  user: string;
+  created?: string;
+  time?: string;
+}): Promise<true> {
+  const { groupId: chatId, ...rest } = change;
+  const banner = { ...rest, chatId, type: EGroupTypes.KEY_CHANGED, receiver: "" };
+  await storeBanners([banner], requireCurrentUser());
+  return true;
+}

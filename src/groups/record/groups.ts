@@ -1,0 +1,129 @@
+/** A group's row on this phone, in step with the server's words about it. */
+import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { mayShowChats } from "@/core/appLock";
+import { createSharedRuns } from "@/core/async/serial";
+import { EListners } from "@/core/channels";
+import { corvelService } from "@/core/corvel";
+import { inBackground } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { globalState } from "@/core/globalState";
+import { deleteLocalFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { addToast, appStore } from "@/core/store";
+import { type TextKey, translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { createFirstGroup, downloadGroupImageAndUpdateToDb } from "@/messaging/chats/groups";
+import { groupFieldsFrom } from "@/messaging/control/chats/initialMerge";
+import { checkFriendAndSave, checkIfFriends } from "@/messaging/friends/lookup";
+import { assertSignedIn } from "@/messaging/friends/store";
+import { socketService } from "@/transport";
+import { EGroupEvents } from "@/wire/enums";
+import { ExpectedError } from "@/wire/expected";
+import { type ConversationRecord, usersOf } from "@/wire/records/conversation";
+import { groupDetailReplyShape } from "@/wire/socket/groups";
+import { isPutOff } from "@/wire/socket/replies";
+import { checked } from "@/wire/socket/shapes";
+import { forgetGroupKeys } from "../keys/groupKeys";
+import type { Fields } from "./lists";
+
+const asked = createSharedRuns<ConversationRecord | null>();
+
+/** Stores what has changed, with a new picture once it has been fetched. It writes before it waits. */
+export async function storeGroupFields(
+  group: ConversationRecord,
+  fields: Fields,
+  account: string,
+): Promise<void> {
+  const { chatId, thumbLocalUrl } = group;
+  const { imageUrl } = fields;
+  const isNewPicture = imageUrl !== undefined && imageUrl !== group.imageUrl;
+  const isRemoved = isNewPicture && !imageUrl;
+  const changes = { ...fields, ...(isRemoved && { thumbLocalUrl: "" }) };
+  if (Object.keys(changes).length > 0) {
+    await dbService.updateConversationsbyId(chatId, changes, account);
+  }
+  if (account !== currentUserNumber()) return;
+  emitLocalEvent(EListners.updateGroupinfoOnChatScreen);
+  if (isRemoved && thumbLocalUrl) await deleteLocalFilesWithoutAddingGarbage(thumbLocalUrl);
+  if (!isNewPicture || isRemoved) return;
+  const picture = { chatId, groupImage: imageUrl, imageUrl };
+  inBackground("Fetching a group's picture", downloadGroupImageAndUpdateToDb(picture));
+}
+
+/** Stores what the list of a connection says anew. A picture that isn't here yet is fetched too. */
+export async function updateGroup(group: ConversationRecord, changes: Fields): Promise<void> {
+  const account = requireCurrentUser();
+  await storeGroupFields(group, changes, account);
+  const { chatId, imageUrl, thumbLocalUrl } = group;
+  if (!imageUrl || thumbLocalUrl || changes.imageUrl !== undefined) return;
+  const picture = { chatId, groupImage: imageUrl };
+  inBackground("Fetching a group's picture", downloadGroupImageAndUpdateToDb(picture));
+}
+
+/** In the server's words. Creates the group here if need be. */
+export async function storeDescribedGroup(
+  entry: Record<string, unknown>,
+  account: string,
+): Promise<ConversationRecord | null> {
+  const fields = groupFieldsFrom(entry);
+  const chatId = fields.chatId ?? "";
+  const stored = await dbService.getConversationsbyId(chatId, account);
+  assertSignedIn(account);
+  if (stored) await storeGroupFields(stored, fields, account);
+  else await createFirstGroup({ ...entry, ...fields });
+  return dbService.getConversationsbyId(chatId, account);
+}
+
+/**
+ * Fetches the group as the server has it. Null when the account has no business in it; the row is
+ * then left as it is. Rejects when the server can't say.
+ */
+export function refreshGroup(groupId: string, account: string): Promise<ConversationRecord | null> {
+  return asked(`${account}:${groupId}`, async () => {
+    assertSignedIn(account);
+    const reply = await socketService.askServer(EGroupEvents.GET_GROUP_DETAIL_BY_ID, { groupId });
+    if (isPutOff(reply)) throw new ExpectedError("The server can't describe the group now");
+    const answer = checked(groupDetailReplyShape, reply);
+    return answer && storeDescribedGroup({ ...answer.response, groupId }, account);
+  });
+}
+
+async function nameOf(userNumber: string): Promise<string> {
+  const { isFriend, user } = await checkIfFriends(userNumber);
+  return isFriend && user.imHisFriend ? user.userName : user.userAlias;
+}
+
+type Ending = Extract<TextKey, "ADMIN_TERMINATED_THE_GROUP" | "ADMIN_KEPT_YOU_OUT">;
+
+async function sayWhyItWent(ending: Ending, groupName: string, admin: string): Promise<void> {
+  const toastMessage = translateText(ending, groupName, await nameOf(admin));
+  appStore.dispatch(addToast({ toast: { toastId: String(Date.now()), toastMessage } }));
+}
+
+/** Takes the group off this phone, and says which admin did what, if one did. */
+export async function deleteGroup(
+  groupId: string,
+  { from = "", ending = "ADMIN_TERMINATED_THE_GROUP" }: { from?: string; ending?: Ending } = {},
+): Promise<void> {
+  const account = requireCurrentUser();
+  const group = await dbService.getConversationsbyId(groupId, account);
+  const isOpen = globalState.currentChat === groupId;
+  await corvelService.deleteSingleChat({ chatId: groupId });
+  await forgetGroupKeys(groupId, account);
+  if (account !== currentUserNumber()) return;
+  if (isOpen) navigationEmit({ type: "reset", routeName: Screens.messages });
+  if (group && from && from !== account && mayShowChats()) {
+    inBackground("Naming an admin", sayWhyItWent(ending, group.groupName, from));
+  }
+}
+
+/** Fetches the members whom this phone can't name yet. One who can't be had keeps his number. */
+export async function getGroupMembersDetail(group: ConversationRecord): Promise<void> {
+  const account = requireCurrentUser();
+  const friends = await dbService.getAllFriendsNumbers(account);
+  const known = new Set([account, ...friends.map(({ userNumber }) => userNumber)]);
+  const members = new Set([...usersOf(group), ...group.admin, ...group.rejectedUsers]);
+  for (const member of members) {
+    if (!known.has(member)) inBackground("Fetching a member", checkFriendAndSave(member));
+  }
+}

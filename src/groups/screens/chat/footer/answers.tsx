@@ -1,0 +1,134 @@
+/** What stands at the foot of a group in which one can't write, and the offer to become an admin. */
+import { type ReactNode, useState } from "react";
+import { failureText } from "@/api/refusalText";
+import { showMessage } from "@/core/alerts";
+import { logFailure } from "@/core/debugLog";
+import { type TextKey, translateText } from "@/core/texts";
+import { groupActions } from "@/groups/actions";
+import { memberNameOf } from "@/ui/chat/bubbles/people/names";
+import { usePerson } from "@/ui/chat/bubbles/people/usePerson";
+import footerStyles from "@/ui/chat/footer/footer.module.css";
+import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { useGroup, useGroupSession } from "../context";
+import type { GroupArea } from "../footerRules";
+import { areaOf } from "../kind";
+import type { GroupState } from "../state";
+import styles from "./answers.module.css";
+
+interface Answer {
+  text: TextKey;
+  isMain?: boolean;
+  give(groupId: string): Promise<void>;
+  /** There is nothing left to see afterwards. */
+  leaves?: boolean;
+}
+
+function Answers({ answers }: { answers: readonly Answer[] }) {
+  const session = useGroupSession();
+  const [given, setGiven] = useState<Answer | null>(null);
+
+  async function answer(choice: Answer): Promise<void> {
+    setGiven(choice);
+    try {
+      await choice.give(session.get().chatId);
+      if (choice.leaves) session.leave();
+    } catch (error) {
+      logFailure("Answering for a group", error);
+      showMessage(failureText(error), "error");
+    }
+    setGiven(null);
+  }
+
+  return (
+    <div className={styles.answers}>
+      {answers.map((choice) => (
+        <AppButton
+          key={choice.text}
+          variant={choice.isMain ? "main" : "soft"}
+          compact
+          showLoader={given === choice}
+          disabled={given !== null}
+          onClick={() => answer(choice)}
+        >
+          {translateText(choice.text)}
+        </AppButton>
+      ))}
+    </div>
+  );
+}
+
+const DECLINE: Answer = { text: "DECLINE", give: groupActions.decline, leaves: true };
+const ACCEPT: Answer = { text: "ACCEPT", isMain: true, give: groupActions.accept };
+const ASK: Answer = { text: "GROUP_ASK_TO_JOIN", isMain: true, give: groupActions.askToJoin };
+const JOIN: Answer = { text: "GROUP_JOIN", isMain: true, give: groupActions.accept };
+const WITHDRAW: Answer = { text: "GROUP_WITHDRAW_REQUEST", give: groupActions.withdrawRequest };
+
+function Banner({ text, children }: { text: string; children?: ReactNode }) {
+  return (
+    <div role="status" className={footerStyles.banner} data-testid="groupFooter">
+      <p>{text}</p>
+      {children}
+    </div>
+  );
+}
+
+const inviterOf = ({ chat }: GroupState) => chat.admin[0] ?? chat.creator;
+
+function Invitation() {
+  const inviter = usePerson(useGroup(inviterOf));
+  return (
+    <Banner
+      text={
+        inviter
+          ? translateText("GROUP_INVITED_BY", memberNameOf(inviter))
+          : translateText("GROUP_INVITED")
+      }
+    >
+      <Answers answers={[DECLINE, ACCEPT]} />
+    </Banner>
+  );
+}
+
+const CLOSED: Record<Exclude<GroupArea, "composer" | "invitation">, [TextKey, ...Answer[]]> = {
+  adminsOnly: ["ONLY_ADMINS_CAN_SEND_MESSAGE"],
+  join: ["GROUP_JOIN_TEXT", JOIN],
+  askToJoin: ["GROUP_ASK_TO_JOIN_TEXT", ASK],
+  waiting: ["GROUP_REQUEST_WAITS", WITHDRAW],
+  gone: ["GROUP_GONE_LEFT"],
+};
+
+export function GroupClosedFooter() {
+  const area = useGroup(areaOf);
+  if (area === "composer") return null;
+  if (area === "invitation") return <Invitation />;
+  const [text, ...answers] = CLOSED[area];
+  return (
+    <Banner text={translateText(text)}>
+      {answers.length > 0 && <Answers answers={answers} />}
+    </Banner>
+  );
+}
+
+const ADMIN_ANSWERS: readonly Answer[] = [
+  { text: "DECLINE", give: (groupId) => groupActions.answerAdminInvitation(groupId, false) },
+  {
+    text: "ACCEPT",
+    isMain: true,
+    give: (groupId) => groupActions.answerAdminInvitation(groupId, true),
+  },
+];
+
+/** Above the field, while an admin's offer waits for this member. */
+export function AdminInvitation() {
+  const isOffered = useGroup(
+    ({ chat, me, selection }) => !selection && chat.invitedAdmins.includes(me),
+  );
+  const inviter = usePerson(useGroup(inviterOf));
+  if (!isOffered) return null;
+  return (
+    <div className={styles.offer} role="status" data-testid="groupFooter_adminInvitation">
+      <p>{translateText("INVITED_ADMIN_MESSAGE", inviter ? memberNameOf(inviter) : "")}</p>
+      <Answers answers={ADMIN_ANSWERS} />
+    </div>
+  );
+}

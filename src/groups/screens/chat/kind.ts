@@ -1,0 +1,137 @@
+/** The chat of many people, as the chat screen asks for it. */
+
+import { EListners } from "@/core/channels";
+import { onChatChange } from "@/core/chatChanges";
+import { checkFeatureAccess, checkIfScreenShotMessageDisabled } from "@/core/corvel/featureAccess";
+import { inBackground } from "@/core/debugLog";
+import { subscribeTo } from "@/core/events";
+import { dbService } from "@/db";
+import { groupActions } from "@/groups/actions";
+import { groupStanding } from "@/groups/standing";
+import { sendMedia } from "@/messaging/media/send";
+import { setOwnReaction } from "@/messaging/send/reactions";
+import { resendMessage } from "@/messaging/send/send";
+import type { GroupChatScreenParams } from "@/services/chat/routes";
+import { isCaptureExempt } from "@/services/security/screenCapture";
+import { createChatSession } from "@/ui/chat/session/createSession";
+import { keepIfSame } from "@/ui/chat/session/keepIfSame";
+import { allOf } from "@/ui/chat/session/liveEvents";
+import { followRow } from "@/ui/chat/session/reload";
+import type { ChatKind, FooterFace, Written } from "@/ui/chat/session/types";
+import { EMsgTypes } from "@/wire/enums";
+import { toChatDetails } from "@/wire/records/conversation";
+import type { MessageRecord } from "@/wire/records/message";
+import { type GroupArea, groupAreaOf } from "./footerRules";
+import { encodeMentions } from "./mentions";
+import { type GroupSession, type GroupState, initialGroupState } from "./state";
+
+export function areaOf({ chat, me }: GroupState): GroupArea {
+  return groupAreaOf(groupStanding(chat, me), chat);
+}
+
+export function isGroupAdmin({ chat, me }: Pick<GroupState, "chat" | "me">): boolean {
+  return chat.admin.includes(me);
+}
+
+function footerFace(state: GroupState): FooterFace {
+  if (state.selection) return "selection";
+  if (areaOf(state) !== "composer") return "closed";
+  return state.pendingContact ? "contactCard" : "composer";
+}
+
+async function write({ get }: GroupSession, written: Written): Promise<MessageRecord> {
+  const { chatId, chat } = get();
+  const { text, mentioned } =
+    written.type === EMsgTypes.text
+      ? encodeMentions(written.text, chat.chatContainIDs)
+      : { text: written.text, mentioned: [] };
+  const { message, sent } = await groupActions.write({
+    ...written,
+    groupId: chatId,
+    text,
+    mentioned,
+  });
+  inBackground("Following a sent message", sent);
+  return message;
+}
+
+function eraseable(state: GroupState, messages: readonly MessageRecord[]): boolean {
+  if (isGroupAdmin(state)) return true;
+  return messages.every(
+    ({ isMine, isDeleted, isMsgDeleted }) => isMine && !isDeleted && !isMsgDeleted,
+  );
+}
+
+const timerOf = (seconds: number) => (checkFeatureAccess("groupTimer") ? seconds : 0);
+
+async function readDetails({ get, set }: Pick<GroupSession, "get" | "set">): Promise<void> {
+  const { chatId, me } = get();
+  const [stored, hasFading] = await Promise.all([
+    dbService.getConversationsbyId(chatId, me),
+    dbService.hasActiveBubbleMessages(chatId),
+  ]);
+  if (!stored) return set({ hasFading });
+  const { bubbleDuration, ...changes } = followRow(get(), toChatDetails(stored));
+  set({
+    ...changes,
+    ...(bubbleDuration !== undefined && { bubbleDuration: timerOf(bubbleDuration) }),
+    hasFading,
+  });
+}
+
+/** The server may switch timers off, and on again: the stored one comes back. */
+function followTimerAccess(session: GroupSession): void {
+  session.set({ bubbleDuration: timerOf(session.get().chat.bubbleMessageTimer) });
+}
+
+/** The group may end, or be taken off this phone, while it is open. */
+async function leaveIfGone(session: GroupSession): Promise<void> {
+  const { chatId, me } = session.get();
+  if (!(await dbService.getConversationsbyId(chatId, me))) session.leave();
+}
+
+function tellOfCapture(session: GroupSession): void {
+  const { chatId, me, isInFront } = session.get();
+  const isMember =
+    areaOf(session.get()) !== "gone" && session.get().chat.chatContainIDs.includes(me);
+  if (!isInFront || !isMember || isCaptureExempt() || checkIfScreenShotMessageDisabled(me)) return;
+  inBackground("Telling of a screenshot", groupActions.tellOfScreenshot(chatId));
+}
+
+const GROUP: ChatKind<GroupState> = {
+  footerFace,
+  mayWrite: (state) => areaOf(state) === "composer",
+  takesAnswers: (state) => areaOf(state) === "composer",
+  mayEraseForEveryone: eraseable,
+  blocksCapture: ({ hasFading }) => hasFading,
+  send: write,
+  async sendMedia({ get }, attached) {
+    const { message, sent } = await sendMedia({ ...attached, chatId: get().chatId });
+    inBackground("Following a sent file", sent);
+    return message;
+  },
+  sendAgain: (_state, message) => resendMessage(message),
+  edit({ chat }, stored, text) {
+    const encoded = encodeMentions(text, chat.chatContainIDs);
+    return groupActions.edit(stored, encoded.text, encoded.mentioned);
+  },
+  eraseForMe: ({ chatId }, messages) => groupActions.eraseForMe(chatId, messages),
+  eraseForEveryone: ({ chatId }, messages) => groupActions.eraseForEveryone(chatId, messages),
+  react: (_state, message, key) => setOwnReaction(message, key),
+  changeTimer: ({ chatId }, seconds) => groupActions.setTimer(chatId, seconds),
+  readDetails,
+  whileOpen: (session) =>
+    allOf(
+      onChatChange(session.get().chatId, () =>
+        inBackground("Following a group", leaveIfGone(session)),
+      ),
+      subscribeTo(EListners.groupTimerAccessChanged, () => followTimerAccess(session)),
+    ),
+  whileInFront: (session) => subscribeTo(EListners.ScreenshotTaken, () => tellOfCapture(session)),
+};
+
+export function createGroupSession(params: GroupChatScreenParams): GroupSession {
+  const state = initialGroupState(params);
+  const bubbleDuration = timerOf(state.bubbleDuration);
+  return createChatSession(GROUP, keepIfSame(state, { ...state, bubbleDuration }), "poptotop");
+}

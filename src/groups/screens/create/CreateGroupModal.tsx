@@ -1,0 +1,135 @@
+import { useEffect, useState } from "react";
+import { failureText } from "@/api/refusalText";
+import { useChosenPeople } from "@/contacts/picker/ChosenPeople";
+import { alertService, showMessage } from "@/core/alerts";
+import { logFailure } from "@/core/debugLog";
+import { EAllModals, emitModalData, type PropsOfModal } from "@/core/modals";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { groupActions } from "@/groups/actions";
+import { openQuickGroupChat } from "@/services/chat/opening";
+import { yarvoUserNameValidation } from "@/services/checks/names";
+import { TextButton } from "@/ui/kit/buttons/TextButton";
+import { Screen } from "@/ui/kit/frame/Screen";
+import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { ActivityIndicator } from "@/ui/kit/marks/Progress";
+import { type ChatDetails, toChatDetails } from "@/wire/records/conversation";
+import { MemberPage } from "./MemberPage";
+import { type GroupWords, NamePage } from "./NamePage";
+
+const close = () => emitModalData(EAllModals.CreateGroupModal, false);
+
+/** Whoever refuses invitations by now is left out, and that is said. */
+function tellOfMissing(wanted: readonly string[], invited: readonly string[]): void {
+  const missing = wanted.length - invited.length;
+  if (missing > 0) showMessage(translateText("NOT_ALL_INVITED", missing), "neutral");
+}
+
+function NewGroup() {
+  const [words, setWords] = useState<GroupWords>({ name: "", description: "" });
+  const [isChoosing, setChoosing] = useState(false);
+  const [isCreating, setCreating] = useState(false);
+  const chosen = useChosenPeople();
+
+  function goOn(): void {
+    const name = words.name.trim();
+    if (!name) return;
+    if (yarvoUserNameValidation(name.replaceAll(" ", ""))) {
+      alertService.show(`${words.name} ${translateText("IS_NOT_A_VALID_GROUP_NAME")}`);
+    } else setChoosing(true);
+  }
+
+  function goBack(): void {
+    if (!isChoosing) close();
+    chosen.clear();
+    setChoosing(false);
+  }
+
+  async function create(): Promise<void> {
+    setCreating(true);
+    try {
+      const { name, description } = words;
+      const group = { name: name.trim(), description: description.trim(), members: chosen.numbers };
+      const { groupId, invited } = await groupActions.create(group);
+      tellOfMissing(chosen.numbers, invited);
+      close();
+      await openQuickGroupChat(groupId);
+    } catch (error) {
+      logFailure("Creating a group", error);
+      alertService.show(failureText(error));
+      setCreating(false);
+    }
+  }
+
+  return (
+    <Screen>
+      <SettingHeaderComponent
+        title={translateText(isChoosing ? "CHOOSE_MEMBERS" : "NEW_GROUP")}
+        showText
+        leftText={translateText(isChoosing ? "BACK" : "CANCEL")}
+        onBack={goBack}
+      >
+        {isCreating ? (
+          <ActivityIndicator />
+        ) : (
+          <TextButton
+            disabled={isChoosing ? chosen.people.length === 0 : !words.name.trim()}
+            onClick={isChoosing ? create : goOn}
+          >
+            {translateText(isChoosing ? "CREATE" : "NEXT")}
+          </TextButton>
+        )}
+      </SettingHeaderComponent>
+      {isChoosing ? (
+        <MemberPage chosen={chosen} />
+      ) : (
+        <NamePage {...words} onChange={setWords} onSubmit={goOn} />
+      )}
+    </Screen>
+  );
+}
+
+function MoreMembers({ groupId }: { groupId: string }) {
+  const [group, setGroup] = useState<ChatDetails>();
+  const [isAdding, setAdding] = useState(false);
+  const chosen = useChosenPeople();
+
+  useEffect(() => {
+    dbService.getConversationsbyId(groupId).then(
+      (stored) => stored && setGroup(toChatDetails(stored)),
+      (error: unknown) => logFailure("Reading a group", error),
+    );
+  }, [groupId]);
+
+  async function add(): Promise<void> {
+    setAdding(true);
+    try {
+      tellOfMissing(chosen.numbers, await groupActions.invite(groupId, chosen.numbers));
+      close();
+    } catch (error) {
+      logFailure("Inviting to a group", error);
+      alertService.show(failureText(error));
+      setAdding(false);
+    }
+  }
+
+  return (
+    <Screen>
+      <SettingHeaderComponent title={translateText("ADD_MEMBER")} showText onBack={close}>
+        {isAdding ? (
+          <ActivityIndicator />
+        ) : (
+          <TextButton disabled={chosen.people.length === 0} onClick={add}>
+            {translateText("ADD")}
+          </TextButton>
+        )}
+      </SettingHeaderComponent>
+      {group && <MemberPage chosen={chosen} group={group} />}
+    </Screen>
+  );
+}
+
+/** Makes a group, or invites more people to one. */
+export function CreateGroupModal({ groupId }: PropsOfModal<"CreateGroupModal">) {
+  return groupId ? <MoreMembers groupId={groupId} /> : <NewGroup />;
+}

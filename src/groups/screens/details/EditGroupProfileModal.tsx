@@ -1,0 +1,58 @@
+import { useState } from "react";
+import { failureText } from "@/api/refusalText";
+import { alertService } from "@/core/alerts";
+import { logFailure } from "@/core/debugLog";
+import { emitModalData, type PropsOfModal } from "@/core/modals";
+import { translateText } from "@/core/texts";
+import { groupActions } from "@/groups/actions";
+import { TextButton } from "@/ui/kit/buttons/TextButton";
+import { Screen } from "@/ui/kit/frame/Screen";
+import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { ActivityIndicator } from "@/ui/kit/marks/Progress";
+import { type GroupWords, NamePage } from "../create/NamePage";
+
+declare module "@/core/modals" {
+  interface ModalProps {
+    EditGroupProfileModal: GroupWords & { groupId: string };
+  }
+}
+
+const close = () => emitModalData("EditGroupProfileModal", false);
+
+export function EditGroupProfileModal({
+  groupId,
+  name,
+  description,
+}: PropsOfModal<"EditGroupProfileModal">) {
+  const [words, setWords] = useState<GroupWords>({ name, description });
+  const [isSaving, setSaving] = useState(false);
+  const isChanged = words.name !== name || words.description !== description;
+
+  async function save(): Promise<void> {
+    if (!words.name.trim()) return alertService.show(translateText("PLEASE_ENTER_GROUP_NAME"));
+    setSaving(true);
+    try {
+      await groupActions.setProfile(groupId, words);
+      close();
+    } catch (error) {
+      logFailure("Renaming a group", error);
+      alertService.show(failureText(error));
+      setSaving(false);
+    }
+  }
+
+  return (
+    <Screen>
+      <SettingHeaderComponent title={translateText("EDIT")} showText onBack={close}>
+        {isSaving ? (
+          <ActivityIndicator />
+        ) : (
+          <TextButton disabled={!isChanged} onClick={save}>
+            {translateText("SAVE")}
+          </TextButton>
+        )}
+      </SettingHeaderComponent>
+      <NamePage {...words} onChange={setWords} />
+    </Screen>
+  );
+}

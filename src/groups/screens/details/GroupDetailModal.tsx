@@ -1,0 +1,242 @@
+import { useState } from "react";
+import { currentUserNumber } from "@/core/account";
+import { emitModalData } from "@/core/modals";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { type TextKey, translateText } from "@/core/texts";
+import { groupActions } from "@/groups/actions";
+import { setFavorite } from "@/services/contacts/favorites";
+import { attempt } from "@/ui/home/actions/attempt";
+import { askToEraseInGroup } from "@/ui/home/actions/eraseInGroup";
+import { toggleMute } from "@/ui/home/actions/mute";
+import { GroupAvatar } from "@/ui/kit/avatar/Avatar";
+import { TextButton } from "@/ui/kit/buttons/TextButton";
+import { classNames } from "@/ui/kit/classNames";
+import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
+import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { Icon, type IconName } from "@/ui/kit/icons/Icon";
+import { Block, SettingListItem, SettingSwitch } from "@/ui/kit/rows/SettingListItem";
+import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { WHOCANPOSTINGROUP } from "@/wire/enums";
+import type { ChatDetails } from "@/wire/records/conversation";
+import { openGroupScreen, openMemberPicker } from "../openers";
+import { useGroupRow } from "../useGroupRow";
+import styles from "./details.module.css";
+import { askToDelete, askToLeave } from "./leaving";
+import { MemberList } from "./MemberList";
+import { offerPicture } from "./picture";
+
+const goBack = () => navigationEmit({ type: "goback" });
+const leaveBoth = () => navigationEmit({ type: "poptotop" });
+
+function Action(props: { icon: IconName; text: TextKey; onPress(): void }) {
+  return (
+    <button type="button" className={styles.action} onClick={props.onPress}>
+      <Icon name={props.icon} />
+      <span className="one-line">{translateText(props.text)}</span>
+    </button>
+  );
+}
+
+const LONG_DESCRIPTION = 120;
+
+function Description({ text }: { text: string }) {
+  const [isOpen, setOpen] = useState(false);
+  const isLong = text.length > LONG_DESCRIPTION || text.includes("\n");
+  return (
+    <div className={styles.description}>
+      <p className={classNames("selectable", isLong && !isOpen && styles.short)} dir="auto">
+        {text}
+      </p>
+      {isLong && (
+        <TextButton aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+          {translateText(isOpen ? "SHOW_LESS" : "GROUP_READ_MORE")}
+        </TextButton>
+      )}
+    </div>
+  );
+}
+
+function AdminBlock({ group }: { group: ChatDetails }) {
+  const { chatId, pendingRequests, rejectedRequests, whoCanPost } = group;
+  const isRestricted = whoCanPost === WHOCANPOSTINGROUP.ADMIN_ONLY;
+  return (
+    <Block>
+      <SettingListItem
+        iconName="Link"
+        text={translateText("INVITE_TO_GROUP_VIA_LINK")}
+        onClick={() => openGroupScreen("groupLink", chatId)}
+      />
+      {pendingRequests.length + rejectedRequests.length > 0 && (
+        <SettingListItem
+          iconName="PendingMembers"
+          text={translateText("PENDING_REQUESTS")}
+          forceShowRedDot={pendingRequests.length > 0}
+          onClick={() => openGroupScreen("GroupPendingRequests", chatId)}
+        />
+      )}
+      <SettingSwitch
+        iconName="Message"
+        text={translateText("ONLY_ADMINS_CAN_POST")}
+        defaultValue={isRestricted}
+        controlled
+        callback={(isOn) =>
+          attempt("Restricting a group", () =>
+            groupActions.setWhoCanPost(
+              chatId,
+              isOn ? WHOCANPOSTINGROUP.ADMIN_ONLY : WHOCANPOSTINGROUP.EVERYONE,
+            ),
+          )
+        }
+      />
+    </Block>
+  );
+}
+
+function Farewell({ group, isMember }: { group: ChatDetails; isMember: boolean }) {
+  async function go(what: string, ask: (group: ChatDetails) => Promise<boolean>): Promise<void> {
+    await attempt(what, async () => {
+      if (await ask(group)) leaveBoth();
+    });
+  }
+  return (
+    <Block>
+      <SettingListItem
+        iconName="Erase"
+        text={translateText("ERASE_MESSAGES")}
+        DontShowArrow
+        onClick={() => attempt("Erasing in a group", () => askToEraseInGroup(group))}
+      />
+      {isMember && (
+        <SettingListItem
+          iconName="SignoutRed"
+          destructive
+          text={translateText("LEAVE_GROUP")}
+          DontShowArrow
+          onClick={() => go("Leaving a group", askToLeave)}
+        />
+      )}
+      <SettingListItem
+        iconName="DeleteRed"
+        destructive
+        text={translateText("DELETE_GROUP")}
+        DontShowArrow
+        onClick={() => go("Deleting a group", askToDelete)}
+      />
+    </Block>
+  );
+}
+
+function describe({ chatId, groupName }: ChatDetails): void {
+  const close = () => emitModalData("GroupDescriptionModal", false);
+  emitModalData("GroupDescriptionModal", true, {
+    closeCallBack: close,
+    async onDescriptionUpdate(description) {
+      close();
+      await attempt("Describing a group", () =>
+        groupActions.setProfile(chatId, { name: groupName, description }),
+      );
+    },
+  });
+}
+
+export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
+  const { groupId, onSearch } = params;
+  const group = useGroupRow(groupId);
+  const me = currentUserNumber();
+  if (!group) {
+    return (
+      <Screen>
+        <SettingHeaderComponent onBack={goBack} />
+      </Screen>
+    );
+  }
+  const { groupName, groupDescription, isFavorite, mutedAt } = group;
+  const isMember = group.chatContainIDs.includes(me);
+  const isAdmin = isMember && group.admin.includes(me);
+
+  return (
+    <Screen>
+      <SettingHeaderComponent hideBorder onBack={goBack}>
+        {isAdmin && (
+          <TextButton
+            onClick={() =>
+              emitModalData("EditGroupProfileModal", true, {
+                groupId,
+                name: groupName,
+                description: groupDescription,
+              })
+            }
+          >
+            {translateText("EDIT")}
+          </TextButton>
+        )}
+      </SettingHeaderComponent>
+      <ScrollArea className={styles.page}>
+        <header className={styles.head}>
+          <button
+            type="button"
+            aria-label={translateText("GROUP_PICTURE")}
+            className={styles.picture}
+            onClick={() =>
+              attempt("Changing a group's picture", () => offerPicture(group, isAdmin))
+            }
+          >
+            <GroupAvatar group={group} size={104} />
+            {isAdmin && <Icon name="Cam" size={18} className={styles.camera} />}
+          </button>
+          <h1 dir="auto">{groupName}</h1>
+        </header>
+        <nav className={styles.actions}>
+          <Action icon="Message" text="CHAT" onPress={goBack} />
+          <Action
+            icon="Media"
+            text="MEDIA"
+            onPress={() =>
+              navigationEmit({
+                type: "navigate",
+                routeName: Screens.chatMedia,
+                params: { chatId: groupId },
+              })
+            }
+          />
+          {isAdmin && (
+            <Action icon="addContact" text="ADD" onPress={() => openMemberPicker(groupId)} />
+          )}
+          {onSearch && (
+            <Action
+              icon="search"
+              text="SEARCH"
+              onPress={() => {
+                goBack();
+                onSearch();
+              }}
+            />
+          )}
+        </nav>
+        {groupDescription && <Description text={groupDescription} />}
+        {isAdmin && !groupDescription && (
+          <TextButton onClick={() => describe(group)}>
+            {translateText("ADD_GROUP_DESCRIPTION")}
+          </TextButton>
+        )}
+        <Block>
+          <SettingListItem
+            iconName={isFavorite ? "favoriteFilled" : "favoriteUnFilled"}
+            text={translateText(isFavorite ? "REMOVE_FROM_FAV" : "ADD_TO_FAV")}
+            DontShowArrow
+            onClick={() => attempt("Marking a favourite", () => setFavorite(groupId, !isFavorite))}
+          />
+          <SettingListItem
+            iconName={mutedAt ? "Bell-01" : "Bell-Off-01"}
+            text={translateText(mutedAt ? "UNMUTE" : "MUTE")}
+            DontShowArrow
+            onClick={() => attempt("Muting a group", () => toggleMute(groupId))}
+          />
+        </Block>
+        {isAdmin && <AdminBlock group={group} />}
+        <MemberList group={group} isAdmin={isAdmin} />
+        <Farewell group={group} isMember={isMember} />
+      </ScrollArea>
+    </Screen>
+  );
+}

@@ -1,0 +1,77 @@
+import { currentUserNumber } from "@/core/account";
+import { emitModalData, type PropsOfModal } from "@/core/modals";
+import { type TextKey, translateText } from "@/core/texts";
+import { attempt } from "@/ui/home/actions/attempt";
+import { askToEraseInGroup } from "@/ui/home/actions/eraseInGroup";
+import { toggleMute } from "@/ui/home/actions/mute";
+import { GroupAvatar } from "@/ui/kit/avatar/Avatar";
+import type { IconName } from "@/ui/kit/icons/Icon";
+import { GroupOptionItem, OptionGroup } from "@/ui/kit/rows/GroupOptionItem";
+import type { ChatDetails } from "@/wire/records/conversation";
+import { useGroupRow } from "../useGroupRow";
+import styles from "./details.module.css";
+import { askToDelete, askToLeave } from "./leaving";
+
+declare module "@/core/modals" {
+  interface ModalProps {
+    groupOptionsModal: { groupId: string; callBack?(): void };
+  }
+}
+
+const close = () => emitModalData("groupOptionsModal", false);
+
+interface Option {
+  text: TextKey;
+  icon: IconName;
+  destructive?: true;
+  run(group: ChatDetails): Promise<unknown>;
+}
+
+function optionsFor(group: ChatDetails): Option[] {
+  const leave: Option = {
+    text: "LEAVE_GROUP",
+    icon: "SignoutRed",
+    destructive: true,
+    run: askToLeave,
+  };
+  return [
+    {
+      text: group.mutedAt ? "UNMUTE" : "MUTE",
+      icon: group.mutedAt ? "Bell-01" : "Bell-Off-01",
+      run: ({ chatId }) => toggleMute(chatId),
+    },
+    { text: "ERASE_MESSAGES", icon: "Erase", run: askToEraseInGroup },
+    ...(group.chatContainIDs.includes(currentUserNumber()) ? [leave] : []),
+    { text: "DELETE_GROUP", icon: "DeleteRed", destructive: true, run: askToDelete },
+  ];
+}
+
+/** What a group's row in the chat list offers behind "More". */
+export function GroupOptionsModal({ groupId }: PropsOfModal<"groupOptionsModal">) {
+  const group = useGroupRow(groupId);
+  if (!group) return null;
+  return (
+    <div className={styles.sheet}>
+      <header className={styles.who}>
+        <GroupAvatar group={group} size={48} />
+        <b className="one-line grow" dir="auto">
+          {group.groupName}
+        </b>
+      </header>
+      <OptionGroup>
+        {optionsFor(group).map(({ text, icon, destructive, run }) => (
+          <GroupOptionItem
+            key={text}
+            buttonText={translateText(text)}
+            iconName={icon}
+            destructive={destructive === true}
+            onClick={() => {
+              close();
+              void attempt(`The group's option ${text}`, () => run(group));
+            }}
+          />
+        ))}
+      </OptionGroup>
+    </div>
+  );
+}

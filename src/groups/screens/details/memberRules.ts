@@ -1,0 +1,58 @@
+/** What a member is shown as, and what may be done about him. */
+import type { TextKey } from "@/core/texts";
+import { type ChatDetails, usersOf } from "@/wire/records/conversation";
+
+export type MemberOption =
+  | "VIEW_PROFILE"
+  | "SHARE_CONTACT"
+  | "ADD_AS_ADMIN"
+  | "REMOVE_AS_ADMIN"
+  | "REMOVE_FROM_GROUP"
+  | "CANCEL_INVITATION"
+  | "BLOCK";
+
+/** Nothing for a plain member. */
+export function memberStatus(group: ChatDetails, userNumber: string): TextKey | undefined {
+  const isIn = (list: readonly string[]) => list.includes(userNumber);
+  if (isIn(group.invitedAdmins)) return "INVITED_ADMIN_TO_BECOME_ADMIN";
+  if (isIn(group.admin)) return "ADMIN";
+  if (isIn(group.chatContainIDs)) return undefined;
+  if (isIn(group.leftUsers)) return "LEFT_THIS_GROUP";
+  return isIn(group.rejectedUsers) ? "REJECTED_THIS_GROUP" : "PENDING_REQUEST";
+}
+
+/** Everybody who is in it or was asked, but for those who went. */
+export function listedMembers(group: ChatDetails): string[] {
+  const gone = [...group.leftUsers, ...group.removedRequests];
+  const listed = new Set([...usersOf(group), ...group.rejectedUsers]);
+  return [...listed].filter((user) => group.chatContainIDs.includes(user) || !gone.includes(user));
+}
+
+function adminOptions(group: ChatDetails, userNumber: string): MemberOption[] {
+  const isIn = (list: readonly string[]) => list.includes(userNumber);
+  const isMember = isIn(group.chatContainIDs);
+  if (!isMember && isIn(usersOf(group))) return ["CANCEL_INVITATION"];
+  const isFounder = isMember && group.creator === userNumber;
+  const isAdmin = isMember && isIn(group.admin);
+  const mayRise = isMember && !isAdmin && !isIn(group.invitedAdmins);
+  return [
+    ...(mayRise ? (["ADD_AS_ADMIN"] as const) : []),
+    ...(isAdmin && !isFounder ? (["REMOVE_AS_ADMIN"] as const) : []),
+    ...(isFounder ? [] : (["REMOVE_FROM_GROUP"] as const)),
+  ];
+}
+
+/** What `viewer` can do about another. */
+export function memberOptions(
+  group: ChatDetails,
+  viewer: string,
+  userNumber: string,
+): MemberOption[] {
+  const isActiveAdmin = group.admin.includes(viewer) && group.chatContainIDs.includes(viewer);
+  return [
+    "VIEW_PROFILE",
+    "SHARE_CONTACT",
+    ...(isActiveAdmin ? adminOptions(group, userNumber) : []),
+    "BLOCK",
+  ];
+}

@@ -1,0 +1,70 @@
+import { useEffect, useState } from "react";
+import { showMessage } from "@/core/alerts";
+import { emitModalData } from "@/core/modals";
+import { navigationEmit } from "@/core/navigation";
+import { translateText } from "@/core/texts";
+import { groupActions } from "@/groups/actions";
+import { attempt } from "@/ui/home/actions/attempt";
+import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
+import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { Engraving } from "@/ui/kit/marks/Engraving";
+import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { useGroupRow } from "../useGroupRow";
+import styles from "./link.module.css";
+
+export async function copyLink(link: string): Promise<void> {
+  await navigator.clipboard.writeText(link);
+  showMessage(translateText("LINK_COPIED"), "neutral");
+}
+
+export function GroupLink({ params: { groupId } }: ScreenProps<"groupLink">) {
+  const group = useGroupRow(groupId);
+  const link = group?.inviteLink ?? "";
+  const [isAsking, setAsking] = useState(false);
+  const lacksLink = group !== null && !link;
+
+  async function renew(): Promise<void> {
+    setAsking(true);
+    await attempt("Getting a group's link", () => groupActions.resetLink(groupId));
+    setAsking(false);
+  }
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, for a group that has none yet
+  useEffect(() => {
+    if (lacksLink) void renew();
+  }, [lacksLink]);
+
+  return (
+    <Screen>
+      <SettingHeaderComponent
+        title={translateText("INVITE_TO_GROUP_VIA_LINK")}
+        onBack={() => navigationEmit({ type: "goback" })}
+      />
+      <ScrollArea className={styles.page}>
+        <Engraving icon="Link" />
+        <div className={styles.box}>
+          <span className="grow selectable" data-testid="groupLink">
+            {link.replace(/^https?:\/\//, "")}
+          </span>
+          <IconButton
+            name="Copy-01"
+            label={translateText("COPY")}
+            disabled={!link}
+            onClick={() => attempt("Copying a link", () => copyLink(link))}
+          />
+        </div>
+        <p>{translateText("GROUP_INVITE_LINK_DESC")}</p>
+        <AppButton
+          disabled={!link || isAsking}
+          onClick={() => emitModalData("groupLinkShareModal", true, { groupId })}
+        >
+          {translateText("SHARE")}
+        </AppButton>
+        <AppButton variant="soft" showLoader={isAsking} disabled={!group} onClick={renew}>
+          {translateText("RESET")}
+        </AppButton>
+      </ScrollArea>
+    </Screen>
+  );
+}

@@ -1,0 +1,40 @@
+import { useEffect } from "react";
+import { PassOnButtons, QrCard, useCardPicture } from "@/contacts/qr/card/QrCard";
+import { currentUserNumber } from "@/core/account";
+import { translateText } from "@/core/texts";
+import { inviteLinkOf } from "@/services/links/sharing";
+import { attempt } from "@/ui/home/actions/attempt";
+import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
+import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { useLeave } from "@/ui/shell/navigation/place";
+import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { useGroupRow } from "../useGroupRow";
+import styles from "./groupQr.module.css";
+
+/** The group's invitation as a code. It follows a new link and a new name. */
+export function GroupQrCode({ params: { groupId } }: ScreenProps<"GroupQrCode">) {
+  const group = useGroupRow(groupId);
+  const name = group?.groupName ?? "";
+  const link = group?.inviteLink ?? "";
+  const picture = useCardPicture({ link, name });
+  const leave = useLeave();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once, for a group that has no link yet
+  useEffect(() => {
+    if (group && !link) void attempt("Getting a group's link", () => inviteLinkOf(group));
+  }, [group === null, !link]);
+
+  return (
+    <Screen>
+      <SettingHeaderComponent title={translateText("GROUP_QR_CODE")} onBack={leave} />
+      <ScrollArea className={styles.page}>
+        <QrCard picture={picture} label={translateText("QR_CODE_OF_GROUP", name)} />
+        <PassOnButtons
+          picture={picture}
+          fileName={`Yarvo_group_${name}_${currentUserNumber()}`}
+          text={`${link}\n`}
+        />
+        <p>{translateText("GROUP_QR_CODE_DESC")}</p>
+      </ScrollArea>
+    </Screen>
+  );
+}

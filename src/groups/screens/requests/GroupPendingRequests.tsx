@@ -1,0 +1,140 @@
+import { useState } from "react";
+import { navigationEmit } from "@/core/navigation";
+import { type TextKey, translateText } from "@/core/texts";
+import { groupActions } from "@/groups/actions";
+import { memberNameOf } from "@/ui/chat/bubbles/people/names";
+import { usePerson } from "@/ui/chat/bubbles/people/usePerson";
+import { attempt } from "@/ui/home/actions/attempt";
+import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
+import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { type FilterTab, MessageListFilters } from "@/ui/kit/fields/MessageListFilters";
+import { EmptyState } from "@/ui/kit/frame/EmptyState";
+import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
+import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { formatNumber } from "@/wire/numbers";
+import { useGroupRow } from "../useGroupRow";
+import styles from "./requests.module.css";
+
+/** With more than these, all can be answered at once. */
+const FEW_REQUESTS = 3;
+
+type Tab = "joinRequests" | "rejectedRequests";
+
+interface Answer {
+  text: TextKey;
+  isMain?: true;
+  give(groupId: string, users: string[]): Promise<unknown>;
+}
+
+const REJECT: Answer = { text: "REJECT", give: groupActions.refuse };
+const ACCEPT: Answer = { text: "ACCEPT", isMain: true, give: groupActions.grant };
+const FORGIVE: Answer = {
+  text: "REMOVE",
+  give: (groupId, users) => Promise.all(users.map((user) => groupActions.forgive(groupId, user))),
+};
+
+interface AnswersProps {
+  groupId: string;
+  users: string[];
+  answers: readonly Answer[];
+  textOf?(answer: Answer): TextKey;
+}
+
+function Answers({ groupId, users, answers, textOf = ({ text }) => text }: AnswersProps) {
+  const [given, setGiven] = useState<Answer | null>(null);
+  async function answer(choice: Answer): Promise<void> {
+    setGiven(choice);
+    await attempt("Answering a request to join", () => choice.give(groupId, users));
+    setGiven(null);
+  }
+  return answers.map((choice) => (
+    <AppButton
+      key={choice.text}
+      variant={choice.isMain ? "main" : "soft"}
+      compact
+      showLoader={given === choice}
+      disabled={given !== null}
+      onClick={() => answer(choice)}
+    >
+      {translateText(textOf(choice))}
+    </AppButton>
+  ));
+}
+
+function Request({ userNumber, ...answers }: Omit<AnswersProps, "users"> & { userNumber: string }) {
+  const person = usePerson(userNumber);
+  return (
+    <li className={styles.request} data-testid={`joinRequest_${userNumber}`}>
+      <FirstCharComponent user={person} size={44} />
+      <span className="grow">
+        <b className="one-line" dir="auto">
+          {person && memberNameOf(person)}
+        </b>
+        <small className="quon">{formatNumber(userNumber)}</small>
+      </span>
+      <Answers {...answers} users={[userNumber]} />
+    </li>
+  );
+}
+
+const tabs = (): FilterTab<Tab>[] => [
+  {
+    key: "joinRequests",
+    label: translateText("JOIN_REQUEST"),
+    unfilledIcon: "requestsUnFilled",
+    filledIcon: "requestsFilled",
+  },
+  {
+    key: "rejectedRequests",
+    label: translateText("REJECTED_REQUEST"),
+    unfilledIcon: "blockUnFilled",
+    filledIcon: "blockFilled",
+  },
+];
+
+export function GroupPendingRequests({ params: { groupId } }: ScreenProps<"groupPendingRequests">) {
+  const group = useGroupRow(groupId);
+  const [tab, setTab] = useState<Tab>("joinRequests");
+  const isWaiting = tab === "joinRequests";
+  const users = (isWaiting ? group?.pendingRequests : group?.rejectedRequests) ?? [];
+
+  return (
+    <Screen>
+      <SettingHeaderComponent
+        title={translateText("PENDING_REQUESTS")}
+        onBack={() => navigationEmit({ type: "goback" })}
+      />
+      <MessageListFilters tabs={tabs()} selected={tab} onTabSelect={setTab} from="forwardMedia" />
+      {users.length === 0 ? (
+        <EmptyState
+          icon="requestsFilledForEmpty"
+          text={translateText(isWaiting ? "NO_JOIN_REQUESTS" : "NO_REJECTED_REQUESTS")}
+        />
+      ) : (
+        <ScrollArea>
+          <ul>
+            {users.map((userNumber) => (
+              <Request
+                key={userNumber}
+                groupId={groupId}
+                userNumber={userNumber}
+                answers={isWaiting ? [REJECT, ACCEPT] : [FORGIVE]}
+              />
+            ))}
+          </ul>
+        </ScrollArea>
+      )}
+      {isWaiting && users.length > FEW_REQUESTS && (
+        <footer className={styles.all}>
+          <Answers
+            groupId={groupId}
+            users={users}
+            answers={[REJECT, ACCEPT]}
+            textOf={({ isMain }) => (isMain ? "ACCEPT_ALL" : "REJECT_ALL")}
+          />
+        </footer>
+      )}
+    </Screen>
+  );
+}

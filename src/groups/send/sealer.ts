@@ -1,0 +1,113 @@
+/** How the outbox seals for a group: once, under the key that all its members have. */
+import { dbService } from "@/db";
+import { type OutgoingMessage, wireMessageOf } from "@/messaging/send/envelope";
+import { MessageRefusedError } from "@/messaging/send/handOver";
+import { validateConversationToken } from "@/messaging/send/push";
+import type { Recipient, Route, Sealed, Sealer, SealOptions } from "@/messaging/send/sealer";
+import { cryptoService } from "@/transport";
+import { EGroupEvents, EGroupTypes, EMsgTypes } from "@/wire/enums";
+import { userNumbersFrom } from "@/wire/fields";
+import { hasTrait } from "@/wire/messageTypes";
+import type { ConversationRecord } from "@/wire/records/conversation";
+import { fetchGroupKey, getGroupKey } from "../keys/groupKeys";
+import { keyOfOwn, type MessageKeying } from "../keys/messageKeys";
+import { pushFields } from "./push";
+
+/** The server relays these and reads none of them. What isn't here it has to understand. */
+function isSecret(type: string): boolean {
+  return (
+    hasTrait(type, "content") || type === EMsgTypes.editMessage || type === EMsgTypes.vemmoMeta
+  );
+}
+
+function envelopeType(type: string, { isResend, onlyTo }: SealOptions): EGroupTypes {
+  if (onlyTo) return EGroupTypes.SEND_TO_SPECIFIC_USERS;
+  if (hasTrait(type, "capture")) return EGroupTypes.SCREEN_SHOT;
+  return isResend ? EGroupTypes.RESEND_MESSAGE : EGroupTypes.CREATE_MESSAGE;
+}
+
+async function envelopeOf(
+  group: ConversationRecord,
+  message: OutgoingMessage,
+  { route: { account }, nmk, options }: { route: Route; nmk: string; options: SealOptions },
+) {
+  const { chatId: groupId } = group;
+  const { type, created } = message;
+  const { pushToken, syncToken } = await validateConversationToken(groupId, account);
+  const mentions = userNumbersFrom(message.metaData?.mentionedUsers);
+  const { reactedTo } = options;
+  const isUnpushed = options.isSilent || options.onlyTo || hasTrait(type, "unpushed");
+  const travelling = wireMessageOf(message, account);
+  return {
+    type: envelopeType(type, options),
+    groupId,
+    from: account,
+    senderPublicKey: "",
+    message: {
+      ...travelling,
+      // A copy of what the others have had takes its old place.
+      ...(options.onlyTo && { time: message.time }),
+      groupId,
+      chatId: groupId,
+      ...(nmk && { nmk }),
+      ...(type === EMsgTypes.reaction && { reactionOnUser: options.reactedTo || account }),
+    },
+    isPendingMessage: options.isPendingMessage,
+    ...(!isUnpushed && pushFields(group, { type, created, user: account, mentions, reactedTo })),
+    pushToken,
+    syncPushToken: syncToken,
+    ...(options.onlyTo && { to: options.onlyTo }),
+    ...(options.isResend && { isGroup: true, created }),
+  };
+}
+
+/** What the group's members are known to have been sent, for the marks and for who asks again. */
+function noteRecipients(group: ConversationRecord, message: OutgoingMessage, me: string) {
+  const others = group.chatContainIDs.filter((member) => member !== me);
+  return dbService.addSentReport(message, others);
+}
+
+function recipientOf(route: Route, group: ConversationRecord, groupKey: string): Recipient {
+  const { account } = route;
+  const keyingOf = async (message: OutgoingMessage): Promise<MessageKeying> =>
+    group.isPublicGroup ? keyOfOwn(message, account) : { key: groupKey, nmk: "" };
+
+  return {
+    fileKey: async (message) => (await keyingOf(message)).key,
+    async seal(message, options): Promise<Sealed> {
+      const { key, nmk } = isSecret(message.type) ? await keyingOf(message) : { key: "", nmk: "" };
+      const content = isSecret(message.type)
+        ? await cryptoService.encryptMessage({ message: message.content, secretKey: key })
+        : message.content;
+      const isNoted = hasTrait(message.type, "content") && !options.isResend && !options.onlyTo;
+      return {
+        eventName: EGroupEvents.GROUP_CONFIG,
+        envelope: await envelopeOf(group, { ...message, content }, { route, nmk, options }),
+        ...(isNoted && { onSent: () => noteRecipients(group, message, account) }),
+      };
+    },
+  };
+}
+
+export const groupSealer: Sealer = {
+  async atHand(route) {
+    const { account, chatId } = route;
+    const group = await dbService.getConversationsbyId(chatId, account);
+    const key = await getGroupKey(chatId, account);
+    return group && (key || group.isPublicGroup) ? recipientOf(route, group, key) : null;
+  },
+
+  async reach(route) {
+    const { account, chatId } = route;
+    const group = await dbService.getConversationsbyId(chatId, account);
+    if (!group) throw new MessageRefusedError("The group is gone");
+    if (group.isPublicGroup) return recipientOf(route, group, "");
+    // With a key the server judges. Somebody who has just joined may not be listed here yet.
+    const isListed = group.chatContainIDs.includes(account);
+    const key =
+      (await getGroupKey(chatId, account)) ||
+      (isListed && (await fetchGroupKey(chatId, account))?.sharedKey);
+    if (!key) throw new MessageRefusedError("The account has no key of this group");
+    return recipientOf(route, group, key);
+  },
+};

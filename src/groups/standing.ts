@@ -1,0 +1,37 @@
+import { currentUserNumber } from "@/core/account";
+import { type ChatDetails, usersOf } from "@/wire/records/conversation";
+
+export type GroupStanding =
+  | "admin"
+  | "member"
+  /** An admin wants him in, and he hasn't answered. */
+  | "invited"
+  /** He has asked to join. */
+  | "asking"
+  /** By himself or by an admin's will. */
+  | "left"
+  /** An admin has said no to his request. */
+  | "refused"
+  /** He knows the group by its link. */
+  | "visitor";
+
+type Lists = Pick<
+  ChatDetails,
+  | "admin"
+  | "chatContainIDs"
+  | "leftUsers"
+  | "pendingRequests"
+  | "rejectedRequests"
+  | "removedRequests"
+  | "users"
+>;
+
+/** What somebody is to a group. The first that fits, since the lists overlap. */
+export function groupStanding(group: Lists, userNumber = currentUserNumber()): GroupStanding {
+  const isIn = (list: readonly string[]) => list.includes(userNumber);
+  if (isIn(group.chatContainIDs)) return isIn(group.admin) ? "admin" : "member";
+  if (isIn(group.pendingRequests)) return "asking";
+  if (isIn(group.leftUsers)) return "left";
+  if (isIn(usersOf(group)) && !isIn(group.removedRequests)) return "invited";
+  return isIn(group.rejectedRequests) ? "refused" : "visitor";
+}

@@ -1,0 +1,15 @@
+import type { MessageRecord } from "@/wire/records/message";
+import { emitSealed } from "./handOver";
+import { needsUpload, sealerOf } from "./outbox";
+import { forgetUpload, prepare } from "./prepare";
+import { outgoingOf } from "./transmit";
+
+/** Sends a message of a group that has long left once more, to these members. Its row stays as it is. */
+export async function sendCopy(row: MessageRecord, onlyTo: readonly string[]): Promise<void> {
+  const { user: account, conversationId: chatId } = row;
+  const route = { account, chatId };
+  const recipient = await sealerOf(route).reach(route, row.type);
+  if (needsUpload(row)) await prepare(row, await recipient.fileKey(row));
+  emitSealed(await recipient.seal(await outgoingOf(row, recipient), { onlyTo }), account);
+  forgetUpload(row);
+}

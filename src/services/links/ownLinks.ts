@@ -1,0 +1,13 @@
+import { globalState } from "@/core/globalState";
+import { keyOfLink, kindOfLink } from "./kinds";
+
+/** On one machine every phone has a name of its own before ".localhost". */
+const hostOf = (address: string) =>
+  new URL(address).hostname.replace(/^.+\.localhost$/, "localhost");
+
+/** Whether a scanned text is an invitation of this system, from a person or to a group. */
+export function isOwnInvitation(text: string): boolean {
+  if (!/^https?:\/\//i.test(text) || !URL.canParse(text)) return false;
+  if (hostOf(text) !== hostOf(globalState.linksUrl)) return false;
+  return ["group", "personal"].includes(kindOfLink(text)) && keyOfLink(text) !== "";
+}

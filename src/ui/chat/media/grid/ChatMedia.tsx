@@ -1,0 +1,171 @@
+import { useCallback, useEffect, useState } from "react";
+import { failureText } from "@/api/refusalText";
+import { showMessage } from "@/core/alerts";
+import { logFailure } from "@/core/debugLog";
+import { navigationEmit } from "@/core/navigation";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { TextButton } from "@/ui/kit/buttons/TextButton";
+import { classNames } from "@/ui/kit/classNames";
+import { AnimatedRadioButton } from "@/ui/kit/fields/AnimatedRadioButton";
+import { EmptyState } from "@/ui/kit/frame/EmptyState";
+import { Screen } from "@/ui/kit/frame/Screen";
+import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { useLongPress } from "@/ui/kit/gestures/useLongPress";
+import { Icon } from "@/ui/kit/icons/Icon";
+import { VirtualList } from "@/ui/kit/rows/VirtualList";
+import { useChatChange } from "@/ui/kit/useChatChange";
+import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { EMsgTypes } from "@/wire/enums";
+import { type MessageRecord, mediaPathsOf } from "@/wire/records/message";
+import { ChatVideoThumbnail, PhotoThumbnail } from "../pictures/StoredPicture";
+import { openMediaViewer } from "../viewer/openMediaViewer";
+import { eraseMedia } from "./eraseMedia";
+import styles from "./grid.module.css";
+
+declare module "@/core/navigation" {
+  interface RouteParams {
+    chatMedia: { chatId: string };
+  }
+}
+
+const COLUMNS = 4;
+
+/** One picture: an album has a tile for each, which are chosen together. */
+interface Tile {
+  key: string;
+  message: MessageRecord;
+  path: string;
+  place: number;
+}
+
+function tilesOf(messages: readonly MessageRecord[]): Tile[] {
+  return messages.flatMap((message) =>
+    mediaPathsOf(message).map((path, place) => ({
+      key: `${message.id}:${place}`,
+      message,
+      path,
+      place,
+    })),
+  );
+}
+
+function rowsOf(tiles: readonly Tile[]): Tile[][] {
+  return Array.from({ length: Math.ceil(tiles.length / COLUMNS) }, (_, row) =>
+    tiles.slice(row * COLUMNS, (row + 1) * COLUMNS),
+  );
+}
+
+/** Newest first, kept current. */
+function useMedia(chatId: string): readonly MessageRecord[] | null {
+  const [media, setMedia] = useState<readonly MessageRecord[] | null>(null);
+  const read = useCallback(async () => {
+    try {
+      const stored = await dbService.getMediaMsgs(chatId);
+      setMedia(stored.toSorted((one, other) => Number(other.time) - Number(one.time)));
+    } catch (error) {
+      logFailure("Reading a chat's media", error);
+      setMedia((held) => held ?? []);
+    }
+  }, [chatId]);
+  useEffect(() => void read(), [read]);
+  useChatChange(chatId, read);
+  return media;
+}
+
+interface TileProps {
+  tile: Tile;
+  isSelecting: boolean;
+  isSelected: boolean;
+  onToggle(message: MessageRecord): void;
+}
+
+function MediaTile({ tile, isSelecting, isSelected, onToggle }: TileProps) {
+  const { message, path, place } = tile;
+  const isVideo = message.type === EMsgTypes.video;
+  const Thumbnail = isVideo ? ChatVideoThumbnail : PhotoThumbnail;
+  const longPress = useLongPress(() => onToggle(message));
+  return (
+    <button
+      type="button"
+      {...longPress}
+      className={classNames(styles.tile, isSelected && styles.selected)}
+      aria-label={translateText(isVideo ? "VIDEO" : "PHOTO")}
+      aria-pressed={isSelecting ? isSelected : undefined}
+      onClick={() => (isSelecting ? onToggle(message) : void openMediaViewer(message, place))}
+    >
+      <Thumbnail path={path} className={styles.picture} />
+      {isVideo && <Icon name="Play" size={20} className={styles.play} />}
+      {isSelecting && <AnimatedRadioButton isSelected={isSelected} className={styles.mark} />}
+    </button>
+  );
+}
+
+/** The pictures and videos of a chat, of two people or a group. */
+export function ChatMedia({ params: { chatId } }: ScreenProps<"chatMedia">) {
+  const media = useMedia(chatId);
+  const [selection, setSelection] = useState<readonly number[] | null>(null);
+  const messages = media ?? [];
+  const selected = messages.filter(({ id }) => selection?.includes(id));
+
+  function toggle({ id }: MessageRecord): void {
+    const others = (selection ?? []).filter((other) => other !== id);
+    setSelection(others.length < (selection?.length ?? 0) ? others : [...others, id]);
+  }
+
+  function toggleAll(): void {
+    setSelection(selected.length === messages.length ? [] : messages.map(({ id }) => id));
+  }
+
+  async function erase(): Promise<void> {
+    try {
+      if (await eraseMedia(chatId, selected)) setSelection(null);
+    } catch (error) {
+      logFailure("Erasing media", error);
+      showMessage(failureText(error), "error");
+    }
+  }
+
+  return (
+    <Screen>
+      <SettingHeaderComponent
+        title={translateText("MEDIA")}
+        onBack={() => navigationEmit({ type: "goback" })}
+        selectionMode={selection !== null}
+        onCancelSelection={() => setSelection(null)}
+        onSelectAll={toggleAll}
+        {...(messages.length > 0 && { onSelectPress: () => setSelection([]) })}
+      />
+      {media && (
+        <VirtualList
+          items={rowsOf(tilesOf(messages))}
+          keyOf={(row) => row[0]?.key ?? ""}
+          renderItem={(row) => (
+            <div className={styles.row}>
+              {row.map((tile) => (
+                <MediaTile
+                  key={tile.key}
+                  tile={tile}
+                  isSelecting={selection !== null}
+                  isSelected={selection?.includes(tile.message.id) ?? false}
+                  onToggle={toggle}
+                />
+              ))}
+            </div>
+          )}
+          empty={<EmptyState icon="Media" text={translateText("NO_MEDIA_FOUND")} />}
+        />
+      )}
+      {selection && (
+        <footer className={styles.footer}>
+          <p role="status">
+            <b>{selected.length}</b> {translateText("SELECTED")}
+          </p>
+          <TextButton className={styles.erase} disabled={selected.length === 0} onClick={erase}>
+            {translateText("ERASE")}
+          </TextButton>
+        </footer>
+      )}
+    </Screen>
+  );
+}

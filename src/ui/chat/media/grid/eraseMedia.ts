@@ -1,0 +1,59 @@
+import { currentUserNumber } from "@/core/account";
+import { alertService } from "@/core/alerts";
+import { isAdmin } from "@/core/helpers/people";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { groupActions } from "@/groups/actions";
+import { deleteChatOptionsActionSheet, ECHATDELETEOPTS } from "@/services/menus/erasing";
+import { membersOfChat } from "@/wire/chatId";
+import type { MessageRecord } from "@/wire/records/message";
+import { deleteMessageForMe, deleteMessagesForEveryone } from "../../pair/erasing";
+
+type Messages = readonly MessageRecord[];
+
+interface Erasing {
+  /** Those that may be erased for everyone; the others go from this device alone. */
+  forEveryone: Messages;
+  eraseForMe(messages: Messages): Promise<unknown>;
+  eraseForEveryone(messages: Messages): Promise<unknown>;
+}
+
+async function erasingIn(chatId: string, messages: Messages): Promise<Erasing> {
+  const me = currentUserNumber();
+  if (membersOfChat(chatId)) {
+    return {
+      forEveryone: messages,
+      eraseForMe: (all) => deleteMessageForMe({ chatId, me }, all),
+      eraseForEveryone: (all) => deleteMessagesForEveryone({ chatId, me }, all),
+    };
+  }
+  const mayAll = isAdmin(await dbService.getConversationsbyId(chatId, me));
+  return {
+    forEveryone: mayAll ? messages : messages.filter(({ isMine }) => isMine),
+    eraseForMe: (all) => groupActions.eraseForMe(chatId, all),
+    eraseForEveryone: (all) => groupActions.eraseForEveryone(chatId, all),
+  };
+}
+
+/** Asks for whom, and erases. Tells whether it did. */
+export async function eraseMedia(chatId: string, messages: Messages): Promise<boolean> {
+  const { forEveryone, eraseForMe, eraseForEveryone } = await erasingIn(chatId, messages);
+  const question = translateText(
+    messages.length === 1 ? "ASK_ERASE_MESSAGE" : "ASK_ERASE_MESSAGES",
+    messages.length,
+  );
+  const choice = await deleteChatOptionsActionSheet(question, forEveryone.length === 0);
+  if (choice === ECHATDELETEOPTS.CANCEL) return false;
+  if (choice === ECHATDELETEOPTS.ERASE_FOR_ME) {
+    await eraseForMe(messages);
+    return true;
+  }
+  const others = messages.filter((message) => !forEveryone.includes(message));
+  if (others.length > 0) {
+    const message = translateText("GROUP_ERASE_MIXED_MEDIA_WARNING");
+    if (!(await alertService.ask({ title: "Yarvo", message, style: "destructive" }))) return false;
+    await eraseForMe(others);
+  }
+  await eraseForEveryone(forEveryone);
+  return true;
+}

@@ -1,0 +1,39 @@
+import { useEffect } from "react";
+import { currentUserNumber } from "@/core/account";
+import { inBackground } from "@/core/debugLog";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { groupEventKey } from "@/messaging/chats/previews";
+import { userNumberFrom } from "@/wire/fields";
+import { memberNameOf } from "../bubbles/people/names";
+import { usePerson } from "../bubbles/people/usePerson";
+import type { BubbleProps } from "../list/bubbleProps";
+import { Notice } from "./Notice";
+
+/** Empty until the person is known. */
+function useMemberName(userNumber: string): string {
+  const person = usePerson(userNumber);
+  if (userNumber === currentUserNumber()) return translateText("YOU");
+  return person ? memberNameOf(person) : "";
+}
+
+/** Who came, went or was removed. It is worded anew each time, with the names of that day. */
+export function GroupUserEventComponent({ message }: BubbleProps) {
+  const { type, metaData, content, created, conversationId } = message;
+  const sender = userNumberFrom(metaData.sender) || message.user;
+  const receiver = userNumberFrom(metaData.receiver) || sender;
+  const actor = useMemberName(sender);
+  const other = useMemberName(receiver);
+  const target = receiver === currentUserNumber() ? other.toLowerCase() : other;
+  const key = groupEventKey(type, sender, receiver);
+  const text = key && actor && target ? translateText(key, actor, target) : "";
+
+  // A search finds it by these words.
+  useEffect(() => {
+    if (!text || text === content) return;
+    const storing = dbService.updateMessageContentByCreated({ created, conversationId }, text);
+    inBackground("Keeping the words of an event", storing);
+  }, [text, content, created, conversationId]);
+
+  return text && <Notice textId="groupUserEvent_Text_1">{text}</Notice>;
+}

@@ -1,4 +1,5 @@
 import { checkFeatureAccess } from "@/core/corvel/featureAccess";
+import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { ChatMenu } from "@/ui/chat/header/ChatMenu";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
@@ -34,6 +35,15 @@ export function GroupActions() {
     icon: "Notes",
     onPress: () => session.set({ isShowingNotes: true }),
   };
+  const looks: MenuItem = {
+    label: translateText("CHAT_THEME"),
+    icon: "ChangeTheme",
+    onPress() {
+      const { chatId, chat } = session.get();
+      const params = { chatId, otherUser: { userName: chat.groupName } };
+      navigationEmit({ type: "navigate", routeName: Screens.SelectWallpaper, params });
+    },
+  };
   const details: MenuItem = {
     label: translateText("GROUP_DETAILS"),
     icon: "Participants",
@@ -42,7 +52,7 @@ export function GroupActions() {
   return (
     <>
       <JoinRequests />
-      <ChatMenu more={checkFeatureAccess("groupNotes") ? [notes, details] : [details]} />
+      <ChatMenu more={[...(checkFeatureAccess("groupNotes") ? [notes] : []), looks, details]} />
     </>
   );
 }

@@ -17,6 +17,8 @@ export const accountPrefs = {
   ownCallSound: ofAccount("{account}_CALL_SOUND", plain(text())),
 
   // Work that is owed, or has been done
+  /** Protections that hold here and that the server hasn't been told of. */
+  UNSENT_PROTECTIONS: ofAccount("UNSENT_PROTECTIONS_{account}", plain(record)),
   ERASURE_OWED: ofAccount("ERASURE_OWED_{account}", plain(mark())),
   PREV_DEVICE_DATA: ofAccount("{account}_PREV_DEVICE_DATA", plain(record)),
   /** How far the paged re-sync of the friends is. */

@@ -18,6 +18,7 @@ import { preview } from "./preview";
 import { privacy } from "./privacy";
 import { security } from "./security";
 import { services } from "./services";
+import { settingPages } from "./settingPages";
 import { settings } from "./settings";
 import { share } from "./share";
 import { shell } from "./shell";
@@ -49,6 +50,7 @@ export const en = {
   ...security,
   ...messaging,
   ...settings,
+  ...settingPages,
   ...share,
   ...shell,
   ...signin,

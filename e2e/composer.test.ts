@@ -121,5 +121,5 @@ test("the field outlasts a lock and tells of a cut paste; lines keep their direc
 
   await ada.page.evaluate(() => navigator.clipboard.writeText("a".repeat(10_001)));
   await messageField(ada).press("ControlOrMeta+v");
-  await ada.sees("A message holds 10,000 characters. The rest wasn’t pasted.");
+  await ada.sees("A message holds 10,000 characters. The rest was left out.");
 });

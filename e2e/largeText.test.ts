@@ -91,6 +91,16 @@ test("the main screens can be read with doubled type, zoomed, and on a small pho
     expect(drawn, `a message at ${name}`).toBe(`${(15 / 16) * type}px`);
   });
 
+  await ada.tap("Chat options");
+  await ada.page.getByRole("menuitem", { name: "Chat theme" }).click();
+  await frontScreen(ada, "SelectWallpaper").getByRole("slider").waitFor();
+  await readInEverySize(ada, "the chat theme");
+  await ada.tap("Wallpaper");
+  await ada.sees("My photos");
+  await readInEverySize(ada, "the wallpapers");
+  await ada.tap("Cancel");
+  await frontScreen(ada, "SelectWallpaper").getByRole("button", { name: "Back" }).click();
+
   await frontScreen(ada, "chat").getByRole("button", { name: "Attach" }).click();
   await ada.sees("Camera");
   await readInEverySize(ada, "the attachments");

@@ -1,4 +1,5 @@
 import { readFileSync } from "node:fs";
+import { crc32, deflateSync } from "node:zlib";
 import { eventually, openChatter, rowsOf, say } from "@testing/chatting";
 import { ALL_FORMATS, BufferSource, Input } from "mediabunny";
 import { expect, test } from "vitest";
@@ -12,6 +13,24 @@ import { attach, fixture, mediaIn, pick } from "./steps/picking";
 /** Stored 320 by 240 with a red and a blue half. Upright, red is on top. It tells its place. */
 const PHOTO = fixture("sideways.jpg");
 const MEDIA_FOLDER = "/documents/Yarvo";
+
+/** 50 kB, which take a gigabyte to draw. */
+function vastPicture(): Buffer {
+  const side = 16_000;
+  const header = Buffer.from([0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0]);
+  header.writeUInt32BE(side, 0);
+  header.writeUInt32BE(side, 4);
+  const rows = deflateSync(Buffer.alloc(side * (1 + side / 8)));
+  const chunks = { IHDR: header, IDAT: rows, IEND: Buffer.alloc(0) };
+  const parts = Object.entries(chunks).flatMap(([type, data]) => {
+    const named = Buffer.concat([Buffer.from(type), data]);
+    const [length, check] = [Buffer.alloc(4), Buffer.alloc(4)];
+    length.writeUInt32BE(data.length);
+    check.writeUInt32BE(crc32(named));
+    return [length, named, check];
+  });
+  return Buffer.concat([Buffer.from("\x89PNG\r\n\x1a\n", "latin1"), ...parts]);
+}
 
 async function sendFrom(phone: Phone, modal: string): Promise<void> {
   const preview = phone.page.getByTestId(`modal_${modal}`);
@@ -62,6 +81,11 @@ test("photos and videos go from the picker to the friend, upright and without th
   for (const folder of [MEDIA_FOLDER, "/cache", "/cache/pictures"]) {
     expect(await mediaIn(ada, folder)).toEqual([]);
   }
+
+  const vast = { name: "vast.png", mimeType: "image/png", buffer: vastPicture() };
+  await attach(ada, "Pictures", vast);
+  await ada.sees(/Couldn’t read that picture/);
+  await ada.tap("OK");
 
   // The second of two is cropped to its upper part, and keeps its caption.
   await attach(ada, "Pictures", [PHOTO, PHOTO]);

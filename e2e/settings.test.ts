@@ -89,7 +89,7 @@ test("neither the decoy PIN nor a second account shows anything of the first", a
   await returnWith(phone, DECOY);
   await expectNoTraceOfBenedict();
   await openSettings(phone);
-  expect(await settings(phone).textContent()).not.toMatch(/PIN|Switch account/);
+  expect(await settings(phone).textContent()).not.toMatch(/PIN|Switch account|Change theme/);
   await returnWith(phone, PIN);
   await phone.sees("Benedict");
 

@@ -32,3 +32,14 @@ test.each([
   expect(reply.headers.get("Cache-Control")).toBe(lifetime);
   expect(reply.headers.get("Vary")).toMatch(/accept-encoding/i);
 });
+
+test("a share that no service worker took leads to the page, which says so", async () => {
+  const siteFolder = await mkdtemp(join(tmpdir(), "yarvo-site-"));
+  onTestFinished(() => rm(siteFolder, { recursive: true }));
+  const server = await startTestServer({ siteFolder });
+  onTestFinished(server.stop);
+  const body = new FormData();
+  body.set("files", new File(["private"], "a.jpg"));
+  const reply = await fetch(`${server.url}/share`, { method: "POST", body, redirect: "manual" });
+  expect([reply.status, reply.headers.get("Location")]).toEqual([303, "/?share-lost"]);
+});

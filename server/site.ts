@@ -1,6 +1,6 @@
 import { sep } from "node:path";
 import fastifyStatic from "@fastify/static";
-import type { FastifyInstance } from "fastify";
+import type { FastifyInstance, FastifyReply } from "fastify";
 
 /** Hosts that a base URL setting names; without one, the app talks to this server alone. */
 function configuredOrigins(): string[] {
@@ -44,6 +44,10 @@ export async function serveSite(
       reply.header("X-Content-Type-Options", "nosniff");
       reply.header("Referrer-Policy", "no-referrer");
     });
+    // The service worker takes what is shared. Where there is none yet, it isn't ours to read.
+    const refuseShare = async (_request: unknown, reply: FastifyReply) =>
+      reply.redirect("/?share-lost", 303);
+    site.post("/share", { onRequest: refuseShare }, refuseShare);
     await site.register(fastifyStatic, {
       root: folder,
       preCompressed: true,

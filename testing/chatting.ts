@@ -1,10 +1,11 @@
-import { expect, onTestFinished } from "vitest";
+import type { Settings } from "@server/settings";
+import { expect } from "vitest";
 import { createChatID } from "@/wire/chatId";
 import { EMsgTypes, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 import type { Account } from "./accounts";
-import { befriend, type Messenger, openMessenger } from "./messenger";
-import { startTestServer, type TestServer } from "./server";
+import { type Messenger, openFriends, openMessenger, openServer } from "./messenger";
+import type { TestServer } from "./server";
 
 export async function load() {
   const { messagesService, messageGroupSrv } = await import("@/messaging");
@@ -26,13 +27,9 @@ export const openChatter = (server: TestServer, name: string): Promise<Chatter> 
   openMessenger(server, name, { load });
 
 /** A server, and two contacts who are connected to it. */
-export async function twoFriends(settings?: Parameters<typeof startTestServer>[0]) {
-  const server = await startTestServer(settings);
-  onTestFinished(() => server.stop());
-  const ada = await openChatter(server, "Ada");
-  const ben = await openChatter(server, "Ben");
-  await befriend(ada, ben);
-  return { server, ada, ben };
+export async function twoFriends(settings?: Partial<Settings>) {
+  const server = await openServer(settings);
+  return { server, ...(await openFriends(server, { load })) };
 }
 
 export const chatOf = (a: Account, b: Account) => createChatID(a.userNumber, b.userNumber);

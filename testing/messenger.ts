@@ -1,8 +1,10 @@
+import type { Settings } from "@server/settings";
 import { onTestFinished } from "vitest";
 import { createMemoryDevice, type MemoryDevice } from "@/device/memory";
 import { type Account, makeCurrent, ok, openPhone, type Phone, register } from "./accounts";
 import { type Line, openLine } from "./line";
 import { wireWithoutScreen } from "./outputs";
+import { startTestServer, type TestServer } from "./server";
 
 interface Server {
   port: number;
@@ -24,11 +26,13 @@ async function loadWiredRooms() {
   const { appStore } = await import("@/core/store");
   const { socketState } = await import("@/core/state/socket");
   const { callState } = await import("@/core/state/calls");
-  const { mediaEngine } = await import("@/messaging/engines");
+  const { mediaEngine, stickerEngine } = await import("@/messaging/engines");
   const { engine } = await import("@/messaging/media/engine");
+  const { engine: stickers } = await import("@/messaging/stickers/engine");
   wireRooms();
   // Imported at first use, it would belong to whichever phone was opened last.
   mediaEngine.install(async () => engine);
+  stickerEngine.install(async () => stickers);
   await wireWithoutScreen();
   const { socketService, cryptoService } = transport;
   return {
@@ -142,6 +146,13 @@ export async function openMessenger<Extra = unknown>(
   return launch({ ...options, ...(await newDevice(server)), server, signIn });
 }
 
+/** A server that stops when the test ends. */
+export async function openServer(settings?: Partial<Settings>): Promise<TestServer> {
+  const server = await startTestServer(settings);
+  onTestFinished(() => server.stop());
+  return server;
+}
+
 /** Stores `friend` on `phone` as the server describes them, with the agreed key. */
 export async function storeFriend(phone: Messenger, friend: Account): Promise<void> {
   const record = await ok(phone.apiService.getUserReferral(friend.userNumber));
@@ -158,4 +169,15 @@ export async function befriend(a: Messenger, b: Messenger): Promise<void> {
     ok(owner.apiService.addFriend({ friendNumber: userNumber, friendName: userName }));
   await Promise.all([add(a, b), add(b, a)]);
   await Promise.all([storeFriend(a, b), storeFriend(b, a)]);
+}
+
+/** Two contacts on connected phones. */
+export async function openFriends<Extra = unknown>(
+  server: Server,
+  options?: MessengerOptions<Extra>,
+) {
+  const ada = await openMessenger(server, "Ada", options);
+  const ben = await openMessenger(server, "Ben", options);
+  await befriend(ada, ben);
+  return { ada, ben };
 }

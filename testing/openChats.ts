@@ -2,7 +2,7 @@ import { onTestFinished } from "vitest";
 import type { Account } from "./accounts";
 import { chatOf } from "./chatting";
 import { type Messenger, openMessenger } from "./messenger";
-import { startTestServer, type TestServer } from "./server";
+import type { TestServer } from "./server";
 
 /** Stands in for the navigator: a chat that is pushed gets its session, as on its screen. */
 export async function loadChats() {
@@ -53,12 +53,6 @@ export async function loadChats() {
 }
 
 export type ChatPhone = Messenger<Awaited<ReturnType<typeof loadChats>>>;
-
-export async function chatServer() {
-  const server = await startTestServer();
-  onTestFinished(() => server.stop());
-  return server;
-}
 
 export const openChatPhone = (server: TestServer, name: string): Promise<ChatPhone> =>
   openMessenger(server, name, { load: loadChats });

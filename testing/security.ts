@@ -1,8 +1,7 @@
-import { onTestFinished } from "vitest";
 import { createHash } from "@/wire/digest";
 import { load as loadChatter } from "./chatting";
-import { befriend, type Messenger, openMessenger } from "./messenger";
-import { startTestServer, type TestServer } from "./server";
+import { befriend, type Messenger, openMessenger, openServer } from "./messenger";
+import type { TestServer } from "./server";
 
 export const PIN = "2580";
 export const REVERSE_PIN = "0852";
@@ -34,12 +33,6 @@ export async function load() {
 
 /** A phone that chats, and has a PIN lock. */
 export type Guarded = Messenger<Awaited<ReturnType<typeof load>>>;
-
-export async function openServer(): Promise<TestServer> {
-  const server = await startTestServer();
-  onTestFinished(() => server.stop());
-  return server;
-}
 
 /** Signed in with `PIN`, remembered on its device, and not locked yet. */
 export function openGuarded(server: TestServer, name = "Ada"): Promise<Guarded> {

@@ -1,7 +1,7 @@
-import { onTestFinished } from "vitest";
-import { openMessenger } from "./messenger";
+import type { Settings } from "@server/settings";
+import { openMessenger, openServer } from "./messenger";
 import { watchOutputs, wireWithoutScreen } from "./outputs";
-import { startTestServer, type TestServer } from "./server";
+import type { TestServer } from "./server";
 
 export async function loadServices() {
   const { commonService } = await import("@/services");
@@ -16,8 +16,7 @@ export const openServices = (server: TestServer, name: string) =>
   openMessenger(server, name, { load: loadServices });
 
 /** A server for the running test, and one phone on it. */
-export async function adaOnServer(overrides?: Parameters<typeof startTestServer>[0]) {
-  const server = await startTestServer(overrides);
-  onTestFinished(() => server.stop());
+export async function adaOnServer(overrides?: Partial<Settings>) {
+  const server = await openServer(overrides);
   return { server, ada: await openServices(server, "Ada") };
 }

@@ -1,9 +1,9 @@
 import type { Settings } from "@server/settings";
 import { onTestFinished, vi } from "vitest";
 import { load as loadChatting } from "./chatting";
-import { type Messenger, openMessenger } from "./messenger";
+import { type Messenger, openMessenger, openServer } from "./messenger";
 import { watchOutputs } from "./outputs";
-import { startTestServer, type TestServer } from "./server";
+import type { TestServer } from "./server";
 
 async function load() {
   const { SignIn } = await import("@/account/login/flow/SignIn");
@@ -45,8 +45,7 @@ export async function openOtherPhone(server: TestServer): Promise<SignInPhone> {
 
 /** A server, and Ada signed in on her phone. */
 export async function adaSignedIn(pin?: string, settings?: Partial<Settings>) {
-  const server = await startTestServer(settings);
-  onTestFinished(() => server.stop());
+  const server = await openServer(settings);
   const ada = await openAccountPhone(server, "Ada", pin);
   // What the sign-up screens add to a registration.
   await ada.dbService.addRemeberAccount(ada.corvelService.get());

@@ -28,7 +28,7 @@ export interface PhoneOptions {
 const FLAGS = [
   "--disable-gpu",
   "--disable-quic",
-  "--use-fake-device-for-media-stream",
+  "--use-fake-device-for-media-stream=device-count=3",
   "--use-fake-ui-for-media-stream",
 ];
 

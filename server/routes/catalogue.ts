@@ -1,10 +1,11 @@
 import type { FastifyReply } from "fastify";
 import { z } from "zod";
+import { EStickerCategories } from "@/wire/enums";
 import { asInertFile } from "../http/downloads";
 import * as field from "../http/fields";
 import { optional } from "../http/fields";
 import { CATALOGUE_DATE, CATEGORIES, type Category, type Item, type Pack } from "../seed/catalogue";
-import { type Drawing, renderPng } from "../seed/drawing";
+import { drawn, type Picture } from "../seed/picture";
 import { TUTORIAL_PICTURES } from "../seed/tutorial";
 import type { Workplace } from "./family";
 
@@ -16,11 +17,22 @@ const page = z.object({
 
 const PACKS = CATEGORIES.flatMap((category) => category.packs.map((pack) => ({ category, pack })));
 const ITEMS = PACKS.flatMap((place) => place.pack.items.map((item) => ({ ...place, item })));
+const FILES = [...ITEMS.map(({ item }) => item), ...PACKS.map(({ pack }) => pack.icon)];
+const ART = new Map(FILES.map(({ code, picture }) => [code + picture.extension, picture]));
+const TUTORIAL = new Map(
+  [...TUTORIAL_PICTURES].map(([name, drawing]) => [`${name}.png`, drawn(drawing)]),
+);
+
+const CONTENT_TYPES = {
+  ".png": "image/png",
+  ".svg": "image/svg+xml",
+  ".json": "application/json",
+} as const;
 
 /** Stickers, wallpapers and the tutorial's pictures. */
 export function catalogueRoutes({ app, stickers, publicUrl }: Workplace): void {
-  const urlOf = (item: Item) => `${publicUrl()}/art/${item.code}.png`;
-  const iconOf = (pack: Pack) => urlOf(pack.items[0]);
+  const urlOf = (item: Item) => `${publicUrl()}/art/${item.code}${item.picture.extension}`;
+  const iconOf = (pack: Pack) => urlOf(pack.icon);
 
   const categoryRecord = (category: Category) => ({
     categoryCode: category.code,
@@ -36,9 +48,9 @@ export function catalogueRoutes({ app, stickers, publicUrl }: Workplace): void {
       stickerCode: item.code,
       stickerName: item.code.toLowerCase(),
       stickerUrl: urlOf(item),
-      extenshion: ".png",
-      stickerWidth: item.drawing.width,
-      stickerHeight: item.drawing.height,
+      extenshion: item.picture.extension,
+      stickerWidth: item.picture.width,
+      stickerHeight: item.picture.height,
       stickerType: category.type,
       stickerLanguage: "",
       stickerSequence: first + position + 1,
@@ -49,16 +61,17 @@ export function catalogueRoutes({ app, stickers, publicUrl }: Workplace): void {
   // Wallpapers travel as stickers, but have no place in the sticker picker.
   const isForPicker = ({ type }: Category) => type === "STICKER";
 
-  stickers.device("GET stickers/cat", field.nothing, () =>
-    CATEGORIES.filter(isForPicker).map(categoryRecord),
-  );
+  stickers.device("GET stickers/cat", field.nothing, () => [
+    ...CATEGORIES.filter(isForPicker).map(categoryRecord),
+    { categoryCode: EStickerCategories.RECENT, categoryName: "Recent", categoryIcon: "" },
+  ]);
 
   stickers.device("GET stickers/pck", field.nothing, () =>
     PACKS.filter(({ category }) => isForPicker(category)).map(({ category, pack }, position) => ({
       packCode: pack.code,
       packName: pack.name,
       packIcon: iconOf(pack),
-      extension: ".png",
+      extension: pack.icon.picture.extension,
       categoryCode: category.code,
       packSequence: position + 1,
     })),
@@ -67,24 +80,22 @@ export function catalogueRoutes({ app, stickers, publicUrl }: Workplace): void {
   // None has been withdrawn so far.
   stickers.device("GET stickers/deleted", page, () => []);
 
-  type ByName = { Params: { name: string } };
+  type ByFile = { Params: { file: string } };
 
-  app.get<ByName>("/art/:name.png", ({ params }, reply) =>
-    sendDrawing(reply, ITEMS.find(({ item }) => item.code === params.name)?.item.drawing),
-  );
+  app.get<ByFile>("/art/:file", ({ params }, reply) => sendPicture(reply, ART.get(params.file)));
 
-  app.get<ByName>("/tutorial/:language/:theme/:name.png", ({ params }, reply) =>
-    sendDrawing(reply, TUTORIAL_PICTURES.get(params.name)),
+  app.get<ByFile>("/tutorial/:language/:theme/:file", ({ params }, reply) =>
+    sendPicture(reply, TUTORIAL.get(params.file)),
   );
 }
 
-const rendered = new Map<Drawing, Promise<Buffer>>();
+const rendered = new Map<Picture, Promise<Buffer>>();
 
-async function sendDrawing(reply: FastifyReply, drawing: Drawing | undefined) {
-  if (!drawing) return reply.code(404).send();
-  const png = rendered.get(drawing) ?? renderPng(drawing);
-  rendered.set(drawing, png);
-  return asInertFile(reply, "image/png")
+async function sendPicture(reply: FastifyReply, picture: Picture | undefined) {
+  if (!picture) return reply.code(404).send();
+  const bytes = rendered.get(picture) ?? picture.render();
+  rendered.set(picture, bytes);
+  return asInertFile(reply, CONTENT_TYPES[picture.extension])
     .header("Cache-Control", "max-age=86400")
-    .send(await png);
+    .send(await bytes);
 }

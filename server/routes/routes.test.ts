@@ -138,7 +138,9 @@ test("the sticker catalogue ends, and every picture in it can be fetched", async
     urls.push(...page.map(({ stickerUrl }) => stickerUrl));
   }
   expect(new Set(urls).size).toBeGreaterThan(16);
-  for (const url of urls) expect((await (await fetch(url)).text()).slice(1, 4), url).toBe("PNG");
+  for (const url of urls) {
+    expect(await (await fetch(url)).text(), url).toMatch(/^(.PNG|<svg |\{"v":)/);
+  }
 }, 120_000);
 
 test("backup keys come back to their owner alone, until they are reset", async () => {

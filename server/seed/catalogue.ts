@@ -1,19 +1,19 @@
-import type { Drawing } from "./drawing";
-import { FACES, SIGNS } from "./stickers";
-import { LANDSCAPES, PATTERNS } from "./wallpapers";
+import type { Picture } from "./picture";
+import { STICKERS } from "./stickers";
+import { ART, CALM, DOODLES, ENGRAVED } from "./wallpapers";
 
 /** Apps load the catalogue again when this moves: move it with every change below. */
-export const CATALOGUE_DATE = Date.UTC(2026, 11, 1);
+export const CATALOGUE_DATE = Date.UTC(2026, 11, 26);
 
 export interface Item {
   code: string;
-  drawing: Drawing;
+  picture: Picture;
 }
 
 export interface Pack {
   code: string;
   name: string;
-  /** The first is the pack's icon. */
+  icon: Item;
   items: [Item, ...Item[]];
 }
 
@@ -24,28 +24,46 @@ export interface Category {
   packs: [Pack, ...Pack[]];
 }
 
-function pack(code: string, name: string, drawings: Record<string, Drawing>): Pack {
-  const [first, ...others] = Object.entries(drawings).map(([key, drawing]) => ({
+/** Unless it brings an icon, a pack shows its first picture. */
+function pack(code: string, name: string, pictures: Record<string, Picture>, icon?: Picture): Pack {
+  const [first, ...others] = Object.entries(pictures).map(([key, picture]) => ({
     code: `${code}-${key}`,
-    drawing,
+    picture,
   }));
   if (!first) throw new Error(`The pack ${name} is empty`);
-  return { code, name, items: [first, ...others] };
+  const shown = icon ? { code: `${code}-ICON`, picture: icon } : first;
+  return { code, name, icon: shown, items: [first, ...others] };
+}
+
+function stickers(code: string, name: string, set: keyof typeof STICKERS): Pack {
+  const { pictures, icon } = STICKERS[set];
+  return pack(code, name, pictures, icon);
 }
 
 export const CATEGORIES: Category[] = [
   {
     // The app opens its picker on this code.
     code: "CAT-STICKERS-01",
-    name: "Stickers",
+    name: "Friends",
     type: "STICKER",
-    packs: [pack("STK-FACES", "Faces", FACES), pack("STK-SIGNS", "Signs", SIGNS)],
+    packs: [stickers("STK-BUBBLES", "Bubbles", "bubbles"), stickers("STK-CATS", "Cats", "cats")],
+  },
+  {
+    code: "CAT-STICKERS-02",
+    name: "Every day",
+    type: "STICKER",
+    packs: [stickers("STK-DAYS", "Days", "days"), stickers("STK-WORDS", "Words", "words")],
   },
   {
     code: "CAT-WALLPAPERS-01",
     name: "Wallpapers",
     type: "WALLPAPER",
     // The app knows its art collection by "WLP-ART" in the code.
-    packs: [pack("WLP-PLAIN", "Patterns", PATTERNS), pack("WLP-ART", "Landscapes", LANDSCAPES)],
+    packs: [
+      pack("WLP-ENGRAVED", "Engraved", ENGRAVED),
+      pack("WLP-DOODLES", "Doodles", DOODLES),
+      pack("WLP-CALM", "Calm", CALM),
+      pack("WLP-ART", "Art", ART),
+    ],
   },
 ];

@@ -17,8 +17,6 @@ export interface Drawing {
 
 const length = (x: number, y: number) => Math.sqrt(x * x + y * y);
 
-export const everywhere: Shape = () => Number.NEGATIVE_INFINITY;
-
 export const disc =
   ([cx, cy]: Point, radius: number): Shape =>
   (x, y) =>
@@ -49,11 +47,6 @@ export const arc =
     return length(px - radius * Math.sin(angle), py - radius * Math.cos(angle)) - stroke;
   };
 
-export const below =
-  (height: (x: number) => number): Shape =>
-  (x, y) =>
-    height(x) - y;
-
 export const union = (...shapes: Shape[]): Shape =>
   shapes.reduce((one, other) => (x, y) => Math.min(one(x, y), other(x, y)));
 
@@ -69,17 +62,6 @@ export const grown =
   (x, y) =>
     shape(x, y) - by;
 
-/** The shape and its reflection in the drawing's vertical middle. */
-export const mirrored = (shape: Shape) => union(shape, (x, y) => shape(100 - x, y));
-
-/** A shape drawn around 0,0, repeated in staggered rows. */
-export const tiled =
-  (shape: Shape, step: number): Shape =>
-  (x, y) => {
-    const shift = (Math.floor(y / step) % 2) * (step / 2);
-    return shape(((x + shift) % step) - step / 2, (y % step) - step / 2);
-  };
-
 const ROWS_AT_A_TIME = 32;
 
 export async function renderPng({ width, height, layers }: Drawing): Promise<Buffer> {
@@ -88,7 +70,7 @@ export async function renderPng({ width, height, layers }: Drawing): Promise<Buf
   const rowBytes = 1 + width * 4;
   const pixels = Buffer.alloc(rowBytes * height);
   for (let row = 0; row < height; row++) {
-    // A wallpaper takes a moment, and messages mustn't wait for it.
+    // A picture takes a moment, and messages mustn't wait for it.
     if (row % ROWS_AT_A_TIME === 0) await breathe();
     for (let column = 0; column < width; column++) {
       const colour = colourAt(layers, [(column + 0.5) / unit, (row + 0.5) / unit], unit);

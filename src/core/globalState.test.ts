@@ -42,7 +42,8 @@ test("stored choices come back at the start, and damaged ones count as absent", 
     disablePinDuration: "24",
     timeOffsetInMiliSeconds: "-1500",
     FRIEND_COLOR: "many",
-    globalWallpaper: "{broken",
+    currentUser: "123456789",
+    globalWallpaper_123456789: "{broken",
   });
   expect(globalState).toMatchObject({
     disablePinDuration: 1440,

@@ -8,6 +8,7 @@ export const EAllModals = enumeration(
   "ReqMsgPopup",
   "ChatImageModal",
   "ChatVideoModal",
+  "ChatCameraModal",
   "ImageCropModal",
   "ShareContactModal",
   "SlideUpPanel",

@@ -11,15 +11,17 @@ let openPrompts = 0;
  * A system prompt may send the app to the background, which must not lock it. The exemption ends
  * with the prompt however that ends, or the next real visit to the background wouldn't lock either.
  */
-async function request(name: PermissionName): Promise<PermissionAnswer> {
+export async function whilePrompting<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
   openPrompts++;
   globalState.isTakingPermissions = true;
   try {
-    return await device.permissions.request(name);
+    return await ask();
   } finally {
     if (--openPrompts === 0) globalState.isTakingPermissions = false;
   }
 }
+
+const request = (name: PermissionName) => whilePrompting(() => device.permissions.request(name));
 
 async function obtain(name: PermissionName, checkOnly = false): Promise<"OK" | "ERROR"> {
   if ((await device.permissions.check(name)) === "granted") return "OK";

@@ -55,3 +55,14 @@ export class MicrophoneError extends ExpectedError {
     this.reason = reason;
   }
 }
+
+/** "busy": another app holds it, or it gives no picture. */
+export class CameraError extends ExpectedError {
+  override readonly name = "CameraError";
+  readonly reason: "refused" | "missing" | "busy";
+
+  constructor(reason: CameraError["reason"]) {
+    super(`The camera is ${reason}.`);
+    this.reason = reason;
+  }
+}

@@ -44,12 +44,15 @@ export interface ResizeOptions extends PixelSize {
   cropRect?: CropRect;
 }
 
-/** Pictures are scaled in a worker, one at a time. What isn't one is an `UnreadableMediaError`. */
+/**
+ * Pictures are scaled in a worker, one at a time. What isn't one, or has more than `MOST_PIXELS`, is an
+ * `UnreadableMediaError`.
+ */
 export interface Pictures {
   /** While somebody chooses a picture: what draws it takes a while to start. */
   getReady(): void;
-  /** `undefined` for what isn't a picture. */
-  measure(path: string): Promise<PixelSize | undefined>;
+  /** By its header, so it is safe for any file. */
+  measure(picture: string | Blob): Promise<PixelSize>;
   scale(file: Blob, options: ResizeOptions): Promise<ScaledPicture>;
   /** The same from file to file. The result lies in the cache; the caller moves or removes it. */
   createResizedImage(path: string, options: ResizeOptions): Promise<Picture>;
@@ -85,6 +88,8 @@ export interface Videos {
   /** A JPEG in the cache; the caller moves or removes it. `undefined` if it can't be played here. */
   getVideoThumbnail(path: string): Promise<Picture | undefined>;
   compressVideo(from: string, to: string, plan: CompressionPlan, job?: VideoJob): Promise<void>;
+  /** The middle of the picture, as a square of that side in pixels. */
+  cropToSquare(video: Blob, side: number, job?: VideoJob): Promise<Blob>;
   /** Copies picture and sound as they are, which needs no decoder. */
   remuxVideo(from: string, to: string, job?: VideoJob): Promise<void>;
 }

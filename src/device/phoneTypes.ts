@@ -38,7 +38,7 @@ export interface Sound {
   playSample(url: string): Promise<boolean>;
   stopSample(): void;
   /** Seconds of the sound file at `path`. */
-  getDuration(path: string): Promise<number>;
+  getDuration(sound: string | Blob): Promise<number>;
   /** A headset's name, or "None". A browser names outputs only once it may use the microphone. */
   getConnectedAudioDevice(): Promise<string>;
   onAudioDeviceChanged(listener: () => void): () => void;
@@ -61,9 +61,17 @@ export interface Screen {
 }
 
 export interface SharedFile {
-  filePath: string;
+  /** A stored file's path, or what another app has handed over. */
+  filePath: string | Blob;
   fileName: string;
   fileType: "image" | "video" | "document";
+}
+
+/** By another app, through the system's share sheet or a drop. */
+export interface HandedIn {
+  files: readonly File[];
+  /** Empty when there is none. */
+  text: string;
 }
 
 export interface Links {
@@ -84,9 +92,14 @@ export interface Links {
   /** A browser has no gallery: the file goes to the downloads. */
   saveImageToGallery(path: string, mimeType: string): Promise<void>;
   saveFileToDownloads(path: string, fileName?: string): Promise<void>;
-  /** Stores the files last dropped on the app in `folder`, once. May reject `FileTooLargeError`. */
-  onReceivingIntent(folder: string): Promise<SharedFile[]>;
-  /** Files wait for `onReceivingIntent`. */
+  /**
+   * What was last handed in: the same record, for an hour, until it is forgotten. It is for the
+   * account that asks first; asked for another, it is dropped. Rejects when it couldn't be kept.
+   */
+  onReceivingIntent(account: string): Promise<HandedIn | undefined>;
+  /** Whatever waits, unless `share` names one that has since been replaced. */
+  forgetIntent(share?: HandedIn): Promise<void>;
+  /** Something waits for `onReceivingIntent`. */
   onSharedIn(listener: () => void): Unsubscribe;
 }
 

@@ -1,4 +1,5 @@
 import type { Audio, Recorder } from "./audioTypes";
+import type { Camera } from "./cameraTypes";
 import type { Pickers, Pictures, Videos } from "./mediaTypes";
 import type {
   BackKey,
@@ -13,6 +14,7 @@ import type { Unsubscribe } from "./shared/listeners";
 import type { Transfers } from "./transfer/types";
 
 export type * from "./audioTypes";
+export type * from "./cameraTypes";
 export type * from "./mediaTypes";
 export type * from "./phoneTypes";
 export type { Unsubscribe };
@@ -39,6 +41,7 @@ export interface Device {
   pickers: Pickers;
   pictures: Pictures;
   videos: Videos;
+  camera: Camera;
   recorder: Recorder;
   audio: Audio;
   display: Display;

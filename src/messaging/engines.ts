@@ -3,7 +3,7 @@ import { createEngineSlot } from "@/core/engines/slot";
 import type { PixelSize } from "@/device";
 import type { TypeWith } from "@/wire/messageTypes";
 import type { ChatDetails, ConversationRecord } from "@/wire/records/conversation";
-import type { MessageDraft, MessageKey, MessageRecord } from "@/wire/records/message";
+import type { MessageKey, MessageRecord } from "@/wire/records/message";
 import type { Sealer } from "./send/sealer";
 
 export interface LocalVisual extends Partial<PixelSize> {
@@ -69,7 +69,7 @@ export const mediaEngine = createEngineSlot<MediaEngine>("media");
 
 export interface StickerEngine {
   /** Fetches a sticker, or the file of an official account's message. */
-  downloadMarketingMediaandUpdateMessage(message: MessageDraft): Promise<unknown>;
+  downloadMarketingMediaandUpdateMessage(message: MessageKey): Promise<unknown>;
   downloadPendingMarketingMessages(): Promise<unknown>;
   /** Compares the sticker dates among the server's settings with the stored ones. */
   proceedStickersValidation(

@@ -89,7 +89,7 @@ async function forgeries(scene: Scene): Promise<Record<string, Forgery>> {
   const sticker = {
     stickerName: "a",
     extenshion: ".png",
-    stickerUrl: `${ben.device.info.origin}/a`,
+    stickerUrl: "https://stickers.example/art/a.png",
   };
   const lock = { offlineLocked: true, offlineLockedBy: ada.userNumber };
   const change = { udid: "hers", isDeleteData: true };
@@ -149,6 +149,10 @@ async function forgeries(scene: Scene): Promise<Record<string, Forgery>> {
     "a sticker that climbs": await chat({
       type: Type.sticker,
       sealed: { ...sticker, stickerName: "../../db" },
+    }),
+    "a sticker in the place of another": await chat({
+      type: Type.sticker,
+      sealed: { ...sticker, stickerName: "b" },
     }),
     "a sticker from her own server": await chat({
       type: Type.sticker,

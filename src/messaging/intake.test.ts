@@ -99,9 +99,7 @@ test("the same messages leave the same rows, whether they come live or have wait
   await caughtUp(server, away);
   await away.goOffline();
 
-  // Stickers come from the service that the receiver knows, and each device has a wire of its own.
-  away.globalState.apiUrls.stickerApi = ben.globalState.apiUrls.stickerApi;
-  const kinds = everyKind(own, `${ben.device.info.origin}/art/wave.png`);
+  const kinds = everyKind(own, "https://stickers.example/art/wave.png");
   for (const [message] of kinds) await sendByHand(ada, ben, message);
   await eventually(() => textsOf(ben, ada)).toContain("next day");
   await away.goOnline();

@@ -1,5 +1,5 @@
-import { befriend, type Messenger, openMessenger } from "@testing/messenger";
-import { Refusal, startTestServer, type TestServer } from "@testing/server";
+import { type Messenger, openFriends, openMessenger, openServer } from "@testing/messenger";
+import { Refusal, type TestServer } from "@testing/server";
 import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { recordFrom } from "@/wire/json";
 
@@ -13,17 +13,14 @@ vi.setConfig({ testTimeout: 60_000 });
 
 let server: TestServer;
 beforeEach(async () => {
-  server = await startTestServer();
-  onTestFinished(() => server.stop());
+  server = await openServer();
 });
 
 const pendingOf = (phone: Messenger) => phone.dbService.getPendingSocketEvents();
 const isOnline = (phone: Messenger) => phone.globalState.isSocketConnected;
 
 async function twoFriends() {
-  const ada = await openMessenger(server, "Ada");
-  const ben = await openMessenger(server, "Ben");
-  await befriend(ada, ben);
+  const { ada, ben } = await openFriends(server);
   const heard: unknown[] = [];
   ben.socketService.listenSocketEvent(NOTE, (event) =>
     heard.push(recordFrom(recordFrom(event).data).userName),

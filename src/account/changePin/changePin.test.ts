@@ -1,5 +1,5 @@
 import { eventually, say, textsOf } from "@testing/chatting";
-import { befriend } from "@testing/messenger";
+import { befriend, openServer } from "@testing/messenger";
 import { openRawDevice } from "@testing/rawApi";
 import {
   DECOY_PIN,
@@ -7,7 +7,6 @@ import {
   load,
   openGuarded,
   openGuardedWith,
-  openServer,
   PIN,
   switchOnDecoyPin,
 } from "@testing/security";

@@ -1,5 +1,6 @@
 import { eventually } from "@testing/chatting";
-import { enter, load, openGuardedWith, openServer, PIN } from "@testing/security";
+import { openServer } from "@testing/messenger";
+import { enter, load, openGuardedWith, PIN } from "@testing/security";
 import { expect, test, vi } from "vitest";
 import { passwordDigest } from "@/wire/digest";
 

@@ -1,12 +1,8 @@
 import { useState } from "react";
-import { ApiError, RefusalError } from "@/api/errors";
-import { refusalText } from "@/api/refusalText";
 import { alertService } from "@/core/alerts";
-import { logFailure } from "@/core/debugLog";
-import { translateText } from "@/core/texts";
 import type { AvatarPicture } from "@/core/theme/avatarPictures";
 import { toBase64 } from "@/wire/bytes";
-import { UnreachableError } from "@/wire/expected";
+import { stepFailureText } from "../widgets/failureText";
 import { loadAvatar, type PendingPicture, pickPhoto, saveProfilePicture } from "./profilePicture";
 
 export interface Choice {
@@ -14,12 +10,6 @@ export interface Choice {
   preview: string;
   avatarId?: number;
   load(): Promise<PendingPicture>;
-}
-
-function failureText(error: unknown): string {
-  if (error instanceof RefusalError) return refusalText(error.data);
-  const isUnreachable = error instanceof ApiError || error instanceof UnreachableError;
-  return translateText(isUnreachable ? "NO_NETWORK_CONNECTION" : "SET_UP_NOT_SAVED");
 }
 
 /** The picture that is chosen but not saved yet. A failure is shown, and the choice stays. */
@@ -33,8 +23,8 @@ export function usePictureChoice(onSaved: () => unknown) {
       await change();
       await onSaved();
     } catch (error) {
-      logFailure("Changing the profile picture", error);
-      alertService.show(failureText(error));
+      const step = "Changing the profile picture";
+      alertService.show(stepFailureText(step, error, "NO_NETWORK_CONNECTION"));
     } finally {
       setBusy(false);
     }

@@ -3,7 +3,7 @@ import { alertService } from "@/core/alerts";
 import { translateText } from "@/core/texts";
 import { withMainSpinner } from "@/services/device/spinner";
 import { type PinLength, PinPanel, type PinPanelHandle } from "../lock/PinPanel";
-import { signUpFailureText } from "./failureText";
+import { stepFailureText } from "../widgets/failureText";
 import styles from "./register.module.css";
 
 const BARE_PANEL = { hideLogo: true, hideForgotPin: true, hideDontAsk: true };
@@ -49,7 +49,7 @@ export function ConfirmPinPage({ pinLength, chosenPin, register }: ConfirmPinPro
     try {
       await withMainSpinner(register);
     } catch (error) {
-      askAgain(signUpFailureText(error));
+      askAgain(stepFailureText("Setting the account up", error));
     }
   }
 

@@ -8,7 +8,7 @@ import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
 import type { PinLength } from "../lock/PinPanel";
-import { signUpFailureText } from "./failureText";
+import { stepFailureText } from "../widgets/failureText";
 import { NamePage } from "./NamePage";
 import { userNameProblem } from "./nameRules";
 import { ChoosePinPage, ConfirmPinPage } from "./PinPages";
@@ -47,7 +47,7 @@ export function RegisterNumber() {
     try {
       setStep({ page: "choosePin", userNumber: await reserveNumber() });
     } catch (error) {
-      alertService.show(signUpFailureText(error));
+      alertService.show(stepFailureText("Setting the account up", error));
     } finally {
       setAllocating(false);
     }

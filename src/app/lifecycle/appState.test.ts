@@ -1,5 +1,4 @@
-import { openMessenger } from "@testing/messenger";
-import { openServer } from "@testing/security";
+import { openMessenger, openServer } from "@testing/messenger";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { planBackground, type Situation } from "./backgroundRules";
 

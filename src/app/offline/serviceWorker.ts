@@ -19,7 +19,10 @@ interface WorkerEvents {
 declare const self: {
   location: Location;
   registration: ServiceWorkerRegistration;
-  clients: { claim(): Promise<void>; matchAll(): Promise<unknown[]> };
+  clients: {
+    claim(): Promise<void>;
+    matchAll(): Promise<{ postMessage(message: string): void }[]>;
+  };
   skipWaiting(): Promise<void>;
   addEventListener<Type extends keyof WorkerEvents>(
     type: Type,
@@ -32,6 +35,9 @@ const cacheName = PREFIX + RELEASE.version;
 const PAGE = "/";
 /** In the cache once the server has stopped serving this release. */
 const WITHDRAWN = "/withdrawn";
+/** What the share sheet sends here, until the page takes it: `device/browser/phone/shareTarget.ts`. */
+const SHARE = "/share";
+const SHARE_CACHE = "shared-in";
 const SILENCE_MS = 10_000;
 /** One more than the connections that a browser keeps to a host, all of which may be dead. */
 const TRIES = 7;
@@ -160,6 +166,37 @@ async function answerWithPage(request: Request): Promise<Response> {
   });
 }
 
+/** The first entry tells how many are to follow, so that a share which was cut short is known. */
+async function keepShare(form: FormData): Promise<void> {
+  await caches.delete(SHARE_CACHE);
+  const cache = await caches.open(SHARE_CACHE);
+  // A form's empty field counts as a file without a name.
+  const files = form
+    .getAll("files")
+    .filter((entry) => entry instanceof File)
+    .filter(({ name }) => name !== "");
+  const texts = [form.get("text") || form.get("title"), form.get("url")].filter(Boolean);
+  const headers = { Since: String(Date.now()), Files: String(files.length) };
+  await cache.put(SHARE, new Response(texts.join("\n"), { headers }));
+  for (const [place, file] of files.entries()) {
+    const name = { "File-Name": encodeURIComponent(file.name) };
+    await cache.put(`${SHARE}/${place}`, new Response(file, { headers: name }));
+  }
+}
+
+/** Leads to the page, which offers it once the app is unlocked. */
+async function takeShare(request: Request): Promise<Response> {
+  try {
+    await keepShare(await request.formData());
+    // The app runs in one window at a time, and the system may open another for this.
+    for (const page of await self.clients.matchAll()) page.postMessage(SHARE_CACHE);
+    return Response.redirect(PAGE, 303);
+  } catch {
+    await caches.delete(SHARE_CACHE);
+    return Response.redirect(`${PAGE}?share-lost`, 303);
+  }
+}
+
 self.addEventListener("install", (event) => event.waitUntil(storeRelease()));
 self.addEventListener("activate", (event) => event.waitUntil(dropOtherReleases()));
 
@@ -171,7 +208,9 @@ self.addEventListener("message", (event) => {
 self.addEventListener("fetch", (event) => {
   const { request } = event;
   const { origin, pathname } = new URL(request.url);
-  if (request.method !== "GET" || origin !== self.location.origin) return;
+  if (origin !== self.location.origin) return;
+  if (request.method === "POST" && pathname === SHARE) event.respondWith(takeShare(request));
+  if (request.method !== "GET") return;
   // Asked for by a script, "/" is the server's heartbeat.
   if (pathname === PAGE && request.mode === "navigate") event.respondWith(answerWithPage(request));
   else if (isOfRelease(pathname)) event.respondWith(answerWithFile(pathname, event));

@@ -1,6 +1,5 @@
 import { ok } from "@testing/accounts";
-import { openMessenger } from "@testing/messenger";
-import { openServer } from "@testing/security";
+import { openMessenger, openServer } from "@testing/messenger";
 import { expect, test } from "vitest";
 import type { InviteCardProps } from "@/contacts/invite/inviteCard";
 import { createChatID } from "@/wire/chatId";

@@ -153,12 +153,11 @@ export function listenForInvitations(): void {
   });
 }
 
-/** Takes up a link that came before there was a home screen. Under a lock, the unlock does. */
+/** Takes up what came before there was a home screen. Under a lock, the unlock does. */
 export function followWaitingLink(): void {
   if (!mayShowChats()) return;
   inBackground("Following the first invitation", checkIfFirstInstallAndLinkClicked());
   const link = globalState.clickedLink;
-  if (link && kindOfLink(link) !== "business") {
-    inBackground("Following a link", checkIfAnyIntentReceived());
-  }
+  if (link && kindOfLink(link) === "business") return;
+  inBackground("Following a link", checkIfAnyIntentReceived());
 }

@@ -5,6 +5,7 @@ import { globalState } from "@/core/globalState";
 import { resolveInside } from "@/core/media/mediaPaths";
 import { device } from "@/device";
 import { signInFor } from "@/services/links/companion";
+import { receiveHandedIn } from "@/services/links/handedIn";
 import { checkIfAnyIntentReceived } from "@/services/links/intents";
 import { companionShareIn, kindOfLink, linkCarriedBy } from "@/services/links/kinds";
 import { handleBizLink } from "@/services/links/launch";
@@ -51,7 +52,14 @@ export async function handleOpenedLink(address: string): Promise<void> {
   await followIfOpen();
 }
 
+/** Whom it is for is settled at once, whoever unlocks the app in the end. */
+async function followHandedIn(): Promise<void> {
+  await receiveHandedIn();
+  await followIfOpen();
+}
+
 export function listenForLinks(): void {
   device.links.onURL((address) => inBackground("Following a link", handleOpenedLink(address)));
-  device.links.onSharedIn(() => inBackground("Offering shared files", followIfOpen()));
+  device.links.onSharedIn(() => inBackground("Offering what was dropped", followHandedIn()));
+  inBackground("Receiving what was shared", receiveHandedIn());
 }

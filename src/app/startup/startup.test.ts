@@ -1,5 +1,4 @@
-import { openMessenger } from "@testing/messenger";
-import { openServer } from "@testing/security";
+import { openMessenger, openServer } from "@testing/messenger";
 import { expect, test, vi } from "vitest";
 import type { Corvel } from "@/core/corvel";
 import { startRouteOf } from "./startRoute";

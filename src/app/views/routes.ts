@@ -81,7 +81,10 @@ export const routes: RouteTable = {
   chat: { concealing: "refused", view: lazyView(() => import("@/ui/chat/pair/Chat"), "Chat") },
 
   // Wallpapers
-  SelectWallpaper: { concealing: "refused", view: notAvailable },
+  SelectWallpaper: {
+    concealing: "refused",
+    view: lazyView(() => import("@/ui/chat/wallpapers/theme/ChatTheme"), "ChatTheme"),
+  },
 
   // Groups
   chatMedia: { concealing: "refused", view: notAvailable },

@@ -9,6 +9,10 @@ export const chatChannels = {
   updateGroupinfoOnChatScreen: channel("updateGroupinfoOnChatScreen"),
   /** A disappearing message has got its deadline. */
   bubbleClockStarted: channel("bubbleClockStarted"),
+  /** The phone has another copy of the sticker catalogue. */
+  stickersChanged: channel("stickersChanged"),
+  /** For the stickers that play without end. */
+  toggleStickerAnimation: channel<"PAUSE" | "PLAY">("toggleStickerAnimation"),
   MESSAGES_DELETED_FOR_EVERYONE: channel<{ chatId: string; ids: string[] }>(
     "MESSAGES_DELETED_FOR_EVERYONE",
   ),

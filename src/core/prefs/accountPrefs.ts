@@ -16,6 +16,11 @@ export const accountPrefs = {
   enableDebugLogs: ofAccount("{account}_enableDebugLogs", plain(flag())),
   ownCallSound: ofAccount("{account}_CALL_SOUND", plain(text())),
 
+  // The looks of all chats that have none of their own
+  /** The JSON of a wallpaper, or "default". */
+  globalWallpaper: ofAccount("globalWallpaper_{account}", plain(text())),
+  globalChatColors: ofAccount("globalChatColors_{account}", plain(text())),
+
   // Work that is owed, or has been done
   /** Protections that hold here and that the server hasn't been told of. */
   UNSENT_PROTECTIONS: ofAccount("UNSENT_PROTECTIONS_{account}", plain(record)),

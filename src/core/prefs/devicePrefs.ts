@@ -50,9 +50,6 @@ export const devicePrefs = {
   // Looks
   colorScheme: ofDevice("colorScheme", plain(text())),
   appFontSize: ofDevice("appFontSize", plain(decimal())),
-  /** The JSON of a wallpaper, or "default". */
-  globalWallpaper: ofDevice("globalWallpaper", plain(text())),
-  globalChatColors: ofDevice("globalChatColors", plain(text())),
   globalChatColorsDark: ofDevice("globalChatColorsDark", plain(text())),
   globalChatColorsLight: ofDevice("globalChatColorsLight", plain(text())),
   FRIEND_COLOR: ofDevice("FRIEND_COLOR", plain(integer())),
@@ -110,11 +107,17 @@ export const devicePrefs = {
 
   // Stickers
   CLEAR_STICKERS: ofDevice("CLEAR_STICKERS", plain(mark())),
+  // The state of the server's catalogue that this phone holds
+  STICKERS_UPDATE_DATE: ofDevice("STICKERS_UPDATE_DATE_V1", plain(text())),
+  STICKERS_UPDATE_LANGUAGE: ofDevice("STICKERS_UPDATE_LANGUAGE", plain(text())),
+  STICKERS_DELETED_DATE: ofDevice("STICKERS_DELETED_DATE", plain(text())),
+  STICKERS_CAT_ADDED_DATE: ofDevice("STICKERS_CAT_ADDED_DATE", plain(text())),
+  STICKERS_PACK_ADDED_DATE: ofDevice("STICKERS_PACK_ADDED_DATE", plain(text())),
+  STICKERS_PACK_UPDATE_DATE: ofDevice("STICKERS_PACK_UPDATE_DATE", plain(text())),
   LAST_USED_STICKER_CATEGORY_NAME: ofDevice(
     "LAST_USED_STICKER_CATEGORY_NAME",
     plain(text("CAT-STICKERS-01")),
   ),
-  LAST_USED_STICKER_CATEGORY_TAB: ofDevice("LAST_USED_STICKER_CATEGORY_TAB", plain(integer())),
   LAST_USED_STICKER_PACK: ofDevice("LAST_USED_STICKER_PACK", plain(recordOrNull)),
 
   // Notifications and calls

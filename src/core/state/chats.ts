@@ -2,7 +2,6 @@ import type { ValueOf } from "@/wire/enumeration";
 import type { ContactCard, GroupLinkCard } from "@/wire/records/cards";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import type { MessageRecord } from "@/wire/records/message";
-import { prefs } from "../prefs";
 
 export const EChatFilterTabs = {
   Messages: "messages",
@@ -41,9 +40,6 @@ interface OpenChatState {
   shareContactInfo: ContactCard | GroupLinkCard | null;
   shareContactChatId: string;
   lastInAppCameraPhase: "front" | "back";
-  lastUsedCategory: string;
-  lastUsedCategoryTab: number;
-  lastUsedPack: Record<string, unknown> | "";
   isPlayingVoice?: boolean;
   isVoicePlaying?: boolean;
   isRecordingVoice: boolean;
@@ -57,8 +53,5 @@ export const chatState: ChatListState & OpenChatState = {
   shareContactInfo: null,
   shareContactChatId: "",
   lastInAppCameraPhase: "back",
-  lastUsedCategory: prefs.LAST_USED_STICKER_CATEGORY_NAME.get(),
-  lastUsedCategoryTab: prefs.LAST_USED_STICKER_CATEGORY_TAB.get(),
-  lastUsedPack: prefs.LAST_USED_STICKER_PACK.get() ?? "",
   isRecordingVoice: false,
 };

@@ -38,6 +38,9 @@ interface Looks {
 }
 
 const theme = prefService.getColorScheme();
+const startingWallpaper = recordOrNull.read(
+  prefs.globalWallpaper.of(prefs.currentUser.get()).get(),
+);
 
 export const looks: Looks = {
   theme,
@@ -56,7 +59,7 @@ export const looks: Looks = {
   maxFontSizeMultiplierSmall: 1.1,
   currentStatusColors: { Away: "#ccc", Active: "rgb(116,181,126)", DND: "rgb(117,22,23)" },
   currrentNavigationColor: theme === "dark" ? "#000" : "#fff",
-  currentWallpaper: recordOrNull.read(prefs.globalWallpaper.get()) ?? "default",
+  currentWallpaper: startingWallpaper ?? "default",
   friendColor,
   friendsColorCount: prefs.FRIEND_COLOR.get(),
   groupColors: friendColor,
@@ -66,12 +69,24 @@ export const looks: Looks = {
     "#E3EDF7",
     "#ECE8F8",
     "#F8E8EA",
+    "#FFF1CC",
+    "#FCE0D0",
     "#E9EAEC",
-    "#2B2620",
-    "#16291F",
+    "#C4D8C2",
+    "#AFCFE4",
+    "#C5BEEE",
+    "#EBBBC6",
+    "#E9C46A",
+    "#E8A27C",
+    "#8FC1B5",
+    "#9AA7D9",
+    "#7A4B6B",
+    "#2F6F73",
+    "#3B5B92",
+    "#4B3F9E",
+    "#0F3B44",
     "#14233A",
     "#221D3D",
-    "#331B22",
     "#1B1D21",
   ],
 };

@@ -1,4 +1,5 @@
 import { globalState } from "../globalState";
+import type { TextKey } from "../texts";
 import { isKeyOf } from "./isKeyOf";
 import { forTheme } from "./themeName";
 
@@ -31,6 +32,31 @@ const PALE_THEMES = {
   paleHoney: ["#FFEFBE", "#FBE3A0"],
   pureSnow: ["#FFFFFF", "#F6F7FB"],
 } as const satisfies Record<string, Stops>;
+
+type ThemeKey = keyof typeof DEEP_THEMES | keyof typeof PALE_THEMES;
+
+const NAMES: Record<ThemeKey, TextKey> = {
+  originalDark: "THEME_ORIGINAL",
+  originalLight: "THEME_ORIGINAL",
+  ocean: "THEME_OCEAN",
+  lagoon: "THEME_LAGOON",
+  forest: "THEME_FOREST",
+  ember: "THEME_EMBER",
+  ruby: "THEME_RUBY",
+  orchid: "THEME_ORCHID",
+  graphite: "THEME_GRAPHITE",
+  mintFrost: "THEME_MINT_FROST",
+  greyScale: "THEME_GREY_SCALE",
+  dustyPink: "THEME_DUSTY_PINK",
+  peachCream: "THEME_PEACH_CREAM",
+  seaFoam: "THEME_SEA_FOAM",
+  softSky: "THEME_SOFT_SKY",
+  lilac: "THEME_LILAC",
+  lavenderMist: "THEME_LAVENDER_MIST",
+  skyBreeze: "THEME_SKY_BREEZE",
+  paleHoney: "THEME_PALE_HONEY",
+  pureSnow: "THEME_PURE_SNOW",
+};
 
 export const LIGHT_SENDER_THEMES: ReadonlySet<string> = new Set(Object.keys(PALE_THEMES));
 
@@ -85,6 +111,9 @@ function colorSet(key: string, bg: Stops, isPale: boolean) {
 export type BubbleColorSet = ReturnType<typeof colorSet>;
 
 export interface BubbleColorTheme {
+  /** What a person reads. The two defaults share one. */
+  name: TextKey;
+  key: string;
   sender: BubbleColorSet;
   receiver: BubbleColorSet;
 }
@@ -93,8 +122,10 @@ export function isSenderThemeLight(name: string | null | undefined): boolean {
   return LIGHT_SENDER_THEMES.has(name ?? "");
 }
 
-function buildTheme(key: string, sent: Stops, appTheme: string): BubbleColorTheme {
+function buildTheme(key: ThemeKey, sent: Stops, appTheme: string): BubbleColorTheme {
   return {
+    name: NAMES[key],
+    key,
     sender: colorSet(key, sent, isSenderThemeLight(key)),
     receiver: colorSet(key, forTheme<Stops>(appTheme, RECEIVED), appTheme !== "dark"),
   };
@@ -103,13 +134,15 @@ function buildTheme(key: string, sent: Stops, appTheme: string): BubbleColorThem
 const originalDark = buildTheme("originalDark", DEEP_THEMES.originalDark, "dark");
 const originalLight = buildTheme("originalLight", DEEP_THEMES.originalLight, "light");
 
+function buildThemes<Key extends ThemeKey>(table: Record<Key, Stops>): BubbleColorTheme[] {
+  const keys = Object.keys(table).filter((key): key is Key => key in table);
+  return keys.map((key) => buildTheme(key, table[key], globalState.theme));
+}
+
 /** Received bubbles keep the app theme's calm ground, whichever theme is chosen. */
 export const bubbleColorList: Readonly<Record<string, BubbleColorTheme>> = {
   ...Object.fromEntries(
-    Object.entries({ ...DEEP_THEMES, ...PALE_THEMES }).map(([key, sent]) => [
-      key,
-      buildTheme(key, sent, globalState.theme),
-    ]),
+    [...buildThemes(DEEP_THEMES), ...buildThemes(PALE_THEMES)].map((theme) => [theme.key, theme]),
   ),
   originalDark,
   originalLight,

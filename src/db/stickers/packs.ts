@@ -21,6 +21,15 @@ export async function addStickerPack(pack: StickerPackInput): Promise<void> {
   await orElse(writeAll([packUpdate(pack), insert]), null);
 }
 
+/** Makes these the whole list. */
+export async function replaceStickerPacks(packs: readonly StickerPackInput[]): Promise<void> {
+  const rows = packs.map((pack) => {
+    const { packId, ...row } = toStickerPack(pack);
+    return insertStatement("stickerPacks", row, { onConflict: "ignore" });
+  });
+  await writeAll([{ sql: "DELETE FROM stickerPacks" }, ...rows]);
+}
+
 /** Never rejects. */
 export async function updateStickerPack(pack: StickerPackInput): Promise<void> {
   await orElse(writeAll([packUpdate(pack)]), null);

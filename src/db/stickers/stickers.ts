@@ -4,10 +4,35 @@ import { globalState } from "@/core/globalState";
 import type { SqlParam } from "@/device";
 import { timeFrom } from "@/wire/fields";
 import { type StickerInput, type StickerRecord, toSticker } from "@/wire/records/sticker";
-import { deleteRows, insertRow, orElse, readRows, updateRows, write } from "../engine/execute";
+import {
+  deleteRows,
+  insertRow,
+  orElse,
+  readRows,
+  updateRows,
+  write,
+  writeAll,
+} from "../engine/execute";
+import { insertStatement, pickColumns } from "../engine/statements";
 
 const RECENT_LIMIT = 30;
 const LAST_SENT_FIRST = "lastSent DESC, stickerSequence";
+
+/** What the server says of a sticker. The download and the counters are this phone's own. */
+const DESCRIBED = [
+  "categoryCode",
+  "categoryName",
+  "categoryIcon",
+  "stickerName",
+  "extenshion",
+  "stickerUrl",
+  "stickerType",
+  "stickerWidth",
+  "stickerHeight",
+  "stickerLanguage",
+  "stickerSequence",
+  "stickerPackName",
+] as const;
 
 export interface DownloadResult {
   path: string;
@@ -24,17 +49,21 @@ export async function selectStickers(
   return (await orElse(readRows(`SELECT * FROM stickers ${clauses}`, params), [])).map(toSticker);
 }
 
-/** A sticker that is stored already keeps its download and its counters. */
+/** A sticker that is stored already stays as it is. */
 export async function addSticker(sticker: StickerInput): Promise<void> {
-  const { stickerId, sentCount, lastSent, ...described } = toSticker(sticker);
-  const row = {
-    ...described,
-    stickerPath: "",
-    stickerData: "",
-    isDownloaded: false,
-    isDownloadFailed: false,
-  };
+  const row = pickColumns(toSticker(sticker), ["stickerCode", ...DESCRIBED]);
   await orElse(insertRow("stickers", row, { onConflict: "ignore" }), null);
+}
+
+/** Makes these the whole catalogue. Those that stay keep their download and their counters. */
+export async function replaceStickers(stickers: readonly StickerInput[]): Promise<void> {
+  const codes = JSON.stringify(stickers.map(({ stickerCode }) => stickerCode));
+  const gone = "DELETE FROM stickers WHERE stickerCode NOT IN (SELECT value FROM json_each(?))";
+  const rows = stickers.map((sticker) => {
+    const row = pickColumns(toSticker(sticker), ["stickerCode", ...DESCRIBED]);
+    return insertStatement("stickers", row, { onConflict: DESCRIBED });
+  });
+  await writeAll([{ sql: gone, params: [codes] }, ...rows]);
 }
 
 export function getAllStickers(): Promise<StickerRecord[]> {

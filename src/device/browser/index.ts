@@ -4,6 +4,7 @@ import { createFiles } from "../shared/files";
 import { createKeyValues } from "../shared/keyValues";
 import type { Device } from "../types";
 import { createAudio } from "./media/audio";
+import { camera } from "./media/camera";
 import { pickers } from "./media/pickers";
 import { createPictures } from "./media/pictures";
 import { recorder } from "./media/recorder";
@@ -77,6 +78,7 @@ async function assemble(): Promise<Device> {
     pickers,
     pictures: createPictures(files),
     videos: createVideos(files),
+    camera,
     recorder,
     audio: createAudio(files),
     display: browserDisplay,

@@ -8,7 +8,7 @@ export interface MediaAnswers {
   /** Of every video; a size left out is the file's own. */
   video?: Partial<VideoFacts>;
   /** The operations that fail, as for a kind of file that the browser lacks. */
-  undecodable?: ("scale" | "getVideoMetaData" | "compressVideo" | "remuxVideo")[];
+  undecodable?: ("scale" | "getVideoMetaData" | "cropToSquare" | "compressVideo" | "remuxVideo")[];
 }
 
 const VIDEO = { width: 1280, height: 720, duration: 1000 };
@@ -32,7 +32,9 @@ export function createMemoryMedia(
     },
     pictures: {
       getReady() {},
-      measure: async () => undefined,
+      async measure() {
+        throw new UnreadableMediaError("measure");
+      },
       async scale(file, { width, height }) {
         decode("scale");
         return { file, width, height };
@@ -49,6 +51,11 @@ export function createMemoryMedia(
       },
       async getVideoThumbnail(path) {
         return keepPicture(files, { ...VIDEO, file: await files.read(path) });
+      },
+      async cropToSquare(video, side) {
+        acts.push(["cropToSquare", side]);
+        decode("cropToSquare");
+        return video;
       },
       async compressVideo(from, to, plan) {
         acts.push(["compressVideo", plan]);

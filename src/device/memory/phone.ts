@@ -1,18 +1,20 @@
 import { createBackHandlers } from "../shared/backHandlers";
-import { createInbox, referralIn, requireWebAddress } from "../shared/links";
+import { createInbox } from "../shared/handedIn";
+import { referralIn, requireWebAddress } from "../shared/links";
 import { createListeners } from "../shared/listeners";
 import type { Device, Files, NotificationPermissionState } from "../types";
 import { type AudioAnswers, createMemoryAudio } from "./audio";
+import { type CameraAnswers, type CameraControls, createMemoryCamera } from "./camera";
 import { createMemoryMedia, type MediaAnswers } from "./media";
 
 /** What the person and the system answer when the app asks. A test changes it at will. */
-interface Answers extends MediaAnswers, AudioAnswers {
+interface Answers extends MediaAnswers, AudioAnswers, CameraAnswers {
   notificationPermission: NotificationPermissionState;
   biometrics: "none" | "ok" | "error";
   soundSeconds: number;
 }
 
-export interface PhoneControls {
+export interface PhoneControls extends CameraControls {
   /** What the app made the phone do, oldest first: `["smallVibrate", "keyTap"]`. */
   readonly acts: [operation: string, ...args: unknown[]][];
   readonly answers: Answers;
@@ -20,7 +22,7 @@ export interface PhoneControls {
   pressBack(): boolean;
   takeScreenshot(): void;
   followLink(url: string): void;
-  shareIn(files: readonly File[]): void;
+  shareIn(files: readonly File[], text?: string): void;
 }
 
 type PhoneGroups = Pick<
@@ -35,9 +37,17 @@ type PhoneGroups = Pick<
   | "pickers"
   | "pictures"
   | "videos"
+  | "camera"
   | "recorder"
   | "audio"
 >;
+
+const noShareTarget = {
+  onArrival() {},
+  read: async () => undefined,
+  setOwner: async () => {},
+  clear: async () => {},
+};
 
 export function createMemoryPhone(files: Files, launchUrl?: string): PhoneGroups & PhoneControls {
   const acts: PhoneControls["acts"] = [];
@@ -45,7 +55,7 @@ export function createMemoryPhone(files: Files, launchUrl?: string): PhoneGroups
   const [screenshots, kills] = [createListeners(), createListeners()];
   const urls = createListeners<string>();
   const { press, addHandler } = createBackHandlers();
-  const { receive, ...inbox } = createInbox(files);
+  const { receive, ...inbox } = createInbox(noShareTarget);
   let isProtectionWanted = false;
   let clipboard = "";
 
@@ -101,7 +111,10 @@ export function createMemoryPhone(files: Files, launchUrl?: string): PhoneGroups
       play: answered("play", true),
       playSample: answered("playSample", true),
       stopSample: noted("stopSample"),
-      getDuration: (path) => files.read(path).then(() => answers.soundSeconds),
+      async getDuration(sound) {
+        if (typeof sound === "string") await files.read(sound);
+        return answers.soundSeconds;
+      },
       getConnectedAudioDevice: async () => "None",
       onAudioDeviceChanged: () => () => {},
     },
@@ -146,5 +159,6 @@ export function createMemoryPhone(files: Files, launchUrl?: string): PhoneGroups
     },
     ...createMemoryMedia(files, answers, acts),
     ...createMemoryAudio(files, answers, acts),
+    ...createMemoryCamera(answers, acts),
   };
 }

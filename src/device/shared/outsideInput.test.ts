@@ -23,12 +23,3 @@ test.each(["javascript:alert(1)", " JavaScript:alert(1)", "data:text/html,x", "b
   "the link %j is not opened",
   (url) => expect(() => createMemoryDevice().links.openURL(url)).toThrow(),
 );
-
-test("a shared file is handed over once, and its name has no say in where it lands", async () => {
-  const phone = createMemoryDevice();
-  phone.shareIn([new File(["x"], "../../library/a.PNG", { type: "image/png" })]);
-  expect(await phone.links.onReceivingIntent("/documents/in/")).toMatchObject([
-    { filePath: expect.stringMatching(/^\/documents\/in\/[\w-]+\.png$/), fileType: "image" },
-  ]);
-  expect(await phone.links.onReceivingIntent("/documents/in")).toEqual([]);
-});

@@ -5,6 +5,7 @@ import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { fetchWhole } from "@/core/fetchWhole";
 import { uuidv4 } from "@/core/helpers/random";
+import { isTooLargeToDraw } from "@/core/media/drawable";
 import { deleteLocalFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
 import { pathFinder } from "@/core/media/mediaPaths";
 import { dbService } from "@/db";
@@ -36,6 +37,7 @@ export async function downloadDirectImage(url: string): Promise<string> {
   const response = await fetchWhole(url, PICTURE_DEADLINE_MS);
   if (!response.ok)
     throw new ExpectedError(`The picture was refused with status ${response.status}`);
+  if (await isTooLargeToDraw(response.body)) throw new ExpectedError("The picture is too large");
   const name = `${uuidv4()}.jpg`;
   await device.files.write(pathFinder(name), response.body);
   return name;

@@ -3,6 +3,7 @@ import { requireCurrentUser } from "@/core/account";
 import { createKeyedQueue, createSharedRuns } from "@/core/async/serial";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { isSpecialNumber } from "@/core/helpers/people";
+import { isTooLargeToDraw } from "@/core/media/drawable";
 import { resolveMediaPath } from "@/core/media/mediaPaths";
 import { beginStage, reportTransfer } from "@/core/media/progress";
 import { startBackgroundTask, stopBackgroundTask } from "@/core/media/transfers";
@@ -67,12 +68,12 @@ async function requireLiving(key: MessageKey, account: string): Promise<MessageR
 }
 
 /** One step of a message at a time, which its erasure ends. */
-function stepOf(perform: (step: Step) => Promise<void>) {
+function stepOf(perform: (step: Step) => Promise<void>, { isOfficial = false } = {}) {
   const running = createSharedRuns<MessageRecord>();
   async function run(key: MessageKey, account: string): Promise<MessageRecord> {
     const row = await requireLiving(key, account);
-    // The official accounts' files aren't encrypted, and come by themselves.
-    if (isSpecialNumber(row.user)) return row;
+    // The official accounts' files come by themselves, and by their own step.
+    if (isSpecialNumber(row.user) !== isOfficial) return row;
     const erasure = new AbortController();
     const { signal } = erasure;
     const stopWatching = onErased(row, account, () => erasure.abort(new TransferError("missing")));
@@ -159,6 +160,10 @@ async function decryptFileWithAnyKey(
   throw new TransferError("unreadable");
 }
 
+async function requireDrawable(picture: Blob): Promise<void> {
+  if (await isTooLargeToDraw(picture)) throw new TransferError("unreadable");
+}
+
 /** Resolves with the paths of the readable files. */
 async function decrypt({ row, account, signal, loose }: Step): Promise<string[]> {
   const { salt } = locate(row.imageMetaData.originalMediaPath ?? "") ?? {};
@@ -175,10 +180,13 @@ async function decrypt({ row, account, signal, loose }: Step): Promise<string[]>
     writeLogToFile(`file_decrypt_failed: messageId: ${row.created} response: ${String(error)}`);
     throw error;
   });
+  const decrypted = await device.files.read(to);
+  if (row.type === EMsgTypes.image) await requireDrawable(decrypted);
   if (row.type !== EMsgTypes.multiImages) return [to];
 
   const paths: string[] = [];
-  for (const picture of await unpackAlbum(await device.files.read(to))) {
+  for (const picture of await unpackAlbum(decrypted)) {
+    await requireDrawable(picture);
     const path = await loose.name(endingOf(row));
     await device.files.write(path, picture);
     paths.push(path);
@@ -208,11 +216,29 @@ async function openFile(step: Step): Promise<void> {
   }
 }
 
+/** Announcements go to everybody, so their files aren't encrypted, and the server keeps them. */
+async function fetchOfficialFile(step: Step): Promise<void> {
+  const { row, account, signal, loose } = step;
+  const [named = ""] = mediaPathsOf(row);
+  if (!isAddress(named)) return;
+  const onProgress = beginStage(row, "downloading");
+  try {
+    const { url } = locate(named) ?? {};
+    if (!url) throw new TransferError("gone");
+    const to = await loose.name(endingOf(row));
+    await device.transfers.downloadFile({ url, to }, { signal, onProgress });
+    await handOver(step, [to], STATES.opened, () => {});
+  } catch (error) {
+    await dbService.updateDownload(row, { isMediaDownloaded: false, mediaProgress: 0 }, account);
+    throw error;
+  }
+}
+
 const fetchStep = stepOf(fetchFile);
 
 export function onDownload(key: MessageKey): Promise<MessageRecord> {
   device.transfers.getReady();
   return fetchStep(key);
 }
-
 export const onDecrypt = stepOf(openFile);
+export const downloadOfficialFile = stepOf(fetchOfficialFile, { isOfficial: true });

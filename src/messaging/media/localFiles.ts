@@ -45,7 +45,7 @@ export function contentWith(
   const [path = ""] = paths;
   if (row.type === EMsgTypes.multiImages) return JSON.stringify(paths);
   if (!hasTrait(row.type, "captioned")) return path;
-  return JSON.stringify({ path, text: visualContentOf(row.content).text ?? "" });
+  return JSON.stringify({ text: "", ...visualContentOf(row.content), path });
 }
 
 export interface LooseFiles {

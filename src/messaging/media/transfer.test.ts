@@ -2,8 +2,14 @@ import { createHash, randomBytes } from "node:crypto";
 import { readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { chatOf, eventually, load, rowsOf, say, sendByHand } from "@testing/chatting";
-import { befriend, type Messenger, openMessenger, storeFriend } from "@testing/messenger";
-import { startTestServer } from "@testing/server";
+import {
+  befriend,
+  type Messenger,
+  openFriends,
+  openMessenger,
+  openServer,
+  storeFriend,
+} from "@testing/messenger";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { EMsgTypes } from "@/wire/enums";
 import { type MessageRecord, mediaPathsOf, visualContentOf } from "@/wire/records/message";
@@ -30,12 +36,9 @@ type Phone = Messenger<Awaited<ReturnType<typeof loadMedia>>>;
 
 const digestOf = (bytes: Uint8Array) => createHash("sha256").update(bytes).digest("hex");
 
-async function setUp(settings?: Parameters<typeof startTestServer>[0]) {
-  const server = await startTestServer(settings);
-  onTestFinished(() => server.stop());
-  const ada = await openMessenger(server, "Ada", { load: loadMedia });
-  const ben = await openMessenger(server, "Ben", { load: loadMedia });
-  await befriend(ada, ben);
+async function setUp(settings?: Parameters<typeof openServer>[0]) {
+  const server = await openServer(settings);
+  const { ada, ben } = await openFriends(server, { load: loadMedia });
   await say(ada, ben, "hello");
   const folder = join(server.dataFolder, "files");
   const onServer = async () => (await readdir(folder)).map((name) => join(folder, name));
@@ -204,6 +207,33 @@ test("a sender's address reaches no other host, and his file's ending no other f
   const { message, digests } = await send(EMsgTypes.file, [KB], { imageMetaData });
   expect(await digestsOn(ben, message)).toEqual(digests);
   expect(await filesOn(ben)).toEqual([expect.stringMatching(/^[\w-]+\.bin$/)]);
+});
+
+test("a picture that no phone could draw is never opened", async () => {
+  const { ben, send } = await setUp();
+  const { message } = await send(EMsgTypes.image, [KB]);
+  const row = await arrivalOn(ben, message);
+  vi.spyOn(ben.device.pictures, "measure").mockResolvedValue({ width: 16_000, height: 16_000 });
+  await expect(ben.downloadMedia(row)).rejects.toMatchObject({ reason: "unreadable" });
+  expect(await filesOn(ben)).toEqual([expect.stringMatching(/\.sealed$/)]);
+});
+
+test("an upload that the server has lost goes up again, and the message goes once", async () => {
+  const { ada, ben, send } = await setUp();
+  const lost = { status: "ok", data: `${ada.globalState.apiUrls.fileUploader}/files/abc` } as const;
+  const uploads = vi
+    .spyOn(ada.apiService, "uploadMediaFile")
+    .mockResolvedValueOnce(lost)
+    .mockResolvedValueOnce(lost);
+  const { message, sent, digests } = await send(EMsgTypes.file, [KB]);
+  expect([await sent, uploads.mock.calls.length]).toEqual([true, 3]);
+  expect(await digestsOn(ben, message)).toEqual(digests);
+
+  uploads.mockClear().mockResolvedValue(lost);
+  const hopeless = await send(EMsgTypes.file, [KB]);
+  expect([await hopeless.sent, uploads.mock.calls.length]).toEqual([false, 3]);
+  expect(await rowOn(ada, hopeless.message)).toMatchObject({ isMediaUploadingFailed: true });
+  expect(await rowsOf(ben, ada)).toHaveLength(2);
 });
 
 test("an erasure ends an upload and a download, and leaves no file", async () => {

@@ -1,7 +1,12 @@
 import { caughtUp, chatOf, eventually, load, rowsOf, say, waitingOn } from "@testing/chatting";
-import { befriend, type Messenger, openMessenger } from "@testing/messenger";
-import { startTestServer } from "@testing/server";
-import { describe, expect, it, onTestFinished, vi } from "vitest";
+import {
+  befriend,
+  type Messenger,
+  openFriends,
+  openMessenger,
+  openServer,
+} from "@testing/messenger";
+import { describe, expect, it, vi } from "vitest";
 import type { MessageRecord } from "@/wire/records/message";
 
 const loadChanges = async () => ({
@@ -14,11 +19,8 @@ const loadChanges = async () => ({
 type Phone = Messenger<Awaited<ReturnType<typeof loadChanges>>>;
 
 async function twoFriends() {
-  const server = await startTestServer();
-  onTestFinished(() => server.stop());
-  const ada = await openMessenger(server, "Ada", { load: loadChanges });
-  const ben = await openMessenger(server, "Ben", { load: loadChanges });
-  await befriend(ada, ben);
+  const server = await openServer();
+  const { ada, ben } = await openFriends(server, { load: loadChanges });
   await say(ada, ben, "hello");
   await caughtUp(server, ben);
   return { server, ada, ben };

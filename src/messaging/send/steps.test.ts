@@ -1,8 +1,7 @@
 import { chatOf, eventually, load, rowsOf, say, textsOf } from "@testing/chatting";
 import { standIn } from "@testing/engines";
-import { befriend, openMessenger } from "@testing/messenger";
-import { startTestServer } from "@testing/server";
-import { describe, expect, it, onTestFinished, vi } from "vitest";
+import { openFriends, openServer } from "@testing/messenger";
+import { describe, expect, it, vi } from "vitest";
 import { EMsgTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import { recordFrom } from "@/wire/json";
@@ -59,11 +58,8 @@ function standInGroups() {
 }
 
 async function setUp() {
-  const server = await startTestServer();
-  onTestFinished(() => server.stop());
-  const ada = await openMessenger(server, "Ada", { load: loadSteps });
-  const ben = await openMessenger(server, "Ben", { load });
-  await befriend(ada, ben);
+  const server = await openServer();
+  const { ada, ben } = await openFriends(server, { load: loadSteps });
   await say(ada, ben, "hello");
   const standIns = { ...standInMedia(), ...standInGroups() };
   standIn(ada.mediaEngine, standIns.media);

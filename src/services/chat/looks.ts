@@ -1,3 +1,5 @@
+import { currentUserNumber } from "@/core/account";
+import { createStore } from "@/core/createStore";
 import { globalState } from "@/core/globalState";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { prefs } from "@/core/prefs";
@@ -17,24 +19,34 @@ const FIRST_COLORS = "twilightHarmony";
 
 const isDark = () => globalState.theme === "dark";
 const builtInColors = () => (isDark() ? "originalDark" : "originalLight");
-const globalColors = () => prefs.globalChatColors.get().replaceAll('"', "");
+const storedColors = () => prefs.globalChatColors.of(currentUserNumber());
+export const globalColors = () => storedColors().get().replaceAll('"', "");
 
-function applyWallpaper(chat: ChatDetails | null): void {
-  const stored = chat?.background || prefs.globalWallpaper.get();
+/** The name of the bubble theme in force, for what is drawn in its colours. */
+export const bubbleTheme = createStore("");
+
+export function putInForce(colors: string, wallpaper: Wallpaper): void {
+  globalState.globalChatColors = colors;
+  globalState.currentWallpaper = wallpaper;
+  bubbleTheme.set(colors);
+}
+
+/** What can't be read leaves the last one in force. */
+function wallpaperFor(chat: ChatDetails | null): Wallpaper {
+  const stored = chat?.background || prefs.globalWallpaper.of(currentUserNumber()).get();
   const wallpaper = unwrapJson(stored);
-  if (isRecord(wallpaper)) globalState.currentWallpaper = wallpaper;
-  else if (!stored || stored.includes("default")) globalState.currentWallpaper = "default";
+  if (isRecord(wallpaper)) return wallpaper;
+  return !stored || stored.includes("default") ? "default" : globalState.currentWallpaper;
 }
 
 /** Puts the chat's bubble colours and wallpaper in force. */
 export function applyChatLooks(chat: ChatDetails | null): void {
-  globalState.globalChatColors = chat?.chatColors || globalColors() || builtInColors();
-  applyWallpaper(chat);
+  putInForce(chat?.chatColors || globalColors() || builtInColors(), wallpaperFor(chat));
 }
 
 /** The same, but where no colours were ever chosen, the first ones become the choice. */
 export function adoptChatLooks(chat: ChatDetails | null): void {
-  if (!chat?.chatColors && !globalColors()) prefs.globalChatColors.set(FIRST_COLORS);
+  if (!chat?.chatColors && !globalColors()) storedColors().set(FIRST_COLORS);
   applyChatLooks(chat);
 }
 
@@ -57,13 +69,16 @@ export async function withNamedColors(group: ChatDetails): Promise<ChatDetails> 
   if (!custom) return group;
   const chatColors = themeOfCustomColors(custom);
   stored.remove();
-  prefs.globalChatColors.set(chatColors);
+  storedColors().set(chatColors);
   return { ...group, chatColors };
 }
 
 /** Official accounts always write in the app's own colours. */
-export function getChatBgColor(message: Pick<MessageRecord, "user" | "isMine">): BubbleColorSet {
-  const name = isSpecialNumber(message.user) ? builtInColors() : globalState.globalChatColors;
+export function getChatBgColor(
+  message: Pick<MessageRecord, "user" | "isMine">,
+  theme = globalState.globalChatColors,
+): BubbleColorSet {
+  const name = isSpecialNumber(message.user) ? builtInColors() : theme;
   const { sender, receiver } = getChatBubbleColorTheme(name);
   return message.isMine ? sender : receiver;
 }

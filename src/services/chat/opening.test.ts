@@ -21,7 +21,7 @@ test("a quick opening hands over the first page, once, and reads the chat on eve
   const tablet = await ada.openSecondDevice();
   await tablet.dbService.addConversation({ chatId });
   tablet.dbService.setChatCountInPreferences(chatId, 1);
-  ada.prefService.setSetting("globalChatColors", '"originalDark"');
+  ada.prefService.setSetting(`globalChatColors_${ada.userNumber}`, '"originalDark"');
   await ada.dbService.updateConversationsbyId(chatId, { background: '{"color":"#123"}' });
 
   const tap = () => ada.commonService.openQuickChat(chatId, partner, { isFromMessageHome: true });

@@ -1,8 +1,7 @@
 import { caughtUp, chatOf, eventually, load, say, textsOf } from "@testing/chatting";
-import { befriend, openMessenger } from "@testing/messenger";
+import { befriend, openMessenger, openServer } from "@testing/messenger";
 import { watchOutputs } from "@testing/outputs";
-import { startTestServer } from "@testing/server";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, test } from "vitest";
 import { ECALLSTATES } from "@/wire/enums";
 import { formatNumber } from "@/wire/numbers";
 
@@ -26,8 +25,7 @@ async function loadContacts() {
 }
 
 async function strangers() {
-  const server = await startTestServer();
-  onTestFinished(() => server.stop());
+  const server = await openServer();
   const open = (name: string) => openMessenger(server, name, { load: loadContacts });
   return { server, open, ada: await open("Ada"), ben: await open("Ben") };
 }

@@ -1,7 +1,14 @@
 import { alertService } from "@/core/alerts";
-import { cameraPermission, checkPermissions, openSettings } from "@/core/permissions";
+import {
+  cameraPermission,
+  checkPermissions,
+  MicroPhonePermissions,
+  openSettings,
+  whilePrompting,
+} from "@/core/permissions";
 import { translateText } from "@/core/texts";
-import type { PermissionName } from "@/device";
+import { device, type PermissionName } from "@/device";
+import { CameraError } from "@/device/errors";
 
 /** Camera and microphone are asked for when they are first used. */
 const ASKED_AFTER_SIGN_IN: readonly PermissionName[] = ["notifications"];
@@ -12,12 +19,32 @@ export async function permissionValidatorAndroid() {
   return { grantedFlag: permissionsToTake.length === 0, permissionsToTake };
 }
 
-/** Whether the camera may be used; if not, the person is told how to allow it. */
+const TRIAL = { side: "front", shortSide: 720, withSound: true } as const;
+
+export function explainCamera(error: unknown): void {
+  const reason = error instanceof CameraError ? error.reason : "busy";
+  if (reason === "refused") {
+    alertService.show(translateText("CAMERA_NOT_ALLOWED"), {
+      buttonText: translateText("GO_TO_SETTINGS"),
+      onPress: openSettings,
+    });
+  } else alertService.show(translateText(reason === "busy" ? "CAMERA_BUSY" : "CAMERA_MISSING"));
+}
+
+/**
+ * Whether the camera may be used; if not, the person is told why, and how to allow it. The microphone
+ * is asked for with it, but whoever refuses that can still take photos.
+ */
 export async function validateChatCameraPermisson(): Promise<boolean> {
-  if ((await cameraPermission()) === "OK") return true;
-  alertService.show(translateText("CAMERA_NOT_ALLOWED"), {
-    buttonText: translateText("GO_TO_SETTINGS"),
-    onPress: openSettings,
-  });
-  return false;
+  try {
+    if ((await cameraPermission(true)) !== "OK") {
+      // Opened rather than asked for: only so does a browser say what is wrong.
+      (await whilePrompting(() => device.camera.open(TRIAL, () => {}))).close();
+    }
+    await MicroPhonePermissions();
+    return true;
+  } catch (error) {
+    explainCamera(error);
+    return false;
+  }
 }

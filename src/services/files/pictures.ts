@@ -31,7 +31,11 @@ export async function saveBase64ToCache(picture: EncodedPicture): Promise<string
 
 export async function saveBase64ToSpecificDirectory(picture: EncodedPicture) {
   const content = await writePicture(newFileIn(globalState.directoryUrl, ".jpg"), picture);
-  return { content, metaData: (await device.pictures.measure(content)) ?? SIZE_WHEN_UNKNOWN };
+  const metaData = await device.pictures.measure(content).catch((error: unknown) => {
+    logFailure("Measuring a picture", error);
+    return SIZE_WHEN_UNKNOWN;
+  });
+  return { content, metaData };
 }
 
 /** A profile thumbnail in the media folder: `path` as records store it, `data` in Base64. */

@@ -7,12 +7,8 @@ export async function getDBSize(): Promise<number> {
   return (await device.database.size(DATABASE_FILE)) ?? 0;
 }
 
-/** As "mm:ss". */
-export async function getAudioDurationInSeconds(path: string): Promise<string> {
-  try {
-    const seconds = await device.sound.getDuration(path);
-    return `${twoDigits(seconds / 60)}:${twoDigits(seconds % 60)}`;
-  } catch (cause) {
-    throw new Error("Failed to load the audio file.", { cause });
-  }
+/** As "mm:ss". Rejects with an `UnreadableMediaError` when it is none. */
+export async function getAudioDurationInSeconds(sound: string | Blob): Promise<string> {
+  const seconds = await device.sound.getDuration(sound);
+  return `${twoDigits(seconds / 60)}:${twoDigits(seconds % 60)}`;
 }

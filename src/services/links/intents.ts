@@ -1,32 +1,26 @@
 import { alertService } from "@/core/alerts";
 import { mayShowChats } from "@/core/appLock";
-import { logFailure } from "@/core/debugLog";
+import { inBackground, logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { shareSignature } from "@/core/helpers/json";
 import { askModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
-import { device, type SharedFile } from "@/device";
-import { FileTooLargeError } from "@/device/errors";
+import { device, type HandedIn, type SharedFile } from "@/device";
 import { openVemmoAuthModal, shareMediaFromVemmoQuonMismatch } from "./companion";
+import { itemsOf, receiveHandedIn, type SharedItem } from "./handedIn";
 import { getURLData } from "./invitations";
 import { companionShareIn, kindOfLink } from "./kinds";
 import { handleBizLink } from "./launch";
 
-export interface SharedText {
-  type: "text";
-  value: string;
-}
-
-export type SharedItem = SharedText | SharedFile;
-
 declare module "@/core/modals" {
   interface ModalProps {
     ShareMediaModal: {
-      /** All of one kind: the first decides. */
+      /** Texts, or files with the words that came along. */
       data: readonly SharedItem[];
       /** It is a message of the app, as opposed to something handed in from outside. */
       forwarding?: boolean;
-      callBack(): void;
+      /** With the outcome of sending, once that has begun. */
+      callBack(isSent?: Promise<boolean>): void;
     };
   }
 }
@@ -65,15 +59,28 @@ function followLink(link: string): Promise<void> {
   return kind === "companionShare" ? followCompanionShare(link) : getURLData(link);
 }
 
-async function offerSharedFiles(): Promise<void> {
+let offered: HandedIn | undefined;
+
+/** Until it is sent or turned down it comes back with every unlock. */
+async function offerHandedIn(): Promise<void> {
+  const share = await receiveHandedIn();
+  if (!share || share === offered) return;
+  offered = share;
+  const data = itemsOf(share);
+  const isSent = data.length > 0 && (await askModal("ShareMediaModal", "callBack", { data }));
+  if (offered === share) offered = undefined;
+  // Otherwise it was the lock that closed the picker.
+  const isLeft = mayShowChats() && device.appState.current() === "active";
+  if (isSent || isLeft) await device.links.forgetIntent(share);
+}
+
+async function takeHandedIn(): Promise<void> {
   try {
-    const files = await device.links.onReceivingIntent(globalState.directoryUrl);
-    if (files.length === 0) return;
-    lastOffered = "";
-    openSharedContentModal(files);
+    await offerHandedIn();
   } catch (error) {
-    if (!(error instanceof FileTooLargeError)) throw error;
-    alertService.show(translateText("FILE_SHOULD_BE_LESS_SIZE", error.userInfo.limitMb));
+    logFailure("Taking in what was shared", error);
+    inBackground("Forgetting what was shared", device.links.forgetIntent());
+    alertService.show(translateText("SHARED_IN_LOST"));
   }
 }
 
@@ -93,7 +100,7 @@ export async function checkIfAnyIntentReceived(): Promise<void> {
     openVemmoAuthModal(true, vemmoAuthClickedLink);
   }
   try {
-    await Promise.all([followed, offerSharedFiles()]);
+    await Promise.all([followed, takeHandedIn()]);
   } catch (error) {
     logFailure("Handling what was shared", error);
   }

@@ -100,9 +100,16 @@ test("shared files are offered once, and for the right account only", async () =
     { routeName: "loginNumberScreen", params: { userNumber: "555000111" } },
   ]);
 
-  ada.device.shareIn([new File(["x"], "note.pdf")]);
+  ada.device.shareIn([new File(["x"], "note.pdf"), new File(["x"], "setup.exe")], "Read this");
+  ada.setConcealing(true);
   await ada.commonService.checkIfAnyIntentReceived();
-  expect(ada.modals[1]).toMatchObject({ props: { data: [{ fileName: "note.pdf" }] } });
+  expect(ada.modals).toHaveLength(1);
+  ada.setConcealing(false);
+  void ada.commonService.checkIfAnyIntentReceived();
+  await eventually(() => ada.modals).toHaveLength(2);
+  const data = [{ fileName: "note.pdf" }, { type: "text", value: "Read this" }];
+  expect(ada.modals[1]).toMatchObject({ props: { data } });
+  await eventually(ada.alerts).toEqual([expect.stringMatching(/kind of file/)]);
 });
 
 test.each([

@@ -1,4 +1,5 @@
 /** Copies into the media folder, named by the time. Each rejects when it can't be made. */
+import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { device } from "@/device";
 import { fromBase64 } from "@/wire/bytes";
@@ -26,7 +27,9 @@ export async function moveOtherVideoToConatiner(base64: string, extension?: stri
 /** Despite its name: the path of a small JPEG copy, or the empty text when there can be none. */
 export async function imageUrlToBase64(path: string, size = 120): Promise<string> {
   const options = { width: size, height: size, quality: 80 };
-  const small = await device.pictures.createResizedImage(path, options).catch(() => undefined);
+  const small = await device.pictures.createResizedImage(path, options).catch((error: unknown) => {
+    logFailure("Making a small copy", error);
+  });
   if (!small) return "";
   const target = newFileIn(globalState.directoryUrl, ".jpg");
   await device.files.move(small.path, target);

@@ -16,13 +16,17 @@ export interface PickedDocument {
   fileType: string;
 }
 
-export async function openDocumentDirectory(): Promise<PickedDocument | undefined> {
-  const [file] = await chooseFiles({ accept: allowedDocumentExtensions.map((end) => `.${end}`) });
-  if (!file) return undefined;
+/** For a file from anywhere. Tells the person why one can't be sent. */
+export function readDocument(file: File): PickedDocument | undefined {
   const extension = file.name.slice(file.name.lastIndexOf(".") + 1).toLowerCase();
   if (!allowedDocumentExtensions.includes(extension)) return refuse("FILE_TYPE_NOT_SUPPORTED");
   const limit = maxDocumentSizeMB(extension);
   if (file.size > limit * MEGABYTE) return refuse("FILE_SHOULD_BE_LESS_SIZE", limit);
   if (file.size === 0) return refuse("FILE_IS_EMPTY");
   return { file, fileName: file.name, fileType: `.${extension}` };
+}
+
+export async function openDocumentDirectory(): Promise<PickedDocument | undefined> {
+  const [file] = await chooseFiles({ accept: allowedDocumentExtensions.map((end) => `.${end}`) });
+  return file && readDocument(file);
 }

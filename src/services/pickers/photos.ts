@@ -57,6 +57,13 @@ export async function readPhoto(original: Blob): Promise<Photo> {
   return { original, compressed, compressionMs: performance.now() - startedAt };
 }
 
+/** Tells the person when these are too many photos to send at once. */
+export function fitsOneSending(photos: readonly Blob[]): boolean {
+  const most = globalState.imagesSelectionLimitFromGallery;
+  if (photos.length > most) refuse("MAX_IMAGES_SENT", most);
+  return photos.length <= most;
+}
+
 /** For photos from elsewhere than the picker. Tells the person when one can't be read. */
 export function readPhotos(files: readonly Blob[]): Promise<Photo[] | undefined> {
   return processing(files.length > 1 ? "photos" : "photo", () => Promise.all(files.map(readPhoto)));
@@ -108,7 +115,5 @@ export const browseImages = (wish: PhotoWish = {}) => pickOne(false, wish);
 
 export async function browseMultipleImages(): Promise<Photo[] | undefined> {
   const files = await choosePhotos({ multiple: true });
-  const most = globalState.imagesSelectionLimitFromGallery;
-  if (files.length > most) return refuse("MAX_IMAGES_SENT", most);
-  return files.length > 0 ? readPhotos(files) : undefined;
+  return files.length > 0 && fitsOneSending(files) ? readPhotos(files) : undefined;
 }

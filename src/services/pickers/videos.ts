@@ -14,7 +14,7 @@ export interface Video extends VideoFacts {
   file: Blob;
 }
 
-const largestVideoMB = () =>
+export const largestVideoMB = () =>
   checkIfSpecificYarvoUser(globalState.specificNumbersAccess) ? 300 : 100;
 
 /** For a video from anywhere. Tells the person when it is too large or can't be read. */

@@ -39,6 +39,7 @@ export async function eraseChatsOf(account: string): Promise<void> {
   try {
     await dbService.deleteAllConversationsofRemovedAccounts(account);
     await clearImageCacheAndroid();
+    await device.links.forgetIntent();
   } finally {
     // Also after a failure: by a later start the account may have new chats that nobody gave up.
     prefs.ERASURE_OWED.of(account).remove();

@@ -1,12 +1,12 @@
 import { ok } from "@testing/accounts";
 import { chatOf, eventually, say, textsOf } from "@testing/chatting";
+import { openServer } from "@testing/messenger";
 import {
   DECOY_PIN,
   enter,
   type Guarded,
   guardedFriends,
   openGuarded,
-  openServer,
   PIN,
   REVERSE_PIN,
   switchOnDecoyPin,

@@ -1,14 +1,8 @@
 import { findSession } from "@server/security/sessions";
 import { makeCurrent, ok, register, signInRequest } from "@testing/accounts";
 import { eventually, say, textsOf } from "@testing/chatting";
-import {
-  enter,
-  type Guarded,
-  guardedFriends,
-  openGuarded,
-  openServer,
-  PIN,
-} from "@testing/security";
+import { openServer } from "@testing/messenger";
+import { enter, type Guarded, guardedFriends, openGuarded, PIN } from "@testing/security";
 import { describe, expect, test } from "vitest";
 
 /** As the sign-in screen does it. */

@@ -179,6 +179,7 @@ const app = (user: Corvel): Row[] => [
     text: "CHANGE_THEMES",
     icon: "ChangeThemeCircle",
     press: { routeName: "SelectWallpaper", params: { callBack: onThemeChosen } },
+    hiddenWhileConcealing: true,
   },
   { text: "CHANGE_LANGUAGE", icon: "ChangeLanguage", press: { routeName: "changeLanguage" } },
 ];

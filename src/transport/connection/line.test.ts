@@ -1,5 +1,4 @@
-import { befriend, type Messenger, openMessenger } from "@testing/messenger";
-import { startTestServer } from "@testing/server";
+import { type Messenger, openFriends, openServer } from "@testing/messenger";
 import { expect, onTestFinished, test, vi } from "vitest";
 
 vi.setConfig({ testTimeout: 120_000 });
@@ -9,12 +8,9 @@ const NOTE = "UPDATE_USER_REAL_TIMEINFO";
 const CHEAP_LINE = 200_000;
 
 async function twoFriends(limits = {}) {
-  const server = await startTestServer({ limits });
-  onTestFinished(() => server.stop());
+  const server = await openServer({ limits });
   const load = async () => ({ flash: vi.spyOn(await import("@/core/alerts"), "showMessage") });
-  const ada = await openMessenger(server, "Ada", { load });
-  const ben = await openMessenger(server, "Ben");
-  await befriend(ada, ben);
+  const { ada, ben } = await openFriends(server, { load });
   const sendPicture = (kilobytes: number) => {
     const data = { base64Image: "x".repeat(kilobytes * 1024) };
     const note = { type: "PROFILE_IMAGE", to: ben.userNumber, data };

@@ -56,6 +56,12 @@ export type EMsgSendTypes = ValueOf<typeof EMsgSendTypes>;
 export const EStickerType = enumeration("STICKER", "WALLPAPER");
 export type EStickerType = ValueOf<typeof EStickerType>;
 
+/** The picker opens on the first, and fills the other with what was sent last. */
+export const EStickerCategories = {
+  STATIC: "CAT-STICKERS-01",
+  RECENT: "CAT-STICKERS-RECENT",
+} as const;
+
 export const EStickerExtension = {
   PNG: ".png",
   JPG: ".jpg",

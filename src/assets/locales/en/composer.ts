@@ -2,7 +2,7 @@ export const composer = {
   TEXT: "Message",
   FADE_MESSAGE_PLACEHOLDER_2: "Disappearing…",
   MESSAGES_WILL_DISSAPEAR_AFTER_SEEN: "Messages disappear {0} after they’re seen",
-  PASTE_WAS_CUT: "A message holds {0} characters. The rest wasn’t pasted.",
+  PASTE_WAS_CUT: "A message holds {0} characters. The rest was left out.",
   ATTACH: "Attach",
   SAVE_EDIT: "Save edit",
   CANCEL_EDIT: "Cancel edit",

@@ -2,6 +2,7 @@ import { actions } from "./actions";
 import { agreement } from "./agreement";
 import { api } from "./api";
 import { bubbles } from "./bubbles";
+import { camera } from "./camera";
 import { chat } from "./chat";
 import { common } from "./common";
 import { composer } from "./composer";
@@ -24,14 +25,17 @@ import { share } from "./share";
 import { shell } from "./shell";
 import { signin } from "./signin";
 import { signup } from "./signup";
+import { stickers } from "./stickers";
 import { transfer } from "./transfer";
 import { voice } from "./voice";
+import { wallpapers } from "./wallpapers";
 
 /** One table for each area of the app; a key stands in exactly one of them. */
 export const en = {
   ...actions,
   ...agreement,
   ...api,
+  ...camera,
   ...chat,
   ...bubbles,
   ...common,
@@ -55,6 +59,8 @@ export const en = {
   ...shell,
   ...signin,
   ...signup,
+  ...stickers,
   ...transfer,
   ...voice,
+  ...wallpapers,
 };

@@ -35,6 +35,8 @@ export const services = {
   GROUP_LINK_INVITE_TEXT: "Join {0} on Yarvo:",
   VEMMO_MEDIA_SHARE_LOGIN_PROMPT:
     "You're signed in as {0} ({1}), but these files are meant for {2}. Change account?",
+  SHARED_IN_LOST:
+    "Couldn’t take in what you shared. Free some space on this phone, then share it again.",
   FILE_SHOULD_BE_LESS_SIZE: "A file can be {0} MB at most.",
   SAVED_TO: "Saved to {0}",
   DOWNLOADS: "Downloads",

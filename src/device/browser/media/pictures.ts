@@ -1,5 +1,6 @@
 import { createKeyedQueue } from "@/wire/keyedQueue";
-import { keepPicture } from "../../shared/pictures";
+import { UnreadableMediaError } from "../../errors";
+import { keepPicture, MOST_PIXELS } from "../../shared/pictures";
 import type { Files, Pictures, PixelSize, ResizeOptions, ScaledPicture } from "../../types";
 import { createSpare } from "../spareWorker";
 import { runJob } from "./jobs";
@@ -17,26 +18,46 @@ function startWorker() {
   return { worker, hasFailed: () => hasFailed, end: () => worker.terminate() };
 }
 
+/** An element that is never drawn reads no further than the size. */
+async function measure(file: Blob): Promise<PixelSize> {
+  const source = URL.createObjectURL(file);
+  try {
+    const { naturalWidth, naturalHeight } = await new Promise<HTMLImageElement>(
+      (resolve, reject) => {
+        const image = new Image();
+        image.onload = () => resolve(image);
+        image.onerror = () => reject(new UnreadableMediaError("This is no picture."));
+        image.src = source;
+      },
+    );
+    return { width: naturalWidth, height: naturalHeight };
+  } finally {
+    URL.revokeObjectURL(source);
+  }
+}
+
 export function createPictures(files: Files): Pictures {
   // One decoded photo can take hundreds of megabytes.
-  const queue = createKeyedQueue();
+  const inTurn = createKeyedQueue();
   const workers = createSpare(startWorker, SPARE_LIFE_MS);
-  const inTurn = <Answer, Result>(request: PictureRequest, use: (answer: Answer) => Result) =>
-    queue("pictures", () => runJob(workers.take().worker, request, use));
 
-  const scale = (file: Blob, options: ResizeOptions): Promise<ScaledPicture> =>
-    inTurn({ file, options }, ({ bytes, ...size }: DrawnPicture) => ({
-      ...size,
-      file: new Blob([bytes], { type: "image/jpeg" }),
-    }));
+  async function scale(file: Blob, options: ResizeOptions): Promise<ScaledPicture> {
+    const { width, height } = await measure(file);
+    if (width * height > MOST_PIXELS) throw new UnreadableMediaError("The picture is too large.");
+    const request: PictureRequest = { file, options };
+    return inTurn("pictures", () =>
+      runJob(workers.take().worker, request, ({ bytes, ...size }: DrawnPicture) => ({
+        ...size,
+        file: new Blob([bytes], { type: "image/jpeg" }),
+      })),
+    );
+  }
 
   return {
     getReady: workers.getReady,
     scale,
-    async measure(path) {
-      const file = await files.read(path);
-      return inTurn({ file }, (size: PixelSize) => size).catch(() => undefined);
-    },
+    measure: async (picture) =>
+      measure(typeof picture === "string" ? await files.read(picture) : picture),
     async createResizedImage(path, options) {
       return keepPicture(files, await scale(await files.read(path), options));
     },

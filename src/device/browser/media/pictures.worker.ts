@@ -4,15 +4,13 @@ import { serveJob } from "./jobs";
 
 export interface PictureRequest {
   file: Blob;
-  /** Without them the picture is only measured. */
-  options?: ResizeOptions;
+  options: ResizeOptions;
 }
 
 export type DrawnPicture = PixelSize & { bytes: ArrayBuffer };
 
-serveJob(async ({ file, options }: PictureRequest): Promise<PixelSize | DrawnPicture> => {
+serveJob(async ({ file, options }: PictureRequest): Promise<DrawnPicture> => {
   const bitmap = await createImageBitmap(file);
-  if (!options) return { width: bitmap.width, height: bitmap.height };
   const { file: drawn, ...size } = await drawAsJpeg(bitmap, bitmap, options);
   // Not the blob: in some browsers it ends with the worker that made it.
   return { ...size, bytes: await drawn.arrayBuffer() };

@@ -1,3 +1,4 @@
+import { MOST_PIXELS } from "../../shared/pictures";
 import type { ScaledPicture } from "../../types";
 import { drawAsJpeg } from "./drawing";
 
@@ -16,10 +17,12 @@ export async function drawStillFrame(file: Blob): Promise<ScaledPicture | undefi
       deadline = setTimeout(resolve, DEADLINE_MS, false);
       video.onerror = () => resolve(false);
       video.onseeked = () => resolve(true);
+      // Only the size at first: one frame of a hostile video can be larger than a phone's memory.
       video.onloadedmetadata = () => {
-        video.currentTime = STILL_AT_SECONDS;
+        if (video.videoWidth * video.videoHeight > MOST_PIXELS) resolve(false);
+        else video.currentTime = STILL_AT_SECONDS;
       };
-      Object.assign(video, { muted: true, playsInline: true, preload: "auto", src: source });
+      Object.assign(video, { muted: true, playsInline: true, preload: "metadata", src: source });
     });
     // A picture that the browser can't decode plays as sound, with no size.
     const size = { width: video.videoWidth, height: video.videoHeight };

@@ -5,6 +5,8 @@ import { runJob } from "./jobs";
 import { drawStillFrame } from "./stillFrame";
 import type { VideoRequest } from "./videos.worker";
 
+const MP4 = { type: "video/mp4" };
+
 const startWorker = () =>
   new Worker(new URL("./videos.worker.ts", import.meta.url), { type: "module" });
 
@@ -28,6 +30,13 @@ export function createVideos(files: Files): Videos {
       const still = await inTurn("still", async () => drawStillFrame(await files.read(path)));
       return still && keepPicture(files, still);
     },
+    cropToSquare: (file, square, job) =>
+      inTurn("compress", async () => {
+        const request: VideoRequest = { job: "rewrite", file, square };
+        // Read at once: in some browsers a blob ends with the worker that made it.
+        const read = async (result: Blob) => new Blob([await result.arrayBuffer()], MP4);
+        return runJob(startWorker(), request, read, job);
+      }),
     compressVideo: rewrite,
     remuxVideo: (from, to, job) => rewrite(from, to, undefined, job),
   };

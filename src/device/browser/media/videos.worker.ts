@@ -19,8 +19,8 @@ import { serveJob } from "./jobs";
 
 export type VideoRequest =
   | { job: "describe"; file: Blob }
-  /** Without a plan, picture and sound are copied. */
-  | { job: "rewrite"; file: Blob; plan?: CompressionPlan };
+  /** Without a plan or the side of a square, picture and sound are copied. */
+  | { job: "rewrite"; file: Blob; plan?: CompressionPlan; square?: number };
 
 // No playlists: they would make the phone call whatever host they name.
 const FORMATS = [MP4, QTFF, WEBM, MATROSKA, MPEG_TS];
@@ -56,6 +56,18 @@ function encoding({ width, height }: PixelSize, plan: CompressionPlan): Conversi
   };
 }
 
+const SQUARE_BITRATE = 1_500_000;
+
+function squareEncoding(side: number): ConversionVideoOptions {
+  const quality = new Quality({ bitrate: SQUARE_BITRATE });
+  return { codec: "avc", width: side, height: side, fit: "cover", quality };
+}
+
+function encodingFor(request: VideoRequest & { job: "rewrite" }, size: PixelSize) {
+  if (request.square) return squareEncoding(request.square);
+  return request.plan && encoding(size, request.plan);
+}
+
 /** A blob, which the browser may move to disk. The muxer goes back once, to fill in a length. */
 function createSink() {
   let file = new Blob();
@@ -77,7 +89,7 @@ serveJob(async (request: VideoRequest, onProgress): Promise<VideoFacts | Blob> =
     input,
     output: new Output({ format: new Mp4OutputFormat({ fastStart: false }), target: sink.target }),
     tracks: "primary",
-    video: request.plan && encoding(facts, request.plan),
+    video: encodingFor(request, facts),
     // Left out, the tags are copied, and among them is the place.
     tags: {},
     showWarnings: false,

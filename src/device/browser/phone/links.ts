@@ -1,7 +1,9 @@
 import { nameOf } from "../../shared/files";
-import { createInbox, referralIn, requireWebAddress } from "../../shared/links";
+import { createInbox } from "../../shared/handedIn";
+import { referralIn, requireWebAddress } from "../../shared/links";
 import { createListeners } from "../../shared/listeners";
 import type { Files, Links } from "../../types";
+import { createShareTarget, wasShareLost } from "./shareTarget";
 
 declare global {
   interface Window {
@@ -15,7 +17,7 @@ const ANY_BYTES = "application/octet-stream";
 
 function asLink(address: string): string | undefined {
   const { search, hash } = new URL(address);
-  return search || hash ? address : undefined;
+  return (search || hash) && !wasShareLost(address) ? address : undefined;
 }
 
 async function throughSheet(content: ShareData): Promise<"shared" | "cancelled"> {
@@ -47,7 +49,7 @@ function listenForDrops(receive: (files: File[]) => void): void {
 export function createLinks(files: Files): Links {
   const launchUrl = asLink(location.href);
   const urls = createListeners<string>();
-  const { receive, ...inbox } = createInbox(files);
+  const { receive, ...inbox } = createInbox(createShareTarget(location.href));
   listenForDrops(receive);
 
   // The launch that opened this page comes through the queue as well.

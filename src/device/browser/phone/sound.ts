@@ -1,8 +1,10 @@
+import { UnreadableMediaError } from "../../errors";
 import type { Files, Playback, Sound } from "../../types";
 
 const SHORT_SOUND_VOLUME = 0.3;
 /** The lowest rate that every browser decodes to; a length needs no more. */
 const MEASURING_RATE = 8000;
+const HEADER_DEADLINE_MS = 5000;
 /** No touch yet, or stopped before it began. */
 const HELD_BACK = ["NotAllowedError", "AbortError"];
 
@@ -37,6 +39,33 @@ function startPlayback(url: string, volume: number): Playback {
   };
 }
 
+/** What the file's header says, if it says anything: a browser's own recording may not. */
+async function namedLength(file: Blob): Promise<number | undefined> {
+  const source = URL.createObjectURL(file);
+  const audio = Object.assign(new Audio(), { preload: "metadata" });
+  let deadline: ReturnType<typeof setTimeout> | undefined;
+  try {
+    await new Promise((resolve) => {
+      deadline = setTimeout(resolve, HEADER_DEADLINE_MS);
+      audio.onloadedmetadata = audio.onerror = resolve;
+      audio.src = source;
+    });
+    return Number.isFinite(audio.duration) ? audio.duration : undefined;
+  } finally {
+    clearTimeout(deadline);
+    audio.removeAttribute("src");
+    URL.revokeObjectURL(source);
+  }
+}
+
+async function decodedLength(file: Blob): Promise<number> {
+  const context = new OfflineAudioContext(1, 1, MEASURING_RATE);
+  const decoded = await context.decodeAudioData(await file.arrayBuffer()).catch((cause) => {
+    throw new UnreadableMediaError("Failed to load the audio file.", { cause });
+  });
+  return decoded.duration;
+}
+
 export function createSound(files: Files): Sound {
   let sample: HTMLAudioElement | undefined;
   // A new element would fetch its file and set up a decoder for every message.
@@ -55,10 +84,10 @@ export function createSound(files: Files): Sound {
       return start(sample);
     },
     stopSample: () => sample?.pause(),
-    // Decoded, because the header of a browser's own recording names no length.
-    async getDuration(path) {
-      const bytes = await (await files.read(path)).arrayBuffer();
-      return (await new OfflineAudioContext(1, 1, MEASURING_RATE).decodeAudioData(bytes)).duration;
+    async getDuration(sound) {
+      const file = typeof sound === "string" ? await files.read(sound) : sound;
+      // An hour of music takes over a gigabyte to decode.
+      return (await namedLength(file)) ?? decodedLength(file);
     },
     async getConnectedAudioDevice() {
       const devices = await navigator.mediaDevices.enumerateDevices();

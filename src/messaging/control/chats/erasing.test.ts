@@ -9,9 +9,8 @@ import {
   sendByHand,
   textsOf,
 } from "@testing/chatting";
-import { befriend, openMessenger } from "@testing/messenger";
-import { startTestServer } from "@testing/server";
-import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { openFriends, openServer } from "@testing/messenger";
+import { describe, expect, test, vi } from "vitest";
 import { EConvoType, EScoketEvents, EMsgTypes as Type } from "@/wire/enums";
 
 const DAY = 86_400_000;
@@ -24,11 +23,8 @@ const load = async () => ({
 
 /** Ada has written "before" to Ben. */
 async function setScene() {
-  const server = await startTestServer();
-  onTestFinished(() => server.stop());
-  const ada = await openMessenger(server, "Ada", { load });
-  const ben = await openMessenger(server, "Ben", { load });
-  await befriend(ada, ben);
+  const server = await openServer();
+  const { ada, ben } = await openFriends(server, { load });
   await say(ada, ben, "before");
   await eventually(() => textsOf(ben, ada)).toEqual(["before"]);
   const chatId = chatOf(ada, ben);

@@ -1,15 +1,13 @@
 /** The sender chooses every path and address in a message, and this phone later follows them. */
-import { globalState } from "@/core/globalState";
 import { isMemberOf } from "@/wire/enumeration";
 import { EStickerExtension } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 import { type MediaMetaData, mediaMetaDataFrom, mediaPathsOf } from "@/wire/records/message";
+import { fileNamedBy } from "../../stickers/address";
 
 const WEB_ADDRESS = /^https?:\/\//;
 /** The store takes whatever follows the name of these folders for a file on this phone. */
 const MEDIA_FOLDER = /(Yarvo|vemmoMedia)\//;
-const PLAIN_FILE_NAME = /^[\w-]{1,100}$/;
-const LOOPBACK = /^(127\.0\.0\.1|(.+\.)?localhost)$/;
 
 function climbs(path: string): boolean {
   return path.split(/[/\\]/).includes("..");
@@ -26,27 +24,30 @@ export function namesOnlyRemoteFiles(type: string, content: string): boolean {
   return paths.length > 0 && paths.every(isRemote);
 }
 
+const LONGEST_FILE_NAME = 200;
+
+/** Unseen letters can turn a name round, so that "exe" reads as "pdf". Two belong to scripts and emoji. */
+function readableName(name: string): string {
+  const letters = [...name.replace(/(?![\u200c\u200d])[\p{Cc}\p{Cf}]/gu, "")];
+  const ending = letters.slice(-LONGEST_FILE_NAME / 2);
+  return letters.length > LONGEST_FILE_NAME
+    ? [...letters.slice(0, LONGEST_FILE_NAME / 2), "…", ...ending].join("")
+    : letters.join("");
+}
+
 /** Without the paths that the file had on its sender's phone. */
 export function remoteMediaMetaData(value: unknown): MediaMetaData {
-  const { thumbPath, originalMediaPath, ...rest } = mediaMetaDataFrom(value);
-  return thumbPath && isRemote(thumbPath) ? { ...rest, thumbPath } : rest;
+  const { thumbPath, originalMediaPath, fileName, ...rest } = mediaMetaDataFrom(value);
+  return {
+    ...rest,
+    ...(fileName && { fileName: readableName(fileName) }),
+    ...(thumbPath && isRemote(thumbPath) && { thumbPath }),
+  };
 }
 
-/** Every name of this machine reaches the same server. */
-function serverOf(address: string): string | undefined {
-  if (!URL.canParse(address)) return undefined;
-  const { protocol, hostname, port } = new URL(address);
-  return `${protocol}//${LOOPBACK.test(hostname) ? "localhost" : hostname}:${port}`;
-}
-
-/** A sticker is fetched unasked, and saved under the name that it brings. */
+/** A sticker is fetched unasked. Under another's name it would take that one's place in the picker. */
 export function isSafeSticker(content: string): boolean {
   const { stickerName, extenshion, stickerUrl } = recordFrom(content);
-  if (typeof stickerName !== "string" || typeof stickerUrl !== "string") return false;
-  return (
-    PLAIN_FILE_NAME.test(stickerName) &&
-    isMemberOf(EStickerExtension, extenshion) &&
-    WEB_ADDRESS.test(stickerUrl) &&
-    serverOf(stickerUrl) === serverOf(globalState.apiUrls.stickerApi)
-  );
+  if (!isMemberOf(EStickerExtension, extenshion) || typeof stickerUrl !== "string") return false;
+  return fileNamedBy(stickerUrl)?.toLowerCase() === `${stickerName}${extenshion}`.toLowerCase();
 }

@@ -1,6 +1,6 @@
 import { caughtUp, chatOf, eventually, rowsOf, rowWith, say, textsOf } from "@testing/chatting";
-import { befriend, openMessenger } from "@testing/messenger";
-import { chatServer, loadChats, openChatWith } from "@testing/openChats";
+import { openFriends, openServer } from "@testing/messenger";
+import { loadChats, openChatWith } from "@testing/openChats";
 import { describe, expect, test } from "vitest";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { friendFrom } from "@/wire/records/friend";
@@ -22,10 +22,8 @@ const personPeer = (userNumber: string) =>
   ({ kind: "person", person: friendFrom({ userNumber }) }) as const;
 
 async function twoPhones() {
-  const server = await chatServer();
-  const ada = await openMessenger(server, "Ada", { load });
-  const ben = await openMessenger(server, "Ben", { load });
-  await befriend(ada, ben);
+  const server = await openServer();
+  const { ada, ben } = await openFriends(server, { load });
   const peer = personPeer(ben.userNumber);
   const adasChat = { chatId: chatOf(ada, ben), me: ada.userNumber, peer };
   await say(ben, ada, "from Ben");

@@ -1,6 +1,5 @@
 import { caughtUp, chatOf, eventually, load, rowWith, say, textsOf } from "@testing/chatting";
-import { befriend, openMessenger } from "@testing/messenger";
-import { chatServer } from "@testing/openChats";
+import { befriend, openFriends, openMessenger, openServer } from "@testing/messenger";
 import { expect, test } from "vitest";
 
 async function loadBubbles() {
@@ -13,10 +12,8 @@ async function loadBubbles() {
 }
 
 async function twoPhones() {
-  const server = await chatServer();
-  const ada = await openMessenger(server, "Ada", { load: loadBubbles });
-  const ben = await openMessenger(server, "Ben", { load: loadBubbles });
-  await befriend(ada, ben);
+  const server = await openServer();
+  const { ada, ben } = await openFriends(server, { load: loadBubbles });
   return { server, ada, ben };
 }
 

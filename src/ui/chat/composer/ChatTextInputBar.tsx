@@ -30,15 +30,22 @@ function tellOfCutPaste({ clipboardData, currentTarget }: ClipboardEvent<HTMLTex
   showMessage(translateText("PASTE_WAS_CUT", MAX_TEXT_LENGTH.toLocaleString()), "neutral");
 }
 
+/** An office program adds a picture of the text that it copies. */
+function picturesIn({ types, files }: DataTransfer): File[] {
+  const isText = types.includes("text/plain") && types.includes("text/html");
+  return isText ? [] : [...files].filter(({ type }) => type.startsWith("image/"));
+}
+
 interface FieldProps {
   value: string;
   isFading: boolean;
   onTextChange(text: string, caret: number): void;
   onSend(): void;
+  onPastePictures(pictures: File[]): void;
   ref: Ref<HTMLTextAreaElement>;
 }
 
-export function ChatTextInputBar({ value, isFading, onTextChange, onSend, ref }: FieldProps) {
+export function ChatTextInputBar({ value, isFading, ref, ...on }: FieldProps) {
   return (
     <div className={styles.field} data-text={value} data-fading={isFading || undefined}>
       <textarea
@@ -52,12 +59,17 @@ export function ChatTextInputBar({ value, isFading, onTextChange, onSend, ref }:
         placeholder={translateText(isFading ? "FADE_MESSAGE_PLACEHOLDER_2" : "TEXT")}
         data-testid="chatTextInputBar_TextInput_1"
         value={value}
-        onChange={({ target }) => onTextChange(target.value, target.selectionEnd)}
-        onPaste={tellOfCutPaste}
+        onChange={({ target }) => on.onTextChange(target.value, target.selectionEnd)}
+        onPaste={(event) => {
+          const pictures = picturesIn(event.clipboardData);
+          if (pictures.length === 0) return tellOfCutPaste(event);
+          event.preventDefault();
+          on.onPastePictures(pictures);
+        }}
         onKeyDown={(event) => {
           if (!isSendKey(event)) return;
           event.preventDefault();
-          onSend();
+          on.onSend();
         }}
       />
     </div>

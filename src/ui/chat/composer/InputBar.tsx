@@ -5,6 +5,7 @@ import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { pastePhotosFor } from "../preview/sendToChat";
 import { useChat, useChatSession } from "../session/context";
 import { isInGroup, partnerOf } from "../session/peer";
 import type { ChatState } from "../session/state";
@@ -96,6 +97,9 @@ export function InputBar({ composer }: { composer: Composer }) {
           isFading={bubbleDuration > 0}
           onTextChange={onTextChange}
           onSend={send}
+          onPastePictures={(pictures) => {
+            if (!isEditing) inBackground("Pasting", pastePhotosFor(session, pictures));
+          }}
         />
         <QuickButtons isGroup={isGroup} isCollapsed={canSend} />
         {canSend && (

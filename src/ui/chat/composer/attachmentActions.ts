@@ -1,19 +1,18 @@
 import { showMessage } from "@/core/alerts";
 import { checkFeatureAccess } from "@/core/corvel/featureAccess";
+import { inBackground } from "@/core/debugLog";
 import { isInCall } from "@/core/state/calls";
 import { type TextKey, translateText } from "@/core/texts";
 import type { AttachmentMethod } from "@/services/menus/attachments";
+import { openCameraFor, openVideoNoteFor } from "../camera/open";
 import { pickDocumentFor } from "../media/documents/sendToChat";
 import { pickPhotosFor, pickVideoFor } from "../preview/sendToChat";
 import type { ChatSession } from "../session/types";
 import { pickContactFor } from "../share/cards/openPicker";
+import { pickStickerFor } from "../stickers/openPicker";
 import { _startVoiceRecording } from "./voiceBar";
 
 type Action = (session: ChatSession) => void;
-
-function notAvailable(): void {
-  showMessage(translateText("NOT_AVAILABLE_YET"), "neutral");
-}
 
 /** A running call holds the camera. */
 function unlessInCall(refusal: TextKey, action: Action): Action {
@@ -23,14 +22,14 @@ function unlessInCall(refusal: TextKey, action: Action): Action {
 
 /** What a row of the attachment sheet does, and the quick button of the same meaning. */
 export const ATTACHMENT_ACTIONS: Record<AttachmentMethod, Action> = {
-  openCamera: unlessInCall("CANT_OPEN_OPEN_CAMERA_DURING_CALL", notAvailable),
+  openCamera: unlessInCall("CANT_OPEN_OPEN_CAMERA_DURING_CALL", openCameraFor),
   browseImages: pickPhotosFor,
   browseVideos: unlessInCall("CANT_SEND_VIDEO_DURING_CALL", pickVideoFor),
   shareContact: pickContactFor,
   shareDocument: pickDocumentFor,
-  openStickers: notAvailable,
+  openStickers: (session) => inBackground("Sending a sticker", pickStickerFor(session)),
   voiceNote: (session) => void _startVoiceRecording(session),
-  videoNote: unlessInCall("CANT_USE_CAMERA_DURING_CALL", notAvailable),
+  videoNote: unlessInCall("CANT_USE_CAMERA_DURING_CALL", openVideoNoteFor),
   fadeMode: (session) => session.set({ isTimerPickerOpen: true }),
 };
 

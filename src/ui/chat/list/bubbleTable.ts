@@ -15,6 +15,7 @@ import {
   ScreenShotComponent,
 } from "../notices/EventNotices";
 import { OfflineLockMessage } from "../notices/OfflineLockMessage";
+import { StickerMessage } from "../stickers/StickerMessage";
 import type { BubbleProps } from "./bubbleProps";
 import { lazyBubble } from "./lazyBubbles";
 import { UnavailableMessage } from "./UnavailableMessage";
@@ -69,7 +70,7 @@ const BUBBLES: Record<TypeWith<"shown">, BubbleKind> = {
       "VemmoMediaMessage",
     ),
   ),
-  [EMsgTypes.sticker]: bubble(UnavailableMessage),
+  [EMsgTypes.sticker]: bubble(StickerMessage),
   [EMsgTypes.shareContact]: bubble(ContactMessage),
   [EMsgTypes.groupLink]: bubble(UnavailableMessage),
   [EMsgTypes.missedCall]: centred(MissedCall),

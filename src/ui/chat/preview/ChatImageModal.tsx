@@ -18,8 +18,13 @@ type Entry = CaptionedPhoto & { id: string };
 const entryOf = (photo: Photo): Entry => ({ photo, text: "", id: crypto.randomUUID() });
 
 export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
-  const { to, bubbleDuration, addMore, callback } = props;
-  const [entries, setEntries] = useState(() => props.image.map(entryOf));
+  const { to, bubbleDuration, caption = "", addMore, callback } = props;
+  const [entries, setEntries] = useState(() =>
+    // The last photo is the one that is shown first.
+    props.image.map((photo, place, { length }) =>
+      place === length - 1 ? { ...entryOf(photo), text: caption } : entryOf(photo),
+    ),
+  );
   const [chosenIndex, setActiveImageIndex] = useState(entries.length - 1);
   const activeImageIndex = Math.min(chosenIndex, entries.length - 1);
   const active = entries[activeImageIndex];
@@ -47,7 +52,7 @@ export function ChatImageModal(props: PropsOfModal<"ChatImageModal">) {
   }
 
   async function add(): Promise<void> {
-    const more = await addMore?.();
+    const more = await addMore?.(entries.map(({ photo }) => photo));
     if (!more?.length) return;
     setEntries((all) => [...all, ...more.map(entryOf)]);
     setActiveImageIndex(entries.length + more.length - 1);

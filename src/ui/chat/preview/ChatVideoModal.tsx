@@ -41,8 +41,13 @@ function Player({ file }: { file: Blob }) {
   );
 }
 
-export function ChatVideoModal({ image, callback, ...opening }: PropsOfModal<"ChatVideoModal">) {
-  const [caption, setCaption] = useState("");
+export function ChatVideoModal({
+  image,
+  callback,
+  caption: words = "",
+  ...opening
+}: PropsOfModal<"ChatVideoModal">) {
+  const [caption, setCaption] = useState(words);
   const choosing = useSendChoices({
     ...opening,
     medium: "VIDEO",

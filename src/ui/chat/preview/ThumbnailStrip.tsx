@@ -8,7 +8,7 @@ import styles from "./preview.module.css";
 const THUMBNAIL = { width: 180, height: 180, quality: 70 };
 
 /** A small copy: a row of whole photos would keep them all decoded. */
-function Thumbnail({ file }: { file: Blob }) {
+export function Thumbnail({ file }: { file: Blob }) {
   const [copy, setCopy] = useState<Blob>();
   useEffect(() => {
     const scaled = device.pictures.scale(file, THUMBNAIL).then((small) => setCopy(small.file));

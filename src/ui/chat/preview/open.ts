@@ -10,12 +10,14 @@ interface Opening {
   to: Recipients;
   /** Seconds: the timer to start with. */
   bubbleDuration: number;
+  /** What the caption holds at first. */
+  caption?: string;
 }
 
 export interface ImagePreview extends Opening {
   image: readonly Photo[];
   /** Behind the button for more photos. The preview stays open meanwhile. */
-  addMore?(): Promise<readonly Photo[] | undefined>;
+  addMore?(shown: readonly Photo[]): Promise<readonly Photo[] | undefined>;
 }
 
 /** Seconds, megabytes and per cent, with two decimals. */

@@ -1,6 +1,11 @@
 /** From the picker or the camera, through the preview, into the open chat. None of these rejects. */
 import { compressionWish } from "@/messaging/pending/video";
-import { browseMultipleImages, type Photo } from "@/services/pickers/photos";
+import {
+  browseMultipleImages,
+  fitsOneSending,
+  type Photo,
+  readPhotos,
+} from "@/services/pickers/photos";
 import { browseVideosFromGallery, type Video } from "@/services/pickers/videos";
 import { EMsgTypes } from "@/wire/enums";
 import { partnerOf, peerName } from "../session/peer";
@@ -49,7 +54,7 @@ export function messagesOf(result: ImagePreviewResult): Attached[] {
 export async function sendPhotos(
   session: ChatSession,
   image: readonly Photo[],
-  addMore: ImagePreview["addMore"] = browseMultipleImages,
+  addMore: ImagePreview["addMore"] = () => browseMultipleImages(),
 ): Promise<void> {
   const result = await previewImages({ ...openingFor(session), image, addMore });
   if (!result) return;
@@ -83,6 +88,11 @@ export async function sendVideo(session: ChatSession, image: Video): Promise<voi
 
 export async function pickPhotosFor(session: ChatSession): Promise<void> {
   const photos = await browseMultipleImages();
+  if (photos) await sendPhotos(session, photos);
+}
+
+export async function pastePhotosFor(session: ChatSession, files: readonly File[]): Promise<void> {
+  const photos = fitsOneSending(files) && (await readPhotos(files));
   if (photos) await sendPhotos(session, photos);
 }
 

@@ -2,15 +2,16 @@ import type { ReactNode } from "react";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { CopyTextComponent } from "../actions/CopyTextComponent";
 import { MessageUpkeep } from "../bubbles/MessageUpkeep";
+import { VideoNoteCamera } from "../camera/VideoNoteCamera";
 import { ChatFooter } from "../footer/ChatFooter";
 import { ChatHeader } from "../header/ChatHeader";
 import { ChatList } from "../list/ChatList";
-import { ChatWallpaperBackground } from "../overlays/ChatWallpaperBackground";
 import { EditMessagePreview } from "../overlays/EditMessagePreview";
 import { SearchedMessageComponent } from "../search/SearchedMessageComponent";
 import { useChat } from "../session/context";
 import { isLockedForMe } from "../session/state";
 import { BubbleTimerSheet } from "../timer/BubbleTimerSheet";
+import { ChatWallpaperBackground } from "../wallpapers/ChatWallpaperBackground";
 import styles from "./ChatLayout.module.css";
 
 /** What a kind of chat draws in the places that the layout keeps for it. */
@@ -59,6 +60,7 @@ export function ChatLayout({ parts }: { parts: KindParts }) {
       <CopyTextComponent />
       <MessageUpkeep />
       <BubbleTimerSheet />
+      <VideoNoteCamera />
     </Screen>
   );
 }

@@ -1,12 +1,12 @@
 import { chatOf, eventually } from "@testing/chatting";
-import { befriend, storeFriend } from "@testing/messenger";
-import { chatServer, openChatPhone, openChatWith } from "@testing/openChats";
+import { befriend, openServer, storeFriend } from "@testing/messenger";
+import { openChatPhone, openChatWith } from "@testing/openChats";
 import { describe, expect, test } from "vitest";
 import { ECALLSTATES } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 
 async function twoPhones({ areFriends = true } = {}) {
-  const server = await chatServer();
+  const server = await openServer();
   const ada = await openChatPhone(server, "Ada");
   const ben = await openChatPhone(server, "Ben");
   if (areFriends) await befriend(ada, ben);

@@ -1,8 +1,13 @@
 import { ok } from "@testing/accounts";
 import { chatOf, eventually, load as loadChatter, rowsOf, textsOf } from "@testing/chatting";
 import { standIn } from "@testing/engines";
-import { befriend, type Messenger, openMessenger, storeFriend } from "@testing/messenger";
-import { chatServer } from "@testing/openChats";
+import {
+  befriend,
+  type Messenger,
+  openMessenger,
+  openServer,
+  storeFriend,
+} from "@testing/messenger";
 import { describe, expect, test, vi } from "vitest";
 import { ECALLSTATES, EMsgTypes } from "@/wire/enums";
 import { friendProfileFrom } from "@/wire/records/friend";
@@ -40,7 +45,7 @@ type Phone = Messenger<Awaited<ReturnType<typeof load>>>;
 
 /** Ben and Cleo are Ada's contacts, and strangers to each other. */
 async function threePhones() {
-  const server = await chatServer();
+  const server = await openServer();
   const open = (name: string) => openMessenger(server, name, { load });
   const [ada, ben, cleo] = [await open("Ada"), await open("Ben"), await open("Cleo")];
   await befriend(ada, ben);
@@ -161,6 +166,31 @@ describe("forwarding", () => {
       [[chatOf(ada, ben)], { type: "image", files: [{ path: drawn, text: "Look" }] }],
     ]);
     expect(close).toHaveBeenCalledOnce();
+  });
+
+  test("of several documents each has its own say, and the words beside them follow", async () => {
+    const { ada, ben } = await threePhones();
+    const send = vi.fn(async () => {});
+    standIn(ada.mediaEngine, { sendMediaMessageToMultipleUsers: send });
+    ada.subscribeTo(ada.EListners.modalUpdates, ({ showHide, props }) => {
+      const { fileName, callBack } = { ...props } as Record<string, unknown>;
+      const choice = fileName === "rota.pdf" ? undefined : { allowDownload: true };
+      if (showHide && typeof callBack === "function") queueMicrotask(() => callBack(choice));
+    });
+    const documents = ["menu.pdf", "rota.pdf", "plan.txt"].map((fileName) => ({
+      filePath: new File(["x"], fileName),
+      fileName,
+      fileType: "document" as const,
+    }));
+    const shared = [...documents, { type: "text" as const, value: "For Friday" }];
+
+    expect(await ada.onSendCallBack(shared, [await targetOn(ada, ben)], () => {})).toBe(true);
+    const files = send.mock.calls.map((call) => JSON.stringify(call));
+    expect(files).toEqual([
+      expect.stringContaining("menu.pdf"),
+      expect.stringContaining("plan.txt"),
+    ]);
+    await eventually(() => textsOf(ben, ada)).toEqual(["For Friday"]);
   });
 
   test("behind the reverse PIN nobody is offered", async () => {

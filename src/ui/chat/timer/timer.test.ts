@@ -1,7 +1,7 @@
 import { caughtUp, chatOf, eventually } from "@testing/chatting";
 import { filesHolding } from "@testing/databasePages";
-import { befriend, type Messenger, openMessenger } from "@testing/messenger";
-import { chatServer, loadChats, openChatWith } from "@testing/openChats";
+import { type Messenger, openFriends, openServer } from "@testing/messenger";
+import { loadChats, openChatWith } from "@testing/openChats";
 import { describe, expect, onTestFinished, test } from "vitest";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 
@@ -20,10 +20,8 @@ async function load() {
 type Phone = Messenger<Awaited<ReturnType<typeof load>>>;
 
 async function twoPhones() {
-  const server = await chatServer();
-  const ada = await openMessenger(server, "Ada", { load });
-  const ben = await openMessenger(server, "Ben", { load });
-  await befriend(ada, ben);
+  const server = await openServer();
+  const { ada, ben } = await openFriends(server, { load });
   return { server, ada, ben, chatId: chatOf(ada, ben) };
 }
 

@@ -1,7 +1,6 @@
 import { chatOf, eventually, load, say, textsOf } from "@testing/chatting";
-import { befriend, openMessenger } from "@testing/messenger";
-import { startTestServer } from "@testing/server";
-import { expect, onTestFinished, test } from "vitest";
+import { openFriends, openServer } from "@testing/messenger";
+import { expect, test } from "vitest";
 import { createChatID } from "@/wire/chatId";
 
 async function loadActions() {
@@ -16,11 +15,8 @@ async function loadActions() {
 }
 
 async function adaWritesToBen() {
-  const server = await startTestServer();
-  onTestFinished(() => server.stop());
-  const ada = await openMessenger(server, "Ada", { load: loadActions });
-  const ben = await openMessenger(server, "Ben", { load });
-  await befriend(ada, ben);
+  const server = await openServer();
+  const { ada, ben } = await openFriends(server, { load: loadActions });
   await say(ada, ben, "Hello");
   await eventually(() => textsOf(ben, ada)).toEqual(["Hello"]);
   const chatId = chatOf(ada, ben);

@@ -4,6 +4,7 @@ import { navigationEmit, Screens } from "@/core/navigation";
 import { type Pref, prefs } from "@/core/prefs";
 import type { TextKey } from "@/core/texts";
 import { EMarketingActions } from "@/core/theme/marketingActions";
+import { handleThemCallback } from "@/services/device/restart";
 import { handleMarketingActions } from "@/services/menus/marketingActions";
 import type { IconName } from "@/ui/kit/icons/Icon";
 import { openFaq, showAddFriendOptions, showCreateGroup } from "../actions/entries";
@@ -32,7 +33,13 @@ const SHORTCUTS: readonly Shortcut[] = [
     icon: "ChangeTheme",
     hidden: prefs.HOME_THEME_OPTION_HIDDEN,
     isMain: true,
-    open: () => handleMarketingActions(EMarketingActions.SET_THEME),
+    isUseful: () => !isConcealing(),
+    open: () =>
+      navigationEmit({
+        type: "navigate",
+        routeName: Screens.SelectWallpaper,
+        params: { callBack: handleThemCallback, fromThemePopupScreen: true },
+      }),
   },
   {
     text: "LOGIN_ID",

@@ -43,10 +43,13 @@ export function hidesPicture(user: AvatarOwner): boolean {
   return isOn(user.isBlockedByFriend) || !isOn(user.imHisFriend);
 }
 
+/** As our apps make them. In other formats a few kilobytes could hold more than a phone can draw. */
+const THUMBNAIL = /^data:image\/jpeg;base64,\/9j\//i;
+
 /** The fields are other people's text: a path among them only ever names a media file. */
 function addressOf(field: Text | undefined): string {
   if (!field) return "";
-  if (isRemote(field) || field.startsWith("data:image/")) return field;
+  if (isRemote(field) || THUMBNAIL.test(field)) return field;
   return pathFinder(field, { asDocumentUrl: true });
 }
 

@@ -1,7 +1,9 @@
 import { createSharedRuns } from "@/core/async/serial";
 import { fetchWhole } from "@/core/fetchWhole";
 import { globalState } from "@/core/globalState";
+import { isTooLargeToDraw } from "@/core/media/drawable";
 import { device } from "@/device";
+import { UnreadableMediaError } from "@/device/errors";
 import { ExpectedError } from "@/wire/expected";
 
 const DOWNLOAD_DEADLINE_MS = 30_000;
@@ -66,6 +68,7 @@ export function downloadToCache(url: string, target: string): Promise<boolean> {
     // A sign-in page of some network also comes with 200, and would stay as a face for good.
     if (state === "broken" || (state === "unknown" && !picture.type.startsWith("image/")))
       return false;
+    if (await isTooLargeToDraw(picture)) throw new UnreadableMediaError("Too large a picture");
 
     const part = `${target}.part`;
     try {

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { device } from "@/device";
+import { UnreadableMediaError } from "@/device/errors";
 import { cachePicture, isRemote } from "./imageCache";
 
 /** A few screens' worth of rows. */
@@ -58,7 +59,8 @@ export function useImageSource(url: string, { cacheFolder, onError }: SourceOpti
       (error: unknown) => {
         if (!isCurrent) return;
         // The browser may still manage what the cache couldn't, as when the disk is full.
-        setLoaded({ url, source: isRemote(url) ? url : undefined });
+        const mayManage = isRemote(url) && !(error instanceof UnreadableMediaError);
+        setLoaded({ url, source: mayManage ? url : undefined });
         report(error);
       },
     );

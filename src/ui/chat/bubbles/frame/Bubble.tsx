@@ -1,5 +1,7 @@
 import type { ComponentProps } from "react";
+import { useStore } from "@/core/createStore";
 import { isSpecialNumber } from "@/core/helpers/people";
+import { bubbleTheme } from "@/services/chat/looks";
 import { classNames } from "@/ui/kit/classNames";
 import { EMsgTypes } from "@/wire/enums";
 import type { BubbleProps } from "../../list/bubbleProps";
@@ -14,6 +16,8 @@ export type BubbleLook = "bare" | "card" | "picture";
 
 interface ShapeProps extends BubbleProps, ComponentProps<"div"> {
   look?: BubbleLook | undefined;
+  /** The bubble theme to draw in, if not the one in force. */
+  theme?: string;
 }
 
 function MessageBoxArrow() {
@@ -26,14 +30,15 @@ function MessageBoxArrow() {
 
 /** The coloured shape alone. It needs no chat, and gives its content the `--ink` colours. */
 export function Bubble(props: ShapeProps) {
-  const { message, isFirstInRun, showArrow, look, className, children, ...element } = props;
+  const { message, isFirstInRun, showArrow, look, theme, className, children, ...element } = props;
+  const inForce = useStore(bubbleTheme);
   const isAnnouncement =
     (message.type === EMsgTypes.text || look === "picture") && isSpecialNumber(message.user);
   return (
     <div
       {...element}
       data-own={message.isMine || undefined}
-      style={bubbleColors(message)}
+      style={bubbleColors(message, theme ?? inForce)}
       className={classNames(
         styles.bubble,
         isAnnouncement && styles.official,

@@ -9,6 +9,7 @@ import { recordFrom } from "@/wire/json";
 import { formatNumber } from "@/wire/numbers";
 import { type MessageRecord, mediaPathsOf, visualContentOf } from "@/wire/records/message";
 import { ChatVideoThumbnail, PhotoThumbnail } from "../../media/pictures/StoredPicture";
+import { StickerMessageInnerComponent } from "../../stickers/StickerMessageInnerComponent";
 import { TextInnerComponent } from "../../text/TextInnerComponent";
 import { textOf } from "../../text/textOf";
 import { nameOf } from "../people/names";
@@ -91,6 +92,15 @@ function ViewOnce({ message }: { message: MessageRecord }) {
   return <Summary sign={<Tile icon={isVideo ? "VideoMessage" : "ImageMessage"} />} title={title} />;
 }
 
+function Sticker({ message }: { message: MessageRecord }) {
+  const sign = (
+    <span className={styles.sticker}>
+      <StickerMessageInnerComponent message={message} />
+    </span>
+  );
+  return <Summary sign={sign} title={translateText("STICKER")} />;
+}
+
 function Contact({ content }: { content: string }) {
   const card = sharedContactOf(content);
   const person = usePerson(card.userNumber) ?? card;
@@ -140,7 +150,7 @@ export function QuoteBody({ message, lines }: BodyProps) {
       return labelled("lock-closed", translateText("VEMMO_ENCRYPTED_FILE"), fileName);
     }
     case EMsgTypes.sticker:
-      return labelled("ChatStickersMsg", translateText("STICKER"));
+      return <Sticker message={message} />;
     case EMsgTypes.shareContact:
       return <Contact content={content} />;
     case EMsgTypes.groupLink: {

@@ -1,4 +1,5 @@
 /** The message that a previewed file goes as, but for the file. */
+import { logFailure } from "@/core/debugLog";
 import { getAudioDurationInSeconds } from "@/services/files/sizes";
 import { refuse } from "@/services/pickers/choose";
 import { EMsgTypes } from "@/wire/enums";
@@ -12,9 +13,13 @@ export function asDocument(document: DocumentFile, { allowDownload }: DocumentCh
   return { type: EMsgTypes.file, allowDownload, imageMetaData: factsOf(document) };
 }
 
-/** Undefined, once the person is told, when no sound lies at `path`. */
-export async function asVoiceNote(document: DocumentFile, path: string) {
-  const voiceDuration = await getAudioDurationInSeconds(path).catch(() => undefined);
-  if (!voiceDuration) return refuse("AUDIO_NOT_READABLE");
-  return { type: EMsgTypes.voice, imageMetaData: { ...factsOf(document), voiceDuration } };
+/** Undefined, once the person is told, when it is no sound. */
+export async function asVoiceNote(document: DocumentFile, sound: string | Blob) {
+  try {
+    const voiceDuration = await getAudioDurationInSeconds(sound);
+    return { type: EMsgTypes.voice, imageMetaData: { ...factsOf(document), voiceDuration } };
+  } catch (error) {
+    logFailure("Measuring a sound", error);
+    return refuse("AUDIO_NOT_READABLE");
+  }
 }

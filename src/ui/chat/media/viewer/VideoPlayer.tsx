@@ -3,6 +3,7 @@ import { alertService } from "@/core/alerts";
 import { useMediaUrl } from "@/core/media/objectUrls";
 import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
+import { MOST_PIXELS } from "@/device/shared/pictures";
 import { twoDigits } from "@/services/texts/formats";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
@@ -41,10 +42,15 @@ export function VideoPlayer({ path, playsAtOnce, onLoaded, onPlay }: PlayerProps
   }, [playsAtOnce, isLoaded]);
 
   function take({ currentTarget }: SyntheticEvent<HTMLVideoElement>): void {
-    const { videoWidth, duration } = currentTarget;
+    const { videoWidth, videoHeight, duration } = currentTarget;
     // A browser that lacks the picture's codec would play the sound alone.
-    setBroken(videoWidth === 0);
-    if (videoWidth === 0) return;
+    if (videoWidth === 0 || videoWidth * videoHeight > MOST_PIXELS) {
+      // At once, before it takes the memory of a frame.
+      currentTarget.removeAttribute("src");
+      currentTarget.load();
+      setBroken(true);
+      return;
+    }
     setLength(Number.isFinite(duration) ? duration : 0);
     onLoaded(duration);
   }
@@ -63,6 +69,7 @@ export function VideoPlayer({ path, playsAtOnce, onLoaded, onPlay }: PlayerProps
       <video
         ref={video}
         src={url}
+        preload="metadata"
         playsInline
         disablePictureInPicture
         disableRemotePlayback

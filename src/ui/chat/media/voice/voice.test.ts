@@ -1,6 +1,6 @@
 import { chatOf, eventually } from "@testing/chatting";
-import { befriend, openMessenger } from "@testing/messenger";
-import { chatServer, loadChats } from "@testing/openChats";
+import { befriend, openMessenger, openServer } from "@testing/messenger";
+import { loadChats } from "@testing/openChats";
 import { expect, test } from "vitest";
 import { ECALLSTATES } from "@/wire/enums";
 
@@ -21,7 +21,7 @@ async function load() {
 }
 
 async function inChat() {
-  const server = await chatServer();
+  const server = await openServer();
   const ben = await openMessenger(server, "Ben", { load });
   const ada = await openMessenger(server, "Ada", { load });
   await befriend(ada, ben);

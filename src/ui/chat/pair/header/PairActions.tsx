@@ -1,5 +1,6 @@
 import { showMessage } from "@/core/alerts";
 import { isSpecialNumber } from "@/core/helpers/people";
+import { navigationEmit, Screens } from "@/core/navigation";
 import { useIsConnecting } from "@/core/state/socket";
 import { useAppSelector } from "@/core/store";
 import { translateText } from "@/core/texts";
@@ -41,9 +42,24 @@ function isLockable(state: PairState): boolean {
   return hasBegun(state) && !state.isNoteToSelf && !isSpecialNumber(state.peer.person.userNumber);
 }
 
+/** Official accounts keep the app's own look. */
+function hasLooks(state: PairState): boolean {
+  return hasBegun(state) && !isSpecialNumber(state.peer.person.userNumber);
+}
+
 export function PairActions() {
   const session = usePairSession();
   const canLock = usePair(isLockable);
+  const canChangeLooks = usePair(hasLooks);
+  const looks: MenuItem = {
+    label: translateText("CHAT_THEME"),
+    icon: "ChangeTheme",
+    onPress() {
+      const { chatId, peer } = session.get();
+      const params = { chatId, otherUser: peer.person };
+      navigationEmit({ type: "navigate", routeName: Screens.SelectWallpaper, params });
+    },
+  };
   const lock: MenuItem = {
     label: translateText("OFFLINE_LOCK"),
     icon: "OfflineLock",
@@ -52,7 +68,7 @@ export function PairActions() {
   return (
     <>
       <CallButtons />
-      <ChatMenu more={canLock ? [lock] : []} />
+      <ChatMenu more={[...(canChangeLooks ? [looks] : []), ...(canLock ? [lock] : [])]} />
     </>
   );
 }

@@ -1,6 +1,6 @@
 import { caughtUp, chatOf, eventually } from "@testing/chatting";
-import { befriend, openMessenger } from "@testing/messenger";
-import { chatServer, loadChats, openChatWith } from "@testing/openChats";
+import { openFriends, openServer } from "@testing/messenger";
+import { loadChats, openChatWith } from "@testing/openChats";
 import { expect, test, vi } from "vitest";
 import { EMsgTypes } from "@/wire/enums";
 import { memberFlagsFrom } from "@/wire/records/conversation";
@@ -12,10 +12,8 @@ async function load() {
 
 /** Two open chats, in which Ada has written. */
 async function chatting({ adaBlocks }: { adaBlocks: boolean }) {
-  const server = await chatServer();
-  const ada = await openMessenger(server, "Ada", { load });
-  const ben = await openMessenger(server, "Ben", { load });
-  await befriend(ada, ben);
+  const server = await openServer();
+  const { ada, ben } = await openFriends(server, { load });
   if (adaBlocks) await ada.dbService.saveBlockUponSsNumbers([ben.userNumber]);
   const [adas, bens] = [await openChatWith(ada, ben), await openChatWith(ben, ada)];
   await adas.send("Between us");

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { alertService } from "@/core/alerts";
-import { inBackground } from "@/core/debugLog";
+import { logFailure } from "@/core/debugLog";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
@@ -50,10 +50,21 @@ function Picker({ data, callBack }: Props) {
     }
   }
 
-  function send(): void {
+  async function run(close: () => void): Promise<boolean> {
     setSending(true);
-    const sending = onSendCallBack(data, selected, callBack).finally(() => setSending(false));
-    inBackground("Sending to the chosen chats", sending);
+    try {
+      return await onSendCallBack(data, selected, close);
+    } catch (error) {
+      logFailure("Sending to the chosen chats", error);
+      return false;
+    } finally {
+      setSending(false);
+    }
+  }
+
+  function send(): void {
+    // Not at once: the picker may close in the first step, and hands this very promise on.
+    const sending: Promise<boolean> = Promise.resolve().then(() => run(() => callBack(sending)));
   }
 
   return (

@@ -1,24 +1,36 @@
-import { alertService } from "@/core/alerts";
+import { alertService, showMessage } from "@/core/alerts";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
-import type { SharedItem } from "@/services/links/intents";
+import type { SharedItem } from "@/services/links/handedIn";
+import { MAX_TEXT_LENGTH } from "../../composer/composition";
 import { openTarget } from "../targets/openTarget";
 import type { Target } from "../targets/target";
 import { previewFiles } from "./files";
 import { sendTextToMultipleUsers } from "./texts";
 
-/** The picker's send button. `close` takes the picker away. */
+/** Another app's text may be of any length. */
+function fitting(text: string): string {
+  if (text.length <= MAX_TEXT_LENGTH) return text;
+  showMessage(translateText("PASTE_WAS_CUT", MAX_TEXT_LENGTH.toLocaleString()), "neutral");
+  return text.slice(0, MAX_TEXT_LENGTH);
+}
+
+/** The picker's send button. `close` takes the picker away. Tells whether anything was sent. */
 export async function onSendCallBack(
   items: readonly SharedItem[],
   targets: readonly Target[],
   close: () => void,
-): Promise<void> {
+): Promise<boolean> {
   const files = items.filter((item) => "filePath" in item);
-  if (files[0] && files[0] === items[0]) return previewFiles(files, targets, close);
-
-  const texts = items.flatMap((item) => ("value" in item && item.value.trim()) || []);
-  if (texts.length === 0) return;
+  const texts = items.flatMap((item) => ("value" in item && fitting(item.value.trim())) || []);
+  if (files.length > 0) {
+    const canHaveCaption = files.some(({ fileType }) => fileType !== "document");
+    const caption = canHaveCaption ? texts.join("\n") : "";
+    const isSent = await previewFiles(files, targets, { caption, closePicker: close });
+    if (!isSent || canHaveCaption) return isSent;
+  }
+  if (texts.length === 0) return files.length > 0;
   const refusals = await sendTextToMultipleUsers(targets, texts);
   close();
 
@@ -28,4 +40,5 @@ export async function onSendCallBack(
   } else if (only && others.length === 0 && only.chatId !== globalState.currentChat) {
     inBackground("Opening the chat forwarded to", openTarget(only));
   }
+  return true;
 }

@@ -1,6 +1,7 @@
 /** Files pass through their preview, whose answer goes on to the media transfer. */
 
 import { alertService, showMessage } from "@/core/alerts";
+import { mayShowChats } from "@/core/appLock";
 import { logFailure } from "@/core/debugLog";
 import { getFileExtension } from "@/core/helpers/files";
 import { isInCall } from "@/core/state/calls";
@@ -41,14 +42,16 @@ async function getViewOnceRecipients(targets: readonly Target[]): Promise<Target
 }
 
 /** Never rejects: the picker has closed by now, so a failure is told here. */
-async function handOver(targets: readonly Target[], media: MediaToShare) {
+async function handOver(targets: readonly Target[], media: MediaToShare): Promise<boolean> {
   try {
     const recipients = media.viewOnce ? await getViewOnceRecipients(targets) : targets;
-    if (recipients.length === 0) return;
+    if (recipients.length === 0) return false;
     await (await mediaEngine.load()).sendMediaMessageToMultipleUsers(chatIdsOf(recipients), media);
+    return true;
   } catch (error) {
     logFailure("Sharing a file", error);
     showMessage(translateText("SHARE_FILE_FAILED"));
+    return false;
   }
 }
 
@@ -61,26 +64,33 @@ async function openingFor(targets: readonly Target[]) {
   return { to, bubbleDuration: await getShareBubbleDuration(targets) };
 }
 
-const contentsOf = (files: readonly SharedFile[]) =>
-  Promise.all(files.map(({ filePath }) => device.files.read(filePath)));
+/** A stored file is read; what another app has handed over is at hand. */
+const contentOf = async ({ filePath }: SharedFile) =>
+  typeof filePath === "string" ? device.files.read(filePath) : filePath;
 
 /** This and the next: nothing when the preview is left, or the person was told why there is none. */
-async function chooseImages(files: readonly SharedFile[], targets: readonly Target[]) {
+async function chooseImages(
+  files: readonly SharedFile[],
+  targets: readonly Target[],
+  caption: string,
+) {
   const photos = await processing("photos", async () =>
-    Promise.all((await contentsOf(files)).map(readPhoto)),
+    Promise.all((await Promise.all(files.map(contentOf))).map(readPhoto)),
   );
-  const result = photos && (await previewImages({ ...(await openingFor(targets)), image: photos }));
+  const opening = photos && { ...(await openingFor(targets)), image: photos, caption };
+  const result = opening && (await previewImages(opening));
   if (!result) return undefined;
   const { image, allowDownload, viewOnce, bubbleDuration } = result;
   const sent = image.map(({ file, ...described }) => ({ ...described, path: file }));
   return { type: EMsgTypes.image, files: sent, allowDownload, viewOnce, bubbleDuration };
 }
 
-async function chooseVideo({ filePath }: SharedFile, targets: readonly Target[]) {
+async function chooseVideo(shared: SharedFile, targets: readonly Target[], caption: string) {
   if (isInCall()) return refuse("CANT_SEND_VIDEO_DURING_CALL");
-  const file = await processing("video", () => device.files.read(filePath));
+  const file = await processing("video", () => contentOf(shared));
   const video = file && (await readVideo(file));
-  const result = video && (await previewVideo({ ...(await openingFor(targets)), image: video }));
+  const opening = video && { ...(await openingFor(targets)), image: video, caption };
+  const result = opening && (await previewVideo(opening));
   if (!result) return undefined;
   const { image, compressionQuality, ...choices } = result;
   const metaData = compressionWish(compressionQuality);
@@ -89,34 +99,50 @@ async function chooseVideo({ filePath }: SharedFile, targets: readonly Target[])
 
 /** A sound file goes as a voice note. */
 async function chooseDocument({ filePath, fileName }: SharedFile, targets: readonly Target[]) {
-  const file = withoutScheme(filePath);
-  const document = { file, fileName, fileType: getFileExtension(file).toLowerCase() };
-  const isVoiceNote = AUDIO_EXTENSIONS.includes(document.fileType);
+  const isStored = typeof filePath === "string";
+  const file = isStored ? withoutScheme(filePath) : filePath;
+  const fileType = getFileExtension(isStored ? filePath : fileName).toLowerCase();
+  const document = { file, fileName, fileType };
+  const isVoiceNote = AUDIO_EXTENSIONS.includes(fileType);
   const { to } = await openingFor(targets);
   const choice = await previewDocument(document, { to, isVoiceNote });
   if (!choice) return undefined;
   const message = isVoiceNote ? await asVoiceNote(document, file) : asDocument(document, choice);
-  return message && { ...message, files: [{ path: filePath, text: "" }] };
+  return message && { ...message, files: [{ path: file, text: "" }] };
 }
 
-/** The picker stays under the preview of pictures and videos, so that its choice isn't lost. */
+/** Pictures share a preview, and each other file has its own; what can have a caption comes first. */
+function inPreviews(files: readonly SharedFile[]): SharedFile[][] {
+  const of = (wanted: SharedFile["fileType"]) =>
+    files.filter(({ fileType }) => fileType === wanted);
+  const groups = [of("image"), ...[...of("video"), ...of("document")].map((file) => [file])];
+  return groups.filter((group) => group.length > 0);
+}
+
+/**
+ * The picker stays under the preview of pictures and videos, so that its choice isn't lost. Tells
+ * whether anything was sent.
+ */
 export async function previewFiles(
   files: readonly SharedFile[],
   targets: readonly Target[],
-  closePicker: () => void,
-): Promise<void> {
-  const [first] = files;
-  if (!first) return;
-  if (first.fileType === "document") {
+  { caption, closePicker }: { caption: string; closePicker(): void },
+): Promise<boolean> {
+  let isSent = false;
+  for (const [place, group] of inPreviews(files).entries()) {
+    const [first] = group;
+    // A lock closes the preview that is open, and no other may follow.
+    if (!first || !mayShowChats()) break;
+    if (first.fileType === "document") closePicker();
+    const words = place === 0 ? caption : "";
+    const media = await {
+      image: () => chooseImages(group, targets, words),
+      video: () => chooseVideo(first, targets, words),
+      document: () => chooseDocument(first, targets),
+    }[first.fileType]();
+    if (!media) continue;
     closePicker();
-    const document = await chooseDocument(first, targets);
-    return document && handOver(targets, document);
+    isSent = (await handOver(targets, media)) || isSent;
   }
-  const images = files.filter(({ fileType }) => fileType === "image");
-  const media = await (first.fileType === "video"
-    ? chooseVideo(first, targets)
-    : chooseImages(images, targets));
-  if (!media) return;
-  closePicker();
-  await handOver(targets, media);
+  return isSent;
 }

@@ -4,6 +4,7 @@ import { translateText } from "@/core/texts";
 import { openLink } from "@/services/links/openLink";
 import viewer from "../viewer.module.css";
 import { drawPage, type PageContents, readPage } from "./drawPage";
+import { logPdfFailure } from "./failures";
 import styles from "./pdf.module.css";
 import { useZoom } from "./useZoom";
 
@@ -48,7 +49,11 @@ function Page({ pdf, number, zoom, scroller }: PageProps) {
       sheet.current?.replaceChildren(canvas);
       setContents(await readPage(page));
     }
-    show().catch(() => signal.aborted || setContents("damaged"));
+    show().catch((error: unknown) => {
+      if (signal.aborted) return;
+      logPdfFailure("Drawing a PDF's page", error);
+      setContents("damaged");
+    });
     return () => leaving.abort();
   }, [pdf, number, zoom, isNear, scroller]);
 

@@ -1,13 +1,13 @@
 import type { PDFDocumentProxy } from "pdfjs-dist";
 import { useEffect, useEffectEvent, useState } from "react";
 import { alertService } from "@/core/alerts";
-import { logFailure } from "@/core/debugLog";
 import { type TextKey, translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { TextField } from "@/ui/kit/fields/TextField";
 import { Engraving } from "@/ui/kit/marks/Engraving";
 import { Loading } from "../cards";
 import viewer from "../viewer.module.css";
+import { logPdfFailure } from "./failures";
 import { Pages } from "./Pages";
 import styles from "./pdf.module.css";
 
@@ -86,7 +86,7 @@ export function PdfView({ file, onAskingPassword, onFailure, onCancel }: PdfProp
       (result) => signal.aborted || settle(result),
       (error: unknown) => {
         if (signal.aborted) return;
-        logFailure("Opening a PDF", error);
+        logPdfFailure("Opening a PDF", error);
         settle("damaged");
       },
     );

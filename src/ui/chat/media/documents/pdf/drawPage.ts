@@ -1,5 +1,6 @@
 import type { PDFPageProxy } from "pdfjs-dist";
-import { z } from "zod";
+import * as z from "zod/mini";
+import { logPdfFailure } from "./failures";
 
 /** Phones refuse larger canvases, or run out of memory with a few of them. */
 const MOST_PIXELS = 8_000_000;
@@ -65,9 +66,15 @@ export type PageContents = Awaited<ReturnType<typeof readPage>>;
 
 /** Its links, and its words for a screen reader. The page is worth showing without either. */
 export async function readPage(page: PDFPageProxy) {
+  const or =
+    <Nothing>(nothing: Nothing) =>
+    (error: unknown) => {
+      logPdfFailure("Reading a PDF's page", error);
+      return nothing;
+    };
   const [links, words] = await Promise.all([
-    linksOf(page).catch(() => []),
-    wordsOf(page).catch(() => ""),
+    linksOf(page).catch(or([])),
+    wordsOf(page).catch(or("")),
   ]);
   return { links, words };
 }

@@ -4,6 +4,7 @@
  */
 import { getDocument, PDFWorker, VerbosityLevel } from "pdfjs-dist/legacy/build/pdf.mjs";
 import workerUrl from "pdfjs-dist/legacy/build/pdf.worker.min.mjs?url";
+import { MOST_PIXELS } from "@/device/shared/pictures";
 
 /** Character maps, the two fonts that no phone has, and the decoders of scanned pages. */
 const RESOURCES = import.meta.glob<string>(
@@ -48,7 +49,7 @@ interface Opening {
   onPassword(tryPassword: (password: string) => void): void;
 }
 
-/** The document, or why there is none. */
+/** The document. Rejects for a damaged file. */
 export async function openPdf(file: Blob, { signal, onPassword }: Opening) {
   const data = await file.arrayBuffer();
   signal.throwIfAborted();
@@ -60,6 +61,7 @@ export async function openPdf(file: Blob, { signal, onPassword }: Opening) {
     worker: PDFWorker.create({ port, verbosity }),
     BinaryDataFactory: OwnResources,
     useWorkerFetch: false,
+    maxImageSize: MOST_PIXELS,
     verbosity,
   });
   task.onPassword = onPassword;
@@ -69,7 +71,7 @@ export async function openPdf(file: Blob, { signal, onPassword }: Opening) {
     setTimeout(stop, GRACE_MS);
   });
   return Promise.race([
-    task.promise.catch(() => "damaged" as const),
+    task.promise,
     new Promise<"notLoaded">((resolve) =>
       port.addEventListener("error", () => resolve("notLoaded")),
     ),

@@ -1,22 +1,9 @@
-import * as z from "zod/mini";
 import { globalState } from "@/core/globalState";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { resolveInside } from "@/core/media/mediaPaths";
-import type { Wallpaper } from "@/services/chat/looks";
-import { enumeration } from "@/wire/enumeration";
+import { EWallPaperTypes, type WallpaperDescriptor } from "@/services/wallpapers/descriptor";
 import { partnerOf } from "../session/peer";
 import type { ChatState } from "../session/state";
-
-export const EWallPaperTypes = enumeration("Solid", "AppWallpaper", "Image");
-
-const text = z.catch(z.string(), "");
-const descriptorShape = z.object({
-  type: text,
-  fileName: text,
-  extension: text,
-  solidColor: text,
-  opacity: z.catch(z.number(), 0),
-});
 
 export interface WallpaperLook {
   picture?: string;
@@ -30,14 +17,8 @@ export function hasWallpaper(state: ChatState): boolean {
   return state.chatBackground !== "default" && !isSpecialNumber(partnerOf(state)?.userNumber);
 }
 
-export function lookOf(wallpaper: Exclude<Wallpaper, "default">): WallpaperLook {
-  const {
-    type,
-    fileName,
-    extension,
-    solidColor,
-    opacity: shade,
-  } = descriptorShape.parse(wallpaper);
+export function lookOf(wallpaper: WallpaperDescriptor): WallpaperLook {
+  const { type, fileName, extension, solidColor, opacity: shade } = wallpaper;
   if (type === EWallPaperTypes.Image) {
     return { picture: resolveInside(globalState.wallpaperDirectory, fileName), shade };
   }

@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { globalState } from "@/core/globalState";
-import { lookOf } from "./wallpaper";
+import { wallpaperFrom } from "@/services/wallpapers/descriptor";
+import { lookOf } from "./look";
 
 const { stickersDirectory: stickers, wallpaperDirectory: photos } = globalState;
 
@@ -22,6 +23,7 @@ test.each([
     { type: "AppWallpaper", fileName: "b.png", extension: ".png" },
     { picture: `${stickers}/b.png`, shade: 0 },
   ],
-])("the wallpaper %j", (wallpaper, look) => {
-  expect(lookOf(wallpaper)).toEqual(look);
+])("the wallpaper %j", (stored, look) => {
+  const wallpaper = wallpaperFrom(JSON.stringify(stored));
+  expect(wallpaper && lookOf(wallpaper)).toEqual(look);
 });

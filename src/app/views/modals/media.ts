@@ -1,0 +1,117 @@
+import type { ModalTable } from "@/ui/shell/modals/modalRow";
+import { lazyView } from "@/ui/shell/views/lazyView";
+
+export const mediaModals = {
+  ChatImageModal: {
+    concealing: "refused",
+    view: lazyView(() => import("@/ui/chat/preview/ChatImageModal"), "ChatImageModal"),
+    fade: true,
+    rank: "viewer",
+  },
+  ChatVideoModal: {
+    concealing: "refused",
+    view: lazyView(() => import("@/ui/chat/preview/ChatVideoModal"), "ChatVideoModal"),
+    fade: true,
+    rank: "viewer",
+  },
+  ChatCameraModal: {
+    concealing: "refused",
+    view: lazyView(() => import("@/ui/chat/camera/ChatCamera"), "ChatCamera"),
+    fade: true,
+    closesAlone: true,
+    close: "callback",
+    rank: "prompt",
+  },
+  ImageCropModal: {
+    concealing: "shown",
+    view: lazyView(() => import("@/ui/shell/cropper/ImageCropModal"), "ImageCropModal"),
+    closesAlone: true,
+    close: "callback",
+    fade: true,
+    rank: "overPrompts",
+  },
+  ViewOnceInfoModal: {
+    concealing: "refused",
+    view: lazyView(
+      () => import("@/ui/chat/preview/options/ViewOnceInfoModal"),
+      "ViewOnceInfoModal",
+    ),
+    hideCloseButton: true,
+    sheet: 0.72,
+    frosted: true,
+    rank: "prompt",
+    close: "callback",
+  },
+  ChatMediaModal: {
+    concealing: "refused",
+    view: lazyView(() => import("@/ui/chat/media/viewer/ChatMediaModal"), "ChatMediaModal"),
+    fade: true,
+    clear: true,
+    cleanUp: "onPress",
+  },
+  SwipeableImageModal: {
+    concealing: "refused",
+    view: lazyView(
+      () => import("@/ui/chat/media/viewer/SwipeableImageModal"),
+      "SwipeableImageModal",
+    ),
+    fade: true,
+    clear: true,
+  },
+  SaveMediaOptionsModal: {
+    concealing: "refused",
+    view: lazyView(
+      () => import("@/ui/chat/media/passOn/SaveMediaOptionsModal"),
+      "SaveMediaOptionsModal",
+    ),
+    sheet: 0.3,
+    frosted: true,
+    rank: "prompt",
+    hideCloseButton: true,
+    close: "callBack",
+  },
+  DocumentModal: {
+    concealing: "refused",
+    view: lazyView(() => import("@/ui/chat/media/documents/DocumentModal"), "DocumentModal"),
+    fade: true,
+    clear: true,
+    rank: "viewer",
+  },
+  VoiceFilterModal: {
+    concealing: "refused",
+    view: lazyView(() => import("@/ui/chat/media/voice/VoiceFilterModal"), "VoiceFilterModal"),
+    sheet: 0.6,
+    rank: "prompt",
+    hideCloseButton: true,
+    close: "callBack",
+  },
+  StickersModal: {
+    concealing: "refused",
+    view: lazyView(() => import("@/ui/chat/stickers/StickersModal"), "StickersModal"),
+    sheet: 0.6,
+    fixed: true,
+    rank: "prompt",
+    hideCloseButton: true,
+    yieldToActiveCall: true,
+    hideOnBackground: true,
+    close: "callBack",
+  },
+  WallpaperSelectionModal: {
+    concealing: "refused",
+    view: lazyView(
+      () => import("@/ui/chat/wallpapers/sheet/WallpaperSelectionModal"),
+      "WallpaperSelectionModal",
+    ),
+    sheet: 0.96,
+    fixed: true,
+    rank: "prompt",
+    hideCloseButton: true,
+    close: "callBack",
+  },
+  ThemePopup: {
+    concealing: "refused",
+    view: lazyView(() => import("@/ui/chat/wallpapers/ThemePopup"), "ThemePopup"),
+    fade: true,
+    clear: true,
+  },
+} satisfies Partial<ModalTable>;

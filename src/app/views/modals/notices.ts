@@ -1,0 +1,40 @@
+import type { ModalTable } from "@/ui/shell/modals/modalRow";
+import { lazyView } from "@/ui/shell/views/lazyView";
+import { notAvailable } from "@/ui/shell/views/NotAvailable";
+
+export const noticesModals = {
+  UpdateScreen: { concealing: "refused", view: notAvailable, insistent: true },
+  MaintenanceModal: { concealing: "refused", view: notAvailable, fade: true, clear: true },
+  SlowInternetModal: {
+    concealing: "shown",
+    view: lazyView(
+      () => import("../../notices/SlowInternetConnectionModal"),
+      "SlowInternetConnectionModal",
+    ),
+    sheet: 0.35,
+    rank: "viewer",
+    doneText: "CLOSE",
+    close: "callBack",
+  },
+  BackedupDbModal: {
+    concealing: "shown",
+    view: lazyView(() => import("../../notices/BackedupDbModal"), "BackedupDbModal"),
+    sheet: 0.4,
+    rank: "viewer",
+    doneText: "CLOSE",
+    close: "callBack",
+  },
+  OfflineLockInfoMdoal: {
+    concealing: "shown",
+    view: lazyView(() => import("../../notices/OfflineLockedInfoModal"), "OfflineLockedInfoModal"),
+    sheet: 0.55,
+    rank: "viewer",
+    close: "callBack",
+  },
+  DecoyPinDisableModal: {
+    concealing: "refused",
+    view: lazyView(() => import("../../notices/DecoyPinDisableModal"), "DecoyPinDisableModal"),
+    clear: true,
+    rank: "prompt",
+  },
+} satisfies Partial<ModalTable>;

@@ -1,0 +1,30 @@
+/** Taking photos and videos in a chat, and recording a video note. */
+export const camera = {
+  TAKE_PHOTO: "Take photo",
+  HOLD_VIDEO_TAP_PHOTO: "Tap for a photo, hold for a video",
+  HOLD_VIDEO: "Hold to record video",
+  VIDEO_ONLY: "Video Only",
+  HOLD_THE_BUTTON_TO_RECORD: "Hold the button to record a video.",
+  FLIP_CAMERA: "Switch camera",
+  FLASH_OFF: "Flash: off",
+  FLASH_ON: "Flash: on",
+  FLASH_AUTO: "Flash: automatic",
+  CHOOSE_PHOTOS: "Choose photos",
+  SEND_PHOTOS: "Use photos",
+  PICTURE_LIMIT_TEXT: "You can send up to {0} photos at a time.",
+  CANNOT_RECORD_VIDEO_ONCE_PICTURE_TAKEN: "Send these photos first, then record a video.",
+  VIDEO_MUST_BE_GREATER_THAN_ONE_SECOND: "That was too short. Record for at least two seconds.",
+
+  CAMERA_MISSING: "This device has no camera that Yarvo can use.",
+  CAMERA_BUSY: "The camera gives no picture. Close other apps that use it, then try again.",
+  CAMERA_LOST: "The camera was disconnected.",
+  PHOTO_NOT_TAKEN: "Couldn’t take the photo. Try again.",
+  RECORDING_FAILED: "The recording failed. Try again.",
+  RECORDING_WITHOUT_SOUND: "Recording without sound: the microphone can’t be used.",
+  RECORDING_DROPPED: "Your video wasn’t kept, because you left Yarvo while recording.",
+
+  VIDEO_MESSAGE: "Video note",
+  RECORD_VIDEO_MESSAGE_TO_SEND_TO: "Record a video note for",
+  RECORD_VIDEO: "Record",
+  DELETE_VIDEO: "Delete video",
+} as const;

@@ -1,0 +1,75 @@
+import type { HandedIn, Links } from "../types";
+import { createListeners } from "./listeners";
+
+/** After that nobody expects it any more. */
+const KEPT_MS = 60 * 60 * 1000;
+
+export interface WaitingShare extends HandedIn {
+  since: number;
+  /** False while it is still being written, or when that was cut short. */
+  isWhole: boolean;
+  /** The account that it is for, once there is one. */
+  owner?: string;
+}
+
+/** Where the system's share sheet leaves what it hands over. It outlasts the page. */
+export interface ShareTarget {
+  /** Something came while this page was open, from which another window may have been opened. */
+  onArrival(listener: () => void): void;
+  read(): Promise<WaitingShare | undefined>;
+  setOwner(account: string): Promise<void>;
+  clear(): Promise<void>;
+}
+
+export interface Inbox extends Pick<Links, "onReceivingIntent" | "forgetIntent" | "onSharedIn"> {
+  /** For what is dropped on the page, and goes with it. */
+  receive(files: readonly File[], text?: string): void;
+}
+
+/** Holds what other apps hand over until the app is ready to take it. The newest replaces the rest. */
+export function createInbox(target: ShareTarget): Inbox {
+  const arrivals = createListeners();
+  let waiting: WaitingShare | undefined;
+  let expiry: ReturnType<typeof setTimeout> | undefined;
+
+  async function forget(share?: HandedIn): Promise<void> {
+    if (share && share !== waiting) return;
+    clearTimeout(expiry);
+    waiting = undefined;
+    await target.clear();
+  }
+
+  function hold(share: WaitingShare): void {
+    waiting = share;
+    clearTimeout(expiry);
+    // A failure is no loss: the next to ask finds it too old.
+    expiry = setTimeout(() => forget().catch(() => {}), share.since + KEPT_MS - Date.now());
+  }
+
+  target.onArrival(() => {
+    waiting = undefined;
+    arrivals.tell();
+  });
+
+  return {
+    receive(files, text = "") {
+      hold({ files, text, since: Date.now(), isWhole: true });
+      arrivals.tell();
+    },
+    onSharedIn: arrivals.add,
+    forgetIntent: forget,
+    async onReceivingIntent(account) {
+      const stored = waiting ? undefined : await target.read();
+      if (stored && !waiting) hold(stored);
+      if (!waiting?.isWhole || !account) return undefined;
+      const share = waiting;
+      if (!share.owner) {
+        share.owner = account;
+        await target.setOwner(account);
+      }
+      if (share.owner === account) return share;
+      await forget();
+      return undefined;
+    },
+  };
+}

@@ -1,0 +1,11 @@
+import { expect, test } from "vitest";
+import { remoteMediaMetaData } from "./safety";
+
+test.each([
+  ["Invoice \u202efdp.exe", "Invoice fdp.exe"],
+  ["a\u0000\r\n\u200f.pdf", "a.pdf"],
+  ["👩‍🚀 نامه‌ها.docx", "👩‍🚀 نامه‌ها.docx"],
+  [`${"x".repeat(150_000)}.exe`, `${"x".repeat(100)}…${"x".repeat(96)}.exe`],
+])("a sender's file name %j can't hide what it is", (given, shown) => {
+  expect(remoteMediaMetaData({ fileName: given })).toEqual({ fileName: shown });
+});

@@ -1,0 +1,90 @@
+import { eventually, load } from "@testing/chatting";
+import { openMessenger, openServer } from "@testing/messenger";
+import { formWith, signUpRaw } from "@testing/rawApi";
+import { expect, test } from "vitest";
+import { createChatID } from "@/wire/chatId";
+import { EMsgTypes, EStickerCategories } from "@/wire/enums";
+import { OFFICIAL_NUMBERS } from "@/wire/numbers";
+import { visualContentOf } from "@/wire/records/message";
+
+const loadStickers = async () => ({
+  ...(await load()),
+  ...(await import("@/core/media/mediaPaths")),
+  ...(await import("./engine")),
+});
+
+async function adaAlone() {
+  const server = await openServer();
+  return { server, ada: await openMessenger(server, "Ada", { load: loadStickers }) };
+}
+
+const catalogueOf = (date: string) =>
+  ["UPDATE", "DELETED", "CAT_ADDED", "PACK_ADDED", "PACK_UPDATE"].map((list) => ({
+    itemKey: `STICKERS_${list}_DATE`,
+    itemValue: date,
+  }));
+
+test("passes that overlap leave the whole catalogue, and a new one keeps what was sent", async () => {
+  const { ada } = await adaAlone();
+  const { dbService, engine, messagesService } = ada;
+  await dbService.addSticker({ stickerCode: "WITHDRAWN" });
+  const sync = (date: string) => engine.proceedStickersValidation(catalogueOf(date));
+  await Promise.all([sync("1"), sync("2")]);
+
+  const all = await dbService.getAllStickers();
+  expect(all.length).toBeGreaterThan(ada.globalState.stickersPageSize / 2);
+  expect(all.map(({ stickerCode }) => stickerCode)).not.toContain("WITHDRAWN");
+  const categories = await messagesService.getStickerCategories();
+  expect(categories.map(({ categoryCode }) => categoryCode)).toEqual(
+    expect.arrayContaining(Object.values(EStickerCategories)),
+  );
+  const [pack] = await messagesService.getStickerPacks(EStickerCategories.STATIC);
+  const shelf = await dbService.getStickersByCategory(
+    EStickerCategories.STATIC,
+    pack?.packName ?? "",
+  );
+  const sent = shelf.at(-1)?.stickerCode ?? "";
+  await dbService.updateStickerSentCount(sent);
+
+  await sync("3");
+  expect(await dbService.getRecentStickers()).toMatchObject([{ stickerCode: sent, sentCount: 1 }]);
+  await ada.goOffline();
+  await sync("3");
+});
+
+test("an announcement's picture is fetched from our own server alone, and keeps its button", async () => {
+  const { server, ada } = await adaAlone();
+  const address = await (await signUpRaw(server)).read(
+    "POST aws/uploadfilesv2",
+    formWith("pixels"),
+  );
+  const conversationId = createChatID(ada.userNumber, OFFICIAL_NUMBERS.marketing);
+  const announce = (created: string, path: unknown) =>
+    ada.dbService.addMessage({
+      conversationId,
+      created,
+      time: created,
+      user: OFFICIAL_NUMBERS.marketing,
+      type: EMsgTypes.image,
+      content: JSON.stringify({ path, text: "New", action: "OPEN_SETTINGS", button: "Look" }),
+    });
+  await announce("1", address);
+  await announce("2", "https://elsewhere.example/a.jpg");
+  await ada.engine.downloadPendingMarketingMessages();
+
+  const read = async () => {
+    const rows = await ada.dbService.getMessagebyChatId(conversationId);
+    return rows
+      .toSorted((one, other) => one.id - other.id)
+      .map(({ content, isMediaDownloaded }) => ({
+        ...visualContentOf(content),
+        isMediaDownloaded,
+      }));
+  };
+  await eventually(read).toMatchObject([
+    { text: "New", action: "OPEN_SETTINGS", buttonText: "Look", isMediaDownloaded: true },
+    { path: "https://elsewhere.example/a.jpg", isMediaDownloaded: false },
+  ]);
+  const [{ path = "" } = {}] = await read();
+  expect(await ada.device.files.readText(ada.pathFinder(path))).toBe("pixels");
+});

@@ -1,0 +1,64 @@
+/** The looks of chats as chosen: for one chat, or for all that have none of their own. */
+import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { logFailure } from "@/core/debugLog";
+import { prefs } from "@/core/prefs";
+import { getChatBubbleColorTheme } from "@/core/theme/bubbleThemes";
+import { dbService } from "@/db";
+import { ExpectedError } from "@/wire/expected";
+import { globalColors, putInForce } from "../chat/looks";
+import { type WallpaperDescriptor, wallpaperFrom } from "./descriptor";
+
+export interface ChatLooks {
+  wallpaper: WallpaperDescriptor | null;
+  /** A key of the bubble themes. */
+  colors: string;
+}
+
+async function ownBackground(chatId: string): Promise<string> {
+  try {
+    return (await dbService.getChatBackground(chatId)) ?? "";
+  } catch (error) {
+    logFailure("Reading a chat's wallpaper", error);
+    return "";
+  }
+}
+
+/** With an empty `chatId`, those of all chats. */
+export async function looksOf(chatId: string): Promise<ChatLooks> {
+  const background = chatId && (await ownBackground(chatId));
+  const ownColors = chatId && dbService.getChatDetailsInPrefrences(chatId)?.chatColors;
+  return {
+    wallpaper: wallpaperFrom(background || prefs.globalWallpaper.of(currentUserNumber()).get()),
+    colors: getChatBubbleColorTheme(ownColors || globalColors()).key,
+  };
+}
+
+/** Rejects when it can't be stored, and then nothing has changed. */
+export async function saveForAllChats({ wallpaper, colors }: ChatLooks): Promise<void> {
+  const account = requireCurrentUser();
+  const wallpaperPref = prefs.globalWallpaper.of(account);
+  const colorsPref = prefs.globalChatColors.of(account);
+  const [oldWallpaper, oldColors] = [wallpaperPref.get(), colorsPref.get()];
+
+  if (wallpaper) wallpaperPref.set(JSON.stringify(wallpaper));
+  else wallpaperPref.remove();
+  try {
+    // What was set or removed just before is stored with it.
+    await colorsPref.save(colors);
+  } catch (error) {
+    wallpaperPref.set(oldWallpaper);
+    colorsPref.set(oldColors);
+    throw error;
+  }
+  if (account === currentUserNumber()) putInForce(colors, wallpaper ?? "default");
+}
+
+/** Rejects when it can't be stored. An open chat hears of it as of any change to its row. */
+export async function saveForChat(chatId: string, { wallpaper, colors }: ChatLooks): Promise<void> {
+  const account = requireCurrentUser();
+  if (!(await dbService.getConversationsbyId(chatId, account))) {
+    throw new ExpectedError("The chat isn't stored");
+  }
+  const background = wallpaper ? JSON.stringify(wallpaper) : "";
+  await dbService.updateConversationsbyId(chatId, { chatColors: colors, background }, account);
+}

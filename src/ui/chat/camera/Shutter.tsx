@@ -1,0 +1,66 @@
+import { type KeyboardEvent, useEffect, useRef } from "react";
+import { translateText } from "@/core/texts";
+import styles from "./camera.module.css";
+
+const HOLD_MS = 1000;
+const isPress = ({ key }: KeyboardEvent) => key === " " || key === "Enter";
+
+interface ShutterProps {
+  isRecording: boolean;
+  onTap(): void;
+  onHold(): void;
+  /** The end of a hold, also when the system takes the finger away. */
+  onRelease(): void;
+}
+
+export function Shutter({ isRecording, onTap, onHold, onRelease }: ShutterProps) {
+  const press = useRef({ timer: 0, isDown: false, isHeld: false }).current;
+  useEffect(() => () => clearTimeout(press.timer), [press]);
+
+  function down(): void {
+    clearTimeout(press.timer);
+    const timer = window.setTimeout(() => {
+      press.isHeld = true;
+      onHold();
+    }, HOLD_MS);
+    Object.assign(press, { timer, isDown: true, isHeld: false });
+  }
+
+  function up(isTap: boolean): void {
+    clearTimeout(press.timer);
+    if (!press.isDown) return;
+    press.isDown = false;
+    if (press.isHeld) onRelease();
+    else if (isTap) onTap();
+  }
+
+  return (
+    <button
+      type="button"
+      aria-label={translateText("TAKE_PHOTO")}
+      className={styles.shutter}
+      data-recording={isRecording || undefined}
+      onPointerDown={({ button, currentTarget, pointerId }) => {
+        if (button !== 0) return;
+        currentTarget.setPointerCapture(pointerId);
+        down();
+      }}
+      onPointerUp={() => up(true)}
+      onPointerCancel={() => up(false)}
+      onBlur={() => up(false)}
+      onContextMenu={(event) => event.preventDefault()}
+      onKeyDown={(event) => {
+        if (!isPress(event)) return;
+        event.preventDefault();
+        if (!event.repeat) down();
+      }}
+      onKeyUp={(event) => {
+        if (!isPress(event)) return;
+        event.preventDefault();
+        up(true);
+      }}
+      // Only a screen reader's click comes without any of the above.
+      onClick={({ detail }) => detail === 0 && onTap()}
+    />
+  );
+}

@@ -1,0 +1,168 @@
+import { useRef, useState } from "react";
+import { useStore } from "@/core/createStore";
+import { inBackground } from "@/core/debugLog";
+import { translateText } from "@/core/texts";
+import { processing } from "@/services/pickers/choose";
+import type { Video } from "@/services/pickers/videos";
+import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { Screen } from "@/ui/kit/frame/Screen";
+import { Logo } from "@/ui/kit/marks/Brand";
+import { formatNumber } from "@/wire/numbers";
+import { playerTimeOf } from "../media/voice/times";
+import { savedNameOrAlias } from "../session/peer";
+import { ClipPlayer } from "./ClipPlayer";
+import styles from "./camera.module.css";
+import { Finder, FlashButton, FlipButton } from "./Finder";
+import { NOTE_SIDE, noteFrom } from "./note";
+import type { NoteRecipient, VideoNote } from "./open";
+import { LONGEST_SECONDS, type Studio } from "./studio";
+import { useFlash, useStudio } from "./useStudio";
+
+const DEBOUNCE_MS = 400;
+
+interface RecorderProps {
+  otherUser: NoteRecipient | undefined;
+  /** Once for each note that is sent, also when the recorder has gone meanwhile. */
+  callback(note: VideoNote): void;
+  onClose(): void;
+}
+
+function Recipient({ user }: { user: NoteRecipient }) {
+  const isGroup = "isGroup" in user;
+  return (
+    <>
+      <strong className="one-line">{isGroup ? user.userAlias : savedNameOrAlias(user)}</strong>
+      {!isGroup && (
+        <span className="quon">{translateText("QUON_LINE", formatNumber(user.userNumber))}</span>
+      )}
+    </>
+  );
+}
+
+function RecordButton({ studio }: { studio: Studio }) {
+  const isReady = useStore(studio, ({ camera, phase }) => Boolean(camera) && phase !== "stopping");
+  const isRecording = useStore(studio, ({ phase }) => phase === "recording");
+  const lastTap = useRef(Number.NEGATIVE_INFINITY);
+
+  /** A double tap would record nothing. */
+  function toggle(): void {
+    const now = performance.now();
+    if (now - lastTap.current < DEBOUNCE_MS) return;
+    lastTap.current = now;
+    if (isRecording) inBackground("Finishing a video note", studio.finish());
+    else studio.record();
+  }
+
+  return (
+    <button
+      type="button"
+      aria-label={translateText(isRecording ? "STOP_RECORDING" : "RECORD_VIDEO")}
+      aria-disabled={!isReady}
+      className={styles.record}
+      data-recording={isRecording || undefined}
+      onClick={toggle}
+    >
+      {isRecording && (
+        <svg viewBox="0 0 84 84" aria-hidden data-progress>
+          <circle cx="42" cy="42" r="38" />
+          <circle
+            cx="42"
+            cy="42"
+            r="38"
+            pathLength="1"
+            style={{ "--longest": `${LONGEST_SECONDS}s` }}
+          />
+        </svg>
+      )}
+      <i />
+    </button>
+  );
+}
+
+interface StageProps extends RecorderProps {
+  studio: Studio;
+  clip: Video | undefined;
+  onDelete(): void;
+}
+
+function Stage({ studio, clip, otherUser, callback, onClose, onDelete }: StageProps) {
+  const isRecording = useStore(studio, ({ phase }) => phase === "recording");
+  const seconds = useStore(studio, (state) => state.seconds);
+  const flash = useFlash(studio, true);
+
+  async function handleSend(recorded: Video): Promise<void> {
+    const note = await processing("video", () => noteFrom(recorded));
+    if (note) callback(note);
+  }
+
+  return (
+    <Screen background="start" data-theme="dark" className={styles.recorder}>
+      <header className={styles.top}>
+        <IconButton name="Cross-01" label={translateText("CLOSE")} onClick={onClose} />
+        <Logo size={36} />
+        <div>{!clip && !isRecording && <FlashButton flash={flash} />}</div>
+      </header>
+      <div className={styles.recipient}>
+        {translateText("RECORD_VIDEO_MESSAGE_TO_SEND_TO")}
+        {otherUser && <Recipient user={otherUser} />}
+      </div>
+      <div className={styles.stage}>
+        <div className={styles.badge}>
+          {isRecording && (
+            <time role="timer" className={styles.timer}>
+              {playerTimeOf(seconds)}
+            </time>
+          )}
+        </div>
+        <div className={styles.window}>
+          {clip ? <ClipPlayer clip={clip.file} /> : <Finder studio={studio} />}
+        </div>
+      </div>
+      <footer className={styles.controls}>
+        <div>
+          {clip && (
+            <IconButton
+              name="Delete-01"
+              size={28}
+              label={translateText("DELETE_VIDEO")}
+              onClick={onDelete}
+            />
+          )}
+          {!clip && !isRecording && <FlipButton studio={studio} />}
+        </div>
+        {!clip && <RecordButton studio={studio} />}
+        <div>
+          <IconButton
+            name="Send-01"
+            label={translateText("SEND")}
+            className={styles.send}
+            disabled={!clip}
+            onClick={() => clip && inBackground("Sending a video note", handleSend(clip))}
+          />
+        </div>
+      </footer>
+    </Screen>
+  );
+}
+
+/** Records a short square video and plays it back. It sends nothing. */
+export function VideoMessageRecorder(props: RecorderProps) {
+  const [clip, setClip] = useState<Video>();
+  const studio = useStudio(
+    { side: "front", shortSide: NOTE_SIDE },
+    {
+      onClip(recorded) {
+        studio?.rest();
+        setClip(recorded);
+      },
+      onGone: props.onClose,
+    },
+  );
+  if (!studio) return null;
+
+  function handleRetake(): void {
+    setClip(undefined);
+    studio?.wake();
+  }
+  return <Stage {...props} studio={studio} clip={clip} onDelete={handleRetake} />;
+}

@@ -1,0 +1,68 @@
+import { useState } from "react";
+import { EListners } from "@/core/channels";
+import { inBackground } from "@/core/debugLog";
+import { EAllModals, type ModalUpdateEvent, modalUpdates, type PropsOfModal } from "@/core/modals";
+import { translateText } from "@/core/texts";
+import { initSendMessage } from "@/messaging/chats/opening";
+import { Cover } from "@/ui/kit/layers/Cover";
+import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+import { useIsFocused } from "@/ui/shell/navigation/place";
+import { LoadedView } from "@/ui/shell/views/LoadedView";
+import { lazyView } from "@/ui/shell/views/lazyView";
+import { useChatSession } from "../session/context";
+import { sendVideoNote, type VideoNote } from "./open";
+
+type Request = PropsOfModal<"VideoMessageCameraModal">;
+
+const recorder = lazyView(() => import("./VideoMessageRecorder"), "VideoMessageRecorder");
+
+function isOurs(event: ModalUpdateEvent): event is ModalUpdateEvent<"VideoMessageCameraModal"> {
+  return event.modalName === EAllModals.VideoMessageCameraModal;
+}
+
+function holdsNote(data: unknown): data is { videoResp: VideoNote } {
+  return typeof data === "object" && data !== null && "videoResp" in data;
+}
+
+function handOver({ otherUser, onVideoSend }: Request, note: VideoNote): void {
+  if (onVideoSend) onVideoSend(note);
+  else if (otherUser && "userNumber" in otherUser) {
+    const sent = initSendMessage(otherUser, "Video", { videoResp: note });
+    inBackground("Leaving a video message", sent);
+  }
+}
+
+/** The chat in front records the video notes that anybody asks for, and sends those left for it. */
+export function VideoNoteCamera() {
+  const session = useChatSession();
+  const isFocused = useIsFocused();
+  const [request, setRequest] = useState<Request>();
+  const close = () => setRequest(undefined);
+
+  useLocalEvent(modalUpdates, (event) => {
+    if (!isOurs(event)) return;
+    if (!event.showHide) close();
+    else if (isFocused) setRequest(event.props ?? {});
+  });
+  useLocalEvent(EListners.closeAllModals, close);
+  useLocalEvent(EListners.callNotAnswredListner, ({ type, voiceData }) => {
+    if (!isFocused || type !== "Video" || !holdsNote(voiceData)) return;
+    inBackground("Sending a video message", sendVideoNote(session, voiceData.videoResp));
+  });
+
+  if (!request) return null;
+  const props = {
+    otherUser: request.otherUser,
+    onClose: close,
+    // Also when the recorder has gone meanwhile: "send" was pressed.
+    callback(note: VideoNote): void {
+      setRequest((current) => (current === request ? undefined : current));
+      handOver(request, note);
+    },
+  };
+  return (
+    <Cover open onClose={close} label={translateText("VIDEO_MESSAGE")} animation="fade">
+      <LoadedView view={recorder} props={props} />
+    </Cover>
+  );
+}

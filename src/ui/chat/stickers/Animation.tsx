@@ -1,0 +1,65 @@
+import type { AnimationItem } from "lottie-web";
+import { useEffect, useEffectEvent, useRef } from "react";
+import { EListners } from "@/core/channels";
+import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+import { ViewLoadError } from "@/ui/shell/views/lazyView";
+import styles from "./stickers.module.css";
+
+/** The pose in which an animation rests: how far into it, from 0 to 1. */
+const REST = 0.2;
+
+interface AnimationProps {
+  content: Blob;
+  /** Plays on and on, and heeds `toggleStickerAnimation`. */
+  isEndless: boolean;
+  onBroken(error: unknown): void;
+}
+
+async function loadPlayer() {
+  try {
+    return (await import("lottie-web/build/player/lottie_light")).default;
+  } catch (cause) {
+    throw new ViewLoadError(String(cause), { cause });
+  }
+}
+
+function play(animation: AnimationItem): void {
+  const rest = () => animation.goToAndStop(animation.totalFrames * REST, true);
+  animation.addEventListener("complete", rest);
+  if (matchMedia("(prefers-reduced-motion: reduce)").matches) rest();
+  else animation.play();
+}
+
+export function Animation({ content, isEndless, onBroken }: AnimationProps) {
+  const place = useRef<HTMLSpanElement>(null);
+  const player = useRef<AnimationItem>(undefined);
+  const refuse = useEffectEvent(onBroken);
+
+  useEffect(() => {
+    let isCurrent = true;
+    async function start(): Promise<void> {
+      const [lottie, text] = await Promise.all([loadPlayer(), content.text()]);
+      if (!isCurrent || !place.current) return;
+      player.current = lottie.loadAnimation({
+        container: place.current,
+        renderer: "svg",
+        loop: isEndless,
+        autoplay: false,
+        // It changes what it plays, so each view reads its own.
+        animationData: JSON.parse(text),
+      });
+      play(player.current);
+    }
+    start().catch((error: unknown) => isCurrent && refuse(error));
+    return () => {
+      isCurrent = false;
+      player.current?.destroy();
+      player.current = undefined;
+    };
+  }, [content, isEndless]);
+
+  useLocalEvent(EListners.toggleStickerAnimation, (command) => {
+    if (isEndless) player.current?.[command === "PAUSE" ? "pause" : "play"]();
+  });
+  return <span ref={place} className={styles.drawing} />;
+}

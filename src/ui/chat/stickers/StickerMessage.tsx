@@ -1,0 +1,27 @@
+import { globalState } from "@/core/globalState";
+import { translateText } from "@/core/texts";
+import { stickerIn } from "@/messaging/stickers/content";
+import { px } from "@/ui/kit/classNames";
+import { BubbleFrame } from "../bubbles/frame/BubbleFrame";
+import { BubbleMeta } from "../bubbles/marks/BubbleMeta";
+import type { BubbleProps } from "../list/bubbleProps";
+import { nameOfSticker } from "./names";
+import { StickerMessageInnerComponent } from "./StickerMessageInnerComponent";
+import styles from "./stickers.module.css";
+
+export function StickerMessage(props: BubbleProps) {
+  const { message } = props;
+  const { width, height } = globalState.stickerSize;
+  const sticker = stickerIn(message);
+  return (
+    <BubbleFrame {...props} look="bare" isReadable className={styles.bubble}>
+      <div className={styles.place} style={{ width: px(width), height: px(height) }}>
+        {sticker && (
+          <span className="unseen">{translateText("STICKER_NAMED", nameOfSticker(sticker))}</span>
+        )}
+        <StickerMessageInnerComponent message={message} canRetry />
+      </div>
+      <BubbleMeta message={message} isBackgroundApplied />
+    </BubbleFrame>
+  );
+}

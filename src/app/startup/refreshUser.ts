@@ -14,6 +14,7 @@ import { dbService } from "@/db";
 import { device } from "@/device";
 import { setUserKeys } from "@/messaging/keys/keyPairs";
 import { PushNotificationService } from "@/services/push/pushNotificationService";
+import { unsentProtections } from "@/services/security/protections";
 import { addPrimaryDeviceIfNotExist } from "@/services/session/devices";
 import { PINLENGTH } from "@/wire/enums";
 import type { AccountRecord } from "@/wire/records/account";
@@ -114,7 +115,8 @@ export async function refreshUser(record: Corvel): Promise<void> {
   });
   if (!isStillCurrent()) return;
 
-  inBackground("Saving the account", corvelService.set({ ...sent, ...settingsIn(server) }));
+  const fields = { ...sent, ...settingsIn(server), ...unsentProtections(userNumber) };
+  inBackground("Saving the account", corvelService.set(fields));
   inBackground("Registering this device", addPrimaryDeviceIfNotExist());
   inBackground("Moving the reactions", dbService.migrateReactionsToTable());
   askForPinChangedElsewhere(record, server);

@@ -261,8 +261,14 @@ export const routes: RouteTable = {
     concealing: "shown",
     view: lazyView(() => import("@/settings/profile/EditProfile"), "EditProfile"),
   },
-  blockedPersons: { concealing: "emptied", view: notAvailable },
-  allowCallsModal: { concealing: "refused", view: notAvailable },
+  blockedPersons: {
+    concealing: "emptied",
+    view: lazyView(() => import("@/settings/privacy/BlockedPersons"), "BlockedPersons"),
+  },
+  allowCallsModal: {
+    concealing: "emptied",
+    view: lazyView(() => import("@/settings/privacy/AllowCallsModal"), "AllowCallsModal"),
+  },
   ssBlockContactSelector: { concealing: "refused", view: notAvailable },
   blockUponScreenShot: { concealing: "refused", view: notAvailable },
   blockUponSsContactSelector: { concealing: "refused", view: notAvailable },
@@ -275,22 +281,37 @@ export const routes: RouteTable = {
       "UserAgreementModalParentNavigator",
     ),
   },
-  reversePin: { concealing: "refused", view: notAvailable },
+  reversePin: {
+    concealing: "refused",
+    view: lazyView(() => import("@/settings/protection/ReversePin"), "ReversePin"),
+  },
   notifications: { concealing: "refused", view: notAvailable },
-  TouchIDSetting: { concealing: "refused", view: notAvailable },
+  TouchIDSetting: {
+    concealing: "shown",
+    view: lazyView(() => import("@/settings/protection/TouchIDSetting"), "TouchIDSetting"),
+  },
   LogFiles: { concealing: "refused", view: notAvailable },
   DbModes: { concealing: "refused", view: notAvailable },
   LogFileDetail: { concealing: "refused", view: notAvailable },
-  StealthWipeout: { concealing: "refused", view: notAvailable },
+  StealthWipeout: {
+    concealing: "emptied",
+    view: lazyView(() => import("@/settings/protection/StealthWipeout"), "StealthWipeout"),
+  },
   DecoyPin: {
     concealing: "emptied",
-    view: lazyView(() => import("@/settings/decoy/DecoyPin"), "DecoyPin"),
+    view: lazyView(() => import("@/settings/protection/DecoyPin"), "DecoyPin"),
   },
   NotificationSetting: { concealing: "refused", view: notAvailable },
   DebugLogs: { concealing: "refused", view: notAvailable },
   newFeatures: { concealing: "refused", view: notAvailable },
-  HideMyQuon: { concealing: "refused", view: notAvailable },
-  RequirePassword: { concealing: "refused", view: notAvailable },
+  HideMyQuon: {
+    concealing: "emptied",
+    view: lazyView(() => import("@/settings/privacy/HideMyQuon"), "HideMyQuon"),
+  },
+  RequirePassword: {
+    concealing: "emptied",
+    view: lazyView(() => import("@/settings/privacy/RequirePassword"), "RequirePassword"),
+  },
   TerminateAccount: {
     concealing: "shown",
     view: lazyView(() => import("@/settings/profile/TerminateAccount"), "TerminateAccount"),
@@ -300,14 +321,23 @@ export const routes: RouteTable = {
     view: lazyView(() => import("@/ui/chat/media/voice/VoiceFilter"), "VoiceFilter"),
   },
   VideoCallQuality: { concealing: "refused", view: notAvailable },
-  OfflineLockedList: { concealing: "emptied", view: notAvailable },
+  OfflineLockedList: {
+    concealing: "emptied",
+    view: lazyView(() => import("@/settings/privacy/OfflineLockedList"), "OfflineLockedList"),
+  },
   avatarScreen: {
     concealing: "shown",
     view: lazyView(() => import("@/account/profile/AvatarScreen"), "AvatarScreen"),
   },
-  SelfDestructScreen: { concealing: "refused", view: notAvailable },
+  SelfDestructScreen: {
+    concealing: "emptied",
+    view: lazyView(() => import("@/settings/retention/SelfDestruct"), "SelfDestruct"),
+  },
   DebugLogsScreen: { concealing: "refused", view: notAvailable },
-  PurgeSettings: { concealing: "refused", view: notAvailable },
+  PurgeSettings: {
+    concealing: "emptied",
+    view: lazyView(() => import("@/settings/retention/PurgeSettings"), "PurgeSettings"),
+  },
 
   // Backup
   BackupSettingsScreen: { concealing: "refused", view: notAvailable },

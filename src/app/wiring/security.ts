@@ -2,10 +2,12 @@ import { listenForBiometricGate } from "@/account/overlays/biometricGate";
 import { listenForPasswordLock } from "@/account/overlays/passwordLock";
 import { listenForStealthChecks } from "@/account/overlays/stealthCheck";
 import { listenForLockRequests } from "@/services/security/lock";
+import { listenForUnsentProtections } from "@/services/security/protections";
 
 export function wireSecurity(): void {
   listenForLockRequests();
   listenForPasswordLock();
   listenForBiometricGate();
   listenForStealthChecks();
+  listenForUnsentProtections();
 }

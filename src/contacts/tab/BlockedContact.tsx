@@ -1,12 +1,12 @@
 import { translateText } from "@/core/texts";
-import { toggleBlock } from "@/services/contacts/blocking";
+import { liftBlock } from "@/services/contacts/blocking";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { formatNumber } from "@/wire/numbers";
 import type { FriendProfile } from "@/wire/records/friend";
 import styles from "./tab.module.css";
 
-export type BlockedEntry = Pick<FriendProfile, "userAlias" | "userName" | "userNumber">;
+export type BlockedEntry = Pick<FriendProfile, "userAlias" | "userNumber">;
 
 interface BlockedContactProps {
   user: BlockedEntry;
@@ -19,7 +19,7 @@ export function BlockedContact({ user, onUnblocked }: BlockedContactProps) {
   const alias = userAlias.replaceAll(" ", "") === userNumber ? "" : userAlias;
 
   async function unblock(): Promise<void> {
-    if (await toggleBlock(user)) onUnblocked?.();
+    if (await liftBlock(user)) onUnblocked?.();
   }
 
   return (

@@ -22,6 +22,8 @@ export const accountPrefs = {
   globalChatColors: ofAccount("globalChatColors_{account}", plain(text())),
 
   // Work that is owed, or has been done
+  /** Protections that hold here and that the server hasn't been told of. */
+  UNSENT_PROTECTIONS: ofAccount("UNSENT_PROTECTIONS_{account}", plain(record)),
   ERASURE_OWED: ofAccount("ERASURE_OWED_{account}", plain(mark())),
   /** The server has closed the account, so all of it is to leave this phone. */
   REMOVAL_OWED: ofAccount("REMOVAL_OWED_{account}", plain(mark())),

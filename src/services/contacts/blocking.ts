@@ -1,6 +1,8 @@
 import { apiService } from "@/api";
+import { requireCurrentUser } from "@/core/account";
 import { logFailure } from "@/core/debugLog";
-import { blockUser } from "@/messaging/control/friends/blocking";
+import { blockUser, storeBlock } from "@/messaging/control/friends/blocking";
+import { checkIfFriends } from "@/messaging/friends/lookup";
 import { type FriendProfile, friendProfileFrom } from "@/wire/records/friend";
 import { alertFailure } from "./failures";
 
@@ -24,4 +26,20 @@ export async function toggleBlock(user: { userNumber: string }): Promise<FriendP
     alertFailure("Changing a block", error);
     return null;
   }
+}
+
+/**
+ * Asks, then lifts a block that the server lists. This phone may not know of it: without storing it
+ * first, the question would be whether to block.
+ */
+export async function liftBlock(user: { userNumber: string }): Promise<FriendProfile | null> {
+  try {
+    const account = requireCurrentUser();
+    const friend = (await checkIfFriends(user.userNumber)).user;
+    if (!friend.isBlockedByMe) await storeBlock(friend.userNumber, true, account);
+  } catch (error) {
+    alertFailure("Reading a block", error);
+    return null;
+  }
+  return toggleBlock(user);
 }

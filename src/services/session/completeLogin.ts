@@ -14,6 +14,7 @@ import { PINLENGTH } from "@/wire/enums";
 import type { SignedInRecord } from "@/wire/records/account";
 import { downloadUserImage } from "../files/pictures";
 import { pinFields } from "../security/ownPin";
+import { unsentProtections } from "../security/protections";
 import { setCurrentAppVersion } from "../server/versions";
 import { connectLoginSocket } from "./connect";
 import { addUpdateAccountsInSharedPreferences } from "./rememberedList";
@@ -74,6 +75,7 @@ async function buildUser(signIn: AcceptedSignIn): Promise<Corvel> {
     decoyPin: record.enticeKey,
     userLoginID: record.userloginId,
     thumbLocalUrl: hasNewPicture(signIn) ? null : localUser.thumbLocalUrl,
+    ...unsentProtections(record.userNumber),
   };
 }
 

@@ -27,6 +27,7 @@ import { qr } from "./qr";
 import { recovery } from "./recovery";
 import { security } from "./security";
 import { services } from "./services";
+import { settingPages } from "./settingPages";
 import { settings } from "./settings";
 import { share } from "./share";
 import { shell } from "./shell";
@@ -69,6 +70,7 @@ export const en = {
   ...security,
   ...messaging,
   ...settings,
+  ...settingPages,
   ...share,
   ...shell,
   ...signin,

@@ -7,12 +7,8 @@ import { logFailure } from "@/core/debugLog";
 import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { withMainSpinner } from "@/services/device/spinner";
-import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
-import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
-import { Engraving } from "@/ui/kit/marks/Engraving";
 import { Block, SettingListItem, SettingSwitch } from "@/ui/kit/rows/SettingListItem";
-import { useLeave } from "@/ui/shell/navigation/place";
-import styles from "./DecoyPin.module.css";
+import { SettingPage } from "../page/SettingPage";
 
 export function DecoyPin() {
   const user = useOwnRecord();
@@ -41,23 +37,16 @@ export function DecoyPin() {
   }
 
   return (
-    <Screen>
-      <SettingHeaderComponent title={title} onBack={useLeave()} />
-      <ScrollArea>
-        <div className={styles.intro}>
-          <Engraving icon="decoyPinG" />
-          <p>{translateText("DECOY_PIN_EXPLAINED")}</p>
-        </div>
-        <Block note={translateText("DECOY_PIN_LIMITS")}>
-          <SettingSwitch
-            text={title}
-            controlled
-            defaultValue={isOn}
-            callback={() => (isOn ? void switchOff() : choose())}
-          />
-          {isOn && <SettingListItem text={translateText("CHANGE_DECOY_PIN")} onClick={choose} />}
-        </Block>
-      </ScrollArea>
-    </Screen>
+    <SettingPage title="DECOY_PIN" icon="decoyPinG" lead="DECOY_PIN_EXPLAINED">
+      <Block note={translateText("DECOY_PIN_LIMITS")}>
+        <SettingSwitch
+          text={title}
+          controlled
+          defaultValue={isOn}
+          callback={() => (isOn ? void switchOff() : choose())}
+        />
+        {isOn && <SettingListItem text={translateText("CHANGE_DECOY_PIN")} onClick={choose} />}
+      </Block>
+    </SettingPage>
   );
 }

@@ -1,0 +1,44 @@
+import { alertService, showMessage } from "@/core/alerts";
+import { isConcealing } from "@/core/appLock";
+import { watchAccount } from "@/core/async/lateReplies";
+import { logFailure } from "@/core/debugLog";
+import { translateText } from "@/core/texts";
+import { withMainSpinner } from "@/services/device/spinner";
+
+export interface SettingChange {
+  /** Asks the server, and rejects when it refuses. */
+  send(): Promise<unknown>;
+  /** Stores and announces what the server has accepted. */
+  apply(): unknown;
+  /** Says that it worked. */
+  confirms?: boolean;
+}
+
+export function tellNotSaved(): void {
+  alertService.show(translateText("TOO_MANY_REQUEST_ALERT_DESCRIPTION"), {
+    title: translateText("TOO_MANY_REQUEST_ALERT"),
+  });
+}
+
+/**
+ * Changes a setting that the server keeps. Resolves with whether the change holds, and has said so if
+ * it doesn't. While the app conceals, the real account is out of reach, as without a connection.
+ */
+export async function changeSetting({ send, apply, confirms }: SettingChange): Promise<boolean> {
+  const isSameAccount = watchAccount();
+  try {
+    if (isConcealing()) {
+      tellNotSaved();
+      return false;
+    }
+    await withMainSpinner(send);
+    if (!isSameAccount()) return false;
+    await apply();
+    if (confirms) showMessage(translateText("PRIVACY_UPDATED"), "success");
+    return true;
+  } catch (error) {
+    logFailure("Changing a setting", error);
+    if (isSameAccount()) tellNotSaved();
+    return false;
+  }
+}

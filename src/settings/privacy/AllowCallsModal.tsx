@@ -1,0 +1,125 @@
+import { useState } from "react";
+import { apiService } from "@/api";
+import { failureText } from "@/api/refusalText";
+import { alertService } from "@/core/alerts";
+import { isConcealing } from "@/core/appLock";
+import { watchAccount } from "@/core/async/lateReplies";
+import { EListners } from "@/core/channels";
+import { corvelService } from "@/core/corvel";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { navigationEmit } from "@/core/navigation";
+import { type TextKey, translateText } from "@/core/texts";
+import { type Permissions, permissionsIn } from "@/messaging/control/friends/changes";
+import { emitUserDetail } from "@/messaging/control/friends/privacy";
+import { choose } from "@/ui/home/actions/choose";
+import { TextButton } from "@/ui/kit/buttons/TextButton";
+import type { IconName } from "@/ui/kit/icons/Icon";
+import { ActivityIndicator } from "@/ui/kit/marks/Progress";
+import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
+import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+import { ECALLSTATES } from "@/wire/enums";
+import { tellNotSaved } from "../page/changeSetting";
+import { SettingPage, useShownRecord } from "../page/SettingPage";
+
+const { ALLOW_EVERYONE, ALLOW_CONTACT_REQ, FRIENDS, DISABLED } = ECALLSTATES;
+
+/** Who may, in the words of the page. */
+const WHO = {
+  EVERYBODY: ALLOW_EVERYONE,
+  WHOEVER_ASKS_FIRST: ALLOW_CONTACT_REQ,
+  MY_CONTACTS: FRIENDS,
+  NOBODY: DISABLED,
+} as const;
+type Who = keyof typeof WHO;
+
+const USUAL: readonly Who[] = ["EVERYBODY", "MY_CONTACTS", "NOBODY"];
+
+interface PermissionRow {
+  name: keyof Permissions;
+  text: TextKey;
+  icon: IconName;
+  offers: readonly Who[];
+}
+
+const ROWS: readonly PermissionRow[] = [
+  { name: "allowCalls", text: "WHO_MAY_CALL", icon: "Call", offers: USUAL },
+  { name: "allowVideoCalls", text: "WHO_MAY_VIDEO_CALL", icon: "VideoCall", offers: USUAL },
+  {
+    name: "allowMessages",
+    text: "WHO_MAY_WRITE",
+    icon: "Message",
+    offers: ["EVERYBODY", "WHOEVER_ASKS_FIRST", "MY_CONTACTS"],
+  },
+  { name: "allowVoiceNotes", text: "WHO_MAY_SEND_VOICE", icon: "Mic", offers: USUAL },
+  { name: "allowGroupsInvitation", text: "WHO_MAY_INVITE", icon: "Participants", offers: USUAL },
+];
+
+const wordFor = (value: ECALLSTATES | undefined) =>
+  (Object.keys(WHO) as Who[]).find((who) => WHO[who] === value);
+
+/** The server calls one of them otherwise. What was never chosen stays as the server has it. */
+function toServer({ allowGroupsInvitation, ...others }: Permissions) {
+  return { ...others, ...(allowGroupsInvitation && { allowGroupsInvite: allowGroupsInvitation }) };
+}
+
+const goBack = () => navigationEmit({ type: "goback" });
+
+/** Who may call, write to and invite the account. */
+export function AllowCallsModal() {
+  const stored = permissionsIn(useShownRecord());
+  const [chosen, setChosen] = useState<Permissions>({});
+  const [isSaving, setSaving] = useState(false);
+  const held = { ...stored, ...chosen };
+  useLocalEvent(EListners.chatPrivacySynced, (changed) => {
+    if (changed) setChosen((mine) => ({ ...mine, ...permissionsIn(changed) }));
+  });
+
+  async function updateToServerValue(): Promise<void> {
+    if (isConcealing()) return tellNotSaved();
+    const isSameAccount = watchAccount();
+    setSaving(true);
+    try {
+      await apiService.updateUser(toServer(held));
+      if (!isSameAccount()) return;
+      goBack();
+      await corvelService.set(held);
+      inBackground("Telling friends", emitUserDetail({ updatedBy: "chatPrivacyChanged" }));
+    } catch (error) {
+      logFailure("Saving who may get in touch", error);
+      if (isSameAccount()) alertService.show(failureText(error));
+    } finally {
+      setSaving(false);
+    }
+  }
+
+  async function choosePermission({ name, offers }: PermissionRow): Promise<void> {
+    const who = await choose(offers);
+    if (who) setChosen((mine) => ({ ...mine, [name]: WHO[who] }));
+  }
+
+  const action = isSaving ? (
+    <ActivityIndicator />
+  ) : (
+    <TextButton disabled={Object.keys(chosen).length === 0} onClick={updateToServerValue}>
+      {translateText("SAVE")}
+    </TextButton>
+  );
+  return (
+    <SettingPage title="MANAGE_ACCESS" icon="WhoCanContactYou" action={action}>
+      <Block note={translateText("WHO_MAY_EXPLAINED")}>
+        {ROWS.map((row) => {
+          const word = wordFor(held[row.name]);
+          return (
+            <SettingListItem
+              key={row.name}
+              iconName={row.icon}
+              text={translateText(row.text)}
+              value={word && translateText(word)}
+              onClick={() => void choosePermission(row)}
+            />
+          );
+        })}
+      </Block>
+    </SettingPage>
+  );
+}

@@ -1,0 +1,95 @@
+import { useEffect, useState } from "react";
+import { requireCurrentUser } from "@/core/account";
+import { logFailure } from "@/core/debugLog";
+import { askModal } from "@/core/modals";
+import { translateText } from "@/core/texts";
+import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
+import { setOfflineLock } from "@/services/contacts/offlineLock";
+import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
+import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { TextButton } from "@/ui/kit/buttons/TextButton";
+import { EmptyState } from "@/ui/kit/frame/EmptyState";
+import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { partnerInChat } from "@/wire/chatId";
+import { formatNumber } from "@/wire/numbers";
+import type { ConversationRecord } from "@/wire/records/conversation";
+import type { FriendProfile } from "@/wire/records/friend";
+import { tellNotSaved } from "../page/changeSetting";
+import { SettingPage } from "../page/SettingPage";
+import styles from "./privacy.module.css";
+
+declare module "@/core/navigation" {
+  interface RouteParams {
+    OfflineLockedList: { lockedContacts: readonly ConversationRecord[] } | undefined;
+  }
+}
+
+function OfflineLockedContact({ userNumber, unlock }: { userNumber: string; unlock(): void }) {
+  const [friend, setFriend] = useState<FriendProfile | null>(null);
+  useEffect(() => {
+    getFriendFromNativeSettings(userNumber).then(setFriend, (error: unknown) =>
+      logFailure("Reading a friend", error),
+    );
+  }, [userNumber]);
+  const name = friend?.userName || friend?.userAlias || "";
+  return (
+    <div className={styles.locked}>
+      <FirstCharComponent user={friend ?? { userNumber, userName: "" }} size={45} />
+      <div className="grow">
+        {name && <p className={styles.name}>{name}</p>}
+        <p className={styles.number}>{formatNumber(userNumber)}</p>
+      </div>
+      <AppButton
+        variant="soft"
+        compact
+        aria-label={translateText("UNLOCK_NAMED", name || userNumber)}
+        onClick={unlock}
+      >
+        {translateText("UNLOCK")}
+      </AppButton>
+    </div>
+  );
+}
+
+/** The chats that this account keeps closed without a connection. */
+export function OfflineLockedList({ params }: ScreenProps<"OfflineLockedList">) {
+  const [locked, setLocked] = useState(() => params?.lockedContacts ?? []);
+
+  async function unlock(chat: ConversationRecord, userNumber: string): Promise<void> {
+    setLocked((chats) => chats.filter(({ chatId }) => chatId !== chat.chatId));
+    try {
+      await setOfflineLock(userNumber, false);
+    } catch (error) {
+      logFailure("Lifting an offline lock", error);
+      setLocked((chats) => [...chats, chat]);
+      tellNotSaved();
+    }
+  }
+
+  return (
+    <SettingPage title="OFFLINE_LOCKED_QUONS">
+      {locked.length === 0 && (
+        <EmptyState
+          icon="offlineLockG"
+          text={translateText("NO_OFFLINE_LOCKED_CONVERSATIONS_YET")}
+        />
+      )}
+      {locked.map((chat) => {
+        const userNumber = partnerInChat(chat.chatId, requireCurrentUser()) ?? "";
+        return (
+          <OfflineLockedContact
+            key={chat.chatId}
+            userNumber={userNumber}
+            unlock={() => void unlock(chat, userNumber)}
+          />
+        );
+      })}
+      <TextButton
+        className={styles.more}
+        onClick={() => void askModal("OfflineLockInfoMdoal", "callBack", {})}
+      >
+        {translateText("LEARN_MORE")}
+      </TextButton>
+    </SettingPage>
+  );
+}

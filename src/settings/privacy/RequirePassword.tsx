@@ -1,0 +1,30 @@
+import { apiService } from "@/api";
+import { corvelService } from "@/core/corvel";
+import { translateText } from "@/core/texts";
+import { Block } from "@/ui/kit/rows/SettingListItem";
+import { isOn } from "@/wire/json";
+import { AccountSwitch } from "../page/AccountSwitch";
+import { changeSetting } from "../page/changeSetting";
+import { SettingPage, useShownRecord } from "../page/SettingPage";
+
+function change(isPassCodeEnabled: boolean): Promise<boolean> {
+  return changeSetting({
+    send: () => apiService.updateUser({ askPassKey: isPassCodeEnabled }),
+    apply: () => corvelService.set({ isPassCodeEnabled }),
+  });
+}
+
+export function RequirePassword() {
+  const { isPassCodeEnabled } = useShownRecord();
+  return (
+    <SettingPage title="REQUIRE_PASSWORD_TITLE" icon="RequirePassword">
+      <Block note={translateText("REQUIRE_PASSWORD_DESCRIPTION")}>
+        <AccountSwitch
+          text={translateText("PASSWORD_REQUIRED_TO_UNLOCK")}
+          isOn={isOn(isPassCodeEnabled)}
+          change={change}
+        />
+      </Block>
+    </SettingPage>
+  );
+}

@@ -1,0 +1,50 @@
+import { alertService } from "@/core/alerts";
+import { isConcealing } from "@/core/appLock";
+import { inBackground } from "@/core/debugLog";
+import { translateText } from "@/core/texts";
+import { emitStealthWipeOutSync } from "@/messaging/control/ownDevices/emit";
+import { setProtection } from "@/services/security/protections";
+import { Block } from "@/ui/kit/rows/SettingListItem";
+import { isOn } from "@/wire/json";
+import { AccountSwitch } from "../page/AccountSwitch";
+import { tellNotSaved } from "../page/changeSetting";
+import { Explanation, SettingPage, useShownRecord } from "../page/SettingPage";
+import { attempt } from "./attempt";
+
+const EXPLANATION = [
+  { title: "WHAT_IS_REMOTE_WIPEOUT", text: "STEALTH_WIPEOUT_DESCRIPTION_ONE" },
+  { text: "STEALTH_WIPEOUT_DESCRIPTION_TWO" },
+] as const;
+
+async function change(isEnabled: boolean): Promise<void> {
+  if (isConcealing()) return tellNotSaved();
+  const isConfirmed = await alertService.ask({
+    title: translateText("STEALTH_WIPEOUT"),
+    message: translateText(
+      isEnabled ? "STEALTH_WIPEOUT_ENABLE_PROMPT" : "STEALTH_WIPEOUT_DISABLE_PROMPT",
+    ),
+    confirmText: translateText(isEnabled ? "YES" : "CONFIRM"),
+    cancelText: translateText(isEnabled ? "NO" : "CANCEL"),
+  });
+  if (!isConfirmed) return;
+  await attempt("Setting the remote wipeout", async () => {
+    await setProtection("stealthWipeout", isEnabled);
+    inBackground("Telling the other devices", emitStealthWipeOutSync(isEnabled));
+  });
+}
+
+export function StealthWipeout() {
+  const { stealthWipeout } = useShownRecord();
+  return (
+    <SettingPage title="STEALTH_WIPEOUT" icon="remoteWipeoutG">
+      <Block>
+        <AccountSwitch
+          text={translateText("STEALTH_WIPEOUT")}
+          isOn={isOn(stealthWipeout)}
+          change={change}
+        />
+      </Block>
+      <Explanation of={EXPLANATION} />
+    </SettingPage>
+  );
+}

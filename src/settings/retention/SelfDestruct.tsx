@@ -1,0 +1,85 @@
+import { apiService } from "@/api";
+import { currentUserNumber } from "@/core/account";
+import { EListners } from "@/core/channels";
+import { turnOffSelfDestruction, turnOnSelfDestruction } from "@/core/corvel/accountSettings";
+import { inBackground } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { prefs } from "@/core/prefs";
+import { translateText } from "@/core/texts";
+import { emitSelfDestructSync } from "@/messaging/control/ownDevices/emit";
+import { changeSetting } from "../page/changeSetting";
+import { useWarnings } from "../page/Warnings";
+import { PeriodPage } from "./PeriodPage";
+import { useStoredPeriod } from "./useStoredPeriod";
+
+const FIRST_PERIOD = "2592000";
+
+const WARNINGS = [
+  {
+    heading: "SELF_DESTRUCT_WARNING",
+    texts: ["SELF_DESTRUCT_WARNING_ONE", "SELF_DESTRUCT_WARNING_TWO"],
+  },
+  {
+    heading: "CONFIRMATION",
+    texts: [
+      "SELF_DESTRUCT_WARNING_THREE",
+      "SELF_DESTRUCT_WARNING_FOUR",
+      "SELF_DESTRUCT_WARNING_FIVE",
+    ],
+  },
+] as const;
+
+const storedPeriod = () => prefs.SELF_DESTRUCTION_ID.of(currentUserNumber()).get();
+
+export function SelfDestruct() {
+  const { chosen, refresh } = useStoredPeriod(storedPeriod, EListners.emitSelfDestruct);
+  const warnings = useWarnings(WARNINGS);
+  const { selfDestructDurations } = globalState;
+
+  function announce(durationId: string): void {
+    refresh();
+    inBackground("Telling the other devices", emitSelfDestructSync(durationId));
+  }
+
+  function choose(durationId: string): Promise<boolean> {
+    const seconds = selfDestructDurations[durationId]?.durationSeconds ?? Number(durationId);
+    return changeSetting({
+      send: () => apiService.updateUser({ selfDestruct: durationId, isSelfDestruct: true }),
+      apply() {
+        turnOnSelfDestruction(durationId, seconds);
+        announce(durationId);
+      },
+    });
+  }
+
+  async function toggle(isOn: boolean): Promise<void> {
+    if (isOn) {
+      if (await warnings.ask()) await choose(FIRST_PERIOD);
+      return;
+    }
+    await changeSetting({
+      send: () => apiService.updateUser({ isSelfDestruct: false }),
+      apply() {
+        turnOffSelfDestruction();
+        announce("");
+      },
+    });
+  }
+
+  return (
+    <PeriodPage
+      title="SELF_DESTRUCT"
+      icon="SelfDestruct"
+      explanation="SELF_DESTRUCT_DESCRIPTION"
+      periods={Object.values(selfDestructDurations).map(({ durationId, durationDays }) => ({
+        value: durationId,
+        text: translateText("N_DAYS", durationDays),
+      }))}
+      chosen={chosen}
+      toggle={toggle}
+      choose={choose}
+    >
+      {warnings.element}
+    </PeriodPage>
+  );
+}

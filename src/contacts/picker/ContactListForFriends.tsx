@@ -3,18 +3,17 @@ import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
-import { AnimatedRadioButton } from "@/ui/kit/fields/AnimatedRadioButton";
 import { SearchBarComponent } from "@/ui/kit/fields/SearchBarComponent";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Icon } from "@/ui/kit/icons/Icon";
-import { ListRow } from "@/ui/kit/rows/ListRow";
 import { VirtualList } from "@/ui/kit/rows/VirtualList";
 import { ECALLSTATES } from "@/wire/enums";
 import type { FriendProfile } from "@/wire/records/friend";
 import { matching } from "../list/search";
 import { useContacts } from "../list/useContacts";
+import { ContactChoice } from "./ContactChoice";
 import styles from "./picker.module.css";
 
 declare module "@/core/modals" {
@@ -69,11 +68,9 @@ export function ContactListForFriends({
     const isMember = groupMembers.includes(user.userNumber);
     const isSelected = isMember || numbers.includes(user.userNumber);
     return (
-      <ListRow
-        leading={<FirstCharComponent user={user} />}
-        title={user.userName}
-        time={<AnimatedRadioButton isSelected={isSelected} />}
-        aria-pressed={isSelected}
+      <ContactChoice
+        user={user}
+        isSelected={isSelected}
         disabled={isMember || !takesInvitations(user)}
         onClick={() => toggle(user)}
       />

@@ -42,7 +42,10 @@ export const contactsModals = {
     ),
     rank: "duringCall",
   },
-  ReportUser: { concealing: "refused", view: notAvailable },
+  ReportUser: {
+    concealing: "refused",
+    view: lazyView(() => import("@/contacts/report/ReportUser"), "ReportUser"),
+  },
   MessageReportModal: {
     concealing: "refused",
     view: lazyView(() => import("@/contacts/report/MessageReportModal"), "MessageReportModal"),

@@ -6,10 +6,12 @@ import { camera } from "./camera";
 import { chat } from "./chat";
 import { common } from "./common";
 import { composer } from "./composer";
+import { contactProfile } from "./contactProfile";
 import { contacts } from "./contacts";
 import { control } from "./control";
 import { core } from "./core";
 import { documents } from "./documents";
+import { help } from "./help";
 import { home } from "./home";
 import { homeExtras } from "./homeExtras";
 import { kit } from "./kit";
@@ -17,6 +19,7 @@ import { messaging } from "./messaging";
 import { pictures } from "./pictures";
 import { preview } from "./preview";
 import { privacy } from "./privacy";
+import { screenshots } from "./screenshots";
 import { security } from "./security";
 import { services } from "./services";
 import { settingPages } from "./settingPages";
@@ -40,16 +43,19 @@ export const en = {
   ...bubbles,
   ...common,
   ...composer,
+  ...contactProfile,
   ...contacts,
   ...control,
   ...core,
   ...documents,
+  ...help,
   ...home,
   ...homeExtras,
   ...kit,
   ...preview,
   ...pictures,
   ...privacy,
+  ...screenshots,
   ...services,
   ...security,
   ...messaging,

@@ -20,6 +20,7 @@ import {
   processFriends,
   startSyncingFriends,
 } from "../../friends/sync";
+import { hasUnsentScreenshotSettings } from "../locks/unsentSettings";
 import { getFriendFromServerAndGenerateKey } from "./friendInfo";
 
 const oneRunAtATime = createKeyedQueue();
@@ -36,6 +37,7 @@ async function confirmFinalList(account: string): Promise<void> {
 /** Gives whether there is a further page. */
 async function storePage(pageNumber: number, account: string): Promise<boolean> {
   assertSignedIn(account);
+  const isOutdated = hasUnsentScreenshotSettings(account);
   const reply = await socketService.askServer(EScoketEvents.reSyncFriends, { pageNumber });
   const page = checked(friendsPageReplyShape, reply);
   if (!page) throw new ExpectedError(`The server gave no page ${pageNumber} of the friend list`);
@@ -43,9 +45,11 @@ async function storePage(pageNumber: number, account: string): Promise<boolean> 
 
   assertSignedIn(account);
   await processFriends(items, !hasNextPage);
-  await dbService
-    .syncFriendScreenshotSettings(items.filter(isRecord), pageNumber === 1, account)
-    .catch((error) => logFailure("Taking over the screenshot settings", error));
+  if (!isOutdated && !hasUnsentScreenshotSettings(account)) {
+    await dbService
+      .syncFriendScreenshotSettings(items.filter(isRecord), pageNumber === 1, account)
+      .catch((error) => logFailure("Taking over the screenshot settings", error));
+  }
   assertSignedIn(account);
   if (!hasNextPage) await confirmFinalList(account);
 

@@ -5,7 +5,9 @@ import { logFailure } from "@/core/debugLog";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { isKeyOf } from "@/core/theme/isKeyOf";
 import { device } from "@/device";
+import { showProfile } from "@/services/contacts/showProfile";
 import { isRecord } from "@/wire/json";
+import { isUserNumber } from "@/wire/numbers";
 import { textOf } from "./bindings";
 import type { BannerEvent } from "./reports";
 
@@ -57,7 +59,11 @@ const RUNNERS = {
   navigate({ screen, params }) {
     const routeName = ALLOWED_ROUTES.find((route) => route === screen);
     if (!routeName) return;
-    navigationEmit({ type: "navigate", routeName, params: isRecord(params) ? params : undefined });
+    const given = isRecord(params) ? params : undefined;
+    if (routeName === Screens.chatViewDetails) {
+      const otherUserNumber = textOf(given?.otherUserNumber);
+      if (isUserNumber(otherUserNumber)) showProfile({ otherUserNumber });
+    } else navigationEmit({ type: "navigate", routeName, params: given });
   },
   openUrl({ url }) {
     if (typeof url === "string" && url.startsWith("https://")) device.links.openURL(url);

@@ -2,7 +2,15 @@ import { expect, test } from "vitest";
 import { openWorld } from "./harness";
 import type { Phone } from "./harness/phone";
 import { frontScreen, register, unlock } from "./steps/accounts";
-import { leaveChat, messageField, messageRow, openChat, write } from "./steps/chats";
+import {
+  leaveChat,
+  leaveProfile,
+  messageField,
+  messageRow,
+  openChat,
+  openProfile,
+  write,
+} from "./steps/chats";
 import { addFriend } from "./steps/friends";
 
 const inside = (phone: Phone) => phone.probe<typeof import("./probes/chatPrivacy.probe")>();
@@ -22,15 +30,12 @@ async function twoOpenChats() {
   return { ada, ben, adas, bens };
 }
 
-async function choose(phone: Phone, option: string): Promise<void> {
-  await phone.tap("Chat options");
-  await phone.page.getByRole("menuitem", { name: option }).click();
-}
-
 async function switchOfflineLock(phone: Phone): Promise<void> {
-  await choose(phone, "Offline lock");
+  const profile = await openProfile(phone);
+  await profile.getByRole("button", { name: "Offline lock" }).click();
   await phone.page.getByRole("switch", { name: "Offline lock" }).click();
   await phone.tap("Save");
+  await leaveProfile(phone);
 }
 
 function isInView(phone: Phone, text: string): Promise<boolean> {
@@ -47,7 +52,7 @@ test("a chat is searched, locked while offline, and locked by a screenshot", asy
   await write(ada, "Got the keys?");
   await write(ben, "Which key");
 
-  await choose(ben, "Search");
+  await (await openProfile(ben)).getByRole("button", { name: "Search" }).click();
   await ben.page.getByRole("searchbox").fill("KEY");
   await ben.sees("1 of 3 matches");
   await ben.tap("Older match");

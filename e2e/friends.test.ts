@@ -3,7 +3,7 @@ import { ECALLSTATES } from "@/wire/enums";
 import { formatNumber } from "@/wire/numbers";
 import { openWorld, type Phone } from "./harness";
 import { frontScreen, register, unlock } from "./steps/accounts";
-import { enterChat, leaveChat, messageRow, openChat, write } from "./steps/chats";
+import { enterChat, leaveChat, leaveProfile, messageRow, openChat, write } from "./steps/chats";
 import {
   addFriend,
   contactRow,
@@ -63,9 +63,12 @@ test("two people find each other, and what they change holds after a restart", a
   await contactRow(b, ada).waitFor();
 
   await openContacts(a);
-  await chooseFor(a, ben, "Rename");
+  await contactRow(a, ben).click();
+  await a.tap("Edit");
   await a.page.getByRole("textbox", { name: "Contact name" }).fill("Benny");
   await a.tap("Save");
+  await frontScreen(a, "chatViewDetails").getByRole("heading", { name: "Benny" }).waitFor();
+  await leaveProfile(a);
   await contactRow(a, ben).getByText("Benny").waitFor();
   await chooseFor(a, ben, "Block");
   await answer(a, /block/i, "Block");

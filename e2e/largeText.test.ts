@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { openWorld, type Phone } from "./harness";
 import { chooseName, frontScreen, register } from "./steps/accounts";
-import { messageField, messageRow, openChat } from "./steps/chats";
+import { leaveProfile, messageField, messageRow, openChat, openProfile } from "./steps/chats";
 import { addFriend, openContacts } from "./steps/friends";
 
 /** Zoom leaves a page fewer points. The usual size comes last, for the steps in between. */
@@ -91,8 +91,9 @@ test("the main screens can be read with doubled type, zoomed, and on a small pho
     expect(drawn, `a message at ${name}`).toBe(`${(15 / 16) * type}px`);
   });
 
-  await ada.tap("Chat options");
-  await ada.page.getByRole("menuitem", { name: "Chat theme" }).click();
+  const profile = await openProfile(ada);
+  await readInEverySize(ada, "a profile");
+  await profile.getByRole("button", { name: "Chat theme" }).click();
   await frontScreen(ada, "SelectWallpaper").getByRole("slider").waitFor();
   await readInEverySize(ada, "the chat theme");
   await ada.tap("Wallpaper");
@@ -100,6 +101,7 @@ test("the main screens can be read with doubled type, zoomed, and on a small pho
   await readInEverySize(ada, "the wallpapers");
   await ada.tap("Cancel");
   await frontScreen(ada, "SelectWallpaper").getByRole("button", { name: "Back" }).click();
+  await leaveProfile(ada);
 
   await frontScreen(ada, "chat").getByRole("button", { name: "Attach" }).click();
   await ada.sees("Camera");

@@ -4,7 +4,7 @@ import { createChatID } from "@/wire/chatId";
 import { formatNumber } from "@/wire/numbers";
 import { openWorld } from "./harness";
 import { frontScreen, register } from "./steps/accounts";
-import { leaveChat, messageRow, messageRows, openChat, write } from "./steps/chats";
+import { leaveChat, leaveProfile, messageRow, messageRows, openChat, write } from "./steps/chats";
 import { addFriend, contactRow, openContacts } from "./steps/friends";
 import { chooseAction } from "./steps/messageActions";
 
@@ -53,6 +53,9 @@ test("a text is forwarded to two contacts of one name, and one's card is added b
   await card.getByRole("button", { name: "Add to contacts" }).click();
   await frontScreen(ben, "searchByYarvoNumber").getByRole("button", { name: "Save" }).click();
   await frontScreen(ben, "searchByYarvoNumber").waitFor({ state: "detached" });
+  await card.getByText("Cleo").click();
+  await frontScreen(ben, "chatViewDetails").getByRole("heading", { name: "Cleo" }).waitFor();
+  await leaveProfile(ben);
   await leaveChat(ben);
   await openContacts(ben);
   await contactRow(ben, { name: "Cleo", number: cleo.userNumber }).getByText("Cleo").waitFor();

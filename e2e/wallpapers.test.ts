@@ -2,7 +2,7 @@ import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { openWorld, type Phone } from "./harness";
 import { frontScreen, register, unlock } from "./steps/accounts";
-import { leaveChat, openChat } from "./steps/chats";
+import { leaveChat, leaveProfile, openChat, openProfile } from "./steps/chats";
 import { addFriend } from "./steps/friends";
 import { fixture, mediaIn, pick } from "./steps/picking";
 
@@ -14,8 +14,7 @@ const button = (within: Locator, name: string | RegExp) =>
   within.getByRole("button", { name, exact: true });
 
 async function openThemeOfChat(phone: Phone): Promise<void> {
-  await phone.tap("Chat options");
-  await phone.page.getByRole("menuitem", { name: "Chat theme" }).click();
+  await button(await openProfile(phone), "Chat theme").click();
   await themeScreen(phone).getByRole("slider").waitFor();
 }
 
@@ -80,6 +79,7 @@ test("a chat has a picture, all others a colour, and then a photo until it is re
   await themeScreen(ada).getByRole("slider").press("End");
   await themeScreen(ada).getByRole("radio", { name: "Ocean" }).click();
   await saveTheme(ada);
+  await leaveProfile(ada);
   await wallpaper(ada).toBe("picture");
 
   // What isn't on the phone yet can't be chosen without a network.
@@ -93,6 +93,7 @@ test("a chat has a picture, all others a colour, and then a photo until it is re
   await ada.restoreNetwork();
   await wallpaper(ada).toBe("picture");
   await button(themeScreen(ada), "Back").click();
+  await leaveProfile(ada);
   await leaveChat(ada);
 
   await openThemeOfAll(ada);
@@ -127,6 +128,7 @@ test("a chat has a picture, all others a colour, and then a photo until it is re
   await button(sheet(ada), "Cancel").click();
   await wallpaper(ada).toBeUndefined();
   await button(themeScreen(ada), "Back").click();
+  await leaveProfile(ada);
   await wallpaper(ada).toBeUndefined();
   expect(await mediaIn(ada, PHOTOS)).toEqual([]);
   await leaveChat(ada);

@@ -1,3 +1,4 @@
+import { readFileSync } from "node:fs";
 import { resolve } from "node:path";
 import { z } from "zod";
 import { KEPT_FILE_DAYS } from "@/wire/keptFiles";
@@ -52,6 +53,7 @@ const variables = z
     YARVO_LIMITS_OFF: z.enum(["address", "all"]).optional(),
     YARVO_MAIL_URL: webAddress.optional(),
     YARVO_TRANSLATE_URL: webAddress.optional(),
+    YARVO_TUTORIALS: z.string().optional(),
     YARVO_MAINTENANCE_AT: z.iso.datetime({ offset: true }).optional(),
     YARVO_MAINTENANCE_MINUTES: whole(1, 10_000).default(30),
   })
@@ -59,6 +61,15 @@ const variables = z
     path: ["YARVO_TLS_CERT"],
     error: "set it together with YARVO_TLS_KEY",
   });
+
+const tutorialList = z.array(
+  z.object({
+    category: z.enum(["features", "chats", "calling", "settings", "privacy"]),
+    url: webAddress,
+    title: z.string(),
+    description: z.string().default(""),
+  }),
+);
 
 export interface Settings {
   /** 0 takes any free port. */
@@ -86,6 +97,7 @@ export interface Settings {
   limitsOff: "address" | "all" | null;
   mailUrl: string | null;
   translateUrl: string | null;
+  tutorials: z.output<typeof tutorialList>;
   maintenance: { startsAt: number; minutes: number } | null;
   log(line: string): void;
   /** For what no caller and no other service is to blame for. */
@@ -97,6 +109,14 @@ function parse<Values>(shape: z.ZodType<Values>, given: [string, unknown][]): Va
   if (parsed.success) return parsed.data;
   const faults = parsed.error.issues.map(({ path, message }) => [...path, message].join(": "));
   throw new StartError(`A setting can't be used. ${faults.join("; ")}`);
+}
+
+function readTutorials(file: string): Settings["tutorials"] {
+  try {
+    return tutorialList.parse(JSON.parse(readFileSync(file, "utf8")));
+  } catch (error) {
+    throw new StartError(`The tutorials in ${file} can't be used. ${String(error)}`);
+  }
 }
 
 function readLimits(given: [string, unknown][]): Settings["limits"] {
@@ -131,6 +151,7 @@ export function readSettings(environment: Record<string, string | undefined>): S
     limitsOff: env.YARVO_LIMITS_OFF ?? null,
     mailUrl: env.YARVO_MAIL_URL ?? null,
     translateUrl: env.YARVO_TRANSLATE_URL ?? null,
+    tutorials: env.YARVO_TUTORIALS ? readTutorials(env.YARVO_TUTORIALS) : [],
     maintenance: env.YARVO_MAINTENANCE_AT
       ? { startsAt: Date.parse(env.YARVO_MAINTENANCE_AT), minutes: env.YARVO_MAINTENANCE_MINUTES }
       : null,

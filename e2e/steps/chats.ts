@@ -32,6 +32,21 @@ export async function leaveChat(phone: Phone): Promise<void> {
   await frontScreen(phone, "messages").waitFor();
 }
 
+/** From the open chat to its partner's profile. */
+export async function openProfile(phone: Phone): Promise<Locator> {
+  await chatScreen(phone).getByTestId("chatHeader_View_4").click();
+  const profile = frontScreen(phone, "chatViewDetails");
+  await profile.waitFor();
+  return profile;
+}
+
+/** Back to whatever the profile was opened from. */
+export async function leaveProfile(phone: Phone): Promise<void> {
+  const profile = frontScreen(phone, "chatViewDetails");
+  await profile.getByRole("button", { name: "Back" }).click();
+  await profile.waitFor({ state: "detached" });
+}
+
 /** Every message that is drawn, oldest first. */
 export function messageRows(phone: Phone): Locator {
   return chatScreen(phone).getByTestId("messageRow");

@@ -28,6 +28,5 @@ export function serviceRoutes({ main, shared, root, settings }: Workplace): void
     };
   });
 
-  // There are no tutorial videos.
-  shared.user("POST tutorials", field.nothing, () => []);
+  shared.user("POST tutorials", field.nothing, () => settings.tutorials);
 }

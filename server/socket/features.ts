@@ -16,6 +16,7 @@ export const featureFlagsFor = (account: string): Record<FeatureFlagEvent, Featu
   specialAccessYarvoStickersV2: EVERYONE,
   specialAccessYarvoViewOnce: EVERYONE,
   specialAccessYarvoGroupTimer: EVERYONE,
+  specialAccessYarvoScreenShotBlock: EVERYONE,
 
   // There is no cloud bucket: "restricted" sends media through this server.
   specialAccessAwsRestriction: only(account),
@@ -28,7 +29,6 @@ export const featureFlagsFor = (account: string): Record<FeatureFlagEvent, Featu
   specialAccessGroupCallNumbers: NOBODY,
   specialAccessYarvoNewCalling: NOBODY,
   specialAccessYarvoSaveToVemmo: NOBODY,
-  specialAccessYarvoScreenShotBlock: NOBODY,
   specialAccessYarvoyarvobackup: NOBODY,
   specialAccessYarvoSyncFeature: NOBODY,
 

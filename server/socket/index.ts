@@ -1,4 +1,4 @@
-import type { Server as HttpServer } from "node:http";
+import type { Server as HttpServer, IncomingMessage } from "node:http";
 import { Server, type Socket } from "socket.io";
 import { z } from "zod";
 import { EScoketEvents } from "@/wire/enums";
@@ -11,6 +11,7 @@ import type { Claim } from "../security/guard";
 import { MINUTE, SECOND } from "../time";
 import { createCodec } from "./codec";
 import type { Connection } from "./connections";
+import { serveConnectionTest } from "./connectionTest";
 import { serveEvents } from "./events";
 import { leaveOnClosing } from "./groups/wiping";
 import { createHandlers } from "./handlers";
@@ -96,6 +97,7 @@ export function serveSockets(server: HttpServer, context: Context) {
   const lines = createLines(hub);
   const lanes = createLanes(hub);
   let isOpen = true;
+  const mayOpen = (request: IncomingMessage) => isOpen && lines.mayOpen(request);
   const io = new Server(server, {
     path: SOCKET_PATH,
     serveClient: false,
@@ -107,9 +109,10 @@ export function serveSockets(server: HttpServer, context: Context) {
     // The app polls only where it has just failed to open a WebSocket.
     allowUpgrades: false,
     // The port listens a moment longer than we serve, and apps reconnect at once.
-    allowRequest: (request, decide) => decide(null, isOpen && lines.mayOpen(request)),
+    allowRequest: (request, decide) => decide(null, mayOpen(request)),
   });
   lines.attachTo(io.engine);
+  const connectionTest = serveConnectionTest(server, lines, mayOpen);
 
   // Everybody gets in: turned away here, the app would knock with the same token for ever.
   io.use((socket, next) => {
@@ -144,6 +147,7 @@ export function serveSockets(server: HttpServer, context: Context) {
     hub.turns.stop();
     // Closing the transports, not the sockets, tells clients that reconnecting is worth it.
     io.engine.close();
+    connectionTest.close();
   }
   return { events: router.list(), close };
 }

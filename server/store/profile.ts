@@ -34,7 +34,7 @@ export const profileSchema = z.object({
   messageNotificationAlertType: text("banner"),
   callNotificationSound: text("_BUNDLE_"),
   nDeliveryType: text("instant"),
-  enableMkt: flag(),
+  enableMkt: flag(true),
 
   pinStatus: z.enum(PINLENGTH).default(PINLENGTH.FOUR),
   changedPinDT: text(),

@@ -14,6 +14,7 @@ import * as recovery from "./endpoints/recovery";
 import * as reports from "./endpoints/reports";
 import * as service from "./endpoints/service";
 import * as stickers from "./endpoints/stickers";
+import * as tutorials from "./endpoints/tutorials";
 import * as twoStep from "./endpoints/twoStep";
 import {
   clearAPIInstance,
@@ -50,6 +51,7 @@ export const apiService = {
   ...conversations,
   ...calls,
   ...recovery,
+  ...tutorials,
   ...twoStep,
   ...loginId,
   ...links,

@@ -12,7 +12,8 @@ const TRIMMED_SIZE = 5 * MEGABYTE;
 const inTurn = createKeyedQueue();
 let lastWrite: Promise<void> = Promise.resolve();
 
-const logPrefix = (account: string) => `DEBUG_LOGS_${account}_`;
+/** How the names of an account's logs begin. */
+export const logPrefix = (account: string) => `DEBUG_LOGS_${account}_`;
 
 function changeLogFile(name: string, change: (path: string) => Promise<void>): Promise<void> {
   // A log that can't be written has nowhere to say so, and must never fail the work it describes.

@@ -23,6 +23,7 @@ import { screenshotOperations } from "./screenshots";
 import { settingOperations } from "./settings";
 import { stickerOperations } from "./stickers";
 
+export { DBJOURNALMODES } from "./engine/lifecycle";
 export { dbStorage } from "./settings/dbStorage";
 
 /** Everything that the floors above read from and write to the database. */

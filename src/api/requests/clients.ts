@@ -139,6 +139,18 @@ export function directNodeClient(): HttpClient {
   return { baseUrl: globalState.apiUrls.node, headers: initNodeHeader() };
 }
 
+/** The tutorials' service knows an account by its token, and otherwise the device. */
+export function tutorialsClient(): UserClient {
+  const account = accountInRecord();
+  const token = corvelService.get().authToken ?? "";
+  return {
+    baseUrl: globalState.apiUrls.tutorialsApi,
+    headers: { ...bearer(token), ...JSON_BODY, utoken: account ? token : device.info.uniqueId },
+    token,
+    account,
+  };
+}
+
 /** Names no content type: the multipart encoder sets one, with its boundary. */
 export function uploadClient(role: "api" | "fileUploader"): UserClient {
   const token = corvelService.get().authToken ?? "";

@@ -244,16 +244,28 @@ export const routes: RouteTable = {
   },
 
   // Settings
-  chatViewDetails: { concealing: "refused", view: notAvailable },
+  chatViewDetails: {
+    concealing: "refused",
+    view: lazyView(() => import("@/settings/profile/contact/ChatViewDetails"), "ChatViewDetails"),
+  },
   settings: {
     concealing: "emptied",
     view: lazyView(() => import("@/settings/tab/Setting"), "Setting"),
   },
-  blockOnScreenShot: { concealing: "refused", view: notAvailable },
+  blockOnScreenShot: {
+    concealing: "refused",
+    view: lazyView(() => import("@/settings/screenshots/BlockOnScreenShot"), "BlockOnScreenShot"),
+  },
   NotificationSettingPage: { concealing: "refused", view: notAvailable },
   IncomingCallRingtone: { concealing: "refused", view: notAvailable },
-  Ping: { concealing: "refused", view: notAvailable },
-  Tutorials: { concealing: "refused", view: notAvailable },
+  Ping: {
+    concealing: "shown",
+    view: lazyView(() => import("@/settings/diagnostics/PingServer"), "PingServer"),
+  },
+  Tutorials: {
+    concealing: "shown",
+    view: lazyView(() => import("@/settings/help/TutorialsScreen"), "TutorialsScreen"),
+  },
   TutorialVideos: { concealing: "refused", view: notAvailable },
 
   // Privacy and security
@@ -269,10 +281,25 @@ export const routes: RouteTable = {
     concealing: "emptied",
     view: lazyView(() => import("@/settings/privacy/AllowCallsModal"), "AllowCallsModal"),
   },
-  ssBlockContactSelector: { concealing: "refused", view: notAvailable },
-  blockUponScreenShot: { concealing: "refused", view: notAvailable },
-  blockUponSsContactSelector: { concealing: "refused", view: notAvailable },
-  themeModal: { concealing: "refused", view: notAvailable },
+  ssBlockContactSelector: {
+    concealing: "refused",
+    view: lazyView(() => import("@/settings/screenshots/selectors"), "SsBlockContactSelector"),
+  },
+  blockUponScreenShot: {
+    concealing: "refused",
+    view: lazyView(
+      () => import("@/settings/screenshots/BlockUponScreenShot"),
+      "BlockUponScreenShot",
+    ),
+  },
+  blockUponSsContactSelector: {
+    concealing: "refused",
+    view: lazyView(() => import("@/settings/screenshots/selectors"), "BlockUponSsContactSelector"),
+  },
+  themeModal: {
+    concealing: "shown",
+    view: lazyView(() => import("@/settings/theme/ThemeModal"), "ThemeModal"),
+  },
   changeLanguage: { concealing: "refused", view: notAvailable },
   userAgreementModalParentNavigator: {
     concealing: "shown",
@@ -291,7 +318,10 @@ export const routes: RouteTable = {
     view: lazyView(() => import("@/settings/protection/TouchIDSetting"), "TouchIDSetting"),
   },
   LogFiles: { concealing: "refused", view: notAvailable },
-  DbModes: { concealing: "refused", view: notAvailable },
+  DbModes: {
+    concealing: "refused",
+    view: lazyView(() => import("@/settings/diagnostics/DbModes"), "DbModes"),
+  },
   LogFileDetail: { concealing: "refused", view: notAvailable },
   StealthWipeout: {
     concealing: "emptied",
@@ -302,8 +332,14 @@ export const routes: RouteTable = {
     view: lazyView(() => import("@/settings/protection/DecoyPin"), "DecoyPin"),
   },
   NotificationSetting: { concealing: "refused", view: notAvailable },
-  DebugLogs: { concealing: "refused", view: notAvailable },
-  newFeatures: { concealing: "refused", view: notAvailable },
+  DebugLogs: {
+    concealing: "refused",
+    view: lazyView(() => import("@/settings/diagnostics/DebugLogs"), "DebugLogs"),
+  },
+  newFeatures: {
+    concealing: "shown",
+    view: lazyView(() => import("@/settings/help/NewFeatures"), "NewFeatures"),
+  },
   HideMyQuon: {
     concealing: "emptied",
     view: lazyView(() => import("@/settings/privacy/HideMyQuon"), "HideMyQuon"),
@@ -333,7 +369,10 @@ export const routes: RouteTable = {
     concealing: "emptied",
     view: lazyView(() => import("@/settings/retention/SelfDestruct"), "SelfDestruct"),
   },
-  DebugLogsScreen: { concealing: "refused", view: notAvailable },
+  DebugLogsScreen: {
+    concealing: "refused",
+    view: lazyView(() => import("@/settings/diagnostics/DebugFilesList"), "DebugFilesList"),
+  },
   PurgeSettings: {
     concealing: "emptied",
     view: lazyView(() => import("@/settings/retention/PurgeSettings"), "PurgeSettings"),

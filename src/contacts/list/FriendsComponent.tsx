@@ -8,6 +8,7 @@ import { toggleBlock } from "@/services/contacts/blocking";
 import { alertFailure } from "@/services/contacts/failures";
 import { setFavorite } from "@/services/contacts/favorites";
 import { removeFriend } from "@/services/contacts/removal";
+import { showProfile } from "@/services/contacts/showProfile";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
@@ -16,7 +17,6 @@ import { type SwipeAction, SwipeRow } from "@/ui/kit/rows/SwipeRow";
 import { formatNumber } from "@/wire/numbers";
 import type { FriendProfile } from "@/wire/records/friend";
 import { callContact } from "../calling";
-import { openRenameDialog } from "../rename/openRenameDialog";
 import styles from "./list.module.css";
 
 interface FriendsComponentProps {
@@ -39,11 +39,6 @@ function favoriteAction({ isFavorite, userNumber }: FriendProfile): SwipeAction 
         alertFailure("Changing a favourite", error),
       ),
   };
-}
-
-function renameAction(user: FriendProfile): SwipeAction {
-  const onPress = () => openRenameDialog(user);
-  return { label: translateText("RENAME"), icon: "edit", color: "var(--action)", onPress };
 }
 
 function useRemovalActions(user: FriendProfile, onRemoved?: () => void) {
@@ -93,6 +88,7 @@ export function FriendsComponent({ user, ...props }: FriendsComponentProps) {
   if (!user.isInMyContacts) return null;
 
   const openChat = () => openQuickChat(createChatID(userNumber), user);
+  const openProfile = () => showProfile({ otherUser: user, otherUserNumber: userNumber });
   const shortcuts = (
     <>
       {!props.hideMessageOption && (
@@ -126,10 +122,7 @@ export function FriendsComponent({ user, ...props }: FriendsComponentProps) {
     <SwipeRow
       label={userName}
       disabled={props.isNewMessage || isBusy}
-      leadingActions={[
-        favoriteAction(user),
-        ...(isSpecialNumber(userNumber, true) ? [] : [renameAction(user)]),
-      ]}
+      leadingActions={[favoriteAction(user)]}
       actions={actions}
     >
       <ListRow
@@ -142,7 +135,7 @@ export function FriendsComponent({ user, ...props }: FriendsComponentProps) {
           user.hideQuon && <span className="quon one-line">{formatNumber(userNumber)}</span>
         }
         actions={isBusy ? <ActivityIndicator className={styles.busy} /> : shortcuts}
-        onClick={openChat}
+        onClick={props.isNewMessage ? openChat : openProfile}
       />
     </SwipeRow>
   );

@@ -1,5 +1,5 @@
 import { alertService } from "@/core/alerts";
-import { emitModalData } from "@/core/modals";
+import { emitModalData, type PropsOfModal } from "@/core/modals";
 import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { justBlockUser } from "@/messaging/control/friends/blocking";
@@ -27,22 +27,42 @@ async function terminate(userNumber: string): Promise<boolean> {
   return removal.status === "ok";
 }
 
-function reportAnd(userNumber: string, cutOff: (userNumber: string) => Promise<boolean>): void {
-  closeSheet();
+type Reported = Pick<
+  PropsOfModal<"ReportUser">,
+  "userNumber" | "reportModule" | "reportIdentifier"
+>;
+
+function report(reported: Reported, cutOff: (userNumber: string) => Promise<boolean>): void {
   emitModalData("ReportUser", true, {
-    userNumber,
-    reportModule: "message",
-    reportIdentifier: createChatID(userNumber),
-    async callback(answer: string) {
+    ...reported,
+    async callback(answer) {
       emitModalData("ReportUser", false);
-      if (answer !== "REPORTED" || !(await cutOff(userNumber))) return;
+      if (answer !== "REPORTED" || !(await cutOff(reported.userNumber))) return;
       alertService.show(translateText("ALERT7"), { onPress: leaveChat });
     },
   });
 }
 
-export const reportAndBlock = (userNumber: string) => reportAnd(userNumber, block);
-export const reportAndTerminate = (userNumber: string) => reportAnd(userNumber, terminate);
+const senderOfMessage = (userNumber: string): Reported => ({
+  userNumber,
+  reportModule: "message",
+  reportIdentifier: createChatID(userNumber),
+});
+
+export function reportAndBlock(userNumber: string): void {
+  closeSheet();
+  report(senderOfMessage(userNumber), block);
+}
+
+export function reportAndTerminate(userNumber: string): void {
+  closeSheet();
+  report(senderOfMessage(userNumber), terminate);
+}
+
+/** From a person's profile. */
+export function reportAndBlockContact(userNumber: string): void {
+  report({ userNumber, reportModule: "user", reportIdentifier: userNumber }, block);
+}
 
 export async function askToBlock(userNumber: string): Promise<void> {
   const isWanted = await alertService.ask({

@@ -1,10 +1,8 @@
 import { translateText } from "@/core/texts";
 import { liftBlock } from "@/services/contacts/blocking";
-import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
-import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { formatNumber } from "@/wire/numbers";
 import type { FriendProfile } from "@/wire/records/friend";
-import styles from "./tab.module.css";
+import { PersonWithButton } from "../list/PersonWithButton";
 
 export type BlockedEntry = Pick<FriendProfile, "userAlias" | "userNumber">;
 
@@ -15,7 +13,6 @@ interface BlockedContactProps {
 
 export function BlockedContact({ user, onUnblocked }: BlockedContactProps) {
   const { userAlias, userNumber } = user;
-  const number = formatNumber(userNumber);
   const alias = userAlias.replaceAll(" ", "") === userNumber ? "" : userAlias;
 
   async function unblock(): Promise<void> {
@@ -23,20 +20,13 @@ export function BlockedContact({ user, onUnblocked }: BlockedContactProps) {
   }
 
   return (
-    <div className={styles.blocked}>
-      <FirstCharComponent user={{ userNumber, userName: alias, userAlias: alias }} size={45} />
-      <div className="grow">
-        {alias && <p className={styles.name}>{alias}</p>}
-        <p className={styles.number}>{number}</p>
-      </div>
-      <AppButton
-        variant="soft"
-        compact
-        aria-label={translateText("UNBLOCK_NAMED", alias || number)}
-        onClick={unblock}
-      >
-        {translateText("UNBLOCK")}
-      </AppButton>
-    </div>
+    <PersonWithButton
+      user={{ userNumber, userName: alias, userAlias: alias }}
+      name={alias}
+      aria-label={translateText("UNBLOCK_NAMED", alias || formatNumber(userNumber))}
+      onClick={unblock}
+    >
+      {translateText("UNBLOCK")}
+    </PersonWithButton>
   );
 }

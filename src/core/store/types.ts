@@ -35,4 +35,9 @@ export interface ToastRecord {
   hideIcon?: boolean;
 }
 
-export type Tutorial = Readonly<Record<string, unknown>>;
+export interface Tutorial {
+  readonly category: string;
+  readonly url: string;
+  readonly title: string;
+  readonly description: string;
+}

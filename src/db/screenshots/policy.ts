@@ -21,12 +21,17 @@ export interface FriendScreenshotItem {
   blockUponScreenshot?: unknown;
 }
 
-const MODES_BY_SERVER_CODE: ReadonlyMap<string, ESSBlockMode> = new Map([
-  ["0", ESSBlockMode.OFF],
-  ["1", ESSBlockMode.BLOCK_EVERYONE],
-  ["2", ESSBlockMode.EVERYONE_EXCLUDE],
-  ["3", ESSBlockMode.SPECIFIC_CONTACT],
-]);
+/** Each stands at the place that is its code on the server. */
+export const MODES = [
+  ESSBlockMode.OFF,
+  ESSBlockMode.BLOCK_EVERYONE,
+  ESSBlockMode.EVERYONE_EXCLUDE,
+  ESSBlockMode.SPECIFIC_CONTACT,
+] as const;
+
+function modeOf(code: unknown): ESSBlockMode | undefined {
+  return MODES.find((_, place) => String(place) === String(code));
+}
 
 export function covers(policy: SsBlockGlobalSetting, number: string): boolean {
   switch (policy.mode) {
@@ -39,6 +44,11 @@ export function covers(policy: SsBlockGlobalSetting, number: string): boolean {
     default:
       return false;
   }
+}
+
+/** A friend whose screenshots are punished is protected against whatever the mode. */
+export function isProtectedAgainst(settings: ScreenshotSettings, number: string): boolean {
+  return settings.blockUponNumbers.includes(number) || covers(settings, number);
 }
 
 /** The settings after one page of the friend list. An item without a policy leaves the mode be. */
@@ -54,7 +64,7 @@ export function withFriendPage(
   for (const item of items) {
     const number = padNumber(userNumberFrom(item.userNumber));
     if (!number) continue;
-    const given = MODES_BY_SERVER_CODE.get(String(item.screenshotPolicy));
+    const given = modeOf(item.screenshotPolicy);
     if (given) {
       mode = given;
       excluded.delete(number);

@@ -12,6 +12,8 @@ import { overlay } from "./chatLocks";
 import {
   covers,
   type FriendScreenshotItem,
+  isProtectedAgainst,
+  type ScreenshotSettings,
   type SsBlockGlobalSetting,
   withFriendPage,
 } from "./policy";
@@ -22,7 +24,7 @@ import {
   saveSsBlockGlobalSetting,
 } from "./settings";
 
-interface Protection {
+export interface Protection {
   number: string;
   chatId: string;
   isOn: boolean;
@@ -53,7 +55,11 @@ function switchStatements(all: readonly Protection[], isOn: boolean, account: st
   ] satisfies SqlStatement[];
 }
 
-async function protect(protections: readonly Protection[], account: string): Promise<void> {
+/** Writes before its first wait, so that it can share a commit. */
+export async function protectFriends(
+  protections: readonly Protection[],
+  account: string,
+): Promise<void> {
   const friends = friendsInMemory(account);
   const memory = conversationMemory(account);
   const results = await writeAll(
@@ -66,29 +72,34 @@ async function protect(protections: readonly Protection[], account: string): Pro
   }
 }
 
-/** Friends on the block-upon-screenshot list are protected whatever the mode. */
+/** What the settings mean for each friend, in the contacts or not. */
+export async function protectionsUnder(
+  settings: ScreenshotSettings,
+  account: string,
+): Promise<Protection[]> {
+  const friends = await readRows<{ userNumber: string }>(
+    "SELECT userNumber FROM friends WHERE friendOf = ?",
+    [account],
+  );
+  return friends.map(({ userNumber: number }) => ({
+    number,
+    chatId: createChatID(account, number),
+    isOn: isProtectedAgainst(settings, number),
+  }));
+}
+
 export async function applyGlobalSsBlockToFriends(
   policy: SsBlockGlobalSetting,
   account = currentAccount(),
 ): Promise<void> {
-  const [blockUpon, friends] = await Promise.all([
-    readBlockUponNumbers(account),
-    readRows<{ userNumber: string }>("SELECT userNumber FROM friends WHERE friendOf = ?", [
-      account,
-    ]),
-  ]);
-  const protections = friends.map(({ userNumber: number }) => ({
-    number,
-    chatId: createChatID(account, number),
-    isOn: covers(policy, number) || blockUpon.includes(number),
-  }));
-  await protect(protections, account);
+  const blockUponNumbers = await readBlockUponNumbers(account);
+  await protectFriends(await protectionsUnder({ ...policy, blockUponNumbers }, account), account);
 }
 
 export function updateSingleFriendSsBlock(userNumber: string, isOn: boolean): Promise<void> {
   const account = currentAccount();
   const number = padNumber(userNumber);
-  return protect([{ number, chatId: createChatID(account, number), isOn }], account);
+  return protectFriends([{ number, chatId: createChatID(account, number), isOn }], account);
 }
 
 /** Only ever switches protection on. Never rejects. */
@@ -100,7 +111,7 @@ export async function applyGlobalSsBlockToSingleConversation(
   const number = padNumber(userNumber);
   const policy = await orElse(readPolicy(account), null);
   if (!policy || !covers(policy, number)) return;
-  await orElse(protect([{ number, chatId, isOn: true }], account), undefined);
+  await orElse(protectFriends([{ number, chatId, isOn: true }], account), undefined);
 }
 
 /** The next page of a re-sync is asked for while this one is applied, and builds on its lists. */

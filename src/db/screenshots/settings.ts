@@ -7,7 +7,7 @@ import { currentAccount, requireAccount } from "../engine/account";
 import { orElse, writeAll } from "../engine/execute";
 import { friendsInMemory } from "../friends/friendsMap";
 import { readSetting, settingStatement } from "../settings/settings";
-import type { SsBlockGlobalSetting } from "./policy";
+import type { ScreenshotSettings, SsBlockGlobalSetting } from "./policy";
 
 const MODE_SETTING = "ssBlockMode";
 const LISTS_SETTING = "ssBlockNumbers";
@@ -39,6 +39,17 @@ export async function readPolicy(account: string): Promise<SsBlockGlobalSetting>
 
 export async function readBlockUponNumbers(account: string): Promise<string[]> {
   return numbersIn(await readSetting(account, BLOCK_UPON_SETTING));
+}
+
+/** Rejects when they can't be read, for whoever changes or sends them. */
+export async function getScreenshotSettings(
+  account = requireAccount(),
+): Promise<ScreenshotSettings> {
+  const [policy, blockUponNumbers] = await Promise.all([
+    readPolicy(account),
+    readBlockUponNumbers(account),
+  ]);
+  return { ...policy, blockUponNumbers };
 }
 
 export function getSsBlockGlobalSetting(): Promise<SsBlockGlobalSetting> {

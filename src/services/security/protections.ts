@@ -5,36 +5,49 @@
 import { apiService } from "@/api";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
+import { getUniqueMessageTime } from "@/core/clock";
 import { type Corvel, corvelService } from "@/core/corvel";
-import { inBackground } from "@/core/debugLog";
+import { inBackground, logFailure } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { isSocketConnected, socketState } from "@/core/state/socket";
 import { isOn } from "@/wire/json";
+import { sendBlockUponList, sendScreenshotPolicy } from "./screenshotServer";
 
-const SENDERS = {
-  isReversePinEnabled: (isEnabled: boolean) =>
-    apiService.reversePinToggle({ Reversepin: isEnabled }),
-  stealthWipeout: (stealthWipeout: boolean) => apiService.updateUser({ stealthWipeout }),
+/** A switch is sent as it was noted. */
+const SWITCHES = {
+  isReversePinEnabled: (value: unknown) => apiService.reversePinToggle({ Reversepin: isOn(value) }),
+  stealthWipeout: (value: unknown) => apiService.updateUser({ stealthWipeout: isOn(value) }),
 };
-export type Protection = keyof typeof SENDERS;
-const PROTECTIONS = Object.keys(SENDERS) as Protection[];
+/** Of these only the time of the change is noted, and what is stored is sent. */
+const SCREENSHOT_SETTINGS = {
+  screenshotPolicy: sendScreenshotPolicy,
+  blockUponScreenshot: sendBlockUponList,
+};
+export type Protection = keyof typeof SWITCHES;
+export type ScreenshotSetting = keyof typeof SCREENSHOT_SETTINGS;
 
 const inTurn = createKeyedQueue();
 
 /** What the server's copy of the account doesn't know yet. */
 export function unsentProtections(account: string): Corvel {
   const held = prefs.UNSENT_PROTECTIONS.of(account).get();
-  const unsent = PROTECTIONS.filter((name) => name in held);
+  const unsent = Object.keys(SWITCHES).filter((name) => name in held);
   return Object.fromEntries(unsent.map((name) => [name, isOn(held[name])]));
 }
 
+/** One that is refused doesn't hold up the others. */
 async function sendUnsent(account: string): Promise<void> {
-  for (const name of PROTECTIONS) {
-    const wanted = unsentProtections(account)[name];
+  const unsent = prefs.UNSENT_PROTECTIONS.of(account);
+  for (const [name, send] of Object.entries({ ...SWITCHES, ...SCREENSHOT_SETTINGS })) {
+    const wanted = unsent.get()[name];
     if (wanted === undefined || account !== currentUserNumber()) continue;
-    await SENDERS[name](isOn(wanted));
-    const { [name]: latest, ...others } = prefs.UNSENT_PROTECTIONS.of(account).get();
-    if (isOn(latest) === wanted) await prefs.UNSENT_PROTECTIONS.of(account).save(others);
+    try {
+      await send(wanted);
+      const { [name]: latest, ...others } = unsent.get();
+      if (latest === wanted) await unsent.save(others);
+    } catch (error) {
+      logFailure("Sending a protection", error);
+    }
   }
 }
 
@@ -43,10 +56,22 @@ export function sendUnsentProtections(): Promise<void> {
   return inTurn(account, () => sendUnsent(account));
 }
 
+async function note(account: string, change: Record<string, unknown>): Promise<void> {
+  const unsent = prefs.UNSENT_PROTECTIONS.of(account);
+  await unsent.save({ ...unsent.get(), ...change });
+}
+
+/**
+ * Before the setting is stored, since a kill may follow, and again after, since the old one may just
+ * have been sent.
+ */
+export function noteUnsent(name: ScreenshotSetting, account: string): Promise<void> {
+  return note(account, { [name]: getUniqueMessageTime() });
+}
+
 /** Resolves once the protection holds here. */
 export async function setProtection(name: Protection, isEnabled: boolean): Promise<void> {
-  const unsent = prefs.UNSENT_PROTECTIONS.of(requireCurrentUser());
-  await unsent.save({ ...unsent.get(), [name]: isEnabled });
+  await note(requireCurrentUser(), { [name]: isEnabled });
   await corvelService.set({ [name]: isEnabled });
   inBackground("Sending a protection", sendUnsentProtections());
 }
@@ -55,9 +80,8 @@ export async function setProtection(name: Protection, isEnabled: boolean): Promi
 export function listenForUnsentProtections(): void {
   socketState.subscribe(() => {
     const account = currentUserNumber();
-    if (!account || !isSocketConnected() || Object.keys(unsentProtections(account)).length === 0) {
-      return;
-    }
+    if (!account || !isSocketConnected()) return;
+    if (Object.keys(prefs.UNSENT_PROTECTIONS.of(account).get()).length === 0) return;
     inBackground("Sending a protection again", sendUnsentProtections());
   });
 }

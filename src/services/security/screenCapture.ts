@@ -4,7 +4,6 @@
  */
 import { currentUserNumber } from "@/core/account";
 import { EListners } from "@/core/channels";
-import { checkFeatureAccess } from "@/core/corvel/featureAccess";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { isListed } from "@/core/helpers/lists";
@@ -35,9 +34,12 @@ export function isCaptureExempt(): boolean {
   return isListed(globalState.specificNumbersAccess, me) || isSpecialNumber(me, true);
 }
 
-/** The window then stays secure even when a screen asks for the opposite. */
+/**
+ * The window then stays secure even when a screen asks for the opposite. Choosing whom to protect
+ * against doesn't end that: here it takes nothing from anybody, and covers the hidden window.
+ */
 function isForcedSecure(): boolean {
-  return !isCaptureExempt() && !isLifted && !checkFeatureAccess("screenShotBlock");
+  return !isCaptureExempt() && !isLifted;
 }
 
 function request(isSecure: boolean): void {

@@ -1,17 +1,15 @@
 import { useEffect, useState } from "react";
+import { PersonWithButton } from "@/contacts/list/PersonWithButton";
 import { requireCurrentUser } from "@/core/account";
 import { logFailure } from "@/core/debugLog";
 import { askModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
 import { setOfflineLock } from "@/services/contacts/offlineLock";
-import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
-import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { partnerInChat } from "@/wire/chatId";
-import { formatNumber } from "@/wire/numbers";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
 import { tellNotSaved } from "../page/changeSetting";
@@ -33,21 +31,14 @@ function OfflineLockedContact({ userNumber, unlock }: { userNumber: string; unlo
   }, [userNumber]);
   const name = friend?.userName || friend?.userAlias || "";
   return (
-    <div className={styles.locked}>
-      <FirstCharComponent user={friend ?? { userNumber, userName: "" }} size={45} />
-      <div className="grow">
-        {name && <p className={styles.name}>{name}</p>}
-        <p className={styles.number}>{formatNumber(userNumber)}</p>
-      </div>
-      <AppButton
-        variant="soft"
-        compact
-        aria-label={translateText("UNLOCK_NAMED", name || userNumber)}
-        onClick={unlock}
-      >
-        {translateText("UNLOCK")}
-      </AppButton>
-    </div>
+    <PersonWithButton
+      user={friend ?? { userNumber, userName: "" }}
+      name={name}
+      aria-label={translateText("UNLOCK_NAMED", name || userNumber)}
+      onClick={unlock}
+    >
+      {translateText("UNLOCK")}
+    </PersonWithButton>
   );
 }
 

@@ -1,19 +1,13 @@
 import { dbService } from "@/db";
+import { MODES } from "@/db/screenshots/policy";
+import { hasUnsentScreenshotSettings } from "@/messaging/control/locks/unsentSettings";
 import { ESSBlockMode } from "@/wire/enums";
-
-/** In the order of the server's codes. */
-const MODES = [
-  ESSBlockMode.OFF,
-  ESSBlockMode.BLOCK_EVERYONE,
-  ESSBlockMode.EVERYONE_EXCLUDE,
-  ESSBlockMode.SPECIFIC_CONTACT,
-];
 
 /** The server keeps only the mode; the list that goes with it is the one stored here. */
 export async function restoreSsBlockSetting(ssPolicy: number, account: string): Promise<void> {
   const mode = MODES[ssPolicy];
-  if (!mode) return;
-  const stored = await dbService.getSsBlockGlobalSetting();
+  if (!mode || hasUnsentScreenshotSettings(account)) return;
+  const stored = await dbService.getScreenshotSettings(account);
   const policy = {
     mode,
     excludedNumbers: mode === ESSBlockMode.EVERYONE_EXCLUDE ? stored.excludedNumbers : [],

@@ -1,6 +1,5 @@
 import type { ModalTable } from "@/ui/shell/modals/modalRow";
 import { lazyView } from "@/ui/shell/views/lazyView";
-import { notAvailable } from "@/ui/shell/views/NotAvailable";
 
 export const contactsModals = {
   UserDetailModal: {
@@ -42,7 +41,10 @@ export const contactsModals = {
     ),
     rank: "duringCall",
   },
-  ReportUser: { concealing: "refused", view: notAvailable },
+  ReportUser: {
+    concealing: "refused",
+    view: lazyView(() => import("@/contacts/report/ReportUser"), "ReportUser"),
+  },
   MessageReportModal: {
     concealing: "refused",
     view: lazyView(() => import("@/contacts/report/MessageReportModal"), "MessageReportModal"),

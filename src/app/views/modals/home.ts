@@ -1,6 +1,5 @@
 import type { ModalTable } from "@/ui/shell/modals/modalRow";
 import { lazyView } from "@/ui/shell/views/lazyView";
-import { notAvailable } from "@/ui/shell/views/NotAvailable";
 
 export const homeModals = {
   MenuModal: {
@@ -30,8 +29,8 @@ export const homeModals = {
     rank: "prompt",
   },
   TutorialVideosModal: {
-    concealing: "refused",
-    view: notAvailable,
+    concealing: "shown",
+    view: lazyView(() => import("@/settings/help/TutorialVideosModal"), "TutorialVideosModal"),
     fade: true,
     clear: true,
     rank: "prompt",

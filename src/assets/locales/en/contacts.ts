@@ -46,7 +46,6 @@ export const contacts = {
   QUON_OF: "Quon: {0}",
   REMOVE_ALL_CONTACTS_DESC: "Remove all your contacts? Your chats stay.",
   REMOVE_NAMED: "Remove {0}",
-  RENAME: "Rename",
   REPORT_AND_BLOCK: "Report and block",
   REPORT_AND_TERMINATE: "Report and terminate",
   REPORT_NAMED: "Report {0}?",

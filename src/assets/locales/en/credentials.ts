@@ -52,8 +52,4 @@ export const credentials = {
   LOGID_ALREADY_TAKEN: "That login ID is taken. Try another.",
   CREATE_LOGIN_ID: "Create login ID",
   SETUP_NOW: "Set up now",
-  MAKE_IT_YOUR_WAY_WITH_THEMES: "Make it yours",
-  CUSTOMIZE_YOUR_CHAT_SCREEN: "Choose the colours and the picture behind your chats.",
-  SET_YOUR_THEME_NOW: "Choose a theme",
-  OR_GO_TO_SETTINGS_FOR_THEME: "You can also do it later in Settings.",
 } as const;

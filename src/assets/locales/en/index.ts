@@ -6,6 +6,7 @@ import { camera } from "./camera";
 import { chat } from "./chat";
 import { common } from "./common";
 import { composer } from "./composer";
+import { contactProfile } from "./contactProfile";
 import { contacts } from "./contacts";
 import { control } from "./control";
 import { core } from "./core";
@@ -14,6 +15,7 @@ import { documents } from "./documents";
 import { groupChat } from "./groupChat";
 import { groupDetails } from "./groupDetails";
 import { groupMembers } from "./groupMembers";
+import { help } from "./help";
 import { home } from "./home";
 import { homeExtras } from "./homeExtras";
 import { kit } from "./kit";
@@ -25,6 +27,7 @@ import { preview } from "./preview";
 import { privacy } from "./privacy";
 import { qr } from "./qr";
 import { recovery } from "./recovery";
+import { screenshots } from "./screenshots";
 import { security } from "./security";
 import { services } from "./services";
 import { settingPages } from "./settingPages";
@@ -48,6 +51,7 @@ export const en = {
   ...bubbles,
   ...common,
   ...composer,
+  ...contactProfile,
   ...contacts,
   ...control,
   ...core,
@@ -56,6 +60,7 @@ export const en = {
   ...groupChat,
   ...groupDetails,
   ...groupMembers,
+  ...help,
   ...home,
   ...homeExtras,
   ...kit,
@@ -65,6 +70,7 @@ export const en = {
   ...pictures,
   ...privacy,
   ...qr,
+  ...screenshots,
   ...services,
   ...recovery,
   ...security,

@@ -20,6 +20,7 @@ import {
   processFriends,
   startSyncingFriends,
 } from "../../friends/sync";
+import { hasUnsentScreenshotSettings } from "../locks/unsentSettings";
 import { getFriendFromServerAndGenerateKey } from "./friendInfo";
 
 type Progress = ReturnType<typeof prefs.REQUIRE_FRIENDS_V8.of>;
@@ -45,6 +46,7 @@ async function storePage(
   onProgress?: OnProgress,
 ): Promise<boolean> {
   assertSignedIn(account);
+  const isOutdated = hasUnsentScreenshotSettings(account);
   const reply = await socketService.askServer(EScoketEvents.reSyncFriends, { pageNumber });
   const page = checked(friendsPageReplyShape, reply);
   if (!page) throw new ExpectedError(`The server gave no page ${pageNumber} of the friend list`);
@@ -56,9 +58,11 @@ async function storePage(
 
   assertSignedIn(account);
   await processFriends(items, !hasNextPage, report);
-  await dbService
-    .syncFriendScreenshotSettings(items.filter(isRecord), pageNumber === 1, account)
-    .catch((error) => logFailure("Taking over the screenshot settings", error));
+  if (!isOutdated && !hasUnsentScreenshotSettings(account)) {
+    await dbService
+      .syncFriendScreenshotSettings(items.filter(isRecord), pageNumber === 1, account)
+      .catch((error) => logFailure("Taking over the screenshot settings", error));
+  }
   assertSignedIn(account);
   if (!hasNextPage) await confirmFinalList(account);
 

@@ -4,6 +4,7 @@ import { currentUserNumber } from "@/core/account";
 import { getUniqueMessageTime } from "@/core/clock";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
+import { isProtectedAgainst } from "@/db/screenshots/policy";
 import { commitAndTell, socketService } from "@/transport";
 import { EConvoType, EMsgSendTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { messageFrom } from "@/wire/records/message";
@@ -19,14 +20,21 @@ export const NO_LOCKS: LockMaps = {
   blockUponSsForObj: {},
 };
 
+/** By the settings, since the flags of a friend's row are older than who has been added since. */
 async function myLocksFor(friendNumber: string, account: string): Promise<LockMaps> {
-  const friend = await dbService.getFriendByNumber(friendNumber, account).catch((error) => {
-    logFailure("Reading a friend's screenshot settings", error);
-    return null;
+  const [friend, settings] = await Promise.all([
+    dbService.getFriendByNumber(friendNumber, account),
+    dbService.getScreenshotSettings(account),
+  ]).catch((error) => {
+    logFailure("Reading the screenshot settings", error);
+    return [null, null] as const;
   });
-  const blocksUpon = Boolean(friend?.blockUponSsEnabled);
+  const blocksUpon = Boolean(friend && settings?.blockUponNumbers.includes(friend.userNumber));
+  const isProtected = Boolean(
+    friend && settings && isProtectedAgainst(settings, friend.userNumber),
+  );
   return {
-    enableChatLockObj: { [account]: blocksUpon || Boolean(friend?.ssBlockEnabled) },
+    enableChatLockObj: { [account]: isProtected },
     chatLockedForObj: {},
     blockUponSsForObj: blocksUpon ? { [account]: true } : {},
   };
@@ -122,7 +130,7 @@ export async function sendMyScreenshotLocksToFriend(
   }
 }
 
-function protectionNotice(chatId: string, locks: LockMaps, account: string) {
+export function protectionNotice(chatId: string, locks: LockMaps, account: string) {
   const created = String(getUniqueMessageTime());
   return messageFrom({
     conversationId: chatId,

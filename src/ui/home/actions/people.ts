@@ -12,14 +12,17 @@ import { showMainSpinner } from "@/services/device/spinner";
 import { createChatID } from "@/wire/chatId";
 import type { FriendProfile } from "@/wire/records/friend";
 
-export async function changeBlock(friend: FriendProfile): Promise<void> {
-  if (requireSocketConnection()) await toggleBlock(friend);
+/** Tells, like the next, whether it was done. */
+export async function changeBlock(friend: FriendProfile): Promise<boolean> {
+  return requireSocketConnection() && (await toggleBlock(friend)) !== null;
 }
 
-export async function terminate(friend: FriendProfile): Promise<void> {
-  if (!requireSocketConnection()) return;
+/** With `isDelete` the chat stays, and nobody is blocked. */
+export async function terminate(friend: FriendProfile, isDelete = false): Promise<boolean> {
+  if (!requireSocketConnection()) return false;
   try {
-    await removeFriend(friend, { onLoading: () => showMainSpinner(true) });
+    const onLoading = () => showMainSpinner(true);
+    return (await removeFriend(friend, { isDelete, onLoading })).status === "ok";
   } finally {
     showMainSpinner(false);
   }

@@ -5,7 +5,9 @@ import { logFailure } from "@/core/debugLog";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { isKeyOf } from "@/core/theme/isKeyOf";
 import { device } from "@/device";
+import { showProfile } from "@/services/contacts/showProfile";
 import { isRecord } from "@/wire/json";
+import { isUserNumber } from "@/wire/numbers";
 import { textOf } from "./bindings";
 import type { BannerEvent } from "./reports";
 
@@ -61,6 +63,9 @@ const RUNNERS = {
     if (routeName === Screens.groupDetailModal) {
       const groupId = textOf(given?.groupId);
       navigationEmit({ type: "navigate", routeName, params: { groupId } });
+    } else if (routeName === Screens.chatViewDetails) {
+      const otherUserNumber = textOf(given?.otherUserNumber);
+      if (isUserNumber(otherUserNumber)) showProfile({ otherUserNumber });
     } else navigationEmit({ type: "navigate", routeName, params: given });
   },
   openUrl({ url }) {

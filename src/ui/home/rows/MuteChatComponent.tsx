@@ -1,7 +1,6 @@
 import { useReducer } from "react";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { GroupOptionItem } from "@/ui/kit/rows/GroupOptionItem";
 import { SettingListItem } from "@/ui/kit/rows/SettingListItem";
 import { useChatChange } from "@/ui/kit/useChatChange";
@@ -28,6 +27,7 @@ export function MuteChatComponent({ componentType, chatId, closeSwiper }: MuteCh
   useChatChange(chatId, redraw);
   const muted = isMuted(chatId);
   const text = translateText(muted ? "UNMUTE" : "MUTE");
+  const iconName = muted ? "Bell-01" : "Bell-Off-01";
 
   function onClick(): void {
     void attempt("Changing a mute", () => toggleMute(chatId));
@@ -35,15 +35,8 @@ export function MuteChatComponent({ componentType, chatId, closeSwiper }: MuteCh
   }
 
   if (componentType === EMuteComponentType.GROUP_DETAILS_MODAL) {
-    const iconName = muted ? "Bell-01" : "Bell-Off-01";
     return <GroupOptionItem buttonText={text} iconName={iconName} onClick={onClick} />;
   }
   if (!dbService.getCachedConversationById(chatId)) return null;
-  return componentType === EMuteComponentType.GROUP_DETAILS ? (
-    <SettingListItem text={text} iconName="Mute" onClick={onClick} />
-  ) : (
-    <AppButton variant="soft" iconName="Mute" onClick={onClick}>
-      {text}
-    </AppButton>
-  );
+  return <SettingListItem text={text} iconName={iconName} DontShowArrow onClick={onClick} />;
 }

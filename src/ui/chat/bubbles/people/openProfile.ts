@@ -1,6 +1,7 @@
 import { currentUserNumber } from "@/core/account";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { checkIfFriends } from "@/messaging/friends/lookup";
+import { showProfile } from "@/services/contacts/showProfile";
 
 /** Opens one's own profile or a friend's. False for a stranger, who has none to show. */
 export async function openProfile(userNumber: string): Promise<boolean> {
@@ -9,9 +10,6 @@ export async function openProfile(userNumber: string): Promise<boolean> {
     return true;
   }
   const { isFriend, user } = await checkIfFriends(userNumber);
-  if (isFriend) {
-    const params = { otherUser: user, otherUserNumber: userNumber, isFromGroupDetail: true };
-    navigationEmit({ type: "navigate", routeName: Screens.chatViewDetails, params });
-  }
+  if (isFriend) showProfile({ otherUser: user, otherUserNumber: user.userNumber });
   return isFriend;
 }

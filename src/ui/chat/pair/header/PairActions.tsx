@@ -10,7 +10,6 @@ import type { MenuItem } from "@/ui/kit/layers/Menu";
 import { ChatMenu } from "../../header/ChatMenu";
 import styles from "../../header/header.module.css";
 import { usePair, usePairSession } from "../context";
-import { openOfflineLock } from "../locks/openOfflineLock";
 import { hasBegun, type PairState } from "../state";
 
 function isCallable({ isNoteToSelf, peer }: PairState): boolean {
@@ -37,20 +36,15 @@ function CallButtons() {
   );
 }
 
-/** A chat that hasn't begun has nowhere to keep the lock. */
-function isLockable(state: PairState): boolean {
-  return hasBegun(state) && !state.isNoteToSelf && !isSpecialNumber(state.peer.person.userNumber);
-}
-
-/** Official accounts keep the app's own look. */
-function hasLooks(state: PairState): boolean {
-  return hasBegun(state) && !isSpecialNumber(state.peer.person.userNumber);
+/** These have no way to search, or to change its looks, from a profile. */
+function hasMenu({ isNoteToSelf, peer }: PairState): boolean {
+  return isNoteToSelf || isSpecialNumber(peer.person.userNumber);
 }
 
 export function PairActions() {
   const session = usePairSession();
-  const canLock = usePair(isLockable);
-  const canChangeLooks = usePair(hasLooks);
+  const isMenuShown = usePair(hasMenu);
+  const canChangeLooks = usePair((state) => state.isNoteToSelf && hasBegun(state));
   const looks: MenuItem = {
     label: translateText("CHAT_THEME"),
     icon: "ChangeTheme",
@@ -60,25 +54,10 @@ export function PairActions() {
       navigationEmit({ type: "navigate", routeName: Screens.SelectWallpaper, params });
     },
   };
-  const lock: MenuItem = {
-    label: translateText("OFFLINE_LOCK"),
-    icon: "OfflineLock",
-    onPress: () => openOfflineLock(session.get().peer.person),
-  };
-  const verify: MenuItem = {
-    label: translateText("ENCRYPTION_PAGE"),
-    icon: "PrivacyIcon",
-    onPress: () =>
-      navigationEmit({
-        type: "navigate",
-        routeName: Screens.EncryptionDetailPage,
-        params: { otherUserNumber: session.get().peer.person.userNumber },
-      }),
-  };
   return (
     <>
       <CallButtons />
-      <ChatMenu more={[...(canChangeLooks ? [looks] : []), ...(canLock ? [lock, verify] : [])]} />
+      {isMenuShown && <ChatMenu more={canChangeLooks ? [looks] : []} />}
     </>
   );
 }

@@ -1,20 +1,15 @@
 import { globalState } from "@/core/globalState";
-import { navigationEmit, Screens } from "@/core/navigation";
-import { type ContactResult, handleAddYarvoNumberCallback } from "../contact";
+import { showProfile } from "@/services/contacts/showProfile";
+import { handleAddYarvoNumberCallback } from "../contact";
 import type { PairSession } from "../state";
 
 export function openDetails(session: PairSession): void {
-  const { peer, chat } = session.get();
+  const { person } = session.get().peer;
   globalState.activeProfile = true;
-  navigationEmit({
-    type: "navigate",
-    routeName: Screens.chatViewDetails,
-    params: {
-      otherUser: peer.person,
-      otherUserNumber: peer.person.userNumber,
-      isFromChat: true,
-      muteConvoData: { mutedAt: chat.mutedAt, mutedDuration: chat.mutedDuration },
-      addFriendCallback: (result: ContactResult) => handleAddYarvoNumberCallback(session, result),
-    },
+  showProfile({
+    otherUser: person,
+    otherUserNumber: person.userNumber,
+    isFromChat: true,
+    addFriendCallback: (result) => handleAddYarvoNumberCallback(session, result),
   });
 }

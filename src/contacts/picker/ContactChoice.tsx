@@ -1,0 +1,25 @@
+import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
+import { AnimatedRadioButton } from "@/ui/kit/fields/AnimatedRadioButton";
+import { ListRow } from "@/ui/kit/rows/ListRow";
+import type { FriendProfile } from "@/wire/records/friend";
+
+interface ContactChoiceProps {
+  user: FriendProfile;
+  isSelected: boolean;
+  subtitle?: string | undefined;
+  disabled?: boolean;
+  onClick(): void;
+}
+
+/** A contact who can be chosen, and whether he is. */
+export function ContactChoice({ user, isSelected, ...row }: ContactChoiceProps) {
+  return (
+    <ListRow
+      {...row}
+      leading={<FirstCharComponent user={user} />}
+      title={user.userName}
+      time={<AnimatedRadioButton isSelected={isSelected} />}
+      aria-pressed={isSelected}
+    />
+  );
+}

@@ -1,0 +1,111 @@
+import { useState } from "react";
+import { apiService } from "@/api";
+import { trim } from "@/core/helpers/text";
+import type { PropsOfModal } from "@/core/modals";
+import { translateText } from "@/core/texts";
+import { explainFailure } from "@/services/contacts/failures";
+import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { FieldError, TextField } from "@/ui/kit/fields/TextField";
+import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
+import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
+
+import { REPORT_REASONS } from "./reasons";
+import styles from "./report.module.css";
+
+declare module "@/core/modals" {
+  interface ModalProps {
+    ReportUser: {
+      /** The reported person, or the group's creator. */
+      userNumber: string;
+      reportModule: "user" | "message" | "group";
+      /** The user number, or the id of the chat. */
+      reportIdentifier: string;
+      groupName?: string;
+      /** Closes the dialog. Blocking whoever was reported is up to the opener. */
+      callback(answer: "CLOSE_NOW" | "REPORTED"): void;
+    };
+  }
+}
+
+const LONGEST_COMMENT = 300;
+
+/** Stays open, with all that was chosen and typed, until the server has the report. */
+export function ReportUser(props: PropsOfModal<"ReportUser">) {
+  const { userNumber, reportModule, reportIdentifier, groupName, callback } = props;
+  const reasons = REPORT_REASONS[reportModule];
+  const [chosen, setChosen] = useState<(typeof reasons)[number]>();
+  const [comments, setComments] = useState("");
+  const [isSending, setSending] = useState(false);
+  const [error, setError] = useState<string>();
+  const isComplete = chosen && !(chosen.needsWords && !trim(comments));
+
+  async function send(): Promise<void> {
+    if (!chosen || !isComplete || isSending) return;
+    setSending(true);
+    setError(undefined);
+    try {
+      await apiService.reportContent({
+        identifier: reportModule === "group" ? (groupName ?? "") : reportIdentifier,
+        quon: userNumber,
+        mediaUrl: "",
+        content: "",
+        module: reportModule,
+        comments: trim(comments),
+        contentTitle: translateText(chosen.text),
+      });
+    } catch (failure) {
+      setError(explainFailure("Sending a report", failure));
+      return setSending(false);
+    }
+    callback("REPORTED");
+  }
+
+  return (
+    <Screen>
+      <SettingHeaderComponent
+        title={translateText("REPORT")}
+        showText
+        onBack={() => callback("CLOSE_NOW")}
+      />
+      <ScrollArea className={styles.page}>
+        <Block>
+          {reasons.map((reason) => (
+            <SettingListItem
+              key={reason.text}
+              text={translateText(reason.text)}
+              aria-pressed={reason === chosen}
+              showAdded={reason === chosen}
+              DontShowArrow
+              disabled={isSending}
+              onClick={() => {
+                setChosen(reason);
+                setComments("");
+              }}
+            />
+          ))}
+        </Block>
+        {chosen?.needsWords && (
+          <TextField
+            key={chosen.text}
+            autoFocus
+            label={translateText("ENTER_REASON_HERE")}
+            className={styles.comment}
+            maxLength={LONGEST_COMMENT}
+            value={comments}
+            readOnly={isSending}
+            onChangeText={setComments}
+            onSubmitEditing={send}
+          />
+        )}
+        <div className={styles.sending}>
+          {error && <FieldError>{error}</FieldError>}
+          <AppButton disabled={!isComplete} showLoader={isSending} onClick={send}>
+            {translateText("REPORT_NOW")}
+          </AppButton>
+          <p>{translateText("REPORT_FURTHER_INFORMATION")}</p>
+        </div>
+      </ScrollArea>
+    </Screen>
+  );
+}

@@ -1,0 +1,134 @@
+/**
+ * Changes what the account asks of its friends' phones about screenshots. The settings, the chats,
+ * the notices and the news to each friend are one commit, so that a kill leaves no friend out.
+ */
+import { requireCurrentUser } from "@/core/account";
+import { createKeyedQueue } from "@/core/async/serial";
+import { inBackground } from "@/core/debugLog";
+import { dbService } from "@/db";
+import {
+  isProtectedAgainst,
+  type ScreenshotSettings,
+  type SsBlockGlobalSetting,
+} from "@/db/screenshots/policy";
+import { emitChatLockDataToServer, protectionNotice } from "@/messaging/control/locks/chatLocks";
+import { assertSignedIn } from "@/messaging/friends/store";
+import { emitControlMessage } from "@/messaging/send/control";
+import { commitAndTell, conversationsMerged } from "@/transport";
+import { createChatID } from "@/wire/chatId";
+import type { MessageRecord } from "@/wire/records/message";
+import type { LockMaps } from "@/wire/socket/chatLocks";
+import { noteUnsent, type ScreenshotSetting, sendUnsentProtections } from "./protections";
+
+interface News {
+  to: string;
+  hasChat: boolean;
+  /** Only the entries that are this account's to say: an old copy of the others could undo them. */
+  locks: LockMaps;
+  notice: MessageRecord;
+}
+
+interface Change {
+  name: ScreenshotSetting;
+  settings: ScreenshotSettings;
+  news: readonly News[];
+  /** Writes before its first wait. */
+  save(): Promise<void>;
+}
+
+const inTurn = createKeyedQueue();
+
+async function newsFor(to: string, locks: LockMaps, account: string): Promise<News> {
+  const chatId = createChatID(account, to);
+  const chat = await dbService.getConversationsbyId(chatId, account);
+  // It leaves by the socket's queue, so its row has nothing to wait for.
+  const notice = { ...protectionNotice(chatId, locks, account), isMsgSent: true };
+  return { to, hasChat: chat !== null, locks, notice };
+}
+
+function tell({ to, hasChat, locks, notice }: News): void {
+  const { type, conversationId: chatId, content, created } = notice;
+  emitControlMessage({ to, type, chatId, content, created });
+  if (hasChat) emitChatLockDataToServer({ chatId, to, ...locks });
+}
+
+function store({ to, hasChat, locks, notice }: News, account: string): Promise<unknown>[] {
+  const { conversationId: chatId } = notice;
+  const isLetIn = locks.chatLockedForObj[to] === false;
+  return [
+    dbService.addMessage(notice, { account }),
+    ...(hasChat ? [dbService.updateConversationChatLockOnSS(chatId, locks, account)] : []),
+    ...(hasChat && isLetIn ? [dbService.resetSsUnblockRequestFor(chatId, to, account)] : []),
+  ];
+}
+
+async function carryOut({ name, settings, news, save }: Change, account: string): Promise<void> {
+  const protections = await dbService.protectionsUnder(settings, account);
+  assertSignedIn(account);
+  await noteUnsent(name, account);
+  await commitAndTell(
+    () =>
+      Promise.all([
+        save(),
+        dbService.protectFriends(protections, account),
+        ...news.flatMap((item) => store(item, account)),
+      ]),
+    () => news.forEach(tell),
+  );
+  await noteUnsent(name, account);
+  inBackground("Sending the screenshot settings", sendUnsentProtections());
+}
+
+/** Tells every contact, whether the policy has changed for them or not. */
+export async function saveScreenshotPolicy(policy: SsBlockGlobalSetting): Promise<void> {
+  const account = requireCurrentUser();
+  await inTurn(account, async () => {
+    // Just after connecting, the server's list of chats would put the old locks back.
+    await conversationsMerged();
+    const { blockUponNumbers } = await dbService.getScreenshotSettings(account);
+    const settings = { ...policy, blockUponNumbers };
+    assertSignedIn(account);
+    const contacts = await dbService.getMyFriends();
+    const news = contacts.map(({ userNumber: friend }) => {
+      const isProtected = isProtectedAgainst(settings, friend);
+      const locks = {
+        enableChatLockObj: { [account]: isProtected },
+        chatLockedForObj: isProtected ? {} : { [friend]: false },
+        blockUponSsForObj: {},
+      };
+      return newsFor(friend, locks, account);
+    });
+    const save = () => dbService.saveSsBlockGlobalSetting(policy, account);
+    await carryOut(
+      { name: "screenshotPolicy", settings, news: await Promise.all(news), save },
+      account,
+    );
+  });
+}
+
+/** Whoever leaves the list is let back into the chat, and is protected against as the policy says. */
+export async function saveBlockUponScreenshot(numbers: readonly string[]): Promise<void> {
+  const account = requireCurrentUser();
+  await inTurn(account, async () => {
+    await conversationsMerged();
+    const stored = await dbService.getScreenshotSettings(account);
+    const settings = { ...stored, blockUponNumbers: numbers };
+    const changed = [
+      ...numbers.filter((number) => !stored.blockUponNumbers.includes(number)),
+      ...stored.blockUponNumbers.filter((number) => !numbers.includes(number)),
+    ];
+    const news = changed.map((friend) => {
+      const isListed = numbers.includes(friend);
+      const locks = {
+        enableChatLockObj: { [account]: isProtectedAgainst(settings, friend) },
+        chatLockedForObj: isListed ? {} : { [friend]: false },
+        blockUponSsForObj: { [account]: isListed },
+      };
+      return newsFor(friend, locks, account);
+    });
+    // A new chat begins with the account's locks, so there is nobody to tell before.
+    const inChats = (await Promise.all(news)).filter(({ hasChat }) => hasChat);
+    const save = () => dbService.saveBlockUponSsNumbers(numbers, account);
+    await carryOut({ name: "blockUponScreenshot", settings, news: inChats, save }, account);
+  });
+}

@@ -1,0 +1,51 @@
+import { currentUserNumber } from "@/core/account";
+import { logFailure, logPrefix } from "@/core/debugLog";
+import { device } from "@/device";
+
+const KEPT_FOR_MS = 12 * 60 * 60 * 1000;
+
+export interface LogFile {
+  name: string;
+  path: string;
+  size: number;
+}
+
+async function removeStale(path: string): Promise<void> {
+  try {
+    await device.files.remove(path);
+  } catch (error) {
+    logFailure("Removing an old log", error);
+  }
+}
+
+/** The account's own, after what is older than half a day has gone. */
+export async function fetchLogFiles(): Promise<LogFile[]> {
+  const entries = await device.files.list(device.files.folders.documents);
+  const own = entries.filter(({ name }) => name.startsWith(logPrefix(currentUserNumber())));
+  const oldest = Date.now() - KEPT_FOR_MS;
+  const stale = own.filter(({ modified }) => modified < oldest);
+  await Promise.all(stale.map(({ path }) => removeStale(path)));
+  return own.filter((file) => !stale.includes(file));
+}
+
+const KILO = 1000;
+
+/** A megabyte has a thousand kilobytes here, and each of those 1,024 bytes. */
+export function sizeInWords(bytes: number): string {
+  const kilobytes = bytes / 1024;
+  if (kilobytes < KILO) return `${kilobytes.toFixed(2)} KB`;
+  const megabytes = kilobytes / KILO;
+  return megabytes < KILO ? `${megabytes.toFixed(2)} MB` : `${(megabytes / KILO).toFixed(2)} GB`;
+}
+
+/** The day in the file's name, the same in every time zone. */
+export function dayOf(name: string): string {
+  const [, year = "", month = "", day = ""] = /_(\d{4})(\d{2})(\d{2})\./.exec(name) ?? [];
+  const date = new Date(Date.UTC(Number(year), Number(month) - 1, Number(day)));
+  return date.toLocaleDateString("en-US", {
+    timeZone: "UTC",
+    year: "numeric",
+    month: "long",
+    day: "2-digit",
+  });
+}

@@ -1,0 +1,48 @@
+import { callContact } from "@/contacts/calling";
+import { translateText } from "@/core/texts";
+import { openQuickChat } from "@/services/chat/opening";
+import { ProfileButton } from "@/ui/kit/buttons/ProfileButton";
+import { useLeave } from "@/ui/shell/navigation/place";
+
+import styles from "./contact.module.css";
+import type { ProfileProps } from "./useContact";
+
+export function Shortcuts({
+  person,
+  chatId,
+  params: { isFromChat, addFriendCallback },
+  canSearch,
+}: ProfileProps & { canSearch: boolean }) {
+  const leave = useLeave();
+
+  function search(): void {
+    leave?.();
+    addFriendCallback?.({ status: "search" });
+  }
+  return (
+    <div className={styles.shortcuts}>
+      <ProfileButton
+        iconName="profileMessageIcon"
+        text={translateText("CHAT")}
+        onClick={() => (isFromChat ? leave?.() : void openQuickChat(chatId, person))}
+      />
+      <ProfileButton
+        iconName="profileVideoIcon"
+        text={translateText("VIDEO")}
+        onClick={() => callContact(person, false)}
+      />
+      <ProfileButton
+        iconName="profileCallIcon"
+        text={translateText("CALL2")}
+        onClick={() => callContact(person, true)}
+      />
+      {canSearch && (
+        <ProfileButton
+          iconName="profileSearchIcon"
+          text={translateText("SEARCH")}
+          onClick={search}
+        />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,118 @@
+import { eventually, say } from "@testing/chatting";
+import {
+  chatOn,
+  load as loadChats,
+  rowsOn,
+  server,
+  startChat,
+  withServer,
+} from "@testing/controlling";
+import { openMessenger } from "@testing/messenger";
+import { openOtherPhone, signInOn } from "@testing/signIn";
+import { expect, test } from "vitest";
+import { EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
+
+withServer();
+
+const load = async () => ({
+  ...(await loadChats()),
+  ...(await import("@/services/security/screenshotSettings")),
+});
+const open = (name: string) => openMessenger(server, name, { load });
+
+const serverSays = (account: string, other: string) => {
+  const { onScreenshotList, blockUponScreenshot } = server.store.contacts.between(account, other);
+  return [
+    server.store.accounts.get(account).profile.ssPolicy,
+    onScreenshotList,
+    blockUponScreenshot,
+  ];
+};
+
+test("a policy saved offline and cut short by a kill reaches the friend, who can't undo it", async () => {
+  const [before, bob] = [await open("Ada"), await open("Bob")];
+  const [a, b] = [before.userNumber, bob.userNumber];
+  const chatId = await startChat(before, bob);
+  await before.goOffline();
+  await before.saveScreenshotPolicy({
+    mode: "SPECIFIC_CONTACT",
+    excludedNumbers: ["444444444"],
+    specificNumbers: [b],
+  });
+  const ada = await before.restart();
+  await ada.goOnline();
+  await ada.messagesService.friendsOnSocketSync();
+
+  await eventually(() => serverSays(a, b)).toEqual([3, true, false]);
+  await eventually(() => chatOn(bob, chatId)).toMatchObject({ enableChatLock: { [a]: true } });
+  const maps = { enableChatLock: { [a]: false }, chatLockedFor: {}, blockUponSsFor: {} };
+  const forged = { type: EConvoType.UPDATE_CHAT_LOCK, chatId, to: a, ...maps };
+  const reply = await bob.socketService.askServer(EScoketEvents.convoConfig, forged);
+  expect(reply).toMatchObject({ status: "ok" });
+  await say(bob, ada, "after");
+  await eventually(() => rowsOn(ada, chatId)).toContain("after");
+
+  const again = await ada.restart();
+  await again.transport.conversationsMerged();
+  await eventually(() => chatOn(again, chatId)).toMatchObject({ enableChatLock: { [a]: true } });
+  expect(await again.dbService.getScreenshotSettings()).toEqual({
+    mode: "SPECIFIC_CONTACT",
+    excludedNumbers: ["444444444"],
+    specificNumbers: [b],
+    blockUponNumbers: [],
+  });
+  for (const phone of [again, bob]) {
+    expect(await rowsOn(phone, chatId, EMsgTypes.screenShotProtection)).toHaveLength(1);
+  }
+});
+
+test("who is taken off the list is let back in, and stays protected as the policy says", async () => {
+  const [ada, bob] = [await open("Ada"), await open("Bob")];
+  const [a, b] = [ada.userNumber, bob.userNumber];
+  const chatId = await startChat(ada, bob);
+  await ada.saveBlockUponScreenshot([b]);
+  await eventually(() => chatOn(bob, chatId)).toMatchObject({ blockUponSsFor: { [a]: true } });
+  await bob.sendText({ to: a, text: "-", type: EMsgTypes.screenShot });
+  await eventually(() => chatOn(bob, chatId)).toMatchObject({ chatLockedFor: { [b]: true } });
+
+  const lists = { excludedNumbers: [], specificNumbers: [] };
+  await ada.saveScreenshotPolicy({ mode: "OFF", ...lists });
+  await eventually(() => rowsOn(bob, chatId, EMsgTypes.screenShotProtection)).toHaveLength(2);
+  const locked = { enableChatLock: { [a]: true }, chatLockedFor: { [b]: true } };
+  for (const phone of [ada, bob]) expect(await chatOn(phone, chatId)).toMatchObject(locked);
+
+  await ada.saveBlockUponScreenshot([]);
+  const free = {
+    enableChatLock: { [a]: false },
+    chatLockedFor: { [b]: false },
+    blockUponSsFor: { [a]: false },
+  };
+  for (const phone of [ada, bob]) await eventually(() => chatOn(phone, chatId)).toMatchObject(free);
+  await eventually(() => serverSays(a, b)).toEqual([0, false, false]);
+
+  await ada.saveScreenshotPolicy({ mode: "BLOCK_EVERYONE", ...lists });
+  const cleo = await open("Cleo");
+  const later = await startChat(ada, cleo);
+  await eventually(() => chatOn(cleo, later)).toMatchObject({ enableChatLock: { [a]: true } });
+});
+
+test("a new phone gets the policy, its list and whom a screenshot locks out", async () => {
+  const [ada, bob, cleo] = [await open("Ada"), await open("Bob"), await open("Cleo")];
+  await startChat(ada, bob);
+  await startChat(ada, cleo);
+  const policy = {
+    mode: "EVERYONE_EXCLUDE",
+    excludedNumbers: [bob.userNumber],
+    specificNumbers: [],
+  } as const;
+  await ada.saveScreenshotPolicy(policy);
+  await ada.saveBlockUponScreenshot([cleo.userNumber]);
+  await eventually(() => serverSays(ada.userNumber, cleo.userNumber)).toEqual([2, false, true]);
+
+  const phone = await openOtherPhone(server);
+  expect(await signInOn(phone, ada)).toEqual({ kind: "signedIn" });
+  await phone.transport.InitSocket();
+  await phone.messagesService.friendsOnSocketSync();
+  const settings = { ...policy, blockUponNumbers: [cleo.userNumber] };
+  await eventually(() => phone.dbService.getScreenshotSettings()).toEqual(settings);
+});

@@ -1,0 +1,15 @@
+import { useEffect, useState } from "react";
+import { dbService } from "@/db";
+import type { ScreenshotSettings } from "@/db/screenshots/policy";
+import { attempt } from "../protection/attempt";
+
+/** Null until they are read: what can't be read must not be saved over. */
+export function useStoredSettings() {
+  const [stored, setStored] = useState<ScreenshotSettings | null>(null);
+  useEffect(() => {
+    void attempt("Reading the screenshot settings", async () =>
+      setStored(await dbService.getScreenshotSettings()),
+    );
+  }, []);
+  return [stored, setStored] as const;
+}

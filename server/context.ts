@@ -1,5 +1,6 @@
 import type { EventEmitter } from "node:events";
 import type { IncomingMessage } from "node:http";
+import type { Relay } from "./relay";
 import type { Hasher } from "./security/hashing";
 import type { Limiter } from "./security/limiter";
 import type { Lookups } from "./security/lookups";
@@ -27,6 +28,7 @@ export interface Context {
   limiter: Limiter;
   lookups: Lookups;
   hasher: Hasher;
+  relay: Relay;
   /** Who a request or a socket's handshake comes from, as limits count it. */
   addressOf(request: IncomingMessage): string;
   /** The origin of links and file addresses. Known once the server listens. */

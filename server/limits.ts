@@ -35,6 +35,7 @@ export const LIMITS = {
   uploadedBytesByAddress: { most: 5 * GIGABYTE, per: "address", within: DAY, refusal: "too_many_uploads" },
   contacts: { most: 5000, per: "account", refusal: "too_many_contacts" },
   links: { most: 200, per: "account", within: DAY },
+  calls: { most: 200, per: "account", within: HOUR },
   abuseReports: { most: 50, per: "account", within: DAY },
   abuseReportsByAddress: { most: 200, per: "address", within: DAY },
   mailsByAddress: { most: 50, per: "address", within: HOUR },

@@ -30,7 +30,10 @@ export const CHAT_HISTORY = CLIENT_TYPES.filter(
 
 /** How a receiver stands towards a sender. */
 export interface Relation {
-  receiver: Pick<Profile, "allowMessages" | "allowVoiceNotes" | "hideLastSeen">;
+  receiver: Pick<
+    Profile,
+    "allowMessages" | "allowVoiceNotes" | "allowCalls" | "allowVideoCalls" | "hideLastSeen"
+  >;
   /** The receiver has added the sender. */
   isFriend: boolean;
   /** By the receiver's own doing: he has added the sender, begun their chat, or written in it. */
@@ -64,6 +67,13 @@ const mayBefriend: Rule = (it) => isHeard(it) || (mayWrite(it) && it.haveMet());
 const takesVoice: Rule = ({ receiver: { allowVoiceNotes }, isFriend }) =>
   allowVoiceNotes === ECALLSTATES.FRIENDS ? isFriend : allowVoiceNotes !== ECALLSTATES.DISABLED;
 
+const takesCalls =
+  (kind: "allowCalls" | "allowVideoCalls"): Rule =>
+  (it) =>
+    noBlock(it) &&
+    (it.receiver[kind] === ECALLSTATES.ALLOW_EVERYONE ||
+      (it.receiver[kind] !== ECALLSTATES.DISABLED && it.isFriend));
+
 /** Every way in which one person reaches another, and when it is open. */
 export const APPROACHES = {
   /** Starts a chat, brings it back, or goes on with it. */
@@ -80,6 +90,8 @@ export const APPROACHES = {
   erasure: (it) => !it.isBlocked && haveTie(it),
   /** The sender has blocked or unblocked the receiver, or is gone. It passes a block. */
   parting: (it) => it.isBlocked || haveTie(it) || (settingsAdmit(it) && it.haveMet()),
+  call: takesCalls("allowCalls"),
+  videoCall: takesCalls("allowVideoCalls"),
   /** The receiver has asked for it. */
   presence: noBlock,
 } satisfies Record<string, Rule>;

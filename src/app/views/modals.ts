@@ -66,8 +66,14 @@ export const modals: ModalTable = {
   },
   AvailableMediaModal: {
     concealing: "refused",
-    view: notAvailable,
-    clear: true,
+    view: lazyView(
+      () => import("@/calls/screens/sound/AvailableMediaModal"),
+      "AvailableMediaModal",
+    ),
+    sheet: 0.2,
+    frosted: true,
+    hideCloseButton: true,
+    close: "onClose",
     overLock: true,
     rank: "overPrompts",
   },
@@ -262,9 +268,12 @@ export const modals: ModalTable = {
   },
   CallNotAnsweredModal: {
     concealing: "refused",
-    view: lazyView(() => import("../notices/CallNotAnsweredModal"), "CallNotAnsweredModal"),
+    view: lazyView(
+      () => import("@/calls/screens/followUp/CallNotAnsweredModal"),
+      "CallNotAnsweredModal",
+    ),
     fade: true,
-    clear: true,
+    close: "closeCallback",
     rank: "viewer",
   },
   DoNotDisturbModal: {

@@ -101,7 +101,10 @@ export const routes: RouteTable = {
     concealing: "emptied",
     view: lazyView(() => import("@/contacts/add/SearchByYarvoNumber"), "SearchByYarvoNumber"),
   },
-  callLogs: { concealing: "refused", view: notAvailable },
+  callLogs: {
+    concealing: "emptied",
+    view: lazyView(() => import("@/calls/screens/log/CallLogs"), "CalllLogs"),
+  },
   directMessage: {
     concealing: "emptied",
     view: lazyView(() => import("@/contacts/list/DirectMessage"), "DirectMessage"),
@@ -160,7 +163,13 @@ export const routes: RouteTable = {
   },
   blockOnScreenShot: { concealing: "refused", view: notAvailable },
   NotificationSettingPage: { concealing: "refused", view: notAvailable },
-  IncomingCallRingtone: { concealing: "refused", view: notAvailable },
+  IncomingCallRingtone: {
+    concealing: "refused",
+    view: lazyView(
+      () => import("@/calls/screens/sound/IncomingCallRingtone"),
+      "IncomingCallRingtone",
+    ),
+  },
   Ping: { concealing: "refused", view: notAvailable },
   Tutorials: { concealing: "refused", view: notAvailable },
   TutorialVideos: { concealing: "refused", view: notAvailable },
@@ -202,7 +211,10 @@ export const routes: RouteTable = {
     concealing: "refused",
     view: lazyView(() => import("@/ui/chat/media/voice/VoiceFilter"), "VoiceFilter"),
   },
-  VideoCallQuality: { concealing: "refused", view: notAvailable },
+  VideoCallQuality: {
+    concealing: "refused",
+    view: lazyView(() => import("@/calls/screens/quality/VideoCallQuality"), "VideoCallQuality"),
+  },
   OfflineLockedList: { concealing: "emptied", view: notAvailable },
   avatarScreen: {
     concealing: "shown",

@@ -1,3 +1,4 @@
+import { wireCalls } from "./calls";
 import { wireControl } from "./control";
 import { wireDatabase } from "./database";
 import { wireMedia } from "./media";
@@ -11,6 +12,7 @@ export function wireRooms(): void {
   wireMessaging();
   wireMedia();
   wireControl();
+  wireCalls();
   wireSecurity();
   wireTransport();
 }

@@ -2,6 +2,8 @@ import { actions } from "./actions";
 import { agreement } from "./agreement";
 import { api } from "./api";
 import { bubbles } from "./bubbles";
+import { callScreens } from "./callScreens";
+import { calls } from "./calls";
 import { chat } from "./chat";
 import { common } from "./common";
 import { composer } from "./composer";
@@ -31,6 +33,8 @@ export const en = {
   ...actions,
   ...agreement,
   ...api,
+  ...calls,
+  ...callScreens,
   ...chat,
   ...bubbles,
   ...common,

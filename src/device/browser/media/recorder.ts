@@ -1,5 +1,6 @@
 import { MicrophoneError } from "../../errors";
 import type { Recorder, Recording } from "../../types";
+import { keepAwake } from "../phone/keepAwake";
 
 /** AAC plays on every phone. A browser that writes no MP4 chooses its own format. */
 const FORMATS = ["audio/mp4;codecs=mp4a.40.2", "audio/mp4"];
@@ -7,12 +8,6 @@ const BITRATE = 64_000;
 
 function switchOff(stream: MediaStream): void {
   for (const track of stream.getTracks()) track.stop();
-}
-
-/** A screen that dims hides the page, and that would end the recording. It may be refused. */
-function keepAwake(): () => void {
-  const lock = navigator.wakeLock?.request("screen").catch(() => undefined);
-  return () => void lock?.then((held) => held?.release());
 }
 
 function record(stream: MediaStream, onLost: () => void): Recording {

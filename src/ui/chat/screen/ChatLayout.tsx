@@ -5,6 +5,7 @@ import { MessageUpkeep } from "../bubbles/MessageUpkeep";
 import { ChatFooter } from "../footer/ChatFooter";
 import { ChatHeader } from "../header/ChatHeader";
 import { ChatList } from "../list/ChatList";
+import { LeftVoice } from "../media/voice/LeftVoice";
 import { ChatWallpaperBackground } from "../overlays/ChatWallpaperBackground";
 import { EditMessagePreview } from "../overlays/EditMessagePreview";
 import { SearchedMessageComponent } from "../search/SearchedMessageComponent";
@@ -59,6 +60,7 @@ export function ChatLayout({ parts }: { parts: KindParts }) {
       <CopyTextComponent />
       <MessageUpkeep />
       <BubbleTimerSheet />
+      <LeftVoice />
     </Screen>
   );
 }

@@ -1,7 +1,14 @@
 import { expect, test } from "vitest";
 import { openWorld, type Phone } from "./harness";
 import { chooseName, frontScreen, register } from "./steps/accounts";
-import { leaveProfile, messageField, messageRow, openChat, openProfile } from "./steps/chats";
+import {
+  leaveChat,
+  leaveProfile,
+  messageField,
+  messageRow,
+  openChat,
+  openProfile,
+} from "./steps/chats";
 import { addFriend, openContacts } from "./steps/friends";
 
 /** Zoom leaves a page fewer points. The usual size comes last, for the steps in between. */
@@ -59,7 +66,7 @@ async function readInEverySize(phone: Phone, screen: string, check?: Check): Pro
 
 test("the main screens can be read with doubled type, zoomed, and on a small phone", async () => {
   const world = await openWorld();
-  const calm = { reducedMotion: true };
+  const calm = { reducedMotion: true, tone: 440 };
   const [ada, ben] = await Promise.all([
     world.phone("phone-a", calm),
     world.phone("phone-b", calm),
@@ -72,7 +79,7 @@ test("the main screens can be read with doubled type, zoomed, and on a small pho
   await ada.open();
 
   const name = "Benedita Vasconcelos";
-  const [, number] = await Promise.all([register(ada, "Ada"), register(ben, name)]);
+  const [adas, number] = await Promise.all([register(ada, "Ada"), register(ben, name)]);
   await readInEverySize(ada, "the first steps");
   await addFriend(ada, { name, number });
   await readInEverySize(ada, "the chat list");
@@ -106,4 +113,17 @@ test("the main screens can be read with doubled type, zoomed, and on a small pho
   await frontScreen(ada, "chat").getByRole("button", { name: "Attach" }).click();
   await ada.sees("Camera");
   await readInEverySize(ada, "the attachments");
+  await ada.page.keyboard.press("Escape");
+
+  await leaveChat(ada);
+  await openContacts(ada);
+  await addFriend(ben, { name: "Ada", number: adas }, { askBack: false });
+  await ada.tap(`Call ${name}`);
+  await ben.tap("Decline");
+  await ada.sees("Leave a message?");
+  await readInEverySize(ada, "a call that was declined");
+  await ada.tap("Close");
+  await ada.page.getByRole("tab", { name: "Calls" }).click();
+  await ada.sees("Outgoing voice call");
+  await readInEverySize(ada, "the calls");
 });

@@ -1,5 +1,6 @@
 import type { EventEmitter } from "node:events";
 import type { IncomingMessage } from "node:http";
+import type { Relay } from "./relay";
 import type { GroupKeys } from "./security/groupKeys";
 import type { Hasher } from "./security/hashing";
 import type { Limiter } from "./security/limiter";
@@ -29,6 +30,7 @@ export interface Context {
   lookups: Lookups;
   hasher: Hasher;
   groupKeys: GroupKeys;
+  relay: Relay;
   /** Who a request or a socket's handshake comes from, as limits count it. */
   addressOf(request: IncomingMessage): string;
   /** The origin of links and file addresses. Known once the server listens. */

@@ -39,6 +39,7 @@ export const LIMITS = {
   groupInvitations: { most: 2000, per: "account", within: DAY },
   // Those who have joined and those who are invited.
   groupMembers: { most: 256, per: "group", refusal: "group_full" },
+  calls: { most: 200, per: "account", within: HOUR },
   abuseReports: { most: 50, per: "account", within: DAY },
   abuseReportsByAddress: { most: 200, per: "address", within: DAY },
   mailsByAddress: { most: 50, per: "address", within: HOUR },

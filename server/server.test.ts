@@ -40,4 +40,6 @@ test("what keeps it from starting is said, with the setting that helps", async (
   await expect(start({ YARVO_DATA: join(file, "data") })).rejects.toThrow(/YARVO_DATA/);
   await expect(start({ YARVO_PORT: "many" })).rejects.toThrow(/YARVO_PORT/);
   await expect(start({ YARVO_TLS_CERT: file })).rejects.toThrow(/YARVO_TLS_KEY/);
+  await expect(start({ YARVO_TURN_URLS: "turn:a.example" })).rejects.toThrow(/YARVO_TURN_SECRET/);
+  await expect(start({ YARVO_RELAY_ADDRESS: "203.0.113.9" })).rejects.toThrow(/RELAY_ADDRESS/);
 });

@@ -6,6 +6,7 @@ import cors from "@fastify/cors";
 import Fastify, { type FastifyInstance } from "fastify";
 import type { Context } from "./context";
 import { type Door, listRoutes } from "./doors";
+import { startRelay } from "./relay";
 import { addRoutes } from "./routes";
 import { createAddressReader } from "./security/address";
 import { openGroupKeys } from "./security/groupKeys";
@@ -42,6 +43,10 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
   const routes = listRoutes(app);
   const store = openData(settings.dataFolder);
   const groupKeys = openKeys(settings, store);
+  const relay = await startRelay(settings).catch((error: unknown) => {
+    store.close();
+    throw error;
+  });
   const scheme = settings.tls ? "https" : "http";
   const limiter = createLimiter(settings);
   const context: Context = {
@@ -52,6 +57,7 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
     lookups: createLookups(store, limiter),
     hasher: createHasher(settings.hashCost, limiter),
     groupKeys,
+    relay,
     addressOf: createAddressReader(settings.trustedProxies),
     publicUrl: () => settings.publicUrl ?? `${scheme}://localhost:${portOf(app)}`,
   };
@@ -71,6 +77,7 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
     const impatience = setTimeout(() => app.server.closeAllConnections(), STOP_GRACE);
     await app.close();
     clearTimeout(impatience);
+    await relay.stop();
     store.close();
   }
 

@@ -2,6 +2,7 @@ import { readFileSync } from "node:fs";
 import { resolve } from "node:path";
 import { z } from "zod";
 import { KEPT_FILE_DAYS } from "@/wire/keptFiles";
+import { type CallSettings, callVariables, isTurnWhole, readCallSettings } from "./callSettings";
 import { LIMITS, type LimitName, variableOf } from "./limits";
 import { createAddressReader } from "./security/address";
 import { DAY } from "./time";
@@ -34,6 +35,7 @@ const limitVariables = z.strictObject(
 
 const variables = z
   .object({
+    ...callVariables,
     YARVO_PORT: whole(0, 65_535).default(4600),
     YARVO_HOST: z.string().default("127.0.0.1"),
     YARVO_DATA: z.string().default(".data"),
@@ -60,6 +62,10 @@ const variables = z
   .refine((env) => !env.YARVO_TLS_CERT === !env.YARVO_TLS_KEY, {
     path: ["YARVO_TLS_CERT"],
     error: "set it together with YARVO_TLS_KEY",
+  })
+  .refine(isTurnWhole, {
+    path: ["YARVO_TURN_URLS"],
+    error: "set it together with YARVO_TURN_SECRET",
   });
 
 const tutorialList = z.array(
@@ -99,6 +105,7 @@ export interface Settings {
   translateUrl: string | null;
   tutorials: z.output<typeof tutorialList>;
   maintenance: { startsAt: number; minutes: number } | null;
+  calls: CallSettings;
   log(line: string): void;
   /** For what no caller and no other service is to blame for. */
   reportFault(what: string, error: unknown): void;
@@ -155,6 +162,7 @@ export function readSettings(environment: Record<string, string | undefined>): S
     maintenance: env.YARVO_MAINTENANCE_AT
       ? { startsAt: Date.parse(env.YARVO_MAINTENANCE_AT), minutes: env.YARVO_MAINTENANCE_MINUTES }
       : null,
+    calls: readCallSettings(env, env.YARVO_HOST),
     log: (line) => console.log(line),
     reportFault: (what, error) =>
       console.error(`${what} failed: ${error instanceof Error ? error.stack : error}`),

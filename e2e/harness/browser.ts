@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { type BrowserContext, chromium } from "playwright-core";
 import { findChromium, findLightChromium } from "../../scripts/browsers.mjs";
 import { launchFirefox } from "./firefox";
+import { writeTone } from "./tone";
 
 export const SIZES = {
   small: { width: 360, height: 640 },
@@ -23,6 +24,8 @@ export interface PhoneOptions {
   tour?: boolean;
   /** A file of JPEG pictures (.mjpeg) that the camera sees, read anew each time it is switched on. */
   camera?: string;
+  /** For calls: the pitch in Hz that its microphone hears. */
+  tone?: number;
   /** Firefox, in this kind of window, in place of Chromium. Of the above it knows size and tour. */
   firefox?: "ordinary" | "private";
 }
@@ -34,17 +37,30 @@ const FLAGS = [
   "--use-fake-ui-for-media-stream",
 ];
 
+/** The browser has no screen to ask on, and two phones of one machine meet on loopback. */
+function callFlags(profile: string, pitch: number): string[] {
+  const file = `${profile}.wav`;
+  writeTone(file, pitch);
+  return [
+    `--use-file-for-fake-audio-capture=${file}`,
+    "--autoplay-policy=no-user-gesture-required",
+    "--allow-loopback-in-peer-connection",
+  ];
+}
+
 /** A browser of the phone's own, keeping its storage in `profile`. */
 export function launchBrowser(profile: string, options: PhoneOptions): Promise<BrowserContext> {
-  const { theme = "dark", size = "usual", reducedMotion = false, scale = 1 } = options;
+  const { theme = "dark", size = "usual", reducedMotion = false, scale = 1, tone } = options;
   if (options.firefox) return launchFirefox(profile, SIZES[size], options.firefox === "private");
   // A killed browser leaves its claim on the profile behind.
   rmSync(join(profile, "SingletonLock"), { force: true });
   return chromium.launchPersistentContext(profile, {
     executablePath: options.wholeBrowser ? findChromium() : findLightChromium(),
-    args: options.camera
-      ? [...FLAGS, `--use-file-for-fake-video-capture=${options.camera}`]
-      : FLAGS,
+    args: [
+      ...FLAGS,
+      ...(options.camera ? [`--use-file-for-fake-video-capture=${options.camera}`] : []),
+      ...(tone ? callFlags(profile, tone) : []),
+    ],
     viewport: SIZES[size],
     deviceScaleFactor: scale,
     hasTouch: size !== "desktop",
@@ -52,7 +68,10 @@ export function launchBrowser(profile: string, options: PhoneOptions): Promise<B
     colorScheme: theme,
     reducedMotion: reducedMotion ? "reduce" : "no-preference",
     locale: "en-GB",
-    permissions: ["clipboard-read", "clipboard-write"],
+    permissions: [
+      ...["clipboard-read", "clipboard-write"],
+      ...(tone ? ["microphone", "camera"] : []),
+    ],
   });
 }
 

@@ -4,6 +4,7 @@ import { cp, mkdtemp, rename } from "node:fs/promises";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { promisify } from "node:util";
+import type { Settings } from "@server/settings";
 
 export const PROBE_PATH = "/probe.js";
 export const BLANK_PATH = "/blank.html";
@@ -16,6 +17,8 @@ export interface SiteOptions {
    * with the app, so it sees the running app's services.
    */
   probe?: URL;
+  /** Where the server's settings differ from those of every test. */
+  settings?: Partial<Settings>;
   /** With the precompressed files of a real release, which take seconds to make. */
   compressed?: boolean;
 }

@@ -25,7 +25,7 @@ export async function createWorld(options: SiteOptions = {}): Promise<World> {
   const folder = await mkdtemp(join(tmpdir(), "yarvo-world-"));
   const siteFolder = join(folder, "site");
   await buildSite(siteFolder, options);
-  const server = await startTestServer({ siteFolder });
+  const server = await startTestServer({ siteFolder, ...options.settings });
   const phones: Phone[] = [];
   const lines: Line[] = [];
 

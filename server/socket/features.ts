@@ -1,13 +1,17 @@
 import { ESpecialAccessTypes } from "@/wire/enums";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import type { FeatureAccessFlag, FeatureFlagEvent } from "@/wire/socket/featureFlags";
+import type { Settings } from "../settings";
 
 const EVERYONE = { status: ESpecialAccessTypes.GLOBAL, numbers: [] };
 const NOBODY = { status: ESpecialAccessTypes.OFF, numbers: [] };
 const only = (...numbers: string[]) => ({ status: ESpecialAccessTypes.RESTRICTED, numbers });
 
 /** Sent whole at every connection, since the app forgets most of them when it restarts. */
-export const featureFlagsFor = (account: string): Record<FeatureFlagEvent, FeatureAccessFlag> => ({
+export const featureFlagsFor = (
+  account: string,
+  { calls }: Settings,
+): Record<FeatureFlagEvent, FeatureAccessFlag> => ({
   specialAccess: EVERYONE,
   specialAccessEmojiAnimated: EVERYONE,
   specialAccessReaction: EVERYONE,
@@ -17,6 +21,7 @@ export const featureFlagsFor = (account: string): Record<FeatureFlagEvent, Featu
   specialAccessYarvoViewOnce: EVERYONE,
   specialAccessYarvoGroupTimer: EVERYONE,
   specialAccessYarvoScreenShotBlock: EVERYONE,
+  specialAccessYarvoNewCalling: calls.isServiceOn ? EVERYONE : NOBODY,
 
   // There is no cloud bucket: "restricted" sends media through this server.
   specialAccessAwsRestriction: only(account),
@@ -27,7 +32,6 @@ export const featureFlagsFor = (account: string): Record<FeatureFlagEvent, Featu
 
   // What this server or a browser can't back up with deeds.
   specialAccessGroupCallNumbers: NOBODY,
-  specialAccessYarvoNewCalling: NOBODY,
   specialAccessYarvoSaveToVemmo: NOBODY,
   specialAccessYarvoyarvobackup: NOBODY,
   specialAccessYarvoSyncFeature: NOBODY,

@@ -48,10 +48,16 @@ function sendInit(
   post.send(connection, EScoketEvents.INIT, { data });
 }
 
-export function sendConfiguration({ post }: Hub, connection: Connection): void {
+export function sendConfiguration(hub: Hub, connection: Connection): void {
+  const { post, relay, settings } = hub;
   const configuration = {
-    [EScoketEvents.GET_TOKEN]: { token: { iceServers: [] } },
-    ...featureFlagsFor(connection.account),
+    [EScoketEvents.GET_TOKEN]: {
+      token: {
+        iceServers: relay.serversFor(connection.account),
+        iceTransportPolicyAndroid: settings.calls.isRelayOnly ? "relay" : "all",
+      },
+    },
+    ...featureFlagsFor(connection.account, settings),
     bucketConstants: mediaSession(),
     // Empty texts leave the wording to the app, which knows the language.
     languages: { linkText: "", groupLinkTextV2: "" },
@@ -92,9 +98,13 @@ export function* sendState(hub: Hub, connection: Connection): Steps {
     EScoketEvents.USER_SPAM_CONVERSATIONS,
     chats.filter(isRequest).map((chat) => conversationRecord(chat, account)),
   );
+  const sendRinging = () =>
+    send(EScoketEvents.GET_PENDING_CALL, { data: hub.calls.waitingFor(account) });
+  // After many messages it would have rung out.
+  if (hub.calls.waitingFor(account).length > 0) sendRinging();
   yield* sendWaiting(hub, connection, "messages", upTo);
   yield* sendGroupPosts(hub, connection, lastGroupPost);
-  send(EScoketEvents.GET_PENDING_CALL, { data: [] });
+  sendRinging();
   if (connection.isFreshSignIn) sendMissingFriends(hub, connection, []);
   yield* sendWaiting(hub, connection, "notices", upTo);
 }

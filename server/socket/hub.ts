@@ -1,6 +1,7 @@
 import type { Context } from "../context";
 import { type Connection, type Connections, createConnections } from "./connections";
 import { createKeptFiles, type KeptFiles } from "./keptFiles";
+import { createLiveCalls, type LiveCalls } from "./liveCalls";
 import { createPost, type Post } from "./post";
 import { createTurns, type Turns } from "./turns";
 
@@ -10,6 +11,7 @@ export interface Hub extends Context {
   turns: Turns;
   post: Post;
   keptFiles: KeptFiles;
+  calls: LiveCalls;
   /** A `created` for what the server writes itself: the time, but never the same twice. */
   nextCreated(): string;
 }
@@ -19,13 +21,15 @@ export function createHub(context: Context): Hub {
   const connections = createConnections();
   const turns = createTurns(store, (error) => settings.reportFault("Sending to a socket", error));
   const keptFiles = createKeptFiles(context, turns);
+  const post = createPost(context, connections, turns, keptFiles);
   let lastCreated = 0;
   return {
     ...context,
     connections,
     turns,
-    post: createPost(context, connections, turns, keptFiles),
+    post,
     keptFiles,
+    calls: createLiveCalls({ ...context, connections, turns, post }),
     nextCreated() {
       lastCreated = Math.max(lastCreated + 1, Date.now());
       return String(lastCreated);

@@ -72,6 +72,7 @@ export function arrive(hub: Hub, connection: Connection): void {
 export function leave(hub: Hub, connection: Connection): void {
   if (!hub.connections.has(connection)) return;
   hub.connections.remove(connection);
+  hub.calls.onLeave(connection);
   if (connection.wasServed) recordPresence(hub, connection);
 }
 

@@ -142,6 +142,13 @@ export function createPost(
       }
     },
 
+    /** What a running call needs, ahead of any backlog: for one of the devices, or for all. */
+    tellAtOnce({ account }: Audience, udid: string | null, event: string, payload: unknown): void {
+      for (const connection of connections.served(account)) {
+        if (udid === null || connection.udid === udid) send(connection, event, payload);
+      }
+    },
+
     /** For those of the audience who watch the sender. */
     tellWatchers({ sender, account }: Audience, event: string, ...payload: unknown[]): void {
       for (const { watched, socket } of connections.served(account)) {

@@ -32,7 +32,12 @@ export const CHAT_HISTORY = CLIENT_TYPES.filter(
 export interface Relation {
   receiver: Pick<
     Profile,
-    "allowGroupsInvitation" | "allowMessages" | "allowVoiceNotes" | "hideLastSeen"
+    | "allowCalls"
+    | "allowGroupsInvitation"
+    | "allowMessages"
+    | "allowVideoCalls"
+    | "allowVoiceNotes"
+    | "hideLastSeen"
   >;
   /** The receiver has added the sender. */
   isFriend: boolean;
@@ -72,6 +77,13 @@ const takesGroups: Rule = ({ receiver: { allowGroupsInvitation }, isFriend }) =>
     ? isFriend
     : allowGroupsInvitation !== ECALLSTATES.DISABLED;
 
+const takesCalls =
+  (kind: "allowCalls" | "allowVideoCalls"): Rule =>
+  (it) =>
+    noBlock(it) &&
+    (it.receiver[kind] === ECALLSTATES.ALLOW_EVERYONE ||
+      (it.receiver[kind] !== ECALLSTATES.DISABLED && it.isFriend));
+
 /** Every way in which one person reaches another, and when it is open. */
 export const APPROACHES = {
   /** Starts a chat, brings it back, or goes on with it. */
@@ -90,6 +102,8 @@ export const APPROACHES = {
   parting: (it) => it.isBlocked || haveTie(it) || (settingsAdmit(it) && it.haveMet()),
   /** Into a group. */
   groupInvitation: (it) => noBlock(it) && takesGroups(it),
+  call: takesCalls("allowCalls"),
+  videoCall: takesCalls("allowVideoCalls"),
   /** The receiver has asked for it. */
   presence: noBlock,
 } satisfies Record<string, Rule>;

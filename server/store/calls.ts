@@ -1,4 +1,4 @@
-import { randomUUID } from "node:crypto";
+import { randomBytes } from "node:crypto";
 import { z } from "zod";
 import { ECallType } from "@/wire/enums";
 import { type Database, flagColumn } from "./database";
@@ -24,13 +24,16 @@ type NewCall = Pick<CallView, "pushId" | "caller" | "receiver" | "isAudioCall" |
   receiverName: string;
 };
 
+/** Nobody can guess it. In digits, so that one made for show looks like any other. */
+export const newCallId = () => BigInt(`0x${randomBytes(16).toString("hex")}`).toString();
+
 const VIEWS = "SELECT * FROM callViews JOIN calls ON id = callId WHERE viewer = ?";
 
 /** Each party has a view of a call: renaming and deleting touch the own view alone. */
 export function callStore(db: Database) {
   return {
     add(call: NewCall): string {
-      const id = randomUUID();
+      const id = newCallId();
       const { pushId, caller, receiver, isAudioCall, status } = call;
       const addView = "REPLACE INTO callViews VALUES (?, ?, ?, ?)";
       db.transaction(() => {
@@ -49,6 +52,10 @@ export function callStore(db: Database) {
 
     findByPushId: (viewer: string, pushId: string) =>
       db.get(viewRow, `${VIEWS} AND pushId = ?`, viewer, pushId),
+
+    setStatus(id: string, status: ECallType): void {
+      db.run("UPDATE calls SET status = ? WHERE id = ?", status, id);
+    },
 
     rename(viewer: string, other: string, name: string): void {
       db.run(

@@ -2,6 +2,7 @@ import { PinLock } from "@/account/lock/PinLock";
 import { PassCodeSecurityComponent } from "@/account/overlays/PassCodeSecurityComponent";
 import { StealthWipeoutOverlay } from "@/account/overlays/StealthWipeoutOverlay";
 import { TouchIDSecurityComponent } from "@/account/overlays/TouchIDSecurityComponent";
+import { CallingComponents } from "@/calls/screens/CallingComponents";
 import { inBackground } from "@/core/debugLog";
 import { provideServicePorts } from "@/services/ports";
 import { BannerHost } from "@/ui/shell/banner/BannerHost";
@@ -15,6 +16,7 @@ import { wireRooms } from "./wiring";
 /** What is mounted over the screens for the rest of the run. */
 export const overlays = (
   <>
+    <CallingComponents />
     <PassCodeSecurityComponent />
     <PinLock />
     <StealthWipeoutOverlay />

@@ -4,7 +4,10 @@ import callEndSound from "@/assets/sounds/end_call.mp3?no-inline";
 import ringtone from "@/assets/sounds/incallmanager_ringtone.mp3?no-inline";
 import { delay } from "@/core/async/deadline";
 import { globalState } from "@/core/globalState";
+import { RINGTONES } from "@/core/helpers/ringtones";
+import { prefs } from "@/core/prefs";
 import { device, type Playback } from "@/device";
+import { ringtoneUrl } from "./ringtones";
 
 const FULL_VOLUME = 1;
 const RINGBACK_VOLUME = 0.1;
@@ -39,8 +42,18 @@ export async function playEndBusySound(isBusy: boolean): Promise<void> {
   device.sound.start(isBusy ? busyTone : endTone, FULL_VOLUME);
 }
 
+/** A chosen ringtone is short, and rings until it is stopped. */
+function ringWith(url: string): void {
+  const started = device.sound.start(url, RINGTONE_VOLUME);
+  ringing = started;
+  void started.finished.then((isWhole) => isWhole && ringing === started && ringWith(url));
+}
+
 export function playIncomongRingBack(): void {
-  if (!globalState.isPlayingVoice) ringing ??= device.sound.start(ringtone, RINGTONE_VOLUME);
+  if (globalState.isPlayingVoice || ringing) return;
+  const chosen = RINGTONES.find(({ file }) => file === prefs.CALL_SOUND.get());
+  if (chosen) ringWith(ringtoneUrl(chosen));
+  else ringing = device.sound.start(ringtone, RINGTONE_VOLUME);
 }
 
 /** Resolves when the ringtone has faded out. The next one may start meanwhile. */

@@ -1,9 +1,9 @@
-import { alertService } from "@/core/alerts";
-import { translateText } from "@/core/texts";
+import { callEngine } from "@/core/engines/calls";
 import { validateCallAllowed } from "@/services/chat/callCheck";
 import type { FriendProfile } from "@/wire/records/friend";
 
-/** Where the call buttons of contacts lead. The app places no calls yet, and says so. */
-export function callContact(user: FriendProfile, _isAudio = true): void {
-  if (validateCallAllowed(user)) alertService.show(translateText("NOT_AVAILABLE_YET"));
+/** Where every call button leads. The engine says why when there is no call. */
+export function callContact(user: FriendProfile, isAudio = true): void {
+  if (!validateCallAllowed(user)) return;
+  callEngine.tell("Placing a call", (calls) => calls.newInitCall(user, user.userNumber, isAudio));
 }

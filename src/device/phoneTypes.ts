@@ -1,11 +1,12 @@
 import type { Unsubscribe } from "./shared/listeners";
 
-export type VibrationKind = "keyTap" | "doubleKeyTap" | "callEnded";
+export type VibrationKind = "keyTap" | "doubleKeyTap" | "callEnded" | "incomingCall";
 
 /** Where the browser can't vibrate, nothing happens. */
 export interface Vibration {
   smallVibrate(kind: VibrationKind): void;
   smallVibrateHeptic(kind: VibrationKind): void;
+  stop(): void;
 }
 
 /** -1: not asked yet, 0: refused or not offered by this browser, 1: granted. */

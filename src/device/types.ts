@@ -1,4 +1,5 @@
 import type { Audio, Recorder } from "./audioTypes";
+import type { CallMedia, DeviceCalls, SystemCalls } from "./callTypes";
 import type { Camera } from "./cameraTypes";
 import type { Pickers, Pictures, Videos } from "./mediaTypes";
 import type {
@@ -14,6 +15,7 @@ import type { Unsubscribe } from "./shared/listeners";
 import type { Transfers } from "./transfer/types";
 
 export type * from "./audioTypes";
+export type * from "./callTypes";
 export type * from "./cameraTypes";
 export type * from "./mediaTypes";
 export type * from "./phoneTypes";
@@ -44,6 +46,9 @@ export interface Device {
   camera: Camera;
   recorder: Recorder;
   audio: Audio;
+  callMedia: CallMedia;
+  calls: DeviceCalls;
+  systemCalls: SystemCalls;
   display: Display;
   permissions: Permissions;
   backgroundTimer: BackgroundTimer;
@@ -213,6 +218,8 @@ export interface AppStateSource {
 
 export interface Network {
   isConnected(): boolean;
+  /** As the phone judges it. A browser that doesn't say finds every line good. */
+  quality(): "ok" | "moderate" | "weak";
   onChange(listener: (isConnected: boolean) => void): Unsubscribe;
 }
 

@@ -82,7 +82,7 @@ export const commonMessageService = {
 /**
  * What the flows of every room share. All that is listed here loads with the engines, so what only
  * single screens need is left out and imported from its file: `texts/` (time labels, emoji tests,
- * mentions), `menus/`, `files/saving`, `files/sizes` and `device/ringtones`.
+ * mentions), `menus/`, `files/saving` and `files/sizes`.
  */
 export const commonService = {
   ...securityOperations,

@@ -1,5 +1,6 @@
 import type { Hub } from "../hub";
 import { createRouter, type Router } from "../router";
+import { callHandlers } from "./calls";
 import { chatHandlers } from "./chat";
 import { conversationHandlers } from "./conversations";
 import { deviceHandlers } from "./devices";
@@ -12,6 +13,7 @@ import { serviceHandlers } from "./service";
 import { unavailableHandlers } from "./unavailable";
 
 const FAMILIES: ((router: Router, hub: Hub) => void)[] = [
+  callHandlers,
   chatHandlers,
   conversationHandlers,
   deviceHandlers,

@@ -4,15 +4,7 @@ import { refuse } from "../../refusal";
 import { type Router, WHILE_LEAVING } from "../router";
 
 const NOT_OFFERED = {
-  calls: [
-    EScoketEvents.UPDATE_ACTIVE_CALL,
-    EScoketEvents.REQUEST,
-    EScoketEvents.CALL,
-    EScoketEvents.ONCONFIGCHANGE,
-    EScoketEvents.UPDATE_CALL_STATUS,
-    EScoketEvents.DELETE_CURRENT_CALL_RECORD,
-    EScoketEvents.REQUEST_TO_ADD_NEW_USER_IN_CALL,
-  ],
+  "group calls": [EScoketEvents.REQUEST_TO_ADD_NEW_USER_IN_CALL],
 };
 
 /** The app waits for an answer to these, so it gets one. */

@@ -39,7 +39,7 @@ export async function onTouchIdPress(): Promise<void> {
   if (status !== "ok" || !globalState.showedFaceID) return;
   setCoverShown("showedFaceID", false);
   // Within the skip window no PIN follows that would finish the unlock.
-  if (!isAppLocked()) resumeAfterUnlock("TouchIDSecurityComponentAndroid");
+  if (!isAppLocked()) resumeAfterUnlock();
 }
 
 function promptIfOwed(): void {

@@ -37,7 +37,7 @@ async function takeGuess(account: string, password: string): Promise<void> {
 
   await tolerate("Forgiving the wrong attempts", dbService.deleteLockedAccount(account));
   setCoverShown("isPassCodeSecurityVisible", false);
-  if (!globalState.showedPinModal) resumeAfterUnlock("passCodeSecurityComponent2");
+  if (!globalState.showedPinModal) resumeAfterUnlock();
 }
 
 /** Takes the password exactly as typed. Never rejects. */

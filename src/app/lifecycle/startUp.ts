@@ -23,10 +23,8 @@ function listen(): void {
   subscribeTo(EListners.DEVICE_CHANGE_EVENT, (change) =>
     inBackground("Following a device change", handleDeviceChange(change)),
   );
-  callEngine.tell("Listening for calls", (calls) => {
-    calls.initCallDurationWatch();
-    calls.listenCallNativeEvents();
-  });
+  // Ahead of the first call, which then rings at once.
+  if (callEngine.isInstalled()) inBackground("Loading the call engine", callEngine.load());
 }
 
 /** Once for the run, with the database open, the account restored and every room wired. */

@@ -5,7 +5,6 @@ import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { callEngine } from "@/core/engines/calls";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
-import { isInCall } from "@/core/state/calls";
 import { processDeviceChanged } from "@/messaging/control/ownDevices/accounts";
 import { checkIfNotificationOpened as noteTappedCall } from "@/services/links/notificationTap";
 import { unlockIfWaived } from "@/services/security/lock";
@@ -42,16 +41,13 @@ export function handleBackgroundPush(message: unknown): void {
 }
 
 export function resumePendingCall(): void {
-  const { from, isAudioCall } = prefs.PENDING_CALL_DATA.get();
+  const { from } = prefs.PENDING_CALL_DATA.get();
   const isAccepted = prefs.CALL_ACCEPTED_VIA_CALLKIT.get();
   prefs.PENDING_CALL_DATA.remove();
   prefs.CALL_ACCEPTED_VIA_CALLKIT.remove();
   if (!from || !isAccepted) return;
   setTimeout(() => {
-    if (isInCall()) return;
-    callEngine.tell("Accepting a call", (calls) =>
-      calls.acceptedV2(textFrom(from), isAudioCall === true),
-    );
+    callEngine.tell("Accepting a call", (calls) => calls.acceptedV2(textFrom(from)));
   }, ACCEPT_CALL_AFTER_MS);
 }
 

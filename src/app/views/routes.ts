@@ -137,7 +137,10 @@ export const routes: RouteTable = {
     concealing: "emptied",
     view: lazyView(() => import("@/contacts/add/SearchByYarvoNumber"), "SearchByYarvoNumber"),
   },
-  callLogs: { concealing: "refused", view: notAvailable },
+  callLogs: {
+    concealing: "emptied",
+    view: lazyView(() => import("@/calls/screens/log/CallLogs"), "CalllLogs"),
+  },
   directMessage: {
     concealing: "emptied",
     view: lazyView(() => import("@/contacts/list/DirectMessage"), "DirectMessage"),
@@ -257,7 +260,13 @@ export const routes: RouteTable = {
     view: lazyView(() => import("@/settings/screenshots/BlockOnScreenShot"), "BlockOnScreenShot"),
   },
   NotificationSettingPage: { concealing: "refused", view: notAvailable },
-  IncomingCallRingtone: { concealing: "refused", view: notAvailable },
+  IncomingCallRingtone: {
+    concealing: "refused",
+    view: lazyView(
+      () => import("@/calls/screens/sound/IncomingCallRingtone"),
+      "IncomingCallRingtone",
+    ),
+  },
   Ping: {
     concealing: "shown",
     view: lazyView(() => import("@/settings/diagnostics/PingServer"), "PingServer"),
@@ -356,7 +365,10 @@ export const routes: RouteTable = {
     concealing: "refused",
     view: lazyView(() => import("@/ui/chat/media/voice/VoiceFilter"), "VoiceFilter"),
   },
-  VideoCallQuality: { concealing: "refused", view: notAvailable },
+  VideoCallQuality: {
+    concealing: "refused",
+    view: lazyView(() => import("@/calls/screens/quality/VideoCallQuality"), "VideoCallQuality"),
+  },
   OfflineLockedList: {
     concealing: "emptied",
     view: lazyView(() => import("@/settings/privacy/OfflineLockedList"), "OfflineLockedList"),

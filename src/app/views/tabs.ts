@@ -1,6 +1,5 @@
 import type { TabTable } from "@/ui/shell/tabs/tabRow";
 import { lazyView } from "@/ui/shell/views/lazyView";
-import { notAvailable } from "@/ui/shell/views/NotAvailable";
 
 export const tabs: TabTable = {
   friendsNRequests: {
@@ -14,7 +13,7 @@ export const tabs: TabTable = {
   callLogs: {
     // Its button is there while concealing, and a blank page behind it would give the decoy away.
     concealing: "emptied",
-    view: notAvailable,
+    view: lazyView(() => import("@/calls/screens/log/CallLogs"), "CalllLogs"),
     label: "CALLS",
     icon: "CallBottom",
     selectedIcon: "CallSelected",

@@ -1,3 +1,4 @@
+import { wireCalls } from "./calls";
 import { wireControl } from "./control";
 import { wireDatabase } from "./database";
 import { wireGroups } from "./groups";
@@ -13,6 +14,7 @@ export function wireRooms(): void {
   wireMedia();
   wireGroups();
   wireControl();
+  wireCalls();
   wireSecurity();
   wireTransport();
 }

@@ -105,7 +105,7 @@ export function FriendsComponent({ user, ...props }: FriendsComponentProps) {
             name="VideoCall"
             variant="accent"
             label={translateText("VIDEO_CALL_WITH", userName)}
-            onClick={() => callContact(user)}
+            onClick={() => callContact(user, false)}
           />
           <IconButton
             name="Call"

@@ -7,6 +7,8 @@ export interface CallEvent {
   /** A member of `ECallConfigEventAction`. */
   action?: string;
   type?: string;
+  /** The server's, of the call that it is about. */
+  id?: string;
   from?: string;
   to?: string;
   data?: unknown;
@@ -24,11 +26,32 @@ export type IncomingCallData = {
   friendId: string;
   isReceivingCall: true;
   id: string;
+  /** Only a call that the device's call service runs has one. */
+  callerOffer?: string | undefined;
 };
 
 export const incomingCallChannel = channel<IncomingCallData>(ECALLEVENTS.INCOMING);
 
+export interface GroupCallRoom {
+  audio: boolean;
+  video: boolean;
+  roomName: string;
+  /** Everyone in the call, and how each of them stands. */
+  callContainIDs: string[];
+  connected: string[];
+  disconnected: string[];
+  ringing: string[];
+  creator: string;
+  incoming: boolean;
+}
+
 export const callChannels = {
+  groupCallListners: channel<{ showModal: true; room: GroupCallRoom } | { endCall: true }>(
+    "groupCallListners",
+  ),
+  peerCall: channel<unknown>("peerCall"),
+  peerToMediaSoup: channel<unknown>("peerToMediaSoup"),
+  rejectedCall: channel<unknown>("rejectedCall"),
   inCallMessageNotification: channel<{ message: MessageDraft; friend: FriendProfile }>(
     "inCallMessageNotification",
   ),

@@ -7,7 +7,7 @@ import { settingsChannels } from "./settings";
 import { socketChannels } from "./socket";
 
 export * from "./built";
-export { type IncomingCallData, incomingCallChannel } from "./calls";
+export { type GroupCallRoom, type IncomingCallData, incomingCallChannel } from "./calls";
 export { convoConfigChannel } from "./chats";
 
 /** The named channels of the event bus. Each area lists its own; a name stands in one of them. */

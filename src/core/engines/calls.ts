@@ -1,22 +1,18 @@
+import type { FriendProfile } from "@/wire/records/friend";
+import type { IncomingCallData } from "../channels/calls";
 import { createEngineSlot } from "./slot";
 
-/** The lock that was opened last. */
-export type UnlockSource =
-  "pinComponent" | "passCodeSecurityComponent2" | "TouchIDSecurityComponentAndroid";
-
-/** What the rest of the app asks of the call engine. */
+/** What the rest of the app asks of the call engine. It begins to listen when it loads. */
 export interface CallEngine {
-  initCallDurationWatch(): void;
-  listenCallNativeEvents(): void;
-  listenCallKeepEvents(): void;
-  acceptedV2(from: string, isAudioCall: boolean): void;
+  /** Places a call, or says why not. With a number alone the person is looked up. */
+  newInitCall(friend: FriendProfile | null, number: string, isAudio: boolean): Promise<void>;
   /** The people in the running call. */
   getCurrentCallData(): { friendID: readonly string[] } | undefined;
-
-  // After an unlock
-  answerNativeCall(source: UnlockSource): void;
-  /** Announces the call that came while the app was locked. */
-  releaseIncomingCall(call: Record<string, unknown>): void;
+  /** Announces a call that has come, or that came while the app was locked. */
+  releaseIncomingCall(call: IncomingCallData): Promise<void>;
+  /** The call from this person was accepted outside the app. */
+  acceptedV2(from: string): Promise<void>;
+  /** After an unlock: shows the own picture if the lock had covered it. */
   enableVideo(): void;
 }
 

@@ -1,3 +1,4 @@
+import type { IncomingCallData } from "../channels/calls";
 import { createRecordStore, useStore } from "../createStore";
 import { appStore } from "../store";
 
@@ -5,11 +6,9 @@ interface CallState {
   /** A call is in progress. */
   answerdCall: boolean;
   isRequestingCall: boolean;
-  currentCallId?: string;
   currentCallUDID: string | null;
   /** The incoming call that waits to be announced or answered. */
-  isIncomingCallData: Record<string, unknown> | null;
-  callData: Record<string, unknown> | null;
+  isIncomingCallData: IncomingCallData | null;
   /** Media flow. A call that ends before they do is logged as missed. */
   isCallConnected: boolean;
   /** The call runs in the device's call service. */
@@ -18,21 +17,17 @@ interface CallState {
   isCallUIShown?: boolean;
   /** The call's own layer lies over screens and sheets. */
   isCallLayerVisible: boolean;
-  /** Server time as text; empty after the call. */
-  callInitiationTime?: string;
   isFromCallPush: boolean;
 
   PC_CONFIG: RTCConfiguration | null;
   iceServerType?: string;
-  streamWidth?: { dimWidth: number; dimHeight: number };
-  streamFrameRate?: { frValue: number };
-  streamMaxBitrate?: { brValue: number };
-  streamResolutionScale?: { rsValue: number };
-
-  currentCallOutoutRout: string | null;
-  currentRouteObject: Record<string, unknown> | null;
-  selectedOutputRoute: string | null;
-  selectedRouteChangedFromApp: boolean;
+  /** What a call that the app runs itself asks of the camera. */
+  streamWidth: { dimWidth: number; dimHeight: number };
+  streamFrameRate: { frValue: number };
+  /** Bits per second. */
+  streamMaxBitrate: { brValue: number };
+  /** How many times smaller than captured the picture is sent. */
+  streamResolutionScale: { rsValue: number };
 }
 
 /** The call engine owns this. It lies so low because lock, chat and socket all ask about a call. */
@@ -41,20 +36,24 @@ export const callState = createRecordStore<CallState>({
   isRequestingCall: false,
   currentCallUDID: null,
   isIncomingCallData: null,
-  callData: null,
   isCallConnected: false,
   isOnVideoCall: false,
   isCallLayerVisible: false,
   isFromCallPush: false,
   PC_CONFIG: null,
-  currentCallOutoutRout: null,
-  currentRouteObject: null,
-  selectedOutputRoute: null,
-  selectedRouteChangedFromApp: true,
+  streamWidth: { dimWidth: 640, dimHeight: 480 },
+  streamFrameRate: { frValue: 15 },
+  streamMaxBitrate: { brValue: 500_000 },
+  streamResolutionScale: { rsValue: 1 },
 });
 
 export function isInCall(): boolean {
   return callState.get().answerdCall;
+}
+
+/** In a call, or one waits to be announced: whoever calls now finds the line busy. */
+export function isLineTaken(): boolean {
+  return isInCall() || callState.get().isIncomingCallData !== null;
 }
 
 export function useIsInCall(): boolean {

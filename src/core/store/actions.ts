@@ -67,8 +67,6 @@ export const updateCallButtonsState = createAction<boolean>("UPDATE_CALL_BUTTONS
 /** Takes the server time at which the call connected. */
 export const setCallTimer = createAction<number | null>("SET_CALL_TIMER");
 export const setCallBackButtonClicked = createAction<boolean>("SET_CALL_BACK_BUTTON_CLICKED");
-export const setCallLocalStream = createAction<MediaStream | null>("CALL_LOCAL_STREAM");
-export const setCallRemoteStream = createAction<MediaStream | null>("CALL_REMOTE_STREAM");
 
 // Notices
 export const addToast = createAction<{ toast: ToastRecord }>("ADD_CUSTOM_TOAST");

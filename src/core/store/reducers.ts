@@ -111,8 +111,6 @@ export const rootReducer = combineReducers({
   ),
   callStartTimer: valueSlice(actions.setCallTimer, null),
   callBackButtonClicked: valueSlice(actions.setCallBackButtonClicked, false),
-  callLocalStream: valueSlice(actions.setCallLocalStream, null),
-  callRemoteStream: valueSlice(actions.setCallRemoteStream, null),
   customToastsList: slice<readonly ToastRecord[]>(
     [],
     [

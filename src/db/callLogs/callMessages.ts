@@ -55,6 +55,11 @@ export async function readCalls(account: string, limit = NO_LIMIT): Promise<Call
   });
 }
 
+/** A call is reported by both phones and by the call service, and gets one notice in its chat. */
+export async function hasCallNotice(id: string, account: string): Promise<boolean> {
+  return id !== "" && (await readCalls(account)).some(({ call }) => call.id === id);
+}
+
 /** Somebody called and the owner didn't answer. */
 export function isMissedIncoming(call: CallLogRecord): boolean {
   return call.status === ECallType.MISSED && call.caller !== call.isLogFor;

@@ -1,8 +1,13 @@
+import { createCallService } from "../callService";
 import { connectToEngine } from "../database/client";
 import { createCiphers } from "../shared/ciphers";
 import { createFiles } from "../shared/files";
 import { createKeyValues } from "../shared/keyValues";
-import type { Device } from "../types";
+import type { CallMedia, Device } from "../types";
+import { openMedia } from "./calls/media";
+import { connectPeer } from "./calls/peer";
+import { createRoutes } from "./calls/routes";
+import { createSystemCalls } from "./calls/system";
 import { createAudio } from "./media/audio";
 import { camera } from "./media/camera";
 import { pickers } from "./media/pickers";
@@ -53,6 +58,13 @@ async function assemble(): Promise<Device> {
   const files = createFiles(fileStore);
   const appState = watchAppState();
 
+  const routes = createRoutes();
+  const callMedia: CallMedia = {
+    ...routes,
+    open: openMedia,
+    connect: (configuration, events) => connectPeer(configuration, events, routes),
+  };
+
   // Writes never wait for a timer, so all that can be left to store is what failed before.
   appState.onChange(() => void settings.flush());
   keepWindowVisible();
@@ -81,6 +93,9 @@ async function assemble(): Promise<Device> {
     camera,
     recorder,
     audio: createAudio(files),
+    callMedia,
+    calls: createCallService(callMedia, settings),
+    systemCalls: createSystemCalls(),
     display: browserDisplay,
     permissions: browserPermissions,
     backgroundTimer: createBrowserBackgroundTimer(),

@@ -1,4 +1,5 @@
 import { ExpectedError } from "@/wire/expected";
+import { createCallService } from "../callService";
 import { connectToEngine } from "../database/client";
 import type { SendToEngine } from "../database/protocol";
 import { createCiphers } from "../shared/ciphers";
@@ -8,6 +9,7 @@ import { createWatched } from "../shared/listeners";
 import { clockFormatOf } from "../shared/locale";
 import type { AppState, Device } from "../types";
 import { createMemoryBackgroundTimer } from "./backgroundTimer";
+import { type CallControls, createMemoryCalls } from "./calls";
 import { copyDisk, createDisk, type Disk, requireRoom } from "./disk";
 import { memoryDisplay } from "./display";
 import { createMemoryFileStore } from "./fileStore";
@@ -24,7 +26,7 @@ export interface MemoryDeviceOptions {
 }
 
 /** A device for tests, with the levers that a person or the system would pull. */
-export interface MemoryDevice extends Device, PhoneControls {
+export interface MemoryDevice extends Device, PhoneControls, CallControls {
   permissions: MemoryPermissions;
   setAppState(state: AppState): void;
   setConnected(isConnected: boolean): void;
@@ -51,6 +53,8 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
   let engine: Promise<SendToEngine> | undefined;
   let killed = false;
   const files = createFiles(createMemoryFileStore(disk));
+  const permissions = createMemoryPermissions();
+  const calls = createMemoryCalls(permissions);
   const { language = "en", region = "GB" } = options;
 
   return {
@@ -83,9 +87,15 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
       is24HourFormat: () => clockFormatOf(`en-${region}`),
     },
     appState,
-    network: { isConnected: network.current, onChange: network.onChange },
+    network: {
+      isConnected: network.current,
+      onChange: network.onChange,
+      quality: () => (network.current() ? "ok" : "weak"),
+    },
     display: memoryDisplay,
-    permissions: createMemoryPermissions(),
+    permissions,
+    ...calls,
+    calls: createCallService(calls.callMedia, settings),
     backgroundTimer: createMemoryBackgroundTimer(),
 
     setAppState: appState.set,

@@ -81,6 +81,7 @@ export function createMemoryPhone(files: Files, launchUrl?: string): PhoneGroups
     vibration: {
       smallVibrate: noted("smallVibrate"),
       smallVibrateHeptic: noted("smallVibrateHeptic"),
+      stop: noted("stopVibrating"),
     },
     notifications: {
       checkPermission: () => answers.notificationPermission,

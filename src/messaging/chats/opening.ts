@@ -21,17 +21,22 @@ export async function openQuickChat(friend: FriendProfile): Promise<void> {
   }
 }
 
+/** Resolves once the friend's chat hears what is asked of it. */
+export async function openChatInFront(friend: FriendProfile): Promise<void> {
+  const chatId = createChatID(friend.userNumber);
+  if (globalState.currentChat !== chatId) await openQuickChat(friend);
+  await delay(CHAT_OPENS_WITHIN_MS);
+  // Whichever chat is open answers, so it must be this one.
+  if (globalState.currentChat !== chatId) throw new ExpectedError("The friend's chat did not open");
+}
+
 /** Has the friend's chat send what was recorded after an unanswered call. */
 export async function initSendMessage(
   friend: FriendProfile,
   type: CallFollowUp["type"],
   voiceData: unknown,
 ): Promise<void> {
-  const chatId = createChatID(friend.userNumber);
-  if (globalState.currentChat !== chatId) await openQuickChat(friend);
-  await delay(CHAT_OPENS_WITHIN_MS);
-  // Whichever chat is open sends it, so it must be this one.
-  if (globalState.currentChat !== chatId) throw new ExpectedError("The friend's chat did not open");
+  await openChatInFront(friend);
   emitLocalEvent(EListners.callNotAnswredListner, { type, voiceData });
 }
 

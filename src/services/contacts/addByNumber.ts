@@ -34,7 +34,7 @@ function mayBeAsked({ allowMessages, imHisFriend, isBlockedByFriend, userNumber 
 }
 
 /** Only into a chat in which nothing was said yet. */
-async function askToBeAdded(friend: FriendProfile, account: string): Promise<void> {
+export async function askToBeAdded(friend: FriendProfile, account: string): Promise<void> {
   const chatId = createChatID(account, friend.userNumber);
   if ((await dbService.getConversationsFirstChunk(chatId)).data.length > 0) return;
   assertSignedIn(account);

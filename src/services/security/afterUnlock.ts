@@ -1,6 +1,6 @@
 import { isAppLocked, isConcealing } from "@/core/appLock";
 import { inBackground } from "@/core/debugLog";
-import { callEngine, type UnlockSource } from "@/core/engines/calls";
+import { callEngine } from "@/core/engines/calls";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { callState } from "@/core/state/calls";
@@ -18,13 +18,10 @@ async function openTappedPush(): Promise<void> {
 }
 
 /** False when no call was waiting, or another lock still holds it back. */
-function releaseHeldCall(source: UnlockSource): boolean {
-  const calls = callEngine.ifLoaded();
-  if (!calls || isAppLocked()) return false;
-  calls.answerNativeCall(source);
-  const { isIncomingCallData } = callState.get();
-  if (!isIncomingCallData) return false;
-  calls.releaseIncomingCall(isIncomingCallData);
+function releaseHeldCall(): boolean {
+  const { isIncomingCallData: call } = callState.get();
+  if (!call || isAppLocked()) return false;
+  callEngine.tell("Announcing a call", (calls) => calls.releaseIncomingCall(call));
   setTimeout(() => {
     globalState.isPinApplied = false;
   }, RELEASED_CALL_MS);
@@ -32,7 +29,7 @@ function releaseHeldCall(source: UnlockSource): boolean {
 }
 
 /** Takes up what waited behind the lock: a call, a tapped push, a link, shared files. */
-export function resumeAfterUnlock(source: UnlockSource = "pinComponent"): void {
+export function resumeAfterUnlock(): void {
   prefs.isPinVerified.set(true);
   globalState.isPinApplied = true;
   if (isConcealing()) {
@@ -41,11 +38,8 @@ export function resumeAfterUnlock(source: UnlockSource = "pinComponent"): void {
     return;
   }
 
-  if (!releaseHeldCall(source)) inBackground("Checking maintenance", getMaintenanceStatus());
+  if (!releaseHeldCall()) inBackground("Checking maintenance", getMaintenanceStatus());
   inBackground("Opening the tapped push", openTappedPush());
   inBackground("Opening what was shared", checkIfAnyIntentReceived());
-  callEngine.tell("Resuming a call", (calls) => {
-    calls.listenCallNativeEvents();
-    calls.enableVideo();
-  });
+  callEngine.ifLoaded()?.enableVideo();
 }

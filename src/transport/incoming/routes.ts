@@ -3,7 +3,7 @@ import { EListners, presenceChannel, stopTypingChannel, typingChannel } from "@/
 import { writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { applyServerLayouts } from "@/core/serverLayouts";
-import { isInCall } from "@/core/state/calls";
+import { isLineTaken } from "@/core/state/calls";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { ECallConfigEventAction, EGroupEvents, EScoketEvents } from "@/wire/enums";
@@ -29,7 +29,7 @@ const aboutDevice = z.object({ deviceUdid: z.string() });
 const listIn = (payload: unknown) => listFrom(recordFrom(payload).data);
 
 function onCallRequest(payload: unknown, link: Origin): unknown {
-  if (!isInCall()) return ports.processCall(payload);
+  if (!isLineTaken()) return ports.processCall(payload);
   return link.sendBare(EScoketEvents.ONCONFIGCHANGE, {
     from: link.account,
     action: ECallConfigEventAction.userBusy,

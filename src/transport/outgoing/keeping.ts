@@ -13,6 +13,8 @@ export type Keeping = "first" | "whenLost" | "never";
 const BY_NAME = new Map<string, Keeping>([
   ["typing", "never"],
   ["stopTyping", "never"],
+  // A call's word about a call that is long over would end the next one.
+  [EScoketEvents.ONCONFIGCHANGE, "never"],
   [EScoketEvents.DELETE_MULTIPLE_MESSAGES, "whenLost"],
   [EScoketEvents.DELIVERY_ACKNOWLEDGEMENT, "whenLost"],
   [EScoketEvents.UPDATE_SENT_STATUS, "whenLost"],

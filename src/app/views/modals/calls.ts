@@ -1,20 +1,28 @@
 import type { ModalTable } from "@/ui/shell/modals/modalRow";
 import { lazyView } from "@/ui/shell/views/lazyView";
-import { notAvailable } from "@/ui/shell/views/NotAvailable";
 
 export const callsModals = {
   AvailableMediaModal: {
     concealing: "refused",
-    view: notAvailable,
-    clear: true,
+    view: lazyView(
+      () => import("@/calls/screens/sound/AvailableMediaModal"),
+      "AvailableMediaModal",
+    ),
+    sheet: 0.2,
+    frosted: true,
+    hideCloseButton: true,
+    close: "onClose",
     overLock: true,
     rank: "overPrompts",
   },
   CallNotAnsweredModal: {
     concealing: "refused",
-    view: lazyView(() => import("../../notices/CallNotAnsweredModal"), "CallNotAnsweredModal"),
+    view: lazyView(
+      () => import("@/calls/screens/followUp/CallNotAnsweredModal"),
+      "CallNotAnsweredModal",
+    ),
     fade: true,
-    clear: true,
+    close: "closeCallback",
     rank: "viewer",
   },
   DoNotDisturbModal: {

@@ -18,7 +18,7 @@ export const homeExtras = {
   MESSAGE_STATUS: "Message status",
   SENDING_SENT_DELIVERED: "See whether a message is on its way, sent or delivered.",
   CALLING_INTERFACE: "Calls",
-  ENHANCED_CALLING_EXPERIENCE: "Audio and video calls are on their way.",
+  ENHANCED_CALLING_EXPERIENCE: "Call anybody in your contacts, with voice or video.",
   ENHANCED_CHAT_PRIVACY: "Let messages disappear, or lock a chat until you’re ready.",
   EXPLORE: "Explore",
 

@@ -2,6 +2,8 @@ import { actions } from "./actions";
 import { agreement } from "./agreement";
 import { api } from "./api";
 import { bubbles } from "./bubbles";
+import { callScreens } from "./callScreens";
+import { calls } from "./calls";
 import { camera } from "./camera";
 import { chat } from "./chat";
 import { common } from "./common";
@@ -47,6 +49,8 @@ export const en = {
   ...agreement,
   ...api,
   ...camera,
+  ...calls,
+  ...callScreens,
   ...chat,
   ...bubbles,
   ...common,

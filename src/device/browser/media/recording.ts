@@ -1,4 +1,5 @@
 import type { Recording } from "../../types";
+import { keepAwake } from "../phone/keepAwake";
 
 interface Wish extends MediaRecorderOptions {
   /** The first that the browser can write. It chooses by itself if there is none. */
@@ -10,12 +11,6 @@ interface RecordingEvents {
   onEnd?(): void;
   /** It has ended by itself, since its tracks have. */
   onLost?(): void;
-}
-
-/** A screen that dims hides the page, and that would end the recording. It may be refused. */
-function keepAwake(): () => void {
-  const lock = navigator.wakeLock?.request("screen").catch(() => undefined);
-  return () => void lock?.then((held) => held?.release());
 }
 
 export function recordStream(

@@ -11,9 +11,20 @@ export function watchAppState(): AppStateSource {
   return state;
 }
 
+const QUALITIES = { "slow-2g": "weak", "2g": "weak", "3g": "moderate" } as const;
+
+/** Not every browser judges its line, and the compiler knows of none. */
+function lineQuality(): ReturnType<Network["quality"]> {
+  const connection: { effectiveType?: keyof typeof QUALITIES } | undefined = Reflect.get(
+    navigator,
+    "connection",
+  );
+  return (connection?.effectiveType && QUALITIES[connection.effectiveType]) ?? "ok";
+}
+
 export function watchNetwork(): Network {
   const { current, onChange, set } = createWatched(navigator.onLine);
   addEventListener("online", () => set(true));
   addEventListener("offline", () => set(false));
-  return { isConnected: current, onChange };
+  return { isConnected: current, onChange, quality: () => (current() ? lineQuality() : "weak") };
 }

@@ -4,6 +4,8 @@ const PATTERNS_MS: Record<VibrationKind, number[]> = {
   keyTap: [10],
   doubleKeyTap: [10, 80, 10],
   callEnded: [1000],
+  // As long as any call rings.
+  incomingCall: Array.from({ length: 116 }, () => 1000),
 };
 
 function vibrate(kind: VibrationKind): void {
@@ -11,4 +13,8 @@ function vibrate(kind: VibrationKind): void {
   if (navigator.userActivation?.hasBeenActive) navigator.vibrate?.(PATTERNS_MS[kind]);
 }
 
-export const vibration: Vibration = { smallVibrate: vibrate, smallVibrateHeptic: vibrate };
+export const vibration: Vibration = {
+  smallVibrate: vibrate,
+  smallVibrateHeptic: vibrate,
+  stop: () => void (navigator.userActivation?.hasBeenActive && navigator.vibrate?.(0)),
+};

@@ -1,5 +1,6 @@
 import { writeLogToFile } from "@/core/debugLog";
 import { dbService } from "@/db";
+import { hasCallNotice } from "@/db/callLogs/callMessages";
 import { numberFrom, textFrom, userNumberFrom } from "@/wire/fields";
 import { isOn, recordFrom } from "@/wire/json";
 import { nativeProcessedCallIds } from "../../state";
@@ -54,7 +55,8 @@ export const processAcceptedCall: PairHandler = async (incoming) => {
   const opened = await incoming.source.decrypt(incoming.message);
   if (!opened) return "done";
   const call = recordFrom(opened.text);
-  if (nativeProcessedCallIds.has(textFrom(entryOf(call).id || call.id))) {
+  const id = textFrom(entryOf(call).id || call.id);
+  if (nativeProcessedCallIds.has(id) || (await hasCallNotice(id, incoming.account))) {
     const { created } = incoming.message;
     writeLogToFile(`Skipping duplicate acceptedCall (native already processed) ${created}`);
     return "done";

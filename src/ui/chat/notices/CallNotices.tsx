@@ -66,17 +66,18 @@ export function MissedCall({ message }: BubbleProps) {
   const isNewest = useChat(({ lastLogCreated }) => lastLogCreated === message.created);
   const clear = () =>
     inBackground("Clearing calls", clearConversationCallhistory(message.conversationId, false));
+  const line = missedCallLineOf(message.content);
   const callBack = partner && (
     <button
       type="button"
       aria-label={translateText("CALL_BACK")}
       className={styles.callBack}
-      onClick={() => callContact(partner)}
+      onClick={() => callContact(partner, line.isAudio)}
     />
   );
   return (
     <>
-      <CallNotice message={message} line={missedCallLineOf(message.content)} end={callBack} />
+      <CallNotice message={message} line={line} end={callBack} />
       {isNewest && (
         <TextButton className={styles.clear} onClick={clear}>
           <Icon name="Delete-01" size={16} />

@@ -6,6 +6,7 @@ import { VideoNoteCamera } from "../camera/VideoNoteCamera";
 import { ChatFooter } from "../footer/ChatFooter";
 import { ChatHeader } from "../header/ChatHeader";
 import { ChatList } from "../list/ChatList";
+import { LeftVoice } from "../media/voice/LeftVoice";
 import { EditMessagePreview } from "../overlays/EditMessagePreview";
 import { SearchedMessageComponent } from "../search/SearchedMessageComponent";
 import { useChat } from "../session/context";
@@ -61,6 +62,7 @@ export function ChatLayout({ parts }: { parts: KindParts }) {
       <MessageUpkeep />
       <BubbleTimerSheet />
       <VideoNoteCamera />
+      <LeftVoice />
     </Screen>
   );
 }

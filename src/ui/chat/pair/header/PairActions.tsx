@@ -1,10 +1,10 @@
-import { showMessage } from "@/core/alerts";
+import { callContact } from "@/contacts/calling";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { useIsConnecting } from "@/core/state/socket";
 import { useAppSelector } from "@/core/store";
 import { translateText } from "@/core/texts";
-import { canCallUser, validateCallAllowed } from "@/services/chat/callCheck";
+import { canCallUser } from "@/services/chat/callCheck";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import type { MenuItem } from "@/ui/kit/layers/Menu";
 import { ChatMenu } from "../../header/ChatMenu";
@@ -23,15 +23,22 @@ function CallButtons() {
   const isBusy = useAppSelector((state) => state.isCallButtonsDisabled);
   if (!canCall || isConnecting) return null;
 
-  function call(): void {
-    if (!validateCallAllowed(session.get().peer.person)) return;
-    showMessage(translateText("NOT_AVAILABLE_YET"), "neutral");
-  }
-  const button = { variant: "accent", disabled: isBusy, onClick: call } as const;
+  const call = (isAudio: boolean) => () => callContact(session.get().peer.person, isAudio);
+  const button = { variant: "accent", disabled: isBusy } as const;
   return (
     <div className={styles.calls} data-testid="chatHeader_View_6">
-      <IconButton name="VideoCall" label={translateText("VIDEO_CALL")} {...button} />
-      <IconButton name="Call" label={translateText("AUDIO_CALL")} {...button} />
+      <IconButton
+        name="VideoCall"
+        label={translateText("VIDEO_CALL")}
+        {...button}
+        onClick={call(false)}
+      />
+      <IconButton
+        name="Call"
+        label={translateText("AUDIO_CALL")}
+        {...button}
+        onClick={call(true)}
+      />
     </div>
   );
 }

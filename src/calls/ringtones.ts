@@ -1,7 +1,7 @@
 import type { RINGTONES } from "@/core/helpers/ringtones";
 
-const FOLDER = "../../assets/sounds/ringtones/";
-const ADDRESSES = import.meta.glob<string>("../../assets/sounds/ringtones/*", {
+const FOLDER = "../assets/sounds/ringtones/";
+const ADDRESSES = import.meta.glob<string>("../assets/sounds/ringtones/*", {
   eager: true,
   import: "default",
   query: "?no-inline",

@@ -1,0 +1,81 @@
+import { expect, test } from "vitest";
+import type { Phone } from "./harness";
+import { callGone, callScreen, openCallers } from "./steps/calls";
+import { enterChat, leaveChat, messageRows, openChat, write } from "./steps/chats";
+import { openContacts } from "./steps/friends";
+
+/** Pictures that move, wherever on the screen they are. */
+const moving = (phone: Phone, within: string) =>
+  expect.poll(() =>
+    phone.page
+      .getByTestId(within)
+      .locator("video")
+      .first()
+      .evaluate((video: HTMLVideoElement) => video.videoWidth > 0 && video.currentTime > 0),
+  );
+
+test("a call goes on behind the screens, a message can be read meanwhile, and the list tells of it", async () => {
+  const { ada, ben } = await openCallers({ ada: { size: "small" }, ben: { theme: "light" } });
+  await openContacts(ada);
+  await ada.tap("Call Ben");
+  await callScreen(ben, "incoming");
+  await ben.sees("Incoming voice call");
+  await callScreen(ada, "ringing");
+  await ben.tap("Accept");
+  for (const phone of [ada, ben]) await callScreen(phone, "connected");
+
+  await ben.page.keyboard.press("Escape");
+  await callGone(ben);
+  await openChat(ben, "Ada");
+  await write(ben, "Are you there?");
+  await ada.page.getByTestId("messageBanner").click();
+  await callGone(ada);
+  await enterChat(ada);
+  await ada.sees("Are you there?");
+  await ada.tap(/^Tap to return to the call/);
+  await ada.tap("End call");
+  for (const phone of [ada, ben]) await callGone(phone);
+
+  await leaveChat(ben);
+  await ben.page.getByTestId("tab_callLogs").click();
+  await ben.page.getByText("Incoming voice call").waitFor();
+});
+
+test("both see each other, and whoever declines gets a voice message", async () => {
+  const { ada, ben } = await openCallers({ ben: { size: "small", theme: "light" } });
+  await openChat(ada, "Ben");
+  await ada.tap("Video call");
+  await callScreen(ben, "incoming");
+  await moving(ben, "ownPicture").toBe(true);
+  await ben.tap("Accept");
+  for (const phone of [ada, ben]) await callScreen(phone, "connected");
+  for (const phone of [ada, ben]) await moving(phone, "theirPicture").toBe(true);
+
+  await ben.tap("Back to the chats");
+  await callGone(ben);
+  await moving(ben, "theirPicture").toBe(true);
+  await ben.tap("Return to the call");
+  await ben.tap("Camera");
+  await ada.page.getByTestId("theirPicture").getByRole("img", { name: "Camera off" }).waitFor();
+  await ben.tap("End call");
+  for (const phone of [ada, ben]) await callGone(phone);
+
+  await expect
+    .poll(() => ada.page.getByRole("button", { name: "Audio call" }).isEnabled())
+    .toBe(true);
+  await ada.tap("Audio call");
+  await ben.tap("Decline");
+  await callGone(ben);
+  await ada.page.getByTestId("callNotAnswered").getByRole("button", { name: "Voice" }).click();
+  await ada.tap("Record");
+  // Less than a second is no recording.
+  await ada.page
+    .getByTestId("recordTimer")
+    .filter({ hasText: /[1-9]$/ })
+    .waitFor();
+  await ada.tap("Stop");
+  await ada.tap("Send");
+  await callGone(ada);
+  await openChat(ben, "Ada");
+  await messageRows(ben).getByRole("button", { name: /Play/ }).waitFor();
+});

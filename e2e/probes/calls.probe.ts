@@ -1,0 +1,114 @@
+import * as controls from "@/calls/controls";
+import { currentCall } from "@/calls/currentCall";
+import { callEngine } from "@/core/engines/calls";
+import { callState } from "@/core/state/calls";
+import { dbService } from "@/db";
+
+const connections: RTCPeerConnection[] = [];
+
+const isLocal = (line: string) => !/^a=candidate:/.test(line) || line.includes(" 127.0.0.1 ");
+
+/** Notes every connection, and keeps their traffic on loopback: no other address is ever tried. */
+export function watchConnections(): void {
+  globalThis.RTCPeerConnection = class extends RTCPeerConnection {
+    constructor(configuration?: RTCConfiguration) {
+      super(configuration);
+      connections.push(this);
+    }
+    override async addIceCandidate(candidate?: RTCIceCandidateInit | null): Promise<void> {
+      if (isLocal(`a=${candidate?.candidate}`)) await super.addIceCandidate(candidate ?? undefined);
+    }
+    override setRemoteDescription({ type, sdp = "" }: RTCSessionDescriptionInit): Promise<void> {
+      return super.setRemoteDescription({
+        type,
+        sdp: sdp.split("\r\n").filter(isLocal).join("\r\n"),
+      });
+    }
+  };
+}
+
+/** Leaves the browser no choice: left to itself it may stay with a relay that has answered first. */
+export function allowOnly(way: "host" | "relay"): void {
+  const { iceServers = [] } = callState.get().PC_CONFIG ?? {};
+  const PC_CONFIG: RTCConfiguration =
+    way === "host" ? { iceServers: [] } : { iceServers, iceTransportPolicy: "relay" };
+  callState.set({ PC_CONFIG });
+}
+
+/** How many of the phone's own microphones and cameras its connections still hold open. */
+export const liveTracks = () =>
+  connections
+    .flatMap((connection) => connection.getSenders())
+    .filter(({ track }) => track?.readyState === "live").length;
+
+export async function dial(userNumber: string, isAudio: boolean): Promise<void> {
+  const friend = await dbService.getFriendByNumber(userNumber);
+  await (await callEngine.load()).newInitCall(friend, userNumber, isAudio);
+}
+
+export const answer = () => controls.answerCall();
+export const hangUp = () => controls.hangUp();
+export const setMuted = (isMuted: boolean) => controls.setMuted(isMuted);
+
+let lastCall = currentCall.get();
+currentCall.subscribe(() => {
+  lastCall = currentCall.get() ?? lastCall;
+});
+
+/** The one that there was last, also when its screen has closed. */
+export function call() {
+  const { phase, path, end, since } = lastCall ?? {};
+  return { phase, path, end, hasBegun: Boolean(since) };
+}
+
+async function statsOf(type: string): Promise<Record<string, unknown>[]> {
+  const entries: Record<string, unknown>[] = [];
+  const report = await connections.at(-1)?.getStats();
+  report?.forEach((entry) => {
+    if (entry.type === type) entries.push(entry);
+  });
+  return entries;
+}
+
+/** What the phone hears, in Hz; 0 while it is silent. */
+export async function heardPitch(): Promise<number> {
+  const track = connections
+    .at(-1)
+    ?.getReceivers()
+    .find((receiver) => receiver.track.kind === "audio")?.track;
+  if (!track) return 0;
+  const context = new AudioContext();
+  const analyser = new AnalyserNode(context, { fftSize: 8192 });
+  context.createMediaStreamSource(new MediaStream([track])).connect(analyser);
+  await new Promise((resolve) => setTimeout(resolve, 400));
+  const levels = new Float32Array(analyser.frequencyBinCount);
+  analyser.getFloatFrequencyData(levels);
+  const loudest = levels.reduce((best, level, at) => (level > (levels[best] ?? 0) ? at : best), 0);
+  const isSilent = (levels[loudest] ?? -200) < -70;
+  const pitch = (loudest * context.sampleRate) / analyser.fftSize;
+  await context.close();
+  return isSilent ? 0 : pitch;
+}
+
+export async function decodedFrames(): Promise<number> {
+  const streams = await statsOf("inbound-rtp");
+  return Math.max(0, ...streams.map(({ framesDecoded }) => Number(framesDecoded ?? 0)));
+}
+
+/** "host" or "relay". */
+export async function wayOut(): Promise<unknown> {
+  const [transport] = await statsOf("transport");
+  const pair = (await statsOf("candidate-pair")).find(
+    ({ id }) => id === transport?.selectedCandidatePairId,
+  );
+  const own = (await statsOf("local-candidate")).find(({ id }) => id === pair?.localCandidateId);
+  return own?.candidateType;
+}
+
+export async function callLog(): Promise<unknown[]> {
+  const [logs, notices] = [await dbService.getAllCallLogs(), await dbService.getAllCallMessages()];
+  return [
+    logs.map(({ status }) => status),
+    notices.map(({ content }) => JSON.parse(content).callDuration),
+  ];
+}

@@ -1,0 +1,89 @@
+/**
+ * The built-in relay, for calls between phones that can't reach each other. It passes packets on only
+ * between its own live allocations, so it is no way to any other host or port.
+ *
+ * `turn-server` is unsafe as it comes: each setting and listener below closes a hole, and has a test.
+ */
+import { createSocket, type Socket } from "node:dgram";
+import { once } from "node:events";
+import { type Address, type Allocation, type Socket as Client, createServer } from "turn-server";
+import { SECOND } from "../time";
+
+const REALM = "yarvo";
+const MOST_ALLOCATIONS_EACH = 16;
+/** A phone asks for its allocation at once. What doesn't is junk, and costs memory. */
+const ALLOCATES_WITHIN = 5 * SECOND;
+
+interface Options {
+  address: string;
+  port: number;
+  secret: string;
+  /** Also for what strangers send, so it is no fault of ours. */
+  onError(error: Error): void;
+}
+
+export interface BuiltInRelay {
+  port: number;
+  /** How many addresses it keeps something for. */
+  countClients(): number;
+  stop(): Promise<void>;
+}
+
+type Decide = (isAllowed: boolean) => void;
+
+/** Only UDP: over TCP the package stalls Chromium, and can't end what idles. */
+async function listen(address: string, port: number): Promise<Socket> {
+  const socket = createSocket("udp4");
+  socket.bind({ address, port, exclusive: true });
+  await once(socket, "listening");
+  return socket;
+}
+
+export async function startBuiltInRelay(options: Options): Promise<BuiltInRelay> {
+  const { address, secret, onError } = options;
+  const socket = await listen(address, options.port);
+  const relay = createServer({
+    socket,
+    // Without a prototype, or the user "constructor" needs no secret.
+    auth: { mechanism: "long-term", realm: REALM, secret, credentials: Object.create(null) },
+    relay: { ip: address, externalIp: address },
+    allowLoopback: true,
+    userQuota: MOST_ALLOCATIONS_EACH,
+  });
+
+  const clientByPort = new Map<number, Client>();
+  const isAllocation = ({ ip, port }: Address) => ip === address && clientByPort.has(port);
+  relay.on("allocate", (client: Client, { relayAddress: { port } }: Allocation) => {
+    clientByPort.set(port, client);
+    client.on("close", () => clientByPort.get(port) === client && clientByPort.delete(port));
+  });
+  relay.on("allocate:expired", (_client: Client, { relayAddress }: Allocation) => {
+    clientByPort.delete(relayAddress.port);
+  });
+  relay.on("connection", (client) => {
+    const isJunk = () => !client.getSession().getAllocation();
+    setTimeout(() => isJunk() && client.close(), ALLOCATES_WITHIN).unref();
+  });
+
+  // An answer that comes late counts as yes. A permission names no port, so its packets are judged.
+  relay.on("beforePermission", ({ peer }: { peer: Address }, decide: Decide) =>
+    decide(peer.ip === address),
+  );
+  for (const step of ["beforeChannelBind", "beforeRelay"]) {
+    relay.on(step, ({ peer }: { peer: Address }, decide: Decide) => decide(isAllocation(peer)));
+  }
+  relay.on("beforeConnect", (_info: unknown, decide: Decide) => decide(false));
+  // Without a listener a stranger's packet ends the process.
+  relay.on("error", onError);
+  socket.on("error", onError);
+  socket.on("message", relay.handlePacket);
+
+  return {
+    port: socket.address().port,
+    countClients: relay.getClientCount,
+    async stop() {
+      await new Promise<void>((resolve) => relay.stop(resolve));
+      await new Promise<void>((resolve) => socket.close(resolve));
+    },
+  };
+}

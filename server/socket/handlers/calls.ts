@@ -1,0 +1,111 @@
+import { z } from "zod";
+import { ECallConfigEventAction, ECallType, EScoketEvents } from "@/wire/enums";
+import * as field from "../../http/fields";
+import { optional } from "../../http/fields";
+import { refuse } from "../../refusal";
+import { newCallId } from "../../store/calls";
+import { reach } from "../gate";
+import type { Hub } from "../hub";
+import { type Router, WHILE_LEAVING } from "../router";
+
+const LONGEST_DESCRIPTION = 32 * 1024;
+
+const id = field.textOrNumber(100);
+const to = field.userNumber;
+const sdp = field.text(LONGEST_DESCRIPTION);
+
+const { closeCallModal, signOutDuringACall, ...RELAYED } = ECallConfigEventAction;
+const { callUiShowed } = RELAYED;
+
+const candidate = z.object({
+  candidate: field.text(1000),
+  sdpMid: z.string().max(100).nullish(),
+  sdpMLineIndex: z.number().nullish(),
+  usernameFragment: z.string().max(300).nullish(),
+});
+
+const signal = z.object({
+  to,
+  sdp: z
+    .union([
+      z.object({ type: z.enum(["offer", "answer"]), sdp }),
+      z.object({ type: z.literal(ECallConfigEventAction.userOnOtherCall) }),
+    ])
+    .optional(),
+  candidate: candidate.optional(),
+  isAudio: optional(field.flag),
+  deviceOS: optional(field.text(20)),
+});
+
+const control = z.object({
+  to,
+  action: z.enum(RELAYED),
+  data: z
+    .object({
+      isEnabled: z.boolean().optional(),
+      isCallNotAnswered: z.boolean().optional(),
+      userNumber: optional(field.userNumber),
+    })
+    .nullish(),
+});
+
+/** From the callee: a person has declined, or the phone is in another call. */
+const DECLINES: string[] = [
+  ECallConfigEventAction.userBusy,
+  ECallConfigEventAction.userOnOtherCall,
+];
+
+export function callHandlers(router: Router, { store, limiter, calls }: Hub): void {
+  router.on(
+    EScoketEvents.UPDATE_ACTIVE_CALL,
+    z.object({ receiver: to, isAudioCall: field.flag, pushId: field.text(100).min(1) }),
+    ({ receiver, ...call }, caller) => {
+      limiter.spend("calls", caller.account);
+      const callee = reach(store, caller, receiver, call.isAudioCall ? "call" : "videoCall");
+      // Whoever isn't wanted hears it ring, and nobody answers.
+      return {
+        status: "ok",
+        data: { id: callee ? calls.open(caller, callee, call) : newCallId() },
+      };
+    },
+  );
+
+  router.on(
+    EScoketEvents.REQUEST,
+    z.object({ id, callerOffer: optional(sdp) }),
+    ({ id, callerOffer }, caller) => calls.ring(caller, id, callerOffer),
+  );
+
+  router.on(
+    EScoketEvents.UPDATE_CALL_STATUS,
+    z.object({ id, status: z.enum(ECallType) }),
+    ({ id, status }, caller) => {
+      if (status === ECallType.ACCEPTED && !calls.answer(caller, id)) refuse("not_possible");
+      if (status === ECallType.COMPLETE || status === ECallType.MISSED) {
+        calls.end(caller, id, status);
+      }
+    },
+  );
+
+  router.on(
+    EScoketEvents.DELETE_CURRENT_CALL_RECORD,
+    z.object({ callID: id }),
+    ({ callID }, caller) => calls.end(caller, callID, ECallType.MISSED),
+    WHILE_LEAVING,
+  );
+
+  router.on(EScoketEvents.CALL, signal, ({ to, ...content }, caller) => {
+    const call = calls.between(caller, to);
+    if (call?.phase === "running")
+      calls.relay(caller, call, EScoketEvents.CALL, { to, ...content });
+  });
+
+  router.on(EScoketEvents.ONCONFIGCHANGE, control, (event, caller) => {
+    const declines = DECLINES.includes(event.action);
+    // Two who call each other at once each have a call of their own.
+    const call = calls.between(caller, event.to, declines || event.action === callUiShowed);
+    if (!call) return;
+    calls.relay(caller, call, EScoketEvents.ONCONFIGCHANGE, event);
+    if (declines && call.phase === "ringing") calls.end(caller, call.id, ECallType.MISSED);
+  });
+}

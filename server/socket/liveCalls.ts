@@ -1,0 +1,205 @@
+/**
+ * The calls that ring or run. Only their two parties hear of them, and once a phone has answered, only
+ * the two phones. It lives in memory: phones that talk need no server, and a ringing one asks again.
+ */
+import { ECallConfigEventAction, ECallType, EScoketEvents } from "@/wire/enums";
+import type { Context } from "../context";
+import { MINUTE, SECOND } from "../time";
+import { pictureUrlOf } from "../views/files";
+import { referralRecord } from "../views/referral";
+import type { Connection, Connections } from "./connections";
+import { type Audience, ownDevicesOf } from "./gate";
+import type { Post } from "./post";
+import type { Turns } from "./turns";
+
+/** A phone that comes back within this time takes up its call again. */
+const AWAY_AT_MOST = 30 * SECOND;
+/** Longer than any app lets it ring, for those that were killed. */
+const RINGS_AT_MOST = MINUTE;
+/** Older ones aren't offered to a phone that connects: its caller is about to give up. */
+const OFFERED_FOR = 50 * SECOND;
+/** The last words of a call may arrive after its end. */
+const HEARD_AFTER_END = 30 * SECOND;
+
+interface Party {
+  audience: Audience;
+  /** The phone that has placed or answered the call; null while several may ring. */
+  udid: string | null;
+}
+
+export interface LiveCall {
+  id: string;
+  pushId: string;
+  isAudioCall: boolean;
+  caller: Party;
+  callee: Party;
+  phase: "open" | "ringing" | "running" | "over";
+  startedAt: number;
+  callerOffer?: string | undefined;
+}
+
+type Parts = Context & { connections: Connections; turns: Turns; post: Post };
+
+export function createLiveCalls(context: Parts) {
+  const { store, connections, turns, post, settings } = context;
+  const calls = new Map<string, LiveCall>();
+
+  const isOf = ({ audience, udid }: Party, device: Connection) =>
+    audience.account === device.account && (udid === null || udid === device.udid);
+
+  /** The side of the device itself, and the other one. */
+  function sidesFor(call: LiveCall, device: Connection): { own: Party; other: Party } | null {
+    const { caller, callee } = call;
+    if (isOf(caller, device)) return { own: caller, other: callee };
+    return isOf(callee, device) ? { own: callee, other: caller } : null;
+  }
+
+  const tell = (call: LiveCall, party: Party, event: string, payload: object) =>
+    post.tellAtOnce(party.audience, party.udid, event, { ...payload, id: call.id });
+
+  function after(ms: number, work: () => void): void {
+    const onFailure = (error: unknown) => settings.reportFault("Ending a call", error);
+    setTimeout(() => turns.take({ work, onFailure }), ms).unref();
+  }
+
+  /** Tells a party that the other one has hung up, or that one of its own phones has seen to it. */
+  function hangUp(call: LiveCall, party: Party, by?: Connection): void {
+    const from = (party === call.caller ? call.callee : call.caller).audience.account;
+    const to = party.audience.account;
+    const data = by?.account === to ? { isElsewhere: true } : null;
+    const event = { action: ECallConfigEventAction.callFinished, from, to, data, id: call.id };
+    for (const phone of connections.served(to)) {
+      const isMeant = party.udid === null || phone.udid === party.udid;
+      if (isMeant && phone.udid !== by?.udid) post.send(phone, EScoketEvents.ONCONFIGCHANGE, event);
+    }
+  }
+
+  function end(call: LiveCall, status: ECallType, by?: Connection): void {
+    if (call.phase === "over") return;
+    call.phase = "over";
+    store.calls.setStatus(call.id, status);
+    hangUp(call, call.caller, by);
+    hangUp(call, call.callee, by);
+    after(HEARD_AFTER_END, () => calls.delete(call.id));
+  }
+
+  /** As the callee is to see it: under the name that he has given the caller, if any. */
+  function describe({ id, caller, callee, isAudioCall, callerOffer }: LiveCall) {
+    const from = caller.audience.account;
+    const { userName } = referralRecord(context, callee.audience.account, store.accounts.get(from));
+    return {
+      id,
+      from,
+      callerName: userName,
+      callerProfileImage: pictureUrlOf(context, from),
+      isAudioCall: Number(isAudioCall),
+      callerOffer,
+    };
+  }
+
+  const isAway = ({ audience, udid }: Party) =>
+    connections.served(audience.account).every((phone) => udid !== null && phone.udid !== udid);
+
+  return {
+    /** A phone has one call, so that a new one ends what is left of its last. */
+    open(
+      device: Connection,
+      callee: Audience,
+      { pushId, isAudioCall }: Pick<LiveCall, "pushId" | "isAudioCall">,
+    ): string {
+      for (const call of [...calls.values()].filter((it) => isOf(it.caller, device))) {
+        if (call.pushId === pushId) return call.id;
+        end(call, ECallType.MISSED);
+      }
+      const [caller, receiver] = [device.account, callee.account];
+      const id = store.calls.add({
+        pushId,
+        caller,
+        receiver,
+        isAudioCall,
+        status: ECallType.PENDING,
+        callerName: store.contacts.between(receiver, caller).name,
+        receiverName: store.contacts.between(caller, receiver).name,
+      });
+      const call: LiveCall = {
+        id,
+        pushId,
+        isAudioCall,
+        caller: { audience: ownDevicesOf(device), udid: device.udid },
+        callee: { audience: callee, udid: null },
+        phase: "open",
+        startedAt: Date.now(),
+      };
+      calls.set(id, call);
+      after(RINGS_AT_MOST, () => call.phase !== "running" && end(call, ECallType.MISSED));
+      return id;
+    },
+
+    ring(device: Connection, id: string, callerOffer: string | undefined): void {
+      const call = calls.get(id);
+      if (call?.phase !== "open" || !isOf(call.caller, device)) return;
+      Object.assign(call, { phase: "ringing", callerOffer });
+      const { from, callerName: name, callerProfileImage: profileImage } = describe(call);
+      const caller = { name, profileImage };
+      const { isAudioCall } = call;
+      const data = { id, from, caller, isAudioCall, callerOffer };
+      tell(call, call.callee, EScoketEvents.REQUEST, { from, caller, data });
+    },
+
+    /** False when another phone was faster, or the caller has hung up. */
+    answer(device: Connection, id: string): boolean {
+      const call = calls.get(id);
+      if (!call || !isOf(call.callee, device)) return false;
+      if (call.phase === "running") return true;
+      if (call.phase !== "ringing") return false;
+      hangUp(call, call.callee, device);
+      call.phase = "running";
+      call.callee.udid = device.udid;
+      store.calls.setStatus(id, ECallType.ACCEPTED);
+      return true;
+    },
+
+    end(device: Connection, id: string, status: ECallType): void {
+      const call = calls.get(id);
+      if (call && sidesFor(call, device)) end(call, status, device);
+    },
+
+    /** The newest call in which this device may speak to somebody, and has been called if so asked. */
+    between(device: Connection, other: string, isCalled = false): LiveCall | undefined {
+      return [...calls.values()].findLast((call) => {
+        const sides = sidesFor(call, device);
+        return sides?.other.audience.account === other && (!isCalled || sides.own === call.callee);
+      });
+    },
+
+    relay(device: Connection, call: LiveCall, event: string, payload: object): void {
+      const other = sidesFor(call, device)?.other;
+      if (other) tell(call, other, event, { ...payload, from: device.account });
+    },
+
+    /** What still rings for the account. */
+    waitingFor: (account: string) =>
+      [...calls.values()]
+        .filter(
+          (call) =>
+            call.phase === "ringing" &&
+            call.callee.audience.account === account &&
+            call.startedAt > Date.now() - OFFERED_FOR,
+        )
+        .map(describe),
+
+    /** Without its caller a call rings no longer. A running one needs nobody here. */
+    onLeave(device: Connection): void {
+      for (const call of calls.values()) {
+        if (call.phase === "over" || !sidesFor(call, device)) continue;
+        after(AWAY_AT_MOST, () => {
+          const isRunning = call.phase === "running";
+          if (!isAway(call.caller) || (isRunning && !isAway(call.callee))) return;
+          end(call, isRunning ? ECallType.COMPLETE : ECallType.MISSED);
+        });
+      }
+    },
+  };
+}
+
+export type LiveCalls = ReturnType<typeof createLiveCalls>;

@@ -1,0 +1,171 @@
+import {
+  ada,
+  befriend,
+  bob,
+  connect,
+  eventually,
+  heardBy,
+  link,
+  OK,
+  server,
+  withAdaAndBob,
+} from "@testing/adaAndBob";
+import { refused, signUpRaw } from "@testing/rawApi";
+import type { RawSocket } from "@testing/rawSocket";
+import { beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
+import { recordFrom } from "@/wire/json";
+
+withAdaAndBob();
+beforeEach(befriend);
+
+const OFFER = { type: "offer", sdp: "v=0" };
+
+const openCall = async (caller: RawSocket, fields = {}) => {
+  const call = { receiver: bob.number, isAudioCall: true, pushId: "CALL_1", ...fields };
+  return String(recordFrom(recordFrom(await caller.ask("UPDATE_ACTIVE_CALL", call)).data).id);
+};
+
+async function ring(caller: RawSocket, fields = {}): Promise<string> {
+  const id = await openCall(caller, fields);
+  await caller.ask("REQUEST", { id, to: bob.number });
+  return id;
+}
+
+const answer = (callee: RawSocket, id: string) =>
+  callee.ask("UPDATE_CALL_STATUS", { id, status: "accepted" });
+
+describe("who makes whose phone ring", () => {
+  test.each([
+    ["a friend", () => {}, true],
+    ["a friend, by video only", () => allow({ allowVideoCalls: "DISABLED" }), true],
+    ["a friend while calls are off", () => allow({ allowCalls: "DISABLED" }), false],
+    ["somebody blocked", () => server.store.contacts.block(bob.number, ada.number), false],
+    ["somebody who has blocked", () => server.store.contacts.block(ada.number, bob.number), false],
+    ["a stranger", () => server.store.contacts.unfriend(bob.number, ada.number), false],
+    [
+      "a stranger to whom everybody may call",
+      () => strangerTo({ allowCalls: "ALLOW_EVERYONE" }),
+      true,
+    ],
+  ])("%s", async (_, arrange, rings) => {
+    arrange();
+    const [caller, callee] = [await connect(ada), await connect(bob)];
+    // The caller can't tell the difference.
+    expect(await ring(caller)).toMatch(/^\d{30,}$/);
+    expect(await heardBy(callee, "REQUEST")).toHaveLength(rings ? 1 : 0);
+  });
+
+  const allow = (settings: Parameters<typeof server.store.accounts.update>[1]) =>
+    server.store.accounts.update(bob.number, settings);
+  const strangerTo = (settings: Parameters<typeof allow>[0]) => {
+    server.store.contacts.unfriend(bob.number, ada.number);
+    allow(settings);
+  };
+});
+
+test("a call is relayed between its two phones alone, in order, under their true names", async () => {
+  const eve = await signUpRaw(server, "Eve");
+  const [a, b, c] = [await connect(ada), await connect(bob), await connect(eve)];
+  const tablet = await connect(link(bob));
+  const id = await ring(a);
+  expect(await heardBy(tablet, "REQUEST")).toMatchObject([
+    { from: ada.number, data: { id, isAudioCall: true, caller: { name: "Ada" } } },
+  ]);
+
+  // Nothing passes before somebody has answered, and nobody else can answer or end it.
+  await a.ask("CALL", { to: bob.number, sdp: OFFER });
+  expect(await answer(c, id)).toMatchObject(refused("not_possible"));
+  await c.ask("DELETE_CURRENT_CALL_RECORD", { callID: id });
+  expect(await answer(b, id)).toEqual(OK);
+  expect(await answer(tablet, id)).toMatchObject(refused("not_possible"));
+  expect(await heardBy(tablet, "ONCONFIGCHANGE")).toMatchObject([
+    { action: "callFinished", from: ada.number, id },
+  ]);
+
+  const candidates = ["1", "2", "3"].map((candidate) => ({ candidate }));
+  for (const candidate of candidates) {
+    await c.ask("CALL", { to: bob.number, from: ada.number, candidate });
+    await tablet.ask("CALL", { to: ada.number, candidate });
+    void a.ask("CALL", { to: bob.number, from: "111111111", candidate });
+  }
+  const heard = candidates.map((candidate) => ({ from: ada.number, id, candidate }));
+  await eventually(() => b.payloadsOf("CALL")).toMatchObject(heard);
+  expect(await heardBy(tablet, "CALL")).toEqual([]);
+  expect(await heardBy(a, "CALL")).toEqual([]);
+
+  await b.ask("UPDATE_CALL_STATUS", { id, status: "completed" });
+  await eventually(() => a.payloadsOf("ONCONFIGCHANGE")).toMatchObject([
+    { action: "callFinished", from: bob.number, id },
+  ]);
+  expect(server.store.calls.latest(bob.number, 5, 0)).toMatchObject([{ id, status: "completed" }]);
+});
+
+test("a call that was declined stops ringing everywhere, and the caller hears why", async () => {
+  const [a, b, tablet] = [await connect(ada), await connect(bob), await connect(link(bob))];
+  const id = await ring(a);
+  // As an app answers by itself during another call.
+  await b.askBare("ONCONFIGCHANGE", { action: "userBusy", to: ada.number, from: bob.number });
+  const [busy] = await heardBy(a, "ONCONFIGCHANGE");
+  expect(busy).toMatchObject({ action: "userBusy", from: bob.number, id });
+  expect(await heardBy(tablet, "ONCONFIGCHANGE")).toMatchObject([{ action: "callFinished", id }]);
+  expect(await answer(tablet, id)).toMatchObject(refused("not_possible"));
+});
+
+test("a phone that connects is offered what still rings, until its caller calls anew", async () => {
+  const a = await connect(ada);
+  const id = await ring(a, { isAudioCall: false });
+  const b = await connect(bob);
+  expect(b.payloadsOf("GET_PENDING_CALL")[0]).toMatchObject({
+    data: [{ id, from: ada.number, callerName: "Ada", isAudioCall: 0 }],
+  });
+  expect(await ring(a)).toBe(id);
+  const next = await ring(a, { pushId: "CALL_2" });
+  expect(await heardBy(b, "ONCONFIGCHANGE")).toMatchObject([{ action: "callFinished", id }]);
+  expect((await connect(bob)).payloadsOf("GET_PENDING_CALL")[0]).toMatchObject({
+    data: [{ id: next }],
+  });
+});
+
+/** Lets the server's timers of this length run out. */
+function watchTimers() {
+  const timers = vi.spyOn(globalThis, "setTimeout");
+  onTestFinished(() => timers.mockRestore());
+  return (seconds: number) => {
+    for (const [work, ms] of timers.mock.calls.splice(0)) {
+      if (ms === 1000 * seconds && typeof work === "function") work();
+    }
+  };
+}
+
+test("a caller who has vanished stops ringing, and one who is back in time doesn't", async () => {
+  const runOut = watchTimers();
+  const [a, b] = [await connect(ada), await connect(bob)];
+  const id = await ring(a);
+  a.close();
+  await eventually(() => server.store.devices.isConnected(ada.number)).toBe(false);
+  const back = await connect(ada);
+  runOut(30);
+  expect(await heardBy(b, "ONCONFIGCHANGE")).toEqual([]);
+
+  back.close();
+  await eventually(() => server.store.devices.isConnected(ada.number)).toBe(false);
+  runOut(30);
+  await eventually(() => b.payloadsOf("ONCONFIGCHANGE")).toMatchObject([
+    { action: "callFinished", id },
+  ]);
+  expect(server.store.calls.latest(bob.number, 5, 0)).toMatchObject([{ id, status: "missed" }]);
+});
+
+test("a call that rings for a minute ends, and one that runs doesn't", async () => {
+  const runOut = watchTimers();
+  const [a, b] = [await connect(ada), await connect(bob)];
+  await answer(b, await ring(a));
+  runOut(60);
+  expect(await heardBy(a, "ONCONFIGCHANGE")).toEqual([]);
+  await ring(a, { pushId: "CALL_2" });
+  b.heard.length = 0;
+  runOut(60);
+  await eventually(() => b.payloadsOf("ONCONFIGCHANGE")).toMatchObject([
+    { action: "callFinished" },
+  ]);
+});

@@ -1,0 +1,56 @@
+/** The system's side of a call: its controls, and where the sound goes. */
+import { inBackground } from "@/core/debugLog";
+import { type AudioRoute, device } from "@/device";
+import { runningCall, updateCall } from "./lifecycle";
+
+/** Best first. A phone without an earpiece stays with what it has. */
+const PREFERRED = {
+  audio: ["Headset", "Bluetooth", "Phone"],
+  video: ["Headset", "Bluetooth", "Speaker"],
+} as const;
+
+const isSame = (one: AudioRoute | null, other: AudioRoute) =>
+  one?.name === other.name && one.type === other.type;
+
+export function defaultRoute(
+  routes: readonly AudioRoute[],
+  isAudio: boolean,
+): AudioRoute | undefined {
+  return PREFERRED[isAudio ? "audio" : "video"]
+    .map((type) => routes.find((route) => route.type === type))
+    .find((route) => route !== undefined);
+}
+
+async function setRoute(route: AudioRoute): Promise<void> {
+  const call = runningCall();
+  if (!call) return;
+  await device.callMedia.setAudioRoute(route);
+  updateCall(call.key, { route });
+}
+
+/** The person's choice holds as long as it is there. */
+async function refreshRoutes(): Promise<void> {
+  const key = runningCall()?.key;
+  if (key === undefined) return;
+  const routes = await device.callMedia.getAudioRoutes();
+  if (!updateCall(key, { routes })) return;
+  const { route = null, isAudio = true } = runningCall() ?? {};
+  if (routes.some((other) => isSame(route, other))) return;
+  const chosen = defaultRoute(routes, isAudio);
+  if (chosen) await setRoute(chosen);
+  else updateCall(key, { route: routes[0] ?? null });
+}
+
+const followRoutes = () => inBackground("Choosing where a call is heard", refreshRoutes());
+
+export const callKeepService = {
+  startCall(call: { name: string; isAudio: boolean }): void {
+    device.systemCalls.begin(call);
+    followRoutes();
+  },
+  muteCall: (isMuted: boolean) => device.systemCalls.setMicrophone(!isMuted),
+  EndCall: () => device.systemCalls.end(),
+  getAudioRoutes: () => device.callMedia.getAudioRoutes(),
+  setRoute,
+  followRoutes,
+};

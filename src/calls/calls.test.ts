@@ -1,0 +1,205 @@
+/** Two phones with the whole app, the real server between them, and calls without sound. */
+import { readSettings } from "@server/settings";
+import {
+  adaAndBen,
+  type CallPhone,
+  connect,
+  dial,
+  endOf,
+  openCaller,
+  phaseOf,
+  redial,
+} from "@testing/calls";
+import { eventually } from "@testing/chatting";
+import { befriend } from "@testing/messenger";
+import { startTestServer, type TestServer } from "@testing/server";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+
+let server: TestServer;
+
+/** Nothing is left that would ring, listen or keep the phone busy. */
+async function expectFree(...phones: CallPhone[]): Promise<void> {
+  for (const phone of phones) {
+    await phaseOf(phone).toBe("ended");
+    await eventually(() => phone.device.openMedia()).toEqual([]);
+    expect(phone.callState.get()).toMatchObject({
+      answerdCall: false,
+      isCallConnected: false,
+      isIncomingCallData: null,
+      currentCallUDID: null,
+    });
+    expect(phone.appStore.getState()).toMatchObject({
+      isCallButtonsDisabled: false,
+      callStartTimer: null,
+    });
+  }
+}
+
+const logOf = async (phone: CallPhone) => {
+  const logs = await phone.dbService.getAllCallLogs();
+  const notices = await phone.dbService.getAllCallMessages();
+  return { logs: logs.map(({ status }) => status), notices: notices.length };
+};
+
+describe.each(["device", "script"] as const)("by the %s", (path) => {
+  beforeEach(async () => {
+    const isServiceOn = path === "device";
+    server = await startTestServer({ calls: { ...readSettings({}).calls, isServiceOn } });
+  });
+  afterEach(async () => {
+    vi.restoreAllMocks();
+    await server.stop();
+  });
+
+  test("a call rings, connects, mutes and ends, and stands once in each log", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    await connect(ada, ben, false);
+    expect(ada.call()).toMatchObject({ path, isOutgoing: true, isAudio: false });
+    expect(ben.device.openMedia()).toEqual(["microphone", "camera"]);
+    await eventually(() => ben.call()?.participants[0].stream).toBeTruthy();
+
+    ada.controls.setMuted(true);
+    ada.controls.setCameraOff(true);
+    await eventually(() => ben.call()?.participants[0]).toMatchObject({
+      person: { userName: "Ada" },
+      isMuted: true,
+      isCameraOff: true,
+    });
+
+    ben.controls.hangUp();
+    await expectFree(ada, ben);
+    expect(ada.call()?.end).toBe("finished");
+    for (const phone of [ada, ben]) {
+      await eventually(() => logOf(phone)).toEqual({ logs: ["completed"], notices: 1 });
+    }
+  });
+
+  test("a declined call is busy for its caller, and one missed call for both", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    await dial(ada, ben);
+    await phaseOf(ben).toBe("incoming");
+    ben.controls.declineCall();
+    await endOf(ada).toBe("busy");
+    await expectFree(ada, ben);
+    for (const phone of [ada, ben]) {
+      await eventually(() => logOf(phone)).toEqual({ logs: ["missed"], notices: 1 });
+    }
+    expect(ben.appStore.getState().callLogsCount).toBe(1);
+  });
+
+  test("a caller who gives up, at whatever moment, leaves nothing ringing", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    await dial(ada, ben, false);
+    ada.controls.hangUp();
+    await expectFree(ada);
+    await ada.socketService.askServer("UPDATE_SENT_STATUS");
+    expect(ben.call()).toBeNull();
+
+    await redial(ada, ben);
+    await phaseOf(ben).toBe("incoming");
+    const answering = ben.controls.answerCall();
+    ada.controls.hangUp();
+    await answering;
+    await expectFree(ada, ben);
+    await redial(ben, ada);
+    await phaseOf(ada).toBe("incoming");
+  });
+
+  test("two who call each other at once can both call again", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    await Promise.all([dial(ada, ben), dial(ben, ada)]);
+    await expectFree(ada, ben);
+    await redial(ada, ben);
+    await phaseOf(ben).toBe("incoming");
+  });
+
+  test("the others of an account stop ringing when one answers, and a third caller is busy", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    const tablet = await ben.openSecondDevice();
+    await dial(ada, ben);
+    await phaseOf(tablet).toBe("incoming");
+    await phaseOf(ben).toBe("incoming");
+    await ben.controls.answerCall();
+    await endOf(tablet).toBe("elsewhere");
+    await expectFree(tablet);
+    await phaseOf(ada).toBe("connected");
+
+    const eve = await openCaller(server, "Eve");
+    await befriend(eve, ben);
+    await dial(eve, ben);
+    await endOf(eve).toBe("busy");
+    expect(ada.call()?.phase).toBe("connected");
+  });
+
+  test("when the way between the phones is lost, the call finds it again or ends", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    await connect(ada, ben);
+    const { since } = ada.call() ?? {};
+    ada.line.cut();
+    ada.device.setCallLine(false);
+    await phaseOf(ada).toBe("reconnecting");
+    await phaseOf(ben).toBe("reconnecting");
+    ada.line.restore();
+    ada.device.setCallLine(true);
+    await phaseOf(ada).toBe("connected");
+    await phaseOf(ben).toBe("connected");
+    expect(ada.call()?.since).toBe(since);
+    // The longest that the server allows.
+    ada.globalState.singleActiveCallDuration = 0;
+    await expectFree(ada, ben);
+    for (const phone of [ada, ben]) {
+      await eventually(() => logOf(phone)).toEqual({ logs: ["completed"], notices: 1 });
+    }
+  });
+
+  test("a call waits behind the lock, and for a phone that was away", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    ben.globalState.showedPinModal = true;
+    await dial(ada, ben);
+    await eventually(() => ben.callState.get().isIncomingCallData?.friendId).toBe(ada.userNumber);
+    expect(ben.call()).toBeNull();
+    ben.globalState.showedPinModal = false;
+    ben.resumeAfterUnlock();
+    await phaseOf(ada).toBe("ringing");
+    ben.controls.declineCall();
+    await expectFree(ada, ben);
+
+    await ben.goOffline();
+    await redial(ada, ben);
+    await eventually(() => ada.call()?.id).toMatch(/\d/);
+    await ben.goOnline();
+    await phaseOf(ben).toBe("incoming");
+    ben.line.cut();
+    ada.controls.hangUp();
+    await expectFree(ada);
+    ben.line.restore();
+    await expectFree(ben);
+  });
+
+  test("nothing rings without a microphone, in a decoy, and for whoever is blocked", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    ada.device.permissions.refused.add("microphone");
+    void dial(ada, ben);
+    await eventually(() => ada.alerts()).toEqual(["Yarvo needs the microphone for calls."]);
+    ada.press("Cancel");
+    ada.device.permissions.refused.clear();
+    vi.spyOn(ada.device.callMedia, "open").mockRejectedValueOnce(new Error("In use"));
+    await redial(ada, ben);
+    await endOf(ada).toBe("noMedia");
+    await eventually(() => ada.alerts()).toEqual([expect.stringMatching(/can’t be used/)]);
+
+    const announced = ben.heardOn(ben.incomingCallChannel);
+    ben.globalState.reversPinEnabled = true;
+    await redial(ada, ben);
+    await eventually(() => announced).toHaveLength(1);
+    await eventually(() => ben.callState.get().isIncomingCallData).toBeNull();
+    expect(ben.call()).toBeNull();
+
+    ada.controls.hangUp();
+    server.store.contacts.block(ben.userNumber, ada.userNumber);
+    await redial(ada, ben);
+    // For all that its caller can see, the call is on its way.
+    await eventually(() => ada.call()?.id).toMatch(/\d/);
+    expect(announced).toHaveLength(1);
+  });
+});

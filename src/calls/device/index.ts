@@ -1,0 +1,108 @@
+/** A call that the device's call service runs. The app places it, follows its reports and logs it. */
+import { currentUserNumber } from "@/core/account";
+import { inBackground } from "@/core/debugLog";
+import { type DeviceCallEnd, type DeviceCallEvent, device } from "@/device";
+import type { Call, CallEnd, CallPerson } from "../currentCall";
+import { beginCall, endCall, runningCall, updateCall, updateParticipant } from "../lifecycle";
+import { logCall } from "../logging";
+import { callPorts } from "../ports";
+import { newCallToken } from "../signals";
+
+const UNANSWERED_MS = 30_000;
+
+let unanswered: ReturnType<typeof setTimeout> | undefined;
+
+const deviceCall = () => {
+  const call = runningCall();
+  return call?.path === "device" ? call : undefined;
+};
+
+export function startNewCall(person: CallPerson, isAudio: boolean): void {
+  const call = beginCall({ person, isAudio, path: "device" });
+  if (!call) return;
+  unanswered = setTimeout(() => endDeviceCall(call, "notAnswered"), UNANSWERED_MS);
+  device.calls.startOutGoingCall({
+    to: person.userNumber,
+    from: currentUserNumber(),
+    isAudioCall: isAudio,
+    pushId: newCallToken(),
+  });
+}
+
+export function ringDeviceCall(
+  person: CallPerson,
+  { isAudioCall, id, callerOffer }: { isAudioCall: boolean; id: string; callerOffer: string },
+): void {
+  if (!beginCall({ person, isAudio: isAudioCall, path: "device", incomingId: id })) return;
+  const [from, to] = [person.userNumber, currentUserNumber()];
+  device.calls.receiveCall({ id, from, to, isAudioCall, callerOffer });
+}
+
+/** Incoming calls are noted by the service, which also knows of those that the app has missed. */
+function finish(call: Call, end: CallEnd): void {
+  clearTimeout(unanswered);
+  const ended = endCall(call.key, end);
+  if (!ended) return;
+  // Without an id nobody's phone was asked yet.
+  if (ended.isOutgoing && ended.id) logCall(ended, { isSent: true });
+}
+
+/** The own doing, whatever the service makes of it. */
+export function endDeviceCall(call: Call, end: CallEnd): void {
+  finish(call, end);
+  if (end === "declined") device.calls.onRejectCall();
+  else device.calls.endCall();
+}
+
+function endOf({ isOutgoing, since }: Call, reason: DeviceCallEnd): CallEnd {
+  if (reason !== "hungUp") return reason;
+  if (since !== null) return "finished";
+  return isOutgoing ? "notAnswered" : "failed";
+}
+
+/** The reports of the service, in the store that the screens draw. */
+function follow(event: DeviceCallEvent): void {
+  const call = deviceCall();
+  if (event.type === "callEnded") {
+    if (call) finish(call, endOf(call, event.reason));
+    inBackground("Logging calls", callPorts.processStoredCallLogs());
+    return;
+  }
+  if (!call) return;
+  const { key } = call;
+  const [{ person }] = call.participants;
+  switch (event.type) {
+    case "callId":
+      updateCall(key, { id: event.id });
+      break;
+    case "ringing":
+      updateCall(key, { phase: "ringing" });
+      break;
+    case "acceptedByReceiver":
+    case "accepted":
+      clearTimeout(unanswered);
+      updateCall(key, { phase: "connecting" });
+      break;
+    case "outgoingLocalPreview":
+    case "localStreamAdded":
+      updateCall(key, { ownStream: event.stream });
+      break;
+    case "streamAdded":
+      updateParticipant(key, person.userNumber, { stream: event.stream });
+      break;
+    case "AudioToggled":
+      updateParticipant(key, person.userNumber, { isMuted: !event.data });
+      break;
+    case "VideoToggled":
+      updateParticipant(key, person.userNumber, { isCameraOff: !event.data });
+      break;
+    case "onGoingCallTimer":
+      updateCall(key, { phase: "connected", since: event.connectionTime });
+      break;
+    case "reconnectingCall":
+      updateCall(key, { phase: event.status ? "reconnecting" : "connected" });
+      break;
+  }
+}
+
+export const listenCallNativeEvents = () => device.calls.listen(follow);

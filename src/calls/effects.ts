@@ -1,0 +1,74 @@
+/** What a call does to the phone around it. It follows from the call's phase alone, so it ends with it. */
+import { alertService } from "@/core/alerts";
+import { EListners } from "@/core/channels";
+import { emitLocalEvent } from "@/core/events";
+import { translateText } from "@/core/texts";
+import { device } from "@/device";
+import { callKeepService } from "./callKeep";
+import { type Call, type CallEnd, currentCall } from "./currentCall";
+import {
+  playEndBusySound,
+  playIncomongRingBack,
+  playOutgoingRingBack,
+  stopIncomingRingBack,
+  stopOutgoingRingBack,
+} from "./sounds";
+
+const RINGBACK_AFTER_MS = 1000;
+
+const BUSY: readonly (CallEnd | null)[] = ["busy", "onAnotherCall"];
+/** Ends that nobody here has heard begin. */
+const SILENT: readonly (CallEnd | null)[] = ["elsewhere", "missed", "declined"];
+
+const isWaiting = (call: Call | null) => call?.phase === "calling" || call?.phase === "ringing";
+const isTalking = (call: Call | null) =>
+  ["connecting", "connected", "reconnecting"].includes(call?.phase ?? "");
+
+let ringbackDelay: ReturnType<typeof setTimeout> | undefined;
+
+function ring(isRinging: boolean): void {
+  if (isRinging) {
+    emitLocalEvent(EListners.closeAllModals);
+    playIncomongRingBack();
+    device.vibration.smallVibrate("incomingCall");
+  } else {
+    void stopIncomingRingBack();
+    device.vibration.stop();
+  }
+}
+
+function ringBack(isWaiting: boolean): void {
+  clearTimeout(ringbackDelay);
+  if (isWaiting) ringbackDelay = setTimeout(playOutgoingRingBack, RINGBACK_AFTER_MS);
+  else stopOutgoingRingBack();
+}
+
+function react(before: Call | null, now: Call | null): void {
+  const isIncoming = now?.phase === "incoming";
+  if (isIncoming !== (before?.phase === "incoming")) ring(isIncoming);
+  if (isWaiting(now) !== isWaiting(before)) ringBack(isWaiting(now));
+
+  const isHere = isWaiting(now) || isTalking(now);
+  if (now && isHere && !(isWaiting(before) || isTalking(before))) {
+    const [{ person }] = now.participants;
+    emitLocalEvent(EListners.callListners, { type: now.isOutgoing ? "outgoingCall" : "accepted" });
+    callKeepService.startCall({ name: person.userName, isAudio: now.isAudio });
+  }
+  if (now?.since && !before?.since) device.vibration.smallVibrate("doubleKeyTap");
+  if (now?.phase !== "ended" || before?.phase === "ended") return;
+  callKeepService.EndCall();
+  if (now.end === "noMedia") alertService.show(translateText("CALL_MEDIA_UNAVAILABLE"));
+  if (!SILENT.includes(now.end)) void playEndBusySound(BUSY.includes(now.end));
+}
+
+export function followCalls(): void {
+  let before = currentCall.get();
+  currentCall.subscribe(() => {
+    const now = currentCall.get();
+    const last = before;
+    before = now;
+    // A call that takes the place of an ended one has no past.
+    react(last?.key === now?.key ? last : null, now);
+  });
+  device.callMedia.onAudioRoutesChanged(callKeepService.followRoutes);
+}

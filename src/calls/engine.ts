@@ -1,0 +1,80 @@
+import { EListners } from "@/core/channels";
+import type { CallEngine } from "@/core/engines/calls";
+import { subscribeTo } from "@/core/events";
+import { callState } from "@/core/state/calls";
+import { device } from "@/device";
+import { socketService } from "@/transport";
+import { ECallConfigEventAction, EScoketEvents } from "@/wire/enums";
+import { textFrom } from "@/wire/fields";
+import { listFrom, recordFrom } from "@/wire/json";
+import { answerCall, hangUp, setCameraOff, setMuted } from "./controls";
+import { endDeviceCall, listenCallNativeEvents } from "./device";
+import { initCallDurationWatch } from "./duration";
+import { followCalls } from "./effects";
+import { releaseIncomingCall } from "./incoming";
+import { runningCall } from "./lifecycle";
+import { callLine, openCallLine } from "./line";
+import { newInitCall } from "./placing";
+import { callNetworkQualityMonitor } from "./quality/monitor";
+import { followQuality } from "./quality/poll";
+import { clearCall, hearSignal, othersIn, uncoverCamera } from "./script";
+import { hearControl } from "./script/heard";
+
+/** The account leaves, or the person in the call was blocked. */
+function hangUpOnLeaving(): void {
+  subscribeTo(EListners.callListners, ({ action, type, from }) => {
+    const isOwn = from === undefined;
+    const isLeaving = action === ECallConfigEventAction.signOutDuringACall || type === "endCallV2";
+    if (isOwn && isLeaving) hangUp();
+  });
+}
+
+/** After each connection the server lists what still rings. A card that isn't among them is a ghost. */
+function endGhosts(): void {
+  socketService.listenSocketEvent(EScoketEvents.GET_PENDING_CALL, (payload) => {
+    const ringing = listFrom(recordFrom(payload).data).map((it) => textFrom(recordFrom(it).id));
+    const isGhost = ({ id }: { id: string }) => !ringing.includes(id);
+    const { isIncomingCallData: waiting } = callState.get();
+    if (waiting && isGhost(waiting)) callState.set({ isIncomingCallData: null });
+    const call = runningCall();
+    if (call?.phase !== "incoming" || !isGhost(call)) return;
+    if (call.path === "device") endDeviceCall(call, "missed");
+    else clearCall(call.key, "missed", true);
+  });
+}
+
+function followSystemControls(): void {
+  device.systemCalls.onAction((action) => {
+    const call = runningCall();
+    if (action === "hangUp") hangUp();
+    if (action === "toggleMicrophone") setMuted(!call?.isMuted);
+    if (action === "toggleCamera") setCameraOff(!call?.isCameraOff);
+  });
+}
+
+openCallLine();
+device.calls.attachLine(callLine);
+callLine.onSignal(hearSignal);
+callLine.onControl(hearControl);
+callLine.onControl(callNetworkQualityMonitor.hear);
+followCalls();
+followQuality();
+hangUpOnLeaving();
+endGhosts();
+followSystemControls();
+listenCallNativeEvents();
+initCallDurationWatch();
+
+export const engine: CallEngine = {
+  newInitCall,
+  releaseIncomingCall,
+  async acceptedV2(from) {
+    const call = runningCall();
+    if (call && othersIn(call).includes(from)) await answerCall();
+  },
+  getCurrentCallData() {
+    const call = runningCall();
+    return call && { friendID: othersIn(call) };
+  },
+  enableVideo: uncoverCamera,
+};

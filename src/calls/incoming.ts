@@ -1,0 +1,21 @@
+import { isConcealing } from "@/core/appLock";
+import type { IncomingCallData } from "@/core/channels";
+import { callState } from "@/core/state/calls";
+import { dbService } from "@/db";
+import { ringDeviceCall } from "./device";
+import { ringScriptCall } from "./script";
+
+/** Announces a call that has come, or that has waited behind the lock. */
+export async function releaseIncomingCall(call: IncomingCallData): Promise<void> {
+  const friend = await dbService.getFriendByNumber(call.friendId);
+  // Its caller may have hung up meanwhile, and whoever is blocked here may not be on the server yet.
+  if (callState.get().isIncomingCallData !== call) return;
+  if (isConcealing() || friend?.isBlockedByMe) {
+    callState.set({ isIncomingCallData: null });
+    return;
+  }
+  const { id, isAudioCall, callerOffer } = call;
+  const person = friend ?? call.otherUser;
+  if (callerOffer) ringDeviceCall(person, { id, isAudioCall, callerOffer });
+  else ringScriptCall(person, isAudioCall, id);
+}

@@ -1,0 +1,130 @@
+/**
+ * The one state machine of a call. Whatever comes late names the call that it was meant for, and finds
+ * it gone. All that the rest of the app asks about a call follows from here.
+ */
+import { callState } from "@/core/state/calls";
+import {
+  appStore,
+  setCallBackButtonClicked,
+  setCallTimer,
+  updateCallButtonsState,
+} from "@/core/store";
+import {
+  type Call,
+  type CallEnd,
+  type CallPerson,
+  currentCall,
+  setCurrentCall,
+} from "./currentCall";
+
+type Change = Partial<Omit<Call, "key" | "path" | "phase" | "end" | "isOutgoing" | "isAudio">> & {
+  phase?: Exclude<Call["phase"], "ended" | "incoming" | "calling">;
+};
+
+let lastKey = 0;
+
+export function runningCall(): Call | undefined {
+  const call = currentCall.get();
+  return call && call.phase !== "ended" ? call : undefined;
+}
+
+/** Whether this very call still runs. */
+export const isRunning = (key: number) => runningCall()?.key === key;
+
+function publish(call: Call): void {
+  const running = call.phase !== "ended" ? call : undefined;
+  callState.set({
+    answerdCall: running !== undefined,
+    isCallUIShown: running !== undefined,
+    isNewCall: running?.path === "device",
+    isCallConnected: running !== undefined && call.since !== null,
+    // The lock never covers these.
+    isOnVideoCall: running !== undefined && (call.isOutgoing || !call.isAudio),
+    // Set, it keeps the connection to the server while the app is in the background.
+    currentCallUDID: running ? String(call.key) : null,
+  });
+  const { isCallButtonsDisabled, callStartTimer } = appStore.getState();
+  if (isCallButtonsDisabled !== Boolean(running)) {
+    appStore.dispatch(updateCallButtonsState(Boolean(running)));
+  }
+  const startedAt = running ? call.since : null;
+  if (callStartTimer !== startedAt) appStore.dispatch(setCallTimer(startedAt));
+  setCurrentCall(call);
+}
+
+interface Start extends Pick<Call, "path" | "isAudio"> {
+  person: CallPerson;
+  /** The server's, of an incoming call. */
+  incomingId?: string;
+}
+
+export const newParticipant = (person: CallPerson): Call["participants"][0] => ({
+  person,
+  stream: null,
+  isMuted: false,
+  isCameraOff: false,
+  state: "",
+});
+
+/** Reserves the phone at once. Nothing when it is taken. */
+export function beginCall({ person, incomingId, path, isAudio }: Start): Call | undefined {
+  if (runningCall()) return undefined;
+  const isOutgoing = incomingId === undefined;
+  const call: Call = {
+    key: ++lastKey,
+    id: incomingId ?? "",
+    path,
+    isOutgoing,
+    isAudio,
+    phase: isOutgoing ? "calling" : "incoming",
+    end: null,
+    since: null,
+    participants: [newParticipant(person)],
+    ownStream: null,
+    isMuted: false,
+    isCameraOff: isAudio,
+    isCameraFront: true,
+    route: null,
+    routes: [],
+    quality: { self: false, peer: false },
+  };
+  callState.set({ isIncomingCallData: null });
+  appStore.dispatch(setCallBackButtonClicked(false));
+  publish(call);
+  return call;
+}
+
+/** False when the call is over. */
+export function updateCall(key: number, change: Change): boolean {
+  const call = runningCall();
+  if (call?.key !== key) return false;
+  publish({ ...call, ...change });
+  return true;
+}
+
+export function updateParticipant(
+  key: number,
+  userNumber: string,
+  change: Partial<Call["participants"][0]>,
+): boolean {
+  const call = runningCall();
+  if (call?.key !== key) return false;
+  const [first, ...rest] = call.participants.map((participant) =>
+    participant.person.userNumber === userNumber ? { ...participant, ...change } : participant,
+  );
+  return first !== undefined && updateCall(key, { participants: [first, ...rest] });
+}
+
+/** Nothing when somebody else has ended it already. */
+export function endCall(key: number, end: CallEnd): Call | undefined {
+  const call = runningCall();
+  if (call?.key !== key) return undefined;
+  const ended: Call = { ...call, phase: "ended", end, ownStream: null };
+  appStore.dispatch(setCallBackButtonClicked(false));
+  publish(ended);
+  return ended;
+}
+
+export function forgetEndedCall(): void {
+  if (!runningCall()) setCurrentCall(null);
+}

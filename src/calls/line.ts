@@ -1,0 +1,96 @@
+/** How a call reaches the server. Its words live as long as the call: nothing is stored or replayed. */
+import { EListners } from "@/core/channels";
+import { getAccurateTime } from "@/core/clock";
+import { subscribeTo } from "@/core/events";
+import { callState } from "@/core/state/calls";
+import { isSocketConnected } from "@/core/state/socket";
+import type { CallLine } from "@/device";
+import { createListeners } from "@/device/shared/listeners";
+import { SocketDownError, socketService } from "@/transport";
+import {
+  callEventShape,
+  callSignalShape,
+  type IncomingControl,
+  type IncomingSignal,
+} from "@/wire/socket/calls";
+import { checked } from "@/wire/socket/shapes";
+
+/** The server tells nobody of a call that is older than this. */
+const WORD_LIFE_MS = 30_000;
+const SERVERS_WITHIN_MS = 4000;
+
+interface Word {
+  event: string;
+  data: object;
+  saidAt: number;
+}
+
+/** Said and not acknowledged yet, oldest first. */
+let unheard: Word[] = [];
+
+const signals = createListeners<IncomingSignal>();
+const controls = createListeners<IncomingControl>();
+
+async function send(word: Word): Promise<void> {
+  try {
+    await socketService.askServer(word.event, word.data);
+  } catch (error) {
+    // It goes again with the next connection. To anything else the server has had its chance.
+    if (error instanceof SocketDownError) return;
+  }
+  unheard = unheard.filter((other) => other !== word);
+}
+
+function repeatUnheard(): void {
+  const now = performance.now();
+  unheard = unheard.filter(({ saidAt }) => now - saidAt < WORD_LIFE_MS);
+  for (const word of unheard) void send(word);
+}
+
+/** Resolves after four seconds at the latest, with what there is. */
+async function configuration(): Promise<RTCConfiguration> {
+  if (!callState.get().PC_CONFIG) {
+    await new Promise<void>((resolve) => {
+      const stop = callState.subscribe(() => callState.get().PC_CONFIG && done());
+      const timer = setTimeout(() => done(), SERVERS_WITHIN_MS);
+      const done = () => {
+        stop();
+        clearTimeout(timer);
+        resolve();
+      };
+    });
+  }
+  return callState.get().PC_CONFIG ?? {};
+}
+
+export const callLine: CallLine = {
+  ask: (event, data) => socketService.askServer(event, data),
+  tell(event, data) {
+    const word = { event, data, saidAt: performance.now() };
+    unheard.push(word);
+    void send(word);
+  },
+  isUp: isSocketConnected,
+  configuration,
+  now: getAccurateTime,
+  onSignal: signals.add,
+  onControl: controls.add,
+};
+
+/** Once for the run. What isn't a call's own word, such as a sign-out, doesn't fit the shapes. */
+export function openCallLine(): void {
+  subscribeTo(EListners.call, (payload) => {
+    const signal = checked(callSignalShape, payload);
+    if (signal) signals.tell(signal);
+  });
+  subscribeTo(EListners.callListners, (payload) => {
+    const control = checked(callEventShape, payload);
+    if (control) controls.tell(control);
+  });
+  subscribeTo(EListners.socketConnectionSuccessListner, repeatUnheard);
+}
+
+/** Drops what a call that is over has left unsaid. */
+export function hushCall(): void {
+  unheard = [];
+}

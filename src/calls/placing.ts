@@ -1,0 +1,133 @@
+/** From a call button to a call, or to the reason why there is none. */
+import { RefusalError } from "@/api/errors";
+import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { alertService, showMessage } from "@/core/alerts";
+import { isConcealing } from "@/core/appLock";
+import { corvelService } from "@/core/corvel";
+import { checkFeatureAccess } from "@/core/corvel/featureAccess";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { emitModalData } from "@/core/modals";
+import { handleCallPermissions } from "@/core/permissions";
+import { callState } from "@/core/state/calls";
+import { type TextKey, translateText } from "@/core/texts";
+import { checkIfFriends, getFriendFromServer } from "@/messaging/friends/lookup";
+import { ECALLSTATES } from "@/wire/enums";
+import { padNumber } from "@/wire/numbers";
+import type { FriendProfile } from "@/wire/records/friend";
+import { startNewCall } from "./device";
+import { runningCall } from "./lifecycle";
+import { callPorts } from "./ports";
+import { placeScriptCall } from "./script";
+
+/** Two presses of one impatience. */
+const ATTEMPT_MS = 2000;
+/** Older apps know only calls that they run themselves. */
+const CALL_SERVICE_SINCE = 5.16;
+
+let lastAttempt = Number.NEGATIVE_INFINITY;
+
+function obstacleTo(number: string): TextKey | undefined {
+  if (globalState.isRecordingVoice) return "CANT_PLACE_A_CALL_DURING_VOICE_RECORDING";
+  if (padNumber(number) === currentUserNumber()) {
+    return "YOU_CAN_NOT_PLACE_A_CALL_TO_YOUR_OWN_NUMBER";
+  }
+  const isTaken = runningCall() || callState.get().isIncomingCallData;
+  return isTaken ? "CANT_PLACE_ANOTHRE_CALL" : undefined;
+}
+
+/** What stands between a caller and somebody's phone. */
+export function rightToCall(
+  friend: Pick<FriendProfile, "allowCalls" | "allowVideoCalls" | "imHisFriend"> &
+    Partial<Pick<FriendProfile, "isBlockedByMe" | "isBlockedByFriend">>,
+  isAudio: boolean,
+): "may" | "blockedByMe" | "blockedByFriend" | "takesNone" | "contactsOnly" {
+  if (friend.isBlockedByMe) return "blockedByMe";
+  if (friend.isBlockedByFriend) return "blockedByFriend";
+  const allowed = isAudio ? friend.allowCalls : friend.allowVideoCalls;
+  if (allowed === ECALLSTATES.DISABLED) return "takesNone";
+  return allowed === ECALLSTATES.ALLOW_EVERYONE || friend.imHisFriend ? "may" : "contactsOnly";
+}
+
+/** Whether both phones have a call service, and the server wants it used. */
+export function takesCallService(
+  friend: Pick<FriendProfile, "callingMedium" | "appVersion">,
+): boolean {
+  return (
+    checkFeatureAccess("newCall") &&
+    corvelService.get().callingMedium !== "old" &&
+    friend.callingMedium !== "old" &&
+    callPorts.getFloatedAppVersion(friend.appVersion || undefined) >= CALL_SERVICE_SINCE
+  );
+}
+
+/** Offers to ask somebody, who takes calls from his contacts alone, to become one. */
+async function offerRequest(friend: FriendProfile, isAudio: boolean): Promise<void> {
+  const account = requireCurrentUser();
+  const kind = translateText(isAudio ? "AUDIO" : "VIDEO").toLowerCase();
+  const wantsToAsk = await alertService.ask({
+    message: translateText("UNSOLICITED_CALLS_TEXT", kind),
+    confirmText: translateText("SEND_REQUEST"),
+    cancelText: translateText("CLOSE"),
+    noTitle: true,
+  });
+  if (!wantsToAsk) return;
+  if (friend.allowMessages === ECALLSTATES.FRIENDS) {
+    alertService.show(translateText("USER_MESSAGE_PRIVACY_ONLY_FRIENDS"), {
+      buttonText: translateText("CLOSE"),
+      noTitle: true,
+    });
+    return;
+  }
+  await callPorts.askToBeAdded(friend, account);
+}
+
+function explainClosedLine(friend: FriendProfile, isAudio: boolean): void {
+  const closeCallback = () => emitModalData("CallNotAnsweredModal", false);
+  emitModalData("CallNotAnsweredModal", true, { isAudio, otherUser: friend, closeCallback });
+}
+
+async function findCallee(friend: FriendProfile | null, number: string): Promise<FriendProfile> {
+  if (friend?.publicKey) return friend;
+  return (await checkIfFriends(number)).user;
+}
+
+/** The rights are the server's newest, where it can be asked in time; it judges again anyway. */
+async function place(friend: FriendProfile, isAudio: boolean): Promise<void> {
+  const right = rightToCall(friend, isAudio);
+  if (right === "blockedByMe") return alertService.show(translateText("ALERT34"));
+  if (right === "blockedByFriend") return alertService.show(translateText("ALERT35"));
+  if (right === "takesNone") return explainClosedLine(friend, isAudio);
+  if (right === "contactsOnly") return offerRequest(friend, isAudio);
+  if ((await handleCallPermissions(isAudio)) !== "ok" || obstacleTo(friend.userNumber)) return;
+
+  inBackground("Renewing the key of somebody called", getFriendFromServer(friend.userNumber));
+  if (takesCallService(friend)) startNewCall(friend, isAudio);
+  else inBackground("Placing a call", placeScriptCall(friend, isAudio));
+}
+
+/** Places a call, or says why not. A second press within two seconds belongs to the first. */
+export async function newInitCall(
+  friend: FriendProfile | null,
+  number: string,
+  isAudio: boolean,
+): Promise<void> {
+  const now = performance.now();
+  if (isConcealing() || runningCall() || now - lastAttempt < ATTEMPT_MS) return;
+  lastAttempt = now;
+  const obstacle = obstacleTo(friend?.userNumber ?? number);
+  if (obstacle) return showMessage(translateText(obstacle));
+
+  callState.set({ isRequestingCall: true });
+  try {
+    await place(await findCallee(friend, friend?.userNumber ?? number), isAudio);
+  } catch (error) {
+    logFailure("Placing a call", error);
+    const isUnknown = error instanceof RefusalError;
+    alertService.show(
+      translateText(isUnknown ? "ALERT35" : "ERROR_CONNECTING_CALL_PLEASE_TRY_AGAIN_LATER"),
+    );
+  } finally {
+    callState.set({ isRequestingCall: false });
+  }
+}

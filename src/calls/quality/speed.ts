@@ -1,0 +1,91 @@
+import { createRecordStore } from "@/core/createStore";
+import type { StatsEntry } from "@/device";
+import { EICECANDIDATETYPE } from "@/wire/enums";
+import type { Call } from "../currentCall";
+
+export interface Direction {
+  /** Kilobits in the last second. */
+  bitrate: number;
+  isSlow: boolean;
+  /** In all, in MiB. */
+  total: number;
+}
+
+type Policy = "STUN" | "TURN" | "LOCAL";
+
+/** For the banner about a slow line and the call's details. Nulls and nothing while no call runs. */
+export const callSpeed = createRecordStore<{
+  mine: Direction | null;
+  other: Direction | null;
+  localTransportPolicy?: Policy | undefined;
+  remoteTransportPolicy?: Policy | undefined;
+}>({ mine: null, other: null });
+
+const { STUN, TURN, LOCAL } = EICECANDIDATETYPE;
+const POLICIES = new Map<unknown, Policy>([
+  [STUN, "STUN"],
+  [TURN, "TURN"],
+  [LOCAL, "LOCAL"],
+]);
+
+const MIB = 1024 * 1024;
+
+/** Below it, in kbit/s, a line counts as slow. */
+export function getThreshHold({ isAudio, isCameraOff, isMuted }: Call): number {
+  if (!isAudio && !isCameraOff) return 100;
+  return isMuted ? 5 : 15;
+}
+
+function directionOf(
+  entries: readonly StatsEntry[],
+  before: readonly StatsEntry[],
+  {
+    type,
+    field,
+    kind,
+    threshold,
+  }: Record<"type" | "field" | "kind", string> & { threshold: number },
+): Direction | null {
+  const entry = entries.find(
+    (it) => it.type === type && !it.isRemote && (it.kind ?? it.mediaType) === kind,
+  );
+  const last = before.find(({ id }) => id === entry?.id);
+  const bytes = Number(entry?.[field]) || 0;
+  if (!entry || !last || bytes === 0) return null;
+  const elapsed = Number(entry.timestamp) - Number(last.timestamp);
+  const rate = Math.floor((8 * (bytes - Number(last[field]))) / elapsed);
+  if (!(rate >= 0)) return null;
+  return { bitrate: rate, isSlow: rate < threshold, total: Number((bytes / MIB).toFixed(2)) };
+}
+
+function policyOf(entries: readonly StatsEntry[], side: "local" | "remote"): Policy | undefined {
+  const pair = entries.find((it) => it.type === "candidate-pair" && it.state === "succeeded");
+  const candidate = entries.find(({ id }) => id === pair?.[`${side}CandidateId`]);
+  return POLICIES.get(candidate?.candidateType);
+}
+
+/** While the own line is slow, what comes in says nothing of the other one. */
+export function measureSpeed(
+  call: Call,
+  entries: readonly StatsEntry[],
+  before: readonly StatsEntry[],
+): void {
+  const kind = call.isAudio || call.isCameraOff ? "audio" : "video";
+  const common = { kind, threshold: getThreshHold(call) };
+  const mine = directionOf(entries, before, {
+    ...common,
+    type: "outbound-rtp",
+    field: "bytesSent",
+  });
+  const other = directionOf(entries, before, {
+    ...common,
+    type: "inbound-rtp",
+    field: "bytesReceived",
+  });
+  callSpeed.set({
+    mine,
+    other: mine?.isSlow ? callSpeed.get().other : other,
+    localTransportPolicy: policyOf(entries, "local"),
+    remoteTransportPolicy: policyOf(entries, "remote"),
+  });
+}

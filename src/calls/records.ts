@@ -1,0 +1,110 @@
+/** A call's entry in the log and its notice in the chat, in the one form that both phones store. */
+import { requireCurrentUser } from "@/core/account";
+import { getUniqueMessageTime } from "@/core/clock";
+import { corvelService } from "@/core/corvel";
+import { inBackground } from "@/core/debugLog";
+import { dbService } from "@/db";
+import { hasCallNotice } from "@/db/callLogs/callMessages";
+import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
+import { ensureConversation, ensureLocalConversation } from "@/messaging/send/establish";
+import { addMessage } from "@/messaging/send/send";
+import { markCallIdAsNativeProcessed } from "@/messaging/state";
+import { createChatID } from "@/wire/chatId";
+import { ECallType, EMsgTypes } from "@/wire/enums";
+import { formatNumber } from "@/wire/numbers";
+import type { FriendProfile } from "@/wire/records/friend";
+import { type MessageDraft, messageFrom } from "@/wire/records/message";
+import { callPorts } from "./ports";
+
+const CALL_NOTICE_DURATION = 30;
+
+export interface EndedCall {
+  /** The server's id, the same on both phones. */
+  id: string;
+  /** "completed" when the two have talked. */
+  status: string;
+  isOutgoing: boolean;
+  isAudioCall: boolean;
+  /** Server time at which it began, as text. */
+  startTime: string;
+  duration: Record<string, unknown>;
+}
+
+export function logOf(call: EndedCall, friend: FriendProfile, account: string) {
+  const myName = friend.imHisFriend ? friend.whatsMyName : formatNumber(account);
+  const me = {
+    userNumber: account,
+    userName: myName,
+    imageUrl: corvelService.get().imageUrl ?? "",
+  };
+  const [caller, receiver] = call.isOutgoing ? [me, friend] : [friend, me];
+  return {
+    callContainIDs: JSON.stringify([account, friend.userNumber]),
+    callerName: caller.userName,
+    callerProfileImage: caller.imageUrl,
+    dateAdded: call.startTime || String(getUniqueMessageTime()),
+    from: caller.userNumber,
+    id: call.id,
+    isAudioCall: call.isAudioCall,
+    receiver: receiver.userNumber,
+    receiverName: receiver.userName,
+    status: call.status,
+  };
+}
+
+export function noticeOf(call: EndedCall, logData: ReturnType<typeof logOf>): MessageDraft {
+  const missed = call.status !== ECallType.COMPLETE;
+  const callType = `${missed ? "Missed " : ""}${call.isAudioCall ? "Audio" : "Video"} Call`;
+  const callDuration = { secs: 0, mins: 0, hours: 0, ...call.duration };
+  return {
+    conversationId: createChatID(logData.from, logData.receiver),
+    created: logData.dateAdded,
+    time: logData.dateAdded,
+    type: EMsgTypes.acceptedCall,
+    messageType: missed ? EMsgTypes.missedCall : EMsgTypes.acceptedCall,
+    content: JSON.stringify({ callType, callDuration, logData, missed }),
+    user: call.isOutgoing ? logData.receiver : logData.from,
+    isMine: call.isOutgoing,
+    duration: CALL_NOTICE_DURATION,
+    renderTime: true,
+    isMessageDelivered: true,
+    isMsgSent: true,
+  };
+}
+
+export function durationOf(milliseconds: number, startCallTime: number | null) {
+  const seconds = Math.max(0, Math.floor(milliseconds / 1000));
+  return {
+    secs: seconds % 60,
+    mins: Math.floor(seconds / 60) % 60,
+    hours: Math.floor(seconds / 3600),
+    startCallTime,
+  };
+}
+
+async function send(notice: MessageDraft, to: string): Promise<void> {
+  await ensureConversation(to);
+  await addMessage(messageFrom(notice), { to });
+}
+
+/**
+ * Writes both records. Each phone does so for itself; the notice is sent as well by the one that ended
+ * the call, for phones that never heard of it.
+ */
+export async function emitCallLog(
+  call: EndedCall,
+  other: string,
+  { isSent }: { isSent: boolean },
+): Promise<void> {
+  const account = requireCurrentUser();
+  markCallIdAsNativeProcessed(call.id);
+  if (await hasCallNotice(call.id, account)) return;
+  const friend = await getFriendFromNativeSettings(other);
+  const log = logOf(call, friend, account);
+  const notice = noticeOf(call, log);
+  await ensureLocalConversation(other, account);
+  const callNotMissed = call.isOutgoing || call.status === ECallType.COMPLETE;
+  await dbService.addMessage(notice, { callNotMissed, account });
+  await callPorts.addCallLog(log, account);
+  if (isSent) inBackground("Telling of a call", send(notice, other));
+}

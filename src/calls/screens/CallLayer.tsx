@@ -1,0 +1,86 @@
+import { useEffect, useState } from "react";
+import { closeCall } from "@/calls/controls";
+import type { Call } from "@/calls/currentCall";
+import { emitModalData } from "@/core/modals";
+import { setCallBackButtonClicked, useAppDispatch, useAppSelector } from "@/core/store";
+import { Cover } from "@/ui/kit/layers/Cover";
+import { dismissKeyboard } from "@/ui/shell/keyboard";
+import { CallScreen } from "./call/CallScreen";
+import { isFollowedUp, lingerOf, nameOf, statusOf } from "./call/phrases";
+import { CallNotAnswered } from "./followUp/CallNotAnswered";
+
+/** True once the end of the call has been shown long enough. */
+function useHasLingered(call: Call): boolean {
+  const [hasLingered, setLingered] = useState(false);
+  const isOver = call.phase === "ended";
+  const linger = lingerOf(call);
+  useEffect(() => {
+    if (!isOver) return;
+    const timer = setTimeout(() => setLingered(true), linger);
+    return () => clearTimeout(timer);
+  }, [isOver, linger]);
+  return hasLingered;
+}
+
+/** Whether the person had left the call to go on behind the screens when it ended. */
+function useWasMinimised(call: Call, isMinimised: boolean): boolean {
+  const [wasMinimised, setWas] = useState(false);
+  if (call.phase !== "ended" && wasMinimised !== isMinimised) setWas(isMinimised);
+  return call.phase === "ended" && wasMinimised;
+}
+
+/** One call over everything else, from its first ring to the question what to leave. */
+export function CallLayer({ call }: { call: Call }) {
+  const dispatch = useAppDispatch();
+  const isMinimised = useAppSelector((state) => state.callBackButtonClicked);
+  const hasLingered = useHasLingered(call);
+  const wasMinimised = useWasMinimised(call, isMinimised);
+  const [{ person }] = call.participants;
+
+  const isAsking = hasLingered && isFollowedUp(call);
+  const [isLeft, setLeft] = useState(false);
+  const isGone =
+    isLeft || (call.phase === "ended" && !isFollowedUp(call) && (hasLingered || wasMinimised));
+  const isOpen = !isGone && !isMinimised;
+
+  // Behind the screens there is nothing that has to leave first.
+  useEffect(() => {
+    if (isGone && wasMinimised) closeCall();
+  }, [isGone, wasMinimised]);
+  useEffect(() => {
+    if (isOpen) dismissKeyboard();
+  }, [isOpen]);
+
+  // They would wait under the call, and be in the way after it.
+  useEffect(() => {
+    emitModalData("ShareMediaModal", false);
+    emitModalData("GroupMemberInfoModal", false);
+  }, []);
+
+  const mayMinimise = !["incoming", "ended"].includes(call.phase);
+  const minimise = () => dispatch(setCallBackButtonClicked(true));
+
+  return (
+    <Cover
+      open={isOpen}
+      onClosed={() => isGone && closeCall()}
+      onClose={mayMinimise ? minimise : undefined}
+      // Over all that is open when it comes, and under what is said meanwhile.
+      rank="front"
+      animation="fade"
+      label={`${nameOf(person)}, ${statusOf(call)}`}
+      data-testid="callLayer"
+    >
+      {isAsking ? (
+        <CallNotAnswered
+          otherUser={person}
+          isAudio={call.isAudio}
+          notAnsweredText={statusOf(call)}
+          onClose={(isFinished) => isFinished && setLeft(true)}
+        />
+      ) : (
+        <CallScreen call={call} onMinimise={mayMinimise ? minimise : undefined} />
+      )}
+    </Cover>
+  );
+}

@@ -1,0 +1,65 @@
+import { useState } from "react";
+import { answerCall, declineCall } from "@/calls/controls";
+import type { CallPerson } from "@/calls/currentCall";
+import { writeTo } from "@/contacts/lookup/cardActions";
+import { reachOf } from "@/contacts/lookup/reach";
+import { inBackground } from "@/core/debugLog";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { device } from "@/device";
+import { checkIfFriends, createChatID } from "@/messaging/friends/lookup";
+import { alertFailure } from "@/services/contacts/failures";
+import { CallButton } from "./CallButton";
+import styles from "./controls.module.css";
+
+/** The phone goes on ringing when the caller's settings admit no message. */
+async function declineAndWrite(userNumber: string): Promise<void> {
+  const { user } = await checkIfFriends(userNumber);
+  const chat = await dbService.getConversationsbyId(createChatID(userNumber));
+  if (reachOf(user, chat) !== "refused") declineCall();
+  await writeTo(user);
+}
+
+export function AnswerBar({ person }: { person: CallPerson }) {
+  const [isWriting, setWriting] = useState(false);
+
+  async function write(): Promise<void> {
+    setWriting(true);
+    await declineAndWrite(person.userNumber).catch((error: unknown) =>
+      alertFailure("Writing to a caller", error),
+    );
+    setWriting(false);
+  }
+
+  function accept(): void {
+    device.vibration.smallVibrate("keyTap");
+    inBackground("Answering a call", answerCall());
+  }
+
+  return (
+    <div className={styles.answer}>
+      <CallButton
+        name="call-end"
+        label={translateText("DECLINE")}
+        look="end"
+        isLabelled
+        onClick={declineCall}
+      />
+      <CallButton
+        name="Message"
+        label={translateText("DECLINE_AND_WRITE")}
+        isLabelled
+        className={styles.small}
+        disabled={isWriting}
+        onClick={write}
+      />
+      <CallButton
+        name="CallSelected"
+        label={translateText("ACCEPT")}
+        look="accept"
+        isLabelled
+        onClick={accept}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,74 @@
+import { useState } from "react";
+import { hangUp, setCameraOff, setMuted, setRoute } from "@/calls/controls";
+import type { Call } from "@/calls/currentCall";
+import { inBackground } from "@/core/debugLog";
+import { emitModalData } from "@/core/modals";
+import { translateText } from "@/core/texts";
+import { device } from "@/device";
+import { classNames } from "@/ui/kit/classNames";
+import { iconOf, isSameRoute, offeredRoutes } from "../sound/routes";
+import { CallButton } from "./CallButton";
+import styles from "./controls.module.css";
+
+/** Two places are switched between at once; of more the person chooses. */
+function RouteButton({ call: { isAudio, route, routes } }: { call: Call }) {
+  const offered = offeredRoutes(routes, isAudio);
+  if (offered.length < 2) return null;
+
+  function choose(): void {
+    const other = offered.find((candidate) => !isSameRoute(route, candidate));
+    if (isAudio && offered.length === 2 && other) {
+      inBackground("Choosing where a call is heard", setRoute(other));
+      return;
+    }
+    const onClose = () => emitModalData("AvailableMediaModal", false);
+    emitModalData("AvailableMediaModal", true, { audioRoutes: offered, selected: route, onClose });
+  }
+
+  return (
+    <CallButton
+      name={route ? iconOf(route) : "volume-high"}
+      label={translateText("AUDIO_OUTPUT")}
+      aria-pressed={route?.type !== "Phone"}
+      onClick={choose}
+    />
+  );
+}
+
+/** The controls of a call that is being placed or runs. */
+export function CallBar({ call }: { call: Call }) {
+  const [isLeaving, setLeaving] = useState(false);
+
+  function end(): void {
+    device.vibration.smallVibrate("keyTap");
+    setLeaving(true);
+    hangUp();
+  }
+
+  return (
+    <div className={classNames(styles.bar, !call.isAudio && styles.tight)} data-testid="callBar">
+      <RouteButton call={call} />
+      <CallButton
+        name="mic-off"
+        label={translateText("MUTE_MICROPHONE")}
+        aria-pressed={call.isMuted}
+        onClick={() => setMuted(!call.isMuted)}
+      />
+      {!call.isAudio && (
+        <CallButton
+          name="Video-Filled-01"
+          label={translateText("TURN_CAMERA_ON")}
+          aria-pressed={!call.isCameraOff}
+          onClick={() => setCameraOff(!call.isCameraOff)}
+        />
+      )}
+      <CallButton
+        name="call-end"
+        label={translateText("END_CALL")}
+        look="end"
+        disabled={isLeaving || call.phase === "ended"}
+        onClick={end}
+      />
+    </div>
+  );
+}

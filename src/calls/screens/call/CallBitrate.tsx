@@ -1,0 +1,40 @@
+import { callSpeed } from "@/calls/quality/speed";
+import { currentUserNumber } from "@/core/account";
+import { useStore } from "@/core/createStore";
+import { globalState } from "@/core/globalState";
+import { isSpecialNumber } from "@/core/helpers/people";
+import { callState } from "@/core/state/calls";
+import { checkIfSpecificYarvoUser } from "@/services/checks/access";
+import styles from "./caller.module.css";
+
+export const mayDiagnose = () =>
+  checkIfSpecificYarvoUser(globalState.specificNumbersAccess) ||
+  isSpecialNumber(currentUserNumber(), true);
+
+/** What support reads out of a running call. */
+export function CallBitrate() {
+  const { mine, other, localTransportPolicy, remoteTransportPolicy } = useStore(callSpeed);
+  const { streamWidth, streamFrameRate, streamMaxBitrate, ...settings } = useStore(callState);
+  const lines = {
+    downloading: `${other?.bitrate ?? 0} kbit/s`,
+    uploading: `${mine?.bitrate ?? 0} kbit/s`,
+    totalBytesSentInMb: mine?.total ?? 0,
+    totalBytesReceivedInMb: other?.total ?? 0,
+    videoQuality: `${streamWidth?.dimWidth}x${streamWidth?.dimHeight} : ${streamFrameRate?.frValue}fps`,
+    videobitrate: `${streamMaxBitrate?.brValue} bits per second`,
+    streamResolutionScale: settings.streamResolutionScale?.rsValue,
+    localtransportPolicy: localTransportPolicy,
+    remotetransportPolicy: remoteTransportPolicy,
+    connectedServer: settings.iceServerType,
+  };
+  return (
+    <dl className={styles.details} data-testid="videoCalling_CallBitrate">
+      {Object.entries(lines).map(([label, value]) => (
+        <div key={label}>
+          <dt>{label}: </dt>
+          <dd>{value}</dd>
+        </div>
+      ))}
+    </dl>
+  );
+}

@@ -1,0 +1,23 @@
+import type { Call } from "@/calls/currentCall";
+import { useCallClock } from "@/ui/shell/overlays/useCallClock";
+import styles from "./caller.module.css";
+import { statusOf } from "./phrases";
+
+const IN_MOTION: readonly Call["phase"][] = ["calling", "ringing", "connecting", "reconnecting"];
+
+/** How the call stands; once people talk, for how long. */
+export function CallStatus({ call }: { call: Call }) {
+  const clock = useCallClock(call.since, call.phase !== "ended");
+  const status = statusOf(call);
+  return (
+    <p
+      // The clock would be read out each second.
+      role={status ? "status" : "timer"}
+      data-moving={IN_MOTION.includes(call.phase) || undefined}
+      data-testid="callStatus"
+      className={styles.status}
+    >
+      <span>{status || clock}</span>
+    </p>
+  );
+}

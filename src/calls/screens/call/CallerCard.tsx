@@ -1,0 +1,34 @@
+import type { CallPerson } from "@/calls/currentCall";
+import { isSpecialNumber } from "@/core/helpers/people";
+import { translateText } from "@/core/texts";
+import { classNames } from "@/ui/kit/classNames";
+import { formatNumber } from "@/wire/numbers";
+import styles from "./caller.module.css";
+import { Portrait } from "./Portrait";
+import { nameOf } from "./phrases";
+
+interface CallerCardProps {
+  person: CallPerson;
+  /** Over a picture: small, with the texts beside it. */
+  isCompact?: boolean;
+}
+
+/** Who is on the other end. */
+export function CallerCard({ person, isCompact }: CallerCardProps) {
+  const name = nameOf(person);
+  const avatar = <Portrait person={person} size={isCompact ? 60 : 90} className={styles.avatar} />;
+  return (
+    <div className={classNames(styles.caller, isCompact && styles.compact)}>
+      {isCompact ? avatar : <span className={styles.rings}>{avatar}</span>}
+      <div className={styles.texts}>
+        <h1 className={styles.name}>{name}</h1>
+        <p className={classNames(styles.number, "quon")}>
+          {translateText("QUON_LINE", formatNumber(person.userNumber))}
+        </p>
+        {isSpecialNumber(person.userNumber, true) && (
+          <p className={styles.official}>{translateText("OFFICIAL_YARVO_ACCOUNT")}</p>
+        )}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,18 @@
+import { useEffect, useState } from "react";
+import type { Call } from "@/calls/currentCall";
+
+const HIDE_AFTER_MS = { script: 10_000, device: 6000 };
+
+/** While somebody is to be seen, the controls leave the picture free; a press brings them back. */
+export function useControlsHiding({ isAudio, phase, path, participants }: Call) {
+  const isSeen = participants.some(({ stream, isCameraOff }) => stream && !isCameraOff);
+  const mayHide = !isAudio && phase === "connected" && isSeen;
+  const [isHidden, setHidden] = useState(false);
+  if (isHidden && !mayHide) setHidden(false);
+  useEffect(() => {
+    if (!mayHide || isHidden) return;
+    const timer = setTimeout(() => setHidden(true), HIDE_AFTER_MS[path]);
+    return () => clearTimeout(timer);
+  }, [mayHide, isHidden, path]);
+  return { mayHide, isHidden, toggle: () => setHidden(!isHidden) };
+}

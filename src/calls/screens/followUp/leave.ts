@@ -1,0 +1,59 @@
+/** What a caller leaves for somebody who didn't answer. All of it goes through their chat. */
+import { alertService } from "@/core/alerts";
+import { inBackground } from "@/core/debugLog";
+import { callEngine } from "@/core/engines/calls";
+import { deleteLocalFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
+import { emitModalData } from "@/core/modals";
+import { translateText } from "@/core/texts";
+import { initSendMessage, openChatInFront } from "@/messaging/chats/opening";
+import { createChatID } from "@/messaging/friends/lookup";
+import { openQuickChat } from "@/services/chat/opening";
+import { ECALLSTATES } from "@/wire/enums";
+import type { FriendProfile } from "@/wire/records/friend";
+
+export interface VoiceMail {
+  /** In the media folder. Whoever sends it also removes it. */
+  path: string;
+  /** "0:07" */
+  recordTimer: string;
+}
+
+export function leaveText(friend: FriendProfile): void {
+  void openQuickChat(createChatID(friend.userNumber), friend);
+}
+
+export function leaveVoice(friend: FriendProfile, { path, recordTimer }: VoiceMail): void {
+  const data = { content: path };
+  const left = initSendMessage(friend, "VoiceMail", { data, recordTimer }).catch(
+    async (error: unknown) => {
+      await deleteLocalFilesWithoutAddingGarbage(path);
+      throw error;
+    },
+  );
+  inBackground("Leaving a voice message", left);
+}
+
+/** The chat in front has the camera for it. */
+export function leaveVideo(friend: FriendProfile): void {
+  const asked = openChatInFront(friend).then(() =>
+    emitModalData("VideoMessageCameraModal", true, { otherUser: friend }),
+  );
+  inBackground("Opening the camera for a video message", asked);
+}
+
+/** False, and said, when the person takes no voice notes from this account. */
+export function mayLeaveVoice(friend: FriendProfile): boolean {
+  const { allowVoiceNotes, imHisFriend, isInMyContacts, userName, userNumber } = friend;
+  const isRefused =
+    allowVoiceNotes === ECALLSTATES.DISABLED ||
+    (allowVoiceNotes === ECALLSTATES.FRIENDS && !imHisFriend);
+  if (isRefused) {
+    const name = isInMyContacts ? userName : userNumber;
+    alertService.show(translateText("NOT_ACCEPTING_VOICE_NOTES", name));
+  }
+  return !isRefused;
+}
+
+export function callBack(friend: FriendProfile, isAudio: boolean): void {
+  callEngine.tell("Calling back", (calls) => calls.newInitCall(friend, friend.userNumber, isAudio));
+}

@@ -1,0 +1,177 @@
+import { useEffect, useRef, useState } from "react";
+import { openNumberPad } from "@/contacts/add/ways";
+import { alertService } from "@/core/alerts";
+import { useIsConcealing } from "@/core/appLock";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { ECallLogsType } from "@/core/store";
+import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import { deleteCalls, deleteEveryCall } from "@/services/callLogs/deletion";
+import { alertFailure } from "@/services/contacts/failures";
+import { withMainSpinner } from "@/services/device/spinner";
+import { OnBoardingComponent } from "@/ui/home/onboarding/OnBoardingComponent";
+import { useOnboarding } from "@/ui/home/onboarding/useOnboarding";
+import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { TextButton } from "@/ui/kit/buttons/TextButton";
+import { MessageListFilters } from "@/ui/kit/fields/MessageListFilters";
+import { SearchBarComponent, type SearchBarHandle } from "@/ui/kit/fields/SearchBarComponent";
+import { EmptyState } from "@/ui/kit/frame/EmptyState";
+import { Screen } from "@/ui/kit/frame/Screen";
+import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { VirtualList } from "@/ui/kit/rows/VirtualList";
+import { showTab } from "@/ui/shell/navigation/navigator";
+import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
+import { useTabBar } from "@/ui/shell/tabs/useTabBar";
+import type { CallLogRecord } from "@/wire/records/callLog";
+import { CallLogItem } from "./CallLogItem";
+import { callLineOf, findCalls } from "./callLines";
+import styles from "./log.module.css";
+import { useCallLogs } from "./useCallLogs";
+import { useSelection } from "./useSelection";
+
+const openContacts = () => showTab("friendsNRequests");
+
+function showDetail(call: CallLogRecord): void {
+  const { number } = callLineOf(call);
+  const otherUser = dbService.getFriendInPreferences(number);
+  navigationEmit({
+    type: "navigate",
+    routeName: Screens.chatViewDetails,
+    params: { otherUser, otherUserNumber: number, callLog: call },
+  });
+}
+
+function NoCalls({ isSearching }: { isSearching: boolean }) {
+  if (isSearching) return <EmptyState icon="search" text={translateText("NOTHING_FOUND")} />;
+  return (
+    <EmptyState icon="Call" text={translateText("CALL_FAMILY_FRIENDS_TEXT")}>
+      <AppButton iconName="newCallIcon" onClick={openContacts}>
+        {translateText("MAKE_A_CALL")}
+      </AppButton>
+    </EmptyState>
+  );
+}
+
+const TABS = [
+  {
+    key: ECallLogsType.ALL_CALLS,
+    text: "ALL_CALLS",
+    unfilledIcon: "CallBottom",
+    filledIcon: "CallSelected",
+  },
+  {
+    key: ECallLogsType.MISSED_CALLS,
+    text: "MISSED_CALLS",
+    unfilledIcon: "phone-missed",
+    filledIcon: "phone-missed",
+  },
+] as const;
+
+/** The Calls tab. */
+export function CalllLogs() {
+  const { calls, isMissedTab, select } = useCallLogs();
+  const { selected, toggle, begin, end, selectAll } = useSelection();
+  const [typed, setTyped] = useState("");
+  const searchBar = useRef<SearchBarHandle>(null);
+  const isEditing = selected !== undefined;
+  const isConcealing = useIsConcealing();
+  const shown = isConcealing ? [] : findCalls(calls, typed);
+  const hasCalls = !isConcealing && calls.length > 0;
+  useTabBar({ hidden: isEditing });
+  const leave = useLeave();
+  const { showOnboarding, markDone, markTabDone } = useOnboarding("calls");
+  useEffect(() => {
+    if (hasCalls) markTabDone();
+  }, [hasCalls, markTabDone]);
+  useBackHandler(() => {
+    end();
+    return isEditing;
+  });
+
+  function choose(tab: ECallLogsType): void {
+    setTyped("");
+    searchBar.current?.resetSearchValue();
+    end();
+    select(tab);
+  }
+
+  async function erase(): Promise<void> {
+    if (!selected?.size) return;
+    const isAll = selected.size === calls.length;
+    const isWanted = await alertService.ask({
+      message: translateText(isAll ? "ALERT38" : "DELETE_SELECTED_LOGS"),
+      confirmText: translateText("DELETE"),
+      style: "destructive",
+    });
+    if (!isWanted) return;
+    const erasing = () =>
+      isAll ? deleteEveryCall({ isMissedOnly: isMissedTab }) : deleteCalls([...selected.values()]);
+    await withMainSpinner(erasing).then(end, (error: unknown) =>
+      alertFailure("Deleting calls", error),
+    );
+  }
+
+  return (
+    <Screen data-testid="callLogs">
+      <SettingHeaderComponent
+        title={translateText("CALLS")}
+        selectionMode={isEditing}
+        onCancelSelection={end}
+        onSelectAll={() => selectAll(calls)}
+        onBack={leave}
+        left={
+          !leave && hasCalls && <TextButton onClick={begin}>{translateText("EDIT")}</TextButton>
+        }
+      >
+        <IconButton name="newCallIcon" label={translateText("NEW_CALL")} onClick={openContacts} />
+        <IconButton name="keypad2" label={translateText("FIND_BY_QUON")} onClick={openNumberPad} />
+      </SettingHeaderComponent>
+      {hasCalls && (
+        <SearchBarComponent
+          ref={searchBar}
+          className={styles.search}
+          placeholder={translateText("YARVO_NUMBER_NAME")}
+          onChangeText={setTyped}
+        />
+      )}
+      {showOnboarding && !hasCalls ? (
+        <OnBoardingComponent hideHeader onDone={markDone} />
+      ) : (
+        <>
+          <MessageListFilters
+            from="forwardMedia"
+            tabs={TABS.map(({ text, ...tab }) => ({ ...tab, label: translateText(text) }))}
+            selected={isMissedTab ? ECallLogsType.MISSED_CALLS : ECallLogsType.ALL_CALLS}
+            onTabSelect={choose}
+          />
+          <VirtualList
+            data-testid="callListComponent_FlatList_1"
+            items={shown}
+            keyOf={({ logId }) => logId}
+            renderItem={(call) => (
+              <CallLogItem
+                item={call}
+                isEditing={isEditing}
+                isSelected={selected?.has(call.logId) ?? false}
+                onToggle={toggle}
+                showDetail={showDetail}
+              />
+            )}
+            empty={<NoCalls isSearching={typed !== ""} />}
+          />
+        </>
+      )}
+      {isEditing && (
+        <div className={styles.editBar}>
+          <span role="status">
+            {translateText("SELECTED")}: {selected.size}
+          </span>
+          <TextButton className={styles.erase} disabled={selected.size === 0} onClick={erase}>
+            {translateText("DELETE")}
+          </TextButton>
+        </div>
+      )}
+    </Screen>
+  );
+}

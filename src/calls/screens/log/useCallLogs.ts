@@ -1,0 +1,53 @@
+import { useEffect } from "react";
+import { currentUserNumber } from "@/core/account";
+import { EListners } from "@/core/channels";
+import { inBackground } from "@/core/debugLog";
+import {
+  appStore,
+  ECallLogsType,
+  setLogsSelectedTabs,
+  updateCallLogsCount,
+  useAppSelector,
+} from "@/core/store";
+import { dbService } from "@/db";
+import { getInitialCallLogs } from "@/services/chat/callLogs";
+import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+import { useFocusEffect, useIsFocused } from "@/ui/shell/navigation/place";
+
+/** The badge goes once the person has had a look. */
+const SEEN_AFTER_MS = 1000;
+
+const reload = () => inBackground("Reading the calls", getInitialCallLogs(true));
+
+/** The calls of the chosen tab, kept in step. While they are on show, none of them is news. */
+export function useCallLogs() {
+  const { callLogs, selectedTab } = useAppSelector((state) => state.callLogs);
+  const unseen = useAppSelector((state) => state.callLogsCount);
+  const isFocused = useIsFocused();
+  useLocalEvent(EListners.callLogsListener, reload);
+  useFocusEffect(reload);
+
+  useEffect(() => {
+    if (!isFocused || unseen === 0) return;
+    const timer = setTimeout(() => {
+      appStore.dispatch(updateCallLogsCount({ count: 0 }));
+      inBackground("Marking the calls seen", dbService.updateLogIsSeen());
+    }, SEEN_AFTER_MS);
+    return () => clearTimeout(timer);
+  }, [isFocused, unseen]);
+
+  function select(tab: ECallLogsType): void {
+    appStore.dispatch(setLogsSelectedTabs(tab));
+    reload();
+  }
+
+  // Missed calls come first, unless the person has called somebody since.
+  const hasNews = unseen > 0 && callLogs[0]?.caller !== currentUserNumber();
+  useEffect(() => {
+    if (!hasNews) return;
+    appStore.dispatch(setLogsSelectedTabs(ECallLogsType.MISSED_CALLS));
+    reload();
+  }, [hasNews]);
+
+  return { calls: callLogs, isMissedTab: selectedTab === ECallLogsType.MISSED_CALLS, select };
+}

@@ -1,0 +1,84 @@
+import { useEffect, useRef, useState } from "react";
+import { ringtoneUrl } from "@/calls/ringtones";
+import { currentUserNumber } from "@/core/account";
+import { alertService } from "@/core/alerts";
+import { corvelService } from "@/core/corvel";
+import { logFailure } from "@/core/debugLog";
+import { RINGTONES } from "@/core/helpers/ringtones";
+import { prefs } from "@/core/prefs";
+import { translateText } from "@/core/texts";
+import { device, type Playback } from "@/device";
+import { TextButton } from "@/ui/kit/buttons/TextButton";
+import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
+import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
+import { useLeave } from "@/ui/shell/navigation/place";
+
+type Ringtone = (typeof RINGTONES)[number];
+
+const [DEFAULT, ...OTHERS] = RINGTONES;
+
+/** One ringtone at a time, and none once the screen has gone. */
+function usePreview() {
+  const playing = useRef<Playback>(undefined);
+  const stop = () => playing.current?.stop();
+  useEffect(() => () => playing.current?.stop(), []);
+  function play(ringtone: Ringtone): void {
+    stop();
+    playing.current = device.sound.start(ringtoneUrl(ringtone), 1);
+  }
+  return { play, stop };
+}
+
+/** Each account of the phone has its own; the one that is signed in rings. */
+async function store(file: string): Promise<void> {
+  const account = currentUserNumber();
+  await corvelService.set({ callNotificationSound: file });
+  prefs.ownCallSound.of(account).set(file);
+  prefs.CALL_SOUND.set(file);
+}
+
+export function IncomingCallRingtone() {
+  const leave = useLeave();
+  const { play, stop } = usePreview();
+  const [file, setFile] = useState<string>(
+    () => prefs.ownCallSound.of(currentUserNumber()).get() || DEFAULT.file,
+  );
+
+  async function save(): Promise<void> {
+    stop();
+    try {
+      await store(file);
+      leave?.();
+    } catch (error) {
+      logFailure("Storing the ringtone", error);
+      alertService.show(translateText("SOMETHING_WENT_WRONG"));
+    }
+  }
+
+  const rowOf = (ringtone: Ringtone) => (
+    <SettingListItem
+      key={ringtone.id}
+      text={ringtone.name}
+      aria-pressed={ringtone.file === file}
+      showAdded={ringtone.file === file}
+      DontShowArrow
+      onClick={() => {
+        setFile(ringtone.file);
+        play(ringtone);
+      }}
+    />
+  );
+
+  return (
+    <Screen>
+      <SettingHeaderComponent title={translateText("INCOMING_RINGTONE")} onBack={leave} showText>
+        <TextButton onClick={save}>{translateText("SAVE")}</TextButton>
+      </SettingHeaderComponent>
+      <ScrollArea>
+        <Block>{rowOf(DEFAULT)}</Block>
+        <Block>{OTHERS.map(rowOf)}</Block>
+      </ScrollArea>
+    </Screen>
+  );
+}

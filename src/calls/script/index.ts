@@ -1,0 +1,211 @@
+/** A call that the app runs itself, with its signals over the socket. */
+import { corvelService } from "@/core/corvel";
+import { writeLogToFile } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import type { PeerState } from "@/device";
+import { ECallConfigEventAction, ECallType, EScoketEvents } from "@/wire/enums";
+import { type IncomingSignal, openedCallShape } from "@/wire/socket/calls";
+import { isAccepted } from "@/wire/socket/replies";
+import { checked } from "@/wire/socket/shapes";
+import type { Call, CallEnd, CallPerson } from "../currentCall";
+import {
+  beginCall,
+  endCall,
+  isRunning,
+  runningCall,
+  updateCall,
+  updateParticipant,
+} from "../lifecycle";
+import { callLine, hushCall } from "../line";
+import { logCall } from "../logging";
+import { activeCallRecord, callSignalEmitter, newCallToken } from "../signals";
+import { createPeers, type Peers } from "./peers";
+
+/** From the ring to the first sound, on both sides. */
+const UNANSWERED_MS = 50_000;
+/** How long a call waits for a connection that may still find its way. */
+const LOST_MS = { disconnected: 30_000, failed: 2000 };
+
+const { callUiShowed, micToggle, userBusy, videoToggle } = ECallConfigEventAction;
+
+interface Engine {
+  key: number;
+  peers: Peers;
+  unanswered: ReturnType<typeof setTimeout>;
+  failing?: ReturnType<typeof setTimeout>;
+  /** The camera waits for the PIN, and not for its owner. */
+  isCovered?: boolean;
+}
+
+let engine: Engine | undefined;
+
+/** The connections of the call, while it runs in this way. */
+export const peersOf = (key: number) => (engine?.key === key ? engine.peers : undefined);
+
+export const othersIn = ({ participants }: Call) =>
+  participants.map(({ person }) => person.userNumber);
+
+function start(call: Call): Engine {
+  const { key, isAudio, isOutgoing } = call;
+  const peers = createPeers(isAudio, {
+    onStream: (userNumber, stream) => updateParticipant(key, userNumber, { stream, state: "" }),
+    onState: (_userNumber, state) => followState(key, state),
+  });
+  const end = isOutgoing ? "notAnswered" : "missed";
+  const unanswered = setTimeout(() => clearCall(key, end), UNANSWERED_MS);
+  engine = { key, peers, unanswered };
+  return engine;
+}
+
+function tellOthers(call: Call, action: ECallConfigEventAction, isEnabled: boolean): void {
+  for (const to of othersIn(call)) {
+    callSignalEmitter.onConfigChange({ action, to, data: { isEnabled } });
+  }
+}
+
+function followState(key: number, state: PeerState): void {
+  const call = runningCall();
+  if (engine?.key !== key || call?.key !== key) return;
+  clearTimeout(engine.failing);
+  if (state === "connected") {
+    clearTimeout(engine.unanswered);
+    updateCall(key, { phase: "connected", since: call.since ?? callLine.now() });
+    // What was switched before the other side could hear of it.
+    if (call.isMuted) tellOthers(call, micToggle, false);
+    if (call.isCameraOff && !call.isAudio) tellOthers(call, videoToggle, true);
+  } else {
+    updateCall(key, { phase: "reconnecting" });
+    engine.failing = setTimeout(() => clearCall(key, "failed"), LOST_MS[state]);
+  }
+}
+
+function sayGoodbye(call: Call, end: CallEnd): void {
+  const { id } = call;
+  hushCall();
+  if (!id) return;
+  const status = call.since === null ? ECallType.MISSED : ECallType.COMPLETE;
+  callLine.tell(EScoketEvents.UPDATE_CALL_STATUS, { status, id });
+  callLine.tell(EScoketEvents.DELETE_CURRENT_CALL_RECORD, { callID: id });
+  for (const to of othersIn(call)) {
+    if (end === "notAnswered") callSignalEmitter.emitEnd(to);
+    callSignalEmitter.emitEnd(to, end === "notAnswered");
+  }
+}
+
+/** Ends the call, once. `isHeard`: the other side has done so already. */
+export function clearCall(key: number, end: CallEnd, isHeard = false): void {
+  const call = endCall(key, end);
+  if (!call) return;
+  if (engine?.key === key) {
+    clearTimeout(engine.unanswered);
+    clearTimeout(engine.failing);
+    engine.peers.close();
+    engine = undefined;
+  }
+  if (!isHeard) sayGoodbye(call, end);
+  const hasBegun = call.id !== "" || end !== "noMedia";
+  // Phones that were off learn of it from the notice.
+  const isUnanswered = call.isOutgoing && call.since === null;
+  if (hasBegun && end !== "elsewhere") logCall(call, { isSent: !isHeard || isUnanswered });
+}
+
+/** With a PIN that wasn't entered just now, a video call begins without the own picture. */
+function beginsCovered({ isAudio }: Call): boolean {
+  return !isAudio && Boolean(corvelService.get().digitPin) && !globalState.isPinApplied;
+}
+
+async function openMedia(call: Call, running: Engine): Promise<boolean> {
+  const own = await running.peers.openMedia();
+  if (!isRunning(call.key)) return false;
+  if (!own) {
+    clearCall(call.key, "noMedia");
+    return false;
+  }
+  running.isCovered = beginsCovered(call);
+  const isCameraOff = call.isAudio || running.isCovered;
+  own.setCamera(!isCameraOff);
+  own.setMicrophone(!runningCall()?.isMuted);
+  return updateCall(call.key, { ownStream: own, isCameraOff });
+}
+
+/** The permissions are there already. */
+export async function placeScriptCall(person: CallPerson, isAudio: boolean): Promise<void> {
+  const call = beginCall({ person, isAudio, path: "script" });
+  if (!call) return;
+  const { key } = call;
+  const running = start(call);
+  const pushToken = newCallToken();
+  try {
+    if (!(await openMedia(call, running))) return;
+    await running.peers.connect(person.userNumber, false);
+    const record = activeCallRecord(person, isAudio, pushToken);
+    const reply = await callLine.ask(EScoketEvents.UPDATE_ACTIVE_CALL, record);
+    const id = checked(openedCallShape, reply)?.data.id;
+    if (!isRunning(key)) {
+      if (id) callLine.tell(EScoketEvents.DELETE_CURRENT_CALL_RECORD, { callID: id });
+    } else if (id) {
+      updateCall(key, { id });
+      callSignalEmitter.emitRequest(person, { id, isAudioCall: isAudio, pushToken });
+    } else clearCall(key, "failed");
+  } catch {
+    clearCall(key, "failed");
+  }
+}
+
+export function ringScriptCall(person: CallPerson, isAudio: boolean, id: string): void {
+  const call = beginCall({ person, isAudio, path: "script", incomingId: id });
+  if (!call) return;
+  start(call);
+  callSignalEmitter.onConfigChange({ action: callUiShowed, to: person.userNumber });
+}
+
+export async function answerScriptCall(call: Call): Promise<void> {
+  const { key, id } = call;
+  const running = engine;
+  if (running?.key !== key || !updateCall(key, { phase: "connecting" })) return;
+  const accept = { id, status: ECallType.ACCEPTED };
+  const [hasMedia, reply] = await Promise.all([
+    openMedia(call, running),
+    callLine.ask(EScoketEvents.UPDATE_CALL_STATUS, accept).catch(() => undefined),
+  ]);
+  if (!hasMedia || !isRunning(key)) return;
+  if (!isAccepted(reply)) return clearCall(key, reply ? "elsewhere" : "failed", true);
+  const [{ person }] = call.participants;
+  await running.peers.connect(person.userNumber, true).catch(() => clearCall(key, "failed"));
+}
+
+export function declineScriptCall(call: Call): void {
+  const [{ person }] = call.participants;
+  // The caller hears that the line is busy, and not why.
+  callSignalEmitter.onConfigChange({ action: userBusy, to: person.userNumber });
+  callLine.tell(EScoketEvents.UPDATE_CALL_STATUS, { id: call.id, status: ECallType.MISSED });
+  clearCall(call.key, "declined", true);
+}
+
+export function switchMicrophone(call: Call, isOn: boolean): void {
+  peersOf(call.key)?.setMicrophone(isOn);
+  tellOthers(call, micToggle, isOn);
+}
+
+export function uncoverCamera(): void {
+  const call = runningCall();
+  if (!engine?.isCovered || call?.key !== engine.key) return;
+  updateCall(call.key, { isCameraOff: false });
+  switchCameraOff(call, false);
+}
+
+export function switchCameraOff(call: Call, isOff: boolean): void {
+  if (engine?.key === call.key) engine.isCovered = false;
+  peersOf(call.key)?.setCamera(!isOff);
+  tellOthers(call, videoToggle, isOff);
+}
+
+export function hearSignal(signal: IncomingSignal): void {
+  const call = runningCall();
+  const peers = call && peersOf(call.key);
+  if (!peers || signal.id !== call.id) return;
+  // The other side offers once it has answered.
+  if (signal.sdp && call.since === null) updateCall(call.key, { phase: "connecting" });
+  // A description that fits nothing is left, and the call goes on or runs out of time.
+  peers.hear(signal).catch((error) => writeLogToFile(`A call's signal: ${error}`));
+}

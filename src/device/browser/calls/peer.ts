@@ -1,0 +1,123 @@
+import { createKeyedQueue } from "@/wire/keyedQueue";
+import type { IceCandidate, SessionDescription } from "@/wire/socket/calls";
+import type { Peer, PeerEvents, PeerState, StatsEntry, VideoLimits } from "../../types";
+import { asCallStream, sourceOf } from "./media";
+import type { Routes } from "./routes";
+
+const STATES: Partial<Record<RTCPeerConnectionState, PeerState>> = {
+  connected: "connected",
+  disconnected: "disconnected",
+  failed: "failed",
+};
+
+async function limit(sender: RTCRtpSender, limits: VideoLimits): Promise<void> {
+  const parameters = sender.getParameters();
+  const [encoding] = parameters.encodings ?? [];
+  if (!encoding) return;
+  encoding.maxBitrate = limits.maxBitrate;
+  encoding.scaleResolutionDownBy = limits.scaleDownBy;
+  await sender.setParameters(parameters);
+}
+
+export function connectPeer(
+  configuration: RTCConfiguration,
+  { onCandidate, onState, onStream, onText, onTextReady }: PeerEvents,
+  { play }: Routes,
+): Peer {
+  const connection = new RTCPeerConnection(configuration);
+  const inTurn = createKeyedQueue();
+  const early: IceCandidate[] = [];
+  const received = new MediaStream();
+  const stream = asCallStream(received);
+  let stopSound: (() => void) | undefined;
+
+  // Agreed on beforehand, so that either side may open it.
+  const channel = onText && connection.createDataChannel("phones", { negotiated: true, id: 0 });
+  if (channel) {
+    channel.onmessage = ({ data }) => typeof data === "string" && onText(data);
+    channel.onopen = () => onTextReady?.();
+  }
+
+  connection.onicecandidate = ({ candidate: found }) => {
+    if (!found) return;
+    const { candidate, sdpMid, sdpMLineIndex, usernameFragment } = found;
+    onCandidate({ candidate, sdpMid, sdpMLineIndex, usernameFragment });
+  };
+  connection.onconnectionstatechange = () => {
+    const state = STATES[connection.connectionState];
+    if (state) onState(state);
+  };
+  connection.ontrack = ({ track }) => {
+    received.addTrack(track);
+    if (track.kind === "audio") stopSound ??= play(received);
+    onStream(stream);
+  };
+
+  const addCandidate = (candidate: IceCandidate) =>
+    // One that no longer fits is of an earlier attempt.
+    connection.addIceCandidate(candidate).catch(() => {});
+
+  async function own(description: RTCSessionDescriptionInit): Promise<SessionDescription> {
+    await connection.setLocalDescription(description);
+    const { type, sdp = "" } = description;
+    return { type: type === "offer" ? "offer" : "answer", sdp };
+  }
+
+  /** A browser that can't sends what it thinks right. */
+  function limitVideo(limits: VideoLimits): void {
+    const picture = connection.getSenders().filter(({ track }) => track?.kind === "video");
+    for (const sender of picture) void limit(sender, limits).catch(() => {});
+  }
+
+  return {
+    send(media, limits) {
+      const { stream: sent, senders } = sourceOf(media);
+      for (const track of sent.getTracks()) {
+        const sender = connection.addTrack(track, sent);
+        senders.add(sender);
+      }
+      limitVideo(limits);
+    },
+
+    limitVideo,
+
+    configure: (next) => connection.setConfiguration(next),
+
+    createOffer: ({ isRestart } = { isRestart: false }) =>
+      inTurn("description", async () =>
+        own(await connection.createOffer({ iceRestart: isRestart })),
+      ),
+
+    receive: (description) =>
+      inTurn("description", async () => {
+        await connection.setRemoteDescription(description);
+        for (const candidate of early.splice(0)) void addCandidate(candidate);
+        return description.type === "offer" ? own(await connection.createAnswer()) : undefined;
+      }),
+
+    addCandidate(candidate) {
+      if (connection.remoteDescription) void addCandidate(candidate);
+      else early.push(candidate);
+    },
+
+    sayText(text) {
+      if (channel?.readyState !== "open") return false;
+      channel.send(text);
+      return true;
+    },
+
+    async stats() {
+      const entries: StatsEntry[] = [];
+      const report = await connection.getStats();
+      report.forEach((entry: StatsEntry) => void entries.push(entry));
+      return entries;
+    },
+
+    close() {
+      connection.onicecandidate = connection.onconnectionstatechange = connection.ontrack = null;
+      if (channel) channel.onmessage = channel.onopen = null;
+      connection.close();
+      stopSound?.();
+    },
+  };
+}

@@ -1,0 +1,60 @@
+import type { AudioRoute, Unsubscribe } from "../../types";
+
+/** Nothing but its name tells what an output is. */
+function typeOf(label: string): AudioRoute["type"] {
+  if (/bluetooth|hands-?free|airpods|buds/i.test(label)) return "Bluetooth";
+  return /head(set|phone)|earphone/i.test(label) ? "Headset" : "Speaker";
+}
+
+const SPEAKER: AudioRoute = { name: "Speaker", type: "Speaker" };
+
+/** Where the sound of calls goes. */
+export function createRoutes() {
+  const players = new Set<HTMLAudioElement>();
+  let sinkId = "";
+
+  async function outputs(): Promise<MediaDeviceInfo[]> {
+    const devices = await navigator.mediaDevices.enumerateDevices();
+    // These two stand for one of the others.
+    return devices.filter(
+      ({ kind, label, deviceId }) =>
+        kind === "audiooutput" && label && !["default", "communications"].includes(deviceId),
+    );
+  }
+
+  return {
+    async getAudioRoutes(): Promise<AudioRoute[]> {
+      const routes = (await outputs()).map(({ label }) => ({ name: label, type: typeOf(label) }));
+      return routes.length > 0 ? routes : [SPEAKER];
+    },
+
+    async setAudioRoute({ name }: AudioRoute): Promise<void> {
+      sinkId = (await outputs()).find(({ label }) => label === name)?.deviceId ?? "";
+      await Promise.all([...players].map((player) => player.setSinkId?.(sinkId)));
+    },
+
+    onAudioRoutesChanged(listener: () => void): Unsubscribe {
+      navigator.mediaDevices.addEventListener("devicechange", listener);
+      return () => navigator.mediaDevices.removeEventListener("devicechange", listener);
+    },
+
+    /** Plays the sound until the result is called. */
+    play(stream: MediaStream): () => void {
+      const player = new Audio();
+      player.srcObject = stream;
+      players.add(player);
+      // A browser that holds it back plays at the next touch.
+      const start = () => void player.play().catch(() => {});
+      const chosen = sinkId && player.setSinkId?.(sinkId).catch(() => {});
+      void Promise.resolve(chosen).then(start);
+      addEventListener("pointerdown", start, { once: true });
+      return () => {
+        removeEventListener("pointerdown", start);
+        players.delete(player);
+        player.srcObject = null;
+      };
+    },
+  };
+}
+
+export type Routes = ReturnType<typeof createRoutes>;

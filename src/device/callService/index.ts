@@ -1,0 +1,183 @@
+import { ECallConfigEventAction, ECallType, EScoketEvents } from "@/wire/enums";
+import { type IncomingControl, type IncomingSignal, openedCallShape } from "@/wire/socket/calls";
+import { isAccepted } from "@/wire/socket/replies";
+import { checked } from "@/wire/socket/shapes";
+import type {
+  CallLine,
+  CallMedia,
+  DeviceCallEnd,
+  DeviceCallEvent,
+  DeviceCalls,
+  IncomingCallRecord,
+  Settings,
+} from "../types";
+import { noteCall } from "./notes";
+import { createSession, type Session, type SessionStart } from "./session";
+
+/** For a caller whose phone died: his app gives up long before. */
+const RINGS_FOR_MS = 60_000;
+
+interface Running extends SessionStart {
+  session: Session;
+  id: string;
+  incoming?: { call: IncomingCallRecord; rangAt: number };
+  isAnswered: boolean;
+}
+
+const { callFinished, callUiShowed, userBusy, userOnOtherCall } = ECallConfigEventAction;
+
+/** The call service of a phone that has none: a page's own, on the browser's WebRTC. */
+export function createCallService(media: CallMedia, settings: Settings): DeviceCalls {
+  const early: DeviceCallEvent[] = [];
+  let tellApp = (event: DeviceCallEvent): void => void early.push(event);
+  let line: CallLine;
+  /** At most one. Whatever comes late compares the call that it was begun for. */
+  let current: Running | undefined;
+  let ringing: ReturnType<typeof setTimeout> | undefined;
+
+  function begin(start: SessionStart, more: Pick<Running, "id" | "incoming">): Running {
+    end("failed");
+    const call: Running = {
+      ...start,
+      ...more,
+      isAnswered: false,
+      session: createSession(start, {
+        line,
+        media,
+        say: (event) => current === call && tellApp(event),
+        onEnd: (reason) => current === call && end(reason),
+      }),
+    };
+    current = call;
+    return call;
+  }
+
+  /** `isOwnDoing`: the other side doesn't know yet. */
+  function end(
+    reason: DeviceCallEnd,
+    isOwnDoing = reason === "failed" || reason === "noMedia",
+  ): void {
+    const call = current;
+    if (!call) return;
+    current = undefined;
+    clearTimeout(ringing);
+    const { session, incoming, id, other } = call;
+    const talkedFor = session.talkedFor();
+    if (isOwnDoing) session.hangUp();
+    else session.close();
+    if (isOwnDoing && id) {
+      const status = talkedFor === undefined ? ECallType.MISSED : ECallType.COMPLETE;
+      const isDeclined = incoming && !call.isAnswered;
+      line.tell(EScoketEvents.ONCONFIGCHANGE, {
+        to: other,
+        action: isDeclined ? userBusy : callFinished,
+      });
+      line.tell(EScoketEvents.UPDATE_CALL_STATUS, { id, status });
+      line.tell(EScoketEvents.DELETE_CURRENT_CALL_RECORD, { callID: id });
+    }
+    if (incoming && reason !== "elsewhere") noteCall(settings, { ...incoming, talkedFor });
+    tellApp({ type: "callEnded", reason });
+  }
+
+  /** A step that fails ends its call, and no other. */
+  function attempt(call: Running, step: () => Promise<unknown>): void {
+    step().catch(() => current === call && end("failed"));
+  }
+
+  function hearControl({ id, action, data }: IncomingControl): void {
+    if (!current?.id || current.id !== id) return;
+    if (action === callUiShowed && !current.isAnswered) tellApp({ type: "ringing" });
+    if (action === userBusy) end("busy");
+    if (action === userOnOtherCall) end("onAnotherCall");
+    if (action !== callFinished) return;
+    if (data?.isElsewhere) end("elsewhere");
+    else end(current.incoming && !current.isAnswered ? "missed" : "hungUp");
+  }
+
+  function hearSignal({ id, sdp, candidate }: IncomingSignal): void {
+    const call = current;
+    if (!call?.id || call.id !== id) return;
+    if (call.isOutgoing && !call.isAnswered && sdp?.type === "answer") {
+      call.isAnswered = true;
+      tellApp({ type: "acceptedByReceiver" });
+      call.session.begin();
+    }
+    attempt(call, async () => {
+      const hearing = call.session.hear({ sdp, candidate });
+      // A running call goes on, and looks for the other phone again.
+      await (call.session.talkedFor() === undefined ? hearing : hearing.catch(() => {}));
+    });
+  }
+
+  return {
+    attachLine(given) {
+      line = given;
+      line.onControl(hearControl);
+      line.onSignal(hearSignal);
+    },
+
+    listen(listener) {
+      tellApp = listener;
+      for (const event of early.splice(0)) listener(event);
+    },
+
+    startOutGoingCall(record) {
+      const { to: other, isAudioCall: isAudio } = record;
+      const call = begin({ other, isAudio, isOutgoing: true }, { id: "" });
+      attempt(call, async () => {
+        if (!(await call.session.prepare())) return;
+        const [offer, reply] = await Promise.all([
+          call.session.offer(),
+          line.ask(EScoketEvents.UPDATE_ACTIVE_CALL, { ...record, receiver: other }),
+        ]);
+        const id = checked(openedCallShape, reply)?.data.id;
+        if (current !== call) {
+          if (id) line.tell(EScoketEvents.DELETE_CURRENT_CALL_RECORD, { callID: id });
+          return;
+        }
+        if (!id || !offer) return end("failed");
+        call.id = id;
+        tellApp({ type: "callId", id });
+        line.tell(EScoketEvents.REQUEST, { ...record, id, callerOffer: offer });
+      });
+    },
+
+    receiveCall(record) {
+      const { id, from: other, isAudioCall: isAudio } = record;
+      if (current) return;
+      begin(
+        { other, isAudio, isOutgoing: false },
+        { id, incoming: { call: record, rangAt: line.now() } },
+      );
+      ringing = setTimeout(() => end("missed"), RINGS_FOR_MS);
+      tellApp({ type: "incomingCall", call: record });
+      line.tell(EScoketEvents.ONCONFIGCHANGE, { to: other, action: callUiShowed });
+    },
+
+    onAcceptCall() {
+      const call = current;
+      if (!call?.incoming || call.isAnswered) return;
+      const { id, callerOffer: sdp } = call.incoming.call;
+      clearTimeout(ringing);
+      attempt(call, async () => {
+        const [isReady, reply] = await Promise.all([
+          call.session.prepare(),
+          line.ask(EScoketEvents.UPDATE_CALL_STATUS, { id, status: ECallType.ACCEPTED }),
+        ]);
+        if (!isReady || current !== call) return;
+        if (!isAccepted(reply)) return end("elsewhere");
+        call.isAnswered = true;
+        tellApp({ type: "accepted" });
+        call.session.begin();
+        await call.session.hear({ sdp: { type: "offer", sdp } });
+      });
+    },
+
+    onRejectCall: () => end("hungUp", true),
+    endCall: () => end("hungUp", true),
+    toggleAudio: (isOn) => current?.session.toggle("AudioToggled", isOn),
+    toggleVideo: (isOn) => current?.session.toggle("VideoToggled", isOn),
+    switchCamera: async () => current?.session.switchCamera() ?? true,
+    peerConnectionGetStats: async () => current?.session.stats() ?? [],
+  };
+}

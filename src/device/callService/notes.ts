@@ -1,0 +1,40 @@
+import type { IncomingCallRecord, Settings } from "../types";
+
+const KEY = "callLogData";
+
+interface Ended {
+  call: IncomingCallRecord;
+  /** Server time at which it rang. */
+  rangAt: number;
+  /** Milliseconds of talk; undefined for a call that nobody answered. */
+  talkedFor: number | undefined;
+}
+
+function readNotes(settings: Settings): unknown[] {
+  try {
+    const notes: unknown = JSON.parse(settings.getSetting(KEY));
+    return Array.isArray(notes) ? notes : [];
+  } catch {
+    return [];
+  }
+}
+
+/** Notes an incoming call for the app, which logs it. Outgoing ones the app logs by itself. */
+export function noteCall(settings: Settings, { call, rangAt, talkedFor }: Ended): void {
+  const seconds = Math.floor((talkedFor ?? 0) / 1000);
+  const note = {
+    id: call.id,
+    status: talkedFor === undefined ? "missed" : "completed",
+    isOutgoing: false,
+    isAudioCall: call.isAudioCall,
+    from: call.from,
+    to: call.to,
+    startTime: rangAt,
+    duration: {
+      secs: seconds % 60,
+      mins: Math.floor(seconds / 60) % 60,
+      hours: Math.floor(seconds / 3600),
+    },
+  };
+  settings.setSetting(KEY, JSON.stringify([...readNotes(settings), note]));
+}

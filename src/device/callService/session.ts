@@ -1,0 +1,181 @@
+import { ECallConfigEventAction, EScoketEvents } from "@/wire/enums";
+import { isOn, parseJson, recordFrom } from "@/wire/json";
+import type { IceCandidate, IncomingSignal, SessionDescription } from "@/wire/socket/calls";
+import type {
+  CallLine,
+  CallMedia,
+  DeviceCallEnd,
+  DeviceCallEvent,
+  OwnMedia,
+  Peer,
+  PeerState,
+  StatsEntry,
+} from "../types";
+
+/** What its two phones say to each other without the server. */
+const HANG_UP = "endCall";
+
+/** A connection that is closed at once takes its last word with it. */
+const LAST_WORD_MS = 300;
+
+const VIDEO = { width: 1280, height: 720, frameRate: 30 };
+const MAX_BITRATE = 1_500_000;
+/** A new line is narrow at first, and a large picture would take seconds to get through. */
+const STARTS_SMALLER_MS = 3000;
+/** A phone that changes networks needs a few seconds, and one in a tunnel a little more. */
+const SEEKS_FOR_MS = 30_000;
+const SEEKS_EVERY_MS = 3000;
+/** From the answer to the first sound. */
+const CONNECTS_WITHIN_MS = 30_000;
+
+export interface SessionStart {
+  /** The other person. */
+  other: string;
+  isAudio: boolean;
+  /** The caller makes the offers, also when the phones look for each other anew. */
+  isOutgoing: boolean;
+}
+
+export interface SessionTools {
+  line: CallLine;
+  media: CallMedia;
+  say(event: DeviceCallEvent): void;
+  onEnd(reason: DeviceCallEnd): void;
+}
+
+/** The talking part of one call: media, the way to the other phone, and finding it again. */
+export function createSession(start: SessionStart, { line, media, say, onEnd }: SessionTools) {
+  const { other, isAudio, isOutgoing } = start;
+  /** Until the other phone is known, nobody could be told of them. */
+  let held: IceCandidate[] | undefined = [];
+  let own: OwnMedia | undefined;
+  let peer: Peer | undefined;
+  let connectedAt: number | undefined;
+  let isOver = false;
+  let deadline: ReturnType<typeof setTimeout> | undefined;
+  let seeking: ReturnType<typeof setInterval> | undefined;
+  const isEnabled = { AudioToggled: true, VideoToggled: !isAudio };
+
+  const signal = (content: { sdp: SessionDescription } | { candidate: IceCandidate }) =>
+    line.tell(EScoketEvents.CALL, { to: other, ...content });
+
+  function close(wordMs = 0): void {
+    isOver = true;
+    clearTimeout(deadline);
+    clearInterval(seeking);
+    own?.stop();
+    if (wordMs > 0) setTimeout(() => peer?.close(), wordMs);
+    else peer?.close();
+  }
+
+  function giveUpAfter(ms: number): void {
+    clearTimeout(deadline);
+    deadline = setTimeout(() => onEnd("failed"), ms);
+  }
+
+  /** Only the caller offers, so that two offers never meet. */
+  async function seek(): Promise<void> {
+    if (!isOutgoing || !line.isUp() || !peer) return;
+    peer.configure(await line.configuration());
+    const sdp = await peer.createOffer({ isRestart: true }).catch(() => undefined);
+    if (sdp && seeking) signal({ sdp });
+  }
+
+  function onState(state: PeerState): void {
+    if (state === "connected") {
+      clearTimeout(deadline);
+      clearInterval(seeking);
+      if (seeking) say({ type: "reconnectingCall", status: false });
+      seeking = undefined;
+      if (connectedAt !== undefined) return;
+      connectedAt = line.now();
+      say({ type: "onGoingCallTimer", connectionTime: connectedAt });
+      setTimeout(() => {
+        if (!isOver) peer?.limitVideo({ maxBitrate: MAX_BITRATE, scaleDownBy: 1 });
+      }, STARTS_SMALLER_MS);
+    } else if (!seeking && connectedAt !== undefined) {
+      say({ type: "reconnectingCall", status: true });
+      giveUpAfter(SEEKS_FOR_MS);
+      seeking = setInterval(seek, SEEKS_EVERY_MS);
+      void seek();
+    }
+  }
+
+  function tellSwitch(type: keyof typeof isEnabled): void {
+    peer?.sayText(JSON.stringify({ type, data: !isEnabled[type] }));
+  }
+
+  function onText(text: string): void {
+    if (text === HANG_UP) onEnd("hungUp");
+    const { type, data } = recordFrom(parseJson(text));
+    if (type === "AudioToggled" || type === "VideoToggled") say({ type, data: !isOn(data) });
+  }
+
+  return {
+    /** Opens microphone, camera and the connection. False when there are none, or it is too late. */
+    async prepare(): Promise<boolean> {
+      const [opened, configuration] = await Promise.all([
+        media.open(isAudio ? undefined : VIDEO).catch(() => undefined),
+        line.configuration(),
+      ]);
+      if (isOver || !opened) {
+        opened?.stop();
+        if (!isOver) onEnd("noMedia");
+        return false;
+      }
+      own = opened;
+      peer = media.connect(configuration, {
+        onState,
+        onText,
+        onStream: (stream) => say({ type: "streamAdded", stream }),
+        onTextReady: () => (["AudioToggled", "VideoToggled"] as const).forEach(tellSwitch),
+        onCandidate: (candidate) => (held ? held.push(candidate) : signal({ candidate })),
+      });
+      peer.send(own, { maxBitrate: MAX_BITRATE, scaleDownBy: 2 });
+      own.setMicrophone(isEnabled.AudioToggled);
+      own.setCamera(isEnabled.VideoToggled);
+      say({ type: isOutgoing ? "outgoingLocalPreview" : "localStreamAdded", stream: own });
+      return true;
+    },
+
+    async offer(): Promise<string | undefined> {
+      return (await peer?.createOffer())?.sdp;
+    },
+
+    /** The other phone is known from now on. */
+    begin(): void {
+      for (const candidate of held ?? []) signal({ candidate });
+      held = undefined;
+      giveUpAfter(CONNECTS_WITHIN_MS);
+    },
+
+    async hear({ sdp, candidate }: Pick<IncomingSignal, "sdp" | "candidate">): Promise<void> {
+      if (candidate) peer?.addCandidate(candidate);
+      if (!sdp || sdp.type === ECallConfigEventAction.userOnOtherCall) return;
+      if (connectedAt !== undefined && sdp.type === "offer") {
+        peer?.configure(await line.configuration());
+      }
+      const answer = await peer?.receive(sdp);
+      if (answer && !isOver) signal({ sdp: answer });
+    },
+
+    toggle(type: keyof typeof isEnabled, isOn: boolean): void {
+      isEnabled[type] = isOn;
+      if (type === "AudioToggled") own?.setMicrophone(isOn);
+      else own?.setCamera(isOn);
+      tellSwitch(type);
+    },
+
+    switchCamera: async () => own?.switchCamera() ?? true,
+    stats: async (): Promise<StatsEntry[]> => (await peer?.stats()) ?? [],
+    talkedFor: () => connectedAt && line.now() - connectedAt,
+
+    /** Reaches the other phone also while the server can't be reached. */
+    hangUp(): void {
+      close(peer?.sayText(HANG_UP) ? LAST_WORD_MS : 0);
+    },
+    close: () => close(),
+  };
+}
+
+export type Session = ReturnType<typeof createSession>;

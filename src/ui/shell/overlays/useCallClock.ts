@@ -1,0 +1,22 @@
+import { useEffect, useState } from "react";
+import { getAccurateTime } from "@/core/clock";
+
+const SECOND_MS = 1000;
+
+function clockOf(seconds: number): string {
+  const twoDigits = (value: number) => String(Math.floor(value)).padStart(2, "0");
+  const hours = seconds >= 3600 ? `${twoDigits(seconds / 3600)} : ` : "";
+  return `${hours}${twoDigits((seconds / 60) % 60)}:${twoDigits(seconds % 60)}`;
+}
+
+/** How long a call has lasted since `startedAt`, in server time. It stands still while `isRunning` is false. */
+export function useCallClock(startedAt: number | null, isRunning = true): string {
+  const [now, setNow] = useState(getAccurateTime);
+  useEffect(() => {
+    if (!isRunning) return;
+    setNow(getAccurateTime());
+    const timer = setInterval(() => setNow(getAccurateTime()), SECOND_MS);
+    return () => clearInterval(timer);
+  }, [isRunning]);
+  return clockOf(startedAt ? Math.max(now - startedAt, 0) / SECOND_MS : 0);
+}

@@ -1,0 +1,108 @@
+import { expect, test } from "vitest";
+import { openWorld, type Phone } from "./harness";
+import { enterPin, frontScreen, register, unlock } from "./steps/accounts";
+import { leaveChat, messageRow, openChat, write } from "./steps/chats";
+import { addFriend } from "./steps/friends";
+import { openSetting, returnWith, settingsList } from "./steps/settings";
+import { signIn } from "./steps/signIn";
+
+const back = (phone: Phone) => phone.page.getByRole("button", { name: "Back" }).last().click();
+const switchOf = (phone: Phone, name: string) => phone.page.getByRole("switch", { name });
+
+/** A switch that the server keeps, the page it stands on, and whether it begins switched on. */
+const SWITCHES = [
+  { page: "Chat privacy", name: "Hide my Quon" },
+  { page: "Chat privacy", name: "Hide delivery" },
+  { page: "Chat privacy", name: "Hide online and last seen" },
+  { page: "Chat privacy", name: "Hide names in notifications", isOnAtFirst: true },
+  { page: "Remote wipeout", name: "Remote wipeout", answer: "Yes" },
+  { page: "Purge messages", name: "Purge messages" },
+] as const;
+
+async function expectSwitched(phone: Phone): Promise<void> {
+  for (const row of SWITCHES) {
+    await openSetting(phone, row.page);
+    const expected = "isOnAtFirst" in row ? "false" : "true";
+    await expect.poll(() => switchOf(phone, row.name).getAttribute("aria-checked")).toBe(expected);
+    await back(phone);
+  }
+}
+
+test("every switch stays as it was set, on this phone and on the next", async () => {
+  const world = await openWorld();
+  const phone = await world.phone("phone-a");
+  const number = await register(phone, "Ada");
+
+  // Without a connection the server's settings move back, and say so.
+  await openSetting(phone, "Chat privacy");
+  await phone.cutNetwork();
+  await switchOf(phone, "Hide delivery").click();
+  await phone.page.getByRole("alertdialog").getByRole("button", { name: "OK" }).click();
+  await expect
+    .poll(() => switchOf(phone, "Hide delivery").getAttribute("aria-checked"))
+    .toBe("false");
+  await phone.restoreNetwork();
+  await back(phone);
+
+  for (const row of SWITCHES) {
+    await openSetting(phone, row.page);
+    await switchOf(phone, row.name).click();
+    if ("answer" in row) await phone.tap(row.answer);
+    const expected = "isOnAtFirst" in row ? "false" : "true";
+    await expect.poll(() => switchOf(phone, row.name).getAttribute("aria-checked")).toBe(expected);
+    await back(phone);
+  }
+  await openSetting(phone, "Who can contact you");
+  await phone.page.getByRole("button", { name: /^Write to me/ }).click();
+  await phone.tap("Others must ask first");
+  await phone.tap("Save");
+  await settingsList(phone).waitFor();
+
+  await phone.restart();
+  await unlock(phone);
+  await expectSwitched(phone);
+
+  const next = await world.phone("phone-b");
+  await signIn(next, number);
+  await expectSwitched(next);
+  await openSetting(next, "Who can contact you");
+  await next.page.getByRole("button", { name: /^Write to me.*Others must ask first/ }).waitFor();
+});
+
+test("the reverse PIN is switched on through its page, and erases", async () => {
+  const world = await openWorld();
+  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
+  const [adas, number] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
+  await addFriend(ada, { name: "Ben", number }, { askBack: false });
+  await addFriend(ben, { name: "Ada", number: adas }, { askBack: false });
+  await openChat(ada, "Ben");
+  await write(ada, "Burn this");
+  await openChat(ben, "Ada");
+  await messageRow(ben, "Burn this").waitFor();
+  await leaveChat(ada);
+
+  // Switched on without a connection, it holds here at once and reaches the server later.
+  await openSetting(ada, "Reverse PIN");
+  await ada.cutNetwork();
+  await switchOf(ada, "Reverse PIN").click();
+  await ada.tap("Confirm");
+  await ada.sees("Are you sure?");
+  await ada.tap("Confirm");
+  await expect.poll(() => switchOf(ada, "Reverse PIN").getAttribute("aria-checked")).toBe("true");
+  await ada.restoreNetwork();
+  await back(ada);
+  await ada.restart();
+  await unlock(ada);
+  await ada.page.getByTestId("tab_messages").click();
+
+  await ada.hide();
+  await ada.bringBack();
+  await enterPin(ada, "0852");
+  const list = frontScreen(ada, "messages");
+  await list.waitFor();
+  await ada.noLongerSees("Burn this");
+  await returnWith(ada, "2580");
+  await list.waitFor();
+  expect(await list.getByRole("button", { name: /^Ben/ }).count()).toBe(0);
+  await messageRow(ben, "Burn this").waitFor({ state: "detached" });
+});

@@ -23,6 +23,8 @@ export const accountPrefs = {
 
   // Work that is owed, or has been done
   ERASURE_OWED: ofAccount("ERASURE_OWED_{account}", plain(mark())),
+  /** The server was asked to close the account, and may have done so. */
+  DELETION_ASKED: ofAccount("DELETION_ASKED_{account}", plain(mark())),
   /** The server has closed the account, so all of it is to leave this phone. */
   REMOVAL_OWED: ofAccount("REMOVAL_OWED_{account}", plain(mark())),
   PREV_DEVICE_DATA: ofAccount("{account}_PREV_DEVICE_DATA", plain(record)),

@@ -155,8 +155,18 @@ test("whoever is signed in meanwhile stays as they are, through a lock and a kil
 test("the lock and the settings lead to a new secret too", async () => {
   const { phone, number } = await prepared(recovery.setUpQuestions, recovery.setUpPhrase);
 
-  await phone.hide();
-  await phone.bringBack();
+  await lookAway(phone);
+  // Whoever picks the phone up between a proof and its verdict gains nothing by it.
+  const isCheck = /verifypsw/i;
+  await phone.page.route(isCheck, (route) => lookAway(phone).then(() => route.continue()));
+  await phone.tap("Forgot PIN?");
+  await Promise.all([
+    phone.page.waitForResponse(isCheck),
+    recovery.proveByPassword(phone, PASSWORD),
+  ]);
+  await unlock(phone);
+
+  await lookAway(phone);
   await phone.tap("Forgot PIN?");
   await phone.tap("Private phrase");
   await recovery.typePhrase(phone);

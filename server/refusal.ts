@@ -18,6 +18,7 @@ const REASONS = {
   device_unknown: "This account is in use on another device. Sign in again.",
   number_not_reserved: "This number is no longer reserved for you. Go back and take a new one.",
   too_many_accounts: "Too many accounts were made from this network today. Try again tomorrow.",
+  is_decoy_pin: "That, forwards or backwards, is your decoy PIN. Choose another.",
   login_id_taken: "That login ID is taken.",
 
   friend_not_exists: "No account has this number.",

@@ -12,6 +12,7 @@ export async function loadGroups() {
   const { downloadMedia } = await import("@/messaging/media");
   const { checkGroupLinkValidOrNot } = await import("@/services/links/groupInvitations");
   const { secrets } = await import("@/core/prefs");
+  const { watchExpiry } = await import("@/messaging/control/chats/expiry");
   return {
     ...(await load()),
     groupActions,
@@ -20,6 +21,7 @@ export async function loadGroups() {
     downloadMedia,
     checkGroupLinkValidOrNot,
     secrets,
+    watchExpiry,
   };
 }
 

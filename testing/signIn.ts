@@ -9,7 +9,9 @@ async function load() {
   const { SignIn } = await import("@/account/login/flow/SignIn");
   const { authenticateUser } = await import("@/account/quickLogin/authenticateUser");
   const { checkPin } = await import("@/account/verifyPin/checkPin");
-  const { finishOwedRemovals } = await import("@/account/verifyPin/deleteAccount");
+  const { finishAskedDeletions, finishOwedRemovals } = await import(
+    "@/account/verifyPin/deleteAccount"
+  );
   const { signOut } = await import("@/account/dialogs/signOut");
   const { removeAccount } = await import("@/account/dialogs/removeAccount");
   const { handlePinCallback } = await import("@/services/security/lock");
@@ -23,6 +25,7 @@ async function load() {
     SignIn,
     authenticateUser,
     checkPin,
+    finishAskedDeletions,
     finishOwedRemovals,
     signOut,
     removeAccount,

@@ -10,7 +10,7 @@ import {
   wordsOn,
 } from "@testing/grouping";
 import { befriend } from "@testing/messenger";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { EMsgTypes, EGroupTypes as Type, WHOCANPOSTINGROUP } from "@/wire/enums";
 
 vi.setConfig({ testTimeout: 120_000 });
@@ -257,6 +257,24 @@ test("a picture goes up once, and opens at every member's", async () => {
     const file = await phone.device.files.read(`${phone.device.files.folders.documents}/${path}`);
     expect(await file.text()).toBe("a hill");
   }
+});
+
+test("a message that disappears goes from everybody's phone, and not before it has left", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const tablet = await ada.openSecondDevice();
+  const phones = [ada, ben, tablet];
+  for (const phone of phones) onTestFinished(phone.watchExpiry());
+
+  await ada.goOffline();
+  const { message } = await ada.groupActions.write({ groupId, text: "4071", disappearsAfter: 1 });
+  expect((await ada.dbService.getExpiredMessages(Date.now() + 60_000)).length).toBe(0);
+  await ada.goOnline();
+  await eventually(() => wordsOn(ben, groupId)).toEqual(["4071"]);
+  for (const phone of [ada, tablet]) await eventually(() => wordsOn(phone, groupId)).toEqual([]);
+
+  await ben.dbService.setBubbleMessageStartTime(message, String(Date.now()));
+  await eventually(() => wordsOn(ben, groupId)).toEqual([]);
 });
 
 test("one's own other phone follows, and opening something once spends it for nobody else", async () => {

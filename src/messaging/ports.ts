@@ -1,7 +1,6 @@
 import type { Corvel } from "@/core/corvel";
 import { createPorts } from "@/core/ports";
 import type { ConversationInput } from "@/wire/records/conversation";
-import type { MessageRecord } from "@/wire/records/message";
 
 export interface MessagingPorts {
   // The control side builds on the senders, so the senders reach it through here.
@@ -9,7 +8,6 @@ export interface MessagingPorts {
     friendNumber: string,
   ): Promise<Pick<ConversationInput, "enableChatLock" | "chatLockedFor" | "blockUponSsFor">>;
   applyBlockUponSsToConversation(chatId: string, friendNumber: string): Promise<unknown>;
-  clearExpiredBubbleMessagesForChat(chatId: string, messages: MessageRecord[]): Promise<unknown>;
   emitCallLogsHiddenInChatSync(createds: string[]): unknown;
   emitUserDetail(): unknown;
   emitUserPrivacyChanged(permissions: Corvel): unknown;

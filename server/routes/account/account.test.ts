@@ -133,6 +133,30 @@ test("the answers reset a forgotten PIN, whatever blanks surround them", async (
   expect((await renew(ada.udid, password)).status).toBe("ok");
 });
 
+test("no PIN takes the place of the decoy, and one of another length ends it", async () => {
+  await ada.read("POST questions/phrase", { phrase: "seven quiet herons" });
+  await ada.read("POST users/enticekey", { PIN: ada.pin, EnticeKey: await createHash("9876") });
+  await ada.read("PUT users", { IsEnticeKey: true });
+  const next = await openRawDevice(server);
+  const reset = async (pin: string) =>
+    next.ask("POST users/resetpin", {
+      userNumber: ada.number,
+      RecoveryType: "phrase",
+      RecoveryMeta: "seven quiet herons",
+      PIN: await pinPair(pin),
+      pinStatus: pin.length === 6 ? "SIX" : "FOUR",
+      password: await passwordDigest(ada.number, pin),
+    });
+  const decoy = () => server.store.accounts.get(ada.number).profile;
+
+  expect(await reset("9876")).toMatchObject(refused("is_decoy_pin"));
+  expect(await reset("6789")).toMatchObject(refused("is_decoy_pin"));
+  expect((await reset("1357")).status).toBe("ok");
+  expect(decoy()).toMatchObject({ isEnticeKey: true });
+  expect((await reset("135790")).status).toBe("ok");
+  expect(decoy()).toMatchObject({ isEnticeKey: false, enticeKey: "" });
+});
+
 test("reversed digits are a wrong PIN until their owner switches them on", async () => {
   const pin = await createHash("4321");
   expect((await ada.ask("POST Users/verifypin", { pin })).status).toBe("error");
@@ -145,6 +169,7 @@ test("a login ID belongs to one account, in whatever case it is typed", async ()
   const bob = await signUpRaw(server, "Bob");
   await ada.read("POST users/createid", { loginID: "Ada.Quill" });
   expect(await bob.read("POST users/verifylid", { loginID: "ada.quill" })).not.toBe("");
+  expect(await ada.read("POST users/verifylid", { loginID: "ada.quill" })).toBe("");
   expect(await bob.ask("POST users/editid", { newID: "ADA.QUILL" })).toMatchObject(
     refused("login_id_taken"),
   );

@@ -13,20 +13,25 @@ const loginId = field
 const candidate = z.object({ loginID: loginId });
 
 export function loginIdRoutes({ main, store, lookups }: Workplace): void {
-  /** Empty when the ID is free. */
-  const check = ({ loginID }: z.infer<typeof candidate>, { address }: { address: string }) =>
-    lookups.byLoginId(address, loginID) ? "login_id_taken" : "";
-
-  function take({ account, address }: Asker, id: string): void {
+  /** One's own counts as free: it may be written in another way, or saved once more. */
+  function isTaken(id: string, { address, account }: { address: string; account?: string }) {
     const holder = lookups.byLoginId(address, id);
-    if (holder && holder.number !== account) refuse("login_id_taken");
-    store.accounts.setLoginId(account, id);
+    return holder !== null && holder.number !== account;
   }
+
+  function take(id: string, caller: Asker): void {
+    if (isTaken(id, caller)) refuse("login_id_taken");
+    store.accounts.setLoginId(caller.account, id);
+  }
+
+  /** Empty when the ID is free. */
+  const check = ({ loginID }: z.infer<typeof candidate>, caller: { address: string }) =>
+    isTaken(loginID, caller) ? "login_id_taken" : "";
 
   main.device("POST users/vloginid", candidate, check);
   main.user("POST users/verifylid", candidate, check);
-  main.user("POST users/createid", candidate, ({ loginID }, caller) => take(caller, loginID));
+  main.user("POST users/createid", candidate, ({ loginID }, caller) => take(loginID, caller));
   main.user("POST users/editid", z.object({ newID: loginId }), ({ newID }, caller) =>
-    take(caller, newID),
+    take(newID, caller),
   );
 }

@@ -3,6 +3,7 @@ import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
 import { type Changer, changeSecret, hashPin } from "../../security/credentials";
+import type { Profile } from "../../store/profile";
 import { dateText } from "../../time";
 import type { Workplace } from "../family";
 import { WHILE_SIGNING_IN } from "./account";
@@ -13,18 +14,35 @@ export const newPin = z.object({
   password: optional(field.digest),
 });
 
+/**
+ * A decoy that can no longer be typed ends. One that equals the new PIN, or its reverse, would win
+ * over it at the lock, and keep its owner out.
+ */
+function decoyBeside(
+  { isEnticeKey, enticeKey, pinStatus }: Profile,
+  { PIN, pinStatus: newLength }: z.infer<typeof newPin>,
+): Partial<Profile> {
+  if (!isEnticeKey || pinStatus !== newLength) return { isEnticeKey: false, enticeKey: "" };
+  if (enticeKey === PIN.PIN || enticeKey === PIN.RPIN) refuse("is_decoy_pin");
+  return {};
+}
+
 /** An account without a password of its own gets the one made from the new PIN along with it. */
 export async function replacePin(
   workplace: Workplace,
   changer: Changer,
-  { PIN, pinStatus, password }: z.infer<typeof newPin>,
+  change: z.infer<typeof newPin>,
 ): Promise<void> {
-  const { isPsdChange } = workplace.store.accounts.get(changer.account).profile;
+  const { PIN, pinStatus, password } = change;
+  const before = workplace.store.accounts.get(changer.account).profile;
+  const { isPsdChange } = before;
+  const decoy = decoyBeside(before, change);
   if (!isPsdChange && !password) {
     refuse("invalid_request", { message: "password: needed while it is made from the PIN" });
   }
   const hashes = await hashPin(workplace, changer.address, PIN, isPsdChange ? undefined : password);
-  const profile = { pinStatus, changedPinDT: dateText(Date.now()), changedPinBy: "yarvo" };
+  const changedPinDT = dateText(Date.now());
+  const profile = { ...decoy, pinStatus, changedPinDT, changedPinBy: "yarvo" };
   changeSecret(workplace, changer, { kind: "pin", hashes, profile });
 }
 

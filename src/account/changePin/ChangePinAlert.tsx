@@ -14,6 +14,7 @@ import { passwordDigest } from "@/wire/digest";
 import styles from "../login/login.module.css";
 import { useFocusedField } from "../login/pages/AccountPages";
 import { EntryPage } from "../login/pages/EntryPage";
+import { useStillHere } from "../recovery/useStillHere";
 import { PasswordTextInput } from "../widgets/PasswordTextInput";
 import { QuestionPicture } from "../widgets/QuestionPicture";
 
@@ -32,6 +33,7 @@ declare module "@/core/modals" {
 export function ChangePinAlert({ callBack, ...props }: PropsOfModal<"ChangePinAlert">) {
   const [password, setPassword] = useState("");
   const [isBusy, setBusy] = useState(false);
+  const isStillHere = useStillHere();
   useBackHandler(() => {
     callBack("close");
     return true;
@@ -45,6 +47,8 @@ export function ChangePinAlert({ callBack, ...props }: PropsOfModal<"ChangePinAl
       const Password = await passwordDigest(userNumber, password);
       const udid = device.info.uniqueId;
       const reply = await apiService.verifyPasswordForForgotPin({ userNumber, Password, udid });
+      // Over the lock, somebody else may hold the phone by now.
+      if (!isStillHere()) return;
       if (reply.status === "ok") callBack("ok", Password);
       else alertService.show(limitText(reply.data) ?? translateText("ALERT31"));
     } catch (error) {

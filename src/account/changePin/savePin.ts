@@ -4,7 +4,7 @@ import { apiService } from "@/api";
 import type { PinReset } from "@/api/endpoints/recovery";
 import { RefusalError } from "@/api/errors";
 import { createPinPair } from "@/api/pinPair";
-import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { requireCurrentUser } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
 import { inBackground, logFailure } from "@/core/debugLog";
@@ -19,12 +19,6 @@ import { passwordDigest } from "@/wire/digest";
 import { PINLENGTH } from "@/wire/enums";
 
 const statusOf = (pin: string) => (pin.length === 6 ? PINLENGTH.SIX : PINLENGTH.FOUR);
-
-/** Left on at the server, a decoy that can no longer be typed would be back at the next sign-in. */
-async function retireDecoyPin(): Promise<void> {
-  prefs.DECOY_PIN_DISABLED_POPUP.of(currentUserNumber()).set(true);
-  await tolerate("Retiring the decoy PIN", apiService.updateUser({ IsEnticeKey: false }));
-}
 
 /** Else the next start would take the server's date of the change for news from another device. */
 async function noteChangeAsOwn(): Promise<void> {
@@ -65,7 +59,7 @@ export async function savePin(pin: string): Promise<{ isStored: boolean }> {
   inBackground("Telling the other devices", emitChangePinSync({ pinStatus }));
   backupEngine.tell("Renewing the backup's keys", (backup) => backup.onPinChanged());
   if (isStored) await tolerate("Noting the change", noteChangeAsOwn());
-  if (endsDecoy) await retireDecoyPin();
+  if (endsDecoy) prefs.DECOY_PIN_DISABLED_POPUP.of(userNumber).set(true);
   return { isStored };
 }
 

@@ -68,7 +68,12 @@ export function VerifyPin({ params = {} }: ScreenProps<"verifyPin">) {
     setBusy(true);
     const verdict = await checkPin(pin, purpose);
     setBusy(false);
-    if (verdict.kind === "accepted") return params.localPinVerificationCallback?.({ status: "ok" });
+    if (verdict.kind === "accepted") {
+      params.localPinVerificationCallback?.({ status: "ok" });
+      // What the PIN was asked for may fail, and need it once more.
+      if (purpose === "confirm") panel.current?._clearPin();
+      return;
+    }
     if (verdict.kind === "refused") {
       alertService.show(verdict.text);
       setWarning(verdict.warning);

@@ -62,6 +62,26 @@ test("an account is erased, and its friends told, only once the server has close
   await eventually(() => ben.dbService.getFriendByNumber(ada.userNumber)).toBeFalsy();
 });
 
+test.each(["another try", "the next start"])(
+  "a deletion whose answer was lost is finished by %s",
+  async (chance) => {
+    const { server, ada, ben } = await adaWithAChat();
+    const mend = dropRequests("GET users/deactive", "back");
+    expect(await ada.checkPin(ada.pin, "deleteAccount")).toMatchObject({ kind: "failed" });
+    expect(server.store.accounts.get(ada.userNumber).state).toBe("closed");
+    mend();
+
+    const phone = chance === "another try" ? ada : await ada.restart();
+    if (phone === ada) await ada.checkPin(ada.pin, "deleteAccount");
+    else await phone.finishAskedDeletions();
+    expect(phone.prefService.getSetting("currentUser")).toBe("");
+    expect(await textsOf(phone, ben)).toEqual([]);
+    expect(JSON.stringify(phone.device.settings.getMultipleSettings([]))).not.toContain(
+      ada.userNumber,
+    );
+  },
+);
+
 test("an account whose deletion was cut short is off the phone after the next start", async () => {
   const { ada, ben } = await adaWithAChat();
   const { userNumber } = ada;

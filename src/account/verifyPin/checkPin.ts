@@ -22,7 +22,7 @@ import { createHash } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
 import { endAccountSwitch, finishLogin, isSecondStepDue } from "../login/flow/finishLogin";
 import { serverLockoutText, signInFailureText } from "../login/flow/refusals";
-import { deleteAccount } from "./deleteAccount";
+import { deleteAccount, finishAskedDeletion } from "./deleteAccount";
 
 const SIGN_OUT_AT = 3;
 
@@ -71,6 +71,10 @@ async function check(entry: string, purpose: PinPurpose): Promise<PinVerdict> {
   const account = requireCurrentUser();
   const isSameAccount = watchAccount();
   const invalid: PinVerdict = { kind: "refused", text: translateText("INVALID_PIN") };
+  // A closed account has no PIN left to check.
+  if (purpose === "deleteAccount" && (await finishAskedDeletion(account))) {
+    return { kind: "accepted" };
+  }
   const reply = await apiService.verifyPin({ pin: await createHash(entry) });
   if (!isSameAccount()) throw new ExpectedError("The account changed during the check");
 

@@ -1,4 +1,5 @@
 import { apiService } from "@/api";
+import { RefusalError, refusalCode } from "@/api/errors";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { prefs } from "@/core/prefs";
 import { storedPrefs } from "@/core/prefs/owners";
@@ -23,11 +24,9 @@ async function removeForGood(account: string): Promise<void> {
   await tolerate("Removing the account", removeAccount(account));
 }
 
-/** Rejects, with nobody told and nothing erased, unless the server has closed the account. */
-export async function deleteAccount(): Promise<void> {
-  const account = requireCurrentUser();
-  await apiService.deactivate();
+async function takeLeave(account: string): Promise<void> {
   await tolerate("Noting the removal", prefs.REMOVAL_OWED.of(account).save(true));
+  if (currentUserNumber() !== account) return removeForGood(account);
 
   purgeBackupsOf(account, "account terminated");
   emitGroupReversePinTrigger();
@@ -41,6 +40,43 @@ export async function deleteAccount(): Promise<void> {
     deleteRememberedAccount(account),
   ]);
   await removeForGood(account);
+}
+
+/** Rejects, with nobody told and nothing erased, unless the server has closed the account. */
+export async function deleteAccount(): Promise<void> {
+  const account = requireCurrentUser();
+  const asked = prefs.DELETION_ASKED.of(account);
+  await tolerate("Noting the request", asked.save(true));
+  try {
+    await apiService.deactivate();
+  } catch (error) {
+    if (error instanceof RefusalError) asked.remove();
+    throw error;
+  }
+  await takeLeave(account);
+}
+
+/**
+ * For a deletion whose answer was lost. Resolves with whether the server had closed the account,
+ * which is off this phone then.
+ */
+export async function finishAskedDeletion(account: string): Promise<boolean> {
+  const asked = prefs.DELETION_ASKED.of(account);
+  if (!asked.get()) return false;
+  const reply = await apiService.checkNumV2({ userNumber: account });
+  if (reply.status === "ok") asked.remove();
+  else if (refusalCode(reply.data) === "user_not_found") {
+    await takeLeave(account);
+    return true;
+  }
+  return false;
+}
+
+/** At every start, as soon as the server can be asked. */
+export async function finishAskedDeletions(): Promise<void> {
+  for (const { name, account } of storedPrefs.claims()) {
+    if (name === "DELETION_ASKED" && account) await finishAskedDeletion(account);
+  }
 }
 
 /** At every start, before anything is shown: for an app that was killed amid the above. */

@@ -78,6 +78,16 @@ test("a skip window that runs out while the app is away locks it on return", asy
   expect(phone.isAppLocked()).toBe(true);
 });
 
+test("what was opened over the lock closes with the app, whatever the skip window says", async () => {
+  const phone = await runningPhone();
+  await phone.openSkipWindow();
+  phone.setPinLockShown(true);
+  const onClose = vi.fn();
+  phone.subscribeTo(phone.EListners.closeAllModals, onClose);
+  phone.device.setAppState("background");
+  expect(onClose).toHaveBeenCalled();
+});
+
 test("only the notice that this account has moved elsewhere signs it out", async () => {
   const phone = await runningPhone();
   const moved = { clearData: false, to: phone.userNumber, udid: "another" };

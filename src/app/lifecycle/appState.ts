@@ -1,3 +1,4 @@
+import { isAppLocked } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { getAccurateTime } from "@/core/clock";
 import { socketEmitter } from "@/core/commands";
@@ -55,7 +56,8 @@ function leave(): void {
   const plan = planBackground({
     ...globalState,
     ...callState.get(),
-    isPinSkipped: checkIfSkipPinVerification(),
+    // A PIN that was changed elsewhere locks in spite of the window.
+    isPinSkipped: !isAppLocked() && checkIfSkipPinVerification(),
   });
   if (plan.closesModals) emitLocalEvent(EListners.closeAllModals);
   if (plan.locks === "now") checkSixDigit();

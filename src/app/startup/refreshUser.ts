@@ -71,6 +71,15 @@ function settingsIn(server: AccountRecord): Corvel {
   };
 }
 
+/**
+ * Switched on from this very phone, which lost the answer: it owes no code. Taken for one that does,
+ * it would no longer be locked.
+ */
+function secondStepIn(record: Corvel, server: AccountRecord): Corvel {
+  const isNews = server.isTwoFactor && !record.isEnabledTwoFactor;
+  return isNews ? { is2FAVerified: true, email: server.recoveryEmail } : {};
+}
+
 function askForPinChangedElsewhere(record: Corvel, server: AccountRecord): void {
   const seconds = Math.floor(Date.parse(server.changedPinDT) / 1000);
   const { changedPinBy } = server;
@@ -115,8 +124,13 @@ export async function refreshUser(record: Corvel): Promise<void> {
   });
   if (!isStillCurrent()) return;
 
-  const fields = { ...sent, ...settingsIn(server), ...unsentProtections(userNumber) };
-  inBackground("Saving the account", corvelService.set(fields));
+  const news = {
+    ...sent,
+    ...secondStepIn(record, server),
+    ...settingsIn(server),
+    ...unsentProtections(userNumber),
+  };
+  inBackground("Saving the account", corvelService.set(news));
   inBackground("Registering this device", addPrimaryDeviceIfNotExist());
   inBackground("Moving the reactions", dbService.migrateReactionsToTable());
   askForPinChangedElsewhere(record, server);

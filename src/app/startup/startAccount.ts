@@ -1,4 +1,4 @@
-import { finishOwedRemovals } from "@/account/verifyPin/deleteAccount";
+import { finishAskedDeletions, finishOwedRemovals } from "@/account/verifyPin/deleteAccount";
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
@@ -68,6 +68,7 @@ async function countMissedCalls(): Promise<void> {
 }
 
 const EVERY_START: Errands = {
+  "Finishing a deletion": finishAskedDeletions,
   "Making the media folder": checkDirectory,
   "Copying the remembered accounts": copyRememberedAccountsOnce,
 };

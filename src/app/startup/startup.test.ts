@@ -1,4 +1,5 @@
 import { openMessenger, openServer } from "@testing/messenger";
+import type { TestServer } from "@testing/server";
 import { expect, test, vi } from "vitest";
 import type { Corvel } from "@/core/corvel";
 import { startRouteOf } from "./startRoute";
@@ -23,8 +24,8 @@ test.each<[string, Corvel, boolean, boolean, string | undefined]>([
   expect(startRouteOf(user, isAfterKeyChange)).toEqual({ isLocked, routeName });
 });
 
-async function openAda() {
-  return openMessenger(await openServer(), "Ada", {
+async function openAda(server?: TestServer) {
+  return openMessenger(server ?? (await openServer()), "Ada", {
     load: async () => ({
       ...(await import("./refreshUser")),
       ...(await import("@/messaging/keys/keyPairs")),
@@ -48,6 +49,14 @@ test("the refresh takes the server's settings, keeps stored keys, and notices a 
   await ada.corvelService.set({ publicKey: "another" });
   await ada.refreshUser(ada.corvelService.get());
   expect(routes).toMatchObject([{ type: "reset", routeName: "DoNotCloseModal" }]);
+});
+
+test("two-step verification whose answer was lost leaves the phone that asked for it in", async () => {
+  const server = await openServer();
+  const ada = await openAda(server);
+  server.store.accounts.update(ada.userNumber, { twoStepEmail: "ada@example.org" });
+  await ada.refreshUser(ada.corvelService.get());
+  expect(ada.corvelService.get()).toMatchObject({ isEnabledTwoFactor: true, is2FAVerified: true });
 });
 
 test("a reply that comes after the sign-out is saved nowhere", async () => {

@@ -6,7 +6,6 @@ export function wireMessaging(): void {
   provideMessagingPorts({
     getMyScreenshotLocksForFriend: messagesService.getMyScreenshotLocksForFriend,
     applyBlockUponSsToConversation: messagesService.applyBlockUponSsToConversation,
-    clearExpiredBubbleMessagesForChat: messagesService.clearExpiredBubbleMessagesForChat,
     emitCallLogsHiddenInChatSync: messagesService.emitCallLogsHiddenInChatSync,
     deleteCallLogsOnTerminate,
     emitUserDetail: messagesService.emitUserDetail,

@@ -25,6 +25,8 @@ export const accountPrefs = {
   /** Protections that hold here and that the server hasn't been told of. */
   UNSENT_PROTECTIONS: ofAccount("UNSENT_PROTECTIONS_{account}", plain(record)),
   ERASURE_OWED: ofAccount("ERASURE_OWED_{account}", plain(mark())),
+  /** The server was asked to close the account, and may have done so. */
+  DELETION_ASKED: ofAccount("DELETION_ASKED_{account}", plain(mark())),
   /** The server has closed the account, so all of it is to leave this phone. */
   REMOVAL_OWED: ofAccount("REMOVAL_OWED_{account}", plain(mark())),
   PREV_DEVICE_DATA: ofAccount("{account}_PREV_DEVICE_DATA", plain(record)),

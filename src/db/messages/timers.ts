@@ -37,9 +37,13 @@ export async function updateBubbleMessageSeen(
   return seen;
 }
 
-export async function setBubbleMessageStartTime(key: MessageKey, startedAt: string): Promise<void> {
+export async function setBubbleMessageStartTime(
+  key: MessageKey,
+  startedAt: string,
+  account = currentAccount(),
+): Promise<void> {
   const started = { isBubbleMsgSeen: true, bubbleMessageAddedTime: startedAt };
-  await setColumnsQuietly(started, byKey(currentAccount(), key));
+  await setColumnsQuietly(started, byKey(account, key));
   emitLocalEvent(EListners.bubbleClockStarted);
 }
 
@@ -54,8 +58,7 @@ const DEADLINE = "CAST(bubbleMessageAddedTime AS INTEGER) + CAST(duration AS INT
 const RAN_OUT = `${RUNNING} AND ${DEADLINE} < ?`;
 
 /** A capture notice carries the chat's timer but stays, or it could go before the partner saw it. */
-const DUE_IN_PAIRS = `${DISAPPEARING} AND NOT ${IN_GROUP} AND isMsgDeleted IS NOT 1
-  AND NOT ${typeHas("capture")}`;
+const DUE = `${DISAPPEARING} AND isMsgDeleted IS NOT 1 AND NOT ${typeHas("capture")}`;
 
 interface ExpiredInChat {
   account: string;
@@ -63,9 +66,9 @@ interface ExpiredInChat {
   messages: MessageRecord[];
 }
 
-/** What has run out in the one-to-one chats of all accounts, chat by chat. */
-export async function getExpiredPairMessages(now: number): Promise<ExpiredInChat[]> {
-  const expired = and(DUE_IN_PAIRS, where(RAN_OUT, now));
+/** What has run out on the phone, for all its accounts, chat by chat. */
+export async function getExpiredMessages(now: number): Promise<ExpiredInChat[]> {
+  const expired = and(DUE, where(RAN_OUT, now));
   const chats = new Map<string, ExpiredInChat>();
   for (const message of await selectMessages(expired, { index: "disappearing" })) {
     const { isMessageFor: account, conversationId: chatId } = message;
@@ -77,10 +80,10 @@ export async function getExpiredPairMessages(now: number): Promise<ExpiredInChat
 }
 
 /** The last moment of the next of them to run out; null while no clock runs. */
-export async function getNextPairDeadline(): Promise<number | null> {
+export async function getNextDeadline(): Promise<number | null> {
   const next = await readRow<{ deadline: number | null }>(
     `SELECT min(${DEADLINE}) AS deadline FROM messages INDEXED BY messages_disappearing
-     WHERE ${DUE_IN_PAIRS} AND ${RUNNING}`,
+     WHERE ${DUE} AND ${RUNNING}`,
   );
   return next?.deadline ?? null;
 }

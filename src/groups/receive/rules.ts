@@ -9,6 +9,7 @@ import { recordFrom } from "@/wire/json";
 import { groupKeyDataShape } from "@/wire/socket/groups";
 import { checked } from "@/wire/socket/shapes";
 import { createGroupKey, fetchGroupKey } from "../keys/groupKeys";
+import { startOwnClock } from "../send/ownClock";
 import { answerRequest } from "../send/resending";
 import { endGroup, eraseForEveryone, eraseForMe } from "./erasures";
 import { receiveInvitation } from "./invitations";
@@ -54,10 +55,15 @@ const CAPTURE: ContentRule = {
 
 const ignored: MessageHandler = async () => "done";
 
+const contentRule = (rule: ContentRule): ContentRule => ({
+  ...keptUnread(rule),
+  afterStoringOwnCopy: ({ message, account }) => startOwnClock(message, account),
+});
+
 const COMMON = Object.fromEntries(
   Object.entries<Rule>(COMMON_RULES).map(([type, rule]) => [
     type,
-    "decode" in rule ? keptUnread(rule) : rule,
+    "decode" in rule ? contentRule(rule) : rule,
   ]),
 );
 

@@ -11,6 +11,7 @@ import { hasTrait } from "@/wire/messageTypes";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import { fetchGroupKey, getGroupKey } from "../keys/groupKeys";
 import { keyOfOwn, type MessageKeying } from "../keys/messageKeys";
+import { startOwnClock } from "./ownClock";
 import { pushFields } from "./push";
 
 /** The server relays these and reads none of them. What isn't here it has to understand. */
@@ -61,10 +62,10 @@ async function envelopeOf(
   };
 }
 
-/** What the group's members are known to have been sent, for the marks and for who asks again. */
-function noteRecipients(group: ConversationRecord, message: OutgoingMessage, me: string) {
+/** To whom it went, for the marks and for who asks again; and from when it disappears. */
+function noteLeaving(group: ConversationRecord, message: OutgoingMessage, me: string) {
   const others = group.chatContainIDs.filter((member) => member !== me);
-  return dbService.addSentReport(message, others);
+  return Promise.all([dbService.addSentReport(message, others), startOwnClock(message, me)]);
 }
 
 function recipientOf(route: Route, group: ConversationRecord, groupKey: string): Recipient {
@@ -79,11 +80,12 @@ function recipientOf(route: Route, group: ConversationRecord, groupKey: string):
       const content = isSecret(message.type)
         ? await cryptoService.encryptMessage({ message: message.content, secretKey: key })
         : message.content;
-      const isNoted = hasTrait(message.type, "content") && !options.isResend && !options.onlyTo;
+      // A repetition of what has failed may be the first that leaves.
+      const isFirst = hasTrait(message.type, "content") && !message.isMsgSent && !options.onlyTo;
       return {
         eventName: EGroupEvents.GROUP_CONFIG,
         envelope: await envelopeOf(group, { ...message, content }, { route, nmk, options }),
-        ...(isNoted && { onSent: () => noteRecipients(group, message, account) }),
+        ...(isFirst && { onSent: () => noteLeaving(group, message, account) }),
       };
     },
   };

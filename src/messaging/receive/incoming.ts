@@ -65,6 +65,8 @@ export interface ContentRule<Given = Incoming> {
   decode: Decoder<Given>;
   /** Follows the first storing of somebody else's message. */
   afterStoring?: (incoming: Given) => Promise<void>;
+  /** The same for what another of the account's devices has sent. */
+  afterStoringOwnCopy?: (incoming: Given) => Promise<void>;
 }
 
 export interface ControlRule<Given = Incoming> {

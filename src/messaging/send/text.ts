@@ -94,8 +94,9 @@ export async function sendTextToGroup(groupId: string, written: Written): Promis
   const account = requireCurrentUser();
   const metaData = { sender: account, receiver: account, ...written.metaData };
   const message = recordOf({ ...written, metaData }, groupId, account);
-  // Its clock starts as it leaves, and not when it is first seen.
-  const timed = { ...message, bubbleMessageAddedTime: message.created };
+  // A disappearing message's clock starts as it leaves, or it could run out before that.
+  const bubbleMessageAddedTime = message.duration > 0 ? "" : message.created;
+  const timed = { ...message, bubbleMessageAddedTime };
   await inTurn(groupId, () => dbService.addMessage(timed, { account }));
   return { message: timed, sent: deliver(timed) };
 }

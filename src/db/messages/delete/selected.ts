@@ -54,9 +54,10 @@ export function getAnddeleteMessagesByArrayIds(
   chatId: string,
   createds: readonly string[],
   account = currentAccount(),
+  author?: string,
 ): Promise<MessageRecord[]> {
   const chat = inChat(account, chatId);
-  return thenMarkReplies(chat, shred(and(chat, oneOf("created", createds))));
+  return thenMarkReplies(chat, shred(and(chat, oneOf("created", createds), byAuthor(author))));
 }
 
 export function getAnddeleteMessagesByArrayIdsForMe(

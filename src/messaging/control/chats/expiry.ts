@@ -1,4 +1,4 @@
-/** Ends the disappearing messages of one-to-one chats, open or not, for every account on the phone. */
+/** Ends the disappearing messages of all chats, open or not, for every account on the phone. */
 import { currentUserNumber } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
@@ -15,8 +15,8 @@ const LONGEST_WAIT_MS = 1000;
 const RETRY_AFTER_MS = 30_000;
 
 async function removeExpired(now: number): Promise<void> {
-  for (const { account, chatId, messages } of await dbService.getExpiredPairMessages(now)) {
-    // The partner has a clock of his own, so an account that isn't signed in needn't tell him.
+  for (const { account, chatId, messages } of await dbService.getExpiredMessages(now)) {
+    // Others have clocks of their own, so a group isn't told, nor anybody while the account isn't signed in.
     const partner = account === currentUserNumber() && partnerInChat(chatId, account);
     const createds = messages.map(({ created }) => created);
     if (partner) emitDeleteForMeMessageArray(partner, createds);
@@ -43,7 +43,7 @@ export function watchExpiry(): () => void {
     // It stands if the sweep fails, or leaves something behind.
     waitUntilPast(now + RETRY_AFTER_MS);
     await removeExpired(now);
-    const deadline = await dbService.getNextPairDeadline();
+    const deadline = await dbService.getNextDeadline();
     if (deadline === null || deadline >= now) waitUntilPast(deadline);
   }
 

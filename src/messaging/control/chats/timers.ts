@@ -6,7 +6,7 @@ import { deleteLocalFiles } from "@/core/media/mediaFiles";
 import { dbService } from "@/db";
 import { EMsgSendTypes } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
-import { type MessageRecord, mediaPathsOf, metaDataFrom } from "@/wire/records/message";
+import { type MessageKey, mediaPathsOf, metaDataFrom } from "@/wire/records/message";
 import type { MessageHandler } from "../../receive/incoming";
 
 /** The partner changed for how long the chat's messages live. */
@@ -40,18 +40,18 @@ export const processBubbleMessageSettingMsg: MessageHandler = async (incoming) =
 /** Deletes messages whose time has run out, with their files. Never rejects. */
 export async function clearExpiredBubbleMessagesForChat(
   chatId: string,
-  messages: readonly Pick<MessageRecord, "created">[],
+  messages: readonly MessageKey[],
   account = currentUserNumber(),
 ): Promise<void> {
   if (!chatId || messages.length === 0) return;
   try {
-    const createds = [...new Set(messages.map(({ created }) => created))];
-    for (const message of await dbService.getAnddeleteMessagesByArrayIds(
-      chatId,
-      createds,
-      account,
-    )) {
-      for (const path of mediaPathsOf(message)) await deleteLocalFiles(path, message);
+    // In a group, two people's messages may have one id.
+    for (const author of new Set(messages.map(({ user }) => user))) {
+      const createds = messages.flatMap(({ user, created }) => (user === author ? created : []));
+      const expired = [chatId, [...new Set(createds)], account, author] as const;
+      for (const message of await dbService.getAnddeleteMessagesByArrayIds(...expired)) {
+        for (const path of mediaPathsOf(message)) await deleteLocalFiles(path, message);
+      }
     }
     await dbService.getConversationsCountbyId(chatId, account);
     await dbService.setLastMessageOnMessageDelete(chatId, account);

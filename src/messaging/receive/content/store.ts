@@ -42,6 +42,7 @@ async function followUp({ incoming, rule, draft }: Stored): Promise<void> {
   const { chatId, account, isOwnCopy, road } = incoming;
   if (isOwnCopy) {
     await dbService.updateOnlyOneMessageByCreated(draft, account);
+    await rule.afterStoringOwnCopy?.(incoming);
   } else {
     await rule.afterStoring?.(incoming);
   }

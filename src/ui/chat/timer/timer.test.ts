@@ -123,7 +123,7 @@ describe("a message that runs out", () => {
   test("goes at the next start, without a connection, when the app was closed meanwhile", async () => {
     const { server, ada, ben, chatId, see } = await seenMessage(3600);
     await see();
-    await eventually(() => ada.dbService.getNextPairDeadline()).not.toBeNull();
+    await eventually(() => ada.dbService.getNextDeadline()).not.toBeNull();
     await caughtUp(server, ada);
 
     for (const phone of [ada, ben]) {

@@ -11,7 +11,6 @@ import { prefs } from "@/core/prefs";
 import { appStore, updateCallLogsCount } from "@/core/store";
 import { dbService, dbStorage } from "@/db";
 import { device } from "@/device";
-import { sweepExpiredGroupBubbleMessages } from "@/messaging/chats/housekeeping";
 import { checkPushClicked } from "@/messaging/control/notices/tappedPush";
 import { fetchAllGroupChatPrefrences } from "@/services/chat/groupKeyMigration";
 import { resetFriendColors } from "@/services/friends/resetFriendColors";
@@ -22,7 +21,6 @@ import { isOn } from "@/wire/json";
 import { checked } from "@/wire/socket/shapes";
 import { offerPictureTour } from "../tours/pictureTour";
 
-const SWEEP_INTERVAL_MS = 30_000;
 const FROM_LOGIN_MS = 3300;
 const SKIPPED_NOTIFICATIONS = "skippedNotificationPermission";
 
@@ -110,18 +108,9 @@ const CHORES: Record<string, (account: string) => Promise<unknown>> = {
   "Moving group keys": moveGroupKeys,
 };
 
-/** No chore waits for another or can stop it. Returns what ends the recurring one. */
-export function startHome(): () => void {
+/** No chore waits for another or can stop it. */
+export function startHome(): void {
   const account = currentUserNumber();
   writeLogToFile("Home screen loaded");
   for (const [what, chore] of Object.entries(CHORES)) inBackground(what, chore(account));
-
-  const sweep = () => void sweepExpiredGroupBubbleMessages();
-  const timer = setInterval(sweep, SWEEP_INTERVAL_MS);
-  const unsubscribe = device.appState.onChange((state) => state === "active" && sweep());
-  sweep();
-  return () => {
-    clearInterval(timer);
-    unsubscribe();
-  };
 }

@@ -1,6 +1,7 @@
 import { isSpecialNumber } from "@/core/helpers/people";
 import { type TextKey, translateText } from "@/core/texts";
 import { Icon, type IconName } from "@/ui/kit/icons/Icon";
+import { membersOfChat } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 import { ProgressRing } from "./ProgressRing";
@@ -23,6 +24,8 @@ export function DownloadCard({
   const [title, icon] = KINDS.get(message.type) ?? ["MEDIA_DOWNLOAD", "Multiple-Images-01"];
   const isOfficial = isSpecialNumber(message.user);
   const isBusy = download.isBusy || isOfficial;
+  // The server holds a group's key too.
+  const isForTwo = !isOfficial && membersOfChat(message.conversationId) !== undefined;
   const status = translateText(isBusy ? "DOWNLOADING" : download.status);
   return (
     <button
@@ -37,7 +40,7 @@ export function DownloadCard({
         {isBusy ? <ProgressRing percent={download.percent} label={status} /> : <Icon name={icon} />}
       </span>
       <b>{isBusy ? `${status}…` : status}</b>
-      {!isOfficial && (
+      {isForTwo && (
         <small>
           <Icon name="lock-closed" size={10} />
           {translateText("END_TO_END_ENCRYPTED")}

@@ -100,6 +100,6 @@ test("without the partner's wish there is a notice that stays, and no lock", asy
   await eventually(screenshotsIn(adas)).toMatchObject([{ duration: 30 }]);
   const stored = await ben.dbService.getMessagebyChatId(chatOf(ada, ben));
   expect(stored.filter(({ type }) => type === EMsgTypes.screenShot)).toHaveLength(1);
-  expect(await ben.dbService.getNextPairDeadline()).toBeNull();
+  expect(await ben.dbService.getNextDeadline()).toBeNull();
   expect([lockOf(adas)().isLocked, lockOf(bens)().isLocked]).toEqual([false, false]);
 });

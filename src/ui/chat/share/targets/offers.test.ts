@@ -24,10 +24,12 @@ function namesIn(offer: Offer) {
   return Object.fromEntries(lists.map(([name, targets]) => [name, targets.map(nameOfTarget)]));
 }
 
-test("forwarding offers the latest four people, and never an account that nobody reads", () => {
+test("forwarding offers the latest four people, and nothing that can't be written to", () => {
   const official = person("News", OFFICIAL_NUMBERS.marketing);
+  const left = group("Old flat", ["700000000"]);
   const chats = [official, group("Choir"), ...people(6)];
-  const directory = { chats, contacts: people(1), groups: [group("Choir")], favorites: [official] };
+  const groups = [group("Choir"), left];
+  const directory = { chats, contacts: people(1), groups, favorites: [official, left] };
   const offer = offerForForwarding(directory);
   expect(namesIn(offer)).toEqual({
     RECENT_CHATS: ["P0", "P1", "P2", "P3"],
@@ -35,7 +37,7 @@ test("forwarding offers the latest four people, and never an account that nobody
     OTHER_CONTACTS: ["Note to self", "P0"],
     GROUPS: ["Choir"],
   });
-  expect(searchOffer(offer, "news")).toEqual([]);
+  for (const name of ["news", "old"]) expect(searchOffer(offer, name)).toEqual([]);
 });
 
 test("tabs come with the tenth entry, and open on the contacts while there is no chat", () => {

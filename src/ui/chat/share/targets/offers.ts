@@ -39,9 +39,14 @@ function recentsOf(chats: readonly Target[]): Target[] {
     .slice(0, MOST_RECENTS);
 }
 
+/** A group stays on the phone after one has left it, and before one joins. */
+const isOpenToMe = (target: Target) =>
+  target.kind !== "group" || target.group.chatContainIDs.includes(currentUserNumber());
+
 export function offerForForwarding(directory: Directory): Offer {
-  const isRead = (target: Target) => target.kind !== "person" || !isSpecialNumber(numberOf(target));
-  const { groups } = directory;
+  const isRead = (target: Target) =>
+    target.kind === "person" ? !isSpecialNumber(numberOf(target)) : isOpenToMe(target);
+  const groups = directory.groups.filter(isRead);
   const self = noteToSelfTarget();
   const chats = directory.chats.filter((chat) => chat.kind === "person" && isRead(chat));
   const contacts = directory.contacts.filter(isRead);
@@ -87,10 +92,7 @@ export function offerForCard(
   directory: Directory,
   subject: { userNumber?: string; chatId?: string },
 ): Offer {
-  const takesCards = (target: Target) =>
-    target.kind === "group"
-      ? target.group.chatContainIDs.includes(currentUserNumber())
-      : target.kind === "person";
+  const takesCards = (target: Target) => target.kind !== "noteToSelf" && isOpenToMe(target);
   const contacts = contactsBut(directory, subject.userNumber);
   const recents = recentsOf(directory.chats.filter(takesCards));
   const groups = directory.groups.filter(takesCards);

@@ -3,7 +3,7 @@ import { encodeQR } from "qr";
 import { expect, test } from "vitest";
 import { openWorld, type Phone } from "./harness";
 import { enterPin, frontScreen, register, unlock } from "./steps/accounts";
-import { chatScreen, enterChat, messageRow, openChat } from "./steps/chats";
+import { enterChat, messageRow, openChat, openProfile } from "./steps/chats";
 import { addFriend } from "./steps/friends";
 import { createGroup, groupFooter, openGroupDetails } from "./steps/groups";
 import { fixture, pick } from "./steps/picking";
@@ -28,8 +28,8 @@ const closeCamera = (phone: Phone) =>
   camera(phone).getByRole("button", { name: "Close", exact: true }).click();
 
 async function openVerification(phone: Phone): Promise<void> {
-  await chatScreen(phone).getByRole("button", { name: "Chat options" }).click();
-  await phone.page.getByRole("menuitem", { name: "Verify encryption" }).click();
+  const profile = await openProfile(phone);
+  await profile.getByRole("button", { name: "Verify encryption" }).click();
   await frontScreen(phone, "EncryptionDetailPage").getByTestId("keyDigits").waitFor();
 }
 

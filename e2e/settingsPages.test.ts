@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { openWorld, type Phone } from "./harness";
-import { enterPin, frontScreen, register, unlock } from "./steps/accounts";
+import { frontScreen, register, unlock } from "./steps/accounts";
 import { leaveChat, messageRow, openChat, write } from "./steps/chats";
 import { addFriend } from "./steps/friends";
 import { openSetting, returnWith, settingsList } from "./steps/settings";
@@ -35,6 +35,7 @@ test("every switch stays as it was set, on this phone and on the next", async ()
 
   // Without a connection the server's settings move back, and say so.
   await openSetting(phone, "Chat privacy");
+  await switchOf(phone, "Hide delivery").waitFor();
   await phone.cutNetwork();
   await switchOf(phone, "Hide delivery").click();
   await phone.page.getByRole("alertdialog").getByRole("button", { name: "OK" }).click();
@@ -73,7 +74,7 @@ test("the reverse PIN is switched on through its page, and erases", async () => 
   const world = await openWorld();
   const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
   const [adas, number] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
-  await addFriend(ada, { name: "Ben", number }, { askBack: false });
+  await addFriend(ada, { name: "Ben", number });
   await addFriend(ben, { name: "Ada", number: adas }, { askBack: false });
   await openChat(ada, "Ben");
   await write(ada, "Burn this");
@@ -83,6 +84,7 @@ test("the reverse PIN is switched on through its page, and erases", async () => 
 
   // Switched on without a connection, it holds here at once and reaches the server later.
   await openSetting(ada, "Reverse PIN");
+  await switchOf(ada, "Reverse PIN").waitFor();
   await ada.cutNetwork();
   await switchOf(ada, "Reverse PIN").click();
   await ada.tap("Confirm");
@@ -97,7 +99,7 @@ test("the reverse PIN is switched on through its page, and erases", async () => 
 
   await ada.hide();
   await ada.bringBack();
-  await enterPin(ada, "0852");
+  await unlock(ada, "0852");
   const list = frontScreen(ada, "messages");
   await list.waitFor();
   await ada.noLongerSees("Burn this");

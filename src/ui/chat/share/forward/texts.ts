@@ -5,7 +5,6 @@ import { inBackground, logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { messageGroupSrv, messagesService } from "@/messaging";
-import { groupEngine } from "@/messaging/engines";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import { refusalOf } from "../targets/refusal";
@@ -18,7 +17,6 @@ export async function timerOf({ kind, chatId }: Target): Promise<number> {
 }
 
 async function sendGroupTextMessage(chatId: string, content: string): Promise<MessageRecord> {
-  if (!groupEngine.isInstalled()) throw new Error("Groups are not available yet");
   const account = requireCurrentUser();
   const created = String(getUniqueMessageTime());
   const message = messageFrom({

@@ -1,7 +1,6 @@
 import { requireCurrentUser } from "@/core/account";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { groupEngine } from "@/messaging/engines";
 import { refusesFirstMessage } from "@/services/chat/opening";
 import { WHOCANPOSTINGROUP } from "@/wire/enums";
 import { type ChatDetails, toChatDetails } from "@/wire/records/conversation";
@@ -61,7 +60,6 @@ async function refusalBy({ chatId, friend }: PersonTarget) {
 export async function refusalOf(target: Target): Promise<string | null> {
   if (target.kind === "noteToSelf") return null;
   if (target.kind === "group") {
-    if (!groupEngine.isInstalled()) return translateText("SHARE_REFUSED_GROUPS");
     return mayPostIn(target.group) ? null : translateText("ONLY_ADMINS_CAN_SEND_MESSAGE");
   }
   const refusal = await refusalBy(target);

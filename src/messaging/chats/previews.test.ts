@@ -31,6 +31,7 @@ it.each([
 it.each([
   [EMsgTypes.text, "private words", "Sent a message"],
   [EMsgTypes.missedCall, '{"isAudioCall":1}', "Missed Audio Call"],
+  [EMsgTypes.missedCall, '{"logData":{"isAudioCall":true}}', "Missed Audio Call"],
   [EMsgTypes.missedCall, "Missed Video Call", "Missed Video Call"],
   [EMsgTypes.sentYouQRCode, "", "Mum shared their QR code with you"],
 ])("announces a %s holding %j", (type, content, line) => {

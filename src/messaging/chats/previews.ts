@@ -47,9 +47,15 @@ function byAuthor(key: TextKey, isMine: boolean | undefined, name = ""): string 
   return author ? `${author}: ${translateText(key)}` : translateText(key);
 }
 
+/** A call's notice says so in the entry of the log that it carries. */
+export function isAudioCallIn(content: string): boolean {
+  const { isAudioCall, logData } = recordFrom(content);
+  return isOn(isAudioCall ?? recordFrom(logData).isAudioCall);
+}
+
 function missedCallLine(content: string): string {
   if (content === MISSED_AUDIO_CALL || content === MISSED_VIDEO_CALL) return content;
-  return isOn(recordFrom(content).isAudioCall) ? MISSED_AUDIO_CALL : MISSED_VIDEO_CALL;
+  return isAudioCallIn(content) ? MISSED_AUDIO_CALL : MISSED_VIDEO_CALL;
 }
 
 /** For a one-to-one chat with `userName`. A type without a line of its own gives `content`. */

@@ -1,9 +1,8 @@
 /** The line under a chat's name. */
 import { translateText } from "@/core/texts";
-import { getMediaType } from "@/messaging/chats/previews";
+import { getMediaType, isAudioCallIn } from "@/messaging/chats/previews";
 import type { IconName } from "@/ui/kit/icons/Icon";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
-import { isOn, recordFrom } from "@/wire/json";
 import { hasTrait, type TypeWith } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { isNoteToSelf } from "./partner";
@@ -39,7 +38,7 @@ const ICONS: Record<TypeWith<"content">, IconName | undefined> = {
 const LONGEST_TEXT = 200;
 
 function callPreview({ content }: MessageRecord): Preview {
-  return isOn(recordFrom(content).isAudioCall)
+  return isAudioCallIn(content)
     ? { icon: "Call-01", text: translateText("PREVIEW_AUDIO_CALL") }
     : { icon: "Video-01", text: translateText("PREVIEW_VIDEO_CALL") };
 }
@@ -49,10 +48,12 @@ function messagePreview(message: MessageRecord, name: string): Preview {
   if (message.isMsgDeleted || message.metaData.deletedBy) {
     return { icon: "Block-01", text: translateText("PREVIEW_ERASED") };
   }
-  if (type === EMsgTypes.acceptedCall) return callPreview(message);
-  if (type === EMsgTypes.missedCall) {
-    return { icon: "phone-missed", tone: "missed", text: getMediaType(message, content) };
+  const isMissed = message.messageType === EMsgTypes.missedCall && !isMine;
+  if (type === EMsgTypes.missedCall || (type === EMsgTypes.acceptedCall && isMissed)) {
+    const text = getMediaType({ type: EMsgTypes.missedCall }, content);
+    return { icon: "phone-missed", tone: "missed", text };
   }
+  if (type === EMsgTypes.acceptedCall) return callPreview(message);
   if (type === EMsgTypes.reaction && !isMine) {
     return { text: translateText("REACTED_ON_MESSAGE") + translateText("TO_YOUR_MESSAGE") };
   }

@@ -40,7 +40,6 @@ const REASONS = {
   not_a_picture: "Choose a JPEG, PNG, WebP or GIF picture.",
   mail_failed: "The email couldn't be sent. Try again later.",
   translation_unavailable: "This server can't translate at the moment.",
-  storage_unavailable: "This server has no storage for backups.",
 } as const;
 
 export type Reason = keyof typeof REASONS;

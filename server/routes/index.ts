@@ -14,6 +14,7 @@ import { recoveryRoutes } from "./account/recovery";
 import { registrationRoutes } from "./account/registration";
 import { signInRoutes } from "./account/signIn";
 import { backupRoutes } from "./backup";
+import { backupObjectRoutes } from "./backupObjects";
 import { callRoutes } from "./calls";
 import { catalogueRoutes } from "./catalogue";
 import { conversationRoutes } from "./conversations";
@@ -40,6 +41,7 @@ const FAMILIES: Family[] = [
   fileRoutes,
   catalogueRoutes,
   backupRoutes,
+  backupObjectRoutes,
   reportRoutes,
   serviceRoutes,
 ];

@@ -391,14 +391,48 @@ export const routes: RouteTable = {
   },
 
   // Backup
-  BackupSettingsScreen: { concealing: "refused", view: notAvailable },
-  GetStartedBackupScreen: { concealing: "refused", view: notAvailable },
-  RestoreBackupScreen: { concealing: "refused", view: notAvailable },
-  CreateBackupPhraseScreen: { concealing: "refused", view: notAvailable },
-  VerifyBackupPhraseScreen: { concealing: "refused", view: notAvailable },
-  RecoverBackupKeyScreen: { concealing: "refused", view: notAvailable },
-  BackupDB: { concealing: "refused", view: notAvailable },
-  CustomPromptForBackupAccount: { concealing: "refused", view: notAvailable },
+  BackupSettingsScreen: {
+    concealing: "refused",
+    view: lazyView(() => import("@/backup/screens/settings/BackupSettings"), "BackupSettings"),
+  },
+  GetStartedBackupScreen: {
+    concealing: "refused",
+    view: lazyView(() => import("@/backup/screens/settings/GetStartedBackup"), "GetStartedBackup"),
+  },
+  RestoreBackupScreen: {
+    concealing: "refused",
+    view: lazyView(() => import("@/backup/screens/restore/RestoreBackup"), "RestoreBackup"),
+    noSwipe: true,
+  },
+  CreateBackupPhraseScreen: {
+    concealing: "refused",
+    view: lazyView(
+      () => import("@/backup/screens/phrase/CreateBackupPhrase"),
+      "CreateBackupPhrase",
+    ),
+  },
+  VerifyBackupPhraseScreen: {
+    concealing: "refused",
+    view: lazyView(
+      () => import("@/backup/screens/phrase/VerifyBackupPhrase"),
+      "VerifyBackupPhrase",
+    ),
+  },
+  RecoverBackupKeyScreen: {
+    concealing: "refused",
+    view: lazyView(() => import("@/backup/screens/phrase/RecoverBackupKey"), "RecoverBackupKey"),
+  },
+  BackupDB: {
+    concealing: "refused",
+    view: lazyView(() => import("@/backup/screens/olderBackup/BackupDB"), "BackupDB"),
+  },
+  CustomPromptForBackupAccount: {
+    concealing: "refused",
+    view: lazyView(
+      () => import("@/backup/screens/olderBackup/CustomPromptForBackupAccount"),
+      "EmptyPrompt",
+    ),
+  },
 
   // Linked devices
   ScanForLinkDevice: { concealing: "refused", view: notAvailable },

@@ -10,5 +10,7 @@ export const addresses = {
   supportEmail: named(import.meta.env.VITE_YARVO_SUPPORT_EMAIL),
   /** The web site with the FAQ, the privacy policy and the terms. */
   site: named(import.meta.env.VITE_YARVO_URL_SITE),
+  /** The storage in which accounts have older backups, each under a password of its own. */
+  olderBackups: named(import.meta.env.VITE_YARVO_URL_OLDER_BACKUPS),
   storeLookup: named(import.meta.env.VITE_YARVO_URL_STORE_LOOKUP),
 };

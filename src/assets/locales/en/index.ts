@@ -1,6 +1,7 @@
 import { actions } from "./actions";
 import { agreement } from "./agreement";
 import { api } from "./api";
+import { backup } from "./backup";
 import { bubbles } from "./bubbles";
 import { callScreens } from "./callScreens";
 import { calls } from "./calls";
@@ -48,6 +49,7 @@ export const en = {
   ...actions,
   ...agreement,
   ...api,
+  ...backup,
   ...camera,
   ...calls,
   ...callScreens,

@@ -21,6 +21,7 @@ import type { Family, Workplace } from "./family";
 import { fileRoutes } from "./files";
 import { friendRoutes } from "./friends";
 import { linkRoutes } from "./links";
+import { pageRoutes } from "./pages";
 import { reportRoutes } from "./reports";
 import { serviceRoutes } from "./service";
 
@@ -42,6 +43,7 @@ const FAMILIES: Family[] = [
   backupRoutes,
   reportRoutes,
   serviceRoutes,
+  pageRoutes,
 ];
 
 export async function addRoutes(app: FastifyInstance, context: Context): Promise<void> {

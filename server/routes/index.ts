@@ -22,6 +22,7 @@ import type { Family, Workplace } from "./family";
 import { fileRoutes } from "./files";
 import { friendRoutes } from "./friends";
 import { linkRoutes } from "./links";
+import { pageRoutes } from "./pages";
 import { reportRoutes } from "./reports";
 import { serviceRoutes } from "./service";
 
@@ -44,6 +45,7 @@ const FAMILIES: Family[] = [
   backupObjectRoutes,
   reportRoutes,
   serviceRoutes,
+  pageRoutes,
 ];
 
 export async function addRoutes(app: FastifyInstance, context: Context): Promise<void> {

@@ -35,7 +35,10 @@ export const routes: RouteTable = {
     concealing: "shown",
     view: lazyView(() => import("@/account/verifyPin/VerifyPin"), "VerifyPin"),
   },
-  quickGuide: { concealing: "refused", view: notAvailable },
+  quickGuide: {
+    concealing: "shown",
+    view: lazyView(() => import("@/settings/help/QuickGuide"), "QuickGuide"),
+  },
   permission: {
     concealing: "shown",
     view: lazyView(() => import("@/account/permissions/Permission"), "Permission"),
@@ -79,9 +82,18 @@ export const routes: RouteTable = {
     concealing: "shown",
     view: lazyView(() => import("@/account/recovery/password/VerifyPassword"), "VerifyPassword"),
   },
-  YarvoOnboard: { concealing: "refused", view: notAvailable },
-  MissionStatement: { concealing: "refused", view: notAvailable },
-  HomeScreenOnboarding: { concealing: "refused", view: notAvailable },
+  YarvoOnboard: {
+    concealing: "shown",
+    view: lazyView(() => import("@/account/landing/LandingScreenSlider"), "LandingScreenSlider"),
+  },
+  MissionStatement: {
+    concealing: "shown",
+    view: lazyView(() => import("@/settings/help/MissionStatement"), "MissionStatement"),
+  },
+  HomeScreenOnboarding: {
+    concealing: "emptied",
+    view: lazyView(() => import("@/contacts/invite/HomeScreenOnboarding"), "HomeScreenOnboarding"),
+  },
 
   // Chats
   chat: { concealing: "refused", view: lazyView(() => import("@/ui/chat/pair/Chat"), "Chat") },
@@ -275,7 +287,10 @@ export const routes: RouteTable = {
     concealing: "shown",
     view: lazyView(() => import("@/settings/help/TutorialsScreen"), "TutorialsScreen"),
   },
-  TutorialVideos: { concealing: "refused", view: notAvailable },
+  TutorialVideos: {
+    concealing: "shown",
+    view: lazyView(() => import("@/settings/help/TutorialVideos"), "TutorialVideos"),
+  },
 
   // Privacy and security
   editProfile: {

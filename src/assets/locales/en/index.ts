@@ -18,6 +18,7 @@ import { documents } from "./documents";
 import { groupChat } from "./groupChat";
 import { groupDetails } from "./groupDetails";
 import { groupMembers } from "./groupMembers";
+import { guides } from "./guides";
 import { help } from "./help";
 import { home } from "./home";
 import { homeExtras } from "./homeExtras";
@@ -66,6 +67,7 @@ export const en = {
   ...groupChat,
   ...groupDetails,
   ...groupMembers,
+  ...guides,
   ...help,
   ...home,
   ...homeExtras,

@@ -6,8 +6,10 @@ import { columnsOf, tableOf } from "@/db/schema/catalogue";
 import { type DatabaseConnection, device, type SqlStatement } from "@/device";
 import { DatabaseOpenError, SqlError, SqlErrorCode } from "@/device/errors";
 import { tolerate } from "@/services/session/tolerate";
+import { ExpectedError } from "@/wire/expected";
 import { getBackupSecretKey } from "../keys/secretKey";
 import { qlog } from "../log";
+import { untilPurged } from "../purge/until";
 import {
   BACKUP_SNAPSHOT_TABLES,
   SNAPSHOT_TIME_TABLE,
@@ -112,7 +114,11 @@ function explain(error: unknown): void {
  * Adds the rows of a snapshot to the database. What is there stays: the server no longer has messages
  * that came since the sign-in. Resolves with whether it worked, and notes the failure.
  */
-export async function applyRestoreFromFile(path: string, account: string): Promise<boolean> {
+export async function applyRestoreFromFile(
+  path: string,
+  account: string,
+  purged = untilPurged(account),
+): Promise<boolean> {
   const key = getBackupSecretKey(account);
   if (!key) {
     noteRestoreFailure("no-key");
@@ -129,6 +135,7 @@ export async function applyRestoreFromFile(path: string, account: string): Promi
     await device.database.importFrom(path, FILE);
     await bringUpToDate(account, key);
     await setRestoreState(account, "db");
+    if (purged.aborted) throw new ExpectedError("The backup has been deleted meanwhile");
     await merge(account, key);
     // The rows are back: nothing that fails here undoes that.
     await tolerate("Following a restore", refreshChats(account));

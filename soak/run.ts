@@ -44,7 +44,7 @@ async function play(
   { seed, faults, log, traffic = TRAFFIC }: SoakOptions,
 ): Promise<string[]> {
   const { people, chatId, server } = stage;
-  const members = people.map(({ number }) => number);
+  const members = [...new Set(people.map(({ number }) => number))];
   // Two streams: what a phone holds depends on timing, and must not shift the faults of a seed.
   const [fate, random] = [createRandom(seed), createRandom(-seed - 1)];
   const nextFault = fate.deck(FAULTS);
@@ -87,7 +87,7 @@ async function play(
 
   async function verdict(): Promise<string[]> {
     const restless = await settle(stage);
-    const read = people.map(async ({ number, hands }) => [number, await hands.history(chatId)]);
+    const read = people.map(async ({ holder, hands }) => [holder, await hands.history(chatId)]);
     const found = [
       ...restless,
       ...differences(deeds, Object.fromEntries(await Promise.all(read))),

@@ -27,6 +27,9 @@ export const featureFlagsFor = (
   specialAccessAwsRestriction: only(account),
   specialAccessAwsCountryRestriction: EVERYONE,
 
+  // The app knows this one only by a list.
+  specialAccessYarvoSyncFeature: only(account),
+
   specialAccessYarvoSupportNumbers: only(OFFICIAL_NUMBERS.support),
   specialAccessYarvoLimitActions: only(OFFICIAL_NUMBERS.limitedSupport),
 
@@ -34,7 +37,6 @@ export const featureFlagsFor = (
   specialAccessGroupCallNumbers: NOBODY,
   specialAccessYarvoSaveToVemmo: NOBODY,
   specialAccessYarvoyarvobackup: NOBODY,
-  specialAccessYarvoSyncFeature: NOBODY,
 
   // Exemptions and repairs for single accounts.
   specialAccessYarvoSpecialCallingLimitations: NOBODY,

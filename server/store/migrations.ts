@@ -300,6 +300,8 @@ const GROUPS = `
     UPDATE groupUse SET bytes = bytes - octet_length(old.body) WHERE sender = old.sender;
   END`;
 
+const UNFINISHED_LINKS = "ALTER TABLE devices ADD COLUMN linkingSince INTEGER";
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -313,4 +315,5 @@ export const MIGRATIONS: readonly string[] = [
   UNASKED_CHATS,
   CHAT_TIMES,
   GROUPS,
+  UNFINISHED_LINKS,
 ];

@@ -1,6 +1,7 @@
 import type { Audio, Recorder } from "./audioTypes";
 import type { CallMedia, DeviceCalls, SystemCalls } from "./callTypes";
 import type { Camera } from "./cameraTypes";
+import type { DeviceLinks } from "./linkTypes";
 import type { Pickers, Pictures, Videos } from "./mediaTypes";
 import type {
   BackKey,
@@ -17,6 +18,7 @@ import type { Transfers } from "./transfer/types";
 export type * from "./audioTypes";
 export type * from "./callTypes";
 export type * from "./cameraTypes";
+export type * from "./linkTypes";
 export type * from "./mediaTypes";
 export type * from "./phoneTypes";
 export type { Unsubscribe };
@@ -49,6 +51,7 @@ export interface Device {
   callMedia: CallMedia;
   calls: DeviceCalls;
   systemCalls: SystemCalls;
+  deviceLinks: DeviceLinks;
   display: Display;
   permissions: Permissions;
   backgroundTimer: BackgroundTimer;

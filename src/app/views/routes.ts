@@ -401,7 +401,18 @@ export const routes: RouteTable = {
   CustomPromptForBackupAccount: { concealing: "refused", view: notAvailable },
 
   // Linked devices
-  ScanForLinkDevice: { concealing: "refused", view: notAvailable },
-  ScanDevice: { concealing: "refused", view: notAvailable },
-  ScanDevicesList: { concealing: "refused", view: notAvailable },
+  ScanForLinkDevice: {
+    concealing: "refused",
+    view: lazyView(() => import("@/devicelink/screens/ScanForLinkDevice"), "ScanForLinkDevice"),
+    noSwipe: true,
+  },
+  ScanDevice: {
+    concealing: "shown",
+    view: lazyView(() => import("@/devicelink/screens/ScanDevice"), "ScanDevice"),
+    noSwipe: true,
+  },
+  ScanDevicesList: {
+    concealing: "refused",
+    view: lazyView(() => import("@/devicelink/screens/ScanDevicesList"), "ScanDevicesList"),
+  },
 };

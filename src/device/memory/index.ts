@@ -13,6 +13,7 @@ import { type CallControls, createMemoryCalls } from "./calls";
 import { copyDisk, createDisk, type Disk, requireRoom } from "./disk";
 import { memoryDisplay } from "./display";
 import { createMemoryFileStore } from "./fileStore";
+import { createMemoryLinks, type LinkControls } from "./links";
 import { createMemoryPermissions, type MemoryPermissions } from "./permissions";
 import { createMemoryPhone, type PhoneControls } from "./phone";
 import { createMemoryTransfers } from "./transfers";
@@ -26,7 +27,7 @@ export interface MemoryDeviceOptions {
 }
 
 /** A device for tests, with the levers that a person or the system would pull. */
-export interface MemoryDevice extends Device, PhoneControls, CallControls {
+export interface MemoryDevice extends Device, PhoneControls, CallControls, LinkControls {
   permissions: MemoryPermissions;
   setAppState(state: AppState): void;
   setConnected(isConnected: boolean): void;
@@ -55,6 +56,7 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
   const files = createFiles(createMemoryFileStore(disk));
   const permissions = createMemoryPermissions();
   const calls = createMemoryCalls(permissions);
+  const links = createMemoryLinks();
   const { language = "en", region = "GB" } = options;
 
   return {
@@ -95,6 +97,7 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
     display: memoryDisplay,
     permissions,
     ...calls,
+    ...links,
     calls: createCallService(calls.callMedia, settings),
     backgroundTimer: createMemoryBackgroundTimer(),
 
@@ -114,6 +117,7 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
       ),
     restart() {
       killed = true;
+      links.cutDeviceLinks();
       return startOn(copyDisk(disk.isFull ? disk : { ...disk, values }), options);
     },
   };

@@ -1,4 +1,5 @@
 /** The plain rows of the settings tab, section by section. */
+import { currentUserNumber } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
 import type { Corvel } from "@/core/corvel";
 import { checkFeatureAccess } from "@/core/corvel/featureAccess";
@@ -6,6 +7,7 @@ import { globalState } from "@/core/globalState";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { RINGTONES } from "@/core/helpers/ringtones";
 import { type NavigationRequest, navigationEmit } from "@/core/navigation";
+import { prefs } from "@/core/prefs";
 import type { TextKey } from "@/core/texts";
 import { navigateToOfflineLockedConversations } from "@/services/chat/offlineLocked";
 import { checkIfSpecificYarvoUser } from "@/services/checks/access";
@@ -47,7 +49,8 @@ const quickLinks = (): Row[] => [
     icon: "LinkDevice",
     press: { routeName: "ScanDevicesList" },
     hiddenWhileConcealing: true,
-    when: checkFeatureAccess("linkDevice"),
+    // Only the phone links devices and removes them.
+    when: checkFeatureAccess("linkDevice") && !prefs.IS_LINKED_DEVICE.of(currentUserNumber()).get(),
   },
   { text: "MISSION_STATEMENT", icon: "logo", press: { routeName: "MissionStatement" } },
   FAQ,

@@ -6,7 +6,10 @@ export const settingsModals = {
   NotificationSoundsModal: { concealing: "refused", view: notAvailable, rank: "subPage" },
   LinkDeviceLearnMoreModal: {
     concealing: "refused",
-    view: notAvailable,
+    view: lazyView(
+      () => import("@/devicelink/screens/LinkDeviceLearnMoreModal"),
+      "LinkDeviceLearnMoreModal",
+    ),
     sheet: 0.7,
     rank: "viewer",
     doneText: "CLOSE",

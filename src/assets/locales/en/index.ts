@@ -21,6 +21,7 @@ import { help } from "./help";
 import { home } from "./home";
 import { homeExtras } from "./homeExtras";
 import { kit } from "./kit";
+import { linking } from "./linking";
 import { messaging } from "./messaging";
 import { notices } from "./notices";
 import { ownProfile } from "./ownProfile";
@@ -68,6 +69,7 @@ export const en = {
   ...home,
   ...homeExtras,
   ...kit,
+  ...linking,
   ...preview,
   ...notices,
   ...ownProfile,

@@ -300,6 +300,16 @@ const GROUPS = `
     UPDATE groupUse SET bytes = bytes - octet_length(old.body) WHERE sender = old.sender;
   END`;
 
+const PUSH_ADDRESSES = `
+  CREATE TABLE pushAddresses (
+    account TEXT NOT NULL,
+    udid TEXT NOT NULL,
+    sealed TEXT NOT NULL,
+    PRIMARY KEY (account, udid),
+    FOREIGN KEY (account, udid) REFERENCES devices ON DELETE CASCADE
+  ) WITHOUT ROWID;
+  CREATE INDEX pushAddressesByDevice ON pushAddresses (udid)`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -313,4 +323,5 @@ export const MIGRATIONS: readonly string[] = [
   UNASKED_CHATS,
   CHAT_TIMES,
   GROUPS,
+  PUSH_ADDRESSES,
 ];

@@ -41,7 +41,6 @@ const REASONS = {
   mail_failed: "The email couldn't be sent. Try again later.",
   translation_unavailable: "This server can't translate at the moment.",
   push_not_possible: "This server can't send to your browser's push service.",
-  storage_unavailable: "This server has no storage for backups.",
 } as const;
 
 export type Reason = keyof typeof REASONS;

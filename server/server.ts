@@ -89,7 +89,7 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
 
   try {
     // Rights travel in headers, never in cookies, so a foreign page gains nothing by asking.
-    await app.register(cors, { origin: "*", methods: ["GET", "HEAD", "POST", "PUT"] });
+    await app.register(cors, { origin: "*", methods: ["GET", "HEAD", "POST", "PUT", "DELETE"] });
     await app.register(async (scope) => addRoutes(scope, context));
     // "/" is the heartbeat too: the app's page answers it where there is one.
     if (settings.siteFolder) await serveSite(app, settings.siteFolder, context.publicUrl);

@@ -1,6 +1,7 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { accountStore } from "./accounts";
+import { backupObjectStore } from "./backupObjects";
 import { backupStore } from "./backups";
 import { callStore } from "./calls";
 import { closeAccount, eraseClosedAccounts } from "./closing";
@@ -29,6 +30,7 @@ export function openStore(folder: string) {
     db,
     accounts: accountStore(db),
     backups: backupStore(db),
+    backupObjects: backupObjectStore(db, join(folder, "backups")),
     calls: callStore(db),
     contacts: contactStore(db),
     conversations: conversationStore(db),

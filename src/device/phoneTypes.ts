@@ -69,6 +69,8 @@ export interface Screen {
   captureProtection(): { status: "unsupported"; isWanted: boolean };
   /** No browser tells of a screenshot, so there the listener is never called. */
   onScreenshotTaken(listener: () => void): Unsubscribe;
+  /** Until the answer is called. The phone may refuse. */
+  keepAwake(): () => void;
   /** The colour of the system's bars around the app. */
   setThemeColor(color: string): void;
   onColorSchemeChange(listener: (scheme: "dark" | "light") => void): Unsubscribe;

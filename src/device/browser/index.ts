@@ -1,6 +1,9 @@
 import { createCallService } from "../callService";
 import { connectToEngine } from "../database/client";
+import { createBackupFiles } from "../shared/backupFiles";
+import { createBackupScheduler } from "../shared/backupScheduler";
 import { createCiphers } from "../shared/ciphers";
+import { noCompanion } from "../shared/companion";
 import { createFiles } from "../shared/files";
 import { createKeyValues } from "../shared/keyValues";
 import type { CallMedia, Device } from "../types";
@@ -74,6 +77,9 @@ async function assemble(): Promise<Device> {
     credentials,
     files,
     transfers: browserTransfers,
+    backupFiles: createBackupFiles(files, browserTransfers),
+    backupScheduler: createBackupScheduler(),
+    companion: noCompanion,
     database,
     lastingStorage,
     ciphers: createCiphers(),

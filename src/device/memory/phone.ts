@@ -157,6 +157,10 @@ export function createMemoryPhone(files: Files, launchUrl?: string): PhoneGroups
       },
       captureProtection: () => ({ status: "unsupported", isWanted: isProtectionWanted }),
       onScreenshotTaken: screenshots.add,
+      keepAwake() {
+        acts.push(["keepAwake"]);
+        return noted("letSleep");
+      },
       setThemeColor: noted("setThemeColor"),
       onColorSchemeChange: () => () => {},
       restart: answered("restart", undefined),

@@ -1,6 +1,7 @@
 import { actions } from "./actions";
 import { agreement } from "./agreement";
 import { api } from "./api";
+import { backup } from "./backup";
 import { bubbles } from "./bubbles";
 import { callScreens } from "./callScreens";
 import { calls } from "./calls";
@@ -17,6 +18,7 @@ import { documents } from "./documents";
 import { groupChat } from "./groupChat";
 import { groupDetails } from "./groupDetails";
 import { groupMembers } from "./groupMembers";
+import { guides } from "./guides";
 import { help } from "./help";
 import { home } from "./home";
 import { homeExtras } from "./homeExtras";
@@ -49,6 +51,7 @@ export const en = {
   ...actions,
   ...agreement,
   ...api,
+  ...backup,
   ...camera,
   ...calls,
   ...callScreens,
@@ -65,6 +68,7 @@ export const en = {
   ...groupChat,
   ...groupDetails,
   ...groupMembers,
+  ...guides,
   ...help,
   ...home,
   ...homeExtras,

@@ -55,9 +55,6 @@ const quickLinks = (): Row[] => [
   { text: "TUTORIALS", icon: "TutorialsLogoThemeIcon", press: { routeName: "Tutorials" } },
 ];
 
-/** To whoever has only the decoy PIN it looks switched off, as its page then is the one to set it up. */
-const hasSecondStep = (user: Corvel) => Boolean(user.isEnabledTwoFactor) && !isConcealing();
-
 const security = (user: Corvel): Row[] => [
   {
     text: "CHANGE_PIN",
@@ -95,8 +92,8 @@ const security = (user: Corvel): Row[] => [
   {
     text: "TWO_STEP_VERIFICATION",
     icon: "TwoStepVerification",
-    press: { routeName: hasSecondStep(user) ? "settings2Factor" : "twoFactorVerification" },
-    isTicked: hasSecondStep(user),
+    press: { routeName: user.isEnabledTwoFactor ? "settings2Factor" : "twoFactorVerification" },
+    isTicked: Boolean(user.isEnabledTwoFactor),
   },
   {
     text: "REVERSE_PIN_SECURITY",
@@ -208,7 +205,9 @@ function shown(rows: Row[]): Row[] {
   );
 }
 
-export function rowsFor(user: Corvel) {
+/** To whoever has only the decoy PIN nothing looks set up, as on the pages behind the rows. */
+export function rowsFor(record: Corvel) {
+  const user = isConcealing() ? {} : record;
   return {
     quickLinks: shown(quickLinks()),
     security: shown(security(user)),

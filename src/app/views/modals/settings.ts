@@ -4,7 +4,7 @@ import { notAvailable } from "@/ui/shell/views/NotAvailable";
 
 export const settingsModals = {
   NotificationSoundsModal: {
-    concealing: "refused",
+    concealing: "shown",
     view: lazyView(
       () => import("@/settings/notifications/NotificationSounds"),
       "NotificationSoundsModal",

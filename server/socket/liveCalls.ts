@@ -10,6 +10,7 @@ import { referralRecord } from "../views/referral";
 import type { Connection, Connections } from "./connections";
 import { type Audience, ownDevicesOf } from "./gate";
 import type { Post } from "./post";
+import type { Pushes } from "./pushes";
 import type { Turns } from "./turns";
 
 /** A phone that comes back within this time takes up its call again. */
@@ -45,7 +46,7 @@ interface Meant {
   isCalled?: boolean;
 }
 
-type Parts = Context & { connections: Connections; turns: Turns; post: Post };
+type Parts = Context & { connections: Connections; turns: Turns; post: Post; pushes: Pushes };
 
 const endOf = (event: { id: string; from: string; to: string; data: object | null }) => ({
   action: ECallConfigEventAction.callFinished,
@@ -53,7 +54,7 @@ const endOf = (event: { id: string; from: string; to: string; data: object | nul
 });
 
 export function createLiveCalls(context: Parts) {
-  const { store, connections, turns, post, settings } = context;
+  const { store, connections, turns, post, pushes, settings } = context;
   const calls = new Map<string, LiveCall>();
 
   const isOf = ({ audience, udid }: Party, device: Connection) =>
@@ -83,6 +84,7 @@ export function createLiveCalls(context: Parts) {
     const from = (party === call.caller ? call.callee : call.caller).audience.account;
     const to = party.audience.account;
     const data = by?.account === to ? { isElsewhere: true } : null;
+    if (party === call.callee) pushes.stopRinging(call.id, data === null);
     const event = endOf({ id: call.id, from, to, data });
     for (const phone of connections.served(to)) {
       const isMeant = party.udid === null || phone.udid === party.udid;
@@ -175,6 +177,8 @@ export function createLiveCalls(context: Parts) {
       const { isAudioCall } = call;
       const data = { id, from, caller, isAudioCall, callerOffer };
       tell(call, call.callee, EScoketEvents.REQUEST, { from, caller, data });
+      const isRinging = () => call.phase === "ringing";
+      pushes.ring(call.callee.audience, { id, from, isAudioCall, pushId: call.pushId, isRinging });
     },
 
     /** False when another phone was faster, or the caller has hung up. */

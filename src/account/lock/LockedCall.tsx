@@ -1,9 +1,12 @@
+import { isConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
+import { useStore } from "@/core/createStore";
 import { emitLocalEvent } from "@/core/events";
-import { useIsInCall } from "@/core/state/calls";
+import { callState, useIsInCall } from "@/core/state/calls";
 import { useAppSelector } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { Icon } from "@/ui/kit/icons/Icon";
 import { useCallClock } from "@/ui/shell/overlays/useCallClock";
 import styles from "./PinPanel.module.css";
 
@@ -24,7 +27,16 @@ function EndCallButton() {
   );
 }
 
-/** A call that goes on behind the lock can be ended without the PIN. */
+/** Whose call it is stays behind the lock. A call that goes on there can be ended without the PIN. */
 export function LockedCall() {
-  return useIsInCall() && <EndCallButton />;
+  const waiting = useStore(callState, (state) => state.isIncomingCallData);
+  const isInCall = useIsInCall();
+  if (isInCall) return <EndCallButton />;
+  if (!waiting || isConcealing()) return null;
+  return (
+    <p role="status" className={styles.ringing}>
+      <Icon name={waiting.isAudioCall ? "Call" : "VideoCall"} />
+      {translateText("CALL_WAITS_FOR_PIN")}
+    </p>
+  );
 }

@@ -54,7 +54,12 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
   test("a call rings, connects, mutes and ends, and stands once in each log", async () => {
     const { ada, ben } = await adaAndBen(server);
     await connect(ada, ben, false);
-    expect(ada.call()).toMatchObject({ path, isOutgoing: true, isAudio: false });
+    expect(ada.call()).toMatchObject({
+      path,
+      isOutgoing: true,
+      isAudio: false,
+      isCameraOff: false,
+    });
     expect(ben.device.openMedia()).toEqual(["microphone", "camera"]);
     await eventually(() => ben.call()?.participants[0].stream).toBeTruthy();
 
@@ -150,6 +155,22 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     for (const phone of [ada, ben]) {
       await eventually(() => logOf(phone)).toEqual({ logs: ["completed"], notices: 1 });
     }
+  });
+
+  test("an app that is killed lets the other phone go as it starts again, and both log the call", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    await connect(ada, ben);
+    ada.device.setCallLine(false);
+    const restarted = await ada.restart();
+    await expectFree(ben);
+    for (const phone of [restarted, ben]) {
+      await eventually(() => logOf(phone)).toEqual({ logs: ["completed"], notices: 1 });
+    }
+
+    await redial(restarted, ben);
+    await phaseOf(ben).toBe("incoming");
+    await restarted.restart();
+    await endOf(ben).toBe("missed");
   });
 
   test("a call waits behind the lock, and for a phone that was away", async () => {

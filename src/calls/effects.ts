@@ -54,6 +54,8 @@ function react(before: Call | null, now: Call | null): void {
     emitLocalEvent(EListners.callListners, { type: now.isOutgoing ? "outgoingCall" : "accepted" });
     callKeepService.startCall({ name: person.userName, isAudio: now.isAudio });
   }
+  // Only while the microphone is open does every browser name its outputs.
+  if (now?.ownStream && !before?.ownStream) callKeepService.followRoutes();
   if (now?.since && !before?.since) device.vibration.smallVibrate("doubleKeyTap");
   if (now?.phase !== "ended" || before?.phase === "ended") return;
   callKeepService.EndCall();

@@ -11,7 +11,7 @@ import { deleteRememberedAccount } from "@/services/session/rememberedList";
 
 /** Its entry goes last, so that an account whose removal broke off can be removed again. */
 export async function removeAccount(userNumber: string): Promise<void> {
-  purgeBackupsOf(userNumber, "account removed");
+  purgeBackupsOf(userNumber, "account removed", false);
   resetFriendsSyncStateForUser(userNumber);
   await eraseChatsOf(userNumber);
   await dbService.deleteAllFriendsofRemovedAccount(userNumber);

@@ -16,9 +16,11 @@ export function setBackupPurger(purger: BackupPurger): void {
   backupPurger = purger;
 }
 
-/** Starts destroying the account's backups, and keeps its backup settings. */
-export function purgeBackupsOf(account: string, reason: string): void {
-  if (backupPurger) inBackground("Purging the backups", backupPurger(account, reason, true));
+/** Starts destroying the account's backups. An account that stays on the phone keeps its settings. */
+export function purgeBackupsOf(account: string, reason: string, keepsSettings = true): void {
+  if (backupPurger) {
+    inBackground("Purging the backups", backupPurger(account, reason, keepsSettings));
+  }
 }
 
 /** Has the next start erase the account's chats, should the app be killed before it has. */

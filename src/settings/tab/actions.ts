@@ -15,15 +15,9 @@ import { openQuickChat } from "@/messaging/chats/opening";
 import { getFreindFromServerAndUpdateToDB } from "@/messaging/friends/lookup";
 import { handleThemCallback } from "@/services/device/restart";
 import { withMainSpinner } from "@/services/device/spinner";
-import { addresses } from "@/services/links/addresses";
-import { openLinkIfNamed } from "@/services/links/openLink";
 import { friendProfileFrom } from "@/wire/records/friend";
 
 const BLOCKED_PAGE = { pagenumber: 1, pagesize: 100 };
-
-export function openSitePage(path: string): void {
-  openLinkIfNamed(addresses.site && addresses.site + path);
-}
 
 export async function openBlockedList(): Promise<void> {
   const routeName = Screens.blockedPersons;

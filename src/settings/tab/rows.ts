@@ -9,10 +9,11 @@ import { type NavigationRequest, navigationEmit } from "@/core/navigation";
 import type { TextKey } from "@/core/texts";
 import { navigateToOfflineLockedConversations } from "@/services/chat/offlineLocked";
 import { checkIfSpecificYarvoUser } from "@/services/checks/access";
+import { openSitePage } from "@/services/links/sitePages";
 import { handleAccessIDCallback } from "@/services/menus/marketingActions";
 import { openFaq } from "@/ui/home/actions/entries";
 import type { IconName } from "@/ui/kit/icons/Icon";
-import { contactSupport, onThemeChosen, openBlockedList, openSitePage } from "./actions";
+import { contactSupport, onThemeChosen, openBlockedList } from "./actions";
 
 type Destination = NavigationRequest extends infer Request
   ? Request extends { routeName: string }
@@ -192,8 +193,8 @@ const ABOUT: Row[] = [
     icon: "EndUserLicsenseAgreement",
     press: { routeName: "userAgreementModalParentNavigator" },
   },
-  { text: "PRIVACY_POLICY", icon: "PrivacyPolicy", press: () => openSitePage("/privacy-policy") },
-  { text: "TERMS_AND_CONDITIONS", icon: "TermsConditions", press: () => openSitePage("/terms") },
+  { text: "PRIVACY_POLICY", icon: "PrivacyPolicy", press: () => openSitePage("privacy-policy") },
+  { text: "TERMS_AND_CONDITIONS", icon: "TermsConditions", press: () => openSitePage("terms") },
 ];
 
 const SUPPORT: Row[] = [

@@ -1,6 +1,7 @@
 import { actions } from "./actions";
 import { agreement } from "./agreement";
 import { api } from "./api";
+import { backup } from "./backup";
 import { bubbles } from "./bubbles";
 import { callScreens } from "./callScreens";
 import { calls } from "./calls";
@@ -17,12 +18,14 @@ import { documents } from "./documents";
 import { groupChat } from "./groupChat";
 import { groupDetails } from "./groupDetails";
 import { groupMembers } from "./groupMembers";
+import { guides } from "./guides";
 import { help } from "./help";
 import { home } from "./home";
 import { homeExtras } from "./homeExtras";
 import { kit } from "./kit";
 import { messaging } from "./messaging";
 import { notices } from "./notices";
+import { notifications } from "./notifications";
 import { ownProfile } from "./ownProfile";
 import { pictures } from "./pictures";
 import { preview } from "./preview";
@@ -48,6 +51,7 @@ export const en = {
   ...actions,
   ...agreement,
   ...api,
+  ...backup,
   ...camera,
   ...calls,
   ...callScreens,
@@ -64,12 +68,14 @@ export const en = {
   ...groupChat,
   ...groupDetails,
   ...groupMembers,
+  ...guides,
   ...help,
   ...home,
   ...homeExtras,
   ...kit,
   ...preview,
   ...notices,
+  ...notifications,
   ...ownProfile,
   ...pictures,
   ...privacy,

@@ -79,7 +79,8 @@ export function handleCallEvents(payload: unknown): void {
   if (event.action === callFinished && isOfWaiting) dropWaitingCall(waiting);
   // The callee rings for a call that this device no longer has.
   if (event.action === callUiShowed && !isInCall()) {
-    const hangUp = { to: event.from, from: currentUserNumber(), action: callFinished };
+    const { id, from: to } = event;
+    const hangUp = { id, to, from: currentUserNumber(), action: callFinished };
     socketService.emitSocketEvent(EScoketEvents.ONCONFIGCHANGE, hangUp);
   }
   emitLocalEvent(EListners.callListners, event);

@@ -179,7 +179,7 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await dial(ada, ben);
     await eventually(() => ben.callState.get().isIncomingCallData?.friendId).toBe(ada.userNumber);
     expect(ben.call()).toBeNull();
-    await eventually(() => ben.device.phone.acts).toContainEqual(["smallVibrate", "incomingCall"]);
+    await eventually(() => ben.device.acts).toContainEqual(["smallVibrate", "incomingCall"]);
     ben.globalState.showedPinModal = false;
     ben.resumeAfterUnlock();
     await phaseOf(ada).toBe("ringing");

@@ -50,6 +50,7 @@ async function connectionOn(socket: Socket, line: Line): Promise<Connection> {
     codec: await createCodec(userNumber),
     watched: new Set(),
     held: null,
+    unheard: new Map(),
   };
 }
 
@@ -66,6 +67,7 @@ function followDevices(hub: Hub): void {
     if (store.accounts.find(account)?.state === "closed") leaveOnClosing(hub);
     for (const connection of connections.ofAccount(account)) inTurn(hub, connection, checkSession);
   });
+  events.on("deviceMoved", hub.pushes.onDeviceMoved);
   events.on(
     "deviceMoved",
     forEachSocket(

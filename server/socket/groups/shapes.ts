@@ -1,6 +1,6 @@
 /** What clients say in `GROUP_CONFIG`. The server knows by itself who says it and who is concerned. */
 import { z } from "zod";
-import { EGroupTypes, WHOCANPOSTINGROUP } from "@/wire/enums";
+import { EGroupTypes, EPushTypes, WHOCANPOSTINGROUP } from "@/wire/enums";
 import { OWN_MESSAGES, WHOLE_GROUP } from "@/wire/socket/groups";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
@@ -12,6 +12,9 @@ const numbers = z.array(field.userNumber).max(1000);
 const groupName = field.text(100).trim().min(1);
 const groupDescription = field.text(1000).trim();
 const pushId = optional(field.text());
+
+/** Absent where nobody is to be notified. Its words are the sender's, and never passed on. */
+const pushData = z.object({ mentions: optional(numbers), reactedTo: optional(field.userNumber) });
 
 export const creation = z.object({
   type: z.literal(EGroupTypes.CREATE_GROUPV4),
@@ -33,6 +36,8 @@ const writing = z.object({
   pushToken: pushId,
   syncPushToken: optional(field.flag),
   deleteGroup: optional(field.flag),
+  pushType: z.enum(EPushTypes).default(EPushTypes.GroupMessage).catch(EPushTypes.GroupMessage),
+  pushData: pushData.optional().catch(undefined),
   message: messageOf(SENDABLE),
 });
 

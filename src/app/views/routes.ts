@@ -271,7 +271,13 @@ export const routes: RouteTable = {
     concealing: "refused",
     view: lazyView(() => import("@/settings/screenshots/BlockOnScreenShot"), "BlockOnScreenShot"),
   },
-  NotificationSettingPage: { concealing: "refused", view: notAvailable },
+  NotificationSettingPage: {
+    concealing: "refused",
+    view: lazyView(
+      () => import("@/settings/notifications/NotificationSounds"),
+      "NotificationSettingPage",
+    ),
+  },
   IncomingCallRingtone: {
     concealing: "refused",
     view: lazyView(
@@ -336,7 +342,10 @@ export const routes: RouteTable = {
     concealing: "refused",
     view: lazyView(() => import("@/settings/protection/ReversePin"), "ReversePin"),
   },
-  notifications: { concealing: "refused", view: notAvailable },
+  notifications: {
+    concealing: "refused",
+    view: lazyView(() => import("@/settings/notifications/Notifications"), "Notifications"),
+  },
   TouchIDSetting: {
     concealing: "shown",
     view: lazyView(() => import("@/settings/protection/TouchIDSetting"), "TouchIDSetting"),
@@ -355,7 +364,13 @@ export const routes: RouteTable = {
     concealing: "emptied",
     view: lazyView(() => import("@/settings/protection/DecoyPin"), "DecoyPin"),
   },
-  NotificationSetting: { concealing: "refused", view: notAvailable },
+  NotificationSetting: {
+    concealing: "refused",
+    view: lazyView(
+      () => import("@/settings/notifications/NotificationSetting"),
+      "NotificationSetting",
+    ),
+  },
   DebugLogs: {
     concealing: "refused",
     view: lazyView(() => import("@/settings/diagnostics/DebugLogs"), "DebugLogs"),

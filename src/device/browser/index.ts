@@ -23,7 +23,7 @@ import { createBiometrics } from "./phone/biometrics";
 import { browserDisplay } from "./phone/display";
 import { createInfo } from "./phone/info";
 import { createLinks } from "./phone/links";
-import { notifications } from "./phone/notifications";
+import { createNotifications } from "./phone/notifications";
 import { browserPermissions } from "./phone/permissions";
 import { createScreen } from "./phone/screen";
 import { createSound } from "./phone/sound";
@@ -87,7 +87,7 @@ async function assemble(): Promise<Device> {
     appState,
     network: watchNetwork(),
     vibration,
-    notifications,
+    notifications: createNotifications(),
     sound: createSound(files),
     screen: createScreen(appState, settings),
     links: createLinks(files),

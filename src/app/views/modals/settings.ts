@@ -3,7 +3,15 @@ import { lazyView } from "@/ui/shell/views/lazyView";
 import { notAvailable } from "@/ui/shell/views/NotAvailable";
 
 export const settingsModals = {
-  NotificationSoundsModal: { concealing: "refused", view: notAvailable, rank: "subPage" },
+  NotificationSoundsModal: {
+    concealing: "refused",
+    view: lazyView(
+      () => import("@/settings/notifications/NotificationSounds"),
+      "NotificationSoundsModal",
+    ),
+    rank: "subPage",
+    close: "callBack",
+  },
   LinkDeviceLearnMoreModal: {
     concealing: "refused",
     view: notAvailable,

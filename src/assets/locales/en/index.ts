@@ -25,6 +25,7 @@ import { homeExtras } from "./homeExtras";
 import { kit } from "./kit";
 import { messaging } from "./messaging";
 import { notices } from "./notices";
+import { notifications } from "./notifications";
 import { ownProfile } from "./ownProfile";
 import { pictures } from "./pictures";
 import { preview } from "./preview";
@@ -74,6 +75,7 @@ export const en = {
   ...kit,
   ...preview,
   ...notices,
+  ...notifications,
   ...ownProfile,
   ...pictures,
   ...privacy,

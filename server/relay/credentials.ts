@@ -16,3 +16,5 @@ export function credentialsFor(urls: string[], secret: string, account: string):
   const credential = createHmac("sha1", secret).update(username).digest("base64");
   return { urls, username, credential };
 }
+
+export const accountIn = (username: string) => username.slice(username.indexOf(":") + 1);

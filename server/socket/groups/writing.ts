@@ -11,7 +11,7 @@ import type { Hub } from "../hub";
 import { changeAdmins, changePicture, inviteAsAdmin } from "./changes";
 import { wasErased } from "./erasing";
 import { type GroupRecord, hasRoomInGroups, shareInGroup } from "./groupPost";
-import { part, participantsOf, sendAway } from "./members";
+import { forget, part, participantsOf } from "./members";
 import {
   hasGone,
   hasJoined,
@@ -51,7 +51,7 @@ function takeOut(hub: Hub, caller: Connection, seat: Seat, writing: Writing): vo
     const record = { ...writing.message, content: account };
     part(hub, caller, group, member, { record, hasDeleted });
   } else if (hasDeleted && member?.standing === "left") {
-    sendAway(hub, group, account, "deleted");
+    forget(hub, caller, group, account);
   }
 }
 

@@ -10,6 +10,7 @@ const FIELDS = {
   status: textFrom,
   isOutgoing: isOn,
   isAudioCall: isOn,
+  isLost: isOn,
   from: userNumberFrom,
   to: userNumberFrom,
   startTime: timeFrom,

@@ -2,6 +2,7 @@ import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
 import { BLANK_PATH, openWorld } from "./harness";
 import type * as DeviceProbe from "./probes/device.probe";
+import { giveFingerprintReader } from "./steps/fingerprint";
 import { fixture } from "./steps/picking";
 
 async function startPhone() {
@@ -36,16 +37,7 @@ test("the owner is let in only when the phone recognises them", async () => {
   const { phone, device } = await startPhone();
   expect(await device.authenticate()).toBe("error");
 
-  const session = await phone.page.context().newCDPSession(phone.page);
-  await session.send("WebAuthn.enable");
-  const { authenticatorId } = await session.send("WebAuthn.addVirtualAuthenticator", {
-    options: {
-      protocol: "ctap2",
-      transport: "internal",
-      hasUserVerification: true,
-      isUserVerified: true,
-    },
-  });
+  const { session, authenticatorId } = await giveFingerprintReader(phone);
   expect([await device.authenticate(), await device.authenticate()]).toEqual(["ok", "ok"]);
   await session.send("WebAuthn.setResponseOverrideBits", { authenticatorId, isBadUV: true });
   expect(await device.authenticate()).toBe("error");

@@ -1,5 +1,6 @@
 import type { EventEmitter } from "node:events";
 import type { IncomingMessage } from "node:http";
+import type { PushService } from "./push/service";
 import type { Relay } from "./relay";
 import type { GroupKeys } from "./security/groupKeys";
 import type { Hasher } from "./security/hashing";
@@ -32,6 +33,7 @@ export interface Context {
   lookups: Lookups;
   hasher: Hasher;
   groupKeys: GroupKeys;
+  pushService: PushService;
   relay: Relay;
   /** Who a request or a socket's handshake comes from, as limits count it. */
   addressOf(request: IncomingMessage): string;

@@ -58,7 +58,8 @@ const BROKEN_BODIES: [contentType: string, body: string][] = [
 ];
 
 const FOR_ANYBODY = `auth/device transporter/ntksync settings/usercrash maintenance/nmpg crash/jcrash
-  crash/ncrash /files/:id /invite/:key /group/:key /art/:file /tutorial/:language/:theme/:file /api / *`;
+  crash/ncrash /files/:id /invite/:key /group/:key /art/:file /tutorial/:language/:theme/:file
+  /faq /privacy-policy /terms /page.css /api / *`;
 
 const FOR_ANY_DEVICE = `${FOR_ANYBODY} numbers numbers/allocate users/releasenum users/register
   users/login users/confirmlogin users/confirmation users/switch users/recoveryopt users/recoveryid

@@ -33,6 +33,8 @@ export const LIMITS = {
   fileBytes: { most: 2 * GIGABYTE, per: "account", refusal: "storage_full" },
   fileBytesInAll: { most: 50 * GIGABYTE, per: "server", refusal: "storage_full" },
   uploadedBytesByAddress: { most: 5 * GIGABYTE, per: "address", within: DAY, refusal: "too_many_uploads" },
+  backupBytes: { most: 20 * GIGABYTE, per: "account", refusal: "storage_full" },
+  backupBytesInAll: { most: 200 * GIGABYTE, per: "server", refusal: "storage_full" },
   contacts: { most: 5000, per: "account", refusal: "too_many_contacts" },
   links: { most: 200, per: "account", within: DAY },
   groups: { most: 100, per: "account", within: DAY },

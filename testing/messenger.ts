@@ -30,11 +30,14 @@ async function loadWiredRooms() {
   const { engine } = await import("@/messaging/media/engine");
   const { engine: stickers } = await import("@/messaging/stickers/engine");
   const { engine: groups } = await import("@/groups");
+  const { backupEngine } = await import("@/core/engines/backup");
+  const { engine: backup } = await import("@/backup");
   wireRooms();
   // Imported at first use, it would belong to whichever phone was opened last.
   mediaEngine.install(async () => engine);
   stickerEngine.install(async () => stickers);
   groupEngine.install(async () => groups);
+  backupEngine.install(async () => backup);
   await wireWithoutScreen();
   const { socketService, cryptoService } = transport;
   return {

@@ -13,11 +13,16 @@ export async function enterQuon(phone: Phone, number: string): Promise<void> {
   await phone.tap("Continue");
 }
 
-/** From the start page to the chat list, taking the account over if another phone holds it. */
-export async function signIn(phone: Phone, number: string, pin = PIN): Promise<void> {
+/** From the start page to `landing`, taking the account over if another phone holds it. */
+export async function signIn(
+  phone: Phone,
+  number: string,
+  pin = PIN,
+  landing = "messages",
+): Promise<void> {
   await enterQuon(phone, number);
   await enterPin(phone, pin);
-  const home = frontScreen(phone, "messages");
+  const home = frontScreen(phone, landing);
   await home.or(deviceQuestion(phone)).waitFor();
   if (!(await home.isVisible())) await phone.tap("Confirm");
   await home.waitFor();

@@ -1,7 +1,8 @@
 import type { FastifyRequest } from "fastify";
 import type { Context } from "../context";
 import { refuse } from "../refusal";
-import { LEAST_SIZE, type StoredFile } from "../store/files";
+import type { StoredFile } from "../store/files";
+import { createRoom } from "./room";
 
 export interface Uploader {
   account: string;
@@ -32,30 +33,17 @@ async function* bytesIn(request: FastifyRequest, fileSize: number): AsyncGenerat
   if (isTruncated) refuse("file_too_large");
 }
 
-/** Room is set aside before a byte is read, so that uploads sent together can't all fit. */
 export function createUploads({ store: { files }, limiter }: Context) {
-  const underWay = new Set<{ account: string; size: number }>();
+  const makeRoom = createRoom(limiter, {
+    ofAccount: "fileBytes",
+    inAll: "fileBytesInAll",
+    ...files,
+  });
 
-  const setAside = (account?: string) =>
-    [...underWay]
-      .filter((upload) => !account || upload.account === account)
-      .reduce((sum, { size }) => sum + size, 0);
-
-  return async ({ account, address, request }: Uploader, { kind, largest, typeOf }: Upload) => {
+  return ({ account, address, request }: Uploader, { kind, largest, typeOf }: Upload) => {
     const announced = Number(request.headers["content-length"] ?? largest);
-    const size = Math.max(LEAST_SIZE, Math.min(announced, largest));
-    limiter.hold("fileBytes", files.bytesOf(account) + setAside(account) + size);
-    limiter.hold("fileBytesInAll", files.bytesInAll() + setAside() + size);
-    const giveBack = limiter.spend("uploadedBytesByAddress", address, size);
-    const room = { account, size };
-    underWay.add(room);
-    try {
-      const file = await files.add({ owner: account, kind }, bytesIn(request, largest), typeOf);
-      limiter.count("uploadedBytesByAddress", address, Math.max(LEAST_SIZE, file.size));
-      return file;
-    } finally {
-      giveBack();
-      underWay.delete(room);
-    }
+    return makeRoom({ account, address, size: Math.min(announced, largest) }, () =>
+      files.add({ owner: account, kind }, bytesIn(request, largest), typeOf),
+    );
   };
 }

@@ -21,3 +21,5 @@ export function credentialsFor(
   const credential = createHmac("sha1", secret).update(username).digest("base64");
   return { urls, username, credential };
 }
+
+export const accountIn = (username: string) => username.slice(username.indexOf(":") + 1);

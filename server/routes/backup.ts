@@ -1,8 +1,9 @@
 import { z } from "zod";
+import { EYarvoBackupNetwork, EYarvoBackupSchedule } from "@/wire/enums";
 import * as field from "../http/fields";
 import { optional } from "../http/fields";
-import { refuse } from "../refusal";
 import type { Backup } from "../store/backups";
+import { BUCKET } from "./backupObjects";
 import type { Workplace } from "./family";
 
 const keyBlob = field.text(4096).min(1);
@@ -11,42 +12,51 @@ const choices = z.object({
   IsEnabled: optional(field.flag),
   IncludeMedia: optional(field.flag),
   VemmoEnabled: optional(field.flag),
-  Network: optional(z.enum(["wifi", "wifiCellular"])),
-  Schedule: optional(z.enum(["daily", "weekly", "monthly"])),
-  DeviceName: optional(field.text()),
+  Network: optional(z.enum(EYarvoBackupNetwork)),
+  Schedule: optional(z.enum(EYarvoBackupSchedule)),
 });
 
-function settingsIn(input: z.infer<typeof choices>, deviceUdid: string) {
-  return {
-    isEnabled: input.IsEnabled,
-    includeMedia: input.IncludeMedia,
-    vemmoEnabled: input.VemmoEnabled,
-    network: input.Network,
-    schedule: input.Schedule,
-    deviceName: input.DeviceName,
-    deviceUdid,
-  };
-}
+const settingsIn = (input: z.infer<typeof choices>) => ({
+  isEnabled: input.IsEnabled,
+  includeMedia: input.IncludeMedia,
+  vemmoEnabled: input.VemmoEnabled,
+  network: input.Network,
+  schedule: input.Schedule,
+});
 
 function settingsRecord({ cloudPassword, recoveryPhrase, ...settings }: Backup) {
   return { ...settings, hasRecovery: cloudPassword !== "" || recoveryPhrase !== "" };
 }
 
-export function backupRoutes({ shared, store: { backups } }: Workplace): void {
+export function backupRoutes({ shared, store: { backups, backupObjects } }: Workplace): void {
   function settingsOf(account: string) {
     const backup = backups.find(account);
     return backup && settingsRecord(backup);
   }
 
-  shared.user("POST generate/aws", field.nothing, () => refuse("storage_unavailable"));
+  shared.user("POST generate/aws", field.nothing, (_, { account, udid }) => {
+    const { accessKey, secretKey, sessionToken, expiresAt } = backupObjects.openSession(
+      account,
+      udid,
+    );
+    return {
+      accessKeyId: accessKey,
+      secretAccessKey: secretKey,
+      sessionToken,
+      bucketName: BUCKET,
+      region: "",
+      expiration: new Date(expiresAt).toISOString(),
+      directoryName: account,
+    };
+  });
 
   shared.user(
     "POST backup/recovery/add",
     choices.extend({ RecoveryPhrase: keyBlob, CloudPassword: keyBlob }),
-    (input, { account, udid }) =>
+    (input, { account }) =>
       settingsRecord(
         backups.save(account, {
-          ...settingsIn(input, udid),
+          ...settingsIn(input),
           isEnabled: true,
           cloudPassword: input.CloudPassword,
           recoveryPhrase: input.RecoveryPhrase,
@@ -76,13 +86,14 @@ export function backupRoutes({ shared, store: { backups } }: Workplace): void {
 
   shared.user("POST backup/setting", field.nothing, (_, { account }) => settingsOf(account));
 
-  shared.user("POST backup/setting/save", choices, (input, { account, udid }) =>
-    settingsRecord(backups.save(account, settingsIn(input, udid))),
+  shared.user("POST backup/setting/save", choices, (input, { account }) =>
+    settingsRecord(backups.save(account, settingsIn(input))),
   );
 
-  shared.user("POST backup/setting/success", choices, (input, { account, udid }) => {
-    const lastCreated = new Date().toISOString();
-    return settingsRecord(backups.save(account, { ...settingsIn(input, udid), lastCreated }));
+  // The snapshot itself has told when it arrived. Nothing to add, unless the companion app has it.
+  shared.user("POST backup/setting/success", choices, (_, { account }) => {
+    const { vemmoEnabled = false } = backups.find(account) ?? {};
+    return settingsRecord(vemmoEnabled ? backups.stampSuccess(account) : backups.save(account, {}));
   });
 
   shared.user("POST backup/status", field.nothing, (_, { account }) => {

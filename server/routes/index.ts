@@ -14,6 +14,7 @@ import { recoveryRoutes } from "./account/recovery";
 import { registrationRoutes } from "./account/registration";
 import { signInRoutes } from "./account/signIn";
 import { backupRoutes } from "./backup";
+import { backupObjectRoutes } from "./backupObjects";
 import { callRoutes } from "./calls";
 import { catalogueRoutes } from "./catalogue";
 import { conversationRoutes } from "./conversations";
@@ -21,6 +22,7 @@ import type { Family, Workplace } from "./family";
 import { fileRoutes } from "./files";
 import { friendRoutes } from "./friends";
 import { linkRoutes } from "./links";
+import { pageRoutes } from "./pages";
 import { reportRoutes } from "./reports";
 import { serviceRoutes } from "./service";
 
@@ -40,8 +42,10 @@ const FAMILIES: Family[] = [
   fileRoutes,
   catalogueRoutes,
   backupRoutes,
+  backupObjectRoutes,
   reportRoutes,
   serviceRoutes,
+  pageRoutes,
 ];
 
 export async function addRoutes(app: FastifyInstance, context: Context): Promise<void> {

@@ -88,7 +88,7 @@ export function endSession({ store, events }: Context, { account, udid }: Claim)
   store.transaction(() => {
     store.tokens.revokeForDevice(account, udid);
     store.devices.setSignedIn(account, udid, false);
-    store.devices.describe(account, udid, { deviceToken: "" });
+    store.pushAddresses.remove({ account, udid });
   });
   events.emit("sessionEnded", { account, udid });
 }

@@ -21,6 +21,7 @@ export const featureFlagsFor = (
   specialAccessYarvoViewOnce: EVERYONE,
   specialAccessYarvoGroupTimer: EVERYONE,
   specialAccessYarvoScreenShotBlock: EVERYONE,
+  specialAccessYarvoyarvobackup: EVERYONE,
   specialAccessYarvoNewCalling: calls.isServiceOn ? EVERYONE : NOBODY,
 
   // There is no cloud bucket: "restricted" sends media through this server.
@@ -36,7 +37,6 @@ export const featureFlagsFor = (
   // What this server or a browser can't back up with deeds.
   specialAccessGroupCallNumbers: NOBODY,
   specialAccessYarvoSaveToVemmo: NOBODY,
-  specialAccessYarvoyarvobackup: NOBODY,
 
   // Exemptions and repairs for single accounts.
   specialAccessYarvoSpecialCallingLimitations: NOBODY,

@@ -52,6 +52,7 @@ async function connectionOn(socket: Socket, line: Line): Promise<Connection> {
     codec: await createCodec(userNumber),
     watched: new Set(),
     held: null,
+    unheard: new Map(),
   };
 }
 
@@ -68,6 +69,7 @@ function followDevices(hub: Hub): void {
     if (store.accounts.find(account)?.state === "closed") leaveOnClosing(hub);
     for (const connection of connections.ofAccount(account)) inTurn(hub, connection, checkSession);
   });
+  events.on("deviceMoved", hub.pushes.onDeviceMoved);
   events.on(
     "deviceMoved",
     forEachSocket(

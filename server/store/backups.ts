@@ -1,5 +1,5 @@
 import { z } from "zod";
-import { dateText } from "../time";
+import { EYarvoBackupNetwork, EYarvoBackupSchedule } from "@/wire/enums";
 import { type Database, jsonColumn } from "./database";
 import { type Patch, patched } from "./patch";
 
@@ -10,12 +10,20 @@ const backupSchema = z.object({
   isEnabled: off,
   isEnabledDate: text(),
   includeMedia: off,
-  network: text("wifi"),
-  schedule: text("daily"),
+  network: z
+    .enum(EYarvoBackupNetwork)
+    .catch(EYarvoBackupNetwork.wifi)
+    .default(EYarvoBackupNetwork.wifi),
+  schedule: z
+    .enum(EYarvoBackupSchedule)
+    .catch(EYarvoBackupSchedule.daily)
+    .default(EYarvoBackupSchedule.daily),
   vemmoEnabled: off,
+  /** When the stored snapshot arrived. Empty: there is none to restore. */
   lastCreated: text(),
   lastModified: text(),
   dateAdded: text(),
+  /** The device that wrote the stored snapshot. */
   deviceName: text(),
   deviceUdid: text(),
   /** The backup key, wrapped on the phone under the PIN and under the recovery phrase. */
@@ -25,22 +33,35 @@ const backupSchema = z.object({
 
 export type Backup = z.infer<typeof backupSchema>;
 
+/** As phones read it: UTC, with a blank in the middle. */
+const timeNow = () => new Date().toISOString().slice(0, 19).replace("T", " ");
+
 const backupRow = z.object({ record: jsonColumn(backupSchema) });
 
 export function backupStore(db: Database) {
   const find = (account: string) =>
     db.get(backupRow, "SELECT record FROM backups WHERE account = ?", account)?.record ?? null;
 
+  function save(account: string, patch: Patch<Backup>): Backup {
+    const now = timeNow();
+    const before = find(account) ?? backupSchema.parse({ dateAdded: now });
+    const backup = { ...patched(before, patch), lastModified: now };
+    if (backup.isEnabled && !before.isEnabled) backup.isEnabledDate = now;
+    db.run("REPLACE INTO backups VALUES (?, ?)", account, JSON.stringify(backup));
+    return backup;
+  }
+
   return {
     find,
+    save,
 
-    save(account: string, patch: Patch<Backup>): Backup {
-      const now = dateText(Date.now());
-      const before = find(account) ?? backupSchema.parse({ dateAdded: now });
-      const backup = { ...patched(before, patch), lastModified: now };
-      if (backup.isEnabled && !before.isEnabled) backup.isEnabledDate = now;
-      db.run("REPLACE INTO backups VALUES (?, ?)", account, JSON.stringify(backup));
-      return backup;
+    snapshotStored: (account: string, writer: Pick<Backup, "deviceName" | "deviceUdid">) =>
+      save(account, { ...writer, lastCreated: timeNow() }),
+
+    stampSuccess: (account: string) => save(account, { lastCreated: timeNow() }),
+
+    snapshotGone(account: string): void {
+      if (find(account)) save(account, { lastCreated: "", deviceName: "", deviceUdid: "" });
     },
   };
 }

@@ -14,6 +14,7 @@ const ERASED_AT_ONCE = [
   ["groupCopies", "account"],
   ["callViews", "viewer"],
   ["backups", "account"],
+  ["objectSessions", "account"],
 ] as const;
 
 const ERASED_AFTER_FAREWELL = [

@@ -12,8 +12,6 @@ const detailsSchema = z.object({
   appVersion: text,
   buildVersion: text,
   devicePublicKey: text,
-  /** Where pushes go. */
-  deviceToken: text,
 });
 
 /** What a device has asked for while it owes the mailed code. `toErase` names another device. */

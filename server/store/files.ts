@@ -1,9 +1,7 @@
-import { randomBytes } from "node:crypto";
-import { mkdirSync, readdirSync, rmSync, statSync } from "node:fs";
-import { open, rename, rm, writeFile } from "node:fs/promises";
-import { join } from "node:path";
+import { statSync } from "node:fs";
 import { z } from "zod";
 import { DAY } from "../time";
+import { openBlobFolder } from "./blobs";
 import type { Database } from "./database";
 
 const fileRow = z.object({
@@ -17,8 +15,6 @@ export type StoredFile = z.infer<typeof fileRow>;
 
 /** What even an empty file is taken to cost, with its row and its block. */
 export const LEAST_SIZE = 8 * 1024;
-const START_BYTES = 16;
-const UNFINISHED = ".part";
 /** For an upload whose message never came. */
 const UNCLAIMED_LIFE = 3 * DAY;
 const IS_UNCLAIMED = "id NOT IN (SELECT file FROM fileClaims)";
@@ -26,13 +22,9 @@ const IS_UNCLAIMED = "id NOT IN (SELECT file FROM fileClaims)";
 const sumRow = z.object({ bytes: z.number() });
 const SUM = `SELECT total(max(size, ${LEAST_SIZE})) AS bytes FROM files`;
 
-/** Files are named by chance: nothing a client sends becomes part of a path. */
 export function fileStore(db: Database, folder: string) {
-  mkdirSync(folder, { recursive: true });
-  const pathOf = (file: { id: string }) => join(folder, file.id);
-
-  // What a killed server left half written.
-  for (const name of readdirSync(folder)) if (name.endsWith(UNFINISHED)) rmSync(join(folder, name));
+  const blobs = openBlobFolder(folder);
+  const { pathOf } = blobs;
 
   // Earlier releases kept no sizes.
   db.transaction(() => {
@@ -42,23 +34,11 @@ export function fileStore(db: Database, folder: string) {
     }
   });
 
-  async function write(path: string, content: AsyncIterable<Uint8Array>) {
-    const handle = await open(path, "wx+");
-    try {
-      await writeFile(handle, content);
-      await handle.sync();
-      const { buffer: start } = await handle.read(Buffer.alloc(START_BYTES), 0, START_BYTES, 0);
-      return { start, size: (await handle.stat()).size };
-    } finally {
-      await handle.close();
-    }
-  }
-
   async function remove(files: StoredFile[]): Promise<void> {
     db.transaction(() => {
       for (const file of files) db.run("DELETE FROM files WHERE id = ?", file.id);
     });
-    await Promise.all(files.map((file) => rm(pathOf(file), { force: true })));
+    await blobs.remove(files);
   }
 
   const removeMedia = (which: string, ...values: (string | number)[]) =>
@@ -67,27 +47,20 @@ export function fileStore(db: Database, folder: string) {
   return {
     pathOf,
 
-    /** Resolves once the bytes are on the disk; leaves nothing behind when `content` or `typeOf` fails. */
-    async add(
+    /** Leaves nothing behind when `content` or `typeOf` fails. */
+    add(
       { owner, kind }: Pick<StoredFile, "owner" | "kind">,
       content: AsyncIterable<Uint8Array>,
       typeOf: (start: Buffer) => string,
     ): Promise<StoredFile & { size: number }> {
-      const id = randomBytes(24).toString("hex");
-      const path = pathOf({ id });
-      try {
-        const { start, size } = await write(path + UNFINISHED, content);
+      return blobs.add(content, ({ id, size, start }) => {
         const contentType = typeOf(start);
-        await rename(path + UNFINISHED, path);
         db.run(
           "INSERT INTO files VALUES (?, ?, ?, ?, ?, ?)",
           ...[id, owner, kind, contentType, Date.now(), size],
         );
         return { id, owner, kind, contentType, size };
-      } catch (error) {
-        await Promise.all([path, path + UNFINISHED].map((left) => rm(left, { force: true })));
-        throw error;
-      }
+      });
     },
 
     bytesOf: (owner: string) => db.get(sumRow, `${SUM} WHERE owner = ?`, owner)?.bytes ?? 0,

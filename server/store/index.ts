@@ -1,6 +1,7 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { accountStore } from "./accounts";
+import { backupObjectStore } from "./backupObjects";
 import { backupStore } from "./backups";
 import { callStore } from "./calls";
 import { closeAccount, eraseClosedAccounts } from "./closing";
@@ -16,6 +17,7 @@ import { inboxStore } from "./inbox";
 import { EXPIRED_LINK_MEMORY, linkStore, VISIT_LIFE } from "./links";
 import { MIGRATIONS } from "./migrations";
 import { numberStore } from "./numbers";
+import { pushAddressStore } from "./pushAddresses";
 import { reportStore } from "./reports";
 import { ATTEMPT_MEMORY, secretStore } from "./secrets";
 import { tokenStore } from "./tokens";
@@ -28,6 +30,7 @@ export function openStore(folder: string) {
     db,
     accounts: accountStore(db),
     backups: backupStore(db),
+    backupObjects: backupObjectStore(db, join(folder, "backups")),
     calls: callStore(db),
     contacts: contactStore(db),
     conversations: conversationStore(db),
@@ -39,6 +42,7 @@ export function openStore(folder: string) {
     inbox: inboxStore(db),
     links: linkStore(db),
     numbers: numberStore(db),
+    pushAddresses: pushAddressStore(db),
     reports: reportStore(db),
     secrets: secretStore(db),
     tokens: tokenStore(db),

@@ -300,6 +300,32 @@ const GROUPS = `
     UPDATE groupUse SET bytes = bytes - octet_length(old.body) WHERE sender = old.sender;
   END`;
 
+const BACKUP_OBJECTS = `
+  CREATE TABLE backupObjects (
+    account TEXT NOT NULL REFERENCES accounts,
+    key TEXT NOT NULL,
+    id TEXT NOT NULL,
+    size INTEGER NOT NULL,
+    PRIMARY KEY (account, key)
+  );
+  CREATE TABLE objectSessions (
+    digest TEXT PRIMARY KEY,
+    account TEXT NOT NULL,
+    udid TEXT NOT NULL,
+    expiresAt INTEGER NOT NULL,
+    FOREIGN KEY (account, udid) REFERENCES devices ON DELETE CASCADE
+  ) WITHOUT ROWID`;
+
+const PUSH_ADDRESSES = `
+  CREATE TABLE pushAddresses (
+    account TEXT NOT NULL,
+    udid TEXT NOT NULL,
+    sealed TEXT NOT NULL,
+    PRIMARY KEY (account, udid),
+    FOREIGN KEY (account, udid) REFERENCES devices ON DELETE CASCADE
+  ) WITHOUT ROWID;
+  CREATE INDEX pushAddressesByDevice ON pushAddresses (udid)`;
+
 const UNFINISHED_LINKS = "ALTER TABLE devices ADD COLUMN linkingSince INTEGER";
 
 /** Applied in order, each once. Add to the end; never change one that has been released. */
@@ -315,5 +341,7 @@ export const MIGRATIONS: readonly string[] = [
   UNASKED_CHATS,
   CHAT_TIMES,
   GROUPS,
+  BACKUP_OBJECTS,
+  PUSH_ADDRESSES,
   UNFINISHED_LINKS,
 ];

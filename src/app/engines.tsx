@@ -2,6 +2,7 @@ import { PinLock } from "@/account/lock/PinLock";
 import { PassCodeSecurityComponent } from "@/account/overlays/PassCodeSecurityComponent";
 import { StealthWipeoutOverlay } from "@/account/overlays/StealthWipeoutOverlay";
 import { TouchIDSecurityComponent } from "@/account/overlays/TouchIDSecurityComponent";
+import { RestoreGate } from "@/backup/screens/restore/RestoreGate";
 import { CallingComponents } from "@/calls/screens/CallingComponents";
 import { inBackground } from "@/core/debugLog";
 import { provideServicePorts } from "@/services/ports";
@@ -18,6 +19,7 @@ export const overlays = (
   <>
     <CallingComponents />
     <PassCodeSecurityComponent />
+    <RestoreGate />
     <PinLock />
     <StealthWipeoutOverlay />
     <TouchIDSecurityComponent />

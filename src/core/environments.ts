@@ -27,6 +27,8 @@ export interface Environment {
   tutorialFilesUrl: string;
   /** Invitations lead there. */
   linksUrl: string;
+  /** The web site with the FAQ, the privacy policy and the terms. */
+  siteUrl: string;
 }
 
 const CHINESE_REGIONS = ["cn", "hk", "tw", "mo"];
@@ -79,6 +81,7 @@ export function buildEnvironment(
     mediaSoupUrls: { socket: host("GROUP_CALLS") },
     tutorialFilesUrl: host("TUTORIAL_FILES"),
     linksUrl: host("LINKS"),
+    siteUrl: host("SITE"),
   };
 }
 

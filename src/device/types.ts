@@ -1,4 +1,5 @@
 import type { Audio, Recorder } from "./audioTypes";
+import type { BackupFiles, BackupScheduler, CompanionApp } from "./backupTypes";
 import type { CallMedia, DeviceCalls, SystemCalls } from "./callTypes";
 import type { Camera } from "./cameraTypes";
 import type { DeviceLinks } from "./linkTypes";
@@ -16,6 +17,7 @@ import type { Unsubscribe } from "./shared/listeners";
 import type { Transfers } from "./transfer/types";
 
 export type * from "./audioTypes";
+export type * from "./backupTypes";
 export type * from "./callTypes";
 export type * from "./cameraTypes";
 export type * from "./linkTypes";
@@ -29,6 +31,9 @@ export interface Device {
   credentials: Credentials;
   files: Files;
   transfers: Transfers;
+  backupFiles: BackupFiles;
+  backupScheduler: BackupScheduler;
+  companion: CompanionApp;
   database: DatabaseEngine;
   lastingStorage: LastingStorage;
   ciphers: Ciphers;
@@ -122,6 +127,8 @@ export interface Files {
   /** Removes a file or a whole folder; a missing one is no failure. */
   remove(path: string): Promise<void>;
   deleteLocalFiles(paths: readonly string[]): Promise<void>;
+  /** What the app may still store. */
+  freeBytes(): Promise<number>;
 }
 
 export type SqlValue = string | number | Uint8Array | null;
@@ -150,8 +157,17 @@ export interface DatabaseConnection {
   transaction(statements: readonly SqlStatement[]): Promise<SqlResult[]>;
   /** Writes a whole copy under the same key; an older copy of that name stays until it is done. */
   copyTo(name: string): Promise<void>;
+  /**
+   * Makes another database, under a key of its own, part of this connection. It is created when it
+   * is missing. What is written to it isn't safe from a kill, and a failed transaction spoils it.
+   */
+  attach(name: PassingDatabase, schema: string, key: string): Promise<void>;
+  detach(schema: string): Promise<void>;
   close(): Promise<void>;
 }
+
+/** Databases that are on their way elsewhere. A new start finds them gone. */
+export type PassingDatabase = "leaving.sqlite" | "arriving.sqlite" | "older.sqlite";
 
 /** Keyed database files by name. Failures to reach or open one are `DatabaseOpenError`s. */
 export interface DatabaseEngine {
@@ -163,6 +179,9 @@ export interface DatabaseEngine {
   copy(from: string, to: string): Promise<void>;
   /** Removes a closed database with its log; a missing one is no failure. */
   remove(name: string): Promise<void>;
+  /** Writes a closed database into a file of the app, in pieces between which others have their turn. */
+  exportTo(name: PassingDatabase, path: string): Promise<void>;
+  importFrom(path: string, name: PassingDatabase): Promise<void>;
 }
 
 /** A browser may clear all that the app has stored, unless it has agreed not to. */
@@ -219,11 +238,22 @@ export interface AppStateSource {
   onChange(listener: (state: AppState) => void): Unsubscribe;
 }
 
+export interface NetworkState {
+  connected: boolean;
+  /** A browser that doesn't say counts as being on Wi-Fi. */
+  type: "wifi" | "ethernet" | "cellular" | "none";
+  /** Metered, or the person has asked to save data. */
+  expensive: boolean;
+}
+
 export interface Network {
   isConnected(): boolean;
   /** As the phone judges it. A browser that doesn't say finds every line good. */
   quality(): "ok" | "moderate" | "weak";
+  state(): NetworkState;
   onChange(listener: (isConnected: boolean) => void): Unsubscribe;
+  /** Also hears of a change from one kind of line to another. */
+  onStateChange(listener: () => void): Unsubscribe;
 }
 
 export interface Insets {

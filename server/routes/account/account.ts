@@ -125,5 +125,6 @@ export function accountRoutes(workplace: Workplace): void {
       ...store.files.ownedBy(account, "profilePicture"),
       ...store.files.ownedBy(account, "debugLog"),
     ]);
+    await store.backupObjects.remove(account, store.backupObjects.list(account));
   });
 }

@@ -9,7 +9,7 @@ import type { Workplace } from "../family";
 import { WHILE_SIGNING_IN } from "./account";
 
 export function deviceRoutes(workplace: Workplace): void {
-  const { main, shared, store, settings } = workplace;
+  const { main, shared, store, settings, pushService } = workplace;
   const roleOf = ({ account, udid }: Claim) => store.devices.find(account, udid)?.role;
 
   function requirePrimary(caller: Claim): void {
@@ -17,14 +17,22 @@ export function deviceRoutes(workplace: Workplace): void {
   }
 
   // Which device is the primary one is settled by signing in; these only describe the caller's.
-  for (const path of ["users/pmdevice", "users/updatedevice"]) {
-    main.user(
-      `POST ${path}`,
-      field.deviceDetails,
-      (details, { account, udid }) => store.devices.describe(account, udid, details),
-      WHILE_SIGNING_IN,
-    );
-  }
+  main.user(
+    "POST users/pmdevice",
+    field.deviceDetails,
+    (details, { account, udid }) => store.devices.describe(account, udid, details),
+    WHILE_SIGNING_IN,
+  );
+
+  main.user(
+    "POST users/updatedevice",
+    field.deviceDetails.extend({ deviceToken: optional(field.text(4096)) }),
+    ({ deviceToken, ...details }, caller) => {
+      store.devices.describe(caller.account, caller.udid, details);
+      if (deviceToken) pushService.register(caller, deviceToken);
+    },
+    WHILE_SIGNING_IN,
+  );
 
   main.user(
     "POST users/device",

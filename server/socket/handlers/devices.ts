@@ -64,9 +64,8 @@ export function deviceHandlers(router: Router, hub: Hub): void {
 
   router.on("getUserDevices", z.unknown(), (_, { account }) =>
     store.devices.holding(account).map(({ udid, role, lastSeen, details }) => {
-      const { deviceToken, ...description } = details;
       const isPrimary = role === "primary";
-      return { ...description, deviceUdid: udid, isPrimary, lastSeen: dateText(lastSeen) };
+      return { ...details, deviceUdid: udid, isPrimary, lastSeen: dateText(lastSeen) };
     }),
   );
 }

@@ -1,17 +1,15 @@
 import type { ReactNode } from "react";
 import { type TextKey, translateText as text } from "@/core/texts";
-import { addresses } from "@/services/links/addresses";
-import { openLinkIfNamed } from "@/services/links/openLink";
+import { openSitePage } from "@/services/links/sitePages";
 import styles from "./agreement.module.css";
 
 const COMPANY = "Yarvo";
 const EFFECTIVE_SINCE = "June 30, 2021";
-const PAGES = { PRIVACY_POLICY: "/privacy-policy", TERMS_AND_CONDITIONS: "/terms" } as const;
+const PAGES = { PRIVACY_POLICY: "privacy-policy", TERMS_AND_CONDITIONS: "terms" } as const;
 
 function Link({ to, stop = "" }: { to: keyof typeof PAGES; stop?: string }) {
-  const open = () => openLinkIfNamed(addresses.site && addresses.site + PAGES[to]);
   return (
-    <button type="button" className={styles.link} onClick={open}>
+    <button type="button" className={styles.link} onClick={() => openSitePage(PAGES[to])}>
       {text(to) + stop}
     </button>
   );

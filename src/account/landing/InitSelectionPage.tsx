@@ -12,7 +12,7 @@ import { shellPorts } from "@/ui/shell/ports";
 import { LoadedView } from "@/ui/shell/views/LoadedView";
 import { lazyView } from "@/ui/shell/views/lazyView";
 import type { AccountToOpen } from "../quickLogin/openAccount";
-import { mayUseThisWindow } from "./installFirst";
+import { begin } from "./begin";
 import styles from "./landing.module.css";
 
 interface LandingParams {
@@ -32,10 +32,6 @@ declare module "@/core/navigation" {
 
 const quickLogin = lazyView(() => import("./QuickLoginView"), "QuickLoginView");
 const lastAccount = lazyView(() => import("./LastAccountComponent"), "LastAccountComponent");
-
-async function begin(routeName: "registerNumberScreen" | "loginNumberScreen"): Promise<void> {
-  if (await mayUseThisWindow()) navigationEmit({ type: "navigate", routeName });
-}
 
 function Landing({ lastUser }: { lastUser?: RememberedAccountRecord }) {
   return (

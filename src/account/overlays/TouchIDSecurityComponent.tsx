@@ -1,11 +1,12 @@
 import { inBackground } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { Logo } from "@/ui/kit/marks/Brand";
 import { useTouchID } from "../lock/useTouchID";
-import { onTouchIdPress } from "./biometricGate";
+import { onTouchIdPress, proveByPin } from "./biometricGate";
 import { LockCover } from "./LockCover";
 import styles from "./overlays.module.css";
 
@@ -24,6 +25,7 @@ function TouchIDSecurityView() {
         <AppButton onClick={prompt}>
           {translateText(isFace ? "UNLOCK_WITH_FACE" : "UNLOCK_WITH_FINGERPRINT")}
         </AppButton>
+        <TextButton onClick={proveByPin}>{translateText("USE_YOUR_PIN")}</TextButton>
       </div>
     </Screen>
   );

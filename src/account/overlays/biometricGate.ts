@@ -1,20 +1,26 @@
 /** The phone's own check of its owner, in front of the PIN lock. */
 
 import { currentUserNumber } from "@/core/account";
-import { isAppLocked, setCoverShown } from "@/core/appLock";
+import { alertService } from "@/core/alerts";
+import { isAppLocked, isConcealing, setCoverShown, subscribeToLock } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { callState } from "@/core/state/calls";
+import { translateText } from "@/core/texts";
+import { device } from "@/device";
 import { checkFaceIDPermission } from "@/services/device/biometricPrompts";
 import { resumeAfterUnlock } from "@/services/security/afterUnlock";
 import {
   getBiometricSupportData,
   getDeviceBiometricSettingFromPreferences,
 } from "@/services/security/biometrics";
+import { demandPin } from "@/services/security/lock";
 
 let isPromptOwed = false;
+/** The PIN is being asked for in place of a passkey that may be gone from the phone. */
+let isPasskeyInDoubt = false;
 
 function isWanted(): boolean {
   const { isTakingPermissions, isBrowsingGallery } = globalState;
@@ -37,9 +43,36 @@ export async function onTouchIdPress(): Promise<void> {
   const { status } = await checkFaceIDPermission(touchIdData.isNotEnrolled);
   isPromptOwed = false;
   if (status !== "ok" || !globalState.showedFaceID) return;
+  isPasskeyInDoubt = false;
   setCoverShown("showedFaceID", false);
   // Within the skip window no PIN follows that would finish the unlock.
   if (!isAppLocked()) resumeAfterUnlock();
+}
+
+/** The way in, and to a new passkey, when the phone doesn't recognise its owner any more. */
+export function proveByPin(): void {
+  isPasskeyInDoubt = true;
+  demandPin();
+  if (globalState.showedPinModal) setCoverShown("showedFaceID", false);
+}
+
+async function offerNewPasskey(): Promise<void> {
+  const isWanted = await alertService.ask({
+    title: translateText("NEW_PASSKEY"),
+    message: translateText("NEW_PASSKEY_TEXT"),
+    confirmText: translateText("SET_UP_AGAIN"),
+    cancelText: translateText("NOT_NOW"),
+  });
+  if (!isWanted) return;
+  await device.biometrics.forgetBiometric();
+  await checkFaceIDPermission();
+}
+
+/** Only the real PIN proves the owner. */
+function renewPasskeyIfProven(): void {
+  if (!isPasskeyInDoubt || isAppLocked() || isConcealing()) return;
+  isPasskeyInDoubt = false;
+  if (currentUserNumber()) inBackground("Renewing the passkey", offerNewPasskey());
 }
 
 function promptIfOwed(): void {
@@ -59,6 +92,7 @@ export function listenForBiometricGate(): void {
     coverIfWanted();
     promptIfOwed();
   });
+  subscribeToLock(renewPasskeyIfProven);
   subscribeTo(EListners.appStateListner, (state) =>
     state === "active" ? promptIfOwed() : coverIfWanted(),
   );

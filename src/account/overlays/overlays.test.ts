@@ -1,6 +1,6 @@
 import { eventually } from "@testing/chatting";
 import { openServer } from "@testing/messenger";
-import { enter, load, openGuardedWith, PIN } from "@testing/security";
+import { DECOY_PIN, enter, load, openGuardedWith, PIN, switchOnDecoyPin } from "@testing/security";
 import { expect, test, vi } from "vitest";
 import { passwordDigest } from "@/wire/digest";
 
@@ -71,4 +71,27 @@ test("the biometric gate covers at once, asks once for each return, and stays wh
 
   await ada.onTouchIdPress();
   expect([ada.isAppLocked(), prompt.mock.calls.length]).toEqual([false, 3]);
+});
+
+test("in place of the gate the PIN is asked for, skip window or not, and only the real one proves the owner", async () => {
+  const { ada, start } = await guarded();
+  vi.spyOn(ada.device.biometrics, "isSupported").mockResolvedValue({ available: true });
+  vi.spyOn(ada.device.biometrics, "authenticateBiometric").mockResolvedValue({ status: "error" });
+  await switchOnDecoyPin(ada);
+  await enter(ada, PIN, true);
+  ada.prefService.setSetting("isBiometricEnabledForUnlock", true);
+
+  for (const [pin, isOffered] of [
+    [DECOY_PIN, false],
+    [PIN, true],
+  ] as const) {
+    start();
+    ada.proveByPin();
+    expect([ada.globalState.showedFaceID, ada.isAppLocked()]).toEqual([false, true]);
+    await ada.unlockIfWaived();
+    expect(ada.isAppLocked()).toBe(true);
+    await ada.handlePinCallback(pin, true);
+    expect(ada.isAppLocked()).toBe(false);
+    expect(ada.alerts().join().includes("passkey")).toBe(isOffered);
+  }
 });

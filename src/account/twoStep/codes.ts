@@ -15,7 +15,7 @@ import { connectLoginSocket } from "@/services/session/connect";
 import { tolerate } from "@/services/session/tolerate";
 import { createHash } from "@/wire/digest";
 import type { ApiReply } from "@/wire/records/account";
-import { finishLogin, resolveSyncRoute } from "../login/flow/finishLogin";
+import { finishLogin, resolveSyncRoute, stopsForRestore } from "../login/flow/finishLogin";
 
 export type Answer =
   | { kind: "ok" }
@@ -48,6 +48,7 @@ async function enterAccount(isPinDue: boolean): Promise<void> {
   const save = () => tolerate("Saving the second step", corvelService.set(passed));
   await changeAndTellFriends(save, "loginQuon");
   if (isPinDue) emitLocalEvent(EListners.openSecurityPin);
+  if (await stopsForRestore("login")) return;
   inBackground("Catching up on the sign-in", connectLoginSocket({ userNumber }));
   await finishLogin(resolveSyncRoute(true));
 }

@@ -20,7 +20,12 @@ import { signoutProcess } from "@/services/session/signOut";
 import { tolerate } from "@/services/session/tolerate";
 import { createHash } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
-import { endAccountSwitch, finishLogin, isSecondStepDue } from "../login/flow/finishLogin";
+import {
+  endAccountSwitch,
+  finishLogin,
+  isSecondStepDue,
+  stopsForRestore,
+} from "../login/flow/finishLogin";
 import { serverLockoutText, signInFailureText } from "../login/flow/refusals";
 import { deleteAccount, finishAskedDeletion } from "./deleteAccount";
 
@@ -63,6 +68,7 @@ async function enterAccount(account: string, entry: string, isReversed: boolean)
   }
 
   setPinOwed(false);
+  if (target === Screens.messages && (await stopsForRestore("switch"))) return;
   inBackground("Connecting", connectSwitchSocket({ userNumber: account }));
   await finishLogin(target);
 }

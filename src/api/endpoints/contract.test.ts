@@ -284,16 +284,16 @@ test("devices, backup and reports", async () => {
   await api.removeSecondaryDevice({ Key: "the-linked-tablet" });
 
   const writer = { DeviceName: "Phone", DeviceUdid: udid };
-  const choices = { IncludeMedia: true, Network: "wifiCellular", Schedule: "weekly" } as const;
+  const choices = { IncludeMedia: true, Network: "WIFI_CELLULAR", Schedule: 2 } as const;
   expect(await ok(api.ybGetSettings())).toBeNull();
-  expect(await api.ybGetBucketSession()).toMatchObject(refusedWith("storage_unavailable"));
+  expect(await ok(api.ybGetBucketSession())).toMatchObject({ directoryName: ada.userNumber });
   await ok(
     api.ybAddRecovery({ ...writer, ...choices, CloudPassword: "b25l", RecoveryPhrase: "dHdv" }),
   );
   await ok(api.ybUpdateRecovery({ CloudPassword: "bmV3" }));
   await ok(api.ybSaveSettings({ ...writer, IsEnabled: true }));
   await ok(api.ybReportSuccess(writer));
-  expect(await ok(api.ybGetSettings())).toMatchObject({ network: "wifiCellular" });
+  expect(await ok(api.ybGetSettings())).toMatchObject({ network: "WIFI_CELLULAR" });
   expect(await ok(api.ybGetRecovery())).toEqual({ cloudPassword: "bmV3", recoveryPhrase: "dHdv" });
   await ok(api.ybResetRecovery());
   expect(await ok(api.ybGetStatus())).toMatchObject({ hasRecovery: false });

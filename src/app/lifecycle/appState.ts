@@ -21,6 +21,7 @@ import { planBackground } from "./backgroundRules";
 
 /** The biometric prompt hides and shows the app itself, which is no return to act on. */
 const BIOMETRIC_SETTLE_MS = 500;
+const BACKUP_DELAY_MS = 5000;
 
 let delayedActivation: ReturnType<typeof setTimeout> | undefined;
 /** The app was left without locking, for a call or within the skip window. */
@@ -32,8 +33,12 @@ export function connect(): void {
   socketEmitter({ type: "initSocket", payload: { initSocket: true, checkForConnection: true } });
 }
 
+/** Once the app has had time to open: the engine's code and its work would be in the way. */
 export function catchUpBackup(trigger: "app-start" | "app-active"): void {
-  backupEngine.tell("Catching up with the backup", (backup) => backup.catchUp(trigger));
+  setTimeout(() => {
+    if (!hasUser()) return;
+    backupEngine.tell("Catching up with the backup", (backup) => backup.catchUp(trigger));
+  }, BACKUP_DELAY_MS);
 }
 
 export async function takeWaitingMessages(): Promise<void> {

@@ -2,7 +2,6 @@ import { mayShowChats } from "@/core/appLock";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
 import { globalState } from "@/core/globalState";
-import { resolveInside } from "@/core/media/mediaPaths";
 import { device } from "@/device";
 import { signInFor } from "@/services/links/companion";
 import { receiveHandedIn } from "@/services/links/handedIn";
@@ -13,20 +12,11 @@ import { parseJson } from "@/wire/json";
 
 const RESTORE_MARKER = "restoreBackup=";
 
-/** Anybody can write such a link, so it may only name a folder that the companion app fills. */
-function restoreFolderIn(link: string): string | undefined {
+function restoreFolderIn(link: string): string {
   const encoded = link.slice(link.indexOf(RESTORE_MARKER) + RESTORE_MARKER.length);
   const text = new URLSearchParams(`folder=${encoded.replaceAll("+", "%2B")}`).get("folder") ?? "";
   const folder = text.startsWith('"') ? parseJson(text) : text;
-  if (typeof folder !== "string") return undefined;
-  return resolveInside(globalState.vemmoDirectoryAndroid.replace(/\/$/, ""), folder) || undefined;
-}
-
-async function restoreIfAwaited(link: string): Promise<void> {
-  const folder = restoreFolderIn(link);
-  const backup = await backupEngine.ask((engine) => engine);
-  if (folder && backup?.isAwaitingVemmoRestore()) await backup.restoreFromVemmoFolder(folder);
-  else writeLogToFile("Dropped a restore link that nobody asked for");
+  return typeof folder === "string" ? folder : "";
 }
 
 /** Under a lock, or with nobody signed in, it waits for the unlock or the home screen. */
@@ -39,7 +29,10 @@ async function followIfOpen(): Promise<void> {
 export async function handleOpenedLink(address: string): Promise<void> {
   const link = linkCarriedBy(address);
   if (!link) return writeLogToFile("Dropped an address that carries no link");
-  if (link.includes(RESTORE_MARKER)) return restoreIfAwaited(link);
+  if (link.includes(RESTORE_MARKER)) {
+    await backupEngine.ask((backup) => backup.offerRestoreFrom(restoreFolderIn(link)));
+    return;
+  }
 
   const kind = kindOfLink(link);
   if (kind === "business" && mayShowChats()) return handleBizLink(link);

@@ -35,7 +35,10 @@ export const routes: RouteTable = {
     concealing: "shown",
     view: lazyView(() => import("@/account/verifyPin/VerifyPin"), "VerifyPin"),
   },
-  quickGuide: { concealing: "refused", view: notAvailable },
+  quickGuide: {
+    concealing: "shown",
+    view: lazyView(() => import("@/settings/help/QuickGuide"), "QuickGuide"),
+  },
   permission: {
     concealing: "shown",
     view: lazyView(() => import("@/account/permissions/Permission"), "Permission"),
@@ -79,9 +82,18 @@ export const routes: RouteTable = {
     concealing: "shown",
     view: lazyView(() => import("@/account/recovery/password/VerifyPassword"), "VerifyPassword"),
   },
-  YarvoOnboard: { concealing: "refused", view: notAvailable },
-  MissionStatement: { concealing: "refused", view: notAvailable },
-  HomeScreenOnboarding: { concealing: "refused", view: notAvailable },
+  YarvoOnboard: {
+    concealing: "shown",
+    view: lazyView(() => import("@/account/landing/LandingScreenSlider"), "LandingScreenSlider"),
+  },
+  MissionStatement: {
+    concealing: "shown",
+    view: lazyView(() => import("@/settings/help/MissionStatement"), "MissionStatement"),
+  },
+  HomeScreenOnboarding: {
+    concealing: "emptied",
+    view: lazyView(() => import("@/contacts/invite/HomeScreenOnboarding"), "HomeScreenOnboarding"),
+  },
 
   // Chats
   chat: { concealing: "refused", view: lazyView(() => import("@/ui/chat/pair/Chat"), "Chat") },
@@ -259,9 +271,15 @@ export const routes: RouteTable = {
     concealing: "refused",
     view: lazyView(() => import("@/settings/screenshots/BlockOnScreenShot"), "BlockOnScreenShot"),
   },
-  NotificationSettingPage: { concealing: "refused", view: notAvailable },
-  IncomingCallRingtone: {
+  NotificationSettingPage: {
     concealing: "refused",
+    view: lazyView(
+      () => import("@/settings/notifications/NotificationSounds"),
+      "NotificationSettingPage",
+    ),
+  },
+  IncomingCallRingtone: {
+    concealing: "emptied",
     view: lazyView(
       () => import("@/calls/screens/sound/IncomingCallRingtone"),
       "IncomingCallRingtone",
@@ -275,7 +293,10 @@ export const routes: RouteTable = {
     concealing: "shown",
     view: lazyView(() => import("@/settings/help/TutorialsScreen"), "TutorialsScreen"),
   },
-  TutorialVideos: { concealing: "refused", view: notAvailable },
+  TutorialVideos: {
+    concealing: "shown",
+    view: lazyView(() => import("@/settings/help/TutorialVideos"), "TutorialVideos"),
+  },
 
   // Privacy and security
   editProfile: {
@@ -309,7 +330,7 @@ export const routes: RouteTable = {
     concealing: "shown",
     view: lazyView(() => import("@/settings/theme/ThemeModal"), "ThemeModal"),
   },
-  changeLanguage: { concealing: "refused", view: notAvailable },
+  changeLanguage: { concealing: "shown", view: notAvailable },
   userAgreementModalParentNavigator: {
     concealing: "shown",
     view: lazyView(
@@ -321,7 +342,10 @@ export const routes: RouteTable = {
     concealing: "refused",
     view: lazyView(() => import("@/settings/protection/ReversePin"), "ReversePin"),
   },
-  notifications: { concealing: "refused", view: notAvailable },
+  notifications: {
+    concealing: "emptied",
+    view: lazyView(() => import("@/settings/notifications/Notifications"), "Notifications"),
+  },
   TouchIDSetting: {
     concealing: "shown",
     view: lazyView(() => import("@/settings/protection/TouchIDSetting"), "TouchIDSetting"),
@@ -340,9 +364,15 @@ export const routes: RouteTable = {
     concealing: "emptied",
     view: lazyView(() => import("@/settings/protection/DecoyPin"), "DecoyPin"),
   },
-  NotificationSetting: { concealing: "refused", view: notAvailable },
+  NotificationSetting: {
+    concealing: "emptied",
+    view: lazyView(
+      () => import("@/settings/notifications/NotificationSetting"),
+      "NotificationSetting",
+    ),
+  },
   DebugLogs: {
-    concealing: "refused",
+    concealing: "emptied",
     view: lazyView(() => import("@/settings/diagnostics/DebugLogs"), "DebugLogs"),
   },
   newFeatures: {
@@ -391,14 +421,48 @@ export const routes: RouteTable = {
   },
 
   // Backup
-  BackupSettingsScreen: { concealing: "refused", view: notAvailable },
-  GetStartedBackupScreen: { concealing: "refused", view: notAvailable },
-  RestoreBackupScreen: { concealing: "refused", view: notAvailable },
-  CreateBackupPhraseScreen: { concealing: "refused", view: notAvailable },
-  VerifyBackupPhraseScreen: { concealing: "refused", view: notAvailable },
-  RecoverBackupKeyScreen: { concealing: "refused", view: notAvailable },
-  BackupDB: { concealing: "refused", view: notAvailable },
-  CustomPromptForBackupAccount: { concealing: "refused", view: notAvailable },
+  BackupSettingsScreen: {
+    concealing: "refused",
+    view: lazyView(() => import("@/backup/screens/settings/BackupSettings"), "BackupSettings"),
+  },
+  GetStartedBackupScreen: {
+    concealing: "refused",
+    view: lazyView(() => import("@/backup/screens/settings/GetStartedBackup"), "GetStartedBackup"),
+  },
+  RestoreBackupScreen: {
+    concealing: "refused",
+    view: lazyView(() => import("@/backup/screens/restore/RestoreBackup"), "RestoreBackup"),
+    noSwipe: true,
+  },
+  CreateBackupPhraseScreen: {
+    concealing: "refused",
+    view: lazyView(
+      () => import("@/backup/screens/phrase/CreateBackupPhrase"),
+      "CreateBackupPhrase",
+    ),
+  },
+  VerifyBackupPhraseScreen: {
+    concealing: "refused",
+    view: lazyView(
+      () => import("@/backup/screens/phrase/VerifyBackupPhrase"),
+      "VerifyBackupPhrase",
+    ),
+  },
+  RecoverBackupKeyScreen: {
+    concealing: "refused",
+    view: lazyView(() => import("@/backup/screens/phrase/RecoverBackupKey"), "RecoverBackupKey"),
+  },
+  BackupDB: {
+    concealing: "refused",
+    view: lazyView(() => import("@/backup/screens/olderBackup/BackupDB"), "BackupDB"),
+  },
+  CustomPromptForBackupAccount: {
+    concealing: "refused",
+    view: lazyView(
+      () => import("@/backup/screens/olderBackup/CustomPromptForBackupAccount"),
+      "EmptyPrompt",
+    ),
+  },
 
   // Linked devices
   ScanForLinkDevice: {

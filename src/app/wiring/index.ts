@@ -1,3 +1,4 @@
+import { wireBackup } from "./backup";
 import { wireCalls } from "./calls";
 import { wireControl } from "./control";
 import { wireDatabase } from "./database";
@@ -15,6 +16,7 @@ export function wireRooms(): void {
   wireGroups();
   wireControl();
   wireCalls();
+  wireBackup();
   wireSecurity();
   wireTransport();
 }

@@ -7,8 +7,10 @@ interface ContactChoiceProps {
   user: FriendProfile;
   isSelected: boolean;
   subtitle?: string | undefined;
+  /** He can't be chosen, so there is no mark either. */
   disabled?: boolean;
   onClick(): void;
+  "data-testid"?: string;
 }
 
 /** A contact who can be chosen, and whether he is. */
@@ -17,8 +19,8 @@ export function ContactChoice({ user, isSelected, ...row }: ContactChoiceProps) 
     <ListRow
       {...row}
       leading={<FirstCharComponent user={user} />}
-      title={user.userName}
-      time={<AnimatedRadioButton isSelected={isSelected} />}
+      title={user.userName || user.userAlias}
+      time={!row.disabled && <AnimatedRadioButton isSelected={isSelected} />}
       aria-pressed={isSelected}
     />
   );

@@ -1,10 +1,8 @@
 import { type TextKey, translateText } from "@/core/texts";
-import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
-import { AnimatedRadioButton } from "@/ui/kit/fields/AnimatedRadioButton";
-import { ListRow } from "@/ui/kit/rows/ListRow";
 import { formatNumber } from "@/wire/numbers";
 import type { ChatDetails } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
+import { ContactChoice } from "./ContactChoice";
 import { type Refusal, refusalToJoin } from "./invitable";
 
 const REASONS: Record<Refusal, TextKey> = {
@@ -28,12 +26,10 @@ export function CreateGroupComponent({ user, isChosen, group, onToggle }: RowPro
   // Despite its name, `hideQuon` is true while the number may be shown.
   const number = user.hideQuon ? formatNumber(user.userNumber) : "";
   return (
-    <ListRow
-      leading={<FirstCharComponent user={user} />}
-      title={user.userName || user.userAlias}
+    <ContactChoice
+      user={user}
+      isSelected={isChosen}
       subtitle={refusal ? translateText(REASONS[refusal]) : number}
-      time={!refusal && <AnimatedRadioButton isSelected={isChosen} />}
-      aria-pressed={isChosen}
       disabled={refusal !== null}
       onClick={() => onToggle(user)}
       data-testid={`createGroup_${user.userNumber}`}

@@ -5,12 +5,13 @@ import { translateText } from "@/core/texts";
 import { getAndFormatSharedKeyByNumber } from "@/messaging/keys/verification";
 import { cryptoService } from "@/transport";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
-import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
+import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { formatNumber } from "@/wire/numbers";
+import { CodePage } from "./card/CodePage";
 import { drawCode } from "./card/drawCode";
 import styles from "./encryption.module.css";
 import type { Verdict } from "./QRCamera";
@@ -77,7 +78,7 @@ export function EncryptionDetailPage({
   return (
     <Screen>
       <SettingHeaderComponent title={translateText("ENCRYPTION_PAGE")} onBack={leave} />
-      <ScrollArea className={styles.page}>
+      <CodePage>
         <div className={styles.disc} role="status" data-verdict={verdict}>
           {shown && (
             <>
@@ -97,12 +98,17 @@ export function EncryptionDetailPage({
               ))}
             </ol>
             <p>{translateText("FRIEND_ENCRYPTION_DESCRIPTION", formatNumber(otherUserNumber))}</p>
-            <AppButton iconName="Scan-01" disabled={Boolean(verdict)} onClick={scan}>
+            <AppButton
+              iconName="Scan-01"
+              disabled={Boolean(verdict)}
+              className={styles.scan}
+              onClick={scan}
+            >
               {translateText("SCAN")}
             </AppButton>
           </>
         )}
-      </ScrollArea>
+      </CodePage>
     </Screen>
   );
 }

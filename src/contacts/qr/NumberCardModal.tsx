@@ -4,11 +4,11 @@ import { translateText } from "@/core/texts";
 import { textWithOwnCode } from "@/services/links/sharing";
 import { initialOf, smallPictureOf } from "@/ui/kit/avatar/avatarRules";
 import { useImageSource } from "@/ui/kit/avatar/useImageSource";
-import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
+import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { formatNumber } from "@/wire/numbers";
+import { CodePage } from "./card/CodePage";
 import { PassOnButtons, QrCard, useCardPicture } from "./card/QrCard";
-import styles from "./qr.module.css";
 import { useOwnLink } from "./useOwnLink";
 
 declare module "@/core/modals" {
@@ -39,7 +39,7 @@ export function NumberCardModal() {
         leftText={translateText("BACK")}
         onBack={() => emitModalData("numberCardModal", false)}
       />
-      <ScrollArea className={styles.page}>
+      <CodePage>
         <QrCard
           picture={picture}
           label={translateText("QR_CODE_OF", name, quon)}
@@ -50,7 +50,7 @@ export function NumberCardModal() {
           fileName={`Yarvo_card_${user.userNumber}`}
           text={textWithOwnCode(link)}
         />
-      </ScrollArea>
+      </CodePage>
     </Screen>
   );
 }

@@ -8,12 +8,13 @@ import { attempt } from "@/ui/home/actions/attempt";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
-import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
+import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { formatNumber } from "@/wire/numbers";
 import { openQrCamera } from "../add/ways";
+import { CodePage } from "./card/CodePage";
 import { PassOnButtons, QrCard, useCardPicture } from "./card/QrCard";
 import { resetLink, resetTimeOf } from "./ownLink";
 import styles from "./qr.module.css";
@@ -88,7 +89,7 @@ export function QrCode({ params }: ScreenProps<"QrCode">) {
           />
         )}
       </SettingHeaderComponent>
-      <ScrollArea className={styles.page}>
+      <CodePage>
         <QrCard
           picture={picture}
           label={translateText("QR_CODE_OF", name, quon)}
@@ -109,7 +110,7 @@ export function QrCode({ params }: ScreenProps<"QrCode">) {
           )}
         </PassOnButtons>
         {link && <ResetButton resetTime={resetTimeOf(user)} />}
-      </ScrollArea>
+      </CodePage>
     </Screen>
   );
 }

@@ -113,7 +113,7 @@ test("backup fields are read in any spelling and never leave with the profile", 
     yb_includeMedia: true,
     yb_isEnabled: false,
     yb_network: "wifiCellular",
-    yb_schedule: "daily",
+    yb_schedule: 1,
   });
   expect(stripYarvoBackupFields(row)).toEqual({ userName: "Ada" });
   expect(row).not.toHaveProperty("yb_includemedia");

@@ -5,15 +5,23 @@ import { createEngineSlot } from "./slot";
 export interface BackupEngine {
   /** Takes up an unfinished restore or change of destination, and backs up if that is due. */
   catchUp(trigger: "app-start" | "app-active"): Promise<void>;
-  /** The change journal. It is told of every statement that succeeded. */
-  savePendingChange(mode: string, sql: string, params: readonly SqlParam[]): Promise<void>;
+  /** The change journal. It is told of each statement that a restored message would lack. */
+  savePendingChange(sql: string, params: readonly SqlParam[]): Promise<void>;
   uploadPendingChangesNow(account: string, reason: string): Promise<unknown>;
   /** Stops the upload of an account's media. */
   stopBackupMediaQueue(account: string): Promise<void>;
+  /** Destroys an account's backup, now or as soon as the server can be reached. */
+  purgeBackupForAccount(
+    account: string,
+    reason: string,
+    options: { keepSettings: boolean },
+  ): Promise<unknown>;
   /** The backup's keys are derived from the PIN. */
   onPinChanged(): void;
-  isAwaitingVemmoRestore(): boolean;
-  restoreFromVemmoFolder(folder: string): Promise<unknown>;
+  /** Asked at the end of a sign-in: whether the person has to decide about a stored backup first. */
+  stopsForRestore(): Promise<boolean>;
+  /** For a link that names the folder of a backup. The person is asked first. */
+  offerRestoreFrom(folder: string): Promise<void>;
 }
 
 export const backupEngine = createEngineSlot<BackupEngine>("backup");

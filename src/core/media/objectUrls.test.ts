@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { device } from "@/device";
 import { deleteLocalFilesWithoutAddingGarbage } from "./mediaFiles";
 import { stillPathOf } from "./mediaPaths";
-import { holdMediaUrl } from "./objectUrls";
+import { holdMediaUrl, lookAgain, mediaUrlOf } from "./objectUrls";
 
 const blobAt = (url = "") => resolveObjectURL(url);
 
@@ -48,4 +48,14 @@ test("a deleted video takes its still along, and the URLs of both", async () => 
   await deleteLocalFilesWithoutAddingGarbage("Yarvo/2.mp4");
   expect(await Promise.all(files.map(device.files.exists))).toEqual([false, false]);
   expect(holds.map(({ url }) => blobAt(url))).toEqual([undefined, undefined]);
+});
+
+test("whoever shows a file as missing draws it once it has come", async () => {
+  const source = mediaUrlOf("Yarvo/late.jpg");
+  const stop = source.subscribe(() => {});
+  await expect.poll(() => source.get().status).toBe("missing");
+  await device.files.write("/documents/Yarvo/late.jpg", "picture");
+  lookAgain("/documents/Yarvo/late.jpg");
+  await expect.poll(() => source.get().status).toBe("ready");
+  stop();
 });

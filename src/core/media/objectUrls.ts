@@ -51,15 +51,26 @@ async function readInert(file: string): Promise<Blob | undefined> {
   }
 }
 
-function open(file: string): Held {
-  const entry = { holders: 0, state: createStore<MediaUrl>(LOADING) };
-  held.set(file, entry);
+function read(file: string, entry: Held): void {
+  // Whoever shows it as missing goes on doing so, or what is drawn in its place could start this anew.
+  if (entry.holders === 0) entry.state.set(LOADING);
   void readInert(file).then((content) => {
-    if (held.get(file) !== entry) return;
-    if (content) entry.state.set({ status: "ready", url: URL.createObjectURL(content) });
-    else revokeMediaUrl(file);
+    if (held.get(file) !== entry || entry.state.get().url) return;
+    entry.state.set(content ? { status: "ready", url: URL.createObjectURL(content) } : MISSING);
   });
+}
+
+function open(file: string): Held {
+  const entry = held.get(file) ?? { holders: 0, state: createStore<MediaUrl>(MISSING) };
+  held.set(file, entry);
+  lookAgain(file);
   return entry;
+}
+
+/** For a file that may have come after all: whoever shows it as missing then draws it. */
+export function lookAgain(file: string): void {
+  const entry = held.get(file);
+  if (entry?.state.get() === MISSING) read(file, entry);
 }
 
 /** For a file that has gone: whoever shows it learns that it is missing. */
@@ -79,7 +90,7 @@ export function mediaUrlOf(path: string | undefined): Readable<MediaUrl> {
   return {
     get: () => (own ?? held.get(file))?.state.get() ?? LOADING,
     subscribe(listener) {
-      const entry = held.get(file) ?? open(file);
+      const entry = open(file);
       own = entry;
       entry.holders += 1;
       const unsubscribe = entry.state.subscribe(listener);

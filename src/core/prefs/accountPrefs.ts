@@ -14,6 +14,8 @@ export const accountPrefs = {
   /** The window in which the PIN is not asked for. */
   pinDisabled: ofAccount("pinDisabled_{account}", plain(record)),
   enableDebugLogs: ofAccount("{account}_enableDebugLogs", plain(flag())),
+  /** The `soundID` of the message tone. */
+  ANDROID_NOTIFICATION_SOUND: ofAccount("ANDROID_NOTIFICATION_SOUND_{account}", plain(text())),
   ownCallSound: ofAccount("{account}_CALL_SOUND", plain(text())),
 
   // The looks of all chats that have none of their own

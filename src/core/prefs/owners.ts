@@ -1,10 +1,14 @@
 /** Whose a stored key is, by the declarations. For whatever removes or lists many at once. */
 import { device } from "@/device";
 import { prefs, secrets } from ".";
+import { backupPrefs, backupSecrets } from "./backupPrefs";
 import { type Declaration, type Owner, PLACEHOLDER } from "./declare";
 
-export type PrefName = keyof typeof prefs;
-export type SecretName = keyof typeof secrets;
+const allPrefs = { ...prefs, ...backupPrefs };
+const allSecrets = { ...secrets, ...backupSecrets };
+
+export type PrefName = keyof typeof allPrefs;
+export type SecretName = keyof typeof allSecrets;
 
 export interface Claim<Name> {
   key: string;
@@ -56,12 +60,12 @@ function keysOf<Name extends string>(
 }
 
 export const storedPrefs = {
-  ...keysOf(prefs, () => device.settings.getMultipleSettings([])),
+  ...keysOf(allPrefs, () => device.settings.getMultipleSettings([])),
   remove: (keys: readonly string[]): void => device.settings.removeSettings(keys),
 };
 
 export const storedSecrets = {
-  ...keysOf(secrets, () => device.credentials.getMultipleInternetCredentials()),
+  ...keysOf(allSecrets, () => device.credentials.getMultipleInternetCredentials()),
   async remove(keys: readonly string[]): Promise<void> {
     for (const key of keys) await device.credentials.deleteInternetCredentialsForServer(key);
   },
@@ -77,6 +81,8 @@ export async function removeAllOfAccount(account: string): Promise<void> {
 
 /** A group's keys stay: an emptied group is still read and written. */
 export function removePrefsOfChat(chatId: string, account: string): void {
+  const { [chatId]: tapped, ...otherTaps } = prefs.clickedNotificationData.get();
+  if (tapped) prefs.clickedNotificationData.set(otherTaps);
   for (const declared of Object.values(prefs)) {
     if (isOfChat(declared)) declared.of(chatId, account).remove();
   }

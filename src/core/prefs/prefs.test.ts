@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from "vitest";
 import { device, installDevice } from "@/device";
 import { createMemoryDevice } from "@/device/memory";
 import { prefs, secrets } from ".";
+import { backupPrefs, backupSecrets } from "./backupPrefs";
 import type { Declaration } from "./declare";
 import { removeAllOfAccount, removePrefsOfChat, storedPrefs, storedSecrets } from "./owners";
 
@@ -32,8 +33,8 @@ function keyOf({ key }: Declaration, account: string, friend: string): string {
 }
 
 test.each([
-  ["preference", prefs, storedPrefs],
-  ["secret", secrets, storedSecrets],
+  ["preference", { ...prefs, ...backupPrefs }, storedPrefs],
+  ["secret", { ...secrets, ...backupSecrets }, storedSecrets],
 ] as const)("no %s is taken for another", (_, table, stored) => {
   for (const [name, declared] of Object.entries<Declaration>(table)) {
     expect(declared.key).toMatch(/^[\w{}]+$/);
@@ -47,10 +48,10 @@ async function storeEverything(): Promise<void> {
     [ADA, BEN],
     [BEN, ADA],
   ] as const) {
-    for (const declared of Object.values(prefs)) {
+    for (const declared of Object.values({ ...prefs, ...backupPrefs })) {
       device.settings.setSetting(keyOf(declared, account, friend), "x");
     }
-    for (const declared of Object.values(secrets)) {
+    for (const declared of Object.values({ ...secrets, ...backupSecrets })) {
       await device.credentials.setInternetCredentialsForServer(
         keyOf(declared, account, friend),
         "x",

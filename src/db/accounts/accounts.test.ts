@@ -53,7 +53,7 @@ test("defaults fill only what is missing, and two quick saves leave one row", as
     hideDS: true,
     hideQuon: true,
     pinLength: 4,
-    yb_schedule: "daily",
+    yb_schedule: 1,
   });
   expect(await dbService.addUser({ userName: "Nobody" })).toBeNull();
 });

@@ -62,6 +62,12 @@ export function valuesForUpdate(record: Corvel): Values<"user"> {
   };
 }
 
+/** The column holds text. */
+function scheduleOf(stored: string | null): EYarvoBackupSchedule | null {
+  const code = Number(stored);
+  return isMemberOf(EYarvoBackupSchedule, code) ? code : null;
+}
+
 /** The whole record: the row with its secrets filled in. */
 export function userFrom(row: Row<"user">): Corvel {
   const { yb_network, yb_schedule, digitPin: _empty, ...columns } = row;
@@ -74,7 +80,7 @@ export function userFrom(row: Row<"user">): Corvel {
     hideDS: row.hideDS === 1,
     hideQuon: row.hideQuon === 1,
     yb_network: isMemberOf(EYarvoBackupNetwork, yb_network) ? yb_network : null,
-    yb_schedule: isMemberOf(EYarvoBackupSchedule, yb_schedule) ? yb_schedule : null,
+    yb_schedule: scheduleOf(yb_schedule),
   };
   normaliseYarvoBackupFields(user);
   return user;

@@ -48,8 +48,9 @@ test("the change journal hears of successes only, and its failure harms nobody",
   standIn(backupEngine, { savePendingChange });
   onTestFinished(() => standIn(backupEngine, { savePendingChange: async () => {} }));
   await write("DELETE FROM messages WHERE isMessageFor = ?", [ME]);
+  await write("DELETE FROM reactions WHERE reactionFor = ?", [ME]);
   await expect(write("DELETE FROM nowhere")).rejects.toThrow();
   expect(savePendingChange.mock.calls).toEqual([
-    ["WRITE", "DELETE FROM messages WHERE isMessageFor = ?", [ME]],
+    ["DELETE FROM messages WHERE isMessageFor = ?", [ME]],
   ]);
 });

@@ -5,6 +5,7 @@ import type { Row, TableName } from "../schema/catalogue";
 import { addMissingColumns, isRepairable } from "../schema/repair";
 import { type Commit, gather, openCommit } from "./commit";
 import { getDB } from "./connection";
+import { shouldSaveThisChange } from "./journalRules";
 import {
   deleteStatement,
   type InsertOptions,
@@ -37,9 +38,8 @@ function enqueueQuery<T>(
 }
 
 function journal(mode: StatementMode, sql: string, params: Params): void {
-  backupEngine.tell("Journalling a change", (backup) =>
-    backup.savePendingChange(mode, sql, params),
-  );
+  if (shouldSaveThisChange(mode, sql) !== "saved") return;
+  backupEngine.tell("Journalling a change", (backup) => backup.savePendingChange(sql, params));
 }
 
 async function runTogether(statements: readonly SqlStatement[]): Promise<SqlResult[]> {

@@ -20,11 +20,16 @@ async function createDbTables(connection: DatabaseConnection): Promise<void> {
   await connection.transaction(tableNames.map(createTable));
 }
 
-/** Runs at every open and trusts no flag, so a start that was killed midway is simply finished. */
-export async function installSchema(connection: DatabaseConnection): Promise<void> {
+/** Enough to read a database that was written by any release. */
+export async function installTables(connection: DatabaseConnection): Promise<void> {
   await createDbTables(connection);
   await addMissingColumns(connection);
   await checkUpgradedVersion(connection);
+}
+
+/** Runs at every open and trusts no flag, so a start that was killed midway is simply finished. */
+export async function installSchema(connection: DatabaseConnection): Promise<void> {
+  await installTables(connection);
   // Last, so that a migration can first remove the rows that a new unique index would refuse.
   await connection.transaction(tableNames.flatMap(createIndexes));
 }

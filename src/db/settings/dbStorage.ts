@@ -39,11 +39,8 @@ async function setCurrentUserNumber(userNumber: string): Promise<void> {
 /** In force at once; resolves when it is stored. */
 async function clearCurrentUserNumber(): Promise<void> {
   const userNumber = globalState.currentUser || prefs.currentUser.get();
-  if (userNumber) {
-    backupEngine.tell("Stopping the backup uploads", (backup) =>
-      backup.stopBackupMediaQueue(userNumber),
-    );
-  }
+  const stopped = userNumber && backupEngine.ifLoaded()?.stopBackupMediaQueue(userNumber);
+  if (stopped) inBackground("Stopping the backup uploads", stopped);
   publish(null);
   await deleteCurrentUser();
 }

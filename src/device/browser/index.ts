@@ -1,6 +1,9 @@
 import { createCallService } from "../callService";
 import { connectToEngine } from "../database/client";
+import { createBackupFiles } from "../shared/backupFiles";
+import { createBackupScheduler } from "../shared/backupScheduler";
 import { createCiphers } from "../shared/ciphers";
+import { noCompanion } from "../shared/companion";
 import { createFiles } from "../shared/files";
 import { createKeyValues } from "../shared/keyValues";
 import type { CallMedia, Device } from "../types";
@@ -21,7 +24,7 @@ import { createBiometrics } from "./phone/biometrics";
 import { browserDisplay } from "./phone/display";
 import { createInfo } from "./phone/info";
 import { createLinks } from "./phone/links";
-import { notifications } from "./phone/notifications";
+import { createNotifications } from "./phone/notifications";
 import { browserPermissions } from "./phone/permissions";
 import { createScreen } from "./phone/screen";
 import { createSound } from "./phone/sound";
@@ -75,6 +78,9 @@ async function assemble(): Promise<Device> {
     credentials,
     files,
     transfers: browserTransfers,
+    backupFiles: createBackupFiles(files, browserTransfers),
+    backupScheduler: createBackupScheduler(),
+    companion: noCompanion,
     database,
     lastingStorage,
     ciphers: createCiphers(),
@@ -82,7 +88,7 @@ async function assemble(): Promise<Device> {
     appState,
     network: watchNetwork(),
     vibration,
-    notifications,
+    notifications: createNotifications(),
     sound: createSound(files),
     screen: createScreen(appState, settings),
     links: createLinks(files),

@@ -1,3 +1,4 @@
+import { confine } from "../shared/files";
 import type { DatabaseConnection, DatabaseEngine, SqlResult, SqlRow, SqlStatement } from "../types";
 import {
   type EngineRequest,
@@ -21,6 +22,13 @@ export function connectToEngine(send: SendToEngine): DatabaseEngine {
     return results.map(unpackResult);
   }
 
+  async function inPieces(op: "exportPiece" | "importPiece", name: string, path: string) {
+    const file = confine(path);
+    for (let at: number | undefined = 0; at !== undefined; ) {
+      at = (await ask({ op, name, path: file, at })).next;
+    }
+  }
+
   const connectionTo = (connection: number): DatabaseConnection => ({
     async execute<Row>(statement: SqlStatement) {
       const [result] = await run({ op: "execute", connection, statement });
@@ -29,6 +37,9 @@ export function connectToEngine(send: SendToEngine): DatabaseEngine {
     },
     transaction: (statements) => run({ op: "transaction", connection, statements }),
     copyTo: async (name) => void (await ask({ op: "copyTo", connection, name })),
+    attach: async (name, schema, key) =>
+      void (await ask({ op: "attach", connection, name, schema, key })),
+    detach: async (schema) => void (await ask({ op: "detach", connection, schema })),
     close: async () => void (await ask({ op: "close", connection })),
   });
 
@@ -41,6 +52,8 @@ export function connectToEngine(send: SendToEngine): DatabaseEngine {
     size: async (name) => (await ask({ op: "size", name })).size,
     copy: async (from, to) => void (await ask({ op: "copy", from, to })),
     remove: async (name) => void (await ask({ op: "remove", name })),
+    exportTo: (name, path) => inPieces("exportPiece", name, path),
+    importFrom: (path, name) => inPieces("importPiece", name, path),
   };
 }
 

@@ -2,40 +2,58 @@ import { DatabaseOpenError, SqlError, SqlErrorCode } from "../errors";
 import type { Connection } from "./connection";
 import type { SqliteModule, Vfs } from "./module";
 import { openKeyed } from "./openKeyed";
+import { attach, exportPiece, importPiece, PASSING, type PlainFiles } from "./passing";
 import { type EngineReply, type EngineRequest, packFailure, type SendToEngine } from "./protocol";
 import { Shelf } from "./shelf";
 
 export interface EngineStorage {
   sqlite: SqliteModule;
   vfs: Vfs;
+  files: PlainFiles;
   /** Called before a request that may create files. */
   makeRoom?(): Promise<void>;
 }
 
-const CREATES_FILES: ReadonlySet<EngineRequest["op"]> = new Set(["open", "copy", "copyTo"]);
+const CREATES_FILES: ReadonlySet<EngineRequest["op"]> = new Set([
+  "open",
+  "copy",
+  "copyTo",
+  "attach",
+  "importPiece",
+]);
+
+interface OpenDatabase {
+  name: string;
+  connection: Connection;
+  /** By their schemas. */
+  attached: Map<string, string>;
+}
 
 /** Answers requests one at a time. A failure is a reply, never a rejection. */
 export function createEngineHost(storage: EngineStorage): SendToEngine {
   storage.sqlite.vfs_register(storage.vfs, true);
   const shelf = new Shelf(storage.vfs);
-  const open = new Map<number, { name: string; connection: Connection }>();
+  for (const name of PASSING) shelf.remove(name);
+  const open = new Map<number, OpenDatabase>();
   let last: Promise<unknown> = Promise.resolve();
 
-  function connectionOf(id: number): Connection {
+  function entryOf(id: number): OpenDatabase {
     const entry = open.get(id);
     if (!entry) throw new SqlError(SqlErrorCode.other, "the database is closed");
-    return entry.connection;
+    return entry;
   }
+  const connectionOf = (id: number) => entryOf(id).connection;
 
   /** The file systems don't lock, so nothing else keeps two writers off one file. */
   function closed(name: string): string {
-    if ([...open.values()].some((entry) => entry.name === name)) {
+    const inUse = [...open.values()].flatMap((entry) => [entry.name, ...entry.attached.values()]);
+    if (inUse.includes(name)) {
       throw new DatabaseOpenError("storage", `${name} is open.`);
     }
     return name;
   }
 
-  function perform(request: EngineRequest): EngineReply {
+  function perform(request: EngineRequest): EngineReply | Promise<EngineReply> {
     switch (request.op) {
       case "execute":
         return { results: [connectionOf(request.connection).execute(request.statement)] };
@@ -45,13 +63,31 @@ export function createEngineHost(storage: EngineStorage): SendToEngine {
         return { size: shelf.size(request.name) };
       case "open": {
         const connection = openKeyed(storage, shelf.fileOf(closed(request.name)), request.key);
-        open.set(request.connection, { name: request.name, connection });
+        open.set(request.connection, { name: request.name, connection, attached: new Map() });
         return {};
       }
       case "close":
         open.get(request.connection)?.connection.close();
         open.delete(request.connection);
         return {};
+      case "attach": {
+        const { connection, attached } = entryOf(request.connection);
+        attach(connection, shelf.fileOf(closed(request.name)), request.schema, request.key);
+        attached.set(request.schema, request.name);
+        return {};
+      }
+      case "detach": {
+        const { connection, attached } = entryOf(request.connection);
+        connection.execute({ sql: `DETACH DATABASE ${request.schema}` });
+        attached.delete(request.schema);
+        return {};
+      }
+      case "exportPiece":
+        closed(request.name);
+        return exportPiece(shelf, storage.files, request).then((next) => ({ next }));
+      case "importPiece":
+        closed(request.name);
+        return importPiece(shelf, storage.files, request).then((next) => ({ next }));
       case "copyTo":
         shelf.replace(closed(request.name), (file) =>
           connectionOf(request.connection).execute({ sql: "VACUUM INTO ?", params: [file] }),
@@ -69,7 +105,7 @@ export function createEngineHost(storage: EngineStorage): SendToEngine {
   async function answer(request: EngineRequest): Promise<EngineReply> {
     try {
       if (CREATES_FILES.has(request.op)) await storage.makeRoom?.();
-      return perform(request);
+      return await perform(request);
     } catch (error) {
       return { failure: packFailure(error) };
     }

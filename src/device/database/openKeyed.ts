@@ -8,15 +8,19 @@ import type { SqliteModule, Vfs } from "./module";
 const CACHE_KIB = 16 * 1024;
 const LOG_LIMIT_BYTES = 4 * 1024 * 1024;
 
+/** The engine accepts any key, and with an empty one writes plain text. */
+export function requireRawKey(key: string): void {
+  if (!/^[0-9a-f]{64}$/i.test(key)) {
+    throw new DatabaseOpenError("malformed-key", "The database key must be 64 hex digits.");
+  }
+}
+
 export function openKeyed(
   { sqlite, vfs }: { sqlite: SqliteModule; vfs: Vfs },
   file: string,
   key: string,
 ): Connection {
-  // The engine accepts any key, and with an empty one writes plain text.
-  if (!/^[0-9a-f]{64}$/i.test(key)) {
-    throw new DatabaseOpenError("malformed-key", "The database key must be 64 hex digits.");
-  }
+  requireRawKey(key);
   let connection: Connection | undefined;
   try {
     // Without this prefix nothing is encrypted.

@@ -14,10 +14,13 @@ export type EngineRequest =
   | { op: "execute"; connection: number; statement: SqlStatement }
   | { op: "transaction"; connection: number; statements: readonly SqlStatement[] }
   | { op: "copyTo"; connection: number; name: string }
+  | { op: "attach"; connection: number; name: string; schema: string; key: string }
+  | { op: "detach"; connection: number; schema: string }
   | { op: "close"; connection: number }
   | { op: "size"; name: string }
   | { op: "copy"; from: string; to: string }
-  | { op: "remove"; name: string };
+  | { op: "remove"; name: string }
+  | { op: "exportPiece" | "importPiece"; name: string; path: string; at: number };
 
 export type EngineFailure = { message: string } & (
   | { code: SqlErrorCode }
@@ -27,6 +30,8 @@ export type EngineFailure = { message: string } & (
 export interface EngineReply {
   results?: PackedResult[];
   size?: number;
+  /** Where the next piece begins; none after the last. */
+  next?: number;
   failure?: EngineFailure;
 }
 
@@ -36,6 +41,8 @@ export type SendToEngine = (request: EngineRequest) => Promise<EngineReply>;
 export function packFailure(error: unknown): EngineFailure {
   const message = error instanceof Error ? error.message : String(error);
   if (error instanceof DatabaseOpenError) return { reason: error.reason, message };
+  const isFull = error instanceof DOMException && error.name === "QuotaExceededError";
+  if (isFull) return { code: SqlErrorCode.quota, message };
   return { code: error instanceof SqlError ? error.code : SqlErrorCode.other, message };
 }
 

@@ -61,6 +61,19 @@ export class Shelf {
     });
   }
 
+  /** Fewer bytes only at the end. */
+  read(name: string, at: number, length: number): Uint8Array<ArrayBuffer> {
+    const file = this.fileOf(name);
+    if (!this.#exists(file)) throw new DatabaseOpenError("storage", `${name} does not exist.`);
+    const piece = new Uint8Array(Math.max(0, Math.min(length, this.#sizeOf(file) - at)));
+    this.#withFile(file, (id) => check(this.#vfs.jRead(id, piece, at)));
+    return piece;
+  }
+
+  write(name: string, at: number, piece: Uint8Array): void {
+    this.#withFile(this.fileOf(name), (id) => check(this.#vfs.jWrite(id, piece, at)));
+  }
+
   remove(name: string): void {
     const { current, idle, marker } = this.#placesOf(name);
     this.#clear(idle);

@@ -1,6 +1,8 @@
 /** What outlives a run of the app. */
 export interface Disk {
   isFull: boolean;
+  /** What the phone says is left. Nothing that is written lessens it. */
+  freeBytes: number;
   values: Map<string, string>;
   /** A folder has no content. */
   files: Map<string, { content?: Blob; modified: number }>;
@@ -9,6 +11,7 @@ export interface Disk {
 
 export const createDisk = (): Disk => ({
   isFull: false,
+  freeBytes: 64 * 1024 ** 3,
   values: new Map(),
   files: new Map(),
   databaseFiles: new Map(),
@@ -17,6 +20,7 @@ export const createDisk = (): Disk => ({
 /** Nothing that the old run still does can reach the copy. */
 export const copyDisk = (disk: Disk): Disk => ({
   isFull: disk.isFull,
+  freeBytes: disk.freeBytes,
   values: new Map(disk.values),
   files: new Map(disk.files),
   databaseFiles: structuredClone(disk.databaseFiles),

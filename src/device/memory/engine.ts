@@ -4,10 +4,28 @@ import { MemoryVFS } from "@journeyapps/wa-sqlite/src/examples/MemoryVFS.js";
 import { SQLITE_FULL } from "@journeyapps/wa-sqlite/src/sqlite-constants.js";
 import { createEngineHost } from "../database/host";
 import { loadSqlite } from "../database/module";
+import type { PlainFiles } from "../database/passing";
 import type { SendToEngine } from "../database/protocol";
-import type { Disk } from "./disk";
+import { type Disk, requireRoom } from "./disk";
 
 const WASM = "@journeyapps/wa-sqlite/dist/mc-wa-sqlite.wasm";
+
+function plainFilesOn(disk: Disk): PlainFiles {
+  const contentOf = (path: string) => disk.files.get(path)?.content ?? new Blob();
+  return {
+    read: async (path, at, length) =>
+      new Uint8Array(
+        await contentOf(path)
+          .slice(at, at + length)
+          .arrayBuffer(),
+      ),
+    async write(path, at, bytes) {
+      requireRoom(disk);
+      const content = new Blob([contentOf(path).slice(0, at), bytes]);
+      disk.files.set(path, { content, modified: Date.now() });
+    },
+  };
+}
 
 /** The browser's engine on files in memory. */
 export async function startMemoryEngine(disk: Disk): Promise<SendToEngine> {
@@ -17,5 +35,5 @@ export async function startMemoryEngine(disk: Disk): Promise<SendToEngine> {
   vfs.mapNameToFile = disk.databaseFiles;
   const write = vfs.jWrite.bind(vfs);
   vfs.jWrite = (...args) => (disk.isFull ? SQLITE_FULL : write(...args));
-  return createEngineHost({ sqlite, vfs });
+  return createEngineHost({ sqlite, vfs, files: plainFilesOn(disk) });
 }

@@ -28,10 +28,17 @@ export function createMemoryFileStore(disk: Disk): FileStore {
       requireRoom(disk);
       files.set(path, { content, modified: Date.now() });
     },
+    async rename(from, to) {
+      const file = files.get(from);
+      if (!file?.content) throw new DOMException("There is no such file.", "NotFoundError");
+      files.delete(from);
+      files.set(to, file);
+    },
     async remove(removed) {
       for (const path of files.keys()) {
         if (path === removed || path.startsWith(`${removed}/`)) files.delete(path);
       }
     },
+    freeBytes: async () => (disk.isFull ? 0 : disk.freeBytes),
   };
 }

@@ -2,12 +2,15 @@ import { ExpectedError } from "@/wire/expected";
 import { createCallService } from "../callService";
 import { connectToEngine } from "../database/client";
 import type { SendToEngine } from "../database/protocol";
+import { createBackupFiles } from "../shared/backupFiles";
+import { createBackupScheduler } from "../shared/backupScheduler";
 import { createCiphers } from "../shared/ciphers";
+import { noCompanion } from "../shared/companion";
 import { createFiles } from "../shared/files";
 import { createKeyValues } from "../shared/keyValues";
-import { createWatched } from "../shared/listeners";
+import { createListeners, createWatched } from "../shared/listeners";
 import { clockFormatOf } from "../shared/locale";
-import type { AppState, Device } from "../types";
+import type { AppState, CompanionApp, Device, NetworkState } from "../types";
 import { createMemoryBackgroundTimer } from "./backgroundTimer";
 import { type CallControls, createMemoryCalls } from "./calls";
 import { copyDisk, createDisk, type Disk, requireRoom } from "./disk";
@@ -31,8 +34,14 @@ export interface MemoryDevice extends Device, PhoneControls, CallControls, LinkC
   permissions: MemoryPermissions;
   setAppState(state: AppState): void;
   setConnected(isConnected: boolean): void;
+  setNetwork(state: Partial<NetworkState>): void;
+  /** Each account whose backup is to be woken. */
+  wakeBackup(): void;
+  /** The test plays the companion app. */
+  installCompanion(app: Partial<CompanionApp>): void;
   /** While it is full, every write of a setting, credential, file or database page fails. */
   setDiskFull(isFull: boolean): void;
+  setFreeBytes(bytes: number): void;
   /** The database files as somebody who took the phone would find them. */
   databaseBytes(): Map<string, Uint8Array>;
   /** Kills this run, open connections and all, and gives the next one on what was stored. */
@@ -57,13 +66,22 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
   const permissions = createMemoryPermissions();
   const calls = createMemoryCalls(permissions);
   const links = createMemoryLinks();
+  const transfers = createMemoryTransfers(files);
+  const { wake: wakeBackup, ...backupScheduler } = createBackupScheduler();
+  const companion = { ...noCompanion };
+  let line: Partial<NetworkState> = {};
+  const lineStates = createListeners();
+  network.onChange(() => lineStates.tell());
   const { language = "en", region = "GB" } = options;
 
   return {
     settings,
     credentials,
     files,
-    transfers: createMemoryTransfers(files),
+    transfers,
+    backupFiles: createBackupFiles(files, transfers),
+    backupScheduler,
+    companion,
     ...createMemoryPhone(files, options.launchUrl),
     database: connectToEngine(async (request) => {
       engine ??= import("./engine").then(({ startMemoryEngine }) => startMemoryEngine(disk));
@@ -92,7 +110,12 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
     network: {
       isConnected: network.current,
       onChange: network.onChange,
+      onStateChange: lineStates.add,
       quality: () => (network.current() ? "ok" : "weak"),
+      state() {
+        const connected = network.current();
+        return { connected, type: connected ? "wifi" : "none", expensive: false, ...line };
+      },
     },
     display: memoryDisplay,
     permissions,
@@ -103,10 +126,20 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
 
     setAppState: appState.set,
     setConnected: network.set,
+    setNetwork(state) {
+      line = state;
+      lineStates.tell();
+    },
+    wakeBackup,
+    installCompanion: (app) =>
+      void Object.assign(companion, { isInstalled: async () => true }, app),
     setDiskFull(isFull) {
       // Writes of this very tick came before the disk filled up.
       if (!disk.isFull) disk.values = new Map(values);
       disk.isFull = isFull;
+    },
+    setFreeBytes(bytes) {
+      disk.freeBytes = bytes;
     },
     databaseBytes: () =>
       new Map(

@@ -26,7 +26,7 @@ export function createMemoryTransfers(files: Files): Transfers {
     getReady() {},
     encryptFile: convert("encrypt"),
     decryptFile: convert("decrypt"),
-    downloadFile: ({ url, to }, following) => fill(to, (write) => fetchInto(url, write, following)),
+    downloadFile: (job, following) => fill(job.to, (write) => fetchInto(job, write, following)),
     openInVemmo: async () => "not_installed",
   };
 }

@@ -15,7 +15,10 @@ export interface FileStore {
   read(path: string): Promise<Blob>;
   /** Whole or not at all, into a folder that exists, and never over one. */
   write(path: string, content: Blob): Promise<void>;
+  /** Of one file, in place of another or into a folder that exists. Copies nothing. */
+  rename(from: string, to: string): Promise<void>;
   remove(path: string): Promise<void>;
+  freeBytes(): Promise<number>;
 }
 
 /** The plain form of `path`; throws when it lies outside the app's folders. */
@@ -72,13 +75,22 @@ export function createFiles(store: FileStore): Files {
     for (const name of await store.names(from)) await copyTree(`${from}/${name}`, `${to}/${name}`);
   }
 
-  const transfer = (keepSource: boolean) => (source: string, target: string) =>
+  async function moveTree(from: string, to: string): Promise<void> {
+    const isFile = (await stat(from))?.isDirectory === false;
+    if (isFile && !(await stat(to))?.isDirectory) {
+      await store.mkdir(parentOf(to));
+      return store.rename(from, to);
+    }
+    await copyTree(from, to);
+    await store.remove(from);
+  }
+
+  const transfer = (carry: typeof copyTree) => (source: string, target: string) =>
     inTurn(async () => {
       const [from, to] = [confine(source), confine(target)];
       if (to.startsWith(`${from}/`)) throw new Error("A folder can't be put inside itself.");
       if (from === to && (await stat(from))) return;
-      await copyTree(from, to);
-      if (!keepSource) await store.remove(from);
+      await carry(from, to);
     });
 
   const read = async (path: string) => store.read(confine(path));
@@ -94,9 +106,10 @@ export function createFiles(store: FileStore): Files {
     readText: (path) => inTurn(async () => (await read(path)).text()),
     write: (path, content) => inTurn(() => put(confine(path), content, "replace")),
     append: (path, content) => inTurn(() => put(confine(path), content, "append")),
-    copy: transfer(true),
-    move: transfer(false),
+    copy: transfer(copyTree),
+    move: transfer(moveTree),
     remove,
+    freeBytes: store.freeBytes,
     async deleteLocalFiles(paths) {
       // One path that is refused must not leave the others on the disk.
       const outcomes = await Promise.allSettled(paths.map(remove));

@@ -1,12 +1,14 @@
 import type { Sink } from "./fileFormat";
 import { readerOf } from "./reader";
-import { type Following, TransferError } from "./types";
+import { type DownloadJob, type Following, TransferError, type TransferFailure } from "./types";
 
 const STALL_MS = 30_000;
 const PROGRESS_EVERY_MS = 100;
 
+const FAILURES: Record<number, TransferFailure> = { 401: "refused", 403: "refused", 404: "gone" };
+
 export async function fetchInto(
-  url: string,
+  { url, headers: sent = {} }: Pick<DownloadJob, "url" | "headers">,
   write: Sink,
   { signal, onProgress }: Following,
 ): Promise<void> {
@@ -27,9 +29,9 @@ export async function fetchInto(
 
   try {
     const { ok, status, headers, body } = await hear(
-      fetch(url, { signal: ended, cache: "no-store", redirect: "error" }),
+      fetch(url, { headers: sent, signal: ended, cache: "no-store", redirect: "error" }),
     );
-    if (!ok || !body) throw new TransferError(status === 404 ? "gone" : "broken");
+    if (!ok || !body) throw new TransferError(FAILURES[status] ?? "broken");
     const size = Number(headers.get("Content-Length"));
     const read = readerOf(body);
     let at = 0;

@@ -22,14 +22,16 @@ export interface Stretch extends CipherJob {
 /** Must be done with `bytes` when it returns. */
 export type Sink = (bytes: Uint8Array<ArrayBuffer>, at: number) => void;
 
-const CHUNK = {
-  encrypt: { read: CHUNK_BYTES, written: CHUNK_BYTES + TAG_BYTES },
-  decrypt: { read: CHUNK_BYTES + TAG_BYTES, written: CHUNK_BYTES },
-};
+function sizesOf(direction: Direction, plain = CHUNK_BYTES): { read: number; written: number } {
+  const sealed = plain + TAG_BYTES;
+  return direction === "encrypt"
+    ? { read: plain, written: sealed }
+    : { read: sealed, written: plain };
+}
 
 /** An empty file has one too, or cutting a file to nothing would go unnoticed. */
-export function chunksIn(size: number, direction: Direction): number {
-  return Math.max(1, Math.ceil(size / CHUNK[direction].read));
+export function chunksIn(size: number, direction: Direction, chunkBytes?: number): number {
+  return Math.max(1, Math.ceil(size / sizesOf(direction, chunkBytes).read));
 }
 
 export function encryptedSize(size: number): number {
@@ -73,9 +75,11 @@ async function* chunksOf(content: Blob, size: number): AsyncGenerator<Uint8Array
 }
 
 export async function convertStretch(stretch: Stretch, write: Sink): Promise<void> {
-  const { content, direction, first, count } = stretch;
-  const { read, written } = CHUNK[direction];
-  const chunks = chunksIn(content.size, direction);
+  const { content, direction, first, count, head, chunkBytes } = stretch;
+  const start = head?.length ?? 0;
+  if (head && first === 0) write(head, 0);
+  const { read, written } = sizesOf(direction, chunkBytes);
+  const chunks = chunksIn(content.size, direction, chunkBytes);
   const key = await fileKeyOf(stretch);
   const part = content.slice(first * read, Math.min(content.size, (first + count) * read));
   let chunk = first;
@@ -84,7 +88,7 @@ export async function convertStretch(stretch: Stretch, write: Sink): Promise<voi
     const converted = await crypto.subtle[direction](cipher, key, given).catch((cause) => {
       throw direction === "decrypt" ? new TransferError("unreadable", { cause }) : cause;
     });
-    write(new Uint8Array(converted), chunk * written);
+    write(new Uint8Array(converted), start + chunk * written);
     chunk += 1;
   }
 }

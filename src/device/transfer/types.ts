@@ -7,8 +7,12 @@ export type TransferFailure =
   | "broken"
   /** The server doesn't hold the file any more. */
   | "gone"
+  /** The server doesn't give it to us. */
+  | "refused"
   /** The file was changed, cut or swapped, or no key fits. */
   | "unreadable"
+  /** A container is sound as far as one can see, and was made with another key. */
+  | "otherKey"
   /** The message or its file isn't on this phone. */
   | "missing";
 
@@ -43,12 +47,17 @@ export interface CipherJob {
   key: string;
   /** Random for each file. The file opens with no other, so it can't be passed off as another. */
   salt: string;
+  /** Written in front of the encrypted file. Whoever decrypts it cuts it off. */
+  head?: Uint8Array<ArrayBuffer>;
   /** The path of the result. */
   to: string;
+  /** 256 KiB, unless both directions are told otherwise. */
+  chunkBytes?: number;
 }
 
 export interface DownloadJob {
   url: string;
+  headers?: Record<string, string>;
   to: string;
 }
 

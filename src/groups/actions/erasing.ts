@@ -1,4 +1,6 @@
 /** Erasures that are made here. Each is stored with the event that tells of it, so it works offline. */
+
+import { inBackground } from "@/core/debugLog";
 import { isAdmin } from "@/core/helpers/people";
 import { dbService } from "@/db";
 import { clearUpAfter } from "@/messaging/receive/effects/changes";
@@ -53,7 +55,7 @@ async function eraseAndTell<Result>(
       change,
       tell: () => {
         // What the server refuses here, such as a right just lost, can't be undone.
-        emitRequests(own, told).catch(() => {});
+        inBackground("Telling of an erasure", emitRequests(own, told));
       },
     },
   );

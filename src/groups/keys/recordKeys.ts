@@ -1,7 +1,9 @@
 /** Key data that goes onto a group's record alone, in the older form of its last field. */
 import { requireCurrentUser } from "@/core/account";
 import { corvelService } from "@/core/corvel";
+import { logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
+import { CipherError } from "@/transport";
 import { textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import type { ConversationRecord } from "@/wire/records/conversation";
@@ -45,7 +47,12 @@ export async function groupKeyChangeOffline(change: KeyChangeMessage): Promise<v
     publicKey: textFrom(publicKey),
     spublickey: textFrom(spublickey),
   };
-  await createGroupKeys(data, group).catch(() => {});
+  try {
+    await createGroupKeys(data, group);
+  } catch (error) {
+    // A key that doesn't open is told of all the same; one that can't be stored isn't.
+    if (!(error instanceof CipherError)) return logFailure("Storing a group's key", error);
+  }
   const { content, ...banner } = change;
   await addKeyChangeMessage(banner);
 }

@@ -7,8 +7,10 @@ const TEXTS: Record<TransferFailure, TextKey> = {
   offline: "TRANSFER_OFFLINE",
   stalled: "TRANSFER_BROKEN",
   broken: "TRANSFER_BROKEN",
+  refused: "TRANSFER_BROKEN",
   gone: "MEDIA_NOT_AVAILABLE",
   unreadable: "TRANSFER_UNREADABLE",
+  otherKey: "TRANSFER_UNREADABLE",
   missing: "TRANSFER_FILE_MISSING",
 };
 

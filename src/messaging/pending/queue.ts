@@ -8,7 +8,6 @@ import { startBackgroundTask, stopBackgroundTask } from "@/core/media/transfers"
 import { dbService } from "@/db";
 import { partnerInChat } from "@/wire/chatId";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
-import { groupEngine, mediaEngine } from "../engines";
 import { getFriendFromServer } from "../friends/lookup";
 import { resumeKeyChange } from "../keys/rotation";
 import { flushChat, needsUpload, releaseHeld, sendInOrder } from "../send/outbox";
@@ -30,8 +29,7 @@ async function refreshFriend(to: string, account: string): Promise<boolean> {
 async function sendToChat(route: Route, rows: readonly MessageRecord[], isPendingMessage: boolean) {
   const { account, chatId } = route;
   const to = partnerInChat(chatId, account);
-  if (!to && !groupEngine.isInstalled()) return;
-  const uploads = mediaEngine.isInstalled() ? rows.filter(needsUpload) : [];
+  const uploads = rows.filter(needsUpload);
   const isNote = to === account;
   if (uploads.length === 0 && (isNote || rows.every(needsUpload))) return;
   if (to && !isNote && !(await refreshFriend(to, account))) return;

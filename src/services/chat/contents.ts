@@ -16,14 +16,6 @@ export async function clearClutterMessagesFromDB(chatId: string): Promise<void> 
   await dbService.setLastMessageOnMessageDelete(chatId, account);
 }
 
-/** Erases a group's messages on this device only. */
-export async function deleteGroupMessageIfNotAdmin({ chatId }: { chatId: string }): Promise<void> {
-  const account = currentUserNumber();
-  await dbService.getAndDeleteConversationData(chatId);
-  dbService.setChatCountInPreferences(chatId, 0, account);
-  await dbService.setLastMessageOnMessageDelete(chatId, account);
-}
-
 /** The keys of a group must not outlive it. */
 export async function deleteGroupIfDeletedLocally({ chatId }: { chatId: string }): Promise<void> {
   const account = currentUserNumber();

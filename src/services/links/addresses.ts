@@ -8,7 +8,7 @@ export const addresses = {
   /** Where the companion app hears how a sign-in request was answered. */
   companionReturn: named(import.meta.env.VITE_YARVO_URL_COMPANION_RETURN),
   supportEmail: named(import.meta.env.VITE_YARVO_SUPPORT_EMAIL),
-  /** The web site with the FAQ, the privacy policy and the terms. */
-  site: named(import.meta.env.VITE_YARVO_URL_SITE),
+  /** The storage in which accounts have older backups, each under a password of its own. */
+  olderBackups: named(import.meta.env.VITE_YARVO_URL_OLDER_BACKUPS),
   storeLookup: named(import.meta.env.VITE_YARVO_URL_STORE_LOOKUP),
 };

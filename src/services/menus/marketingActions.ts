@@ -24,7 +24,7 @@ const ACTIONS: Record<EMarketingActions, () => unknown> = {
   INVITE_FRIENDS: () => askModal("AddFriendOptions", "callBack", {}),
   WHATS_NEW: showWhatsNew,
   OFFLINE_LOCK: navigateToOfflineLockedConversations,
-  QUICK_GUIDE: () => {},
+  QUICK_GUIDE: () => navigationEmit({ type, routeName: Screens.quickGuide }),
   DECOY_PIN: () => navigationEmit({ type, routeName: Screens.DecoyPin }),
   REMOTE_WIPEOUT: () => navigationEmit({ type, routeName: Screens.StealthWipeout }),
   SETTINGS: () => navigationEmit({ type, routeName: Screens.settings }),

@@ -4,6 +4,7 @@ import { storedPrefs } from "@/core/prefs/owners";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import type { MessageRecord } from "@/wire/records/message";
+import { removeOwnStoredCalls } from "../callLogs/storedCalls";
 import { clearImageCacheAndroid } from "../files/cleanUp";
 import { tolerate } from "../session/tolerate";
 
@@ -16,9 +17,11 @@ export function setBackupPurger(purger: BackupPurger): void {
   backupPurger = purger;
 }
 
-/** Starts destroying the account's backups, and keeps its backup settings. */
-export function purgeBackupsOf(account: string, reason: string): void {
-  if (backupPurger) inBackground("Purging the backups", backupPurger(account, reason, true));
+/** Starts destroying the account's backups. An account that stays on the phone keeps its settings. */
+export function purgeBackupsOf(account: string, reason: string, keepsSettings = true): void {
+  if (backupPurger) {
+    inBackground("Purging the backups", backupPurger(account, reason, keepsSettings));
+  }
 }
 
 /** Has the next start erase the account's chats, should the app be killed before it has. */
@@ -37,6 +40,9 @@ export async function finishOwedErasures(): Promise<void> {
 /** Rows, files, previews, drafts, calls and cached copies. Friends, settings and keys stay. */
 export async function eraseChatsOf(account: string): Promise<void> {
   try {
+    // Calls that aren't in the log yet would come back with the next start.
+    removeOwnStoredCalls(account);
+    prefs.PENDING_CALL_DATA.remove();
     await dbService.deleteAllConversationsofRemovedAccounts(account);
     await clearImageCacheAndroid();
     await device.links.forgetIntent();

@@ -20,7 +20,7 @@ import { resumeAfterUnlock } from "./afterUnlock";
 import { countGuess } from "./guesses";
 import { lockoutNotice, type WrongAttemptInfo, wrongAttemptInfo } from "./lockouts";
 import { ownPin } from "./ownPin";
-import { isUnlockWaived, openSkipWindow } from "./skipWindow";
+import { closeSkipWindow, isUnlockWaived, openSkipWindow } from "./skipWindow";
 import { verifySecurityPIN } from "./verifyPin";
 
 /** With so many wrong attempts on record, the next one signs out. */
@@ -124,6 +124,12 @@ function showLock(): void {
   );
   // Read while the PIN is typed, so that the chat list is there when the lock lifts.
   inBackground("Getting local conversations", dbService.getConversations(account));
+}
+
+/** Asks for the PIN whatever the skip window says, as for whoever can't pass another lock. */
+export function demandPin(): void {
+  inBackground("Closing the skip window", closeSkipWindow());
+  showLock();
 }
 
 /** While the skip window is open, unlocks as if the account's PIN had been entered. */

@@ -1,5 +1,5 @@
+import { failWhileConcealing } from "@/api/requests/userForms";
 import { alertService, showMessage } from "@/core/alerts";
-import { isConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
@@ -27,10 +27,7 @@ export function tellNotSaved(): void {
 export async function changeSetting({ send, apply, confirms }: SettingChange): Promise<boolean> {
   const isSameAccount = watchAccount();
   try {
-    if (isConcealing()) {
-      tellNotSaved();
-      return false;
-    }
+    failWhileConcealing();
     await withMainSpinner(send);
     if (!isSameAccount()) return false;
     await apply();

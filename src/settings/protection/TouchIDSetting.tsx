@@ -1,5 +1,6 @@
 import { useRef } from "react";
 import { useTouchID } from "@/account/lock/useTouchID";
+import { proveByPin } from "@/account/overlays/biometricGate";
 import { alertService } from "@/core/alerts";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
@@ -48,7 +49,14 @@ export function TouchIDSetting() {
     };
     if (!isOn && !(await alertService.ask(question))) return;
     const { status } = await checkFaceIDPermission(hasProvenHimself.current);
-    if (status !== "ok") return;
+    if (status !== "ok") {
+      const isPinChosen = await alertService.ask({
+        message: translateText("NOT_RECOGNISED"),
+        confirmText: translateText("USE_YOUR_PIN"),
+      });
+      if (isPinChosen) proveByPin();
+      return;
+    }
     hasProvenHimself.current = true;
     prefs.supportedBiometric.set(touchIdData.supportedType);
     await stored.save(isOn);

@@ -2,6 +2,7 @@
 
 import { apiService } from "@/api";
 import { failureText } from "@/api/refusalText";
+import { failWhileConcealing } from "@/api/requests/userForms";
 import { alertService, showMessage } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
@@ -15,15 +16,9 @@ import { openQuickChat } from "@/messaging/chats/opening";
 import { getFreindFromServerAndUpdateToDB } from "@/messaging/friends/lookup";
 import { handleThemCallback } from "@/services/device/restart";
 import { withMainSpinner } from "@/services/device/spinner";
-import { addresses } from "@/services/links/addresses";
-import { openLinkIfNamed } from "@/services/links/openLink";
 import { friendProfileFrom } from "@/wire/records/friend";
 
 const BLOCKED_PAGE = { pagenumber: 1, pagesize: 100 };
-
-export function openSitePage(path: string): void {
-  openLinkIfNamed(addresses.site && addresses.site + path);
-}
 
 export async function openBlockedList(): Promise<void> {
   const routeName = Screens.blockedPersons;
@@ -60,6 +55,7 @@ export function onThemeChosen(choice: string): void {
 export async function setDoNotDisturb(isOn: boolean): Promise<void> {
   const isSameAccount = watchAccount();
   try {
+    failWhileConcealing();
     const { status } = await apiService.udpateDnd(!isOn);
     if (!isSameAccount()) return;
     if (status !== "ok") return alertService.show(translateText("SOMETHING_WENT_WRONG"));

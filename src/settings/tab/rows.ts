@@ -11,10 +11,11 @@ import { prefs } from "@/core/prefs";
 import type { TextKey } from "@/core/texts";
 import { navigateToOfflineLockedConversations } from "@/services/chat/offlineLocked";
 import { checkIfSpecificYarvoUser } from "@/services/checks/access";
+import { openSitePage } from "@/services/links/sitePages";
 import { handleAccessIDCallback } from "@/services/menus/marketingActions";
 import { openFaq } from "@/ui/home/actions/entries";
 import type { IconName } from "@/ui/kit/icons/Icon";
-import { contactSupport, onThemeChosen, openBlockedList, openSitePage } from "./actions";
+import { contactSupport, onThemeChosen, openBlockedList } from "./actions";
 
 type Destination = NavigationRequest extends infer Request
   ? Request extends { routeName: string }
@@ -57,9 +58,6 @@ const quickLinks = (): Row[] => [
   { text: "TUTORIALS", icon: "TutorialsLogoThemeIcon", press: { routeName: "Tutorials" } },
 ];
 
-/** To whoever has only the decoy PIN it looks switched off, as its page then is the one to set it up. */
-const hasSecondStep = (user: Corvel) => Boolean(user.isEnabledTwoFactor) && !isConcealing();
-
 const security = (user: Corvel): Row[] => [
   {
     text: "CHANGE_PIN",
@@ -97,8 +95,8 @@ const security = (user: Corvel): Row[] => [
   {
     text: "TWO_STEP_VERIFICATION",
     icon: "TwoStepVerification",
-    press: { routeName: hasSecondStep(user) ? "settings2Factor" : "twoFactorVerification" },
-    isTicked: hasSecondStep(user),
+    press: { routeName: user.isEnabledTwoFactor ? "settings2Factor" : "twoFactorVerification" },
+    isTicked: Boolean(user.isEnabledTwoFactor),
   },
   {
     text: "REVERSE_PIN_SECURITY",
@@ -195,8 +193,8 @@ const ABOUT: Row[] = [
     icon: "EndUserLicsenseAgreement",
     press: { routeName: "userAgreementModalParentNavigator" },
   },
-  { text: "PRIVACY_POLICY", icon: "PrivacyPolicy", press: () => openSitePage("/privacy-policy") },
-  { text: "TERMS_AND_CONDITIONS", icon: "TermsConditions", press: () => openSitePage("/terms") },
+  { text: "PRIVACY_POLICY", icon: "PrivacyPolicy", press: () => openSitePage("privacy-policy") },
+  { text: "TERMS_AND_CONDITIONS", icon: "TermsConditions", press: () => openSitePage("terms") },
 ];
 
 const SUPPORT: Row[] = [
@@ -210,7 +208,9 @@ function shown(rows: Row[]): Row[] {
   );
 }
 
-export function rowsFor(user: Corvel) {
+/** To whoever has only the decoy PIN nothing looks set up, as on the pages behind the rows. */
+export function rowsFor(record: Corvel) {
+  const user = isConcealing() ? {} : record;
   return {
     quickLinks: shown(quickLinks()),
     security: shown(security(user)),

@@ -28,7 +28,10 @@ export function ThemeModal({ params }: ScreenProps<"themeModal">) {
   const save = <TextButton onClick={() => answer(chosen)}>{translateText("SAVE")}</TextButton>;
   return (
     <SettingPage title="THEME" action={save} onBack={() => answer("close")}>
-      <p className={styles.text}>{translateText("CHANGE_THEME_TEXT")}</p>
+      <div className={styles.text}>
+        <h2>{translateText("APPEARANCE")}</h2>
+        <p>{translateText("CHANGE_THEME_TEXT")}</p>
+      </div>
       <fieldset aria-label={translateText("APPEARANCE")} className={styles.themes}>
         {THEMES.map(({ theme, text }) => (
           <button

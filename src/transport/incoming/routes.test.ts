@@ -67,10 +67,10 @@ describe("server events", () => {
     onTestFinished(() => {
       callState.set({ answerdCall: false });
     });
-    receive("REQUEST", { from: FRIEND });
+    receive("REQUEST", { from: FRIEND, data: { id: "7" } });
 
     expect(link.sendBare.mock.calls).toEqual([
-      ["ONCONFIGCHANGE", { from: ME, action: "userBusy", to: FRIEND }],
+      ["ONCONFIGCHANGE", { id: "7", from: ME, action: "userBusy", to: FRIEND }],
     ]);
     expect(ports.processCall).not.toHaveBeenCalled();
   });

@@ -35,10 +35,10 @@ export const EFriendActionEventType = enumeration(
 );
 export type EFriendActionEventType = ValueOf<typeof EFriendActionEventType>;
 
-export const EYarvoBackupNetwork = enumeration("wifi", "wifiCellular");
+export const EYarvoBackupNetwork = { wifi: "WIFI", wifiCellular: "WIFI_CELLULAR" } as const;
 export type EYarvoBackupNetwork = ValueOf<typeof EYarvoBackupNetwork>;
 
-export const EYarvoBackupSchedule = enumeration("daily", "weekly", "monthly");
+export const EYarvoBackupSchedule = { daily: 1, weekly: 2, monthly: 3 } as const;
 export type EYarvoBackupSchedule = ValueOf<typeof EYarvoBackupSchedule>;
 
 /** For whom the server has switched a feature on. */

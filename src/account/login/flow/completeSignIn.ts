@@ -6,7 +6,7 @@ import { dbService } from "@/db";
 import { connectLoginSocket } from "@/services/session/connect";
 import { addPrimaryDeviceIfNotExist, removeDeviceUserKeys } from "@/services/session/devices";
 import { tolerate } from "@/services/session/tolerate";
-import { finishLogin, isSecondStepDue, resolveSyncRoute } from "./finishLogin";
+import { finishLogin, isSecondStepDue, resolveSyncRoute, stopsForRestore } from "./finishLogin";
 import { type Admission, openSession } from "./openSession";
 
 /** From a PIN or password that the server has accepted to the first screen of the account. */
@@ -21,8 +21,12 @@ export async function completeSignIn(admission: Admission & { pin: string }): Pr
   );
 
   syncLoadingState.reset();
-  const connected = connectLoginSocket({ userNumber });
-  // The server holds the chats back until the mailed code is given.
-  if (isSecondStepDue()) return finishLogin(Screens.twoFactorVerification);
-  return finishLogin(resolveSyncRoute((await connected).hasConversations));
+  if (isSecondStepDue()) {
+    // The server holds the chats back until the mailed code is given.
+    inBackground("Connecting", connectLoginSocket({ userNumber }));
+    return finishLogin(Screens.twoFactorVerification);
+  }
+  if (await stopsForRestore("login")) return;
+  const { hasConversations } = await connectLoginSocket({ userNumber });
+  return finishLogin(resolveSyncRoute(hasConversations));
 }

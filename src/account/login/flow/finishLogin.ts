@@ -1,6 +1,8 @@
 import { currentUserNumber } from "@/core/account";
+import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
 import { inBackground, logFailure } from "@/core/debugLog";
+import { backupEngine } from "@/core/engines/backup";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
@@ -37,6 +39,20 @@ async function readFirstChats(account: string) {
     logFailure("Reading the first chats", error);
     return null;
   }
+}
+
+/**
+ * Whether the person has first to decide about a stored backup. Its page connects and finishes the
+ * sign-in afterwards: what came in before a restore would be lost to it.
+ */
+export async function stopsForRestore(resume: "login" | "switch"): Promise<boolean> {
+  const isSameAccount = watchAccount();
+  const isOffered = await backupEngine
+    .ask((backup) => backup.stopsForRestore())
+    .catch((error: unknown) => logFailure("Looking for a backup", error));
+  if (!isOffered || !isSameAccount()) return false;
+  navigationEmit({ type: "reset", routeName: Screens.RestoreBackupScreen, params: { resume } });
+  return true;
 }
 
 /** Leaves the sign-in screens for good. */

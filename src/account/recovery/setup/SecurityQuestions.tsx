@@ -10,6 +10,7 @@ import { translateText } from "@/core/texts";
 import { withMainSpinner } from "@/services/device/spinner";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { ProgressBar } from "@/ui/kit/marks/Progress";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
 import styles from "../../login/login.module.css";
 import { EntryPage } from "../../login/pages/EntryPage";
@@ -78,11 +79,10 @@ export function SecurityQuestions() {
           <b>0{page + 1}</b>/0{PAGES}
         </span>
       </SettingHeaderComponent>
-      <progress
-        className={setUpStyles.progress}
-        aria-label={translateText("PAGE_OF_PAGES", page + 1, PAGES)}
-        max={PAGES}
-        value={page + 1}
+      <ProgressBar
+        label={translateText("PAGE_OF_PAGES", page + 1, PAGES)}
+        total={PAGES}
+        completed={page + 1}
       />
       <EntryPage key={page} isComplete={isComplete(slot)} isBusy={isBusy} onContinue={goOn}>
         <h1>{translateText("RECOVERY_QUESTIONS")}</h1>

@@ -30,7 +30,7 @@ export const homeModals = {
   },
   TutorialVideosModal: {
     concealing: "shown",
-    view: lazyView(() => import("@/settings/help/TutorialVideosModal"), "TutorialVideosModal"),
+    view: lazyView(() => import("@/settings/help/TutorialVideos"), "TutorialVideosModal"),
     fade: true,
     clear: true,
     rank: "prompt",

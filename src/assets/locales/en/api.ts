@@ -41,5 +41,4 @@ export const api = {
   NOT_A_PICTURE: "Choose a JPEG, PNG, WebP or GIF picture.",
   MAIL_FAILED: "The email couldn't be sent. Try again later.",
   TRANSLATION_UNAVAILABLE: "This server can't translate at the moment.",
-  STORAGE_UNAVAILABLE: "This server has no storage for backups.",
 } as const;

@@ -10,6 +10,7 @@ export const help = {
   SETTINGS_DESCRIPTION: "Make Yarvo yours",
   PRIVACY_DESCRIPTION: "Locks, timers and who can reach you",
   NO_TUTORIALS: "There are no videos here yet",
+  TUTORIAL_NOT_LOADED: "This video couldn’t be loaded. Check your connection and open it again.",
 
   // What is new
   NEW_THEME_TEXT: "Dark or light, with a picture or a colour for each chat.",

@@ -1,6 +1,7 @@
 import { actions } from "./actions";
 import { agreement } from "./agreement";
 import { api } from "./api";
+import { backup } from "./backup";
 import { bubbles } from "./bubbles";
 import { callScreens } from "./callScreens";
 import { calls } from "./calls";
@@ -17,6 +18,7 @@ import { documents } from "./documents";
 import { groupChat } from "./groupChat";
 import { groupDetails } from "./groupDetails";
 import { groupMembers } from "./groupMembers";
+import { guides } from "./guides";
 import { help } from "./help";
 import { home } from "./home";
 import { homeExtras } from "./homeExtras";
@@ -24,6 +26,7 @@ import { kit } from "./kit";
 import { linking } from "./linking";
 import { messaging } from "./messaging";
 import { notices } from "./notices";
+import { notifications } from "./notifications";
 import { ownProfile } from "./ownProfile";
 import { pictures } from "./pictures";
 import { preview } from "./preview";
@@ -49,6 +52,7 @@ export const en = {
   ...actions,
   ...agreement,
   ...api,
+  ...backup,
   ...camera,
   ...calls,
   ...callScreens,
@@ -65,6 +69,7 @@ export const en = {
   ...groupChat,
   ...groupDetails,
   ...groupMembers,
+  ...guides,
   ...help,
   ...home,
   ...homeExtras,
@@ -72,6 +77,7 @@ export const en = {
   ...linking,
   ...preview,
   ...notices,
+  ...notifications,
   ...ownProfile,
   ...pictures,
   ...privacy,

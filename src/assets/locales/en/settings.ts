@@ -89,6 +89,12 @@ export const settings = {
   YARVO_IS_LOCKED: "Yarvo is locked",
   UNLOCK_WITH_FACE: "Unlock with your face",
   UNLOCK_WITH_FINGERPRINT: "Unlock with your fingerprint",
+  USE_YOUR_PIN: "Use your PIN",
+  NOT_RECOGNISED: "This phone didn’t recognise you, so nothing has changed.",
+  NEW_PASSKEY: "Didn’t this phone recognise you?",
+  NEW_PASSKEY_TEXT:
+    "If its passkey for Yarvo was deleted, set it up again. Otherwise there’s nothing to do.",
+  SET_UP_AGAIN: "Set up again",
   NO_NETWORK_TITLE: "No connection",
   NO_NETWORK_DESCRIPTINO: "Connect to the internet to open Yarvo.",
   NO_NETWORK_FOOTER: "Nothing is lost while you’re offline.",

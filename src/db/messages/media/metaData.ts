@@ -1,9 +1,11 @@
+import { MEDIA_NOT_RESTORED_FLAG } from "@/core/helpers/content";
 import { EMsgTypes } from "@/wire/enums";
 import type { MediaMetaData, MessageKey } from "@/wire/records/message";
 import { currentAccount } from "../../engine/account";
+import { getDB } from "../../engine/connection";
 import { orElse } from "../../engine/execute";
 import { ALIVE, and, byKey, typeIn } from "../filter";
-import { findMessage, setColumns } from "../rows";
+import { findMessage, messagesBy, setColumns } from "../rows";
 
 const THUMBNAIL_FOLDER = "YarvoThumbs/";
 
@@ -39,4 +41,30 @@ export async function markMediaOpened(key: MessageKey): Promise<void> {
   if (!message) return;
   const metaData = { ...message.metaData, mediaOpened: true };
   await setColumns({ metaData }, and(byKey(account, message), ALIVE));
+}
+
+const NOT_RESTORED = `{"${MEDIA_NOT_RESTORED_FLAG}":true}`;
+const NOTED = `CASE WHEN ifnull(metaData, '') = '' THEN '${NOT_RESTORED}'
+  WHEN iif(json_valid(metaData), json_type(metaData), '') = 'object'
+    THEN json_patch(metaData, '${NOT_RESTORED}')
+  ELSE metaData END`;
+const ROWS_AT_ONCE = 200;
+
+/**
+ * For files that the backup doesn't hold, or in no readable form. Nobody else has to hear of it, the
+ * backup's own journal included, and there may be thousands.
+ */
+export async function markMediaNotRestored(
+  keys: readonly MessageKey[],
+  account: string,
+): Promise<void> {
+  const connection = await getDB();
+  const set = `isMediaAvailable = 0, forceCalculateMessageHeightFlag = 1, metaData = ${NOTED}`;
+  const statements = keys.map((key) => {
+    const { sql, params } = and(byKey(account, key), ALIVE);
+    return { sql: `UPDATE ${messagesBy("byKey")} SET ${set} WHERE ${sql}`, params };
+  });
+  for (let at = 0; at < statements.length; at += ROWS_AT_ONCE) {
+    await connection.transaction(statements.slice(at, at + ROWS_AT_ONCE));
+  }
 }

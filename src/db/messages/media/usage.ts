@@ -7,7 +7,8 @@ import { selectMessages } from "../rows";
 
 const FIXED_FILES = ["Yarvo/thumbnail-Yarvo.png", "Yarvo/YARVO_GARBAGE.txt"];
 
-function mediaOnPhone(account: string): Filter {
+/** Messages whose one file lies on the phone. */
+export function mediaOnPhone(account: string): Filter {
   const here = "(isMine = 1 OR (isMediaDownloaded = 1 AND isMediaDecrypted = 1))";
   return and(ofAccount(account), typeHas("oneFile"), here);
 }

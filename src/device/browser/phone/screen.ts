@@ -1,6 +1,7 @@
 import { createListeners } from "../../shared/listeners";
 import type { AppStateSource, Screen, Settings } from "../../types";
 import { darkScheme } from "./info";
+import { keepAwake } from "./keepAwake";
 
 export function createScreen(appState: AppStateSource, settings: Settings): Screen {
   const root = document.documentElement;
@@ -22,6 +23,7 @@ export function createScreen(appState: AppStateSource, settings: Settings): Scre
     },
     captureProtection: () => ({ status: "unsupported", isWanted }),
     onScreenshotTaken: () => () => {},
+    keepAwake,
     setThemeColor(color) {
       for (const meta of document.querySelectorAll('meta[name="theme-color"]')) meta.remove();
       const meta = document.createElement("meta");

@@ -1,5 +1,5 @@
-import { createWatched } from "../../shared/listeners";
-import type { AppState, AppStateSource, Network } from "../../types";
+import { createListeners, createWatched } from "../../shared/listeners";
+import type { AppState, AppStateSource, Network, NetworkState } from "../../types";
 
 export function watchAppState(): AppStateSource {
   const read = (): AppState => (document.visibilityState === "hidden" ? "background" : "active");
@@ -13,18 +13,40 @@ export function watchAppState(): AppStateSource {
 
 const QUALITIES = { "slow-2g": "weak", "2g": "weak", "3g": "moderate" } as const;
 
+interface Line {
+  effectiveType?: keyof typeof QUALITIES;
+  type?: string;
+  saveData?: boolean;
+}
+
 /** Not every browser judges its line, and the compiler knows of none. */
+const line = (): Line => Reflect.get(navigator, "connection") ?? {};
+
 function lineQuality(): ReturnType<Network["quality"]> {
-  const connection: { effectiveType?: keyof typeof QUALITIES } | undefined = Reflect.get(
-    navigator,
-    "connection",
-  );
-  return (connection?.effectiveType && QUALITIES[connection.effectiveType]) ?? "ok";
+  const { effectiveType } = line();
+  return (effectiveType && QUALITIES[effectiveType]) ?? "ok";
+}
+
+function networkState(connected: boolean): NetworkState {
+  const { type = "unknown", saveData = false } = line();
+  if (!connected) return { connected, type: "none", expensive: saveData };
+  if (type === "cellular") return { connected, type, expensive: true };
+  return { connected, type: type === "ethernet" ? type : "wifi", expensive: saveData };
 }
 
 export function watchNetwork(): Network {
   const { current, onChange, set } = createWatched(navigator.onLine);
+  const states = createListeners();
   addEventListener("online", () => set(true));
   addEventListener("offline", () => set(false));
-  return { isConnected: current, onChange, quality: () => (current() ? lineQuality() : "weak") };
+  onChange(() => states.tell());
+  const connection: unknown = Reflect.get(navigator, "connection");
+  if (connection instanceof EventTarget) connection.addEventListener("change", () => states.tell());
+  return {
+    isConnected: current,
+    onChange,
+    onStateChange: states.add,
+    quality: () => (current() ? lineQuality() : "weak"),
+    state: () => networkState(current()),
+  };
 }

@@ -4,6 +4,7 @@ import { loadSqlite } from "../../database/module";
 import { type EngineRequest, packFailure, type SendToEngine } from "../../database/protocol";
 import type { WorkerMessage } from "./databaseWorker";
 import { asOpenError, holdLock } from "./ownership";
+import { plainFiles } from "./plainFiles";
 import { Pool } from "./pool";
 
 /** Beside the folder of the app's files, so that no path leads here. */
@@ -21,7 +22,7 @@ async function start(): Promise<SendToEngine> {
   ]);
   const vfs = new Pool(POOL_FOLDER, sqlite);
   await vfs.isReady();
-  return createEngineHost({ sqlite, vfs, makeRoom: () => vfs.makeRoom() });
+  return createEngineHost({ sqlite, vfs, files: plainFiles, makeRoom: () => vfs.makeRoom() });
 }
 
 const started = start().catch((error: unknown) => post({ fatal: packFailure(asOpenError(error)) }));

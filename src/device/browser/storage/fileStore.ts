@@ -44,9 +44,19 @@ export async function openFileStore(): Promise<FileStore> {
       return names.filter((name) => !name.endsWith(UNFINISHED));
     },
 
+    async rename(from, to) {
+      const file = await (await folderAt(parentOf(from))).getFileHandle(nameOf(from));
+      await file.move(await folderAt(parentOf(to)), nameOf(to));
+    },
+
     async remove(path) {
       const folder = await unlessMissing(folderAt(parentOf(path)));
       if (folder) await unlessMissing(folder.removeEntry(nameOf(path), { recursive: true }));
+    },
+
+    async freeBytes() {
+      const { quota = 0, usage = 0 } = await navigator.storage.estimate();
+      return Math.max(0, quota - usage);
     },
   };
 }

@@ -74,7 +74,7 @@ function startWorker() {
 const workers = createSpare(startWorker, SPARE_LIFE_MS);
 
 const convert = (direction: Direction) => async (job: CipherJob, following: Following) => {
-  const chunks = chunksIn(job.content.size, direction);
+  const chunks = chunksIn(job.content.size, direction, job.chunkBytes);
   let next: ReturnType<typeof startWorker> | undefined = workers.take();
   try {
     for (let first = 0; next; first += CHUNKS_PER_WORKER) {

@@ -13,8 +13,8 @@ const report = (news: Report) => postMessage(news);
 /** Whether a row will name the file next. What is encrypted here lasts only for its upload. */
 function isToBeKept(task: Task): boolean {
   if ("url" in task) return true;
-  const { direction, content, first, count } = task;
-  return direction === "decrypt" && first + count >= chunksIn(content.size, direction);
+  const { direction, content, first, count, chunkBytes } = task;
+  return direction === "decrypt" && first + count >= chunksIn(content.size, direction, chunkBytes);
 }
 
 async function perform(task: Task): Promise<undefined> {
@@ -32,7 +32,7 @@ async function perform(task: Task): Promise<undefined> {
   try {
     if ("url" in task || task.first === 0) access.truncate(0);
     await ("url" in task
-      ? fetchInto(task.url, write, { signal, onProgress: (share) => report({ share }) })
+      ? fetchInto(task, write, { signal, onProgress: (share) => report({ share }) })
       : convertStretch(task, write));
     if (isToBeKept(task)) access.flush();
   } finally {

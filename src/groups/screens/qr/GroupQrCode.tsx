@@ -1,15 +1,15 @@
 import { useEffect } from "react";
+import { CodePage } from "@/contacts/qr/card/CodePage";
 import { PassOnButtons, QrCard, useCardPicture } from "@/contacts/qr/card/QrCard";
 import { currentUserNumber } from "@/core/account";
 import { translateText } from "@/core/texts";
 import { inviteLinkOf } from "@/services/links/sharing";
 import { attempt } from "@/ui/home/actions/attempt";
-import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
+import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { useGroupRow } from "../useGroupRow";
-import styles from "./groupQr.module.css";
 
 /** The group's invitation as a code. It follows a new link and a new name. */
 export function GroupQrCode({ params: { groupId } }: ScreenProps<"GroupQrCode">) {
@@ -26,7 +26,7 @@ export function GroupQrCode({ params: { groupId } }: ScreenProps<"GroupQrCode">)
   return (
     <Screen>
       <SettingHeaderComponent title={translateText("GROUP_QR_CODE")} onBack={leave} />
-      <ScrollArea className={styles.page}>
+      <CodePage>
         <QrCard picture={picture} label={translateText("QR_CODE_OF_GROUP", name)} />
         <PassOnButtons
           picture={picture}
@@ -34,7 +34,7 @@ export function GroupQrCode({ params: { groupId } }: ScreenProps<"GroupQrCode">)
           text={`${link}\n`}
         />
         <p>{translateText("GROUP_QR_CODE_DESC")}</p>
-      </ScrollArea>
+      </CodePage>
     </Screen>
   );
 }

@@ -15,7 +15,6 @@ async function takeInHeldMessages(): Promise<void> {
 }
 
 async function takeInHeldGroupMessages(): Promise<void> {
-  if (!groupEngine.isInstalled()) return;
   const rows = await dbService.getGroupUnProcessedMessages();
   if (rows.length === 0) return;
   await (await groupEngine.load()).processGroupMessages({ data: rows, status: "ok" });

@@ -78,9 +78,11 @@ async function catchUp(chat: Chat): Promise<void> {
   const findSource = async () =>
     chat.friend ? pairSource(chat.friend, chat.account) : findPairSource(chat);
   await takeInChat({ ...chat, findSource }, "batch");
-  backupEngine.tell("Uploading the backup journal", (backup) =>
-    backup.uploadPendingChangesNow(chat.account, "offline batch processed"),
-  );
+  // One that isn't at work yet has no news to send.
+  const uploaded = backupEngine
+    .ifLoaded()
+    ?.uploadPendingChangesNow(chat.account, "offline batch processed");
+  if (uploaded) inBackground("Uploading the backup journal", uploaded);
 }
 
 /** However a chat ends, it is counted. Its own unsent messages go only after what it was sent. */

@@ -1,12 +1,6 @@
 /** The ways in that several places of the home screen offer. */
-import { alertService } from "@/core/alerts";
-import { globalState } from "@/core/globalState";
 import { askModal, EAllModals, emitModalData } from "@/core/modals";
-import { language, translateText } from "@/core/texts";
-import { addresses } from "@/services/links/addresses";
-import { openLink } from "@/services/links/openLink";
-
-const SITE_LANGUAGES: Record<string, string> = { zhs: "zh-Hans", zht: "zh-Hant" };
+import { openSitePage } from "@/services/links/sitePages";
 
 export function showAddFriendOptions(): void {
   void askModal("AddFriendOptions", "callBack", {});
@@ -17,10 +11,5 @@ export function showCreateGroup(): void {
 }
 
 export function openFaq(): void {
-  const query = new URLSearchParams({
-    lang: SITE_LANGUAGES[language] ?? language,
-    t: `t${globalState.theme}`,
-  });
-  if (addresses.site) openLink(`${addresses.site}/faq?${query}`);
-  else alertService.show(translateText("NOT_AVAILABLE_HERE"));
+  openSitePage("faq");
 }

@@ -3,6 +3,7 @@ import { currentUserNumber } from "@/core/account";
 import { useStore } from "@/core/createStore";
 import { translateText } from "@/core/texts";
 import { Icon } from "@/ui/kit/icons/Icon";
+import { ProgressBar } from "@/ui/kit/marks/Progress";
 import styles from "./notices.module.css";
 
 /** Stays mounted, so that it can fold away when the restore ends. */
@@ -20,7 +21,7 @@ export function RestoreMediaProgress() {
           <span className="quon secondary">
             {done}/{total}
           </span>
-          <progress aria-label={title} value={done} max={total} />
+          <ProgressBar label={title} completed={done} total={total} className={styles.bar} />
         </div>
       </div>
     </div>

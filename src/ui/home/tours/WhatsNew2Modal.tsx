@@ -1,13 +1,12 @@
-import { useRef, useState } from "react";
+import { useState } from "react";
 import { globalState } from "@/core/globalState";
 import { EAllModals, emitModalData, type PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { CachedImageComponent } from "@/ui/kit/avatar/CachedImageComponent";
-import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { Pager } from "@/ui/kit/frame/Pager";
 import { Screen } from "@/ui/kit/frame/Screen";
-import { PaginationComponent } from "./PaginationComponent";
+import { PagerArrows } from "./PagerArrows";
 import styles from "./tours.module.css";
 
 declare module "@/core/modals" {
@@ -15,9 +14,6 @@ declare module "@/core/modals" {
     WhatsNew2Modal: { closeCallback?(): void };
   }
 }
-
-/** A double tap turns one page. */
-const ARROW_REST_MS = 400;
 
 /** In the order of the server's pictures. */
 const CAPTIONS = [
@@ -29,14 +25,7 @@ const CAPTIONS = [
 export function WhatsNew2Modal({ closeCallback }: PropsOfModal<"WhatsNew2Modal">) {
   const [paths] = useState(() => globalState.imagesPath ?? []);
   const [page, setPage] = useState(0);
-  const restsUntil = useRef(0);
   const captions = CAPTIONS.slice(0, paths.length);
-
-  function turn(by: number): void {
-    if (performance.now() < restsUntil.current) return;
-    restsUntil.current = performance.now() + ARROW_REST_MS;
-    setPage(page + by);
-  }
 
   function skip(): void {
     closeCallback?.();
@@ -61,27 +50,7 @@ export function WhatsNew2Modal({ closeCallback }: PropsOfModal<"WhatsNew2Modal">
           </div>
         ))}
       </Pager>
-      <div className={styles.arrows}>
-        <IconButton
-          name="Back-01"
-          label={translateText("BACK")}
-          disabled={page === 0}
-          onClick={() => turn(-1)}
-        />
-        <PaginationComponent
-          staticPagination
-          index={page}
-          total={captions.length}
-          scrollTo={setPage}
-        />
-        <IconButton
-          name="Back-01"
-          label={translateText("NEXT")}
-          className={styles.forward}
-          disabled={page >= captions.length - 1}
-          onClick={() => turn(1)}
-        />
-      </div>
+      <PagerArrows page={page} total={captions.length} onPageChange={setPage} />
     </Screen>
   );
 }

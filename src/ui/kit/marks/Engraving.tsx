@@ -7,15 +7,20 @@ export type Illustration =
   | { picture: "unread" | "favourites" | "requests" | "groups" | "yourName"; icon?: never }
   | { icon: IconName; picture?: never };
 
-type EngravingProps = Illustration & { size?: number; className?: string };
+type EngravingProps = { size?: number; className?: string } & (
+  | (Illustration & { scene?: never })
+  /** The address of a drawing that is set into the ring. */
+  | { scene: string; picture?: never; icon?: never }
+);
 
-export function Engraving({ picture, icon, size, className }: EngravingProps) {
+export function Engraving({ picture, icon, scene, size, className }: EngravingProps) {
   return (
     <span
       className={classNames(styles.engraving, styles[picture ?? "ring"], className)}
       style={{ "--engraving": px(size) }}
     >
       {icon && <Icon name={icon} duotone />}
+      {scene && <i className={styles.scene} style={{ maskImage: `url("${scene}")` }} />}
     </span>
   );
 }

@@ -14,6 +14,38 @@ export function ActivityIndicator({ size, className }: { size?: number; classNam
   );
 }
 
+interface ProgressBarProps {
+  /** What is under way, for whoever can't see the bar. */
+  label: string;
+  total: number;
+  completed: number;
+  /** Taller and round, for a card or a page of its own. */
+  variant?: "track";
+  /** How much is left isn't known. */
+  indeterminate?: boolean;
+  className?: string;
+}
+
+export function ProgressBar({ total, completed, indeterminate, ...bar }: ProgressBarProps) {
+  const done = total > 0 ? Math.min(Math.max(completed / total, 0), 1) : 0;
+  return (
+    <div
+      role="progressbar"
+      aria-label={bar.label}
+      aria-valuenow={indeterminate ? undefined : Math.round(done * 100)}
+      data-progress
+      className={classNames(
+        styles.bar,
+        bar.variant && styles.thick,
+        indeterminate && styles.sliding,
+        bar.className,
+      )}
+    >
+      <i style={{ "--done": done }} />
+    </div>
+  );
+}
+
 interface BarLoaderProps {
   color1?: string;
   color2?: string;

@@ -6,6 +6,7 @@ import { ProgressRing } from "../transfer/ProgressRing";
 import transfer from "../transfer/transfer.module.css";
 import { useDownload } from "../transfer/useDownload";
 import { useMediaFileReady } from "../transfer/useMediaFileReady";
+import { useMissingText } from "../transfer/useMissingText";
 import { useUpload } from "../transfer/useUpload";
 import styles from "./bubble.module.css";
 
@@ -37,7 +38,8 @@ export function FileRow({ message, icon, name, detail, onOpen }: RowProps) {
   const download = useDownload(message);
   const moving = useUpload(message) ?? (download?.isBusy ? download : undefined);
   const isReady = useMediaFileReady(message);
-  const status = (moving ?? download)?.status ?? (isReady ? undefined : "FILE_NOT_ON_PHONE");
+  const missing = useMissingText();
+  const status = (moving ?? download)?.status ?? (isReady ? undefined : missing);
 
   function press(): void {
     if (!download) onOpen();

@@ -9,6 +9,7 @@ import type { BubbleProps } from "../../list/bubbleProps";
 import { ProgressRing } from "../transfer/ProgressRing";
 import { TransferDisc } from "../transfer/TransferDisc";
 import { useMediaFileReady } from "../transfer/useMediaFileReady";
+import { useMissingText } from "../transfer/useMissingText";
 import { useUpload } from "../transfer/useUpload";
 import styles from "./player.module.css";
 import { VoicePlayer } from "./VoicePlayer";
@@ -28,8 +29,9 @@ function WithTransfer({ message, children }: { message: MessageRecord; children:
 }
 
 function Remark({ message }: { message: MessageRecord }) {
+  const missing = useMissingText();
   const isMissing = !useMediaFileReady(message) && mediaStateOf(message) === "ready";
-  if (isMissing) return <span className={styles.remark}>{translateText("FILE_NOT_ON_PHONE")}</span>;
+  if (isMissing) return <span className={styles.remark}>{translateText(missing)}</span>;
   if (!message.metaData.isVoiceAltered) return null;
   return (
     <span className={styles.remark}>

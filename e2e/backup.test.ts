@@ -1,0 +1,54 @@
+import { expect, test } from "vitest";
+import { openWorld, type Phone } from "./harness";
+import { frontScreen, PIN, register } from "./steps/accounts";
+import { openChat, write } from "./steps/chats";
+import { addFriend } from "./steps/friends";
+import { openSetting } from "./steps/settings";
+import { signIn } from "./steps/signIn";
+
+const wordsOn = async (phone: Phone) =>
+  (await phone.page.getByTestId("phraseGrid_View_1").locator("span").allTextContents()).join(" ");
+
+/** From the settings to a backup that is switched on. Resolves with its recovery phrase. */
+async function setUpBackup(phone: Phone): Promise<string> {
+  await openSetting(phone, "Backup");
+  await phone.tap("Get started");
+  await phone.page.getByTestId("phraseGrid_View_1").waitFor();
+  const phrase = await wordsOn(phone);
+  await phone.screenshot("backup phrase");
+  await phone.tap("Continue");
+  await phone.page.getByRole("alertdialog").getByRole("button", { name: "Continue" }).click();
+  await phone.page.getByRole("textbox", { name: "Your words" }).fill(phrase);
+  await phone.screenshot("backup verify");
+  await phone.tap("Turn backup on");
+  await phone.page.getByRole("alertdialog").getByRole("button", { name: "OK" }).click();
+  await phone.page.getByTestId("backupStatus").waitFor();
+  return phrase;
+}
+
+test("a lost phone's chats come back on the next one", async () => {
+  const world = await openWorld();
+  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
+  const [adas, number] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
+  await addFriend(ada, { name: "Ben", number });
+  await addFriend(ben, { name: "Ada", number: adas }, { askBack: false });
+  await openChat(ada, "Ben");
+  await write(ada, "Keep this");
+  await ada.page.keyboard.press("Escape");
+
+  await setUpBackup(ada);
+  await ada.tap("Back up now");
+  await expect
+    .poll(() => ada.page.getByTestId("backupStatus").textContent())
+    .toMatch(/^Last backup/);
+  await ada.screenshot("backup settings");
+  await ada.kill();
+
+  const next = await world.phone("phone-c");
+  await signIn(next, adas, PIN, "RestoreBackupScreen");
+  await next.screenshot("restore offer");
+  await next.tap("Restore");
+  await frontScreen(next, "messages").waitFor();
+  await openChat(next, "Ben");
+  await next.sees("Keep this");
+});

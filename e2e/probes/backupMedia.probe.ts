@@ -1,0 +1,22 @@
+import { currentUserNumber } from "@/core/account";
+
+export { sendFiles, sendPictures } from "./pictures.probe";
+
+/** Switches backup on, files included, and makes one. Resolves once nothing is left to go up. */
+export async function backUpWithMedia(): Promise<string> {
+  const { generateRecoveryPhrase } = await import("@/backup/keys/phrase");
+  const { completePhraseSetup } = await import("@/backup/keys/service");
+  const { saveBackupSettings } = await import("@/backup/keys/serverSettings");
+  const { switchBackupDestination } = await import("@/backup/destination");
+  const { countPendingMediaUpload } = await import("@/backup/media/reports");
+  const { runBackupNow } = await import("@/backup/runs/triggers");
+  const account = currentUserNumber();
+  await completePhraseSetup(account, await generateRecoveryPhrase(), { includeMedia: true });
+  await saveBackupSettings({ isEnabled: true });
+  await switchBackupDestination(account, "cloud");
+  const { outcome } = await runBackupNow();
+  while ((await countPendingMediaUpload()).remaining > 0) {
+    await new Promise((resolve) => setTimeout(resolve, 100));
+  }
+  return outcome;
+}

@@ -1,0 +1,155 @@
+import { readdir } from "node:fs/promises";
+import { request } from "node:http";
+import { join } from "node:path";
+import { type RawPerson, signUpRaw } from "@testing/rawApi";
+import { startTestServer, type TestServer } from "@testing/server";
+import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
+import { z } from "zod";
+import {
+  BACKUP_DB_OBJECT,
+  type ObjectCredentials,
+  objectAddress,
+  objectHeaders,
+  objectListAddress,
+} from "@/wire/objects";
+
+const session = z.pipe(
+  z.object({
+    accessKeyId: z.string(),
+    secretAccessKey: z.string(),
+    sessionToken: z.string(),
+    bucketName: z.string(),
+    directoryName: z.string(),
+  }),
+  z.transform(({ accessKeyId: accessKey, secretAccessKey: secretKey, ...rest }) => ({
+    ...rest,
+    accessKey,
+    secretKey,
+  })),
+);
+
+let server: TestServer;
+let ada: RawPerson;
+beforeAll(async () => {
+  server = await startTestServer({ limits: { backupBytes: 100_000 } });
+});
+beforeEach(async () => {
+  ada = await signUpRaw(server, "Ada");
+});
+afterAll(() => server.stop());
+
+async function bucketOf(person: RawPerson) {
+  const { data } = await person.ask("POST /api/generate/aws", {});
+  const { directoryName, ...credentials } = session.parse(data);
+  return objectsAs(credentials, directoryName);
+}
+
+function objectsAs(credentials: ObjectCredentials, folder: string) {
+  const headers = objectHeaders(credentials);
+  const addressOf = (name: string) =>
+    objectAddress(server.url, credentials.bucketName, `${folder}/${name}`);
+  const ask = (method: string, name: string, body?: string) =>
+    fetch(addressOf(name), { method, headers, body });
+  return {
+    credentials,
+    folder,
+    headers,
+    addressOf,
+    put: async (name: string, body: string) => (await ask("PUT", name, body)).status,
+    get: async (name: string) => {
+      const reply = await ask("GET", name);
+      return reply.status === 200 ? reply.text() : reply.status;
+    },
+    remove: async (name: string) => (await ask("DELETE", name)).status,
+    list: async () => {
+      const url = objectListAddress(server.url, credentials.bucketName, `${folder}/`);
+      const reply = await fetch(url, { headers });
+      return reply.status === 200 ? reply.json() : reply.status;
+    },
+  };
+}
+
+const settingsOf = (person: RawPerson) => person.ask("POST /api/Backup/setting", {});
+
+test("objects are replaced, listed, fetched and removed", async () => {
+  const bucket = await bucketOf(ada);
+  await bucket.put("media/Yarvo/ä b.ogg", "note");
+  await bucket.put("a", "one");
+  expect(await bucket.put("a", "other")).toBe(200);
+  expect(await bucket.get("a")).toBe("other");
+  expect(await bucket.list()).toEqual({
+    keys: [
+      { key: `${bucket.folder}/a`, size: 5 },
+      { key: `${bucket.folder}/media/Yarvo/ä b.ogg`, size: 4 },
+    ],
+  });
+  expect([await bucket.remove("a"), await bucket.remove("a"), await bucket.get("a")]).toEqual([
+    200, 200, 404,
+  ]);
+});
+
+test("an account's folder is its own, and a replaced phone's no more", async () => {
+  const bucket = await bucketOf(ada);
+  await bucket.put("a", "mine");
+  const eve = await bucketOf(await signUpRaw(server, "Eve"));
+  const strangers = [
+    [objectsAs(eve.credentials, bucket.folder), 403],
+    [objectsAs({ ...bucket.credentials, secretKey: "guess" }, bucket.folder), 401],
+    [objectsAs({ ...bucket.credentials, sessionToken: "" }, bucket.folder), 401],
+  ] as const;
+  for (const [stranger, refusal] of strangers) {
+    const { put, get, remove, list } = stranger;
+    const replies = [await put("a", "theirs"), await get("a"), await remove("a"), await list()];
+    expect(replies).toEqual(replies.map(() => refusal));
+  }
+  expect(await bucket.get("a")).toBe("mine");
+
+  server.store.devices.makePrimary(ada.number, "the next phone");
+  expect(await bucket.put("a", "stale")).toBe(401);
+});
+
+test("an upload that breaks off or doesn't fit leaves the last one whole", async () => {
+  const bucket = await bucketOf(ada);
+  await bucket.put("a", "x".repeat(60_000));
+  const half = request(bucket.addressOf("a"), {
+    method: "PUT",
+    headers: { ...bucket.headers, "Content-Length": 1000 },
+  });
+  half.on("error", () => {});
+  await new Promise<void>((resolve) => half.write("half", () => resolve()));
+  await expect
+    .poll(() => readdir(join(server.dataFolder, "backups")))
+    .toContainEqual(expect.stringMatching(/part$/));
+  half.destroy();
+  await expect
+    .poll(() => readdir(join(server.dataFolder, "backups")))
+    .not.toContainEqual(expect.stringMatching(/part$/));
+
+  expect(await bucket.put("b", "y".repeat(60_000))).toBe(507);
+  expect(await bucket.get("a")).toHaveLength(60_000);
+  // What it replaces makes room.
+  expect(await bucket.put("a", "z".repeat(90_000))).toBe(200);
+});
+
+test("a new phone hears of a snapshot as soon as it has arrived, and until it is gone", async () => {
+  const bucket = await bucketOf(ada);
+  await ada.read("POST users/updatedevice", { deviceUdid: ada.udid, deviceName: "Old phone" });
+  await bucket.put("media/1", "picture");
+  expect((await settingsOf(ada)).data).toBe("");
+  await bucket.put(BACKUP_DB_OBJECT, "rows");
+  expect((await settingsOf(ada)).data).toMatchObject({
+    lastCreated: expect.stringMatching(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/),
+    deviceName: "Old phone",
+    deviceUdid: ada.udid,
+  });
+  await bucket.remove(BACKUP_DB_OBJECT);
+  expect((await settingsOf(ada)).data).toMatchObject({ lastCreated: "", deviceUdid: "" });
+});
+
+test("a closed account leaves nothing", async () => {
+  const bucket = await bucketOf(ada);
+  await bucket.put("a", "mine");
+  await ada.read("GET users/deactive");
+  expect(await bucket.get("a")).toBe(401);
+  expect(server.store.backupObjects.list(ada.number)).toEqual([]);
+});

@@ -1,0 +1,146 @@
+import { createReadStream } from "node:fs";
+import { Readable } from "node:stream";
+import type { FastifyReply, FastifyRequest } from "fastify";
+import { BACKUP_DB_OBJECT, type ObjectList, SESSION_TOKEN_HEADER } from "@/wire/objects";
+import { asInertFile, OPAQUE_BYTES } from "../http/downloads";
+import { createRoom } from "../http/room";
+import { Refusal, refuse } from "../refusal";
+import { holdsAccount } from "../store/devices";
+import type { Workplace } from "./family";
+
+export const BUCKET = "backups";
+const LARGEST_KEY = 1000;
+
+/** Not 200, as other refusals are: a download would take it for the object. */
+const STATUS: Partial<Record<string, number>> = {
+  too_many_uploads: 429,
+  storage_full: 507,
+};
+
+interface Caller {
+  account: string;
+  udid: string;
+  key: string;
+}
+
+/** The phones' backups: objects that only their own account reaches, with the keys of a session. */
+export function backupObjectRoutes({ app, store, limiter, addressOf }: Workplace): void {
+  const { backupObjects: objects, backups, devices, accounts } = store;
+  const makeRoom = createRoom(limiter, {
+    ofAccount: "backupBytes",
+    inAll: "backupBytesInAll",
+    ...objects,
+  });
+
+  /** A phone that has lost the account may not touch what its successor backs up. */
+  function holderIn({ headers }: FastifyRequest) {
+    const [, basic = ""] = /^Basic (.+)$/.exec(headers.authorization ?? "") ?? [];
+    const [accessKey = "", secretKey = ""] = Buffer.from(basic, "base64").toString().split(":");
+    const sessionToken = String(headers[SESSION_TOKEN_HEADER]);
+    const holder = objects.findSession({ accessKey, secretKey, sessionToken });
+    const device = holder && devices.find(holder.account, holder.udid);
+    if (!device || !holdsAccount(device) || device.secondStepPending) return null;
+    return accounts.get(holder.account).state === "active" ? holder : null;
+  }
+
+  function serve(work: (caller: Caller, request: FastifyRequest, reply: FastifyReply) => unknown) {
+    return async (request: FastifyRequest, reply: FastifyReply) => {
+      reply.header("Cache-Control", "no-store");
+      const holder = holderIn(request);
+      if (!holder) return reply.code(401).send({ status: "error", data: "Unauthorised" });
+      const {
+        bucket,
+        "*": path,
+        prefix,
+      } = Object.assign({}, request.params, request.query) as {
+        bucket: string;
+        "*"?: string;
+        prefix?: string;
+      };
+      const key = String(path ?? prefix ?? "");
+      if (bucket !== BUCKET || !key.startsWith(`${holder.account}/`) || key.length > LARGEST_KEY) {
+        return reply.code(403).send({ status: "error", data: new Refusal("not_allowed").data });
+      }
+      try {
+        return await work({ ...holder, key }, request, reply);
+      } catch (error) {
+        if (!(error instanceof Refusal)) throw error;
+        const status = STATUS[error.data.statusCode] ?? 400;
+        return reply.code(status).send({ status: "error", data: error.data });
+      }
+    };
+  }
+
+  async function* bytesIn(request: FastifyRequest, announced: number) {
+    let size = 0;
+    try {
+      for await (const chunk of request.raw) {
+        size += chunk.length;
+        yield chunk;
+      }
+    } catch {
+      // The line broke.
+    }
+    if (size !== announced) refuse("invalid_request");
+  }
+
+  /** The stored snapshot is what a new phone is offered, so its record follows the object itself. */
+  function noteSnapshot({ account, udid }: Caller): void {
+    const deviceName = devices.find(account, udid)?.details.deviceName ?? "";
+    backups.snapshotStored(account, { deviceName, deviceUdid: udid });
+  }
+
+  const isSnapshot = ({ account, key }: Caller) => key === `${account}/${BACKUP_DB_OBJECT}`;
+
+  app.get(
+    "/objects/:bucket",
+    serve(({ account, key }): ObjectList => {
+      const keys = objects.list(account, key).map(({ key: name, size }) => ({ key: name, size }));
+      return { keys };
+    }),
+  );
+
+  app.get(
+    "/objects/:bucket/*",
+    serve(({ account, key }, { method }, reply) => {
+      const object = objects.find(account, key);
+      if (!object) return reply.code(404).send();
+      return asInertFile(reply, OPAQUE_BYTES)
+        .header("Content-Length", object.size)
+        .send(method === "HEAD" ? Readable.from([]) : createReadStream(objects.pathOf(object)));
+    }),
+  );
+
+  app.delete(
+    "/objects/:bucket/*",
+    serve(async (caller) => {
+      const object = objects.find(caller.account, caller.key);
+      if (object) await objects.remove(caller.account, [object]);
+      if (object && isSnapshot(caller)) backups.snapshotGone(caller.account);
+      return { status: "ok" };
+    }),
+  );
+
+  // The body stays a stream, which only this scope may take.
+  app.register(async (scope) => {
+    scope.removeAllContentTypeParsers();
+    scope.addContentTypeParser("*", (_request, _payload, done) => done(null));
+    scope.put(
+      "/objects/:bucket/*",
+      serve(async (caller, request) => {
+        const size = Number(request.headers["content-length"]);
+        if (!Number.isSafeInteger(size)) refuse("invalid_request");
+        const { account, key } = caller;
+        const replaced = objects.find(account, key)?.size;
+        const address = addressOf(request.raw);
+        await makeRoom({ account, address, size, replaced }, async () => {
+          await objects.put(account, key, bytesIn(request, size), () => {
+            if (isSnapshot(caller)) noteSnapshot(caller);
+          });
+          return { size };
+        });
+        return { status: "ok" };
+      }),
+    );
+  });
+}

@@ -1,0 +1,111 @@
+import { createHash, randomBytes } from "node:crypto";
+import { z } from "zod";
+import type { ObjectCredentials } from "@/wire/objects";
+import { HOUR } from "../time";
+import { openBlobFolder } from "./blobs";
+import type { Database } from "./database";
+import { LEAST_SIZE } from "./files";
+
+const SESSION_LIFE = HOUR;
+
+const objectRow = z.object({ key: z.string(), id: z.string(), size: z.number() });
+const holderRow = z.object({ account: z.string(), udid: z.string() });
+const sumRow = z.object({ bytes: z.number() });
+const SUM = `SELECT total(max(size, ${LEAST_SIZE})) AS bytes FROM backupObjects`;
+
+export type BackupObject = z.infer<typeof objectRow>;
+type Secrets = Omit<ObjectCredentials, "bucketName">;
+
+const digestOf = ({ accessKey, secretKey, sessionToken }: Secrets) =>
+  createHash("sha256").update([accessKey, secretKey, sessionToken].join("\n")).digest("hex");
+
+const randomText = (bytes: number) => randomBytes(bytes).toString("base64url");
+
+/** What phones back up, sealed by them. Each account has a folder of its own, and its keys are paths in it. */
+export function backupObjectStore(db: Database, folder: string) {
+  const blobs = openBlobFolder(folder);
+
+  const find = (account: string, key: string) =>
+    db.get(objectRow, "SELECT * FROM backupObjects WHERE account = ? AND key = ?", account, key);
+
+  const list = (account: string, prefix = "") =>
+    db.all(
+      objectRow,
+      "SELECT * FROM backupObjects WHERE account = ? AND substr(key, 1, length(?2)) = ?2 ORDER BY key",
+      account,
+      prefix,
+    );
+
+  // A server that was killed between the disk and the database left files that nobody knows.
+  const known = new Set(db.all(objectRow, "SELECT * FROM backupObjects").map(({ id }) => id));
+  void blobs.remove(
+    blobs
+      .ids()
+      .filter((id) => !known.has(id))
+      .map((id) => ({ id })),
+  );
+
+  async function remove(account: string, objects: BackupObject[]): Promise<void> {
+    db.transaction(() => {
+      for (const { key } of objects) {
+        db.run("DELETE FROM backupObjects WHERE account = ? AND key = ?", account, key);
+      }
+    });
+    await blobs.remove(objects);
+  }
+
+  return {
+    find,
+    list,
+    remove,
+    pathOf: blobs.pathOf,
+
+    bytesOf: (account: string) => db.get(sumRow, `${SUM} WHERE account = ?`, account)?.bytes ?? 0,
+    bytesInAll: () => db.get(sumRow, SUM)?.bytes ?? 0,
+
+    /** What stood under the key stays whole until this is. `arrived` belongs to the same commit. */
+    async put(
+      account: string,
+      key: string,
+      content: AsyncIterable<Uint8Array>,
+      arrived: () => void,
+    ): Promise<void> {
+      const previous = await blobs.add(content, ({ id, size }) =>
+        db.transaction(() => {
+          const replaced = find(account, key);
+          db.run("REPLACE INTO backupObjects VALUES (?, ?, ?, ?)", account, key, id, size);
+          arrived();
+          return replaced;
+        }),
+      );
+      if (previous) await blobs.remove([previous]);
+    },
+
+    /** Good for the account's own folder, for an hour, while the device holds the account. */
+    openSession(account: string, udid: string): Secrets & { expiresAt: number } {
+      const secrets = {
+        accessKey: randomText(12),
+        secretKey: randomText(24),
+        sessionToken: randomText(32),
+      };
+      const expiresAt = Date.now() + SESSION_LIFE;
+      db.run("DELETE FROM objectSessions WHERE expiresAt < ?", Date.now());
+      db.run(
+        "INSERT INTO objectSessions VALUES (?, ?, ?, ?)",
+        digestOf(secrets),
+        account,
+        udid,
+        expiresAt,
+      );
+      return { ...secrets, expiresAt };
+    },
+
+    findSession: (secrets: Secrets) =>
+      db.get(
+        holderRow,
+        "SELECT account, udid FROM objectSessions WHERE digest = ? AND expiresAt > ?",
+        digestOf(secrets),
+        Date.now(),
+      ),
+  };
+}

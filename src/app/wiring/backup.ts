@@ -1,0 +1,9 @@
+import { backupEngine } from "@/core/engines/backup";
+import { setBackupPurger } from "@/services/retention/erase";
+
+export function wireBackup(): void {
+  backupEngine.install(async () => (await import("@/backup")).engine);
+  setBackupPurger((account, reason, keepSettings) =>
+    backupEngine.ask((backup) => backup.purgeBackupForAccount(account, reason, { keepSettings })),
+  );
+}

@@ -1,0 +1,127 @@
+/** What the companion app has taken of an account's mirror, and how long the mirror then stays. */
+import { getAccurateTime } from "@/core/clock";
+import { logFailure } from "@/core/debugLog";
+import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { device } from "@/device";
+import { numberFrom, textFrom } from "@/wire/fields";
+import { isRecord, listFrom, parseJson } from "@/wire/json";
+import { backupAccount } from "../account";
+import { qlog } from "../log";
+import { RestoreOfferStore } from "../login/offerStore";
+import { isRestoreInFlight } from "../restore/state";
+import { isVemmoDestination } from "../settings";
+import { vemmoExportDir, vemmoExportRoot } from "./folders";
+import { readMirrorIndex } from "./mirrorIndex";
+
+const WEEK_MS = 7 * 24 * 60 * 60 * 1000;
+
+export interface VemmoAck {
+  at: number;
+  /** "ok" when the copy succeeded. */
+  status: string;
+  /** Of the mirror that was copied. */
+  updatedAt: string;
+}
+
+export interface VemmoSyncState {
+  acked: boolean;
+  inSync: boolean;
+  at: number;
+  status: string;
+  /** The mirror has gone since. */
+  released?: true;
+}
+
+export function readVemmoAck(account?: string): VemmoAck | null {
+  const ack = backupPrefs.vemmoAck.of(backupAccount(account)).get();
+  if (!ack) return null;
+  const { at, status, updatedAt } = ack;
+  return { at: numberFrom(at), status: textFrom(status), updatedAt: textFrom(updatedAt) };
+}
+
+export async function readVemmoSyncState(given?: string): Promise<VemmoSyncState> {
+  const account = backupAccount(given);
+  const ack = readVemmoAck(account);
+  if (!ack) return { acked: false, inSync: false, at: 0, status: "none" };
+  const { at, status } = ack;
+  const index = await readMirrorIndex(account);
+  if (index) {
+    const updatedAt = textFrom(index.updatedAt);
+    return { acked: true, inSync: updatedAt !== "" && updatedAt === ack.updatedAt, at, status };
+  }
+  const isCopied = status === "ok";
+  return { acked: true, inSync: isCopied, at, status, ...(isCopied && { released: true }) };
+}
+
+export interface VemmoExportSummary {
+  /** With the database. */
+  files: number;
+  bytes: number;
+  createdAt: number;
+}
+
+/** By the companion app's own list, `null` while there is none. */
+export async function readVemmoExport(account: string): Promise<VemmoExportSummary | null> {
+  const path = `${vemmoExportDir(account)}/manifest.json`;
+  if (!account || !(await device.files.exists(path))) return null;
+  const manifest = parseJson(await device.files.readText(path));
+  if (!isRecord(manifest)) return null;
+  const sizes = listFrom(manifest.entries).map(
+    (entry) => isRecord(entry) && numberFrom(entry.size),
+  );
+  return {
+    files: sizes.length + 1,
+    bytes: sizes.reduce<number>((total, size) => total + Number(size), 0),
+    createdAt: numberFrom(manifest.createdAt),
+  };
+}
+
+export async function discardVemmoExport(account: string): Promise<boolean> {
+  const folder = vemmoExportDir(account);
+  if (!folder) return false;
+  try {
+    await device.files.remove(folder);
+  } catch (error) {
+    logFailure("Removing a mirror", error);
+  }
+  return true;
+}
+
+/** Of all files at any depth. */
+async function factsOf(folder: string): Promise<{ bytes: number; modified: number }> {
+  let [bytes, modified] = [0, 0];
+  for (const entry of await device.files.list(folder)) {
+    const facts = entry.isDirectory
+      ? await factsOf(entry.path)
+      : { bytes: entry.size, modified: entry.modified };
+    bytes += facts.bytes;
+    modified = Math.max(modified, facts.modified);
+  }
+  return { bytes, modified };
+}
+
+/** Also while the companion app has still to take its copy: there would be no backup at all. */
+async function isNeeded(account: string): Promise<boolean> {
+  if (RestoreOfferStore.getPending(account) || isRestoreInFlight(account)) return true;
+  return isVemmoDestination(account) && !(await readVemmoSyncState(account)).inSync;
+}
+
+/** Removes old mirrors; resolves with the bytes that it freed. */
+export async function sweepVemmoExports(largestAge = WEEK_MS): Promise<number> {
+  let freed = 0;
+  try {
+    for (const { name, path } of await device.files.list(vemmoExportRoot())) {
+      const { bytes, modified } = await factsOf(path);
+      if (modified === 0 || modified > getAccurateTime() - largestAge) continue;
+      if (await isNeeded(name)) qlog("vemmo export: keeping", name);
+      else {
+        await device.files.remove(path);
+        freed += bytes;
+      }
+    }
+  } catch (error) {
+    logFailure("Removing old mirrors", error);
+  }
+  if (freed > 0) qlog("vemmo export: sweep reclaimed", freed);
+  return freed;
+}

@@ -1,0 +1,14 @@
+/** Where the companion app finds an account's backup, and hands one back. */
+import { getBackupDir } from "../names";
+
+export const MIRROR_INDEX = "files.json";
+
+/** Each account's mirror lies in it under the account's number. */
+export const vemmoExportRoot = () => `${getBackupDir()}/vemmo`;
+
+/** `undefined` without an account. */
+export const vemmoExportDir = (account: string): string | undefined =>
+  account ? `${vemmoExportRoot()}/${account}` : undefined;
+
+/** What the companion app has sent. It stays until the media have been taken out of it. */
+export const vemmoIncomingDir = (account: string) => `${getBackupDir()}/vemmo_incoming_${account}`;

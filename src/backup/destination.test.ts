@@ -1,0 +1,46 @@
+import { backUp, openBackupPhone, switchOn } from "@testing/backup";
+import { eventually } from "@testing/chatting";
+import { openServer } from "@testing/messenger";
+import { expect, test, vi } from "vitest";
+
+vi.setConfig({ testTimeout: 120_000 });
+
+test("backups move to the companion app and back, and the old copy goes each time", async () => {
+  const server = await openServer();
+  const ada = await openBackupPhone(server);
+  const { userNumber: account, device } = ada;
+  const message = { conversationId: "c", created: "1", time: "1", user: account, isMine: true };
+  await ada.dbService.addMessage({ ...message, type: "text", content: "Hello" });
+  await switchOn(ada);
+  await backUp(ada);
+  const stored = () => server.store.backupObjects.list(account).length;
+  expect(stored()).toBeGreaterThan(0);
+
+  expect(await ada.switchBackupDestination(account, "vemmo")).toMatchObject({ ok: false });
+  expect(ada.getBackupDestination()).toBe("cloud");
+
+  device.installCompanion({
+    async requestVemmoQuonCheck(user) {
+      ada.backupPrefs.vemmoQuonStatus.of(user).set("ok");
+      return { status: "ok" };
+    },
+    requestVemmoDelete: async () => ({ status: "ok" }),
+  });
+  const moved = { ok: true, from: "cloud", to: "vemmo", purging: "cloud" };
+  expect(await ada.switchBackupDestination(account, "vemmo")).toEqual(moved);
+  await eventually(stored).toBe(0);
+  expect(await ada.runBackupNow()).toEqual({ ok: true, outcome: "done" });
+  const mirror = `/documents/yarvobackup/vemmo/${account}`;
+  expect(await device.files.exists(mirror)).toBe(true);
+
+  // The companion app confirms after the settings page has stopped waiting.
+  expect(await ada.requestVemmoDelete(account)).toBe("asked");
+  expect(await device.files.exists(mirror)).toBe(false);
+  expect(await ada.waitForVemmoDelete(account, 1)).toBe(false);
+  expect(await ada.completePendingSwitch()).toBe(false);
+  ada.backupPrefs.vemmoDeleteConfirmed.of(account).set(true);
+  expect(await ada.completePendingSwitch()).toBe(true);
+  expect([ada.getBackupDestination(), ada.getPendingSwitch()]).toEqual(["cloud", null]);
+  await backUp(ada);
+  expect(stored()).toBeGreaterThan(0);
+});

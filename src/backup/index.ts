@@ -1,0 +1,55 @@
+/** The backup engine, as the rest of the app knows it. */
+import { inBackground } from "@/core/debugLog";
+import type { BackupEngine } from "@/core/engines/backup";
+import { globalState } from "@/core/globalState";
+import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { device } from "@/device";
+import { takeAwaitedRestore } from "./companion/importRestore";
+import { offerRestoreFrom } from "./companion/link";
+import { patchMirrorSchedule } from "./companion/mirrorIndex";
+import { isAwaitingVemmoRestore } from "./companion/request";
+import { completePendingSwitch } from "./destination";
+import {
+  savePendingChange,
+  setFullBackupRequester,
+  setPendingChangesUploader,
+  uploadPendingChangesNow,
+} from "./journal";
+import { onPinChanged } from "./keys/service";
+import { settleLogin, stopsForRestore } from "./login/loginFlow";
+import { stopBackupMediaQueue } from "./media/queue";
+import { purgeBackupForAccount } from "./purge/purge";
+import { uploadPendingChangesFile } from "./restore/replay";
+import { forceRun, runBackupIfDue, runScheduledBackup } from "./runs/triggers";
+import { frequencyChanges } from "./settings";
+
+/** Left for the device services. */
+const { yarvobackup } = globalState.apiUrls;
+if (yarvobackup) backupPrefs.apiBaseUrl.set(yarvobackup);
+
+setPendingChangesUploader(uploadPendingChangesFile);
+setFullBackupRequester(forceRun);
+frequencyChanges.add((account) =>
+  inBackground("Telling the companion app when backups are due", patchMirrorSchedule(account)),
+);
+device.backupScheduler.onWake(() =>
+  inBackground("A scheduled backup", runScheduledBackup("scheduler")),
+);
+
+async function catchUp(trigger: "app-start" | "app-active"): Promise<void> {
+  if (isAwaitingVemmoRestore()) await takeAwaitedRestore();
+  await completePendingSwitch();
+  await settleLogin();
+  await runBackupIfDue(trigger);
+}
+
+export const engine: BackupEngine = {
+  catchUp,
+  savePendingChange,
+  uploadPendingChangesNow,
+  stopBackupMediaQueue,
+  purgeBackupForAccount,
+  onPinChanged: () => inBackground("Renewing the backup's keys", onPinChanged()),
+  stopsForRestore,
+  offerRestoreFrom,
+};

@@ -1,0 +1,67 @@
+/** The change journal, as the database reports to it. */
+import { inBackground } from "@/core/debugLog";
+import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { device, type SqlParam } from "@/device";
+import { backupAccount } from "../account";
+import { getBackupSecretKey } from "../keys/secretKey";
+import { isBackupEnabled } from "../settings";
+import {
+  appendChange,
+  clearPendingChanges,
+  countJournalLines,
+  getPendingChangesFilePath,
+} from "./file";
+import { countUnsent } from "./upload";
+
+/** Since the app started, for whoever looks into a journal that misses something. */
+const session = { saved: 0, bytes: 0, savedByKind: {}, skipped: {} };
+
+function count(counts: Record<string, number>, name: string): void {
+  counts[name] = (counts[name] ?? 0) + 1;
+}
+
+/** Only what a backup holds can be brought up to date. */
+function hasBackup(account: string): boolean {
+  if (!isBackupEnabled(account) || backupPrefs.lastSuccessAt.of(account).get() === 0) return false;
+  const generation = backupPrefs.enabledAt.of(account).get();
+  const known = backupPrefs.pendingGeneration.of(account);
+  if (generation !== known.get()) {
+    // Backup has been switched on anew, so the lines belong to a snapshot that is gone.
+    known.set(generation);
+    inBackground("Clearing the change journal", clearPendingChanges(account));
+  }
+  return true;
+}
+
+/** Hears of each statement that has changed messages in a way that others than this phone can tell. */
+export async function savePendingChange(
+  sql: string,
+  params: readonly SqlParam[] = [],
+): Promise<void> {
+  const account = backupAccount();
+  if (!account || !hasBackup(account)) return;
+  // Another account on this phone has a journal of its own.
+  const isOwn = params.includes(account) || sql.includes(account);
+  const key = getBackupSecretKey(account);
+  if (!isOwn) return count(session.skipped, "no account in query");
+  if (!key) return count(session.skipped, "no key yet");
+
+  count(session.savedByKind, `messages ${sql.trim().slice(0, 6).toUpperCase()}`);
+  const { changes, bytes } = await appendChange(account, key, sql, params);
+  session.saved += changes;
+  session.bytes += bytes;
+  countUnsent(account, changes);
+}
+
+export async function getPendingChangesSummary(account = backupAccount()) {
+  const file = await device.files.stat(getPendingChangesFilePath(account));
+  return {
+    user: account,
+    linesOnDisk: await countJournalLines(account),
+    fileBytes: file?.size ?? 0,
+    savedThisSession: session.saved,
+    bytesThisSession: session.bytes,
+    savedByKind: session.savedByKind,
+    skipped: session.skipped,
+  };
+}

@@ -1,0 +1,81 @@
+import { ME, OTHER, phone, withFreshDatabase } from "@testing/database";
+import { beforeEach, expect, test, vi } from "vitest";
+import { backupPrefs, backupSecrets } from "@/core/prefs/backupPrefs";
+import {
+  clearPendingChanges,
+  countJournalLines,
+  getPendingChangesFilePath,
+  savePendingChange,
+  setFullBackupRequester,
+  setPendingChangesUploader,
+  uploadPendingChangesNow,
+} from ".";
+import { dropChangesAlreadyInBackup, readPendingChanges } from "./file";
+
+withFreshDatabase();
+
+beforeEach(async () => {
+  await backupSecrets.secretKey.of(ME).save("ab".repeat(32));
+  backupPrefs.destination.of(ME).set("cloud");
+  backupPrefs.lastSuccessAt.of(ME).set(1_700_000_000_000);
+  await clearPendingChanges(ME);
+});
+
+const DELETION = "DELETE FROM messages WHERE isMessageFor = ? AND created = ?";
+const erase = (created: string) => savePendingChange(DELETION, [ME, created]);
+const erased = async () =>
+  (await readPendingChanges(ME)).map(({ seq, params }) => [seq, params[1]]);
+
+test("changes are kept in order, sealed, and through a restart of their numbering", async () => {
+  await Promise.all(["1", "2", "3"].map(erase));
+  await savePendingChange(DELETION, [OTHER, "4"]);
+  expect(await erased()).toEqual([
+    [1, "1"],
+    [2, "2"],
+    [3, "3"],
+  ]);
+  const path = getPendingChangesFilePath(ME);
+  expect(await phone.files.readText(path)).not.toContain("messages");
+  await phone.files.append(path, "damaged\n");
+  expect(await erased()).toHaveLength(3);
+});
+
+test("a change made while the journal is being shortened is still there", async () => {
+  await Promise.all(Array.from({ length: 25 }, (_, n) => erase(String(n))));
+  await Promise.all([dropChangesAlreadyInBackup(ME, 10), erase("late")]);
+  expect(await erased()).toEqual([
+    ...Array.from({ length: 15 }, (_, n) => [n + 11, String(n + 10)]),
+    [26, "late"],
+  ]);
+  await dropChangesAlreadyInBackup(ME, 100);
+  expect(await countJournalLines(ME)).toBe(0);
+  await erase("next");
+  expect(await erased()).toEqual([[1, "next"]]);
+});
+
+test("backup switched on anew begins another journal", async () => {
+  await erase("1");
+  backupPrefs.enabledAt.of(ME).set(1_700_000_500_000);
+  await erase("2");
+  expect(await erased()).toEqual([[1, "2"]]);
+  backupPrefs.lastSuccessAt.of(ME).remove();
+  await erase("3");
+  expect(await erased()).toHaveLength(1);
+});
+
+test("fifteen changes go up, never onto another phone's backup, and too many ask for a new one", async () => {
+  const upload = vi.fn(async (_account: string, path: string) => phone.files.exists(path));
+  const requestFullBackup = vi.fn();
+  setPendingChangesUploader(upload);
+  setFullBackupRequester(requestFullBackup);
+  backupPrefs.othersBackupAt.of(ME).set(1_700_000_600_000);
+  await Promise.all(Array.from({ length: 15 }, (_, n) => erase(String(n))));
+  await uploadPendingChangesNow(ME, "test");
+  expect(upload).not.toHaveBeenCalled();
+
+  backupPrefs.othersBackupAt.of(ME).set(0);
+  await phone.files.append(getPendingChangesFilePath(ME), "x".repeat(5 * 1024 * 1024));
+  await erase("16");
+  await vi.waitFor(() => expect(upload).toHaveResolvedWith(true), 20_000);
+  expect(requestFullBackup).toHaveBeenCalledOnce();
+});

@@ -1,0 +1,84 @@
+import { delay } from "@/core/async/deadline";
+import { inBackground } from "@/core/debugLog";
+import { device } from "@/device";
+import { qlog } from "../log";
+import { isBackupOfAnotherPhone } from "../login/adoptSettings";
+import { copyJournal, getPendingChangesFilePath } from "./file";
+
+/** Stores the copy at the path where a restore finds it; resolves with whether it is stored. */
+export type PendingChangesUploader = (account: string, path: string) => Promise<boolean>;
+
+const CHANGES_TO_UPLOAD = 15;
+const QUIET_GAP_MS = 30_000;
+const LARGE_BYTES = 256 * 1024;
+const LARGE_QUIET_GAP_MS = 600_000;
+const OVERSIZED_BYTES = 5 * 1024 * 1024;
+const FULL_BACKUP_GAP_MS = 1_800_000;
+
+let uploader: PendingChangesUploader | undefined;
+let requestFullBackup: (reason: string) => void = () => {};
+
+export function setPendingChangesUploader(next: PendingChangesUploader): void {
+  uploader = next;
+}
+
+export function setFullBackupRequester(next: (reason: string) => void): void {
+  requestFullBackup = next;
+}
+
+/** Since the last upload that succeeded. */
+let unsentChanges = 0;
+let lastAttemptAt = Number.NEGATIVE_INFINITY;
+let lastFullRequestAt = Number.NEGATIVE_INFINITY;
+let running: Promise<void> | undefined;
+let isPutOff = false;
+
+async function putOff(account: string, ms: number): Promise<void> {
+  if (isPutOff) return;
+  isPutOff = true;
+  await delay(ms);
+  isPutOff = false;
+  await uploadPendingChangesNow(account, "after the quiet gap");
+}
+
+async function upload(account: string, store: PendingChangesUploader): Promise<void> {
+  const path = getPendingChangesFilePath(account);
+  const { size = 0 } = (await device.files.stat(path)) ?? {};
+  const gap = size > LARGE_BYTES ? LARGE_QUIET_GAP_MS : QUIET_GAP_MS;
+  const wait = lastAttemptAt + gap - Date.now();
+  if (wait > 0) return inBackground("Uploading the backup journal", putOff(account, wait));
+  if (size > OVERSIZED_BYTES && Date.now() - lastFullRequestAt > FULL_BACKUP_GAP_MS) {
+    lastFullRequestAt = Date.now();
+    requestFullBackup(`journal is ${size} bytes`);
+  }
+
+  const copy = `${path}.sending`;
+  const count = unsentChanges;
+  if (!(await copyJournal(account, copy))) return;
+  try {
+    if (await store(account, copy)) unsentChanges = Math.max(0, unsentChanges - count);
+    lastAttemptAt = Date.now();
+  } finally {
+    await device.files.remove(copy);
+  }
+}
+
+/**
+ * Puts the journal beside the snapshot that it belongs to. Another phone's snapshot has a journal of
+ * its own, which this one may not replace. Whoever asks while one is on its way waits for that.
+ */
+export async function uploadPendingChangesNow(account: string, reason: string): Promise<void> {
+  if (!uploader || !account || isBackupOfAnotherPhone(account)) return;
+  if (!running) qlog("journal: uploading —", reason);
+  running ??= upload(account, uploader).finally(() => {
+    running = undefined;
+  });
+  await running;
+}
+
+export function countUnsent(account: string, changes: number): void {
+  unsentChanges += changes;
+  if (unsentChanges < CHANGES_TO_UPLOAD) return;
+  const reason = `every ${CHANGES_TO_UPLOAD} changes`;
+  inBackground("Uploading the backup journal", uploadPendingChangesNow(account, reason));
+}

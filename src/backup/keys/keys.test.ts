@@ -1,0 +1,84 @@
+import { type BackupPhone, openBackupPhone, signInOn, signInOnNewPhone } from "@testing/backup";
+import { eventually } from "@testing/chatting";
+import { openServer } from "@testing/messenger";
+import { expect, test } from "vitest";
+import { drawPhrase, normalisePhrase, splitPhrase } from "./phrase";
+
+async function adaWithKeys() {
+  const server = await openServer();
+  const ada = await openBackupPhone(server);
+  const words = await ada.generateRecoveryPhrase();
+  expect(await ada.resolveEnablePath(ada.userNumber)).toBe("fresh");
+  expect(await ada.completePhraseSetup(ada.userNumber, words)).toBe(true);
+  return { server, ada, words, key: keyOn(ada) };
+}
+
+const keyOn = (phone: BackupPhone) => phone.getBackupSecretKey(phone.userNumber);
+
+test("a new phone opens the key with the PIN, also with one that has been changed", async () => {
+  const { server, ada, key } = await adaWithKeys();
+  const second = await signInOnNewPhone(server, ada, ada.pin);
+  expect(keyOn(second)).toBe(key);
+  expect(second.isBackupEnabled()).toBe(true);
+
+  const underOldPin = second.getBackupMasterKey();
+  await second.savePin("135790");
+  await eventually(() => second.getBackupMasterKey()).not.toBe(underOldPin);
+  expect(keyOn(await signInOnNewPhone(server, ada, "135790"))).toBe(key);
+});
+
+test("where the PIN opens nothing the phrase does, and no other key takes its place", async () => {
+  const { server, ada, words, key } = await adaWithKeys();
+  // The PIN was reset by somebody who had forgotten it.
+  const { cloudPassword } = server.store.backups.find(ada.userNumber) ?? {};
+  server.store.backups.save(ada.userNumber, { cloudPassword: cloudPassword?.toUpperCase() });
+
+  const second = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await second.applyLoginBackupSettings()).toMatchObject({
+    serverEnabled: true,
+    enabledHere: false,
+  });
+  expect(await second.prepareBackupKeys()).toBe(false);
+  expect(keyOn(second)).toBe("");
+  expect(await second.recoverWithPhrase(ada.userNumber, words.toReversed().join(" "))).toBe(false);
+  expect(
+    await second.recoverWithPhrase(ada.userNumber, ` ${words.join("\n ").toUpperCase()}`),
+  ).toBe(true);
+  expect(keyOn(second)).toBe(key);
+  expect(keyOn(await signInOnNewPhone(server, ada, ada.pin))).toBe(key);
+});
+
+test("a phone whose key was replaced on another one backs up with the new key alone", async () => {
+  const { server, ada, key } = await adaWithKeys();
+  const second = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await second.deleteBackupKeys(ada.userNumber)).toBe(true);
+  const words = await second.generateRecoveryPhrase();
+  expect(await second.completePhraseSetup(ada.userNumber, words)).toBe(true);
+  expect(keyOn(second)).not.toBe(key);
+
+  await signInOn(ada, ada, ada.pin);
+  expect(keyOn(ada)).toBe(keyOn(second));
+});
+
+test("a phone that keeps its keys to itself asks no server, and derives one", async () => {
+  const server = await openServer();
+  const ada = await openBackupPhone(server);
+  ada.backupState.set({ backupKeysUseStub: true });
+  expect(await ada.fetchBackupSettings()).toBe("no_record");
+  expect(await ada.prepareBackupKeys()).toBe(true);
+  const words = await ada.generateRecoveryPhrase();
+  expect(await ada.completePhraseSetup(ada.userNumber, words)).toBe(true);
+  expect(await ada.fetchBackupStatus()).toEqual({ isEnabled: true, hasRecovery: true });
+  expect(await ada.recoverWithPhrase(ada.userNumber, words.join(" "))).toBe(true);
+  expect(server.store.backups.find(ada.userNumber)).toBeNull();
+});
+
+test("a phrase is twelve different words, however they are typed", () => {
+  const words = Array.from("abcdefghijkl");
+  expect(drawPhrase(words).toSorted()).toEqual(words);
+  expect(drawPhrase(words.slice(1))).toEqual([]);
+  expect(splitPhrase(" One\u200B two\n\tTHREE ")).toEqual(["one", "two", "three"]);
+  expect(normalisePhrase("One\u200B tw o\n\tTHREE\uFEFF")).toBe(
+    normalisePhrase(["one", "two", "three"]),
+  );
+});

@@ -1,0 +1,47 @@
+import { ApiError, RefusalError, refusalCode } from "@/api/errors";
+import { currentUserNumber } from "@/core/account";
+import { logFailure } from "@/core/debugLog";
+import { device } from "@/device";
+import type { ApiReply } from "@/wire/records/account";
+import { backupState } from "../backupState";
+
+/** No server keeps this account's keys and settings. */
+export const isLocalKeyMode = () => backupState.get().backupKeysUseStub;
+
+export const thisDeviceUdid = () => device.info.uniqueId;
+export const thisDevice = () => ({
+  DeviceName: device.info.deviceName || device.info.model,
+  DeviceUdid: thisDeviceUdid(),
+});
+
+let lastError: unknown = null;
+
+/** Why the last request that failed did so. */
+export const getLastBackupKeyError = (): unknown => lastError;
+
+export function isRateLimited(error: unknown): boolean {
+  if (error instanceof RefusalError) return refusalCode(error.data) === "too_many_requests";
+  return error instanceof ApiError && error.status === 429;
+}
+
+/**
+ * What the backup server answers about `account`; nothing when it refuses or can't be asked. It
+ * answers for whoever is signed in, so nobody else may be asked about.
+ */
+export async function askBackupServer<Data>(
+  account: string,
+  request: () => Promise<ApiReply<Data>>,
+): Promise<{ data: Data } | undefined> {
+  try {
+    if (account !== currentUserNumber()) {
+      throw new ApiError("account-changed", "The backup isn't of the signed-in account");
+    }
+    const reply = await request();
+    if (reply.status === "error") throw new RefusalError(reply.data);
+    return { data: reply.data };
+  } catch (error) {
+    lastError = error;
+    logFailure("Asking the backup server", error);
+    return undefined;
+  }
+}

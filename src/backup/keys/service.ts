@@ -1,0 +1,149 @@
+/** How a phone comes by the backup's secret key. */
+import { currentUserNumber } from "@/core/account";
+import { backupPrefs, backupSecrets } from "@/core/prefs/backupPrefs";
+import { createHash } from "@/wire/digest";
+import { accountSwitchedAway, backupAccount } from "../account";
+import { discardVemmoExport } from "../companion/exports";
+import { qlog } from "../log";
+import { resetBackupDataKeepingSettings } from "../purge/reset";
+import { type BackupKeyBlobs, isHexKey, unwrapSecretKey, wrapSecretKey } from "./blobs";
+import { generateBackupMasterKey, generateBackupSecretKey } from "./derive";
+import { derivePhraseKey } from "./phrase";
+import { isLocalKeyMode } from "./requests";
+import { getBackupMasterKey, getBackupSecretKey } from "./secretKey";
+import {
+  fetchBackupKeys,
+  type RecoverySettings,
+  updateBackupKeyPassword,
+  uploadBackupKeys,
+} from "./storedBlobs";
+
+const KEY_MODE_SERVER = "server";
+const KEY_MODE_LOCAL = "local";
+
+/** What was backed up under another key can't be opened any more, so it counts as not backed up. */
+async function storeSecretKey(account: string, key: string, mode: string): Promise<boolean> {
+  const previous = getBackupSecretKey(account);
+  await backupSecrets.secretKey.of(account).save(key);
+  backupPrefs.keyMode.of(account).set(mode);
+  if (previous && previous !== key) {
+    resetBackupDataKeepingSettings(account);
+    await discardVemmoExport(account);
+  }
+  return getBackupSecretKey(account) === key;
+}
+
+export async function persistSecretKey(account: string, key: string): Promise<boolean> {
+  return account !== "" && isHexKey(key) && storeSecretKey(account, key, KEY_MODE_SERVER);
+}
+
+/** The key under which the PIN's blob is wrapped. Another PIN makes another one. */
+const noteMasterKey = (account: string, key: string) =>
+  backupSecrets.masterKey.of(account).save(key);
+
+/** Has the stored key open with the PIN that holds now. The recovery phrase goes on working. */
+export async function rewrapForCurrentPin(
+  account: string,
+  secretKey = getBackupSecretKey(account),
+): Promise<boolean> {
+  const masterKey = await generateBackupMasterKey(account);
+  const blob = await wrapSecretKey(masterKey, secretKey);
+  if (!blob || !(await updateBackupKeyPassword(account, blob))) return false;
+  await noteMasterKey(account, masterKey);
+  return true;
+}
+
+/**
+ * For a PIN that may be new: it can also have been changed while the backup server was out of reach, or
+ * by somebody who had forgotten it. Resolves with whether the PIN opens the stored key.
+ */
+export async function onPinChanged(account = backupAccount()): Promise<boolean> {
+  if (!getBackupSecretKey(account)) return false;
+  const masterKey = await generateBackupMasterKey(account);
+  if (masterKey && masterKey === getBackupMasterKey(account)) return true;
+  return rewrapForCurrentPin(account);
+}
+
+/** A change of PIN leaves the phrase's part as it is, and a new set-up doesn't. */
+const markOf = ({ phrase }: BackupKeyBlobs) => createHash(phrase);
+
+async function adopt(account: string, key: string, blobs: BackupKeyBlobs): Promise<boolean> {
+  if (!(await persistSecretKey(account, key))) return false;
+  backupPrefs.keyMark.of(account).set(await markOf(blobs));
+  return true;
+}
+
+/** Makes a new secret key that the words open. This phone has it only once the wrapped one is stored. */
+export async function completePhraseSetup(
+  account: string,
+  words: readonly string[],
+  settings?: RecoverySettings,
+): Promise<boolean> {
+  const secretKey = await generateBackupSecretKey();
+  const masterKey = await generateBackupMasterKey(account);
+  const blobs = {
+    password: await wrapSecretKey(masterKey, secretKey),
+    phrase: await wrapSecretKey(await derivePhraseKey(words, account), secretKey),
+  };
+  if (!blobs.password || !blobs.phrase || accountSwitchedAway(account)) return false;
+  if (!(await uploadBackupKeys(account, blobs, settings))) return false;
+  await noteMasterKey(account, masterKey);
+  return adopt(account, secretKey, blobs);
+}
+
+/**
+ * "ready" when this phone has the key that the stored backup is made with, be it that the PIN has just
+ * opened it; "fresh" when there is none to open. A key of an earlier set-up is dropped: what it sealed
+ * no other phone could open.
+ */
+export async function resolveEnablePath(
+  account: string,
+): Promise<"ready" | "needs-phrase" | "fresh" | "error"> {
+  const blobs = account ? await fetchBackupKeys(account) : undefined;
+  if (blobs === undefined) return "error";
+  if (!blobs) return "fresh";
+  const isKnown = backupPrefs.keyMark.of(account).get() === (await markOf(blobs));
+  if (isKnown && getBackupSecretKey(account)) {
+    await onPinChanged(account);
+    return "ready";
+  }
+  const masterKey = await generateBackupMasterKey(account);
+  const key = await unwrapSecretKey(masterKey, blobs.password);
+  if (await adopt(account, key, blobs)) {
+    await noteMasterKey(account, masterKey);
+    return "ready";
+  }
+  await backupSecrets.secretKey.of(account).remove();
+  return blobs.phrase ? "needs-phrase" : "fresh";
+}
+
+export async function recoverWithPhrase(account: string, typed: string): Promise<boolean> {
+  const blobs = await fetchBackupKeys(account);
+  if (!blobs) return false;
+  const key = await unwrapSecretKey(await derivePhraseKey(typed, account), blobs.phrase);
+  if (!(await adopt(account, key, blobs))) return false;
+  await rewrapForCurrentPin(account, key);
+  return true;
+}
+
+/**
+ * The key to back up with. A server holds it wrapped for every phone of the account, so a phone that
+ * can't open it has none: a key of its own would shut the others out of the backup.
+ */
+export async function ensureBackupSecretKey(account: string): Promise<string> {
+  const stored = getBackupSecretKey(account);
+  if (stored || !isLocalKeyMode() || account !== currentUserNumber()) return stored;
+  const key = await generateBackupSecretKey();
+  return key && (await storeSecretKey(account, key, KEY_MODE_LOCAL)) ? key : "";
+}
+
+/** Whether the signed-in account has its keys on this phone. */
+export async function prepareBackupKeys(): Promise<boolean> {
+  const account = currentUserNumber();
+  if (!account || !(await ensureBackupSecretKey(account))) {
+    qlog("prepareBackupKeys: FAILED — no secret key");
+    return false;
+  }
+  await onPinChanged(account);
+  return true;
+}

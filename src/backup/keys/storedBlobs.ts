@@ -1,0 +1,100 @@
+/** The wrapped keys where they lie: at the server, or in local mode on this phone. */
+import { apiService } from "@/api";
+import { createSharedRuns } from "@/core/async/serial";
+import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { EYarvoBackupNetwork, EYarvoBackupSchedule } from "@/wire/enums";
+import { textFrom } from "@/wire/fields";
+import { recordFrom } from "@/wire/json";
+import { changeAtServer } from "./adopted";
+import type { BackupKeyBlobs } from "./blobs";
+import { askBackupServer, isLocalKeyMode, thisDevice } from "./requests";
+
+const CACHED_FOR_MS = 5000;
+
+export interface RecoverySettings {
+  includeMedia?: boolean;
+  network?: EYarvoBackupNetwork;
+  schedule?: EYarvoBackupSchedule;
+}
+
+const shared = createSharedRuns<BackupKeyBlobs | null | undefined>();
+let cache: { account: string; at: number; blobs: BackupKeyBlobs | null } | undefined;
+
+export function invalidateBackupKeys(): void {
+  cache = undefined;
+}
+
+function readLocal(account: string): BackupKeyBlobs | null {
+  const stored = recordFrom(backupPrefs.keyBlobs.of(account).get());
+  const [password, phrase] = [textFrom(stored.password), textFrom(stored.phrase)];
+  return password && phrase ? { password, phrase } : null;
+}
+
+async function fetchFromServer(account: string): Promise<BackupKeyBlobs | null | undefined> {
+  const answer = await askBackupServer(account, apiService.ybGetRecovery);
+  if (!answer) return undefined;
+  const { cloudPassword: password = "", recoveryPhrase: phrase = "" } = answer.data ?? {};
+  const blobs = password || phrase ? { password, phrase } : null;
+  cache = { account, at: Date.now(), blobs };
+  return blobs;
+}
+
+/** Null when there are none, and `undefined` when the server can't be asked. */
+export async function fetchBackupKeys(account: string): Promise<BackupKeyBlobs | null | undefined> {
+  if (isLocalKeyMode()) return readLocal(account);
+  const isFresh = cache?.account === account && Date.now() - cache.at < CACHED_FOR_MS;
+  return isFresh ? cache?.blobs : shared(account, () => fetchFromServer(account));
+}
+
+export async function uploadBackupKeys(
+  account: string,
+  blobs: BackupKeyBlobs,
+  settings: RecoverySettings = {},
+): Promise<boolean> {
+  if (isLocalKeyMode()) {
+    await backupPrefs.keyBlobs.of(account).save(JSON.stringify(blobs));
+    return true;
+  }
+  const isStored = await changeAtServer(account, () =>
+    apiService.ybAddRecovery({
+      CloudPassword: blobs.password,
+      RecoveryPhrase: blobs.phrase,
+      IncludeMedia: settings.includeMedia ?? false,
+      Network: settings.network ?? EYarvoBackupNetwork.wifi,
+      Schedule: settings.schedule ?? EYarvoBackupSchedule.daily,
+      ...thisDevice(),
+    }),
+  );
+  if (isStored) invalidateBackupKeys();
+  return isStored;
+}
+
+/** Also false when there are no keys yet, whose part under the PIN this could be. */
+export async function updateBackupKeyPassword(account: string, password: string): Promise<boolean> {
+  if (isLocalKeyMode()) {
+    const stored = readLocal(account);
+    return stored !== null && uploadBackupKeys(account, { ...stored, password });
+  }
+  const answer = await askBackupServer(account, () =>
+    apiService.ybUpdateRecovery({ CloudPassword: password }),
+  );
+  if (!answer || answer.data === "not_exists") return false;
+  invalidateBackupKeys();
+  return true;
+}
+
+/** Nobody can open the stored backup any more, unless a phone still holds its key. */
+export async function deleteBackupKeys(account: string): Promise<boolean> {
+  if (!isLocalKeyMode()) {
+    const answer = await askBackupServer(account, apiService.ybResetRecovery);
+    if (!answer) return false;
+  }
+  clearStoredKeyBlobs(account);
+  return true;
+}
+
+/** On this phone alone. */
+export function clearStoredKeyBlobs(account: string): void {
+  invalidateBackupKeys();
+  backupPrefs.keyBlobs.of(account).remove();
+}

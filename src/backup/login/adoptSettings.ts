@@ -1,0 +1,44 @@
+import type { BackupSettingsRecord } from "@/api/endpoints/backup";
+import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { device } from "@/device";
+import { EYarvoBackupNetwork, EYarvoBackupSchedule } from "@/wire/enums";
+import { EBackupFrequency, setBackupFrequency } from "../settings";
+
+const FREQUENCIES: Record<EYarvoBackupSchedule, EBackupFrequency> = {
+  [EYarvoBackupSchedule.daily]: EBackupFrequency.daily,
+  [EYarvoBackupSchedule.weekly]: EBackupFrequency.weekly,
+  [EYarvoBackupSchedule.monthly]: EBackupFrequency.monthly,
+};
+
+/** The server writes "2024-03-01 10:00:00" and means UTC. 0 when it is no time. */
+export const parseServerTime = (text: string): number =>
+  Date.parse(`${text.replace(" ", "T")}Z`) || 0;
+
+/** Repeats on this phone what the server holds. Whether backup is on here isn't the server's to say. */
+export function applyServerSettingsToPrefs(settings: BackupSettingsRecord, account: string): void {
+  const { lastSuccessAt, destination, ...prefs } = backupPrefs;
+  setBackupFrequency(FREQUENCIES[settings.schedule], account);
+  prefs.includeMedia.of(account).set(settings.includeMedia);
+  const isAnyNetwork = settings.network === EYarvoBackupNetwork.wifiCellular;
+  prefs.mediaNetwork.of(account).set(isAnyNetwork ? "any" : "wifi");
+  prefs.vemmoOnServer.of(account).set(settings.vemmoEnabled);
+  if (settings.isEnabled && !destination.of(account).get()) {
+    destination.of(account).set(settings.vemmoEnabled ? "vemmo" : "cloud");
+  }
+
+  const createdAt = parseServerTime(settings.lastCreated);
+  const success = lastSuccessAt.of(account);
+  if (createdAt > success.get()) success.set(createdAt);
+  const isAnothers = settings.deviceUdid !== "" && settings.deviceUdid !== device.info.uniqueId;
+  prefs.othersBackupAt.of(account).set(isAnothers ? createdAt : 0);
+}
+
+/**
+ * Another phone made the stored backup, and the person has neither restored it nor given it up. Until
+ * then nothing may take its place.
+ */
+export function isBackupOfAnotherPhone(account: string): boolean {
+  const { othersBackupAt, restoredAt, givenUpAt } = backupPrefs;
+  const decidedAt = Math.max(restoredAt.of(account).get(), givenUpAt.of(account).get());
+  return othersBackupAt.of(account).get() > decidedAt;
+}

@@ -1,0 +1,49 @@
+import { DeadlineError, withDeadline } from "@/core/async/deadline";
+import { watchAccount } from "@/core/async/lateReplies";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { backupAccount } from "../account";
+import { shouldOfferRestore } from "../restore/sequence";
+import { RestoreOfferStore } from "./offerStore";
+import { applyLoginBackupSettings, type LoginBackupAnswer } from "./settings";
+
+const DECISION_DEADLINE_MS = 15_000;
+
+/** An offer that comes too late to stop the sign-in is made over the chats. */
+async function keepLateOffer(asked: Promise<boolean>): Promise<void> {
+  const isSameAccount = watchAccount();
+  if ((await asked) && isSameAccount()) RestoreOfferStore.remember({ routeName: "messages" });
+}
+
+export async function shouldGateForRestore({
+  reachable,
+  serverEnabled,
+}: LoginBackupAnswer): Promise<boolean> {
+  if (!reachable || !serverEnabled) return false;
+  const asked = shouldOfferRestore();
+  try {
+    return await withDeadline(asked, DECISION_DEADLINE_MS, "Looking for a backup");
+  } catch (error) {
+    if (error instanceof DeadlineError) inBackground("Looking for a backup", keepLateOffer(asked));
+    else logFailure("Looking for a backup", error);
+    return false;
+  }
+}
+
+/**
+ * Takes over the server's backup settings, and resolves with whether the sign-in stops at the offer to
+ * restore. It never keeps the person waiting for long, and never rejects.
+ */
+export async function stopsForRestore(): Promise<boolean> {
+  const account = backupAccount();
+  const answer = await applyLoginBackupSettings(account);
+  backupPrefs.isLoginSettled.of(account).set(answer.reachable);
+  return shouldGateForRestore(answer);
+}
+
+/** For a sign-in that the backup server didn't answer: the offer is made over the chats. */
+export async function settleLogin(): Promise<void> {
+  const account = backupAccount();
+  if (!account || backupPrefs.isLoginSettled.of(account).get()) return;
+  await keepLateOffer(stopsForRestore());
+}

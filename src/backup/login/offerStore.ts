@@ -1,0 +1,57 @@
+/** The offer to restore that an account's person has still to answer. */
+import { currentUserNumber } from "@/core/account";
+import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { backupAccount } from "../account";
+import { backupState, type RestoreOffer } from "../backupState";
+
+/** Restore screens that are open as a route, and those that are shown in any way. */
+let screens = 0;
+let mounted = 0;
+
+const counted = (count: number, isMounted: boolean) => Math.max(0, count + (isMounted ? 1 : -1));
+
+function getPending(account?: string): RestoreOffer | null {
+  const { routeName } = backupPrefs.restorePending.of(backupAccount(account)).get() ?? {};
+  return typeof routeName === "string" && routeName ? { routeName } : null;
+}
+
+/** A restore screen that is open as a route shows the offer itself. */
+const shouldShowGate = (): boolean => screens === 0 && getPending() !== null;
+
+function announce(): void {
+  const offer = shouldShowGate() ? getPending() : null;
+  const isNews = offer?.routeName !== backupState.get().restoreOffer?.routeName;
+  if (isNews) backupState.set({ restoreOffer: offer });
+}
+
+export const RestoreOfferStore = {
+  getPending,
+  shouldShowGate,
+  announce,
+
+  /** For the signed-in account. It outlives the app's end. */
+  remember(offer: RestoreOffer): void {
+    const account = currentUserNumber();
+    if (account) backupPrefs.restorePending.of(account).set(offer);
+    announce();
+  },
+
+  forget(account?: string): void {
+    backupPrefs.restorePending.of(backupAccount(account)).remove();
+    announce();
+  },
+
+  noteScreen(isMounted: boolean): void {
+    screens = counted(screens, isMounted);
+    announce();
+  },
+
+  noteUi(isMounted: boolean): void {
+    mounted = counted(mounted, isMounted);
+  },
+
+  uiIsMounted: (): boolean => mounted > 0,
+
+  /** The messages are back, and only the media are still to come. */
+  dbPhaseDone: (): boolean => backupPrefs.restoreState.of(backupAccount()).get() === "media",
+};

@@ -1,0 +1,116 @@
+/** What a sign-in does with the backup settings that the server holds. */
+import type { BackupSettingsRecord } from "@/api/endpoints/backup";
+import { withDeadline } from "@/core/async/deadline";
+import { getAccurateTime } from "@/core/clock";
+import { logFailure } from "@/core/debugLog";
+import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { backupAccount } from "../account";
+import { thisDeviceUdid } from "../keys/requests";
+import { getBackupSecretKey } from "../keys/secretKey";
+import { fetchBackupSettings } from "../keys/serverSettings";
+import { resolveEnablePath } from "../keys/service";
+import { qlog } from "../log";
+import { armBackupScheduler, disarmBackupScheduler } from "../settings";
+import { parseServerTime } from "./adoptSettings";
+
+// What comes too late is asked for again while the app is in use.
+const LOGIN_SETTINGS_MS = 5000;
+const LOGIN_KEY_CHECK_MS = 5000;
+
+export interface LoginBackupAnswer {
+  serverEnabled: boolean;
+  /** Backup is on, and this phone holds its key. */
+  enabledHere: boolean;
+  reachable: boolean;
+}
+
+const UNREACHABLE = { serverEnabled: false, enabledHere: false, reachable: false };
+const NO_RECORD = { ...UNREACHABLE, reachable: true };
+
+export interface BackupOriginDevice {
+  verdict: "same" | "different" | "unknown";
+  deviceName: string;
+  lastBackupAt: number;
+}
+
+export const NO_ORIGIN: BackupOriginDevice = {
+  verdict: "unknown",
+  deviceName: "",
+  lastBackupAt: 0,
+};
+
+let lastDeviceInfo = NO_ORIGIN;
+
+/** The phone that made the stored backup, as far as it is known. */
+export const getLastDeviceInfo = (): BackupOriginDevice => lastDeviceInfo;
+
+export function setLastDeviceInfo(info: BackupOriginDevice): void {
+  lastDeviceInfo = info;
+}
+
+/** Whether there is something to show. */
+export const hasDeviceDetail = ({ deviceName, lastBackupAt }: BackupOriginDevice): boolean =>
+  deviceName !== "" || lastBackupAt > 0;
+
+export function deviceInfoFromSettings({
+  deviceName,
+  deviceUdid,
+  lastCreated,
+}: BackupSettingsRecord): BackupOriginDevice {
+  const lastBackupAt = parseServerTime(lastCreated);
+  if (!deviceUdid) return { verdict: "unknown", deviceName, lastBackupAt };
+  const verdict = deviceUdid === thisDeviceUdid() ? "same" : "different";
+  return { verdict, deviceName, lastBackupAt };
+}
+
+/** Asks the server only when nothing is known that could be shown. */
+export async function loadDeviceInfo(account?: string): Promise<BackupOriginDevice> {
+  if (hasDeviceDetail(lastDeviceInfo)) return lastDeviceInfo;
+  const settings = await fetchBackupSettings(backupAccount(account));
+  if (settings && settings !== "no_record") lastDeviceInfo = deviceInfoFromSettings(settings);
+  return lastDeviceInfo;
+}
+
+/** The sign-in waits no longer than this for an answer. */
+async function inTime<Answer>(what: string, ms: number, work: Promise<Answer>) {
+  try {
+    return await withDeadline(work, ms, what);
+  } catch (error) {
+    logFailure(what, error);
+    return undefined;
+  }
+}
+
+/** The server may not answer. Then a phone that has a key goes by it, and the next run asks again. */
+async function isKeyHere(account: string): Promise<boolean> {
+  const path = resolveEnablePath(account);
+  const outcome = await inTime("Opening the backup's key", LOGIN_KEY_CHECK_MS, path);
+  qlog("login settings: the stored key is", outcome ?? "late");
+  return outcome === "ready" || (outcome !== "fresh" && getBackupSecretKey(account) !== "");
+}
+
+/** Never rejects. */
+export async function applyLoginBackupSettings(account?: string): Promise<LoginBackupAnswer> {
+  const user = backupAccount(account);
+  if (!user) return NO_RECORD;
+  try {
+    const asked = fetchBackupSettings(user);
+    const settings = await inTime("Asking for the backup settings", LOGIN_SETTINGS_MS, asked);
+    if (!settings) return UNREACHABLE;
+    if (settings === "no_record") return NO_RECORD;
+    setLastDeviceInfo(deviceInfoFromSettings(settings));
+
+    const { isEnabled, isEnabledDate } = settings;
+    const enabledHere = isEnabled && (await isKeyHere(user));
+    if (isEnabled === enabledHere) backupPrefs.enabled.of(user).set(isEnabled);
+    if (enabledHere) {
+      armBackupScheduler(user);
+      const enabledAt = backupPrefs.enabledAt.of(user);
+      if (!enabledAt.get()) enabledAt.set(parseServerTime(isEnabledDate) || getAccurateTime());
+    } else if (!isEnabled) disarmBackupScheduler(user);
+    return { serverEnabled: isEnabled, enabledHere, reachable: true };
+  } catch (error) {
+    logFailure("Applying the backup settings", error);
+    return UNREACHABLE;
+  }
+}

@@ -1,0 +1,118 @@
+/** Brings one container of the backup to this phone and opens it. */
+import { logFailure } from "@/core/debugLog";
+import { device, type ObjectFailure } from "@/device";
+import { inBucket } from "../bucket/transfer";
+import { qlog } from "../log";
+import { getBackupDir } from "../names";
+import { BACKUP_MEDIA_FOLDER, decryptBackupMediaFile, mediaObjectPath } from "./containers";
+import type { MediaFileRef } from "./paths";
+
+/** Where the containers lie. */
+export interface MediaSource {
+  /** The account's, on the server. */
+  bucketFolder?: string;
+  /** Of a backup that the companion app has handed over. */
+  vemmoFolder?: string;
+}
+
+export type Fetched =
+  | "restored"
+  /** The backup has none. */
+  | "missing"
+  /** It can't be read by anybody. */
+  | "damaged"
+  /** It was made with another key. */
+  | "otherKey"
+  /** Worth another try. */
+  | "failed"
+  /** And so will the others be. */
+  | "refused"
+  | "disk full";
+
+export const restoreStagingFolder = () => `${getBackupDir()}/tiles_restore`;
+
+const FETCHED: Partial<Record<ObjectFailure, Fetched>> = {
+  "access denied": "refused",
+  "disk full": "disk full",
+};
+
+async function download(
+  remoteName: string,
+  path: string,
+  account: string,
+  folder: string,
+  signal: AbortSignal,
+): Promise<Fetched | "here"> {
+  const reply = await inBucket(
+    "restore media",
+    account,
+    `${folder}/${mediaObjectPath(remoteName)}`,
+    (place) => device.backupFiles.downloadBackupFile(place, path, signal),
+  );
+  if (!reply) return "refused";
+  if (reply.status === "ok") return "here";
+  if (reply.status === "missing") return "missing";
+  qlog("restore media: download FAILED —", remoteName, reply.data);
+  return FETCHED[reply.data] ?? "failed";
+}
+
+/**
+ * Of what the account has backed up, by the path of each container. With the media left out of the
+ * backups there is none, and nobody should wait for thousands of refusals to learn it.
+ */
+export async function listContainers(
+  account: string,
+  { bucketFolder }: MediaSource,
+  signal: AbortSignal,
+): Promise<ReadonlySet<string> | undefined> {
+  if (!bucketFolder) return undefined;
+  const folder = `${bucketFolder}/`;
+  const reply = await inBucket(
+    "restore media",
+    account,
+    `${folder}${BACKUP_MEDIA_FOLDER}/`,
+    (place) => device.backupFiles.listBackupObjects(place, signal),
+  );
+  if (reply?.status !== "ok") return undefined;
+  return new Set(reply.data.map((key) => key.slice(folder.length)));
+}
+
+export async function copyLocalMediaContainer(
+  vemmoFolder: string,
+  remoteName: string,
+  path: string,
+): Promise<"here" | "missing"> {
+  const container = `${vemmoFolder}/${mediaObjectPath(remoteName)}`;
+  if (!(await device.files.exists(container))) return "missing";
+  await device.files.copy(container, path);
+  return "here";
+}
+
+const isDiskFull = (error: unknown) =>
+  error instanceof DOMException && error.name === "QuotaExceededError";
+
+/** Nothing lies at the file's own place before it is whole. */
+export async function fetchMediaFile(
+  { localPath, remoteName }: MediaFileRef,
+  { bucketFolder = "", vemmoFolder }: MediaSource,
+  key: string,
+  account: string,
+  signal: AbortSignal,
+): Promise<Fetched> {
+  const container = `${restoreStagingFolder()}/${remoteName}.ybkm`;
+  try {
+    const found = vemmoFolder
+      ? await copyLocalMediaContainer(vemmoFolder, remoteName, container)
+      : await download(remoteName, container, account, bucketFolder, signal);
+    if (found !== "here") return found;
+    const outcome = await decryptBackupMediaFile(container, localPath, key, signal);
+    if (outcome === "written") return "restored";
+    qlog("restore media: decrypt FAILED —", remoteName, outcome);
+    return outcome;
+  } catch (error) {
+    logFailure("Restoring a media file", error);
+    return isDiskFull(error) ? "disk full" : "failed";
+  } finally {
+    await device.files.remove(container);
+  }
+}

@@ -1,0 +1,43 @@
+import { expect, test } from "vitest";
+import { getAccurateTime } from "@/core/clock";
+import { device } from "@/device";
+import {
+  appendMediaLedger,
+  compactMediaLedger,
+  getMediaUploadedUntil,
+  mediaLedgerPath,
+  readMediaLedger,
+} from "./ledger";
+
+const ME = "111111111";
+const lines = async () => (await device.files.readText(mediaLedgerPath(ME))).trim().split("\n");
+
+test("the last line of a name holds, and one that can't be read costs nothing else", async () => {
+  const text = '{"n":"a"}\n{"n":"b","s":"done","t":1}\nga{rbage\n{"n":"b","s":"skipped","t":2}\n';
+  await device.files.write(mediaLedgerPath(ME), text);
+  expect(await readMediaLedger(ME)).toEqual({
+    done: new Set(["a"]),
+    blocked: new Set(["b"]),
+    status: new Map([
+      ["a", "done"],
+      ["b", "skipped"],
+    ]),
+    seenAt: new Map([
+      ["a", 0],
+      ["b", 2],
+    ]),
+    lineCount: 4,
+  });
+});
+
+test("compacting keeps what is in use or young, and loses no line that is being added", async () => {
+  const now = getAccurateTime();
+  const old = ["used", "forgotten", "used"].map((n) => JSON.stringify({ n, s: "done", t: 1 }));
+  const young = JSON.stringify({ n: "young", s: "orphan", t: now });
+  await device.files.write(mediaLedgerPath(ME), `${[...old, young].join("\n")}\n`);
+
+  const items = [{ remoteName: "used", created: 7 }];
+  await Promise.all([compactMediaLedger(ME, items), appendMediaLedger(ME, "late", "done")]);
+  expect((await lines()).map((line) => JSON.parse(line).n)).toEqual(["used", "young", "late"]);
+  expect(getMediaUploadedUntil(ME)).toBe(7);
+});

@@ -1,0 +1,138 @@
+/** What became of each media file of an account: one JSON line for each event, the last one holds. */
+
+import { createKeyedQueue } from "@/core/async/serial";
+import { getAccurateTime } from "@/core/clock";
+import { logFailure } from "@/core/debugLog";
+import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { device } from "@/device";
+import { isRecord, parseJson } from "@/wire/json";
+import { qlog } from "../log";
+import { getBackupDir } from "../names";
+
+/**
+ * "done" is in the backup, and so is "orphan", though no message names it any more. "skipped" and
+ * "unprocessable" never will be; "deleted" may come again.
+ */
+export type MediaState = "done" | "skipped" | "unprocessable" | "orphan" | "deleted";
+
+export interface MediaLedgerState {
+  done: Set<string>;
+  blocked: Set<string>;
+  status: Map<string, string>;
+  /** When each name's last line was written. */
+  seenAt: Map<string, number>;
+  /** With those that can't be read. */
+  lineCount: number;
+}
+
+/** Longer than an orphan is kept, or its clock would be forgotten. */
+export const MEDIA_LEDGER_KEEP_MS = 60 * 24 * 60 * 60 * 1000;
+
+const inTurn = createKeyedQueue();
+
+export const mediaLedgerPath = (account: string) =>
+  `${getBackupDir()}/tiles_ledger_${account}.jsonl`;
+
+export const isSettledInLedger = ({ done, blocked }: MediaLedgerState, name: string): boolean =>
+  done.has(name) || blocked.has(name);
+
+function note(ledger: MediaLedgerState, name: string, state: string, time: number): void {
+  ledger.status.set(name, state);
+  ledger.seenAt.set(name, time);
+  ledger.done.delete(name);
+  ledger.blocked.delete(name);
+  if (state === "done") ledger.done.add(name);
+  if (state === "skipped" || state === "unprocessable") ledger.blocked.add(name);
+}
+
+export function parseMediaLedger(text: string): MediaLedgerState {
+  const ledger: MediaLedgerState = {
+    done: new Set(),
+    blocked: new Set(),
+    status: new Map(),
+    seenAt: new Map(),
+    lineCount: 0,
+  };
+  for (const line of text.split("\n")) {
+    if (!line.trim()) continue;
+    ledger.lineCount += 1;
+    const entry = parseJson(line);
+    if (!isRecord(entry)) {
+      qlog("media ledger: ignoring unparseable line");
+      continue;
+    }
+    const { n, s, t } = entry;
+    if (typeof n !== "string" || !n) continue;
+    note(ledger, n, typeof s === "string" ? s : "done", typeof t === "number" ? t : 0);
+  }
+  return ledger;
+}
+
+async function readText(account: string): Promise<string> {
+  const path = mediaLedgerPath(account);
+  return (await device.files.exists(path)) ? device.files.readText(path) : "";
+}
+
+/** One that can't be read counts as empty: what it names is sent once more. */
+export async function readMediaLedger(account: string): Promise<MediaLedgerState> {
+  const text = await readText(account).catch((error: unknown) => {
+    logFailure("Reading the media ledger", error);
+    return "";
+  });
+  return parseMediaLedger(text);
+}
+
+const lineOf = (n: string, s: string, t: number) => `${JSON.stringify({ n, s, t })}\n`;
+
+export function appendMediaLedger(
+  account: string,
+  names: string | readonly string[],
+  state: MediaState,
+): Promise<void> {
+  const now = getAccurateTime();
+  const lines = [names].flat().map((name) => lineOf(name, state, now));
+  if (lines.length === 0) return Promise.resolve();
+  return inTurn(account, () => device.files.append(mediaLedgerPath(account), lines.join(""))).catch(
+    (error: unknown) => logFailure("Adding to the media ledger", error),
+  );
+}
+
+/**
+ * Drops the lines that have been overtaken, and names that are neither among the account's `items`
+ * nor young.
+ */
+export function compactMediaLedger(
+  account: string,
+  items: readonly { remoteName: string; created: number }[],
+): Promise<void> {
+  return inTurn(account, async () => {
+    const { done, status, seenAt, lineCount } = parseMediaLedger(await readText(account));
+    const live = new Set(items.map(({ remoteName }) => remoteName));
+    const now = getAccurateTime();
+    const oldest = now - MEDIA_LEDGER_KEEP_MS;
+    const kept = [...status].filter(([name]) => live.has(name) || (seenAt.get(name) ?? 0) > oldest);
+    if (kept.length >= lineCount) return;
+    const newest = items.reduce(
+      (latest, { remoteName, created }) =>
+        done.has(remoteName) ? Math.max(latest, created) : latest,
+      0,
+    );
+    if (newest > 0) setMediaUploadedUntil(newest, account);
+    const lines = kept.map(([name, state]) => lineOf(name, state, seenAt.get(name) || now));
+    await device.files.write(mediaLedgerPath(account), lines.join(""));
+  }).catch((error: unknown) => logFailure("Compacting the media ledger", error));
+}
+
+export function clearMediaLedger(account: string): Promise<void> {
+  return inTurn(account, () => device.files.remove(mediaLedgerPath(account)));
+}
+
+/** When the newest message was made whose file is in the backup. */
+export const getMediaUploadedUntil = (account: string): number =>
+  backupPrefs.mediaUploadedUntil.of(account).get();
+
+export const setMediaUploadedUntil = (time: number, account: string): void =>
+  backupPrefs.mediaUploadedUntil.of(account).set(time);
+
+export const resetMediaWatermark = (account: string): void =>
+  backupPrefs.mediaUploadedUntil.of(account).remove();

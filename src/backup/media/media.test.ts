@@ -1,0 +1,185 @@
+import { createHash, randomBytes } from "node:crypto";
+import { readFile, writeFile } from "node:fs/promises";
+import {
+  type BackupPhone,
+  backUp,
+  openBackupPhone,
+  signInOnNewPhone,
+  switchOn,
+} from "@testing/backup";
+import { eventually } from "@testing/chatting";
+import { openServer } from "@testing/messenger";
+import type { TestServer } from "@testing/server";
+import { expect, test, vi } from "vitest";
+import { isMediaMissingFromBackup } from "@/core/helpers/content";
+import { createChatID } from "@/wire/chatId";
+import type { MessageDraft } from "@/wire/records/message";
+
+vi.setConfig({ testTimeout: 120_000 });
+
+const chatOf = ({ userNumber }: BackupPhone) => createChatID(userNumber, "222222222");
+
+/** Own messages, whose files are filled with chance. */
+async function keep(phone: BackupPhone, drafts: Record<string, Partial<MessageDraft>>) {
+  for (const [index, [created, draft]] of Object.entries(drafts).entries()) {
+    await phone.dbService.addMessage({
+      conversationId: chatOf(phone),
+      created,
+      time: created,
+      type: "image",
+      user: phone.userNumber,
+      isMine: true,
+      content: "",
+      ...draft,
+    });
+    for (const name of namesIn(draft.content)) {
+      await phone.device.files.write(
+        `/documents/${name}`,
+        new Uint8Array(randomBytes(index * 90_000)),
+      );
+    }
+  }
+}
+
+const namesIn = (content: unknown) => JSON.stringify(content).match(/Yarvo\/[\w./-]+/g) ?? [];
+
+/** The digests of the files in the media folder. */
+async function filesOn({ device }: BackupPhone): Promise<Record<string, string>> {
+  const entries = (await device.files.list("/documents/Yarvo")).filter(
+    (entry) => !entry.isDirectory,
+  );
+  const read = async (path: string) => {
+    const content = await (await device.files.read(path)).arrayBuffer();
+    return createHash("sha256").update(new Uint8Array(content)).digest("hex");
+  };
+  return Object.fromEntries(
+    await Promise.all(entries.map(async ({ name, path }) => [name, await read(path)] as const)),
+  );
+}
+
+const objectsOf = (server: TestServer, { userNumber }: BackupPhone) =>
+  server.store.backupObjects.list(userNumber, `${userNumber}/tiles/`);
+
+test("every kind of file comes back, and what was to be seen once or not for long stays away", async () => {
+  const server = await openServer();
+  const ada = await openBackupPhone(server);
+  await keep(ada, {
+    1001: { content: { path: "Yarvo/empty.jpg", text: "It's" } },
+    1002: { type: "video", content: { path: "Yarvo/video.mp4" } },
+    1003: { type: "multiImages", content: ["Yarvo/first.jpg", "Yarvo/second.jpg"] },
+    1004: { type: "voice", content: "Yarvo/voice.m4a" },
+    1005: { type: "document", content: "Yarvo/letter.txt" },
+    1006: { content: { path: "https://files.test/files/1" } },
+  });
+  await keep(ada, {
+    1007: { content: { path: "Yarvo/once.jpg" }, metaData: { viewOnce: true } },
+    1008: { content: { path: "Yarvo/soon.jpg" }, messageType: "bubble", duration: 5 },
+  });
+  await switchOn(ada);
+  await backUp(ada);
+  const { "once.jpg": _once, "soon.jpg": _soon, ...lasting } = await filesOn(ada);
+  expect(objectsOf(server, ada)).toHaveLength(Object.keys(lasting).length);
+
+  const phone = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await phone.restoreFromActiveSource()).toBe(true);
+  await eventually(phone.isMediaRestorePending).toBe(false);
+  expect(await filesOn(phone)).toEqual(lasting);
+});
+
+async function givenUpOn(phone: BackupPhone): Promise<string[]> {
+  const rows = await phone.dbService.getMessagebyChatId(chatOf(phone));
+  return rows.filter(isMediaMissingFromBackup).map(({ created }) => created);
+}
+
+test("a damaged file and a missing one cost themselves alone, and what passes costs nothing", async () => {
+  const server = await openServer();
+  const ada = await openBackupPhone(server);
+  await keep(ada, {
+    1001: { content: { path: "Yarvo/damaged.jpg" } },
+    1002: { content: { path: "Yarvo/missing.jpg" } },
+    1003: { content: { path: "Yarvo/sound.jpg" } },
+    1004: { type: "voice", content: "Yarvo/voice.m4a" },
+  });
+  await switchOn(ada);
+  await backUp(ada);
+  const { "damaged.jpg": _damaged, "missing.jpg": _missing, ...sound } = await filesOn(ada);
+  for (const object of objectsOf(server, ada)) {
+    const { backupObjects } = server.store;
+    if (object.key.endsWith("/missing")) await backupObjects.remove(ada.userNumber, [object]);
+    if (object.key.endsWith("/damaged")) {
+      const container = await readFile(backupObjects.pathOf(object));
+      await writeFile(backupObjects.pathOf(object), container.fill(0, object.size - 8));
+    }
+  }
+
+  const phone = await signInOnNewPhone(server, ada, ada.pin);
+  const { userNumber: account, device } = phone;
+  device.setNetwork({ type: "cellular" });
+  expect(await phone.restoreFromActiveSource()).toBe(true);
+  const isUntouched = async () => {
+    expect(phone.isMediaRestorePending()).toBe(true);
+    expect([await filesOn(phone), await givenUpOn(phone)]).toEqual([{}, []]);
+  };
+  await isUntouched();
+
+  device.setNetwork({});
+  device.setDiskFull(true);
+  await phone.startMediaRestore(account);
+  device.setDiskFull(false);
+  await isUntouched();
+
+  const secret = phone.backupSecrets.secretKey.of(account);
+  const key = secret.get();
+  await secret.save("ab".repeat(32));
+  await phone.startMediaRestore(account);
+  await secret.save(key);
+  await isUntouched();
+
+  phone.line.cut();
+  await phone.startMediaRestore(account);
+  phone.line.restore();
+  await isUntouched();
+
+  phone.watchNetworkForMedia();
+  device.setConnected(false);
+  device.setConnected(true);
+  await eventually(phone.isMediaRestorePending).toBe(false);
+  expect([await filesOn(phone), await givenUpOn(phone)]).toEqual([sound, ["1001", "1002"]]);
+});
+
+test("files wait for Wi-Fi, and what a kill has left goes up at the next start", async () => {
+  const server = await openServer();
+  let ada = await openBackupPhone(server);
+  const first = { 1001: { type: "voice", content: "Yarvo/first.m4a" } };
+  await keep(ada, first);
+  await switchOn(ada);
+  ada.device.setNetwork({ type: "cellular" });
+  expect(await ada.runBackupNow()).toMatchObject({ ok: true });
+  expect(objectsOf(server, ada)).toEqual([]);
+  ada.device.setNetwork({ type: "wifi" });
+  await eventually(() => objectsOf(server, ada).length).toBe(1);
+
+  await keep(ada, { 1002: { type: "voice", content: "Yarvo/second.m4a" } });
+  ada.device.setNetwork({ type: "cellular" });
+  expect(await ada.runBackupNow()).toMatchObject({ ok: true });
+  ada = await ada.restart();
+  expect(objectsOf(server, ada)).toHaveLength(1);
+  await ada.backup.catchUp("app-start");
+  await eventually(() => objectsOf(server, ada).length).toBe(2);
+  await eventually(() => ada.backupPrefs.successReported.of(ada.userNumber).get()).toBe(
+    ada.getLastBackupAt(),
+  );
+});
+
+test("a full server keeps the messages, and says that there is no room for files", async () => {
+  const server = await openServer({ limits: { backupBytes: 1_000_000 } });
+  const ada = await openBackupPhone(server);
+  await keep(ada, { 1001: { type: "voice", content: "Yarvo/long.m4a" } });
+  await ada.device.files.write("/documents/Yarvo/long.m4a", new Uint8Array(1_000_000));
+  await switchOn(ada);
+  expect(await ada.runBackupNow()).toMatchObject({ ok: true });
+  expect(server.store.backupObjects.list(ada.userNumber).length).toBeGreaterThan(0);
+  expect(objectsOf(server, ada)).toEqual([]);
+  expect(ada.backupState.get().isServerFull).toBe(true);
+  expect(await ada.countPendingMediaUpload()).toMatchObject({ remaining: 1 });
+});

@@ -1,0 +1,40 @@
+/** Media wait for a line that costs nothing. */
+import { inBackground } from "@/core/debugLog";
+import { device } from "@/device";
+import { backupAccount } from "../account";
+import { isMediaRestorePending } from "../restore/state";
+import { getBackupMediaNetwork, isBackupEnabled, isBackupMediaIncluded } from "../settings";
+import { resumeMediaUploadWatch } from "./reports";
+import { startMediaRestore } from "./restore";
+
+function lineNow() {
+  const { connected, expensive, type } = device.network.state();
+  const isFree = connected && !expensive && (type === "wifi" || type === "ethernet");
+  return { connected, isFree };
+}
+
+let last: ReturnType<typeof lineNow> | undefined;
+
+function onChange(): void {
+  const before = last;
+  const now = lineNow();
+  last = now;
+  const account = backupAccount();
+  if (!account) return;
+  const hasBecomeFree = now.isFree && !before?.isFree;
+  const hasReturned = now.connected && !before?.connected;
+  if ((hasBecomeFree || hasReturned) && isMediaRestorePending(account)) {
+    inBackground("Restoring media again", startMediaRestore(account));
+  }
+  const waitedForWifi = isBackupMediaIncluded(account) && getBackupMediaNetwork(account) === "wifi";
+  if (hasBecomeFree && isBackupEnabled(account) && waitedForWifi) {
+    inBackground("Uploading media again", resumeMediaUploadWatch());
+  }
+}
+
+/** Listens once, however often it is called. */
+export function watchNetworkForMedia(): void {
+  if (last) return;
+  last = lineNow();
+  device.network.onStateChange(onChange);
+}

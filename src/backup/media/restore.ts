@@ -1,0 +1,73 @@
+/** Brings an account's files back, while the person reads the messages that name them. */
+import { showMessage } from "@/core/alerts";
+import { logFailure } from "@/core/debugLog";
+import { translateText } from "@/core/texts";
+import { device } from "@/device";
+import { type MessageRecord, mediaPathsOf } from "@/wire/records/message";
+import { ensureBackupBucketFolder, waitForBucketSession } from "../bucket/session";
+import { getRestoreSource, isMediaRestorePending } from "../restore/state";
+import type { MediaSource } from "./fetch";
+import { resolveMediaFiles } from "./paths";
+import { startBackgroundMediaQueue } from "./queue";
+import { restoreMediaFromBackup } from "./restorePass";
+import { getMediaRestoreProgress, publishMediaProgress } from "./restoreProgress";
+
+const MEDIA_RESTORE_MAX_PASSES = 3;
+
+async function findSource(account: string, given: MediaSource): Promise<MediaSource | undefined> {
+  if (given.vemmoFolder !== undefined) return given.vemmoFolder ? given : undefined;
+  if (!(await waitForBucketSession("restore media", account))) return undefined;
+  const bucketFolder = given.bucketFolder ?? (await ensureBackupBucketFolder(account));
+  return bucketFolder ? { bucketFolder } : undefined;
+}
+
+/** Another pass follows at once while one brings something and leaves something. */
+async function runPasses(account: string, given: MediaSource): Promise<boolean> {
+  for (let pass = 1; pass <= MEDIA_RESTORE_MAX_PASSES; pass++) {
+    // A session may run out in between.
+    const source = await findSource(account, given);
+    if (!source) return false;
+    const { restored, retryable, isDiskFull } = await restoreMediaFromBackup(account, source);
+    if (isDiskFull) showMessage(translateText("TRANSFER_DISK_FULL"));
+    if (isDiskFull || !isMediaRestorePending(account) || !retryable || !restored) break;
+  }
+  return true;
+}
+
+/** Where the messages came from, their files lie too. */
+function sourceOf(account: string): MediaSource {
+  const { kind, dir } = getRestoreSource(account);
+  return kind === "vemmo" ? { vemmoFolder: dir } : {};
+}
+
+let isRunning = false;
+
+export const isMediaRestoreRunning = (): boolean => isRunning;
+
+/**
+ * Resolves with false when it runs already or could not begin; what is owed then waits for the next
+ * start.
+ */
+export async function startMediaRestore(
+  account: string,
+  source: MediaSource = sourceOf(account),
+): Promise<boolean> {
+  if (isRunning) return false;
+  isRunning = true;
+  try {
+    return await runPasses(account, source);
+  } catch (error) {
+    logFailure("Restoring media", error);
+    return false;
+  } finally {
+    isRunning = false;
+    publishMediaProgress({ ...getMediaRestoreProgress(), active: false, quon: account }, true);
+    if (!isMediaRestorePending(account)) await startBackgroundMediaQueue(account, "resume");
+  }
+}
+
+export async function isMessageMediaOnDisk(message: MessageRecord): Promise<boolean> {
+  const { files } = resolveMediaFiles(message);
+  const found = await Promise.all(files.map(({ localPath }) => device.files.exists(localPath)));
+  return found.length > 0 && found.length === mediaPathsOf(message).length && found.every(Boolean);
+}

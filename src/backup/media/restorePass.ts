@@ -1,0 +1,207 @@
+/** One pass over the files that an account's messages name and this phone lacks. */
+import { getAccurateTime } from "@/core/clock";
+import { logFailure } from "@/core/debugLog";
+import { lookAgain } from "@/core/media/objectUrls";
+import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { dbService } from "@/db";
+import { device } from "@/device";
+import { readLiving } from "@/messaging/media/erasure";
+import type { MessageKey } from "@/wire/records/message";
+import { accountSwitchedAway } from "../account";
+import { isMediaRestorePending, setRestoreState } from "../restore/state";
+import type { OnRestoreStep } from "../restore/steps";
+import { canTransferMediaNow } from "../settings";
+import { runWithConcurrency } from "./concurrency";
+import { getBackupMediaKey, mediaObjectPath } from "./containers";
+import {
+  type Fetched,
+  fetchMediaFile,
+  listContainers,
+  type MediaSource,
+  restoreStagingFolder,
+} from "./fetch";
+import { appendMediaLedger } from "./ledger";
+import { type MediaFileRef, resolveMediaFiles } from "./paths";
+import { getMediaRestoreProgress, publishMediaProgress } from "./restoreProgress";
+import { selectEligibleMedia } from "./rows";
+
+const MEDIA_RESTORE_CONCURRENCY = 3;
+const LOOKS_AT_ONCE = 20;
+const NAMES_IN_A_WRITE = 25;
+/** So many containers of another key and none of ours: the key may be what is wrong. */
+const ENOUGH_OF_ANOTHER_KEY = 3;
+const WEEK_MS = 7 * 24 * 60 * 60 * 1000;
+
+export interface MediaRestoreCounts {
+  /** Files. */
+  restored: number;
+  /** Messages that were given up. */
+  failed: number;
+  /** Messages whose files are worth another try. */
+  retryable: number;
+  /** Files. */
+  alreadyPresent: number;
+  isDiskFull: boolean;
+}
+
+interface WantedFile extends MediaFileRef {
+  messages: MessageKey[];
+}
+
+/** Each file once, in the order of the messages that name it: oldest first. */
+async function findMissing(account: string): Promise<{ missing: WantedFile[]; present: number }> {
+  const wanted = new Map<string, WantedFile>();
+  for (const row of await selectEligibleMedia(account)) {
+    const { conversationId, created, user } = row;
+    for (const file of resolveMediaFiles(row).files) {
+      const entry = wanted.get(file.remoteName) ?? { ...file, messages: [] };
+      entry.messages.push({ conversationId, created, user: user ?? "" });
+      wanted.set(file.remoteName, entry);
+    }
+  }
+  const missing = new Set(wanted.values());
+  await runWithConcurrency([...missing], LOOKS_AT_ONCE, async (file) => {
+    if (await device.files.exists(file.localPath)) missing.delete(file);
+  });
+  return { missing: [...missing], present: wanted.size - missing.size };
+}
+
+/** Its messages may have been erased while it was on the way. */
+async function show({ localPath, messages }: WantedFile, account: string): Promise<void> {
+  const living = await Promise.all(messages.map((message) => readLiving(message, account)));
+  if (living.some(Boolean)) lookAgain(localPath);
+  else await device.files.deleteLocalFiles([localPath]);
+}
+
+type Tally = Record<Fetched, number>;
+
+/** Another key may yet be entered, by the phrase. One that hasn't been in a week won't be. */
+function mayKeyBeWrong(account: string, { otherKey, restored }: Tally): boolean {
+  const isRecent = getAccurateTime() - backupPrefs.restoredAt.of(account).get() < WEEK_MS;
+  return isRecent && otherKey > 0 && restored === 0;
+}
+
+/** The others would fare no better. */
+const isPointless = (account: string, tally: Tally): boolean =>
+  tally.refused > 0 ||
+  tally["disk full"] > 0 ||
+  (tally.otherKey >= ENOUGH_OF_ANOTHER_KEY && mayKeyBeWrong(account, tally));
+
+/** A message with one file that is lost for good is given up, also if its others came back. */
+async function giveUpLost(
+  account: string,
+  outcomes: ReadonlyMap<WantedFile, Fetched>,
+  isKeyInDoubt: boolean,
+): Promise<Pick<MediaRestoreCounts, "failed" | "retryable">> {
+  const lasting = isKeyInDoubt ? ["missing", "damaged"] : ["missing", "damaged", "otherKey"];
+  const lost = new Map<string, MessageKey>();
+  const waiting = new Set<string>();
+  for (const [{ messages }, outcome] of outcomes) {
+    for (const message of messages) {
+      const id = JSON.stringify(message);
+      if (lasting.includes(outcome)) lost.set(id, message);
+      else if (outcome !== "restored") waiting.add(id);
+    }
+  }
+  await dbService.markMediaNotRestored([...lost.values()], account);
+  const retryable = [...waiting].filter((id) => !lost.has(id)).length;
+  return { failed: lost.size, retryable };
+}
+
+interface Pass {
+  account: string;
+  source: MediaSource;
+  key: string;
+  onStep: OnRestoreStep | undefined;
+}
+
+/** What lies on the phone needs no line. */
+const mayFetch = async (account: string, { vemmoFolder }: MediaSource): Promise<boolean> =>
+  vemmoFolder !== undefined || canTransferMediaNow(account);
+
+async function restoreMissing({ account, source, key, onStep }: Pass): Promise<MediaRestoreCounts> {
+  const { signal } = new AbortController();
+  const [{ missing, present }, containers] = await Promise.all([
+    findMissing(account),
+    listContainers(account, source, signal),
+  ]);
+  const isStored = ({ remoteName }: WantedFile) =>
+    containers?.has(mediaObjectPath(remoteName)) ?? true;
+  const wanted = missing.filter(isStored);
+  const outcomes = new Map<WantedFile, Fetched>(
+    missing.filter((file) => !isStored(file)).map((file) => [file, "missing"]),
+  );
+
+  const total = present + wanted.length;
+  let current = present;
+  function report(active: boolean, { failed = 0, force = true } = {}): void {
+    onStep?.({ phase: "media", current, total });
+    publishMediaProgress({ active, current, total, failed, quon: account }, force);
+  }
+  report(wanted.length > 0);
+
+  const finished: string[] = [];
+  const noteFinished = () => appendMediaLedger(account, finished.splice(0), "done");
+  const tally: Tally = {
+    restored: 0,
+    missing: 0,
+    damaged: 0,
+    otherKey: 0,
+    failed: 0,
+    refused: 0,
+    "disk full": 0,
+  };
+  let hasStopped = false;
+  await runWithConcurrency(wanted, MEDIA_RESTORE_CONCURRENCY, async (file) => {
+    hasStopped ||= isPointless(account, tally) || accountSwitchedAway(account);
+    hasStopped ||= !(await mayFetch(account, source));
+    if (hasStopped) return;
+    const outcome = await fetchMediaFile(file, source, key, account, signal);
+    outcomes.set(file, outcome);
+    tally[outcome] += 1;
+    if (outcome === "restored") {
+      await show(file, account);
+      if (finished.push(file.remoteName) >= NAMES_IN_A_WRITE) await noteFinished();
+    }
+    current += 1;
+    report(true, { force: false });
+  }).finally(noteFinished);
+
+  const { failed, retryable } = await giveUpLost(account, outcomes, mayKeyBeWrong(account, tally));
+  const isOwed = hasStopped || retryable > 0;
+  await setRestoreState(account, isOwed ? "media" : "complete");
+  report(isOwed, { failed });
+  return {
+    restored: tally.restored,
+    failed,
+    retryable,
+    alreadyPresent: present,
+    isDiskFull: tally["disk full"] > 0,
+  };
+}
+
+export async function restoreMediaFromBackup(
+  account: string,
+  source: MediaSource,
+  onStep?: OnRestoreStep,
+): Promise<MediaRestoreCounts> {
+  const nothing = { restored: 0, failed: 0, retryable: 0, alreadyPresent: 0, isDiskFull: false };
+  const key = await getBackupMediaKey(account);
+  const mayTransfer = await mayFetch(account, source);
+  if (!key || !mayTransfer) {
+    await setRestoreState(account, mayTransfer ? "complete" : "media");
+    const idle = { active: false, current: 0, total: 0, failed: 0, quon: account };
+    publishMediaProgress(idle, true);
+    return nothing;
+  }
+  try {
+    return await restoreMissing({ account, source, key, onStep });
+  } catch (error) {
+    logFailure("Restoring media", error);
+    const active = isMediaRestorePending(account);
+    publishMediaProgress({ ...getMediaRestoreProgress(), active, quon: account }, true);
+    return nothing;
+  } finally {
+    await device.files.remove(restoreStagingFolder());
+  }
+}

@@ -1,0 +1,186 @@
+/** Removes from the server the files that no message names any more, with patience. */
+import { getAccurateTime } from "@/core/clock";
+import { logFailure } from "@/core/debugLog";
+import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { device } from "@/device";
+import { deleteBackupObjects } from "../bucket/deletion";
+import { ensureBucketSession, getBackupBucketFolder } from "../bucket/session";
+import { qlog } from "../log";
+import { RestoreOfferStore } from "../login/offerStore";
+import { getBackupDir } from "../names";
+import { isRestoreInFlight } from "../restore/state";
+import {
+  getLastBackupAt,
+  isBackupEnabled,
+  isBackupMediaIncluded,
+  isVemmoDestination,
+} from "../settings";
+import { mediaObjectPath } from "./containers";
+import { appendMediaLedger, type MediaLedgerState, readMediaLedger } from "./ledger";
+import { mediaItemsOf, selectLiveMedia } from "./rows";
+import { isMediaPassInFlight } from "./upload";
+
+const DAY_MS = 24 * 60 * 60 * 1000;
+const RETENTION_INTERVAL_MS = DAY_MS;
+/** Erased by mistake, or by a fault, a file can still come back this long. */
+const ORPHAN_GRACE_MS = 7 * DAY_MS;
+/** When so large a share is orphaned at once, the messages may be what has been lost. */
+const ORPHAN_CAP = 0.3;
+const ORPHAN_SMALL_SAMPLE = 20;
+const ORPHAN_CAP_SMALL_SAMPLE = 0.7;
+const ORPHAN_CAP_HOLD_MS = 3 * DAY_MS;
+const RETENTION_DELETE_BATCH = 500;
+
+export interface RetentionReport {
+  /** Whether the sweep reached its end. */
+  ran: boolean;
+  reason: string;
+  everUploaded: number;
+  liveNames: number;
+  orphans: number;
+  newlySeen: number;
+  recovered: number;
+  /** Their grace has passed. */
+  dueForDeletion: string[];
+  /** The reason passes by itself, so the day isn't used up. */
+  retry: boolean;
+}
+
+const refuse = (reason: string, retry = false): RetentionReport => ({
+  ran: false,
+  reason,
+  everUploaded: 0,
+  liveNames: 0,
+  orphans: 0,
+  newlySeen: 0,
+  recovered: 0,
+  dueForDeletion: [],
+  retry,
+});
+
+/** The list of objects to delete. A purge deletes what it still names. */
+export const deleteManifestPath = (account: string) =>
+  `${getBackupDir()}/tiles_delete_${account}.json`;
+
+export async function collectLiveMediaNames(account: string): Promise<Set<string>> {
+  const items = mediaItemsOf(await selectLiveMedia(account));
+  return new Set(items.map(({ remoteName }) => remoteName));
+}
+
+function reasonToWait(account: string): RetentionReport | undefined {
+  if (!account) return refuse("no account");
+  if (!isBackupEnabled(account)) return refuse("backup disabled");
+  if (!isBackupMediaIncluded(account)) return refuse("media not included");
+  if (isRestoreInFlight(account)) return refuse("a restore is in progress", true);
+  if (RestoreOfferStore.getPending(account)) return refuse("a restore decision is pending", true);
+  if (getLastBackupAt(account) === 0) return refuse("no successful backup yet");
+  if (isMediaPassInFlight()) return refuse("a media pass is in flight", true);
+  return undefined;
+}
+
+/** Whether the orphans are so many that they have to stay so for days before they are believed. */
+function isJumpOnHold(account: string, orphans: number, uploaded: number, now: number): boolean {
+  const cap = uploaded < ORPHAN_SMALL_SAMPLE ? ORPHAN_CAP_SMALL_SAMPLE : ORPHAN_CAP;
+  const since = backupPrefs.highOrphansSince.of(account);
+  const [isOver, firstSeen] = [orphans / uploaded > cap, since.get()];
+  if (isOver && (firstSeen === 0 || firstSeen > now)) since.set(now);
+  else if (!isOver || now - firstSeen >= ORPHAN_CAP_HOLD_MS) since.remove();
+  return isOver && since.isStored();
+}
+
+/** "due" is to be deleted, "new" starts its grace now, "waiting" goes on with it. */
+function stageOf(name: string, { status, seenAt }: MediaLedgerState, now: number) {
+  const seen = seenAt.get(name) ?? 0;
+  if (status.get(name) !== "orphan" || seen === 0 || seen > now) return "new";
+  return now - seen >= ORPHAN_GRACE_MS ? "due" : "waiting";
+}
+
+export async function findOrphanedBackupMedia(account: string): Promise<RetentionReport> {
+  const wait = reasonToWait(account);
+  if (wait) return wait;
+  const ledger = await readMediaLedger(account);
+  const isUploaded = (state: string) => state === "done" || state === "orphan";
+  const uploaded = [...ledger.status].flatMap(([name, state]) => (isUploaded(state) ? name : []));
+  if (uploaded.length === 0) return refuse("the ledger holds nothing that was uploaded");
+  const live = await collectLiveMediaNames(account);
+  if (live.size === 0) {
+    qlog(
+      "retention: ABORT — no live media rows at all, refusing to treat the whole ledger as garbage",
+    );
+    return refuse("no live media rows");
+  }
+
+  const now = getAccurateTime();
+  const orphans = uploaded.filter((name) => !live.has(name));
+  if (isJumpOnHold(account, orphans.length, uploaded.length, now)) {
+    return refuse("orphan fraction over the cap");
+  }
+  const inStage = (stage: ReturnType<typeof stageOf>) =>
+    orphans.filter((name) => stageOf(name, ledger, now) === stage);
+  const newlySeen = inStage("new");
+  const recovered = uploaded.filter(
+    (name) => live.has(name) && ledger.status.get(name) === "orphan",
+  );
+  await appendMediaLedger(account, newlySeen, "orphan");
+  await appendMediaLedger(account, recovered, "done");
+  return {
+    ran: true,
+    reason: "ok",
+    everUploaded: uploaded.length,
+    liveNames: live.size,
+    orphans: orphans.length,
+    newlySeen: newlySeen.length,
+    recovered: recovered.length,
+    dueForDeletion: inStage("due"),
+    retry: false,
+  };
+}
+
+/** The rest of a long list waits for the next day. */
+export async function deleteOrphanedBackupMedia(
+  account: string,
+  { dueForDeletion }: RetentionReport,
+): Promise<void> {
+  const folder = getBackupBucketFolder(account);
+  if (!folder) return;
+  if (!(await ensureBucketSession("retention", account))) {
+    qlog("retention: delete deferred — no bucket session");
+    return;
+  }
+  const names = dueForDeletion.slice(0, RETENTION_DELETE_BATCH);
+  const keys = names.map((name) => ({ key: `${folder}/${mediaObjectPath(name)}`, name }));
+  const manifest = deleteManifestPath(account);
+  await device.files.write(manifest, JSON.stringify({ quon: account, keys }));
+  const { status, ...reply } = await deleteBackupObjects(account, manifest);
+  if (status === "ok") {
+    await appendMediaLedger(account, names, "deleted");
+    await device.files.remove(manifest);
+  } else qlog("retention: delete FAILED, the manifest is kept —", reply);
+}
+
+let isRunning = false;
+
+/** Once a day for each account, or now. */
+export async function runRetentionIfDue(account: string, runNow = false): Promise<RetentionReport> {
+  if (isVemmoDestination(account)) {
+    return refuse("local destination — the mirror sweeps its own orphans");
+  }
+  const lastRun = backupPrefs.retentionLastRunAt.of(account);
+  const [last, now] = [lastRun.get(), getAccurateTime()];
+  const isDue = last === 0 || last > now || now - last >= RETENTION_INTERVAL_MS;
+  if (!runNow && !isDue) return refuse("not due yet");
+  if (isRunning) return refuse("a retention pass is already running", true);
+  isRunning = true;
+  try {
+    const report = await findOrphanedBackupMedia(account);
+    if (report.retry) qlog("retention: slot not consumed —", report.reason);
+    else lastRun.set(now);
+    if (report.dueForDeletion.length > 0) await deleteOrphanedBackupMedia(account, report);
+    return report;
+  } catch (error) {
+    logFailure("Clearing old media out of the backup", error);
+    return refuse("threw", true);
+  } finally {
+    isRunning = false;
+  }
+}

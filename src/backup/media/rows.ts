@@ -1,0 +1,62 @@
+/** Which messages' files belong into a backup. Sending, counting, mirroring and restoring share it. */
+import { dbService } from "@/db";
+import type { SqlParam } from "@/device";
+import { typesWith } from "@/wire/messageTypes";
+import { qlog } from "../log";
+import { stays } from "../snapshot/tables";
+import { type MediaFileRef, resolveMediaFiles } from "./paths";
+
+/** Stickers come from the catalogue again, and stills are made anew from their files. */
+export const BACKUP_MEDIA_TYPES = typesWith("ownsFiles");
+
+export const BACKUP_MEDIA_ROW_FILTER = `${stays("messages")} AND isMsgDeleted IS NOT 1`;
+
+const IS_ON_PHONE = `ifnull(isMediaAvailable, 1) = 1
+  AND (isMine = 1 OR isMediaDownloaded = 1 OR isMediaDecrypted = 1) AND ifnull(isDeleted, 0) = 0`;
+
+export interface MediaRow {
+  created: string;
+  conversationId: string;
+  user: string | null;
+  type: string;
+  content: unknown;
+}
+
+export interface MediaItem extends MediaFileRef {
+  /** When its message was made. */
+  created: number;
+}
+
+async function selectMedia(account: string, condition: string): Promise<MediaRow[]> {
+  const types = BACKUP_MEDIA_TYPES.map((type) => `'${type}'`).join(", ");
+  const sql = `SELECT created, conversationId, user, type, content FROM messages INDEXED BY messages_byType
+    WHERE isMessageFor = ? AND type IN (${types}) AND ${BACKUP_MEDIA_ROW_FILTER} AND ${condition}
+    ORDER BY CAST(created AS INTEGER)`;
+  const params: SqlParam[] = [account];
+  return (await dbService.ExecuteQuery<MediaRow>("READ", sql, params)).rows;
+}
+
+/** Oldest first. */
+export const selectEligibleMedia = (account: string): Promise<MediaRow[]> =>
+  selectMedia(account, IS_ON_PHONE);
+
+/** Also what isn't on this phone: its container is still wanted. */
+export const selectLiveMedia = (account: string): Promise<MediaRow[]> =>
+  selectMedia(account, "isDeleted IS NOT 1");
+
+/** The rows' files in order, one that two rows name twice. */
+export function mediaItemsOf(rows: readonly MediaRow[]): MediaItem[] {
+  return rows.flatMap((row) => {
+    const { files, rejected } = resolveMediaFiles(row);
+    if (files.length > 0 && rejected.length > 0) {
+      qlog("media: partial resolve", { type: row.type, created: row.created, rejected });
+    }
+    return files.map((file) => ({ ...file, created: Number.parseInt(row.created, 10) || 0 }));
+  });
+}
+
+/** Each file once. */
+export async function collectExportableMedia(account: string): Promise<MediaItem[]> {
+  const items = mediaItemsOf(await selectEligibleMedia(account));
+  return [...new Map(items.map((item) => [item.remoteName, item])).values()];
+}

@@ -1,0 +1,123 @@
+/** The media that a run uploads itself, before it leaves the rest to the queue. */
+import { logFailure } from "@/core/debugLog";
+import { accountSwitchedAway, backupAccount } from "../account";
+import { qlog } from "../log";
+import { isRestoreInFlight } from "../restore/state";
+import { canTransferMediaNow, isBackupMediaIncluded } from "../settings";
+import {
+  encryptAndUploadMediaFile,
+  getBackupMediaKey,
+  type MediaUploadOutcome,
+} from "./containers";
+import {
+  appendMediaLedger,
+  compactMediaLedger,
+  isSettledInLedger,
+  readMediaLedger,
+} from "./ledger";
+import type { MediaFileRef } from "./paths";
+import { mediaItemsOf, selectEligibleMedia } from "./rows";
+
+/** A run shows its person an end before long. */
+const BACKUP_MEDIA_PASS_LIMIT = 20;
+
+const LEDGER_STATES = {
+  uploaded: "done",
+  skipped: "skipped",
+  unprocessable: "unprocessable",
+} as const;
+
+export interface MediaPassCounts {
+  uploaded: number;
+  /** Rows without a file, and files that can't be sent. */
+  skipped: number;
+  failed: number;
+}
+
+export interface MediaPassStep {
+  phase: "media";
+  current: number;
+  total: number;
+}
+
+/** Sends one file, and notes in the ledger what became of it unless it is to be tried again. */
+export async function sendMediaFile(
+  { localPath, remoteName }: MediaFileRef,
+  account: string,
+  signal?: AbortSignal,
+): Promise<MediaUploadOutcome> {
+  const key = await getBackupMediaKey(account);
+  if (!key) return { outcome: "failed", reason: "no key" };
+  const sent = await encryptAndUploadMediaFile(localPath, remoteName, key, account, signal);
+  // Under a key that has been replaced meanwhile nobody could open it.
+  if (key !== (await getBackupMediaKey(account))) return { outcome: "failed", reason: "no key" };
+  if (sent.outcome !== "failed") {
+    await appendMediaLedger(account, remoteName, LEDGER_STATES[sent.outcome]);
+  }
+  return sent;
+}
+
+async function sendFirst(
+  account: string,
+  counts: MediaPassCounts,
+  onProgress?: (step: MediaPassStep) => void,
+): Promise<void> {
+  const [ledger, rows] = await Promise.all([
+    readMediaLedger(account),
+    selectEligibleMedia(account),
+  ]);
+  const filesOfRows = rows.map((row) => mediaItemsOf([row]));
+  counts.skipped += filesOfRows.filter((files) => files.length === 0).length;
+  const items = filesOfRows.flat();
+  const waiting = items.filter(({ remoteName }) => !isSettledInLedger(ledger, remoteName));
+  const batch = waiting.slice(0, BACKUP_MEDIA_PASS_LIMIT);
+  const total = batch.length;
+  if (total > 0) onProgress?.({ phase: "media", current: 0, total });
+
+  for (const [index, file] of batch.entries()) {
+    if (accountSwitchedAway(account) || !(await canTransferMediaNow(account))) break;
+    const { outcome } = await sendMediaFile(file, account);
+    if (outcome === "failed") {
+      counts.failed += 1;
+      break;
+    }
+    counts[outcome === "uploaded" ? "uploaded" : "skipped"] += 1;
+    onProgress?.({ phase: "media", current: index + 1, total });
+  }
+  if (rows.length > 0) await compactMediaLedger(account, items);
+}
+
+/** The first failure ends it: the rest waits for the queue or the next run. */
+export async function runMediaPass(
+  given?: string,
+  onProgress?: (step: MediaPassStep) => void,
+): Promise<MediaPassCounts> {
+  const account = backupAccount(given);
+  const counts = { uploaded: 0, skipped: 0, failed: 0 };
+  if (!account || !isBackupMediaIncluded(account) || isRestoreInFlight(account)) return counts;
+  if (!(await canTransferMediaNow(account))) return counts;
+  if (!(await getBackupMediaKey(account))) {
+    qlog("media: ABORT — no encryption key");
+    return counts;
+  }
+  await sendFirst(account, counts, onProgress).catch((error: unknown) =>
+    logFailure("Uploading media", error),
+  );
+  return counts;
+}
+
+let isInFlight = false;
+
+export const isMediaPassInFlight = (): boolean => isInFlight;
+
+export async function uploadPendingMedia(
+  account?: string,
+  onProgress?: (step: MediaPassStep) => void,
+): Promise<MediaPassCounts> {
+  isInFlight = true;
+  try {
+    return await runMediaPass(account, onProgress);
+  } finally {
+    isInFlight = false;
+  }
+}

@@ -1,0 +1,127 @@
+/** Brings back an account's older backup, which lies in a storage of its own under a password. */
+import { getAccurateTime } from "@/core/clock";
+import { logFailure } from "@/core/debugLog";
+import { resolveMediaPath } from "@/core/media/mediaPaths";
+import { dbService } from "@/db";
+import { device, type SqlRow } from "@/device";
+import { DatabaseOpenError } from "@/device/errors";
+import { renewMediaSessionIfDue } from "@/messaging/media/session";
+import { addresses } from "@/services/links/addresses";
+import { nativeHelper } from "@/transport";
+import { passwordDigest } from "@/wire/digest";
+import { isExpected } from "@/wire/expected";
+import { mediaPathsOf, messageFrom } from "@/wire/records/message";
+import { refreshChats } from "../restore/chats";
+import { BackupDatabaseReader, databasePath, discardDatabase } from "./reader";
+
+export type OlderRestore =
+  /** `missing` files could not be fetched. */
+  | { outcome: "done"; missing: number }
+  | { outcome: "busy" | "wrong-password" | "no-room" | "failed" };
+
+function addressOf(quon: string, path: string): string {
+  const steps = ["backups", quon, ...path.split("/")].map(encodeURIComponent);
+  return `${addresses.olderBackups}/${steps.join("/")}`;
+}
+
+async function isStored(quon: string, path: string): Promise<boolean> {
+  return (await nativeHelper.checkS3BackupFileExists(addressOf(quon, path))).exists;
+}
+
+/** Without a storage there is none. */
+export async function hasOlderBackup(quon: string): Promise<boolean> {
+  return addresses.olderBackups !== "" && isStored(quon, `${quon}_Yarvo.txt`);
+}
+
+const following = () => ({ signal: new AbortController().signal, onProgress() {} });
+
+const isDiskFull = (error: unknown) =>
+  error instanceof Error && error.name === "QuotaExceededError";
+
+/** What is stored stays as it is, and what was erased here stays away. */
+async function importMessage(row: SqlRow, quon: string): Promise<void> {
+  if (await dbService.isMessageKnown(messageFrom(row), quon)) return;
+  await dbService.addBackupMessage(row);
+}
+
+async function importRows(quon: string): Promise<void> {
+  const { getAllFriendsOfQuon, getAllMessagesOfQuon, getAllChatsOfQuon } = BackupDatabaseReader;
+  for (const row of await getAllFriendsOfQuon(quon)) await dbService.addBackupFriend(row);
+  for (const row of await getAllMessagesOfQuon(quon)) await importMessage(row, quon);
+  for (const row of await getAllChatsOfQuon(quon)) await dbService.addBackupConversation(row);
+  await refreshChats(quon);
+}
+
+/** The file takes its place once it is whole. */
+async function fetchMediaFile(quon: string, path: string, to: string, key: string): Promise<void> {
+  const name = path.replace(/\.[^/.]+$/, "");
+  const container = `${databasePath("")}${getAccurateTime()}.media`;
+  const { signal, onProgress } = following();
+  try {
+    await device.transfers.downloadFile(
+      { url: addressOf(quon, name), to: container },
+      { signal, onProgress },
+    );
+    await device.backupFiles.decryptBackupMediaFile({ key, from: container, to }, signal);
+  } finally {
+    await device.files.remove(container);
+  }
+}
+
+/** Resolves with how many files could not be had. One that is damaged costs no other. */
+async function fetchMedia(quon: string, key: string): Promise<number> {
+  if (!(await isStored(quon, "Yarvo/yarvo_uploaded_files.json"))) return 0;
+  const paths = (await BackupDatabaseReader.getAllMediaOfQuon(quon)).flatMap(mediaPathsOf);
+  let missing = 0;
+  for (const path of new Set(paths)) {
+    const to = resolveMediaPath(path);
+    if (!to || (await device.files.exists(to))) continue;
+    await renewMediaSessionIfDue();
+    try {
+      await fetchMediaFile(quon, path, to, key);
+    } catch (error) {
+      if (isDiskFull(error) || !isExpected(error)) throw error;
+      missing += 1;
+    }
+  }
+  return missing;
+}
+
+async function restore(quon: string, password: string): Promise<OlderRestore> {
+  const key = await passwordDigest(quon, password);
+  const fileName = `${getAccurateTime()}.sqlite`;
+  const download = { url: addressOf(quon, `${quon}_backup`), to: databasePath(fileName) };
+  try {
+    await device.transfers.downloadFile(download, following());
+    await BackupDatabaseReader.initDb(key, fileName);
+    await importRows(quon);
+    return { outcome: "done", missing: await fetchMedia(quon, key) };
+  } finally {
+    await BackupDatabaseReader.closeDatabase();
+    await discardDatabase(fileName);
+  }
+}
+
+function failureOf(error: unknown): OlderRestore {
+  logFailure("Restoring an older backup", error);
+  if (isDiskFull(error)) return { outcome: "no-room" };
+  const isLocked = error instanceof DatabaseOpenError && error.reason === "unreadable";
+  return { outcome: isLocked ? "wrong-password" : "failed" };
+}
+
+let isRunning = false;
+
+/** Never rejects. It can be repeated: nothing is doubled, and files that were missing are tried again. */
+export async function restoreBackup(quon: string, password: string): Promise<OlderRestore> {
+  if (isRunning) return { outcome: "busy" };
+  isRunning = true;
+  const letSleep = device.screen.keepAwake();
+  try {
+    return await restore(quon, password);
+  } catch (error) {
+    return failureOf(error);
+  } finally {
+    letSleep();
+    isRunning = false;
+  }
+}

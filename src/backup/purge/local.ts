@@ -1,0 +1,65 @@
+/** What the phone itself holds of an account's backup, and how it is forgotten. */
+import { inBackground } from "@/core/debugLog";
+import { backupPrefs, backupSecrets } from "@/core/prefs/backupPrefs";
+import { device } from "@/device";
+import { backupAccount } from "../account";
+import { getBackupSecretKey } from "../keys/secretKey";
+import { clearStoredKeyBlobs } from "../keys/storedBlobs";
+import { qlog } from "../log";
+import { RestoreOfferStore } from "../login/offerStore";
+import { deleteManifestPath } from "../media/retention";
+import { getBackupDir } from "../names";
+import { disarmBackupScheduler } from "../settings";
+import { forgetChangesAndMedia } from "./reset";
+
+/** For a backup that is gone for good. */
+export function clearBackupState(account: string): void {
+  clearStoredKeyBlobs(account);
+  for (const stored of Object.values(backupPrefs)) {
+    if ("of" in stored) stored.of(account).remove();
+  }
+  for (const stored of Object.values(backupSecrets)) {
+    inBackground("Forgetting the backup's keys", stored.of(account).remove());
+  }
+  RestoreOfferStore.forget(account);
+  disarmBackupScheduler(account);
+  forgetChangesAndMedia(account);
+}
+
+/** Without a key it stays off, and switching it on leads to one. */
+export function reEnableIfKeyed(account: string): void {
+  const isKeyed = getBackupSecretKey(account) !== "";
+  backupPrefs.enabled.of(account).set(isKeyed);
+  if (!isKeyed) qlog("purge: no key for this account — leaving backup OFF");
+}
+
+interface LocalFiles {
+  selfTest?: boolean;
+  /** A purge that is to be repeated goes by it. */
+  deleteManifest?: boolean;
+}
+
+/** Resolves with how many there were. */
+export async function deleteLocalBackupFiles(
+  account: string,
+  { selfTest = false, deleteManifest = true }: LocalFiles = {},
+): Promise<number> {
+  const manifest = deleteManifestPath(account);
+  const isOwn = (name: string) =>
+    name.startsWith(`${account}_`) ||
+    name === `tiles_ledger_${account}.jsonl` ||
+    name === `tiles_manifest_${account}.json` ||
+    (selfTest && name === "selftest");
+  const files = (await device.files.list(getBackupDir())).filter(({ name, path }) =>
+    path === manifest ? deleteManifest : isOwn(name),
+  );
+  for (const { path } of files) await device.files.remove(path);
+  return files.length;
+}
+
+/** As if the account had never been backed up. */
+export async function resetBackupForTesting(account = backupAccount()): Promise<void> {
+  if (!account) return;
+  clearBackupState(account);
+  await deleteLocalBackupFiles(account);
+}

@@ -1,0 +1,61 @@
+import { backUp, openBackupPhone, signInOn, signInOnNewPhone, switchOn } from "@testing/backup";
+import { chatOf, eventually, say } from "@testing/chatting";
+import { befriend, openServer } from "@testing/messenger";
+import { expect, test, vi } from "vitest";
+
+vi.setConfig({ testTimeout: 180_000 });
+
+test("a purge that had to wait spares the backup that was made since, on whichever phone", async () => {
+  const server = await openServer();
+  const [ada, ben] = [await openBackupPhone(server), await openBackupPhone(server, "Ben")];
+  const { userNumber } = ada;
+  const inFolder = (path: string) =>
+    server.store.backupObjects.list(userNumber, `${userNumber}/${path}`);
+  const stored = () => inFolder("atlas.db");
+  const owed = () => ada.backupPrefs.pendingPurges.get();
+  const purge = () => ada.purgeBackupForAccount(userNumber, "test", { keepSettings: true });
+  const retryAll = () => {
+    ada.backupPrefs.pendingPurges.set(
+      owed().map((entry) => Object.assign({}, entry, { nextAt: 0 })),
+    );
+    return ada.retryPendingPurges();
+  };
+  await befriend(ada, ben);
+  await say(ada, ben, "hello");
+  await switchOn(ada);
+  await backUp(ada);
+
+  ada.line.cut();
+  expect(await purge()).toBe(false);
+  ada.line.restore();
+  expect([owed().length, stored().length]).toEqual([1, 1]);
+  await retryAll();
+  expect([owed().length, stored().length]).toEqual([0, 0]);
+
+  const { message } = await ada.sendMedia({
+    chatId: chatOf(ada, ben),
+    type: "image",
+    paths: [new Blob(["hill"])],
+  });
+  await backUp(ada);
+  expect(inFolder("tiles/")).toHaveLength(1);
+  ada.line.cut();
+  expect(await purge()).toBe(false);
+  ada.line.restore();
+  await ada.dbService.deleteMessagebyCreated(message);
+  await backUp(ada);
+  expect([owed().length, stored().length, inFolder("tiles/").length]).toEqual([0, 1, 0]);
+
+  ada.line.cut();
+  expect(await purge()).toBe(false);
+  ada.line.restore();
+  const second = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await second.restoreFromActiveSource()).toBe(true);
+  await eventually(() => second.isRestoreInFlight()).toBe(false);
+  await backUp(second);
+  const newer = stored();
+  await signInOn(ada, ada, ada.pin);
+  await retryAll();
+  expect(owed()).toEqual([]);
+  expect(stored()).toEqual(newer);
+});

@@ -1,0 +1,204 @@
+/** Removes an account's backup from the server. What fails is tried again later. */
+import { DeadlineError, withDeadline } from "@/core/async/deadline";
+import { getAccurateTime } from "@/core/clock";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { device } from "@/device";
+import { numberFrom, textFrom } from "@/wire/fields";
+import { isOn, isRecord, listFrom, recordFrom } from "@/wire/json";
+import { BACKUP_DB_OBJECT } from "@/wire/objects";
+import { backupAccount } from "../account";
+import { deleteBackupObjects } from "../bucket/deletion";
+import { ensureBucketSession, getBackupBucketFolder } from "../bucket/session";
+import { fetchBackupSettings } from "../keys/serverSettings";
+import { qlog } from "../log";
+import { BACKUP_MEDIA_FOLDER, mediaObjectName } from "../media/containers";
+import { readMediaLedger } from "../media/ledger";
+import { stopBackupMediaQueue } from "../media/queue";
+import { deleteManifestPath } from "../media/retention";
+import { BACKUP_EXTRA_OBJECT, BACKUP_TRAIL_OBJECT } from "../names";
+import { clearBackupState, deleteLocalBackupFiles, reEnableIfKeyed } from "./local";
+import { resetBackupDataKeepingSettings } from "./reset";
+
+const MOST_ATTEMPTS = 6;
+const FIRST_PAUSE_MS = 5 * 60_000;
+const LONGEST_PAUSE_MS = 6 * 60 * 60_000;
+/** Somebody looks at a switch or a spinner. */
+const WATCHED_MS = 10_000;
+
+interface Purge {
+  quon: string;
+  folder: string;
+  keepSettings: boolean;
+  reEnable: boolean;
+  attempts: number;
+}
+
+interface PendingPurge extends Purge {
+  /** When it was first asked for. */
+  at: number;
+  nextAt: number;
+}
+
+export interface PurgeOptions {
+  keepSettings?: boolean;
+  /** The stored one unless it is given. */
+  folder?: string | undefined;
+  /** With the settings kept, backup is on again afterwards if the phone holds its key. */
+  reEnable?: boolean;
+}
+
+const readPending = (): PendingPurge[] =>
+  backupPrefs.pendingPurges
+    .get()
+    .filter(isRecord)
+    .map((entry) => ({
+      quon: textFrom(entry.quon),
+      folder: textFrom(entry.folder),
+      keepSettings: isOn(entry.keepSettings),
+      reEnable: entry.reEnable !== false,
+      attempts: numberFrom(entry.attempts),
+      at: numberFrom(entry.at),
+      nextAt: numberFrom(entry.nextAt),
+    }));
+
+const othersThan = (account: string) => readPending().filter(({ quon }) => quon !== account);
+
+async function putOff(purge: Purge): Promise<void> {
+  const now = getAccurateTime();
+  const at = readPending().find(({ quon }) => quon === purge.quon)?.at ?? now;
+  const pause = Math.min(LONGEST_PAUSE_MS, FIRST_PAUSE_MS * 2 ** (purge.attempts - 1));
+  await backupPrefs.pendingPurges.save([
+    ...othersThan(purge.quon),
+    { ...purge, at, nextAt: now + pause },
+  ]);
+}
+
+/** Whether there was one. */
+export function cancelPendingPurge(account: string, reason: string): boolean {
+  const others = othersThan(account);
+  if (others.length === readPending().length) return false;
+  qlog("purge: CANCELLED for", account, "—", reason);
+  backupPrefs.pendingPurges.set(others);
+  return true;
+}
+
+/** The folder is emptied anyway. The list tells of what its listing may not show. */
+async function writeManifest({ quon, folder }: Purge): Promise<string> {
+  const path = deleteManifestPath(quon);
+  const keys = new Map<string, string>();
+  for (const name of [BACKUP_DB_OBJECT, BACKUP_TRAIL_OBJECT, BACKUP_EXTRA_OBJECT]) {
+    keys.set(`${folder}/${name}`, name);
+  }
+  for (const name of (await readMediaLedger(quon)).status.keys()) {
+    keys.set(`${folder}/${BACKUP_MEDIA_FOLDER}/${mediaObjectName(name)}`, name);
+  }
+  const earlier = (await device.files.exists(path)) ? await device.files.readText(path) : "";
+  for (const { key, name } of listFrom(recordFrom(earlier).keys).map(recordFrom)) {
+    if (key) keys.set(textFrom(key), textFrom(name));
+  }
+  const named = [...keys].map(([key, name]) => ({ key, name }));
+  await device.files.write(path, JSON.stringify({ quon, keys: named, prefix: `${folder}/` }));
+  return path;
+}
+
+const deletions = new Map<string, Promise<unknown>>();
+
+async function deleteObjects(purge: Purge): Promise<boolean> {
+  const { quon, attempts } = purge;
+  const manifest = await writeManifest(purge);
+  const { status, failed, listFailed } = await deleteBackupObjects(quon, manifest);
+  return status === "ok" && failed === 0 && (!listFailed || attempts >= MOST_ATTEMPTS);
+}
+
+/** Whether nothing is left at the server, as far as that is known in time. */
+async function emptyFolder(purge: Purge, reason: string): Promise<boolean> {
+  const { quon, keepSettings } = purge;
+  if (quon === backupAccount()) await ensureBucketSession(`purge(${reason})`, quon);
+  const work = deleteObjects(purge).catch((error: unknown) => {
+    logFailure("Deleting a backup", error);
+    return false;
+  });
+  deletions.set(quon, work);
+  inBackground(
+    "Deleting a backup",
+    work.finally(() => deletions.get(quon) === work && deletions.delete(quon)),
+  );
+  try {
+    return await (keepSettings ? withDeadline(work, WATCHED_MS, "Deleting a backup") : work);
+  } catch (error) {
+    if (!(error instanceof DeadlineError)) throw error;
+    return false;
+  }
+}
+
+async function forget({ quon, keepSettings, reEnable }: Purge, isOver: boolean): Promise<void> {
+  if (keepSettings) {
+    resetBackupDataKeepingSettings(quon);
+    if (reEnable) reEnableIfKeyed(quon);
+  } else clearBackupState(quon);
+  await deleteLocalBackupFiles(quon, { selfTest: !keepSettings, deleteManifest: isOver });
+}
+
+async function run(purge: Purge, reason: string): Promise<boolean> {
+  const { quon, folder, keepSettings, attempts } = purge;
+  qlog("purge: START for", quon, "—", reason, { keepSettings, attempts });
+  backupPrefs.givenUpAt.of(quon).set(getAccurateTime());
+  backupPrefs.enabled.of(quon).set(false);
+  await stopBackupMediaQueue(quon);
+  if (!folder) {
+    await forget(purge, true);
+    return true;
+  }
+  await putOff(purge);
+  const isGone = await emptyFolder(purge, reason);
+  const isOver = isGone || attempts >= MOST_ATTEMPTS;
+  if (isOver) cancelPendingPurge(quon, isGone ? "done" : "given up");
+  if (isOver || keepSettings) await forget(purge, isOver);
+  return isGone;
+}
+
+/** Resolves with whether nothing of the account's is left on the server. */
+export async function purgeBackupForAccount(
+  account: string,
+  reason: string,
+  { keepSettings = false, folder, reEnable = true }: PurgeOptions = {},
+): Promise<boolean> {
+  if (!account) return false;
+  const place = folder ?? getBackupBucketFolder(account) ?? "";
+  return run({ quon: account, folder: place, keepSettings, reEnable, attempts: 1 }, reason);
+}
+
+/** What is stored now may be newer than what was to go, also when another phone has made it. */
+async function isOvertaken({ quon, at }: PendingPurge): Promise<boolean | undefined> {
+  if (quon === backupAccount() && !(await fetchBackupSettings(quon))) return undefined;
+  return backupPrefs.lastSuccessAt.of(quon).get() > at;
+}
+
+export async function retryPendingPurges(): Promise<void> {
+  const due = readPending().filter(({ quon, nextAt }) => quon && nextAt <= getAccurateTime());
+  for (const pending of due) {
+    const isNewer = await isOvertaken(pending);
+    if (isNewer) cancelPendingPurge(pending.quon, "a newer backup is stored");
+    if (isNewer !== false) continue;
+    const { at, nextAt, ...purge } = pending;
+    const next = { ...purge, attempts: purge.attempts + 1 };
+    await run(next, "retry after an earlier failure").catch((error: unknown) =>
+      logFailure("Repeating a purge", error),
+    );
+  }
+}
+
+/**
+ * Right before a backup is stored: what was to go goes now or never, since a later purge would take the
+ * new backup with it.
+ */
+export async function endPurgesOf(account: string): Promise<void> {
+  await deletions.get(account);
+  const pending = readPending().find(({ quon }) => quon === account);
+  if (!pending) return;
+  if (backupPrefs.lastSuccessAt.of(account).get() <= pending.at) {
+    await deleteObjects(pending).catch((error: unknown) => logFailure("Deleting a backup", error));
+  }
+  cancelPendingPurge(account, "a new backup is being stored");
+}

@@ -1,0 +1,24 @@
+import { dbService } from "@/db";
+import { chatIdsOf } from "@/db/conversations/forget";
+import { createChatID } from "@/wire/chatId";
+
+async function refreshChat(chatId: string, account: string): Promise<void> {
+  const last = await dbService.getLastMessageOfConversation(chatId, account);
+  if (last) dbService.setLastMessageForChatInPreferences(chatId, last, account);
+  else dbService.removeLastMessageForChatInPreferences(chatId, account);
+  await dbService.getConversationsCountbyId(chatId, account);
+  // Nobody's answer will ever move it.
+  const isNotes = chatId === createChatID(account, account);
+  const at = last?.time || last?.created;
+  if (isNotes && at) await dbService.updateConversationUpdated(chatId, at, account);
+}
+
+/** After rows came or went behind the app's back: what it keeps of each chat beside them follows. */
+export async function refreshChats(account: string): Promise<void> {
+  await Promise.all((await chatIdsOf(account)).map((chatId) => refreshChat(chatId, account)));
+  for (const chat of await dbService.getAllConversations(account)) {
+    dbService.setChatDetailsInPrefrences(chat, account);
+  }
+  await dbService.setUserAllConversation(account);
+  await dbService.refreshUnreadBadge(account);
+}

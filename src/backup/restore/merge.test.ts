@@ -1,0 +1,241 @@
+import { FRIEND, ME, OTHER, phone, signInAs, withFreshDatabase } from "@testing/database";
+import { at, CHAT, GROUP, moments, OTHER_CHAT, own, received, store } from "@testing/messages";
+import { beforeEach, expect, test } from "vitest";
+import { backupSecrets } from "@/core/prefs/backupPrefs";
+import { dbService } from "@/db";
+import { getDB } from "@/db/engine/connection";
+import type { SqlParam } from "@/device";
+import { appendChange, getPendingChangesFilePath } from "../journal/file";
+import { BACKUP_TRAIL_OBJECT, getBackupDir } from "../names";
+import { buildBackupDatabase, pruneOldBackups } from "../snapshot/build";
+import { BACKUP_SNAPSHOT_TABLES } from "../snapshot/tables";
+import { getLastRestoreFailureCode } from "./failure";
+import { applyRestoreFromFile } from "./merge";
+import { applyMissedPendingChanges } from "./replay";
+import { setRestoreSource } from "./state";
+
+const KEY = "5e".repeat(32);
+const TRAIL_FOLDER = "/documents/handedOver";
+
+withFreshDatabase();
+beforeEach(async () => {
+  for (const account of [ME, OTHER]) {
+    await backupSecrets.secretKey.of(account).save(KEY);
+    // From a folder, so that the journal needs no server.
+    await setRestoreSource(account, "vemmo", TRAIL_FOLDER);
+  }
+});
+
+const addChat = (chatId: string) =>
+  dbService.addConversation({ chatId, chatContainIDs: [ME, FRIEND], updated: at(0) });
+
+async function snapshotOf(account: string): Promise<Blob> {
+  const snapshot = await buildBackupDatabase(account);
+  const content = await phone.files.read(snapshot?.path ?? "");
+  await pruneOldBackups(account);
+  return content;
+}
+
+/** As after the loss of a phone: the same key, and nothing else. */
+async function emptyDatabase(): Promise<void> {
+  const db = await getDB();
+  for (const { table } of BACKUP_SNAPSHOT_TABLES) await db.execute({ sql: `DELETE FROM ${table}` });
+  dbService.clearVariables();
+}
+
+const PATH = () => `${getBackupDir()}/atlas_restore_${ME}_1.sqlite`;
+
+async function restore(snapshot: Blob, account = ME): Promise<boolean> {
+  await phone.files.write(PATH(), snapshot);
+  return applyRestoreFromFile(PATH(), account);
+}
+
+const shown = async (chatId = CHAT) => moments(await dbService.getMessagebyChatId(chatId));
+
+async function allRows() {
+  const db = await getDB();
+  const counts: Record<string, unknown> = {};
+  for (const table of ["messages", "conversations", "reactions", "groupKeys", "callLogs"]) {
+    const { rows } = await db.execute<{ n: number }>({ sql: `SELECT count(*) AS n FROM ${table}` });
+    counts[table] = rows[0]?.n;
+  }
+  return counts;
+}
+
+test("a history comes back once, however often it is restored, without what was to vanish", async () => {
+  await addChat(CHAT);
+  await store(received(1), own(2), received(3, { messageType: "bubble" }));
+  await store(received(4, { type: "image", metaData: { viewOnce: true } }));
+  await dbService.addGroupKeyToDb(GROUP, { privateKey: "a", publicKey: "b", sharedKey: "c" });
+  await dbService.addOrUpdateReaction({
+    conversationId: CHAT,
+    messageId: at(1),
+    sender: FRIEND,
+    emoji: "👍",
+  });
+  const snapshot = await snapshotOf(ME);
+  await emptyDatabase();
+
+  for (const _again of [1, 2]) {
+    expect(await restore(snapshot)).toBe(true);
+    expect(await shown()).toEqual([1, 2]);
+    expect(await allRows()).toMatchObject({
+      messages: 2,
+      conversations: 1,
+      reactions: 1,
+      groupKeys: 1,
+    });
+  }
+  expect((await dbService.getConversations()).map(({ chatId }) => chatId)).toEqual([CHAT]);
+  expect(dbService.getLastMessageForChatInPreferences(CHAT)?.created).toBe(at(2));
+});
+
+test("two accounts on one phone stay apart", async () => {
+  await store(received(1));
+  signInAs(OTHER);
+  await store(received(2));
+  const snapshot = await snapshotOf(OTHER);
+  signInAs(ME);
+  expect(await restore(snapshot, ME)).toBe(true);
+  expect(await shown()).toEqual([1]);
+  signInAs(OTHER);
+  expect(await shown()).toEqual([2]);
+});
+
+/** As many messages as it takes for several slices. */
+const MANY = 5000;
+
+test("a snapshot is of one moment, while the app goes on writing", async () => {
+  const db = await getDB();
+  const insert = `INSERT INTO messages (isMessageFor, conversationId, created, user, type, content)`;
+  await db.execute({
+    sql: `WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i + 1 FROM n WHERE i < ?)
+      ${insert} SELECT ?, ?, i, ?, 'text', '' FROM n`,
+    params: [MANY, ME, CHAT, FRIEND],
+  });
+  let isDone = false;
+  const building = snapshotOf(ME).finally(() => {
+    isDone = true;
+  });
+  // Each commit adds one message, removes one and writes its number into the first and the last.
+  for (let n = 1; !isDone; n++) {
+    const created = MANY + n;
+    await db.transaction([
+      { sql: `${insert} VALUES (?, ?, ?, ?, 'text', '')`, params: [ME, CHAT, created, FRIEND] },
+      { sql: "DELETE FROM messages WHERE created = ?", params: [String(n)] },
+      { sql: "UPDATE messages SET content = ? WHERE created IN ('0', ?)", params: [n, MANY] },
+    ]);
+  }
+  const snapshot = await building;
+  await emptyDatabase();
+  expect(await restore(snapshot)).toBe(true);
+  const { rows } = await db.execute({
+    sql: `SELECT count(*) AS messages, max(CAST(created AS INTEGER)) - ${MANY} AS added,
+      min(iif(created > 0, CAST(created AS INTEGER), NULL)) - 1 AS removed,
+      group_concat(DISTINCT nullif(content, '')) AS contents FROM messages`,
+  });
+  const added = Number(rows[0]?.added);
+  expect(added).toBeGreaterThan(0);
+  expect(rows).toEqual([{ messages: MANY + 1, added, removed: added, contents: String(added) }]);
+});
+
+/** A journal as it lies beside a backup. */
+async function journalOf(...changes: [sql: string, params: SqlParam[]][]): Promise<void> {
+  for (const [sql, params] of changes) await appendChange(ME, KEY, sql, params);
+  await phone.files.move(getPendingChangesFilePath(ME), `${TRAIL_FOLDER}/${BACKUP_TRAIL_OBJECT}`);
+}
+
+const inChat = "isMessageFor = ? AND conversationId = ?";
+
+test("changes since the snapshot come with it, and no others", async () => {
+  await addChat(CHAT);
+  await store(received(1), received(2), received(3), received(4, { conversationId: OTHER_CHAT }));
+  await addChat(OTHER_CHAT);
+  const clearing = `DELETE FROM messages WHERE ${inChat}`;
+  await appendChange(ME, KEY, clearing, [ME, CHAT]);
+  // The clearing lies before the snapshot: its messages are newer.
+  const cleared = Date.now();
+  await expect.poll(Date.now).toBeGreaterThan(cleared);
+  const snapshot = await snapshotOf(ME);
+  const db = await getDB();
+  await db.execute({
+    sql: "UPDATE messages SET isMessageFor = ? WHERE created = ?",
+    params: [OTHER, at(3)],
+  });
+  await journalOf(
+    [
+      `UPDATE messages INDEXED BY messages_byKey SET content = ? WHERE ${inChat} AND created = ?`,
+      ["edited", ME, CHAT, at(1)],
+    ],
+    [
+      `DELETE FROM messages WHERE ${inChat} AND created = ? OR created = ? RETURNING *`,
+      [ME, CHAT, at(2), at(2)],
+    ],
+    [`DELETE FROM messages WHERE ${inChat}`, [ME, OTHER_CHAT]],
+    ["DELETE FROM conversations WHERE isChatFor = ?", [ME]],
+    ["DELETE FROM messages WHERE 1) OR (1", []],
+    ["DELETE FROM messages", []],
+  );
+  await emptyDatabase();
+  expect(await restore(snapshot)).toBe(true);
+  expect(await shown()).toEqual([1, 3]);
+  expect((await dbService.getMessagebyChatId(CHAT))[0]?.content).toBe("edited");
+  expect((await dbService.getAllConversations()).map(({ chatId }) => chatId)).toEqual([CHAT]);
+});
+
+test("changes that could not be had are made later, and spare what has come since", async () => {
+  await store(received(1));
+  const snapshot = await snapshotOf(ME);
+  await journalOf([`DELETE FROM messages WHERE ${inChat}`, [ME, CHAT]]);
+  await emptyDatabase();
+  // It names no folder, so there is no way to the journal.
+  await setRestoreSource(ME, "cloud");
+  expect(await restore(snapshot)).toBe(true);
+  expect(await shown()).toEqual([1]);
+
+  const later = String(Date.now() + 60_000);
+  await store(received(2, { created: later, time: later }));
+  await setRestoreSource(ME, "vemmo", TRAIL_FOLDER);
+  await applyMissedPendingChanges(ME);
+  expect((await dbService.getMessagebyChatId(CHAT)).map(({ created }) => created)).toEqual([later]);
+});
+
+test("what was erased on this phone stays erased, its chat included", async () => {
+  await addChat(CHAT);
+  await addChat(OTHER_CHAT);
+  await store(received(1), received(2), received(3, { conversationId: OTHER_CHAT }));
+  const snapshot = await snapshotOf(ME);
+  await dbService.deleteMessagebyCreated({ conversationId: CHAT, created: at(1), user: FRIEND });
+  await dbService.eraseChatUpTo(OTHER_CHAT, { upTo: Number(at(10)) }, ME);
+  expect(await restore(snapshot)).toBe(true);
+  expect(await shown()).toEqual([2]);
+  expect((await dbService.getAllConversations()).map(({ chatId }) => chatId)).toEqual([CHAT]);
+});
+
+const flipped = async (snapshot: Blob, place: number) => {
+  const bytes = new Uint8Array(await snapshot.arrayBuffer());
+  bytes[place] = ~(bytes[place] ?? 0);
+  return new Blob([bytes]);
+};
+
+test.each([
+  ["under another key", "cannot-open", () => backupSecrets.secretKey.of(ME).save("0f".repeat(32))],
+  ["without a key", "no-key", () => backupSecrets.secretKey.of(ME).remove()],
+  ["damaged at its start", "cannot-open", (snapshot: Blob) => flipped(snapshot, 200)],
+  [
+    "damaged in the middle",
+    "cannot-open",
+    (snapshot: Blob) => flipped(snapshot, snapshot.size / 2),
+  ],
+  ["cut short", "cannot-open", async (snapshot: Blob) => snapshot.slice(0, snapshot.size / 2)],
+  ["empty", "cannot-open", async () => new Blob()],
+])("a backup %s changes nothing", async (_what, code, spoil) => {
+  await store(...Array.from({ length: 50 }, (_, ms) => received(ms)));
+  const snapshot = await snapshotOf(ME);
+  await emptyDatabase();
+  await store(own(99));
+  const spoilt = await spoil(snapshot);
+  expect(await restore(spoilt instanceof Blob ? spoilt : snapshot)).toBe(false);
+  expect(getLastRestoreFailureCode()).toBe(code);
+  expect(await shown()).toEqual([99]);
+});

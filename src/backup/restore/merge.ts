@@ -1,0 +1,149 @@
+/** Turns a snapshot into rows of the database. */
+
+import { logFailure } from "@/core/debugLog";
+import { dbService } from "@/db";
+import { getDB } from "@/db/engine/connection";
+import { dropWaitingCopy } from "@/db/engine/copies";
+import { columnsOf, tableOf } from "@/db/schema/catalogue";
+import { notingChatsOnce } from "@/db/schema/changeLog";
+import { type DatabaseConnection, device, type SqlStatement } from "@/device";
+import { DatabaseOpenError, SqlError, SqlErrorCode } from "@/device/errors";
+import { tolerate } from "@/services/session/tolerate";
+import { getBackupSecretKey } from "../keys/secretKey";
+import { qlog } from "../log";
+import {
+  BACKUP_SNAPSHOT_TABLES,
+  SNAPSHOT_TIME_TABLE,
+  type SnapshotTableSpec,
+} from "../snapshot/tables";
+import { refreshChats } from "./chats";
+import { noteRestoreFailure } from "./failure";
+import { applyPendingChangesToSnapshot } from "./replay";
+import { isMediaRestorePending, setRestoreState } from "./state";
+
+const FILE = "arriving.sqlite";
+const SCHEMA = "rb";
+
+/** Opens the snapshot by itself, so that nothing which is done to it can reach the live rows. */
+async function bringUpToDate(account: string, key: string): Promise<void> {
+  const snapshot = await device.database.open(FILE, key);
+  try {
+    const { rows } = await snapshot.execute<{ builtAt: number }>({
+      sql: `SELECT builtAt FROM ${SNAPSHOT_TIME_TABLE}`,
+    });
+    await applyPendingChangesToSnapshot(snapshot, account, rows[0]?.builtAt ?? 0);
+  } finally {
+    await snapshot.close();
+  }
+}
+
+async function columnsIn(db: DatabaseConnection, table: string): Promise<Set<string>> {
+  const { rows } = await db.execute<{ name: string }>({
+    sql: "SELECT name FROM pragma_table_info(?, ?)",
+    params: [table, SCHEMA],
+  });
+  return new Set(rows.map(({ name }) => name));
+}
+
+/** A row that is stored stays as it is, so a restore that is repeated adds nothing. */
+async function mergeOf(
+  db: DatabaseConnection,
+  spec: SnapshotTableSpec,
+  account: string,
+): Promise<SqlStatement | undefined> {
+  const { table, scopeColumn, excludeWhere = "1", isErased = "0", restored = {} } = spec;
+  const stored = await columnsIn(db, table);
+  const definitions: Record<string, string> = tableOf(table).columns;
+  // Row numbers are given anew.
+  const columns = columnsOf(table).filter(
+    (name) => stored.has(name) && !definitions[name]?.includes("PRIMARY KEY"),
+  );
+  if (columns.length === 0) return undefined;
+  const same = [scopeColumn, ...(spec.identity ?? [])]
+    .map((column) => `stored.${column} IS ${table}.${column}`)
+    .join(" AND ");
+  const isStored = spec.identity
+    ? `EXISTS (SELECT 1 FROM main.${table} stored WHERE ${same})`
+    : "0";
+  return {
+    sql: `INSERT INTO main.${table} (${columns.join(", ")})
+      SELECT ${columns.map((name) => restored[name] ?? name).join(", ")} FROM ${SCHEMA}.${table}
+      WHERE ${scopeColumn} = ? AND ${excludeWhere} AND NOT (${isErased}) AND NOT ${isStored}
+      ON CONFLICT DO ${spec.onConflict ? `UPDATE SET ${spec.onConflict}` : "NOTHING"}`,
+    params: [account],
+  };
+}
+
+async function merge(account: string, key: string): Promise<void> {
+  const db = await getDB();
+  await db.attach(FILE, SCHEMA, key);
+  try {
+    const merges: SqlStatement[] = [];
+    for (const spec of BACKUP_SNAPSHOT_TABLES) {
+      const statement = await mergeOf(db, spec, account);
+      if (statement) merges.push(statement);
+    }
+    // One commit: a failure, or a kill, leaves everything as it was.
+    const results = await db.transaction(notingChatsOnce(account, merges));
+    qlog(
+      "restore: rows",
+      results.map(({ rowsAffected }) => rowsAffected),
+    );
+  } finally {
+    await db.detach(SCHEMA);
+  }
+}
+
+const DAMAGED = new RegExp(`malformed|not a database|no such table: ${SNAPSHOT_TIME_TABLE}`);
+
+function explain(error: unknown): void {
+  const isFull =
+    (error instanceof SqlError && error.code === SqlErrorCode.quota) ||
+    (error instanceof Error && error.name === "QuotaExceededError");
+  const isUnreadable =
+    (error instanceof DatabaseOpenError && error.reason === "unreadable") ||
+    (error instanceof SqlError && DAMAGED.test(error.message));
+  if (isFull) noteRestoreFailure("no-room");
+  else if (isUnreadable) noteRestoreFailure("cannot-open");
+  else {
+    noteRestoreFailure("merge-threw", error);
+    logFailure("Restoring a backup", error);
+  }
+}
+
+/**
+ * Adds the rows of a snapshot to the database. What is there stays: the server no longer has messages
+ * that came since the sign-in. Resolves with whether it worked, and notes the failure.
+ */
+export async function applyRestoreFromFile(path: string, account: string): Promise<boolean> {
+  const key = getBackupSecretKey(account);
+  if (!key) {
+    noteRestoreFailure("no-key");
+    return false;
+  }
+  if (!(await device.files.exists(path))) {
+    noteRestoreFailure("file-missing", path);
+    return false;
+  }
+  // Media that an earlier restore still owes stay owed.
+  const stateBefore = isMediaRestorePending(account) ? "media" : "";
+  // Nobody touches a phone that restores, which is when the database would be copied.
+  dropWaitingCopy();
+  try {
+    await device.database.remove(FILE);
+    await device.database.importFrom(path, FILE);
+    await bringUpToDate(account, key);
+    await setRestoreState(account, "db");
+    await merge(account, key);
+    // The rows are back: nothing that fails here undoes that.
+    await tolerate("Following a restore", refreshChats(account));
+    return true;
+  } catch (error) {
+    await setRestoreState(account, stateBefore);
+    explain(error);
+    return false;
+  } finally {
+    await device.database.remove(FILE);
+    dbService.backupDatabase();
+  }
+}

@@ -1,0 +1,138 @@
+/** The changes that were made after the snapshot, from wherever its journal lies. */
+import { logFailure } from "@/core/debugLog";
+import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { getDB } from "@/db/engine/connection";
+import { type DatabaseConnection, device } from "@/device";
+import { getBackupBucketFolder } from "../bucket/session";
+import { downloadBackupObject, putToBackupBucket } from "../bucket/transfer";
+import { vemmoExportDir } from "../companion/folders";
+import { announceLocalMirror, patchMirrorTrailEntry } from "../companion/mirrorIndex";
+import { type BackupJournalLine, readPendingChangesFromFile } from "../journal/file";
+import { qlog } from "../log";
+import { BACKUP_TRAIL_OBJECT } from "../names";
+import { isVemmoDestination, restoreFlowFor } from "../settings";
+import { replayChanges } from "./changes";
+import { refreshChats } from "./chats";
+import { restoreStagingPath } from "./staging";
+import { getRestoreSource } from "./state";
+
+async function copyFromFolder(account: string, path: string): Promise<string | "missing" | null> {
+  const folder = getRestoreSource(account).dir || vemmoExportDir(account);
+  const journal = `${folder}/${BACKUP_TRAIL_OBJECT}`;
+  if (!folder || !(await device.files.exists(journal))) return "missing";
+  try {
+    await device.files.copy(journal, path);
+    return path;
+  } catch (error) {
+    logFailure("Copying the change journal", error);
+    return null;
+  }
+}
+
+/** Resolves with the path of a copy, which is the caller's to remove, or with `null` for a failure. */
+async function downloadPendingChanges(account: string): Promise<string | "missing" | null> {
+  const path = restoreStagingPath("trail", account);
+  if (getRestoreSource(account).kind === "vemmo" || restoreFlowFor(account) === "vemmo") {
+    return copyFromFolder(account, path);
+  }
+  const folder = getBackupBucketFolder(account);
+  if (!folder) return null;
+  return downloadBackupObject(`${folder}/${BACKUP_TRAIL_OBJECT}`, path, undefined, account);
+}
+
+/** The changes from `since` on; nothing when the journal can't be had now. */
+async function changesSince(
+  since: number,
+  account: string,
+): Promise<BackupJournalLine[] | undefined> {
+  const path = await downloadPendingChanges(account);
+  if (path === null) return undefined;
+  if (path === "missing") return [];
+  try {
+    const lines = await readPendingChangesFromFile(path, account);
+    return lines.filter(({ ts }) => ts >= since);
+  } finally {
+    await device.files.remove(path);
+  }
+}
+
+const PREPARATIONS = [
+  // Each change looks for its message, and the snapshot has no index.
+  "CREATE INDEX byKey ON messages (isMessageFor, conversationId, created)",
+  "CREATE TEMP TABLE filled AS SELECT DISTINCT conversationId FROM messages",
+];
+
+/** The journal knows of messages alone, and a chat that was erased went with them. */
+const DROP_EMPTIED_CHATS = `DELETE FROM conversations
+  WHERE isGroup IS NOT 1 AND chatId IN (SELECT conversationId FROM filled)
+    AND chatId NOT IN (SELECT conversationId FROM messages)`;
+
+/**
+ * Brings a snapshot, which is open by itself, up to date with the journal. If that can't be had now,
+ * the changes are made later, in the restored database.
+ */
+export async function applyPendingChangesToSnapshot(
+  snapshot: DatabaseConnection,
+  account: string,
+  builtAt: number,
+): Promise<void> {
+  const changes = await changesSince(builtAt, account);
+  const owed = backupPrefs.replayOwedSince.of(account);
+  if (changes) owed.remove();
+  else owed.set(builtAt);
+  if (!changes?.length) return;
+  for (const sql of PREPARATIONS) await snapshot.execute({ sql });
+  qlog("restore: journal", await replayChanges(snapshot, changes, account));
+  await snapshot.execute({ sql: DROP_EMPTIED_CHATS });
+}
+
+/** Makes the changes whose journal a restore could not fetch. */
+export async function applyMissedPendingChanges(account: string): Promise<void> {
+  const owed = backupPrefs.replayOwedSince.of(account);
+  if (!owed.get()) return;
+  try {
+    const changes = await changesSince(owed.get(), account);
+    if (!changes) return;
+    if (changes.length > 0) {
+      qlog("restore: missed journal", await replayChanges(await getDB(), changes, account));
+      await refreshChats(account);
+    }
+    owed.remove();
+  } catch (error) {
+    logFailure("Replaying the changes since the backup", error);
+  }
+}
+
+/** Whole or not at all: the companion app may be reading. */
+async function putIntoMirror(account: string, path: string): Promise<boolean> {
+  const folder = vemmoExportDir(account);
+  if (!folder) {
+    qlog("pending mirror: ABORT — no shared container for", account);
+    return false;
+  }
+  // A file is written aside and takes its name once it is whole.
+  await device.files.copy(path, `${folder}/${BACKUP_TRAIL_OBJECT}`);
+  const { size = 0 } = (await device.files.stat(path)) ?? {};
+  await patchMirrorTrailEntry(account, size);
+  announceLocalMirror(account).catch((error: unknown) =>
+    logFailure("Announcing the backup's journal", error),
+  );
+  return true;
+}
+
+/** The change journal's uploader: resolves with whether the copy is where a restore looks for it. */
+export async function uploadPendingChangesFile(account: string, path: string): Promise<boolean> {
+  try {
+    if (isVemmoDestination(account)) return await putIntoMirror(account, path);
+    const folder = getBackupBucketFolder(account);
+    if (!folder) {
+      qlog("pending upload: ABORT — no bucket folder for", account);
+      return false;
+    }
+    const objectKey = `${folder}/${BACKUP_TRAIL_OBJECT}`;
+    return (await putToBackupBucket(path, objectKey, "pending", account)) !== undefined;
+  } catch (error) {
+    logFailure("Uploading the change journal", error);
+    return false;
+  }
+}

@@ -1,0 +1,199 @@
+/** Brings an account's history back, from the server or from the companion app. */
+import { inBackground } from "@/core/debugLog";
+import { device } from "@/device";
+import { BACKUP_DB_OBJECT } from "@/wire/objects";
+import { backupAccount } from "../account";
+import { ensureBackupBucketFolder, waitForBucketSession } from "../bucket/session";
+import {
+  BACKUP_TRANSFER_TIMEOUT_MS,
+  downloadBackupObject,
+  getLastDownloadError,
+} from "../bucket/transfer";
+import { restoreFromVemmoFolder } from "../companion/folderRestore";
+import { MIRROR_INDEX, vemmoExportDir } from "../companion/folders";
+import {
+  isVemmoInstalled,
+  markAwaitingVemmoRestore,
+  requestRestoreFromVemmo,
+} from "../companion/request";
+import { getBackupSecretKey } from "../keys/secretKey";
+import { qlog } from "../log";
+import { getLastDeviceInfo, NO_ORIGIN, setLastDeviceInfo } from "../login/settings";
+import { startMediaRestore } from "../media/restore";
+import { restoreFlowFor } from "../settings";
+import { clearRestoreFailure, noteRestoreFailure } from "./failure";
+import { isLocalHistoryEmpty } from "./localHistory";
+import { restoreStagedDatabase } from "./staged";
+import { restoreStagingPath, sweepRestoreStaging } from "./staging";
+import {
+  clearRestoreStateIfUntouched,
+  getRestoreSource,
+  isDbRestoreInFlight,
+  isRestoreInFlight,
+  setRestoreSource,
+  setRestoreState,
+} from "./state";
+import type { OnRestoreStep } from "./steps";
+
+export type { OnRestoreStep, RestoreStep } from "./steps";
+
+const holds = async (folder: string | undefined, name: string): Promise<boolean> =>
+  folder !== undefined && device.files.exists(`${folder}/${name}`);
+
+/** Whether there is a backup worth offering to the account that has just signed in. */
+export async function shouldOfferRestore(): Promise<boolean> {
+  const origin = getLastDeviceInfo();
+  // The restore screen shows it only for an offer that it belongs to.
+  setLastDeviceInfo(NO_ORIGIN);
+  const account = backupAccount();
+  if (!account || isRestoreInFlight(account)) return false;
+
+  if (restoreFlowFor(account) === "vemmo") {
+    const isHere = await holds(vemmoExportDir(account), BACKUP_DB_OBJECT);
+    if (!isHere && !(await isVemmoInstalled())) return false;
+    const isWanted = await isLocalHistoryEmpty(account);
+    if (isWanted && !isHere) setLastDeviceInfo(origin);
+    return isWanted;
+  }
+  if (origin.lastBackupAt === 0) {
+    qlog("restore offer: no completed backup on the server for this account — not offering");
+    return false;
+  }
+  await waitForBucketSession("restore offer", account);
+  if (!(await ensureBackupBucketFolder(account))) return false;
+  // Messages that are here already are worth replacing only by those of another phone.
+  const isWanted = origin.verdict === "different" || (await isLocalHistoryEmpty(account));
+  if (isWanted) setLastDeviceInfo(origin);
+  return isWanted;
+}
+
+/** Resolves with the account's folder and the snapshot's copy, or notes why there is none. */
+async function fetchSnapshot(
+  account: string,
+): Promise<{ folder: string; path: string } | undefined> {
+  // Nothing is fetched that can't be opened.
+  if (!getBackupSecretKey(account)) {
+    noteRestoreFailure("no-key");
+    return undefined;
+  }
+  if (!(await waitForBucketSession("restore", account))) {
+    noteRestoreFailure("bucket-session");
+    return undefined;
+  }
+  const folder = await ensureBackupBucketFolder(account);
+  if (!folder) {
+    noteRestoreFailure("bucket-folder");
+    return undefined;
+  }
+  await sweepRestoreStaging(account);
+  const objectKey = `${folder}/${BACKUP_DB_OBJECT}`;
+  const path = restoreStagingPath("atlas", account);
+  qlog("restore: START", { quon: account, objectKey, localPath: path });
+  const fetched = await downloadBackupObject(objectKey, path, BACKUP_TRANSFER_TIMEOUT_MS, account);
+  if (fetched === "missing") {
+    noteRestoreFailure("no-backup-in-bucket", objectKey);
+    await setRestoreState(account, "");
+    return undefined;
+  }
+  if (fetched === null) {
+    const error = getLastDownloadError();
+    if (error === "disk full") noteRestoreFailure("no-room");
+    else noteRestoreFailure("download-failed", error);
+    return undefined;
+  }
+  return { folder, path };
+}
+
+async function restoreFromCloud(account: string, onStep: OnRestoreStep): Promise<boolean> {
+  if (!isRestoreInFlight(account)) {
+    await setRestoreState(account, "fetching");
+    await setRestoreSource(account, "cloud");
+  }
+  try {
+    onStep({ phase: "downloading", current: 0, total: 1 });
+    const snapshot = await fetchSnapshot(account);
+    if (!snapshot) return false;
+    if (!(await restoreStagedDatabase(snapshot.path, account, onStep))) return false;
+    qlog("restore: DATABASE COMPLETE — media continues in the background");
+    inBackground("Restoring media", startMediaRestore(account, { bucketFolder: snapshot.folder }));
+    return true;
+  } finally {
+    await clearRestoreStateIfUntouched(account);
+  }
+}
+
+const running = new Set<string>();
+
+/** "busy" while one runs. */
+export async function restoreFromBackup(
+  onStep: OnRestoreStep = () => {},
+): Promise<boolean | "busy"> {
+  const account = backupAccount();
+  if (!account) return false;
+  if (running.has(account)) return "busy";
+  running.add(account);
+  try {
+    return await restoreFromCloud(account, onStep);
+  } finally {
+    running.delete(account);
+  }
+}
+
+async function restoreFromCompanion(account: string, onStep: OnRestoreStep): Promise<boolean> {
+  const folder = vemmoExportDir(account);
+  if (!folder) {
+    qlog("restore: ABORT — local storage is not available on this device");
+    return false;
+  }
+  if ((await holds(folder, BACKUP_DB_OBJECT)) || (await holds(folder, MIRROR_INDEX))) {
+    return restoreFromVemmoFolder(folder, onStep);
+  }
+  if (!(await isVemmoInstalled())) return false;
+  // It sends the backup later.
+  const answer = await requestRestoreFromVemmo(account);
+  if (answer === "asked") markAwaitingVemmoRestore(account, true);
+  return false;
+}
+
+export async function restoreFromActiveSource(
+  onStep: OnRestoreStep = () => {},
+): Promise<boolean | "busy"> {
+  clearRestoreFailure();
+  const account = backupAccount();
+  if (!account) {
+    noteRestoreFailure("no-account");
+    return false;
+  }
+  if (isRestoreInFlight(account)) {
+    const { kind, dir } = getRestoreSource(account);
+    if (kind === "vemmo" && dir) return restoreFromVemmoFolder(dir, onStep);
+    return restoreFromBackup(onStep);
+  }
+  return restoreFlowFor(account) === "cloud"
+    ? restoreFromBackup(onStep)
+    : restoreFromCompanion(account, onStep);
+}
+
+/** Never removes anything: that was for the person to say. */
+async function resume(account: string): Promise<boolean | "busy"> {
+  const { kind, dir } = getRestoreSource(account);
+  if (kind === "vemmo" && !dir) return false;
+  if (isDbRestoreInFlight(account)) {
+    return kind === "vemmo" ? restoreFromVemmoFolder(dir) : restoreFromBackup();
+  }
+  return startMediaRestore(account, kind === "vemmo" ? { vemmoFolder: dir } : {});
+}
+
+let isResuming = false;
+
+/** Goes on with a restore that was interrupted. */
+export async function resumeRestoreIfIncomplete(): Promise<boolean | "busy"> {
+  const account = backupAccount();
+  if (!account || !isRestoreInFlight(account) || isResuming) return false;
+  isResuming = true;
+  try {
+    return await resume(account);
+  } finally {
+    isResuming = false;
+  }
+}

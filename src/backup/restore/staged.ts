@@ -1,0 +1,35 @@
+import { getAccurateTime } from "@/core/clock";
+import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { device } from "@/device";
+import { qlog } from "../log";
+import { applyRestoreFromFile } from "./merge";
+import { clearRestoreStateIfUntouched, setRestoreActive, setRestoreState } from "./state";
+import type { OnRestoreStep } from "./steps";
+
+/**
+ * Restores from a snapshot in a staging file, which is gone afterwards, and keeps the restore's state.
+ * The media are the caller's. Resolves with whether the database is restored.
+ */
+export async function restoreStagedDatabase(
+  path: string,
+  account: string,
+  onStep: OnRestoreStep = () => {},
+): Promise<boolean> {
+  setRestoreActive(account);
+  onStep({ phase: "database", current: 0, total: 1 });
+  try {
+    if (!(await applyRestoreFromFile(path, account))) {
+      qlog("restore: FAILED — merge did not complete");
+      return false;
+    }
+    backupPrefs.restoredAt.of(account).set(getAccurateTime());
+    await setRestoreState(account, "media");
+    onStep({ phase: "database", current: 1, total: 1 });
+    onStep({ phase: "done", current: 1, total: 1 });
+    return true;
+  } finally {
+    setRestoreActive(null);
+    await clearRestoreStateIfUntouched(account);
+    await device.files.remove(path);
+  }
+}

@@ -1,0 +1,73 @@
+/** How far an account's restore is, and why the last one failed. */
+import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { backupAccount } from "../account";
+import { qlog } from "../log";
+import { RestoreOfferStore } from "../login/offerStore";
+
+export type RestoreState = "" | "fetching" | "db" | "media" | "complete";
+
+export interface RestoreSource {
+  kind: "cloud" | "vemmo";
+  /** Of a backup from the companion app. */
+  dir: string;
+}
+
+const stateOf = (account?: string): string =>
+  backupPrefs.restoreState.of(backupAccount(account)).get();
+
+let active: string | null = null;
+
+/** The account whose rows are being merged. A killed app doesn't find it, and so nothing to take up. */
+export function setRestoreActive(account: string | null): void {
+  active = account;
+}
+
+/** The database is being restored. */
+export function isDbRestoreInFlight(account?: string): boolean {
+  return ["fetching", "db"].includes(stateOf(account)) || active === backupAccount(account);
+}
+
+export const isMediaRestorePending = (account?: string): boolean => stateOf(account) === "media";
+
+export const isRestoreInFlight = (account?: string): boolean =>
+  isDbRestoreInFlight(account) || isMediaRestorePending(account);
+
+export function isDbRestoreDone(account?: string): boolean {
+  return ["media", "complete"].includes(stateOf(account));
+}
+
+/** Resolves once a killed app would find it, or the phone has been found full. */
+export async function setRestoreState(account: string, state: RestoreState): Promise<void> {
+  // What can't be stored stays in memory, and whoever shows a full disk hears of it from there.
+  const stored = Promise.allSettled([backupPrefs.restoreState.of(account).save(state)]);
+  qlog("restore: state ->", state || "(cleared)");
+  if ((state === "media" || state === "complete") && RestoreOfferStore.getPending(account)) {
+    qlog("restore: the offer is answered — dropping the pending handoff");
+    RestoreOfferStore.forget(account);
+  }
+  await stored;
+}
+
+/** After a restore has ended: one that failed before it changed anything is not taken up again. */
+export async function clearRestoreStateIfUntouched(account: string): Promise<void> {
+  if (stateOf(account) === "fetching") await setRestoreState(account, "");
+}
+
+export function getRestoreSource(account?: string): RestoreSource {
+  const user = backupAccount(account);
+  return {
+    kind: backupPrefs.restoreSource.of(user).get() === "vemmo" ? "vemmo" : "cloud",
+    dir: backupPrefs.restoreSourceDir.of(user).get(),
+  };
+}
+
+export async function setRestoreSource(
+  account: string,
+  kind: RestoreSource["kind"],
+  dir = "",
+): Promise<void> {
+  await Promise.allSettled([
+    backupPrefs.restoreSource.of(account).save(kind),
+    backupPrefs.restoreSourceDir.of(account).save(dir),
+  ]);
+}

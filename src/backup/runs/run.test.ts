@@ -1,0 +1,120 @@
+import {
+  type BackupPhone,
+  backUp,
+  openBackupPhone,
+  signInOnNewPhone,
+  switchOn,
+} from "@testing/backup";
+import { eventually, say, textsOf } from "@testing/chatting";
+import { befriend, openServer } from "@testing/messenger";
+import { dropRequests } from "@testing/signIn";
+import { expect, test, vi } from "vitest";
+import type { BackupRunPhase } from "../backupState";
+
+vi.setConfig({ testTimeout: 180_000 });
+
+/** Ada has backed up one message, and written another since. */
+async function adaWithBackup() {
+  const server = await openServer();
+  const [ada, ben] = [await openBackupPhone(server), await openBackupPhone(server, "Ben")];
+  await befriend(ada, ben);
+  await say(ada, ben, "first");
+  await switchOn(ada);
+  await backUp(ada);
+  await say(ada, ben, "second");
+  const stored = () =>
+    server.store.backupObjects.find(ada.userNumber, `${ada.userNumber}/atlas.db`);
+  return { server, ada, ben, stored };
+}
+
+function reaching(phone: BackupPhone, phase: BackupRunPhase): Promise<void> {
+  return new Promise((resolve) => {
+    const stop = phone.backupState.subscribe(() => {
+      if (phone.backupState.get().runProgress.phase !== phase) return;
+      stop();
+      resolve();
+    });
+  });
+}
+
+/** Cuts the line first: what a killed app has begun would otherwise go on in the test's process. */
+async function killIn(phase: BackupRunPhase, phone: BackupPhone): Promise<void> {
+  const reached = reaching(phone, phase);
+  phone.runBackupNow().catch(() => {});
+  await reached;
+  await phone.goOffline();
+  phone.device.restart();
+}
+
+test.each(["database", "uploading", "finishing"] as const)(
+  "an app that is killed in the phase %s leaves a backup that is whole",
+  async (phase) => {
+    const { server, ada, ben } = await adaWithBackup();
+    await killIn(phase, ada);
+    const other = await signInOnNewPhone(server, ada, ada.pin);
+    expect(await other.restoreFromActiveSource()).toBe(true);
+    expect(await textsOf(other, ben)).toContain("first");
+  },
+);
+
+test("a new phone leaves the stored backup alone until its person has decided", async () => {
+  const { server, ada, ben, stored } = await adaWithBackup();
+  const before = stored();
+  const mend = dropRequests("POST Backup/setting");
+  const phone = await signInOnNewPhone(server, ada, ada.pin);
+  expect(phone.moves.at(-1)).toMatchObject({ routeName: "messages" });
+  mend();
+  await phone.backup.catchUp("app-active");
+  expect(phone.RestoreOfferStore.shouldShowGate()).toBe(true);
+
+  phone.RestoreOfferStore.forget();
+  expect(await phone.runBackupNow()).toEqual({ ok: false, outcome: "held" });
+  expect(phone.RestoreOfferStore.shouldShowGate()).toBe(true);
+  expect(stored()).toEqual(before);
+
+  expect(await phone.discardBackupAfterSkip(ada.userNumber)).toBe(true);
+  expect(stored()).toBeNull();
+  await befriend(phone, ben);
+  await say(phone, ben, "anew");
+  await backUp(phone);
+  expect(stored()).not.toBeNull();
+});
+
+test("after a kill the next backup is made all the same", async () => {
+  const { server, ada, ben } = await adaWithBackup();
+  await killIn("uploading", ada);
+  const restarted = await ada.restart();
+  await restarted.goOnline();
+  await backUp(restarted);
+  const phone = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await phone.restoreFromActiveSource()).toBe(true);
+  expect(await textsOf(phone, ben)).toEqual(["first", "second"]);
+});
+
+test("a backup ends when another account signs in meanwhile", async () => {
+  const { ada, ben, stored } = await adaWithBackup();
+  const before = stored();
+  const switched = reaching(ada, "database").then(() => {
+    ada.globalState.currentUser = ben.userNumber;
+  });
+  expect(await ada.runBackupNow()).toEqual({ ok: false, outcome: "account-changed" });
+  await switched;
+  expect(stored()).toEqual(before);
+  await ada.backup.uploadPendingChangesNow(ada.userNumber, "test");
+});
+
+test("the app backs up by itself when a day has passed, or when the journal asks for it", async () => {
+  const { ada } = await adaWithBackup();
+  const comeBack = async () => {
+    await ada.backup.catchUp("app-active");
+    return ada.backupPrefs.lastSuccessAt.of(ada.userNumber).get();
+  };
+  const first = await comeBack();
+  expect(await comeBack()).toBe(first);
+  const { lastSuccessAt, enabledAt } = ada.backupPrefs;
+  lastSuccessAt.of(ada.userNumber).set(enabledAt.of(ada.userNumber).get() - 1);
+  const second = await comeBack();
+  expect(second).toBeGreaterThan(first);
+  ada.forceRun("test");
+  await eventually(() => lastSuccessAt.of(ada.userNumber).get()).toBeGreaterThan(second);
+});

@@ -1,0 +1,192 @@
+/** One backup of an account, from its keys to the server's thanks. */
+import { getAccurateTime } from "@/core/clock";
+import { inBackground } from "@/core/debugLog";
+import { whenIdle } from "@/core/idle";
+import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { accountSwitchedAway } from "../account";
+import { type BackupRunStep, backupState } from "../backupState";
+import { ensureBackupBucketFolder, waitForBucketSession } from "../bucket/session";
+import { uploadBackupFile } from "../bucket/transfer";
+import { runLocalMirrorPass } from "../companion/mirror";
+import { isLocalKeyMode } from "../keys/requests";
+import { getBackupSecretKey } from "../keys/secretKey";
+import { fetchBackupSettings, saveBackupSettings } from "../keys/serverSettings";
+import { prepareBackupKeys, resolveEnablePath } from "../keys/service";
+import { flushDebugMirror, qlog } from "../log";
+import { isBackupOfAnotherPhone } from "../login/adoptSettings";
+import { RestoreOfferStore } from "../login/offerStore";
+import { startBackgroundMediaQueue } from "../media/queue";
+import { reportBackupComplete, watchMediaUpload } from "../media/reports";
+import { isMediaRestoreRunning } from "../media/restore";
+import { runRetentionIfDue } from "../media/retention";
+import { uploadPendingMedia } from "../media/upload";
+import { endPurgesOf } from "../purge/purge";
+import { isDbRestoreInFlight } from "../restore/state";
+import { isVemmoDestination } from "../settings";
+import { type BackupSnapshot, buildBackupDatabase, pruneOldBackups } from "../snapshot/build";
+import { countRows, isSnapshotSuspiciouslySmall } from "./plausible";
+import {
+  type BackupOutcome,
+  type BackupRunResult,
+  beginRun,
+  endRun,
+  isRunInProgress,
+  logBackupState,
+  markBackupSucceeded,
+  publishRunProgress,
+  reconcileInterruptedRun,
+  setRunPhase,
+} from "./state";
+
+/** Media are still coming back, and the person looks around. */
+const QUIET_AFTER_RESTORE_MS = 10 * 60_000;
+/** So many rows fewer than last time have left media behind that nobody needs. */
+const RETENTION_TRIGGER = 500;
+
+type OnStep = (step: BackupRunStep) => void;
+
+interface Run {
+  account: string;
+  source: string;
+  report: OnStep;
+}
+
+/** Why the run may not even begin. */
+async function standDown({ account, source }: Run): Promise<BackupOutcome | undefined> {
+  if (isDbRestoreInFlight(account) || isMediaRestoreRunning()) {
+    qlog(`backup run(${source}): STANDING DOWN — a restore is still running`);
+    return "held";
+  }
+  const sinceRestore = getAccurateTime() - backupPrefs.restoredAt.of(account).get();
+  if (source !== "manual" && sinceRestore >= 0 && sinceRestore < QUIET_AFTER_RESTORE_MS) {
+    qlog(`backup run(${source}): STANDING DOWN — a restore finished a moment ago`);
+    return "held";
+  }
+  if (getBackupSecretKey(account) || (await prepareBackupKeys())) return undefined;
+  backupPrefs.enabled.of(account).set(false);
+  return "failed";
+}
+
+/**
+ * The stored backup may be all that is left of the person's history. Unless this phone made it, it
+ * stays until the person has restored it or given it up.
+ */
+async function mayReplaceBackup({ account, source }: Run): Promise<BackupOutcome | undefined> {
+  if (!(await fetchBackupSettings(account))) return "failed";
+  // A backup under any other key than the stored one opens nowhere else.
+  if (!isLocalKeyMode() && (await resolveEnablePath(account)) !== "ready") return "failed";
+  if (!isBackupOfAnotherPhone(account)) return undefined;
+  qlog(`backup run(${source}): HELD — another phone's backup waits for the person's decision`);
+  if (!RestoreOfferStore.getPending(account)) RestoreOfferStore.remember({ routeName: "messages" });
+  return "held";
+}
+
+/** Resolves with what has been stored, or with why nothing was. */
+async function storeSnapshot(run: Run): Promise<BackupSnapshot | BackupOutcome> {
+  const { account, source, report } = run;
+  const isReady =
+    (await waitForBucketSession(`backup run(${source})`, account)) &&
+    (await ensureBackupBucketFolder(account));
+  if (!isReady) {
+    qlog(`backup run(${source}): ABORTED before the build — no bucket session or folder`);
+    return "failed";
+  }
+  const refusal = await mayReplaceBackup(run);
+  if (refusal) return refusal;
+
+  setRunPhase(account, "database");
+  report({ phase: "database", current: 0, total: 1 });
+  const snapshot = await buildBackupDatabase(account);
+  if (!snapshot) return "failed";
+  if (accountSwitchedAway(account)) {
+    qlog(`backup run(${source}): ABORTED — the account changed during the build`);
+    return "account-changed";
+  }
+  const rows = countRows(snapshot.counts);
+  if (rows === 0 && backupPrefs.lastRowCount.of(account).get() === 0) return "nothing-yet";
+  if (isSnapshotSuspiciouslySmall(account, rows)) return "held";
+
+  setRunPhase(account, "uploading");
+  report({ phase: "uploading", current: 0, total: 1 });
+  await endPurgesOf(account);
+  if (!(await uploadBackupFile(snapshot.path, account))) {
+    qlog(`backup run(${source}): upload FAILED, last_success_at left unchanged — will retry`);
+    return backupState.get().isServerFull ? "server-full" : "failed";
+  }
+  return snapshot;
+}
+
+async function sendMedia({ account, report }: Run): Promise<void> {
+  setRunPhase(account, "media");
+  await uploadPendingMedia(account, report);
+  setRunPhase(account, "finishing");
+  backupPrefs.runFailures.of(account).remove();
+  report({ phase: "finishing", current: 0, total: 1 });
+  const left = await startBackgroundMediaQueue(account);
+  const rest = left > 0 ? watchMediaUpload(account) : reportBackupComplete(account);
+  inBackground("Completing a backup", rest);
+}
+
+async function backUpToCloud(run: Run): Promise<BackupOutcome> {
+  const { account, source, report } = run;
+  const stored = await storeSnapshot(run);
+  if (typeof stored === "string") return stored;
+
+  const rows = countRows(stored.counts);
+  const dropped = backupPrefs.lastRowCount.of(account).get() - rows;
+  markBackupSucceeded(account, { rows, journalLines: stored.journalLines });
+  report({ phase: "uploading", current: 1, total: 1 });
+  await sendMedia(run);
+  report({ phase: "done", current: 1, total: 1 });
+  whenIdle(() =>
+    inBackground(
+      "Sorting out media of the backup",
+      runRetentionIfDue(account, dropped >= RETENTION_TRIGGER),
+    ),
+  );
+  inBackground(
+    "Switching backup on at the server",
+    saveBackupSettings({ isEnabled: true }, account),
+  );
+  qlog(`backup run(${source}): COMPLETE`, stored.counts);
+  return "done";
+}
+
+async function backUp(run: Run): Promise<BackupRunResult> {
+  const { account, source, report } = run;
+  logBackupState(`run:${source}`, account);
+  setRunPhase(account, "preparing", source);
+  if (isVemmoDestination(account)) return runLocalMirrorPass(account, source, report);
+  const outcome = await backUpToCloud(run);
+  return { ok: outcome === "done", outcome };
+}
+
+/** Rejects only for a fault. Whatever ends it, the last good backup is whole. */
+export async function performBackupRun(
+  account: string,
+  source: string,
+  onStep?: OnStep,
+): Promise<BackupRunResult> {
+  if (isRunInProgress()) return { ok: false, outcome: "busy" };
+  const report: OnStep = (step) => {
+    publishRunProgress({ ...step, active: true, quon: account });
+    onStep?.(step);
+  };
+  const run = { account, source, report };
+  report({ phase: "preparing", current: 0, total: 1 });
+  try {
+    const refusal = await standDown(run);
+    if (refusal) return { ok: false, outcome: refusal };
+    reconcileInterruptedRun(account);
+    if (!beginRun(account)) return { ok: false, outcome: "busy" };
+    try {
+      return await backUp(run);
+    } finally {
+      await pruneOldBackups(account);
+      endRun(account);
+      flushDebugMirror();
+    }
+  } finally {
+    publishRunProgress({ ...backupState.get().runProgress, active: false });
+  }
+}

@@ -1,0 +1,154 @@
+/** When a backup is due, and which run is under way: one for each account at a time. */
+import { getAccurateTime } from "@/core/clock";
+import { inBackground } from "@/core/debugLog";
+import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { numberFrom, textFrom } from "@/wire/fields";
+import { backupAccount } from "../account";
+import {
+  type BackupRunPhase,
+  type BackupRunProgress,
+  backupState,
+  isProgressOf,
+} from "../backupState";
+import { dropChangesAlreadyInBackup } from "../journal/file";
+import { qlog } from "../log";
+import { BACKUP_INTERVALS_MS, getBackupFrequency, isBackupEnabled } from "../settings";
+
+export type { BackupRunPhase, BackupRunProgress, BackupRunStep } from "../backupState";
+
+export type BackupOutcome =
+  | "done"
+  | "partial"
+  | "no-user"
+  | "not-enabled"
+  | "restore-pending"
+  | "busy"
+  | "not-due"
+  | "no-session"
+  | "timed-out"
+  | "held"
+  | "failed"
+  | "account-changed"
+  | "nothing-yet"
+  | "no-space"
+  /** The account's room on the server is used up. */
+  | "server-full"
+  | "vemmo-missing"
+  | "vemmo-account";
+
+export interface BackupRunResult {
+  /** Holds for "done" and "partial". */
+  ok: boolean;
+  outcome: BackupOutcome;
+}
+
+/**
+ * The due times begin at the moment when backup was switched on. With a slack, a slot begins that much
+ * early, and a backup made within it counts for the slot.
+ */
+export function isBackupDue(account: string, slackMs = 0): boolean {
+  if (!isBackupEnabled(account)) return false;
+  const interval = BACKUP_INTERVALS_MS[getBackupFrequency(account)];
+  const last = backupPrefs.lastSuccessAt.of(account).get();
+  const now = getAccurateTime();
+  // Never, or by a clock that has been set back since.
+  if (last === 0 || last > now) return true;
+  const slack = Math.min(Math.max(slackMs, 0), interval / 2);
+  const start = backupPrefs.enabledAt.of(account).get();
+  if (start === 0 || start > now) return now - last >= interval - slack;
+  const slots = Math.floor((now - start + slack) / interval);
+  return last < start + slots * interval - slack;
+}
+
+let runningFor: string | undefined;
+
+/** The phone has the app open once at a time, so no other app can be backing up. */
+export const isRunInProgress = (): boolean => runningFor !== undefined;
+
+export function beginRun(account: string): boolean {
+  if (!account || isRunInProgress()) return false;
+  runningFor = account;
+  return true;
+}
+
+export function endRun(account: string): void {
+  backupPrefs.runState.of(account).remove();
+  runningFor = undefined;
+}
+
+interface RunRecord {
+  phase: string;
+  startedAt: number;
+  source: string;
+}
+
+function readRecord(account: string): RunRecord | undefined {
+  const stored = backupPrefs.runState.of(account).get();
+  if (!stored) return undefined;
+  const { phase, startedAt, source } = stored;
+  return {
+    phase: textFrom(phase),
+    startedAt: numberFrom(startedAt),
+    source: textFrom(source),
+  };
+}
+
+/** A kill leaves the record behind, which then tells of it. */
+export function setRunPhase(account: string, phase: BackupRunPhase, source?: string): void {
+  const { startedAt = getAccurateTime(), source: known = "unknown" } = readRecord(account) ?? {};
+  backupPrefs.runState.of(account).set({ phase, startedAt, source: source ?? known });
+}
+
+/** Counts a run that was killed, and gives what is known of it. */
+export function reconcileInterruptedRun(account: string): RunRecord | undefined {
+  const record = isRunInProgress() ? undefined : readRecord(account);
+  if (!record) return undefined;
+  const failures = backupPrefs.runFailures.of(account);
+  failures.set(failures.get() + 1);
+  backupPrefs.runState.of(account).remove();
+  return record;
+}
+
+export const getRunFailures = (account: string): number =>
+  backupPrefs.runFailures.of(account).get();
+
+export const getRunProgress = (): BackupRunProgress => backupState.get().runProgress;
+
+export const publishRunProgress = (runProgress: BackupRunProgress): void =>
+  backupState.set({ runProgress });
+
+/** A run, or the upload of media that follows one. */
+export function isBackupBusy(account?: string): boolean {
+  return isRunInProgress() || isProgressOf(backupState.get().mediaUpload, backupAccount(account));
+}
+
+export interface StoredBackup {
+  /** Of all its tables. A copy for the companion app isn't judged by them. */
+  rows?: number;
+  /** How many lines of the change journal it already contains. */
+  journalLines: number;
+}
+
+/** The stored backup is this phone's from now on. */
+export function markBackupSucceeded(account: string, { rows, journalLines }: StoredBackup): void {
+  if (rows !== undefined) backupPrefs.lastRowCount.of(account).set(rows);
+  backupPrefs.lastSuccessAt.of(account).set(getAccurateTime());
+  backupPrefs.othersBackupAt.of(account).set(0);
+  const dropped = dropChangesAlreadyInBackup(account, journalLines);
+  inBackground("Trimming the change journal", dropped);
+}
+
+/** For the debug log. */
+export function logBackupState(tag: string, account: string): void {
+  const { enabled, frequency, enabledAt, includeMedia, mediaNetwork, ...rest } = backupPrefs;
+  qlog(`state(${tag})`, {
+    enabled: enabled.of(account).get(),
+    frequency: frequency.of(account).get(),
+    enabledAt: enabledAt.of(account).get(),
+    includeMedia: includeMedia.of(account).get(),
+    mediaNetwork: mediaNetwork.of(account).get(),
+    lastRowCount: rest.lastRowCount.of(account).get(),
+    lastSuccessAt: rest.lastSuccessAt.of(account).get(),
+    shrankSeenAt: rest.shrankSeenAt.of(account).get(),
+  });
+}

@@ -1,0 +1,123 @@
+/** What starts a backup: the app's coming and going, the phone's timer, and the person. */
+import { withDeadline } from "@/core/async/deadline";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { backupAccount } from "../account";
+import { type BackupRunStep, backupState } from "../backupState";
+import { ensureBucketSession } from "../bucket/session";
+import { sweepVemmoExports } from "../companion/exports";
+import { uploadPendingChangesNow } from "../journal/upload";
+import { flushDebugMirror, qlog } from "../log";
+import { RestoreOfferStore } from "../login/offerStore";
+import { watchNetworkForMedia } from "../media/network";
+import { startBackgroundMediaQueue } from "../media/queue";
+import { resumeMediaUploadWatch } from "../media/reports";
+import { runRetentionIfDue } from "../media/retention";
+import { retryPendingPurges } from "../purge/purge";
+import { applyMissedPendingChanges } from "../restore/replay";
+import { resumeRestoreIfIncomplete } from "../restore/sequence";
+import { armBackupScheduler, isBackupEnabled, isVemmoDestination } from "../settings";
+import { performBackupRun } from "./run";
+import {
+  type BackupOutcome,
+  type BackupRunResult,
+  isBackupDue,
+  isRunInProgress,
+  reconcileInterruptedRun,
+} from "./state";
+
+const SCHEDULED_RUN_TIMEOUT_MS = 30 * 60_000;
+const SCHEDULED_DUE_SLACK_MS = 10 * 60_000;
+/** Wakes of a phone's test tools run at once. */
+const TEST_SOURCE = "android-test";
+
+/** The change journal has grown too long, and only a backup shortens it. */
+let isRunForced = false;
+
+export function forceRun(reason: string): void {
+  qlog("run: asked for by the change journal —", reason);
+  isRunForced = true;
+  inBackground("Backing up", runBackupIfDue("oversized pending-changes journal"));
+}
+
+function takeForcedRun(): boolean {
+  const isForced = isRunForced;
+  isRunForced = false;
+  return isForced;
+}
+
+/** What was left unfinished, whether or not a backup is due. */
+function tidyUp(): void {
+  inBackground("Repeating purges", retryPendingPurges());
+  inBackground("Sweeping the companion app's copies", sweepVemmoExports());
+  inBackground("Taking up the upload of media", resumeMediaUploadWatch());
+  inBackground("Taking up a restore", resumeRestoreIfIncomplete());
+}
+
+function bringUpToDate(account: string, reason: string): void {
+  watchNetworkForMedia();
+  inBackground("Uploading the backup journal", uploadPendingChangesNow(account, reason));
+}
+
+/** Resolves with whether a backup was made. */
+export async function runBackupIfDue(source: string): Promise<boolean> {
+  tidyUp();
+  const account = backupAccount();
+  if (!account || !isBackupEnabled(account) || isRunInProgress()) return false;
+  if (RestoreOfferStore.getPending(account)) {
+    qlog("run: held — the restore offer is still waiting on the user");
+    return false;
+  }
+  armBackupScheduler(account);
+  if (backupState.get().backupNoForegroundRun) return false;
+  bringUpToDate(account, `app trigger (${source})`);
+  inBackground("Taking up the upload of media", startBackgroundMediaQueue(account, "resume"));
+  inBackground("Repeating missed changes", applyMissedPendingChanges(account));
+  if (!isBackupDue(account) && !takeForcedRun()) {
+    inBackground("Sorting out media of the backup", runRetentionIfDue(account));
+    return false;
+  }
+  return (await performBackupRun(account, source)).ok;
+}
+
+async function runScheduled(source: string): Promise<BackupRunResult> {
+  const refused = (outcome: BackupOutcome) => ({ ok: false, outcome });
+  const account = backupAccount();
+  if (!account) return refused("no-user");
+  if (!isBackupEnabled(account)) return refused("not-enabled");
+  if (RestoreOfferStore.getPending(account)) return refused("restore-pending");
+  reconcileInterruptedRun(account);
+  if (isRunInProgress()) return refused("busy");
+  if (source !== TEST_SOURCE && !isBackupDue(account, SCHEDULED_DUE_SLACK_MS)) {
+    await runRetentionIfDue(account);
+    return refused("not-due");
+  }
+  const isOnline =
+    isVemmoDestination(account) || (await ensureBucketSession(`scheduled(${source})`, account));
+  if (!isOnline) return refused("no-session");
+  inBackground("Repeating purges", retryPendingPurges());
+  const run = performBackupRun(account, source).catch((error: unknown) => {
+    logFailure("A scheduled backup", error);
+    return refused("failed");
+  });
+  // One that takes longer goes on, and holds off the next.
+  return withDeadline(run, SCHEDULED_RUN_TIMEOUT_MS, "A backup").catch(() => refused("timed-out"));
+}
+
+export async function runScheduledBackup(source: string): Promise<BackupRunResult> {
+  const result = await runScheduled(source);
+  qlog(`scheduled(${source}):`, result.outcome);
+  flushDebugMirror();
+  return result;
+}
+
+/** At the person's wish, due or not. */
+export async function runBackupNow(
+  onStep?: (step: BackupRunStep) => void,
+): Promise<BackupRunResult> {
+  const account = backupAccount();
+  if (!account) return { ok: false, outcome: "no-user" };
+  if (!isBackupEnabled(account)) return { ok: false, outcome: "not-enabled" };
+  if (isRunInProgress()) return { ok: false, outcome: "busy" };
+  bringUpToDate(account, "manual backup");
+  return performBackupRun(account, "manual", onStep);
+}

@@ -1,0 +1,46 @@
+import { saveBackupSettings } from "@/backup/keys/serverSettings";
+import { deleteBackupKeys } from "@/backup/keys/storedBlobs";
+import { alertService } from "@/core/alerts";
+import { inBackground } from "@/core/debugLog";
+import { navigationEmit } from "@/core/navigation";
+import { translateText } from "@/core/texts";
+import { useLeave } from "@/ui/shell/navigation/place";
+import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { switchOnAfterPhrase } from "../setUp";
+import { ATTEMPTS, PhraseEntry } from "./PhraseEntry";
+
+/** On the way to switching backup on. Whoever has lost the phrase may begin with a new one. */
+export function RecoverBackupKey({ params }: ScreenProps<"RecoverBackupKeyScreen">) {
+  const leave = useLeave();
+  const settings = params?.settings;
+
+  async function goOn(account: string): Promise<void> {
+    if (await switchOnAfterPhrase(account, settings)) {
+      const vemmoEnabled = settings?.destination === "vemmo";
+      const saving = saveBackupSettings({ isEnabled: true, vemmoEnabled }, account);
+      inBackground("Saying that backup is on", saving);
+    }
+    alertService.show(translateText("BACKUP_PHRASE_RECOVER_DONE"), {
+      title: translateText("BACKUP_RECOVERY_PHRASE"),
+      onPress: leave,
+    });
+  }
+
+  async function offerReset(account: string): Promise<void> {
+    const question = {
+      title: translateText("BACKUP_PHRASE_RECOVER_RESET_TITLE"),
+      message: translateText("BACKUP_PHRASE_RECOVER_EXHAUSTED", ATTEMPTS),
+      confirmText: translateText("BACKUP_PHRASE_RESET"),
+      style: "destructive",
+    } as const;
+    if (!(await alertService.ask(question))) return leave?.();
+    await deleteBackupKeys(account);
+    navigationEmit({
+      type: "replace",
+      routeName: "CreateBackupPhraseScreen",
+      params: { settings },
+    });
+  }
+
+  return <PhraseEntry onBack={leave} onOpened={goOn} onExhausted={offerReset} />;
+}

@@ -1,0 +1,59 @@
+import { useState } from "react";
+import { normalisePhrase } from "@/backup/keys/phrase";
+import { getLastBackupKeyError, isRateLimited } from "@/backup/keys/requests";
+import { completePhraseSetup } from "@/backup/keys/service";
+import { currentUserNumber } from "@/core/account";
+import { alertService } from "@/core/alerts";
+import { navigationEmit } from "@/core/navigation";
+import { type TextKey, translateText } from "@/core/texts";
+import { useLeave } from "@/ui/shell/navigation/place";
+import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { showBackupApiError } from "../errors";
+import { switchOnAfterPhrase } from "../setUp";
+import { isWholePhrase, PhraseInput } from "./PhraseInput";
+import { PhrasePage } from "./PhrasePage";
+
+const tell = (text: TextKey, onPress?: () => void) =>
+  alertService.show(translateText(text), {
+    title: translateText("BACKUP_RECOVERY_PHRASE"),
+    onPress,
+  });
+
+/** Whoever can type the phrase has kept it: now the key is wrapped under it, and backup goes on. */
+export function VerifyBackupPhrase({ params }: ScreenProps<"VerifyBackupPhraseScreen">) {
+  const leave = useLeave();
+  const { phrase, settings } = params;
+  const [typed, setTyped] = useState("");
+  const [isBusy, setIsBusy] = useState(false);
+
+  async function confirm(): Promise<void> {
+    const account = currentUserNumber();
+    if (normalisePhrase(typed) !== normalisePhrase(phrase)) return tell("BACKUP_PHRASE_MISMATCH");
+    if (!(await completePhraseSetup(account, phrase, settings))) {
+      const error = getLastBackupKeyError();
+      return isRateLimited(error) ? showBackupApiError(error) : tell("SOMETHING_WENT_WRONG");
+    }
+    // Backup may stay off all the same, which the page below then shows.
+    await switchOnAfterPhrase(account, settings);
+    tell("BACKUP_PHRASE_SETUP_DONE", () => navigationEmit({ type: "pop", params: 2 }));
+  }
+
+  return (
+    <PhrasePage
+      header="BACKUP_PHRASE_VERIFY_HEADER"
+      title="BACKUP_PHRASE_VERIFY_TITLE"
+      subtitle="BACKUP_PHRASE_VERIFY_SUBTITLE"
+      warning="BACKUP_PHRASE_VERIFY_WARNING"
+      button="BACKUP_PHRASE_VERIFY_BUTTON"
+      canGoOn={isWholePhrase(typed)}
+      isBusy={isBusy}
+      onBack={leave}
+      onContinue={() => {
+        setIsBusy(true);
+        void confirm().finally(() => setIsBusy(false));
+      }}
+    >
+      <PhraseInput value={typed} onChange={setTyped} editable={!isBusy} />
+    </PhrasePage>
+  );
+}

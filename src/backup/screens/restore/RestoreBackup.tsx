@@ -1,0 +1,127 @@
+import { useEffect, useState } from "react";
+import { RestoreOfferStore } from "@/backup/login/offerStore";
+import {
+  type BackupOriginDevice,
+  getLastDeviceInfo,
+  hasDeviceDetail,
+  loadDeviceInfo,
+} from "@/backup/login/settings";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { Screens } from "@/core/navigation";
+import { translateText } from "@/core/texts";
+import { device } from "@/device";
+import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { TextButton } from "@/ui/kit/buttons/TextButton";
+import { Screen } from "@/ui/kit/frame/Screen";
+import { Icon } from "@/ui/kit/icons/Icon";
+import { ProgressBar } from "@/ui/kit/marks/Progress";
+import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { PhraseEntry } from "../phrase/PhraseEntry";
+import { type Onward, useOnward } from "./onward";
+import styles from "./restore.module.css";
+import { useRestore } from "./useRestore";
+
+declare module "@/core/navigation" {
+  interface RouteParams {
+    RestoreBackupScreen: Onward;
+  }
+}
+
+const WHEN = { dateStyle: "medium", timeStyle: "short" } as const;
+
+function detailOf({ deviceName, lastBackupAt }: BackupOriginDevice): string {
+  if (!lastBackupAt) return deviceName;
+  const when = new Date(lastBackupAt).toLocaleString(undefined, WHEN);
+  return deviceName
+    ? translateText("RESTORE_BACKUP_FROM_DEVICE_ON", deviceName, when)
+    : translateText("RESTORE_BACKUP_LAST_ON", when);
+}
+
+function useOrigin(): BackupOriginDevice {
+  const [origin, setOrigin] = useState(getLastDeviceInfo);
+  useEffect(() => {
+    if (hasDeviceDetail(getLastDeviceInfo())) return;
+    loadDeviceInfo().then(
+      (loaded) => hasDeviceDetail(loaded) && setOrigin(loaded),
+      (error: unknown) => logFailure("Asking where the backup is from", error),
+    );
+  }, []);
+  return origin;
+}
+
+/** The one question after a sign-in with a backup behind it: bring it back, or begin anew. */
+export function RestoreOfferPage({ onward }: { onward: Onward }) {
+  const origin = useOrigin();
+  const goOn = useOnward(onward);
+  const answers = useRestore(goOn);
+  const { isBusy, status, percent, restore, skip, closePhrase } = answers;
+
+  useEffect(() => {
+    RestoreOfferStore.noteUi(true);
+    const letSleep = device.screen.keepAwake();
+    return () => {
+      RestoreOfferStore.noteUi(false);
+      letSleep();
+    };
+  }, []);
+
+  if (answers.isPhraseNeeded) {
+    return (
+      <PhraseEntry
+        onBack={closePhrase}
+        onOpened={() => {
+          closePhrase();
+          return restore();
+        }}
+        onExhausted={closePhrase}
+      />
+    );
+  }
+  const found =
+    origin.verdict === "different" ? "RESTORE_BACKUP_OTHER_DEVICE" : "RESTORE_BACKUP_FOUND";
+  return (
+    <Screen background="start" className={styles.page} data-testid="restoreBackup">
+      <div className={styles.seal}>
+        <Icon name="Download" size={52} duotone />
+        <h1>{translateText("RESTORE_BACKUP")}</h1>
+      </div>
+      <div className={styles.answers}>
+        {isBusy ? (
+          <div className={styles.progress} role="status">
+            <p>{status}</p>
+            <ProgressBar
+              variant="track"
+              label={status}
+              total={100}
+              completed={percent ?? 0}
+              indeterminate={percent === null}
+            />
+          </div>
+        ) : (
+          <div>
+            <p>{translateText(found)}</p>
+            <p className="secondary">{detailOf(origin)}</p>
+          </div>
+        )}
+        <AppButton showLoader={isBusy} onClick={() => inBackground("Restoring", restore())}>
+          {translateText("RESTORE")}
+        </AppButton>
+        <TextButton disabled={isBusy} onClick={() => inBackground("Skipping a restore", skip())}>
+          {translateText("SKIP")}
+        </TextButton>
+      </div>
+    </Screen>
+  );
+}
+
+/** As a screen of its own, where the sign-in waits for the answer. */
+export function RestoreBackup({ params }: ScreenProps<"RestoreBackupScreen">) {
+  const [onward] = useState(params);
+  useEffect(() => {
+    // A killed app asks again, through the gate.
+    RestoreOfferStore.remember({ routeName: Screens.messages });
+    RestoreOfferStore.noteScreen(true);
+    return () => RestoreOfferStore.noteScreen(false);
+  }, []);
+  return <RestoreOfferPage onward={onward} />;
+}

@@ -1,0 +1,32 @@
+import { useEffect } from "react";
+import { backupState } from "@/backup/backupState";
+import { RestoreOfferStore } from "@/backup/login/offerStore";
+import { EListners } from "@/core/channels";
+import { useStore } from "@/core/createStore";
+import { translateText } from "@/core/texts";
+import { Cover } from "@/ui/kit/layers/Cover";
+import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+import { LoadedView } from "@/ui/shell/views/LoadedView";
+import { lazyView } from "@/ui/shell/views/lazyView";
+
+const page = lazyView(() => import("./RestoreBackup"), "RestoreOfferPage");
+const props = { onward: {} };
+
+/** Once the messages are back, what else is owed comes by itself. */
+function check(): void {
+  if (RestoreOfferStore.dbPhaseDone()) RestoreOfferStore.forget();
+  else RestoreOfferStore.announce();
+}
+
+/** Over the screens and under the lock, until the offer that a sign-in has left is answered. */
+export function RestoreGate() {
+  const offer = useStore(backupState, (state) => state.restoreOffer);
+  useEffect(check, []);
+  useLocalEvent(EListners.openSecurityPin, check);
+  useLocalEvent(EListners.appStateListner, (state) => state === "active" && check());
+  return (
+    <Cover open={offer !== null} animation="fade" label={translateText("RESTORE_BACKUP")}>
+      <LoadedView view={page} props={props} />
+    </Cover>
+  );
+}

@@ -1,0 +1,120 @@
+import { useEffect, useEffectEvent, useState } from "react";
+import { backupState } from "@/backup/backupState";
+import { discardBackupAfterSkip } from "@/backup/purge/skip";
+import {
+  didRestoreFindNothing,
+  getLastRestoreFailure,
+  getLastRestoreFailureCode,
+} from "@/backup/restore/failure";
+import { type RestoreStep, restoreFromActiveSource } from "@/backup/restore/sequence";
+import {
+  isDbRestoreDone,
+  isDbRestoreInFlight,
+  isMediaRestorePending,
+} from "@/backup/restore/state";
+import { currentUserNumber } from "@/core/account";
+import { alertService } from "@/core/alerts";
+import { withDeadline } from "@/core/async/deadline";
+import { EListners } from "@/core/channels";
+import { logFailure } from "@/core/debugLog";
+import { type TextKey, translateText } from "@/core/texts";
+import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+
+const POLL_MS = 1000;
+const SKIP_LIMIT_MS = 8000;
+
+const STEPS: Record<RestoreStep["phase"], TextKey> = {
+  downloading: "RESTORE_STEP_DOWNLOADING",
+  database: "RESTORING_MESSAGES",
+  media: "RESTORING_MEDIA",
+  done: "RESTORING_MESSAGES",
+};
+
+const tell = (text: TextKey, onPress?: () => void, detail = "") =>
+  alertService.show(translateText(text) + detail, {
+    title: translateText("RESTORE_BACKUP"),
+    onPress,
+  });
+
+/** What the page's two answers do. A restore that was already running is followed to its end. */
+export function useRestore(goOn: () => Promise<void>) {
+  const [step, setStep] = useState<RestoreStep | null>(null);
+  const [isFollowing, setIsFollowing] = useState(isDbRestoreInFlight);
+  const [isSkipping, setIsSkipping] = useState(false);
+  const [isOwn, setIsOwn] = useState(false);
+  const [isPhraseNeeded, setIsPhraseNeeded] = useState(false);
+
+  const follow = useEffectEvent(() => {
+    if (isOwn) return;
+    const isDone = isMediaRestorePending() || (isFollowing && isDbRestoreDone());
+    if (isDone) void goOn();
+    else setIsFollowing(isDbRestoreInFlight());
+  });
+  useEffect(() => {
+    follow();
+    const timer = setInterval(follow, POLL_MS);
+    return () => clearInterval(timer);
+  }, []);
+
+  useLocalEvent(EListners.backupVemmoRestoreDone, (isRestored) => {
+    setIsFollowing(false);
+    if (isRestored === true) tell("RESTORE_COMPLETE", () => void goOn());
+    else tell("RESTORE_FAILED");
+  });
+
+  async function restore(): Promise<void> {
+    setIsOwn(true);
+    setStep({ phase: "downloading", current: 0, total: 0 });
+    const result = await restoreFromActiveSource(setStep).finally(() => {
+      setStep(null);
+      setIsOwn(false);
+    });
+    if (result === "busy") setIsFollowing(true);
+    else if (result) await goOn();
+    else if (backupState.get().awaitingVemmoRestore) setIsFollowing(true);
+    else if (getLastRestoreFailureCode() === "no-key") setIsPhraseNeeded(true);
+    else if (didRestoreFindNothing()) tell("RESTORE_NOTHING_FOUND", () => void goOn());
+    else {
+      const reason = getLastRestoreFailure();
+      tell("RESTORE_FAILED", undefined, reason && `\n\n(${reason})`);
+    }
+  }
+
+  async function skip(): Promise<void> {
+    const question = {
+      title: translateText("RESTORE_BACKUP"),
+      message: translateText("RESTORE_SKIP_WARNING"),
+      confirmText: translateText("SKIP"),
+      style: "destructive",
+    } as const;
+    if (!(await alertService.ask(question))) return;
+    setIsSkipping(true);
+    try {
+      await withDeadline(
+        discardBackupAfterSkip(currentUserNumber()),
+        SKIP_LIMIT_MS,
+        "Deleting the backup",
+      );
+    } catch (error) {
+      // The rest of the old backup goes later.
+      logFailure("Deleting a skipped backup", error);
+    } finally {
+      setIsSkipping(false);
+    }
+    await goOn();
+  }
+
+  const text = isSkipping ? "RESTORE_SKIPPING" : STEPS[step?.phase ?? "database"];
+  const isCounted = step !== null && step.phase !== "downloading" && step.total > 1;
+  return {
+    isBusy: isOwn || isFollowing || isSkipping,
+    status: translateText(text),
+    /** Null while how much is left isn't known. */
+    percent: isCounted ? Math.round((100 * Math.min(step.current, step.total)) / step.total) : null,
+    restore,
+    skip,
+    /** The PIN doesn't open this backup. */
+    isPhraseNeeded,
+    closePhrase: () => setIsPhraseNeeded(false),
+  };
+}

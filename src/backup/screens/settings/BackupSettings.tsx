@@ -1,0 +1,223 @@
+import { useEffect, useEffectEvent, useState } from "react";
+import { backupState } from "@/backup/backupState";
+import { getLastBackupKeyError } from "@/backup/keys/requests";
+import { getBackupSecretKey } from "@/backup/keys/secretKey";
+import {
+  type BackupSettingsChange,
+  fetchBackupStatus,
+  saveBackupSettings,
+} from "@/backup/keys/serverSettings";
+import { runBackupNow } from "@/backup/runs/triggers";
+import * as settings from "@/backup/settings";
+import { currentUserNumber } from "@/core/account";
+import { useStore } from "@/core/createStore";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { navigationEmit } from "@/core/navigation";
+import { translateText } from "@/core/texts";
+import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
+import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { Icon } from "@/ui/kit/icons/Icon";
+import { Block, SettingListItem, SettingSwitch } from "@/ui/kit/rows/SettingListItem";
+import { useFocusEffect, useLeave } from "@/ui/shell/navigation/place";
+import { showBackupApiError } from "../errors";
+import { BackupGetStarted } from "./BackupGetStarted";
+import { BackupNowCard } from "./BackupNowCard";
+import { disableBackup, enableCloud, networkFor, scheduleFor } from "./changes";
+import { tellOutcome } from "./outcomes";
+import styles from "./settings.module.css";
+import { useBackupProgress } from "./useBackupProgress";
+
+/** Quick changes of one setting are sent as one. */
+const SAVE_DELAY_MS = 800;
+
+const FREQUENCIES = settings.BACKUP_FREQUENCY_ORDER.filter(
+  (frequency) => frequency !== "test" || settings.BACKUP_SHOW_TEST_OPTION,
+);
+
+const readAll = () => ({
+  isEnabled: settings.isBackupEnabled(),
+  destination: settings.getBackupDestination(),
+  frequency: settings.getBackupFrequency(),
+  includeMedia: settings.isBackupMediaIncluded(),
+  isCellularAllowed: settings.isCellularAllowedForMedia(),
+  hasVemmoWarning: settings.hasVemmoQuonWarning(),
+  lastBackupAt: settings.getLastBackupAt(),
+});
+
+type Shown = ReturnType<typeof readAll>;
+
+/** The server may have been told something else by another phone. */
+async function followServer(account: string): Promise<void> {
+  const wasEnabled = settings.isBackupEnabled(account);
+  const status = await fetchBackupStatus(account);
+  if (!status || account !== currentUserNumber()) return;
+  if (!status.isEnabled) {
+    if (!wasEnabled) return;
+    settings.setBackupEnabled(false, account, true);
+    settings.clearBackupDestination(account);
+  } else if (!getBackupSecretKey(account)) {
+    navigationEmit({ type: "navigate", routeName: "RecoverBackupKeyScreen" });
+  } else if (!wasEnabled && settings.getBackupDestination(account) !== "none") {
+    settings.setBackupEnabled(true, account);
+  }
+}
+
+/** What the page shows is what is stored, but for a change that is still on its way. */
+function useShownSettings() {
+  const [stored, setStored] = useState(readAll);
+  const [unsaved, setUnsaved] = useState<Partial<Shown>>({});
+  const [timers] = useState(() => new Map<string, ReturnType<typeof setTimeout>>());
+  const refresh = () => setStored(readAll());
+
+  /** Sends the last of several quick changes, also when the page has been left meanwhile. */
+  function change(shown: Partial<Shown>, sent: BackupSettingsChange, store: () => void): void {
+    const [field = ""] = Object.keys(shown);
+    const account = currentUserNumber();
+    setUnsaved((others) => ({ ...others, ...shown }));
+    clearTimeout(timers.get(field));
+    async function save(): Promise<void> {
+      timers.delete(field);
+      if (account !== currentUserNumber()) return;
+      if (await saveBackupSettings(sent, account)) store();
+      else showBackupApiError(getLastBackupKeyError());
+      if (timers.has(field)) return;
+      refresh();
+      setUnsaved(({ [field as keyof Shown]: _saved, ...others }) => others);
+    }
+    timers.set(
+      field,
+      setTimeout(() => inBackground("Saving a backup setting", save()), SAVE_DELAY_MS),
+    );
+  }
+
+  return { shown: { ...stored, ...unsaved }, refresh, change };
+}
+
+export function BackupSettings() {
+  const leave = useLeave();
+  const account = currentUserNumber();
+  const progress = useBackupProgress();
+  const { shown, refresh, change } = useShownSettings();
+  const [hasStarted, setHasStarted] = useState(false);
+  const [isPreparing, setIsPreparing] = useState(false);
+  const destination = useStore(backupState, (state) => state.destination);
+
+  useFocusEffect(refresh);
+  const reread = useEffectEvent(refresh);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: both tell that something was stored
+  useEffect(() => reread(), [progress.isBusy, destination]);
+  useEffect(() => {
+    const following = followServer(account).finally(() => reread());
+    inBackground("Asking whether backup is on", following);
+  }, [account]);
+
+  async function toggleCloud(isOn: boolean): Promise<void> {
+    setIsPreparing(true);
+    try {
+      await (isOn ? enableCloud(account) : disableBackup(account));
+    } catch (error) {
+      logFailure("Switching backup on or off", error);
+      showBackupApiError(error);
+    } finally {
+      setIsPreparing(false);
+      refresh();
+    }
+  }
+
+  const run = () =>
+    progress.whileRunning(async () => {
+      tellOutcome(await runBackupNow());
+      refresh();
+    });
+
+  const { isEnabled, frequency, includeMedia, isCellularAllowed } = shown;
+  return (
+    <Screen>
+      <SettingHeaderComponent
+        title={translateText("BACKUP")}
+        showText
+        leftText={translateText("BACK")}
+        onBack={leave}
+      />
+      {!isEnabled && !hasStarted ? (
+        <BackupGetStarted
+          onReady={() => {
+            setHasStarted(true);
+            void toggleCloud(true);
+          }}
+        />
+      ) : (
+        <ScrollArea className={styles.page}>
+          <Block note={translateText("BACKUP_DESTINATION_CLOUD_DESC")}>
+            <SettingSwitch
+              text={translateText("BACKUP_DESTINATION_CLOUD")}
+              controlled
+              defaultValue={shown.destination === "cloud"}
+              disabled={isPreparing || progress.isBusy}
+              callback={(isOn) => void toggleCloud(isOn)}
+            />
+          </Block>
+          <Block>
+            <SettingSwitch
+              text={translateText("BACKUP_INCLUDE_MEDIA")}
+              detail={translateText("BACKUP_INCLUDE_MEDIA_DESC")}
+              controlled
+              defaultValue={includeMedia}
+              disabled={!isEnabled}
+              callback={(isOn) =>
+                change({ includeMedia: isOn }, { includeMedia: isOn }, () =>
+                  settings.setBackupMediaIncluded(isOn, account),
+                )
+              }
+            />
+            <SettingSwitch
+              text={translateText("BACKUP_USE_CELLULAR")}
+              detail={translateText("BACKUP_MEDIA_NETWORK_DESC")}
+              controlled
+              defaultValue={isCellularAllowed}
+              disabled={!isEnabled || !includeMedia}
+              callback={(isOn) =>
+                change({ isCellularAllowed: isOn }, { network: networkFor(isOn) }, () =>
+                  settings.setCellularAllowedForMedia(isOn, account),
+                )
+              }
+            />
+          </Block>
+          {shown.hasVemmoWarning && (
+            <p role="alert" className={styles.warning}>
+              <Icon name="warning" />
+              {translateText("BACKUP_VEMMO_ACCOUNT_WARNING")}
+            </p>
+          )}
+          <Block
+            title={translateText("BACKUP_AUTOMATIC")}
+            note={translateText("BACKUP_WHILE_OPEN")}
+          >
+            {FREQUENCIES.map((option) => (
+              <SettingListItem
+                key={option}
+                data-testid={`backup_frequency_${option}`}
+                text={translateText(settings.BACKUP_FREQUENCY_LABELS[option])}
+                showAdded={option === frequency}
+                DontShowArrow
+                disabled={!isEnabled || isPreparing}
+                onClick={() =>
+                  change({ frequency: option }, { schedule: scheduleFor(option) }, () =>
+                    settings.setBackupFrequency(option, account),
+                  )
+                }
+              />
+            ))}
+          </Block>
+          <BackupNowCard
+            progress={progress}
+            lastBackupAt={shown.lastBackupAt}
+            isPreparing={isPreparing}
+            disabled={!isEnabled || isPreparing}
+            onRun={() => inBackground("Backing up", run())}
+          />
+        </ScrollArea>
+      )}
+    </Screen>
+  );
+}

@@ -1,0 +1,209 @@
+import { getAccurateTime } from "@/core/clock";
+import { inBackground } from "@/core/debugLog";
+import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { translateText } from "@/core/texts";
+import { device, type NetworkState } from "@/device";
+import { createListeners } from "@/device/shared/listeners";
+import { backupAccount } from "./account";
+import { clearPendingChanges } from "./journal/file";
+import { qlog } from "./log";
+import { RestoreOfferStore } from "./login/offerStore";
+
+export const EBackupFrequency = {
+  test: "test",
+  daily: "daily",
+  weekly: "weekly",
+  monthly: "monthly",
+} as const;
+export type EBackupFrequency = (typeof EBackupFrequency)[keyof typeof EBackupFrequency];
+
+const DAY_MS = 24 * 60 * 60 * 1000;
+
+export const BACKUP_INTERVALS_MS: Record<EBackupFrequency, number> = {
+  test: 60_000,
+  daily: DAY_MS,
+  weekly: 7 * DAY_MS,
+  monthly: 30 * DAY_MS,
+};
+
+export const BACKUP_FREQUENCY_LABELS = {
+  test: "BACKUP_FREQUENCY_TEST",
+  daily: "BACKUP_FREQUENCY_DAILY",
+  weekly: "BACKUP_FREQUENCY_WEEKLY",
+  monthly: "BACKUP_FREQUENCY_MONTHLY",
+} as const;
+
+/** As they are offered, the test's only when it is shown at all. */
+export const BACKUP_FREQUENCY_ORDER = ["test", "daily", "weekly", "monthly"] as const;
+export const BACKUP_SHOW_TEST_OPTION: boolean = false;
+
+export const EBackupMediaNetwork = { wifi: "wifi", any: "any" } as const;
+export type EBackupMediaNetwork = (typeof EBackupMediaNetwork)[keyof typeof EBackupMediaNetwork];
+
+export type BackupDestination = "cloud" | "vemmo" | "none";
+
+const isDestination = (text: string): text is BackupDestination =>
+  text === "cloud" || text === "vemmo" || text === "none";
+const isFrequency = (text: string): text is EBackupFrequency =>
+  Object.hasOwn(BACKUP_INTERVALS_MS, text);
+
+export function isBackupEnabled(account?: string): boolean {
+  const user = backupAccount(account);
+  if (backupPrefs.enabled.of(user).get()) return true;
+  const destination = backupPrefs.destination.of(user).get();
+  return destination === "cloud" || destination === "vemmo";
+}
+
+export function getBackupDestination(account?: string): BackupDestination {
+  const stored = backupPrefs.destination.of(backupAccount(account)).get();
+  if (isDestination(stored)) return stored;
+  return isBackupEnabled(account) ? "cloud" : "none";
+}
+
+export const isVemmoDestination = (account?: string) => getBackupDestination(account) === "vemmo";
+
+export const isVemmoEnabledOnServer = (account?: string) =>
+  backupPrefs.vemmoOnServer.of(backupAccount(account)).get();
+
+/** Where a restore comes from, also before this phone has a destination of its own. */
+export function restoreFlowFor(account?: string): "cloud" | "vemmo" {
+  const stored = backupPrefs.destination.of(backupAccount(account)).get();
+  if (stored === "vemmo" || stored === "cloud") return stored;
+  return isVemmoEnabledOnServer(account) ? "vemmo" : "cloud";
+}
+
+export function clearBackupDestination(account: string): void {
+  backupPrefs.destination.of(account).set("none");
+  backupPrefs.vemmoOnServer.of(account).set(false);
+}
+
+export function getBackupFrequency(account?: string): EBackupFrequency {
+  const stored = backupPrefs.frequency.of(backupAccount(account)).get();
+  return isFrequency(stored) ? stored : "daily";
+}
+
+export const isBackupMediaIncluded = (account?: string) =>
+  backupPrefs.includeMedia.of(backupAccount(account)).get();
+
+export const setBackupMediaIncluded = (include: boolean, account?: string) =>
+  backupPrefs.includeMedia.of(backupAccount(account)).set(include);
+
+export const getBackupMediaNetwork = (account?: string): EBackupMediaNetwork =>
+  backupPrefs.mediaNetwork.of(backupAccount(account)).get() === "any" ? "any" : "wifi";
+
+export const setBackupMediaNetwork = (rule: EBackupMediaNetwork, account?: string) =>
+  backupPrefs.mediaNetwork.of(backupAccount(account)).set(rule);
+
+export const isCellularAllowedForMedia = (account?: string) =>
+  getBackupMediaNetwork(account) === "any";
+
+export const setCellularAllowedForMedia = (isAllowed: boolean, account?: string) =>
+  setBackupMediaNetwork(isAllowed ? "any" : "wifi", account);
+
+/** 0 for never. */
+export const getLastBackupAt = (account?: string) =>
+  backupPrefs.lastSuccessAt.of(backupAccount(account)).get();
+
+export const setLastBackupAt = (time: number, account?: string) =>
+  backupPrefs.lastSuccessAt.of(backupAccount(account)).set(time);
+
+/** 0 for none. */
+export const getBackupEnabledAt = (account?: string) =>
+  backupPrefs.enabledAt.of(backupAccount(account)).get();
+
+/** The companion app's copy is written on the phone itself, which needs no network. */
+export async function canTransferMediaNow(account?: string): Promise<boolean> {
+  if (isVemmoDestination(account) || isCellularAllowedForMedia(account)) return true;
+  const { connected, type, expensive } = device.network.state();
+  return connected && !expensive && (type === "wifi" || type === "ethernet");
+}
+
+export interface NetworkDescription {
+  label: string;
+  type: string;
+  connected: boolean;
+  expensive: boolean;
+  mediaSetting: EBackupMediaNetwork;
+}
+
+const NETWORK_LABELS: Record<NetworkState["type"], string> = {
+  wifi: "Wi-Fi",
+  cellular: "Cellular",
+  ethernet: "Ethernet",
+  none: "No connection",
+};
+
+export async function describeNetwork(account?: string): Promise<NetworkDescription> {
+  const state = device.network.state();
+  const { connected, type, expensive } = state;
+  const isMetered = type === "wifi" && expensive;
+  const label = isMetered ? "Wi-Fi (metered/hotspot)" : NETWORK_LABELS[type];
+  return {
+    ...state,
+    label: connected ? label : NETWORK_LABELS.none,
+    mediaSetting: getBackupMediaNetwork(account),
+  };
+}
+
+/** The companion app's copy says how often it is renewed, and follows. */
+export const frequencyChanges = createListeners<string>();
+
+export function setBackupFrequency(frequency: EBackupFrequency, account?: string): void {
+  const user = backupAccount(account);
+  const stored = backupPrefs.frequency.of(user);
+  const isNews = stored.get() !== frequency;
+  stored.set(frequency);
+  if (isNews && isVemmoDestination(user)) frequencyChanges.tell(user);
+}
+
+/** The bytes that the phone lacked for the companion app's copy. */
+export function vemmoRoomShortfall(account?: string): number {
+  const user = backupAccount(account);
+  return isVemmoDestination(user) ? backupPrefs.vemmoNoRoom.of(user).get() : 0;
+}
+
+export function hasVemmoQuonWarning(account?: string): boolean {
+  const user = backupAccount(account);
+  return isVemmoDestination(user) && backupPrefs.vemmoQuonWarning.of(user).get();
+}
+
+export function setVemmoQuonWarning(account: string, isOn: boolean): void {
+  if (account) backupPrefs.vemmoQuonWarning.of(account).set(isOn);
+}
+
+/** What the phone shows while it backs up by itself, in the language that holds now. */
+export function syncBackupNotificationText(): void {
+  backupPrefs.notifyTitle.set(translateText("BACKUP_NOTIFICATION_TITLE"));
+  backupPrefs.notifyText.set(translateText("BACKUP_NOTIFICATION_TEXT"));
+}
+
+/** Does no harm when it is repeated. */
+export function armBackupScheduler(account?: string): void {
+  const user = backupAccount(account);
+  if (!user || !isBackupEnabled(user)) return;
+  if (RestoreOfferStore.getPending(user)) {
+    qlog("scheduler: not arming — the restore offer is still waiting on the user");
+    return;
+  }
+  syncBackupNotificationText();
+  device.backupScheduler.startBackupScheduler(user);
+  qlog("scheduler: armed");
+}
+
+export function disarmBackupScheduler(account?: string): void {
+  device.backupScheduler.stopBackupScheduler(backupAccount(account));
+  qlog("scheduler: disarmed");
+}
+
+/** Backups are due from the moment it is switched on. Switched off, it forgets the change journal. */
+export function setBackupEnabled(isOn: boolean, account?: string, keepsJournal = false): void {
+  const user = backupAccount(account);
+  backupPrefs.enabled.of(user).set(isOn);
+  if (isOn) {
+    armBackupScheduler(user);
+    backupPrefs.enabledAt.of(user).set(getAccurateTime());
+    return;
+  }
+  disarmBackupScheduler(user);
+  if (!keepsJournal) inBackground("Clearing the change journal", clearPendingChanges(user));
+}

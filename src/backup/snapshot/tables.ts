@@ -1,0 +1,102 @@
+/** What a backup holds, and how its rows are known again. */
+import { WRITTEN_AT } from "@/db/messages/delete/markers";
+import type { TableName } from "@/db/schema/catalogue";
+
+export interface SnapshotTableSpec {
+  table: TableName;
+  /** Names the account that a row belongs to. */
+  scopeColumn: string;
+  /** Despite its name: the rows that are kept. */
+  excludeWhere?: string;
+  /** Copied in slices, so that nobody's message waits behind it. */
+  isLarge?: boolean;
+  /** Its rows stand for what is gone, and aren't counted. */
+  tellsOfLoss?: boolean;
+  /** Together with the account, what makes two rows the same where no unique index says so. */
+  identity?: readonly string[];
+  /** What a stored row takes from the restored one. Without it the stored row stays as it is. */
+  onConflict?: string;
+  /** Which rows of a snapshot a restore leaves out, since they were erased on this phone. */
+  isErased?: string;
+  /** What a restored row has instead of what was true on the other phone. */
+  restored?: Readonly<Record<string, string>>;
+}
+
+/** Neither disappearing nor to be seen only once. */
+export const stays = (message: string) =>
+  `${message}.messageType IS NOT 'bubble' AND ${message}.isViewOnce IS NOT 1`;
+
+/**
+ * In the order in which they are copied and restored: a reaction needs its message, and what was
+ * erased must not keep the restored messages out.
+ *
+ * Everything else is left behind:
+ * - `friends`, `user`, `currentUser`, `rememberAccounts`, `lockedAccounts`, `userDevices`,
+ *   `dailyLimits`: the server says what holds, and their keys change with the phone.
+ * - `settings`, `wallpapers`, `mediaUpdates`, `launchLinks`, `pendingSocketEvents`, `version`: of this
+ *   phone, its files and what it has yet to send.
+ * - `messageDeliveryReports`: they name no account. `stickers`, `stickerCategories`, `stickerPacks`,
+ *   `groupCategories`, `groupCategoryInterest`: the same for everybody, and fetched.
+ * - `s_messages`, `s_group_messages`: nothing writes them.
+ */
+export const BACKUP_SNAPSHOT_TABLES: readonly SnapshotTableSpec[] = [
+  {
+    table: "messages",
+    scopeColumn: "isMessageFor",
+    excludeWhere: stays("messages"),
+    isLarge: true,
+    // On a new phone there are none, which is asked once and not for every row.
+    isErased: `EXISTS (SELECT 1 FROM main.erasures) AND EXISTS (SELECT 1 FROM main.erasures e
+        WHERE e.erasedFor = messages.isMessageFor AND e.chatId IN (messages.conversationId, '')
+          AND max(e.upTo, e.keptOutUpTo) >= ${WRITTEN_AT})
+      OR EXISTS (SELECT 1 FROM main.erasedMessages) AND EXISTS (SELECT 1 FROM main.erasedMessages e
+        WHERE e.erasedFor = messages.isMessageFor AND e.chatId = messages.conversationId
+          AND e.messageId = messages.created AND e.author = messages.user)`,
+    restored: {
+      // Every bubble is measured anew.
+      messageHeight: "0",
+      messageWidth: "0",
+      messageFont: "0",
+      forceCalculateMessageHeightFlag: "1",
+      isMediaUploaded: "iif(isMine = 1, 1, isMediaUploaded)",
+      mediaProgress: "iif(isMine = 1, 100, mediaProgress)",
+      isMediaUploadingFailed: "iif(isMine = 1, 0, isMediaUploadingFailed)",
+      isMediaDownloading: "0",
+    },
+  },
+  {
+    table: "conversations",
+    scopeColumn: "isChatFor",
+    isErased: `EXISTS (SELECT 1 FROM main.erasures e
+        WHERE e.erasedFor = conversations.isChatFor AND e.chatId IN (conversations.chatId, ''))
+      AND NOT EXISTS (SELECT 1 FROM main.messages m
+        WHERE m.isMessageFor = conversations.isChatFor AND m.conversationId = conversations.chatId)`,
+  },
+  {
+    table: "reactions",
+    scopeColumn: "reactionFor",
+    excludeWhere: `EXISTS (SELECT 1 FROM main.messages m
+      WHERE m.isMessageFor = reactions.reactionFor AND m.conversationId = reactions.conversationId
+        AND m.created = reactions.messageId AND ${stays("m")})`,
+    isLarge: true,
+  },
+  {
+    table: "groupKeys",
+    scopeColumn: "isKeyFor",
+    identity: ["groupId", "publicKey", "secretKey", "created"],
+  },
+  { table: "callLogs", scopeColumn: "isLogFor" },
+  { table: "groupNotes", scopeColumn: "isNoteFor" },
+  // Without them, what the server still holds of an erased chat would come back on the new phone.
+  { table: "erasedMessages", scopeColumn: "erasedFor", tellsOfLoss: true },
+  {
+    table: "erasures",
+    scopeColumn: "erasedFor",
+    tellsOfLoss: true,
+    onConflict: `upTo = max(upTo, excluded.upTo),
+      keptOutUpTo = max(keptOutUpTo, excluded.keptOutUpTo)`,
+  },
+];
+
+/** One row that says when the snapshot was made. A restore replays only later changes onto it. */
+export const SNAPSHOT_TIME_TABLE = "snapshot";

@@ -1,0 +1,114 @@
+import { inBackground } from "../debugLog";
+import { ofAccount, ofDevice, plain, type Secret, sealed } from "./declare";
+import { decimal, flag, list, mark, recordOrNull, text } from "./shapes";
+
+/** The backup's own. Apart from the others, since nothing reads them before the engine loads. */
+export const backupPrefs = {
+  // Settings
+  enabled: ofAccount("backup_enabled_{account}", plain(flag())),
+  /** "cloud", "vemmo" or "none"; empty until one is chosen here. */
+  destination: ofAccount("backup_destination_{account}", plain(text())),
+  /** By the server's settings the companion app keeps the backup. */
+  vemmoOnServer: ofAccount("backup_vemmo_on_server_{account}", plain(flag())),
+  frequency: ofAccount("backup_frequency_{account}", plain(text())),
+  includeMedia: ofAccount("backup_include_media_{account}", plain(flag())),
+  mediaNetwork: ofAccount("backup_media_network_{account}", plain(text())),
+  /** When it was last switched on, or its data reset. */
+  enabledAt: ofAccount("backup_enabled_at_{account}", plain(decimal())),
+  /** "server", or how this phone derived the key. */
+  keyMode: ofAccount("backup_key_mode_{account}", plain(text())),
+  /** Tells the wrapped keys that the stored one belongs to from those of a later set-up. */
+  keyMark: ofAccount("backup_key_mark_{account}", plain(text())),
+  /** The wrapped keys, where no server holds them. */
+  keyBlobs: ofAccount("backup_key_blobs_{account}", plain(text())),
+
+  // Runs
+  lastSuccessAt: ofAccount("backup_last_success_at_{account}", plain(decimal())),
+  /** The last success that the server has heard of. */
+  successReported: ofAccount("backup_success_reported_{account}", plain(decimal())),
+  /** Of the last snapshot that was uploaded. */
+  lastRowCount: ofAccount("backup_last_row_count_{account}", plain(decimal())),
+  /** When a snapshot was first held back for having lost nearly all its rows. */
+  shrankSeenAt: ofAccount("backup_shrank_seen_at_{account}", plain(decimal())),
+  runState: ofAccount("backup_run_state_{account}", plain(recordOrNull)),
+  runFailures: ofAccount("backup_run_failures_{account}", plain(decimal())),
+  /** The `enabledAt` that the change journal belongs to. */
+  pendingGeneration: ofAccount("backup_pending_generation_{account}", plain(decimal())),
+
+  // The session with the object store
+  bucketFolder: ofAccount("backup_bucket_folder_{account}", plain(text())),
+  bucketDirectory: ofAccount("backup_bucket_directory_{account}", plain(text())),
+  bucketAccessKey: ofAccount("backup_bucket_access_key_{account}", plain(text())),
+  bucketName: ofAccount("backup_bucket_name_{account}", plain(text())),
+  bucketRegion: ofAccount("backup_bucket_region_{account}", plain(text())),
+  bucketAccelerate: ofAccount("backup_bucket_accelerate_{account}", plain(flag())),
+  bucketExpiry: ofAccount("backup_bucket_expiry_{account}", plain(text())),
+
+  // Media
+  /** When the newest message was made whose file is in the backup. */
+  mediaUploadedUntil: ofAccount("backup_media_uploaded_until_{account}", plain(decimal())),
+  retentionLastRunAt: ofAccount("backup_retention_last_run_at_{account}", plain(decimal())),
+  highOrphansSince: ofAccount("backup_retention_high_orphans_since_{account}", plain(decimal())),
+
+  // Restoring
+  /** Empty, "fetching", "db", "media" or "complete". */
+  restoreState: ofAccount("backup_restore_state_{account}", plain(text())),
+  restoreSource: ofAccount("backup_restore_source_{account}", plain(text())),
+  restoreSourceDir: ofAccount("backup_restore_source_dir_{account}", plain(text())),
+  restoredAt: ofAccount("backup_restored_at_{account}", plain(decimal())),
+  /** The server has been asked since the last sign-in whether there is something to restore. */
+  isLoginSettled: ofAccount("backup_login_settled_{account}", plain(flag())),
+  /** When another phone made the backup that the server holds; 0 when this one did. */
+  othersBackupAt: ofAccount("backup_device_marker_{account}", plain(decimal())),
+  /** What the server held by then, the person doesn't want back. */
+  givenUpAt: ofAccount("backup_given_up_at_{account}", plain(decimal())),
+  /** A restore lacked the journal of the changes that were made from then on. */
+  replayOwedSince: ofAccount("backup_replay_owed_since_{account}", plain(decimal())),
+  /** The offer that waits for the person's answer. */
+  restorePending: ofAccount("backup_restore_pending_{account}", plain(recordOrNull)),
+
+  // The companion app
+  mirrorRevision: ofAccount("backup_mirror_revision_{account}", plain(decimal())),
+  mirrorDir: ofAccount("backup_mirror_dir_{account}", plain(text())),
+  vemmoRestoreAsked: ofAccount("backup_vemmo_restore_asked_{account}", plain(mark())),
+  /** The destination that a switch waits for. */
+  pendingSwitchTo: ofAccount("backup_pending_switch_to_{account}", plain(text())),
+  vemmoDeleteConfirmed: ofAccount("backup_vemmo_delete_confirmed_{account}", plain(flag())),
+  vemmoQuonStatus: ofAccount("backup_vemmo_quon_status_{account}", plain(text())),
+  vemmoQuonWarning: ofAccount("backup_vemmo_quon_warning_{account}", plain(flag())),
+  /** The bytes that the phone had no room for. */
+  vemmoNoRoom: ofAccount("backup_vemmo_no_room_{account}", plain(decimal())),
+  vemmoAck: ofAccount("backup_vemmo_ack_{account}", plain(recordOrNull)),
+
+  // Of the phone
+  notifyTitle: ofDevice("backup_notify_title", plain(text())),
+  notifyText: ofDevice("backup_notify_text", plain(text())),
+  apiBaseUrl: ofDevice("backup_api_base_url", plain(text())),
+  pendingPurges: ofDevice("backup_pending_purges", plain(list)),
+};
+
+/** A value that still lies among the preferences is moved to where it belongs. */
+function movedIn(key: string): Secret<string> {
+  const secret = sealed(text())(key);
+  const open = plain(text())(key);
+  function move(): string {
+    const value = open.get();
+    inBackground(
+      "Moving a secret of the backup",
+      secret.save(value).then(() => open.remove()),
+    );
+    return value;
+  }
+  return { ...secret, get: () => secret.get() || (open.isStored() ? move() : "") };
+}
+
+export const backupSecrets = {
+  /** What everything in the backup is encrypted with: 64 hex digits. */
+  secretKey: ofAccount("backup_secret_key_{account}", movedIn),
+  /** Made from the PIN. */
+  masterKey: ofAccount("backup_master_key_{account}", movedIn),
+  /** Opens the account's older backup, which has a password of its own. */
+  olderBackupKey: ofAccount("{account}", sealed(text())),
+  bucketSecretKey: ofAccount("backup_bucket_secret_key_{account}", movedIn),
+  bucketSessionToken: ofAccount("backup_bucket_session_token_{account}", movedIn),
+};

@@ -1,0 +1,36 @@
+import { historyOn, loadGroups } from "@testing/grouping";
+import { openMessenger, openServer } from "@testing/messenger";
+import { expect, test, vi } from "vitest";
+import { EGroupTypes } from "@/wire/enums";
+import { ExpectedError } from "@/wire/expected";
+
+test("a new key is told of even if it doesn't open, but not if it can't be stored", async () => {
+  const ada = await openMessenger(await openServer(), "Ada", {
+    load: async () => ({ ...(await loadGroups()), ...(await import("./recordKeys")) }),
+  });
+  const { groupId } = await ada.groupActions.create({ name: "Walkers", members: [] });
+  const { getUserKeys, getSharedSecretKey, encryptMessage } = ada.cryptoService;
+  const [server, pair] = await Promise.all([getUserKeys(), getUserKeys()]);
+  const secretKey = await getSharedSecretKey({
+    myPrivateKey: server.privateKey,
+    otherUserPublicKey: ada.corvelService.get().publicKey,
+  });
+  const key = await encryptMessage({ message: pair.privateKey, secretKey });
+  const content = { key, publicKey: pair.publicKey, spublickey: server.publicKey };
+
+  let created = 1;
+  const linesAfter = async (change: object) => {
+    const message = { groupId, user: ada.userNumber, created: String(created++) };
+    await ada.groupKeyChangeOffline({ ...message, content: { ...content, ...change } });
+    const lines = await historyOn(ada, groupId);
+    return lines.filter(({ type }) => type === EGroupTypes.KEY_CHANGED).length;
+  };
+  const keyInUse = async () => (await ada.dbService.getConversationsbyId(groupId))?.publicKey;
+
+  expect(await linesAfter({ key: "sealed for somebody else", publicKey: "other" })).toBe(1);
+  expect(await keyInUse()).not.toBe("other");
+  vi.spyOn(ada.dbService, "updateGroupKeys").mockRejectedValueOnce(new ExpectedError("Disk full"));
+  expect(await linesAfter({})).toBe(1);
+  expect(await linesAfter({})).toBe(2);
+  expect(await keyInUse()).toBe(pair.publicKey);
+});

@@ -19,3 +19,7 @@ export async function repeat<T>(times: number, sample: () => Promise<T>): Promis
   for (let i = 0; i < times; i++) samples.push(await sample());
   return samples;
 }
+
+export function atMost(figure: Figure, limit: number, text = `${limit} ${figure.unit}`): Figure {
+  return { ...figure, goal: { text: `at most ${text}`, isMet: figure.value <= limit } };
+}

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { Phone } from "./harness";
+import { unlock } from "./steps/accounts";
 import { callGone, callScreen, openCallers } from "./steps/calls";
 import { enterChat, leaveChat, messageRows, openChat, write } from "./steps/chats";
 import { openContacts } from "./steps/friends";
@@ -14,7 +15,7 @@ const moving = (phone: Phone, within: string) =>
       .evaluate((video: HTMLVideoElement) => video.videoWidth > 0 && video.currentTime > 0),
   );
 
-test("a call goes on behind the screens, a message can be read meanwhile, and the list tells of it", async () => {
+test("a call goes on behind the screens and the lock, a message can be read meanwhile, and the list tells of it", async () => {
   const { ada, ben } = await openCallers({ ada: { size: "small" }, ben: { theme: "light" } });
   await openContacts(ada);
   await ada.tap("Call Ben");
@@ -33,8 +34,12 @@ test("a call goes on behind the screens, a message can be read meanwhile, and th
   await enterChat(ada);
   await ada.sees("Are you there?");
   await ada.tap(/^Tap to return to the call/);
-  await ada.tap("End call");
-  for (const phone of [ada, ben]) await callGone(phone);
+  await callScreen(ada, "connected");
+  await ben.hide();
+  await ben.bringBack();
+  await ben.tap(/^End call/);
+  await callGone(ada);
+  await unlock(ben);
 
   await leaveChat(ben);
   await ben.page.getByTestId("tab_callLogs").click();

@@ -73,6 +73,8 @@ test.each(["device", "script"])(
     await call(pair);
     expect(await probeOf(pair.ada).call()).toMatchObject({ path });
     for (const phone of phones) expect(await probeOf(phone).wayOut()).toBe("relay");
+    await probeOf(pair.ada).unplugMicrophone();
+    await pitchOn(pair.ben).toSatisfy(near(ADAS_PITCH));
     await probeOf(pair.ada).setMuted(true);
     await pitchOn(pair.ben).toBe(0);
     await probeOf(pair.ben).hangUp();

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { openWorld, type Phone } from "./harness";
-import { frontScreen, register, unlock } from "./steps/accounts";
+import { frontScreen, PIN, register, unlock } from "./steps/accounts";
 import {
   enterChat,
   leaveChat,
@@ -19,6 +19,7 @@ import {
   openGroupDetails,
 } from "./steps/groups";
 import { bubble, chooseAction, react } from "./steps/messageActions";
+import { openSetting, returnWith } from "./steps/settings";
 
 const GROUP = "Sunday climbers";
 
@@ -131,4 +132,39 @@ test("four people meet in a group, some of them away, and an admin has the say",
   }
   await ben.sees(`Ada ended the group ${GROUP}`);
   await leaveChat(max);
+});
+
+test("the reverse PIN takes its owner out of his groups, with what he wrote", async () => {
+  const world = await openWorld();
+  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
+  const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
+  await addFriend(ada, { name: "Ben", number: bens }, { askBack: false });
+  await addFriend(ben, { name: "Ada", number: adas }, { askBack: false });
+  await createGroup(ada, GROUP, [bens]);
+  await openChat(ben, GROUP);
+  await answerGroup(ben, "Accept");
+  await write(ben, "Burn this");
+  await write(ada, "Keep this");
+  await messageRow(ada, "Burn this").waitFor();
+  await messageRow(ben, "Keep this").waitFor();
+  await leaveChat(ben);
+
+  await openSetting(ben, "Reverse PIN");
+  await ben.page.getByRole("switch", { name: "Reverse PIN" }).click();
+  await ben.tap("Confirm");
+  await ben.sees("Are you sure?");
+  await ben.tap("Confirm");
+  await back(ben);
+  await ben.page.getByTestId("tab_messages").click();
+  await returnWith(ben, [...PIN].reverse().join(""));
+
+  await messageRow(ada, "Burn this").waitFor({ state: "detached" });
+  await messageRow(ada, "Ben left the group").waitFor();
+  expect(await shownTexts(ada, ["Burn this", "Keep this"])).toEqual(["Keep this"]);
+  const list = frontScreen(ben, "messages");
+  await list.waitFor();
+  await returnWith(ben, PIN);
+  await list.waitFor();
+  const row = list.getByRole("button", { name: new RegExp(`^${GROUP}`) });
+  await row.waitFor({ state: "detached" });
 });

@@ -14,18 +14,43 @@ const SWITCHES = [
   { page: "Chat privacy", name: "Hide my Quon" },
   { page: "Chat privacy", name: "Hide delivery" },
   { page: "Chat privacy", name: "Hide online and last seen" },
-  { page: "Chat privacy", name: "Hide names in notifications", isOnAtFirst: true },
+  { page: "Chat privacy", name: "Hide my name in notifications", isOnAtFirst: true },
+  {
+    page: "Notifications",
+    subPage: "Message notifications",
+    name: "Show notifications",
+    isOnAtFirst: true,
+  },
   { page: "Remote wipeout", name: "Remote wipeout", answer: "Yes" },
   { page: "Purge messages", name: "Purge messages" },
 ] as const;
 
+type Row = (typeof SWITCHES)[number];
+
+async function openPageOf(phone: Phone, row: Row): Promise<void> {
+  await openSetting(phone, row.page);
+  if ("subPage" in row) await phone.tap(row.subPage);
+}
+
+async function leavePageOf(phone: Phone, row: Row): Promise<void> {
+  await back(phone);
+  if (!("subPage" in row)) return;
+  await switchOf(phone, row.name).waitFor({ state: "detached" });
+  await back(phone);
+}
+
+const slowDelivery = (phone: Phone) => phone.page.getByRole("button", { name: /^Slow/ });
+
 async function expectSwitched(phone: Phone): Promise<void> {
   for (const row of SWITCHES) {
-    await openSetting(phone, row.page);
+    await openPageOf(phone, row);
     const expected = "isOnAtFirst" in row ? "false" : "true";
     await expect.poll(() => switchOf(phone, row.name).getAttribute("aria-checked")).toBe(expected);
-    await back(phone);
+    await leavePageOf(phone, row);
   }
+  await openSetting(phone, "Notifications");
+  await expect.poll(() => slowDelivery(phone).getAttribute("aria-pressed")).toBe("true");
+  await back(phone);
 }
 
 test("every switch stays as it was set, on this phone and on the next", async () => {
@@ -46,13 +71,17 @@ test("every switch stays as it was set, on this phone and on the next", async ()
   await back(phone);
 
   for (const row of SWITCHES) {
-    await openSetting(phone, row.page);
+    await openPageOf(phone, row);
     await switchOf(phone, row.name).click();
     if ("answer" in row) await phone.tap(row.answer);
     const expected = "isOnAtFirst" in row ? "false" : "true";
     await expect.poll(() => switchOf(phone, row.name).getAttribute("aria-checked")).toBe(expected);
-    await back(phone);
+    await leavePageOf(phone, row);
   }
+  await openSetting(phone, "Notifications");
+  await slowDelivery(phone).click();
+  await phone.tap("Save");
+  await settingsList(phone).waitFor();
   await openSetting(phone, "Who can contact you");
   await phone.page.getByRole("button", { name: /^Write to me/ }).click();
   await phone.tap("Others must ask first");

@@ -34,6 +34,11 @@ type Tune = [voice: keyof typeof VOICES, step: number, notes: string];
 
 const NOTICES: Record<string, Tune> = {
   "inappincominglow.wav": ["glass", 0.1, "G5 D6"],
+  "tones/drop.mp3": ["drop", 0.08, "E5 B5 E6"],
+  "tones/wood.mp3": ["marimba", 0.1, "G4 C5 E5"],
+  "tones/harp.mp3": ["harp", 0.09, "D5 A5 D6"],
+  "tones/bell.mp3": ["bell", 0.2, "A5 E5"],
+  "tones/arcade.mp3": ["chip", 0.08, "E5 . E5 B5"],
   "incoming_ding.mp3": ["drop", 0.07, "B5 G5"],
   "outgoing.mp3": ["drop", 0.05, "D5 A5"],
   "message_react.mp3": ["drop", 0.055, "G5 B5 E6"],

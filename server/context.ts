@@ -1,5 +1,6 @@
 import type { EventEmitter } from "node:events";
 import type { IncomingMessage } from "node:http";
+import type { PushService } from "./push/service";
 import type { Relay } from "./relay";
 import type { GroupKeys } from "./security/groupKeys";
 import type { Hasher } from "./security/hashing";
@@ -14,6 +15,8 @@ export interface ServerEvents {
   deviceMoved: [{ account: string; udid: string; newUdid: string; clearData: boolean }];
   /** The device's tokens are gone: it signed out or was unlinked. */
   sessionEnded: [{ account: string; udid: string }];
+  /** The linked device has lost the account, and doesn't know yet. */
+  deviceUnlinked: [{ account: string; udid: string }];
   /** Some of the account's tokens may be good for less than before. */
   standingsChanged: [{ account: string }];
   /** What was withheld from the device until the mailed code may now be sent. */
@@ -30,6 +33,7 @@ export interface Context {
   lookups: Lookups;
   hasher: Hasher;
   groupKeys: GroupKeys;
+  pushService: PushService;
   relay: Relay;
   /** Who a request or a socket's handshake comes from, as limits count it. */
   addressOf(request: IncomingMessage): string;

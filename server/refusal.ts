@@ -40,6 +40,7 @@ const REASONS = {
   not_a_picture: "Choose a JPEG, PNG, WebP or GIF picture.",
   mail_failed: "The email couldn't be sent. Try again later.",
   translation_unavailable: "This server can't translate at the moment.",
+  push_not_possible: "This server can't send to your browser's push service.",
 } as const;
 
 export type Reason = keyof typeof REASONS;

@@ -6,6 +6,8 @@ import cors from "@fastify/cors";
 import Fastify, { type FastifyInstance } from "fastify";
 import type { Context } from "./context";
 import { type Door, listRoutes } from "./doors";
+import { openPushKeys } from "./push/keys";
+import { createPushService } from "./push/service";
 import { startRelay } from "./relay";
 import { addRoutes } from "./routes";
 import { createAddressReader } from "./security/address";
@@ -42,12 +44,14 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
   const app = createApp(settings);
   const routes = listRoutes(app);
   const store = openData(settings.dataFolder);
-  const groupKeys = openKeys(settings, store);
+  const { groupKeys, pushKeys } = openKeys(settings, store);
   const relay = await startRelay(settings).catch((error: unknown) => {
     store.close();
     throw error;
   });
   const scheme = settings.tls ? "https" : "http";
+  const publicUrl = () => settings.publicUrl ?? `${scheme}://localhost:${portOf(app)}`;
+  const pushService = createPushService({ settings, store, publicUrl }, pushKeys);
   const limiter = createLimiter(settings);
   const context: Context = {
     settings,
@@ -57,9 +61,10 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
     lookups: createLookups(store, limiter),
     hasher: createHasher(settings.hashCost, limiter),
     groupKeys,
+    pushService,
     relay,
     addressOf: createAddressReader(settings.trustedProxies),
-    publicUrl: () => settings.publicUrl ?? `${scheme}://localhost:${portOf(app)}`,
+    publicUrl,
   };
   const sockets = serveSockets(app.server, context);
   const sweeper = setInterval(async () => {
@@ -74,6 +79,7 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
   async function shutDown(): Promise<void> {
     clearInterval(sweeper);
     sockets.close();
+    pushService.stop();
     const impatience = setTimeout(() => app.server.closeAllConnections(), STOP_GRACE);
     await app.close();
     clearTimeout(impatience);
@@ -143,7 +149,7 @@ function openData(folder: string): Store {
 
 function openKeys(settings: Settings, store: Store) {
   try {
-    return openGroupKeys(settings, store);
+    return { groupKeys: openGroupKeys(settings, store), pushKeys: openPushKeys(settings) };
   } catch (error) {
     store.close();
     throw error;

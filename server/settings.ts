@@ -4,6 +4,7 @@ import { z } from "zod";
 import { KEPT_FILE_DAYS } from "@/wire/keptFiles";
 import { type CallSettings, callVariables, isTurnWhole, readCallSettings } from "./callSettings";
 import { LIMITS, type LimitName, variableOf } from "./limits";
+import { isHostEntry, KNOWN_HOSTS } from "./push/hosts";
 import { createAddressReader } from "./security/address";
 import { DAY } from "./time";
 
@@ -21,6 +22,14 @@ const proxyList = z.string().transform((text, context) => {
     context.addIssue('expected addresses, ranges or "loopback", joined by commas');
   }
   return proxies;
+});
+
+const pushHosts = z.string().transform((text, context) => {
+  const hosts = text === "none" ? [] : text.split(",").map((entry) => entry.trim());
+  if (!hosts.every(isHostEntry)) {
+    context.addIssue('expected hosts like "push.example.org" or "*.example.org", joined by commas');
+  }
+  return hosts;
 });
 
 /** Strict, so that a misspelt limit isn't believed to be in force. */
@@ -55,6 +64,7 @@ const variables = z
     YARVO_LIMITS_OFF: z.enum(["address", "all"]).optional(),
     YARVO_MAIL_URL: webAddress.optional(),
     YARVO_TRANSLATE_URL: webAddress.optional(),
+    YARVO_PUSH_HOSTS: pushHosts.default(KNOWN_HOSTS),
     YARVO_TUTORIALS: z.string().optional(),
     YARVO_MAINTENANCE_AT: z.iso.datetime({ offset: true }).optional(),
     YARVO_MAINTENANCE_MINUTES: whole(1, 10_000).default(30),
@@ -103,6 +113,8 @@ export interface Settings {
   limitsOff: "address" | "all" | null;
   mailUrl: string | null;
   translateUrl: string | null;
+  /** Where pushes may go. */
+  pushHosts: string[];
   tutorials: z.output<typeof tutorialList>;
   maintenance: { startsAt: number; minutes: number } | null;
   calls: CallSettings;
@@ -158,6 +170,7 @@ export function readSettings(environment: Record<string, string | undefined>): S
     limitsOff: env.YARVO_LIMITS_OFF ?? null,
     mailUrl: env.YARVO_MAIL_URL ?? null,
     translateUrl: env.YARVO_TRANSLATE_URL ?? null,
+    pushHosts: env.YARVO_PUSH_HOSTS,
     tutorials: env.YARVO_TUTORIALS ? readTutorials(env.YARVO_TUTORIALS) : [],
     maintenance: env.YARVO_MAINTENANCE_AT
       ? { startsAt: Date.parse(env.YARVO_MAINTENANCE_AT), minutes: env.YARVO_MAINTENANCE_MINUTES }

@@ -7,13 +7,17 @@ import { isSocketConnected } from "@/core/state/socket";
 import { dbService } from "@/db";
 import { readRows } from "@/db/engine/execute";
 import { device } from "@/device";
+import { linkDevice } from "@/devicelink/phone";
+import { groupActions } from "@/groups/actions";
+import { createGroupSession } from "@/groups/screens/chat/kind";
+import { groupStanding } from "@/groups/standing";
 import { eraseForEveryone, eraseForMe } from "@/messaging/control/chats/erasing";
 import { downloadMedia } from "@/messaging/media";
 import { sendMedia } from "@/messaging/media/send";
-import { openChat } from "@/services/chat/opening";
+import { openChat, openGroupChat } from "@/services/chat/opening";
 import { createPairSession } from "@/ui/chat/pair/kind";
-import type { PairSession } from "@/ui/chat/pair/state";
 import { onReaction } from "@/ui/chat/reactions/react";
+import type { ChatSession } from "@/ui/chat/session/types";
 import { partnerInChat } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
@@ -26,14 +30,15 @@ export type Reach = "eraseForMe" | "eraseForEveryone";
 const PICTURE = { width: 600, height: 600 };
 
 /** The screen keeps its session to itself, so this makes a twin from the same parameters. */
-async function open(chatId: string): Promise<PairSession> {
-  let session: PairSession | undefined;
+async function open(chatId: string): Promise<ChatSession> {
+  let session: ChatSession | undefined;
   const stop = subscribeTo(EListners.navigationListner, (request) => {
-    if (request.type === "push" && request.routeName === "chat" && request.params) {
-      session = createPairSession(request.params);
-    }
+    if (request.type !== "push" || !request.params) return;
+    if (request.routeName === "chat") session = createPairSession(request.params);
+    if (request.routeName === "groupChat") session = createGroupSession(request.params);
   });
-  await openChat(chatId, { userNumber: partnerInChat(chatId, requireCurrentUser()) });
+  const partner = partnerInChat(chatId, requireCurrentUser());
+  await (partner ? openChat(chatId, { userNumber: partner }) : openGroupChat(chatId));
   stop();
   if (!session) throw new Error("The chat didn't open");
   return session;
@@ -42,7 +47,7 @@ async function open(chatId: string): Promise<PairSession> {
 /** False when the message has gone since it was chosen. */
 async function onMessage(
   { chatId, created, author }: Held,
-  act: (session: PairSession, message: MessageRecord) => Promise<unknown>,
+  act: (session: ChatSession, message: MessageRecord) => Promise<unknown>,
 ): Promise<boolean> {
   const session = await open(chatId);
   const key = { conversationId: chatId, created, user: author };
@@ -50,6 +55,15 @@ async function onMessage(
   if (!message?.content) return false;
   await act(session, message);
   return true;
+}
+
+/** Links the device that shows the code. */
+export function readCode(code: string): Promise<void> {
+  return new Promise((resolve, reject) => {
+    subscribeTo(EListners.dataTransferCompleted, () => resolve());
+    subscribeTo(EListners.syncFailed, ({ reason }) => reject(new Error(reason)));
+    linkDevice(code);
+  });
 }
 
 export async function write(chatId: string, text: string): Promise<boolean> {
@@ -86,9 +100,34 @@ export const eraseMessage = (held: Held, reach: Reach) =>
   onMessage(held, (session, message) => session.kind[reach](session.get(), [message]));
 
 export async function eraseChat(chatId: string, reach: Reach): Promise<boolean> {
-  await { eraseForMe, eraseForEveryone }[reach](chatId);
+  const { eraseAllForMe, eraseAllForEveryone } = groupActions;
+  const erase = partnerInChat(chatId, requireCurrentUser())
+    ? { eraseForMe, eraseForEveryone }
+    : { eraseForMe: eraseAllForMe, eraseForEveryone: eraseAllForEveryone };
+  await erase[reach](chatId);
   return true;
 }
+
+export async function createGroup(name: string): Promise<string> {
+  return (await groupActions.create({ name, members: [] })).groupId;
+}
+
+/** Rejects until the invitation has gone out. */
+export async function invite(chatId: string, member: string): Promise<void> {
+  const admitted = await groupActions.invite(chatId, [member]);
+  if (!admitted.includes(member)) throw new Error(`${member} wasn't let in`);
+}
+
+/** Rejects until the invitation has come. */
+export async function join(chatId: string): Promise<void> {
+  const group = await dbService.getConversationsbyId(chatId);
+  const standing = group && groupStanding(group);
+  if (standing !== "invited" && standing !== "member") throw new Error("There is no invitation");
+  if (standing === "invited") await groupActions.accept(chatId);
+}
+
+export const removeMember = (chatId: string, member: string) =>
+  groupActions.removeMember(chatId, member);
 
 const textOf = ({ type, content }: MessageRecord) =>
   type === EMsgTypes.image ? (visualContentOf(content).text ?? "") : content;
@@ -109,14 +148,16 @@ function heldOf(row: MessageRecord): Held {
 }
 
 /** Every row that still has words, whatever its flags say. */
-export async function history(chatId: string): Promise<History> {
+export async function history(chatId: string): Promise<History & { members: string[] }> {
   const rows = await dbService.getMessagebyChatId(chatId);
+  const chat = await dbService.getConversationsbyId(chatId);
   return {
     messages: rows
       .filter(({ type, content }) => content && hasTrait(type, "content"))
       .toSorted((one, other) => one.id - other.id)
       .map(heldOf),
-    isListed: Boolean(await dbService.getConversationsbyId(chatId)),
+    isListed: chat !== null,
+    members: chat?.chatContainIDs.toSorted() ?? [],
   };
 }
 

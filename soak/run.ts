@@ -1,9 +1,10 @@
 import { setTimeout as delay } from "node:timers/promises";
 import { withDeadline } from "@/core/async/deadline";
+import { createCompany } from "./company";
 import { FAULTS, type Fault } from "./faults";
 import { type Deed, differences } from "./model";
 import { createRandom } from "./random";
-import { onStage, type Person, type Stage } from "./stage";
+import { type Chat, onStage, type Person, type Stage } from "./stage";
 import { TRAFFIC, type Traffic } from "./traffic";
 
 const DEEDS_FOR_EACH_FAULT = 8;
@@ -43,15 +44,14 @@ async function play(
   stage: Stage,
   { seed, faults, log, traffic = TRAFFIC }: SoakOptions,
 ): Promise<string[]> {
-  const { people, chatId, server } = stage;
-  const members = people.map(({ number }) => number);
+  const { people, server, pair, group } = stage;
+  const chats = [pair, group].map((chat) => ({ ...chat, deeds: [] as Deed[] }));
   // Two streams: what a phone holds depends on timing, and must not shift the faults of a seed.
   const [fate, random] = [createRandom(seed), createRandom(-seed - 1)];
   const nextFault = fate.deck(FAULTS);
   const nextTraffic = fate.deck(
     traffic.flatMap((row) => Array.from({ length: row.weight }, () => row)),
   );
-  const deeds: Deed[] = [];
   let step = 0;
   let lastDeedMs = 0;
 
@@ -68,10 +68,20 @@ async function play(
     await fault.strike(victim, stage);
   }
 
+  const company = createCompany(group, note);
+
+  const takesPart = (person: Person, { name, people: members }: Chat) =>
+    members.includes(person) && (name !== group.name || company.mayAct(person));
+
   async function act(person: Person, during?: Fault): Promise<void> {
     const { name, number: me, hands } = person;
+    const open = chats.filter((chat) => takesPart(person, chat));
+    if (open.length === 0) return during && strike(during, person);
+    const chat = fate.pick(open);
+    const { chatId, admins } = chat;
+    const members = [...new Set(chat.people.map(({ number }) => number))];
     const { messages: held } = await hands.history(chatId);
-    const plan = nextTraffic().plan({ step: ++step, random, chatId, me, members, held });
+    const plan = nextTraffic().plan({ step: ++step, random, chatId, me, members, admins, held });
     const begun = performance.now();
     const doing = plan?.perform(hands).catch((error: unknown) => {
       if (!during?.interrupts) throw error;
@@ -81,16 +91,29 @@ async function play(
     if (!plan || !outcome) return;
     if (!during) lastDeedMs = performance.now() - begun;
     const isInDoubt = outcome === "inDoubt";
-    const says = note(`${name} ${plan.says}${isInDoubt ? " (in doubt)" : ""}`);
-    deeds.push({ ...plan, says, isInDoubt });
+    const says = note(`${chat.name}: ${name} ${plan.says}${isInDoubt ? " (in doubt)" : ""}`);
+    const deed = { ...plan, says, isInDoubt };
+    chat.deeds.push(chat.name === group.name ? company.seenByAll(deed) : deed);
+  }
+
+  async function compare({ name, chatId, people: members, deeds }: (typeof chats)[number]) {
+    const read = members.map(
+      async ({ holder, hands }) => [holder, await hands.history(chatId)] as const,
+    );
+    const histories = Object.fromEntries(await Promise.all(read));
+    const found = differences(deeds, histories).map((text) => `${name}: ${text}`);
+    if (name !== group.name) return found;
+    const wanted = company.members();
+    const wrong = wanted.filter((it) => histories[it]?.members.join() !== wanted.join());
+    return [...found, ...wrong.map((it) => `${it} lists ${histories[it]?.members}, not ${wanted}`)];
   }
 
   async function verdict(): Promise<string[]> {
+    await company.endRound();
     const restless = await settle(stage);
-    const read = people.map(async ({ number, hands }) => [number, await hands.history(chatId)]);
     const found = [
       ...restless,
-      ...differences(deeds, Object.fromEntries(await Promise.all(read))),
+      ...(await Promise.all(chats.map(compare))).flat(),
       ...people.flatMap(({ phone }) => phone.errors),
       ...server.errors,
     ];
@@ -101,6 +124,7 @@ async function play(
   /** Faults overlap, and end in any order. */
   async function round(count: number): Promise<string[]> {
     const lasting: (() => Promise<void>)[] = [];
+    company.beginRound();
     async function mendOne(): Promise<void> {
       await lasting.splice(fate.below(lasting.length), 1)[0]?.();
       await delay(fate.below(LONGEST_PAUSE_MS));

@@ -57,7 +57,8 @@ export function createServerProcess(dataFolder: string, siteFolder: string) {
     waiting(): string[] {
       const db = new Engine(join(dataFolder, "yarvo.db"), { timeout: 5000 });
       try {
-        const sql = "SELECT kind || ' ' || created || ' for ' || account FROM inbox";
+        const sql = `SELECT kind || ' ' || created || ' for ' || account FROM inbox UNION ALL
+          SELECT type || ' ' || created || ' for ' || account FROM groupCopies JOIN groupPosts ON id = post`;
         return db.prepare(sql).raw().all().map(String);
       } finally {
         db.close();

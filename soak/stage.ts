@@ -1,7 +1,8 @@
-/** The server as a process, and two friends with a browser and a line each. */
+/** The server as a process, and three people with a browser and a line each. One has a laptop too. */
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
 import { openLine } from "@testing/line";
 import { createChatID } from "@/wire/chatId";
 import { Phone, type Probe } from "../e2e/harness/phone";
@@ -10,23 +11,57 @@ import { register, unlock } from "../e2e/steps/accounts";
 import { addFriend } from "../e2e/steps/friends";
 import { createServerProcess, type ServerProcess } from "./serverProcess";
 
+/** Shorter than a round's end may take. */
+const PATIENCE_MS = 90_000;
+
 export type Hands = Probe<typeof import("./hands.probe")>;
 
 export interface Person {
   name: string;
   number: string;
+  /** Under which the model knows the device. */
+  holder: string;
   phone: Phone;
   hands: Hands;
+}
+
+export interface Chat {
+  /** For the journal. */
+  name: string;
+  chatId: string;
+  people: readonly Person[];
+  admins: readonly string[];
 }
 
 export interface Stage {
   server: ServerProcess;
   people: readonly Person[];
-  chatId: string;
+  pair: Chat;
+  /** The first has made it, and the last comes and goes. */
+  group: Chat;
 }
 
 /** After a start of the app. */
 export const whenStarted = (phone: Phone) => unlock(phone);
+
+/** As people do who see that it hasn't worked. */
+export async function persistently(attempt: () => Promise<unknown>): Promise<void> {
+  const deadline = performance.now() + PATIENCE_MS;
+  for (;;) {
+    try {
+      await attempt();
+      return;
+    } catch (error) {
+      if (performance.now() > deadline) throw error;
+      await delay(500);
+    }
+  }
+}
+
+export async function bring(admin: Person, guest: Person, chatId: string): Promise<void> {
+  await persistently(() => admin.hands.invite(chatId, guest.number));
+  await persistently(() => guest.hands.join(chatId));
+}
 
 /** All that it starts has ended when it returns or throws. */
 export async function onStage<Result>(play: (stage: Stage) => Promise<Result>): Promise<Result> {
@@ -35,27 +70,63 @@ export async function onStage<Result>(play: (stage: Stage) => Promise<Result>): 
   const server = createServerProcess(join(folder, "data"), site);
   const endings: (() => Promise<void>)[] = [server.kill];
 
-  async function enter(name: string): Promise<Person> {
+  async function switchOn(name: string): Promise<Phone> {
     const line = await openLine(server.port);
-    const phone = new Phone(name.toLowerCase(), join(folder, name), line, { reducedMotion: true });
+    // Without a pitch it finds no other on this machine.
+    const phone = new Phone(name, join(folder, name), line, { reducedMotion: true, tone: 440 });
     endings.push(line.close, () => phone.kill());
     phone.expectNetworkErrors();
     await phone.start();
-    const number = await register(phone, name);
+    return phone;
+  }
+
+  async function takeInHand(phone: Phone): Promise<Hands> {
     // Only what is stored can start while the line is dead, and the probe is from its first use on.
     await phone.page.waitForFunction(() => navigator.serviceWorker.controller);
     const hands: Hands = phone.probe();
     await hands.unfinished();
-    return { name, number, phone, hands };
+    return hands;
+  }
+
+  async function enter(name: string): Promise<Person> {
+    const phone = await switchOn(name.toLowerCase());
+    const number = await register(phone, name);
+    return { name, number, holder: number, phone, hands: await takeInHand(phone) };
+  }
+
+  /** One more device of the same person. */
+  async function linkLaptop({ name, number, hands }: Person): Promise<Person> {
+    const phone = await switchOn("laptop");
+    await phone.tap("Log in");
+    await phone.tap("Link to your phone");
+    const code = await phone.page.getByTestId("linkingCode").getAttribute("data-code");
+    await hands.readCode(code ?? "");
+    await whenStarted(phone);
+    const holder = `${number} laptop`;
+    return { name: `${name}'s laptop`, number, holder, phone, hands: await takeInHand(phone) };
   }
 
   try {
     await buildSite(site, { probe: new URL("./hands.probe.ts", import.meta.url) });
     await server.start();
-    const [ada, ben] = await Promise.all([enter("Ada"), enter("Ben")]);
+    const [ada, ben, eva] = await Promise.all([enter("Ada"), enter("Ben"), enter("Eva")] as const);
     await addFriend(ada.phone, ben, { askBack: false });
     await addFriend(ben.phone, ada, { askBack: false });
-    return await play({ server, people: [ada, ben], chatId: createChatID(ada.number, ben.number) });
+    await addFriend(ada.phone, eva, { askBack: false });
+    // Only her contacts may invite her.
+    await addFriend(eva.phone, ada, { askBack: false });
+    const chatId = await ada.hands.createGroup("Soak");
+    for (const guest of [ben, eva]) await bring(ada, guest, chatId);
+    const laptop = await linkLaptop(ada);
+    const people = [ada, ben, laptop, eva];
+    const pair = {
+      name: "pair",
+      chatId: createChatID(ada.number, ben.number),
+      people: [ada, ben, laptop],
+      admins: [ada.number, ben.number],
+    };
+    const group = { name: "group", chatId, people, admins: [ada.number] };
+    return await play({ server, people, pair, group });
   } finally {
     await Promise.allSettled(endings.map((end) => end()));
     await rm(folder, { recursive: true, force: true, maxRetries: 5 });

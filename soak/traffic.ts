@@ -11,6 +11,8 @@ export interface Turn {
   chatId: string;
   me: string;
   members: readonly string[];
+  /** Who may erase for everyone what others wrote; in a pair both may. */
+  admins: readonly string[];
   /** What my phone held a moment ago. */
   held: readonly Held[];
 }
@@ -117,18 +119,26 @@ const eraseChatForMe = (turn: Turn): Plan => ({
   },
 });
 
-const eraseChatForEveryone = ({ chatId }: Turn): Plan => ({
-  says: "erases the chat for everyone",
-  perform: (hands) => hands.eraseChat(chatId, "eraseForEveryone"),
-  apply: goneForAll,
-});
+function eraseChatForEveryone({ chatId, me, admins }: Turn): Plan | undefined {
+  if (!admins.includes(me)) return undefined;
+  return {
+    says: "erases the chat for everyone",
+    perform: (hands) => hands.eraseChat(chatId, "eraseForEveryone"),
+    apply: goneForAll,
+  };
+}
 
 export const TEXT_TRAFFIC: readonly Traffic[] = [
   { weight: 18, plan: compose("write", "writes") },
   { weight: 10, plan: onRecent(edit, ({ author }, { me }) => author === me) },
   { weight: 10, plan: onRecent(react) },
   { weight: 3, plan: onRecent(eraseForMe) },
-  { weight: 3, plan: onRecent(eraseForEveryone) },
+  {
+    weight: 3,
+    plan: onRecent(eraseForEveryone, ({ author }, { me, admins }) =>
+      [author, ...admins].includes(me),
+    ),
+  },
   { weight: 1, plan: eraseChatForMe },
   { weight: 1, plan: eraseChatForEveryone },
 ];

@@ -3,10 +3,11 @@ import { createChatID } from "@/wire/chatId";
 const FIRST_FRIEND = 200_000_000;
 const MINUTE = 60_000;
 const MESSAGES_IN_A_SMALL_CHAT = 60;
+const SCREENFUL = 30;
 const PIXELS_PER_STEP = 100;
 const WORDS =
   "Are we still on for tomorrow? I can be there a little after seven, unless the train is late again. Bring the keys to the studio, and the drawings if they are dry.";
-const FRONT = '[data-route="chat"][data-position="front"]';
+const FRONT = ':is([data-route="chat"], [data-route="groupChat"])[data-position="front"]';
 
 /** The app's modules read the device as they load, so not before the app has started. */
 async function app() {
@@ -63,20 +64,30 @@ export async function addContact(userNumber: string, name: string): Promise<void
   if (status !== "OK") throw new Error(data);
 }
 
-async function fillChat(partner: string, count: number, until: number): Promise<void> {
+/** Two of five messages are one's own, and the others take turns with the rest. */
+export async function fillChat(
+  chatId: string,
+  others: readonly string[],
+  { count, until }: { count: number; until: number },
+): Promise<void> {
   const { me, dbService, getDB } = await app();
-  const chatId = createChatID(me, partner);
-  await dbService.addConversation({ chatId, chatContainIDs: [me, partner], updated: until });
   await (await getDB()).execute({
     sql: `WITH RECURSIVE counter(n) AS (SELECT 1 UNION ALL SELECT n + 1 FROM counter LIMIT ${count}),
       seed AS (SELECT n, n % 5 < 2 AS mine, ${until} - (${count} - n) * ${7 * MINUTE} AS moment FROM counter)
       INSERT INTO messages (isMessageFor, conversationId, created, time, type, messageType, content,
         user, isMine, isMsgSent, lastDelivered, renderTime, isMessageDelivered)
       SELECT ?, ?, moment, moment, 'text', 'normal', substr(?, 1, 8 + n * n % 150),
-        iif(mine, ?, ?), mine, mine, iif(mine, moment, NULL), 1, 1 FROM seed`,
-    params: [me, chatId, WORDS, me, partner],
+        iif(mine, ?, ? ->> (n % ${others.length})), mine, mine, iif(mine, moment, NULL), 1, 1 FROM seed`,
+    params: [me, chatId, WORDS, me, JSON.stringify(others)],
   });
   await dbService.setLastMessageOnMessageDelete(chatId);
+}
+
+async function fillPair(partner: string, count: number, until: number): Promise<void> {
+  const { me, dbService } = await app();
+  const chatId = createChatID(me, partner);
+  await dbService.addConversation({ chatId, chatContainIDs: [me, partner], updated: until });
+  await fillChat(chatId, [partner], { count, until });
 }
 
 /** The chat with `partner` is the long one, and stands first. Resolves with its newest `created`. */
@@ -87,9 +98,9 @@ export async function seed(partner: string, size: { chats: number; messages: num
     const userNumber = String(FIRST_FRIEND + index);
     const friend = { userNumber, userName: `Friend ${index}`, secretKey: "ab".repeat(32) };
     await dbService.addFriend({ ...friend, isInMyContacts: true, imHisFriend: true }, true);
-    await fillChat(userNumber, MESSAGES_IN_A_SMALL_CHAT, start - index * MINUTE);
+    await fillPair(userNumber, MESSAGES_IN_A_SMALL_CHAT, start - index * MINUTE);
   }
-  await fillChat(partner, size.messages, start);
+  await fillPair(partner, size.messages, start);
   return String(start);
 }
 
@@ -102,6 +113,25 @@ export async function timeOpening(chatId: string, newest: string): Promise<numbe
   find(`[data-testid="chatRow_${chatId}"]`).click();
   await untilPainted(() => isInView(rows().find((row) => row.dataset.created === newest)));
   return now() - started;
+}
+
+/** The engine reads a screenful of the chat, and the page draws it as plain text. */
+export async function timeBareOpening(chatId: string): Promise<number> {
+  const { me, getDB } = await app();
+  const connection = await getDB();
+  const started = now();
+  const { rows } = await connection.execute<{ content: string }>({
+    sql: `SELECT * FROM messages WHERE isMessageFor = ? AND conversationId = ?
+      ORDER BY time DESC LIMIT ${SCREENFUL}`,
+    params: [me, chatId],
+  });
+  const page = document.createElement("pre");
+  page.textContent = rows.map(({ content }) => content).join("\n");
+  document.body.append(page);
+  await nextPaint();
+  const ms = now() - started;
+  page.remove();
+  return ms;
 }
 
 export async function openChatWith(userNumber: string): Promise<void> {

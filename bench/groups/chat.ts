@@ -2,41 +2,20 @@ import { setTimeout as pause } from "node:timers/promises";
 import { createChatID } from "@/wire/chatId";
 import type { Phone } from "../../e2e/harness/phone";
 import { createWorld } from "../../e2e/harness/world";
-import { register, unlock } from "../../e2e/steps/accounts";
+import { register } from "../../e2e/steps/accounts";
 import { messageField, openChat } from "../../e2e/steps/chats";
-import { type Figure, type Measure, median, repeat } from "../figure";
+import { atMost, type Figure, type Measure, median, repeat } from "../figure";
 import { heapMegabytes } from "./chat.heap";
+import { startAnew, timeOpenings } from "./chat.opening";
 import { SLOW_FRAME_MS, scrollBack } from "./chat.scroll";
 
 const DEVICE = { chats: 500, messages: 50_000 };
-const OPENINGS = 5;
 const SENDS = 15;
 const SCROLLED_MESSAGES = 2000;
 const VISITS = 100;
 const SLOWER_PROCESSOR = 4;
-/** From seeing the chat list to the finger on a row. */
-const REACH_MS = 500;
 
 const probeOf = (phone: Phone) => phone.probe<typeof import("./chat.probe")>();
-
-function atMost(figure: Figure, limit: number, text = `${limit} ${figure.unit}`): Figure {
-  return { ...figure, goal: { text: `at most ${text}`, isMet: figure.value <= limit } };
-}
-
-async function startAnew(phone: Phone): Promise<void> {
-  await phone.restart();
-  await unlock(phone);
-}
-
-async function opening(phone: Phone, chatId: string, newest: string): Promise<Figure> {
-  const samples = await repeat(OPENINGS, async () => {
-    await startAnew(phone);
-    await phone.page.getByTestId(`chatRow_${chatId}`).waitFor();
-    await pause(REACH_MS);
-    return probeOf(phone).timeOpening(chatId, newest);
-  });
-  return atMost({ name: "chat.open", value: median(samples), unit: "ms" }, 150);
-}
 
 async function sending(from: Phone, to: Phone, partner: string): Promise<Figure> {
   let count = 0;
@@ -88,7 +67,10 @@ export const measure: Measure = async () => {
     await openChat(ada, "Ben");
     await probeOf(ben).openChatWith(adas);
 
-    const opened = await opening(ada, createChatID(adas, bens), newest);
+    const opened = atMost(
+      { name: "chat.open", ...(await timeOpenings(ada, createChatID(adas, bens), newest)) },
+      150,
+    );
     const figures = [opened, await sending(ada, ben, bens)];
     return [...figures, ...(await scrolling(ada)), await heap(ada)];
   } finally {

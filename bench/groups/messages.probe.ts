@@ -1,15 +1,6 @@
 import { createChatID } from "@/wire/chatId";
 import { withoutChangeLog } from "../bareEngine";
-
-export interface Sender {
-  userNumber: string;
-  secretKey: string;
-}
-
-export interface Sealed extends Sender {
-  created: string;
-  content: string;
-}
+import type { Sealed, Sender } from "../sealing";
 
 /** The bare side commits in lots as large as the app's. */
 const LOT = 250;
@@ -82,14 +73,15 @@ export async function disconnect(): Promise<void> {
   (await app()).transport.disconnectSocket();
 }
 
-export async function decryptAndStore(messages: Sealed[]): Promise<number> {
+/** Into the chats with their senders, or all into one group. */
+export async function decryptAndStore(messages: Sealed[], groupId?: string): Promise<number> {
   const { account, device, getDB } = await app();
   const connection = await getDB();
   const sql = `INSERT INTO messages (isMessageFor, conversationId, user, content, created, time, type,
     messageType, isMine, renderTime) VALUES (?, ?, ?, ?, ?, ?, 'text', 'normal', 0, 0)`;
   const insertion = async ({ userNumber, secretKey, content, created }: Sealed) => {
     const { data: text } = await device.ciphers.decryptText(secretKey, content);
-    const chatId = createChatID(account, userNumber);
+    const chatId = groupId ?? createChatID(account, userNumber);
     return { sql, params: [account, chatId, userNumber, text, created, created] };
   };
 

@@ -1,19 +1,8 @@
-import { type ChildProcess, fork } from "node:child_process";
-import { once } from "node:events";
-import { mkdtemp, rm } from "node:fs/promises";
-import { tmpdir } from "node:os";
-import { join } from "node:path";
-import { openStore } from "@server/store";
-import {
-  addDevice,
-  type Credentials,
-  openRawSocket,
-  type RawSocket,
-  rawEnvelope,
-} from "@testing/rawSocket";
+import type { Store } from "@server/store";
+import { type RawSocket, rawEnvelope } from "@testing/rawSocket";
 import { isAccepted } from "@/wire/socket/replies";
 import type { Figure } from "../figure";
-import type { Report } from "./messages.relay.server";
+import { numberOf, onRelay, type Relay } from "../relay";
 
 const CLIENTS = 500;
 const WARM_UP_MESSAGES = 4;
@@ -22,28 +11,12 @@ const MESSAGES_EACH = 40;
 const CONTENT = "x".repeat(120);
 const MEMORY_GOAL = 300;
 
-const numberOf = (index: number) => String(200_000_000 + index);
 const partnerOf = (index: number) => numberOf(index ^ 1);
 
-/** Pairs of friends, written straight into the store: signing up is slow on purpose. */
-function seed(folder: string): Credentials[] {
-  const store = openStore(folder);
-  const people = store.transaction(() => {
-    const numbers = Array.from({ length: CLIENTS }, (_, index) => numberOf(index));
-    for (const number of numbers) store.accounts.create(number, "key", {});
-    return numbers.map((number, index) => {
-      store.contacts.befriend(number, partnerOf(index), "Friend");
-      return addDevice(store, number, "primary");
-    });
-  });
-  store.close();
-  return people;
-}
-
-async function reportOf(server: ChildProcess): Promise<Report> {
-  server.send("report");
-  const [report] = await once(server, "message", { signal: AbortSignal.timeout(60_000) });
-  return report;
+function befriendPairs(store: Store, numbers: readonly string[]): void {
+  for (const [index, number] of numbers.entries()) {
+    store.contacts.befriend(number, partnerOf(index), "Friend");
+  }
 }
 
 /** All at once, each waiting for its acknowledgement before it sends the next. */
@@ -63,31 +36,18 @@ async function converse(clients: RawSocket[], first: number, count: number): Pro
   }
 }
 
-async function run(kind: "yarvo" | "bare") {
-  const folder = await mkdtemp(join(tmpdir(), "yarvo-relay-"));
-  const people = seed(folder);
-  const server = fork(new URL("./messages.relay.server.ts", import.meta.url), [kind, folder]);
-  const exited = once(server, "exit");
-  const clients: RawSocket[] = [];
-  try {
-    const { url } = await reportOf(server);
-    for (const person of people) clients.push(await openRawSocket({ url }, person));
-    await converse(clients, 0, WARM_UP_MESSAGES);
-    const start = performance.now();
-    await converse(clients, WARM_UP_MESSAGES, MESSAGES_EACH);
-    const perSecond = (CLIENTS * MESSAGES_EACH) / ((performance.now() - start) / 1000);
-    return { perSecond, megabytes: (await reportOf(server)).peakMegabytes };
-  } finally {
-    for (const client of clients) client.close();
-    server.kill();
-    await exited;
-    await rm(folder, { recursive: true, force: true });
-  }
+async function timeTraffic({ clients, peakMegabytes }: Relay) {
+  await converse(clients, 0, WARM_UP_MESSAGES);
+  const start = performance.now();
+  await converse(clients, WARM_UP_MESSAGES, MESSAGES_EACH);
+  const perSecond = (CLIENTS * MESSAGES_EACH) / ((performance.now() - start) / 1000);
+  return { perSecond, megabytes: await peakMegabytes() };
 }
 
 export async function measureRelay(): Promise<Figure[]> {
-  const bare = await run("bare");
-  const { perSecond, megabytes } = await run("yarvo");
+  const crowd = { people: CLIENTS, seed: befriendPairs };
+  const bare = await onRelay("bare", crowd, timeTraffic);
+  const { perSecond, megabytes } = await onRelay("yarvo", crowd, timeTraffic);
   return [
     {
       name: "server.relay",

@@ -3,11 +3,10 @@ import { envelopeOf } from "@server/socket/messages";
 import { signUpRaw } from "@testing/rawApi";
 import type { TestServer } from "@testing/server";
 import { delay } from "@/core/async/deadline";
-import { createCiphers } from "@/device/shared/ciphers";
 import { createWorld } from "../../e2e/harness/world";
 import { register } from "../../e2e/steps/accounts";
 import { type Figure, type Measure, median, repeat } from "../figure";
-import type { Sealed, Sender } from "./messages.probe";
+import { type Sealed, sealTexts } from "../sealing";
 import { measureRelay } from "./messages.relay";
 
 const WAITING = 5000;
@@ -16,24 +15,10 @@ const RUNS = 5;
 const GOAL_FACTOR = 2;
 const GOAL_PER_SECOND = 1000;
 const POLL_MS = 50;
-const TEXT = "Are we still on for tomorrow? I can be there a little after seven.";
 
 interface Receiver {
   account: string;
   udid: string;
-}
-
-const ciphers = createCiphers();
-let clock = Date.now();
-
-function write(senders: readonly Sender[]): Promise<Sealed[]> {
-  const seal = async (sender: Sender) => {
-    const created = String(clock++);
-    const { data: content } = await ciphers.encryptText(sender.secretKey, TEXT);
-    return { ...sender, created, content };
-  };
-  const turns = Array.from({ length: WAITING / SENDERS }, () => senders);
-  return Promise.all(turns.flat().map(seal));
 }
 
 function leaveOnServer({ store }: TestServer, receiver: Receiver, messages: Sealed[]): void {
@@ -71,11 +56,11 @@ async function measureCatchUp(): Promise<Figure> {
     await phone.page.getByTestId("tab_messages").click();
 
     const timings = await repeat(RUNS, async () => {
-      leaveOnServer(server, receiver, await write(senders));
+      leaveOnServer(server, receiver, await sealTexts(senders, WAITING));
       const ms = await probe.catchUp(WAITING, senders);
       while (server.store.inbox.countFor(receiver) > 0) await delay(POLL_MS);
       await probe.disconnect();
-      return { ms, bare: await probe.decryptAndStore(await write(senders)) };
+      return { ms, bare: await probe.decryptAndStore(await sealTexts(senders, WAITING)) };
     });
 
     const value = median(timings.map(({ ms }) => ms));

@@ -20,6 +20,8 @@ export interface PhoneOptions {
   scale?: number;
   /** For what only a browser with its own interface does, such as installing an app. */
   wholeBrowser?: boolean;
+  /** Lets it show notifications, which takes the whole browser too. */
+  notifications?: boolean;
   /** Lets the picture tour open. It covers the chat list by itself, seconds after the first visit. */
   tour?: boolean;
   /** A file of JPEG pictures (.mjpeg) that the camera sees, read anew each time it is switched on. */
@@ -55,7 +57,8 @@ export function launchBrowser(profile: string, options: PhoneOptions): Promise<B
   // A killed browser leaves its claim on the profile behind.
   rmSync(join(profile, "SingletonLock"), { force: true });
   return chromium.launchPersistentContext(profile, {
-    executablePath: options.wholeBrowser ? findChromium() : findLightChromium(),
+    executablePath:
+      options.wholeBrowser || options.notifications ? findChromium() : findLightChromium(),
     args: [
       ...FLAGS,
       ...(options.camera ? [`--use-file-for-fake-video-capture=${options.camera}`] : []),
@@ -71,6 +74,7 @@ export function launchBrowser(profile: string, options: PhoneOptions): Promise<B
     permissions: [
       ...["clipboard-read", "clipboard-write"],
       ...(tone ? ["microphone", "camera"] : []),
+      ...(options.notifications ? ["notifications"] : []),
     ],
   });
 }

@@ -41,6 +41,15 @@ export const liveTracks = () =>
     .flatMap((connection) => connection.getSenders())
     .filter(({ track }) => track?.readyState === "live").length;
 
+/** As when the headset is pulled out in which the phone has its microphone. */
+export function unplugMicrophone(): void {
+  for (const { track } of connections.at(-1)?.getSenders() ?? []) {
+    if (track?.kind !== "audio") continue;
+    track.stop();
+    track.dispatchEvent(new Event("ended"));
+  }
+}
+
 export async function dial(userNumber: string, isAudio: boolean): Promise<void> {
   const friend = await dbService.getFriendByNumber(userNumber);
   await (await callEngine.load()).newInitCall(friend, userNumber, isAudio);

@@ -18,10 +18,9 @@ export async function openCallers(looks: { ada?: PhoneOptions; ben?: PhoneOption
     world.phone("ben", { tone: 1000, ...looks.ben }),
   ]);
   const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
-  await Promise.all([
-    addFriend(ada, { name: "Ben", number: bens }),
-    addFriend(ben, { name: "Ada", number: adas }, { askBack: false }),
-  ]);
+  // One after the other: only somebody who hasn't added Ada yet is asked to, and has a chat with her.
+  await addFriend(ada, { name: "Ben", number: bens });
+  await addFriend(ben, { name: "Ada", number: adas }, { askBack: false });
   for (const phone of [ada, ben]) await callsOn(phone).watchConnections();
   return { ada, ben };
 }

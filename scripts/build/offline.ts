@@ -3,7 +3,7 @@ import { readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join, relative, sep } from "node:path";
 import { transformWithOxc } from "vite";
 
-const WORKER_SOURCE = "src/app/offline/serviceWorker.ts";
+const WORKER_SOURCES = ["src/app/offline/serviceWorker.ts", "src/app/offline/pushes.ts"];
 const WORKER_FILE = "service-worker.js";
 
 function filesIn(folder: string): string[] {
@@ -30,7 +30,10 @@ export async function writeServiceWorker(dir: string, kept: Set<string>): Promis
     digests,
     kept: [...kept].map((file) => `/${file}`),
   };
-  const { code } = await transformWithOxc(readFileSync(WORKER_SOURCE, "utf8"), WORKER_SOURCE);
-  writeFileSync(join(dir, WORKER_FILE), `const RELEASE = ${JSON.stringify(release)};\n${code}`);
+  const parts = await Promise.all(
+    WORKER_SOURCES.map((source) => transformWithOxc(readFileSync(source, "utf8"), source)),
+  );
+  const code = [`const RELEASE = ${JSON.stringify(release)};`, ...parts.map((part) => part.code)];
+  writeFileSync(join(dir, WORKER_FILE), code.join("\n"));
   return [...files, WORKER_FILE];
 }

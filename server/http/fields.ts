@@ -52,5 +52,4 @@ export const deviceDetails = z.object({
   appVersion: optional(text()),
   buildVersion: optional(textOrNumber()),
   devicePublicKey: optional(publicKey),
-  deviceToken: optional(text(4096)),
 });

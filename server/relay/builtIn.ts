@@ -8,9 +8,11 @@ import { createSocket, type Socket } from "node:dgram";
 import { once } from "node:events";
 import { type Address, type Allocation, type Socket as Client, createServer } from "turn-server";
 import { SECOND } from "../time";
+import { accountIn } from "./credentials";
 
 const REALM = "yarvo";
-const MOST_ALLOCATIONS_EACH = 16;
+/** A phone has one for each of its networks, and those of a killed one live on for minutes. */
+const MOST_ALLOCATIONS_EACH = 48;
 /** A phone asks for its allocation at once. What doesn't is junk, and costs memory. */
 const ALLOCATES_WITHIN = 5 * SECOND;
 
@@ -31,6 +33,12 @@ export interface BuiltInRelay {
 
 type Decide = (isAllowed: boolean) => void;
 
+interface AllocationRequest {
+  username: string;
+  /** Set when a second port is to be kept free. No browser asks for that. */
+  evenPort: unknown;
+}
+
 /** Only UDP: over TCP the package stalls Chromium, and can't end what idles. */
 async function listen(address: string, port: number): Promise<Socket> {
   const socket = createSocket("udp4");
@@ -48,17 +56,29 @@ export async function startBuiltInRelay(options: Options): Promise<BuiltInRelay>
     auth: { mechanism: "long-term", realm: REALM, secret, credentials: Object.create(null) },
     relay: { ip: address, externalIp: address },
     allowLoopback: true,
-    userQuota: MOST_ALLOCATIONS_EACH,
   });
 
-  const clientByPort = new Map<number, Client>();
-  const isAllocation = ({ ip, port }: Address) => ip === address && clientByPort.has(port);
-  relay.on("allocate", (client: Client, { relayAddress: { port } }: Allocation) => {
-    clientByPort.set(port, client);
-    client.on("close", () => clientByPort.get(port) === client && clientByPort.delete(port));
+  // The package counts by user name, of which an account gets another with each connection.
+  const held = new Map<string, number>();
+  relay.on("beforeAllocate", ({ username, evenPort }: AllocationRequest, decide: Decide) => {
+    const account = accountIn(username);
+    const count = held.get(account) ?? 0;
+    const isAllowed = evenPort === null && count < MOST_ALLOCATIONS_EACH;
+    if (isAllowed) held.set(account, count + 1);
+    decide(isAllowed);
   });
-  relay.on("allocate:expired", (_client: Client, { relayAddress }: Allocation) => {
-    clientByPort.delete(relayAddress.port);
+
+  const ports = new Set<number>();
+  const isAllocation = ({ ip, port }: Address) => ip === address && ports.has(port);
+  relay.on("allocate", (_client: Client, { relayAddress }: Allocation) => {
+    ports.add(relayAddress.port);
+  });
+  relay.on("allocate:expired", (_client: Client, { relayAddress, username }: Allocation) => {
+    ports.delete(relayAddress.port);
+    const account = accountIn(username ?? "");
+    const left = (held.get(account) ?? 0) - 1;
+    if (left > 0) held.set(account, left);
+    else held.delete(account);
   });
   relay.on("connection", (client) => {
     const isJunk = () => !client.getSession().getAllocation();

@@ -33,11 +33,11 @@ interface Phone {
   address: Address | null;
 }
 
-function allocate(username: string, password: string): Promise<Phone> {
+function allocate(username: string, password: string, options = {}): Promise<Phone> {
   const client = connectToRelay(`turn:${HERE}:${relay.port}`, { username, password });
   toClose.push(client);
   return new Promise((resolve) => {
-    client.on("connect", () => client.allocate());
+    client.on("connect", () => client.allocate(options));
     client.on("allocate:success", (reply) =>
       resolve({ client, address: reply.getAttribute(RELAYED_ADDRESS) }),
     );
@@ -88,6 +88,24 @@ test("it passes packets on between its phones, and to nothing else on the host",
   ada.client.send(bob.address, Buffer.from("to Bob"));
   await expect.poll(() => heard).toEqual(["to Bob"]);
   expect(service.heard).toEqual([]);
+});
+
+test("an account gets no more by other credentials, and what it gives back it gets again", async () => {
+  const until = Math.floor(Date.now() / 1000) + 1000;
+  const tryFor = (index: number, options = {}) => {
+    const name = `${until + index}:111111111`;
+    const password = createHmac("sha1", SECRET).update(name).digest("base64");
+    return allocate(name, password, options);
+  };
+  // A port that is kept free would be held besides.
+  expect((await tryFor(0, { evenPort: true })).address).toBeNull();
+  const phones = await Promise.all(Array.from({ length: 50 }, (_, index) => tryFor(index)));
+  expect(phones.filter(({ address }) => address)).toHaveLength(48);
+  expect((await phone("222222222")).address).not.toBeNull();
+
+  // Its types name another argument than it takes.
+  for (const { client } of phones) Reflect.apply(client.refresh, client, [0]);
+  await expect.poll(async () => (await phone("111111111")).address).not.toBeNull();
 });
 
 test("junk neither ends it, nor locks anybody out, nor stays in memory", async () => {

@@ -1,6 +1,7 @@
 import { z } from "zod";
 import { createChatID, partnerInChat } from "@/wire/chatId";
 import * as field from "../http/fields";
+import { newsFor } from "../push/wishes";
 import { refuse } from "../refusal";
 import { reach } from "../socket/gate";
 import { callRecord } from "../views/call";
@@ -11,7 +12,7 @@ import type { Workplace } from "./family";
 const oneChat = z.object({ chatId: field.text() });
 
 export function conversationRoutes(workplace: Workplace): void {
-  const { main, shared, store } = workplace;
+  const { main, shared, store, pushService } = workplace;
   const { conversations } = store;
 
   // The app sends these for chats that were never opened too: only a stranger's id is refused.
@@ -62,6 +63,11 @@ export function conversationRoutes(workplace: Workplace): void {
     z.object({ created: z.string().regex(/^\d{1,20}$/, "expected a time in milliseconds") }),
     ({ created }, caller) => store.inbox.removeHandedOver(caller, created),
   );
+
+  shared.user("GET push/publicKey", field.nothing, () => pushService.publicKey);
+
+  // For an app in the background that uses no push service.
+  shared.user("GET push/news", field.nothing, (_, caller) => newsFor(store, caller));
 
   shared.user(
     "POST push/getPushInfo",

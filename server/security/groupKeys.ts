@@ -1,40 +1,15 @@
 /** The server makes each group's key pair, and hands the private key to every member under his own. */
-import {
-  createECDH,
-  createSecretKey,
-  generateKeyPairSync,
-  type KeyObject,
-  randomBytes,
-} from "node:crypto";
-import { readFileSync, writeFileSync } from "node:fs";
-import { join } from "node:path";
+import { createECDH, createSecretKey, generateKeyPairSync, type KeyObject } from "node:crypto";
 import { CURVE_NAME, pointOf, publicKeyOf } from "@/wire/keys";
 import type { GroupKeyData } from "@/wire/socket/groups";
 import { type Settings, StartError } from "../settings";
 import { open, seal } from "../socket/codec";
 import type { Store } from "../store";
 import type { Group } from "../store/groups";
+import { secretIn } from "./secretFile";
 
 const SECRET_FILE = "group-keys.secret";
-const SECRET_BYTES = 32;
 const NODE_CURVE = "prime256v1";
-
-function isMissing(error: unknown): boolean {
-  return error instanceof Error && "code" in error && error.code === "ENOENT";
-}
-
-/** Made at the first start. An operator who moves the database moves this too. */
-function secretIn(folder: string): string {
-  const file = join(folder, SECRET_FILE);
-  try {
-    return readFileSync(file, "utf8").trim();
-  } catch (error) {
-    if (!isMissing(error)) throw error;
-    const secret = randomBytes(SECRET_BYTES).toString("hex");
-    writeFileSync(file, secret, { mode: 0o600, flag: "wx", flush: true });
-    return secret;
-  }
-}
 
 const unsealed = (secret: KeyObject, { sealedKey }: Pick<Group, "sealedKey">) =>
   open(secret, Buffer.from(sealedKey, "base64"));
@@ -72,7 +47,7 @@ export function createGroupKeys(secret: KeyObject) {
 export type GroupKeys = ReturnType<typeof createGroupKeys>;
 
 export function openGroupKeys({ groupSecret, dataFolder }: Settings, { groups }: Store): GroupKeys {
-  const secret = createSecretKey(groupSecret ?? secretIn(dataFolder), "hex");
+  const secret = createSecretKey(groupSecret ?? secretIn(dataFolder, SECRET_FILE), "hex");
   const newest = groups.newest();
   if (newest && unsealed(secret, newest) === null) {
     throw new StartError(

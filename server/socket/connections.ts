@@ -1,4 +1,5 @@
 import type { Socket } from "socket.io";
+import type { News } from "../push/service";
 import type { Claim } from "../security/guard";
 import type { Standing } from "../security/sessions";
 import type { Codec } from "./codec";
@@ -21,6 +22,8 @@ export interface Connection extends Claim {
   watched: Set<string>;
   /** While its backlog leaves, what happens meanwhile waits here. */
   held: { events: [event: string, wrapped: unknown][]; bytes: number } | null;
+  /** Of each chat and call the newest that it was given, for the case that the line is dead. */
+  unheard: Map<string, { news: News; inDoubtUntil: number }>;
 }
 
 const NONE: ReadonlySet<Connection> = new Set();

@@ -100,6 +100,7 @@ export function* sendState(hub: Hub, connection: Connection): Steps {
   );
   const sendRinging = () =>
     send(EScoketEvents.GET_PENDING_CALL, { data: hub.calls.waitingFor(account) });
+  hub.calls.remind(connection);
   // After many messages it would have rung out.
   if (hub.calls.waitingFor(account).length > 0) sendRinging();
   yield* sendWaiting(hub, connection, "messages", upTo);

@@ -3,6 +3,7 @@ import { type Connection, type Connections, createConnections } from "./connecti
 import { createKeptFiles, type KeptFiles } from "./keptFiles";
 import { createLiveCalls, type LiveCalls } from "./liveCalls";
 import { createPost, type Post } from "./post";
+import { createPushes, type Pushes } from "./pushes";
 import { createTurns, type Turns } from "./turns";
 
 /** What everything on the socket side works with. */
@@ -11,6 +12,7 @@ export interface Hub extends Context {
   turns: Turns;
   post: Post;
   keptFiles: KeptFiles;
+  pushes: Pushes;
   calls: LiveCalls;
   /** A `created` for what the server writes itself: the time, but never the same twice. */
   nextCreated(): string;
@@ -22,6 +24,7 @@ export function createHub(context: Context): Hub {
   const turns = createTurns(store, (error) => settings.reportFault("Sending to a socket", error));
   const keptFiles = createKeptFiles(context, turns);
   const post = createPost(context, connections, turns, keptFiles);
+  const pushes = createPushes(context, connections, turns);
   let lastCreated = 0;
   return {
     ...context,
@@ -29,7 +32,8 @@ export function createHub(context: Context): Hub {
     turns,
     post,
     keptFiles,
-    calls: createLiveCalls({ ...context, connections, turns, post }),
+    pushes,
+    calls: createLiveCalls({ ...context, connections, turns, post, pushes }),
     nextCreated() {
       lastCreated = Math.max(lastCreated + 1, Date.now());
       return String(lastCreated);

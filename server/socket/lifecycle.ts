@@ -73,6 +73,7 @@ export function leave(hub: Hub, connection: Connection): void {
   if (!hub.connections.has(connection)) return;
   hub.connections.remove(connection);
   hub.calls.onLeave(connection);
+  hub.pushes.onLeave(connection);
   if (connection.wasServed) recordPresence(hub, connection);
 }
 

@@ -10,6 +10,7 @@ import { referralRecord } from "../views/referral";
 import type { Connection, Connections } from "./connections";
 import { type Audience, ownDevicesOf } from "./gate";
 import type { Post } from "./post";
+import type { Pushes } from "./pushes";
 import type { Turns } from "./turns";
 
 /** A phone that comes back within this time takes up its call again. */
@@ -38,14 +39,30 @@ export interface LiveCall {
   callerOffer?: string | undefined;
 }
 
-type Parts = Context & { connections: Connections; turns: Turns; post: Post };
+interface Meant {
+  id?: string | undefined;
+  isRunning?: boolean;
+  /** The device was called in it. */
+  isCalled?: boolean;
+}
+
+type Parts = Context & { connections: Connections; turns: Turns; post: Post; pushes: Pushes };
+
+const endOf = (event: { id: string; from: string; to: string; data: object | null }) => ({
+  action: ECallConfigEventAction.callFinished,
+  ...event,
+});
 
 export function createLiveCalls(context: Parts) {
-  const { store, connections, turns, post, settings } = context;
+  const { store, connections, turns, post, pushes, settings } = context;
   const calls = new Map<string, LiveCall>();
 
   const isOf = ({ audience, udid }: Party, device: Connection) =>
     audience.account === device.account && (udid === null || udid === device.udid);
+
+  /** Whether this very phone has placed or answered it. */
+  const isHeldBy = ({ caller, callee }: LiveCall, { account, udid }: Connection) =>
+    [caller, callee].some((party) => party.audience.account === account && party.udid === udid);
 
   /** The side of the device itself, and the other one. */
   function sidesFor(call: LiveCall, device: Connection): { own: Party; other: Party } | null {
@@ -67,20 +84,36 @@ export function createLiveCalls(context: Parts) {
     const from = (party === call.caller ? call.callee : call.caller).audience.account;
     const to = party.audience.account;
     const data = by?.account === to ? { isElsewhere: true } : null;
-    const event = { action: ECallConfigEventAction.callFinished, from, to, data, id: call.id };
+    if (party === call.callee) pushes.stopRinging(call.id, data === null);
+    const event = endOf({ id: call.id, from, to, data });
     for (const phone of connections.served(to)) {
       const isMeant = party.udid === null || phone.udid === party.udid;
       if (isMeant && phone.udid !== by?.udid) post.send(phone, EScoketEvents.ONCONFIGCHANGE, event);
     }
   }
 
-  function end(call: LiveCall, status: ECallType, by?: Connection): void {
+  const outcomeOf = ({ phase }: LiveCall): ECallType =>
+    phase === "running" ? ECallType.COMPLETE : ECallType.MISSED;
+
+  function end(call: LiveCall, status = outcomeOf(call), by?: Connection): void {
     if (call.phase === "over") return;
     call.phase = "over";
     store.calls.setStatus(call.id, status);
     hangUp(call, call.caller, by);
     hangUp(call, call.callee, by);
     after(HEARD_AFTER_END, () => calls.delete(call.id));
+  }
+
+  /** The phones have talked on while the server restarted, and only the log still knows of their call. */
+  function endForgotten({ account: from }: Connection, id: string, status?: ECallType): void {
+    const call = store.calls.find(from, id);
+    if (call?.status !== ECallType.ACCEPTED) return;
+    store.calls.setStatus(id, status ?? ECallType.COMPLETE);
+    const to = from === call.caller ? call.receiver : call.caller;
+    const event = endOf({ id, from, to, data: null });
+    for (const phone of connections.served(to)) {
+      post.send(phone, EScoketEvents.ONCONFIGCHANGE, event);
+    }
   }
 
   /** As the callee is to see it: under the name that he has given the caller, if any. */
@@ -107,9 +140,9 @@ export function createLiveCalls(context: Parts) {
       callee: Audience,
       { pushId, isAudioCall }: Pick<LiveCall, "pushId" | "isAudioCall">,
     ): string {
-      for (const call of [...calls.values()].filter((it) => isOf(it.caller, device))) {
+      for (const call of [...calls.values()].filter((it) => isHeldBy(it, device))) {
         if (call.pushId === pushId) return call.id;
-        end(call, ECallType.MISSED);
+        end(call);
       }
       const [caller, receiver] = [device.account, callee.account];
       const id = store.calls.add({
@@ -131,7 +164,7 @@ export function createLiveCalls(context: Parts) {
         startedAt: Date.now(),
       };
       calls.set(id, call);
-      after(RINGS_AT_MOST, () => call.phase !== "running" && end(call, ECallType.MISSED));
+      after(RINGS_AT_MOST, () => call.phase !== "running" && end(call));
       return id;
     },
 
@@ -144,6 +177,8 @@ export function createLiveCalls(context: Parts) {
       const { isAudioCall } = call;
       const data = { id, from, caller, isAudioCall, callerOffer };
       tell(call, call.callee, EScoketEvents.REQUEST, { from, caller, data });
+      const isRinging = () => call.phase === "ringing";
+      pushes.ring(call.callee.audience, { id, from, isAudioCall, pushId: call.pushId, isRinging });
     },
 
     /** False when another phone was faster, or the caller has hung up. */
@@ -159,22 +194,40 @@ export function createLiveCalls(context: Parts) {
       return true;
     },
 
-    end(device: Connection, id: string, status: ECallType): void {
+    end(device: Connection, id: string, status?: ECallType): void {
       const call = calls.get(id);
-      if (call && sidesFor(call, device)) end(call, status, device);
+      if (!call) endForgotten(device, id, status);
+      else if (sidesFor(call, device)) end(call, status, device);
     },
 
-    /** The newest call in which this device may speak to somebody, and has been called if so asked. */
-    between(device: Connection, other: string, isCalled = false): LiveCall | undefined {
+    /** The newest call in which this device may speak to `other`, of those that are meant. */
+    between(device: Connection, other: string, meant: Meant): LiveCall | undefined {
       return [...calls.values()].findLast((call) => {
         const sides = sidesFor(call, device);
-        return sides?.other.audience.account === other && (!isCalled || sides.own === call.callee);
+        return (
+          sides?.other.audience.account === other &&
+          (!meant.id || call.id === meant.id) &&
+          (!meant.isRunning || call.phase === "running") &&
+          (!meant.isCalled || sides.own === call.callee)
+        );
       });
     },
 
     relay(device: Connection, call: LiveCall, event: string, payload: object): void {
       const other = sidesFor(call, device)?.other;
       if (other) tell(call, other, event, { ...payload, from: device.account });
+    },
+
+    /** Asks a phone that connects after its calls. A restarted app has none, and hangs up. */
+    remind(device: Connection): void {
+      for (const call of calls.values()) {
+        const isHeard = call.phase === "ringing" || call.phase === "running";
+        const other = isHeard && isHeldBy(call, device) && sidesFor(call, device)?.other;
+        if (!other) continue;
+        const [from, to] = [other.audience.account, device.account];
+        const event = { action: ECallConfigEventAction.callUiShowed, from, to, id: call.id };
+        post.send(device, EScoketEvents.ONCONFIGCHANGE, event);
+      }
     },
 
     /** What still rings for the account. */
@@ -195,7 +248,7 @@ export function createLiveCalls(context: Parts) {
         after(AWAY_AT_MOST, () => {
           const isRunning = call.phase === "running";
           if (!isAway(call.caller) || (isRunning && !isAway(call.callee))) return;
-          end(call, isRunning ? ECallType.COMPLETE : ECallType.MISSED);
+          end(call);
         });
       }
     },

@@ -50,6 +50,8 @@ export function callStore(db: Database) {
     latest: (viewer: string, limit: number, offset: number) =>
       db.all(viewRow, `${VIEWS} ORDER BY createdAt DESC LIMIT ? OFFSET ?`, viewer, limit, offset),
 
+    find: (viewer: string, id: string) => db.get(viewRow, `${VIEWS} AND id = ?`, viewer, id),
+
     findByPushId: (viewer: string, pushId: string) =>
       db.get(viewRow, `${VIEWS} AND pushId = ?`, viewer, pushId),
 

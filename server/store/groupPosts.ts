@@ -46,6 +46,7 @@ interface Withdrawn {
 const MEMORY = 30 * DAY;
 const PAGE = { posts: 500, bytes: 256 * 1024 };
 
+const waitingChat = z.object({ chatId: z.string(), newest: z.number() });
 const amount = z.object({ amount: z.number() });
 const pageRow = z.object({ id: z.number(), place: z.number(), filled: z.number() });
 
@@ -165,6 +166,22 @@ export function groupPostStore(db: Database) {
         `SELECT count(*) AS amount FROM groupCopies JOIN groupPosts ON id = post
          WHERE account = ? AND udid = ? AND type IN (SELECT value FROM json_each(?))`,
         ...[account, udid, JSON.stringify(types)],
+      ),
+
+    /** The groups in which posts of these types wait, with the newest of them. */
+    chatsWaiting: ({ account, udid }: Addressee, types: readonly string[]) =>
+      db.all(
+        waitingChat,
+        `SELECT groupId AS chatId, max(post) AS newest FROM groupCopies JOIN groupPosts ON id = post
+         WHERE account = ? AND udid = ? AND type IN (SELECT value FROM json_each(?)) GROUP BY 1`,
+        ...[account, udid, JSON.stringify(types)],
+      ),
+
+    has: ({ account, udid }: Addressee, groupId: string, created: string) =>
+      db.has(
+        `SELECT 1 FROM groupCopies JOIN groupPosts ON id = post
+         WHERE account = ? AND udid = ? AND groupId = ? AND created = ?`,
+        ...[account, udid, groupId, created],
       ),
 
     hasWaiting: (account: string, groupId: string) =>

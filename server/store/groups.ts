@@ -91,13 +91,13 @@ export function groupStore(db: Database) {
         .all(idRow, "SELECT groupId FROM groupMembers WHERE account = ? ORDER BY rowid", account)
         .map(({ groupId }) => groupId),
 
-    /** Accounts that have been closed and are still listed somewhere. */
+    /** Accounts that have been closed and are still listed somewhere, or have messages there. */
     closedMembers: () =>
       db
         .all(
           z.object({ account: z.string() }),
           `SELECT DISTINCT account FROM groupMembers JOIN accounts ON number = account
-           WHERE state = 'closed' AND standing <> 'deleted'`,
+           WHERE state = 'closed' AND (standing <> 'deleted' OR (joinedAt > 0 AND erasedUpTo < closedAt))`,
         )
         .map(({ account }) => account),
 

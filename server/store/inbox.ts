@@ -35,6 +35,7 @@ export type Stretch = readonly [after: number, upTo: number];
 
 const PAGE = { items: 500, bytes: 256 * 1024 };
 
+const waitingRow = z.object({ chatId: z.string(), newest: z.number() });
 const amount = z.object({ amount: z.number() });
 const sizeRow = z.object({ position: z.number(), bytes: z.number() });
 
@@ -65,6 +66,12 @@ export function inboxStore(db: Database) {
         item.isFromStranger ?? false,
       );
     },
+
+    has: ({ account, udid }: Addressee, created: string, conversationId: string) =>
+      db.has(
+        "SELECT 1 FROM inbox WHERE account = ? AND udid = ? AND created = ? AND conversationId = ?",
+        ...[account, udid, created, conversationId],
+      ),
 
     waitingFor: ({ account, udid }: Addressee) =>
       db.all(
@@ -123,6 +130,15 @@ export function inboxStore(db: Database) {
         `SELECT count(*) AS amount FROM inbox
          WHERE account = ? AND udid = ? AND kind IN (SELECT value FROM json_each(?))`,
         ...[account, udid, JSON.stringify(kinds)],
+      ),
+
+    /** The chats in which messages of these types wait, with the position of the newest. */
+    chatsWaiting: ({ account, udid }: Addressee, types: readonly string[]) =>
+      db.all(
+        waitingRow,
+        `SELECT conversationId AS chatId, max(position) AS newest FROM inbox
+         WHERE account = ? AND udid = ? AND kind IN (SELECT value FROM json_each(?)) GROUP BY 1`,
+        ...[account, udid, JSON.stringify(types.map((type) => MESSAGE_KIND + type))],
       ),
 
     hasOfChat: ({ account, udid }: Addressee, chatId: string, kinds: string[], after: number) =>

@@ -17,6 +17,7 @@ import { inboxStore } from "./inbox";
 import { EXPIRED_LINK_MEMORY, linkStore, VISIT_LIFE } from "./links";
 import { MIGRATIONS } from "./migrations";
 import { numberStore } from "./numbers";
+import { pushAddressStore } from "./pushAddresses";
 import { reportStore } from "./reports";
 import { ATTEMPT_MEMORY, secretStore } from "./secrets";
 import { tokenStore } from "./tokens";
@@ -41,6 +42,7 @@ export function openStore(folder: string) {
     inbox: inboxStore(db),
     links: linkStore(db),
     numbers: numberStore(db),
+    pushAddresses: pushAddressStore(db),
     reports: reportStore(db),
     secrets: secretStore(db),
     tokens: tokenStore(db),

@@ -316,6 +316,18 @@ const BACKUP_OBJECTS = `
     FOREIGN KEY (account, udid) REFERENCES devices ON DELETE CASCADE
   ) WITHOUT ROWID`;
 
+const PUSH_ADDRESSES = `
+  CREATE TABLE pushAddresses (
+    account TEXT NOT NULL,
+    udid TEXT NOT NULL,
+    sealed TEXT NOT NULL,
+    PRIMARY KEY (account, udid),
+    FOREIGN KEY (account, udid) REFERENCES devices ON DELETE CASCADE
+  ) WITHOUT ROWID;
+  CREATE INDEX pushAddressesByDevice ON pushAddresses (udid)`;
+
+const UNFINISHED_LINKS = "ALTER TABLE devices ADD COLUMN linkingSince INTEGER";
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -330,4 +342,6 @@ export const MIGRATIONS: readonly string[] = [
   CHAT_TIMES,
   GROUPS,
   BACKUP_OBJECTS,
+  PUSH_ADDRESSES,
+  UNFINISHED_LINKS,
 ];

@@ -44,10 +44,7 @@ async function refreshRoutes(): Promise<void> {
 const followRoutes = () => inBackground("Choosing where a call is heard", refreshRoutes());
 
 export const callKeepService = {
-  startCall(call: { name: string; isAudio: boolean }): void {
-    device.systemCalls.begin(call);
-    followRoutes();
-  },
+  startCall: (call: { name: string; isAudio: boolean }) => device.systemCalls.begin(call),
   muteCall: (isMuted: boolean) => device.systemCalls.setMicrophone(!isMuted),
   EndCall: () => device.systemCalls.end(),
   getAudioRoutes: () => device.callMedia.getAudioRoutes(),

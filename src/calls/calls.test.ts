@@ -54,7 +54,12 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
   test("a call rings, connects, mutes and ends, and stands once in each log", async () => {
     const { ada, ben } = await adaAndBen(server);
     await connect(ada, ben, false);
-    expect(ada.call()).toMatchObject({ path, isOutgoing: true, isAudio: false });
+    expect(ada.call()).toMatchObject({
+      path,
+      isOutgoing: true,
+      isAudio: false,
+      isCameraOff: false,
+    });
     expect(ben.device.openMedia()).toEqual(["microphone", "camera"]);
     await eventually(() => ben.call()?.participants[0].stream).toBeTruthy();
 
@@ -152,12 +157,29 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     }
   });
 
+  test("an app that is killed lets the other phone go as it starts again, and both log the call", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    await connect(ada, ben);
+    ada.device.setCallLine(false);
+    const restarted = await ada.restart();
+    await expectFree(ben);
+    for (const phone of [restarted, ben]) {
+      await eventually(() => logOf(phone)).toEqual({ logs: ["completed"], notices: 1 });
+    }
+
+    await redial(restarted, ben);
+    await phaseOf(ben).toBe("incoming");
+    await restarted.restart();
+    await endOf(ben).toBe("missed");
+  });
+
   test("a call waits behind the lock, and for a phone that was away", async () => {
     const { ada, ben } = await adaAndBen(server);
     ben.globalState.showedPinModal = true;
     await dial(ada, ben);
     await eventually(() => ben.callState.get().isIncomingCallData?.friendId).toBe(ada.userNumber);
     expect(ben.call()).toBeNull();
+    await eventually(() => ben.device.acts).toContainEqual(["smallVibrate", "incomingCall"]);
     ben.globalState.showedPinModal = false;
     ben.resumeAfterUnlock();
     await phaseOf(ada).toBe("ringing");

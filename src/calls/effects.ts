@@ -1,7 +1,9 @@
 /** What a call does to the phone around it. It follows from the call's phase alone, so it ends with it. */
 import { alertService } from "@/core/alerts";
-import { EListners } from "@/core/channels";
+import { isConcealing } from "@/core/appLock";
+import { EListners, type IncomingCallData } from "@/core/channels";
 import { emitLocalEvent } from "@/core/events";
+import { callState } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { callKeepService } from "./callKeep";
@@ -28,13 +30,24 @@ let ringbackDelay: ReturnType<typeof setTimeout> | undefined;
 
 function ring(isRinging: boolean): void {
   if (isRinging) {
-    emitLocalEvent(EListners.closeAllModals);
     playIncomongRingBack();
     device.vibration.smallVibrate("incomingCall");
   } else {
     void stopIncomingRingBack();
     device.vibration.stop();
   }
+}
+
+/** The lock tells of a call without saying whose it is. In a decoy nobody may hear of it. */
+export function ringBehindLock(call: IncomingCallData): void {
+  const isWaitingHere = () => callState.get().isIncomingCallData === call;
+  if (isConcealing() || !isWaitingHere()) return;
+  ring(true);
+  const unsubscribe = callState.subscribe(() => {
+    if (isWaitingHere()) return;
+    unsubscribe();
+    if (currentCall.get()?.phase !== "incoming") ring(false);
+  });
 }
 
 function ringBack(isWaiting: boolean): void {
@@ -45,7 +58,10 @@ function ringBack(isWaiting: boolean): void {
 
 function react(before: Call | null, now: Call | null): void {
   const isIncoming = now?.phase === "incoming";
-  if (isIncoming !== (before?.phase === "incoming")) ring(isIncoming);
+  if (isIncoming !== (before?.phase === "incoming")) {
+    if (isIncoming) emitLocalEvent(EListners.closeAllModals);
+    ring(isIncoming);
+  }
   if (isWaiting(now) !== isWaiting(before)) ringBack(isWaiting(now));
 
   const isHere = isWaiting(now) || isTalking(now);
@@ -54,6 +70,8 @@ function react(before: Call | null, now: Call | null): void {
     emitLocalEvent(EListners.callListners, { type: now.isOutgoing ? "outgoingCall" : "accepted" });
     callKeepService.startCall({ name: person.userName, isAudio: now.isAudio });
   }
+  // Only while the microphone is open does every browser name its outputs.
+  if (now?.ownStream && !before?.ownStream) callKeepService.followRoutes();
   if (now?.since && !before?.since) device.vibration.smallVibrate("doubleKeyTap");
   if (now?.phase !== "ended" || before?.phase === "ended") return;
   callKeepService.EndCall();

@@ -10,7 +10,7 @@ import { listFrom, recordFrom } from "@/wire/json";
 import { answerCall, hangUp, setCameraOff, setMuted } from "./controls";
 import { endDeviceCall, listenCallNativeEvents } from "./device";
 import { initCallDurationWatch } from "./duration";
-import { followCalls } from "./effects";
+import { followCalls, ringBehindLock } from "./effects";
 import { releaseIncomingCall } from "./incoming";
 import { runningCall } from "./lifecycle";
 import { callLine, openCallLine } from "./line";
@@ -68,6 +68,7 @@ initCallDurationWatch();
 export const engine: CallEngine = {
   newInitCall,
   releaseIncomingCall,
+  ringBehindLock,
   async acceptedV2(from) {
     const call = runningCall();
     if (call && othersIn(call).includes(from)) await answerCall();

@@ -119,7 +119,10 @@ export function updateParticipant(
 export function endCall(key: number, end: CallEnd): Call | undefined {
   const call = runningCall();
   if (call?.key !== key) return undefined;
-  const ended: Call = { ...call, phase: "ended", end, ownStream: null };
+  // Their pictures have ended as well, and would be black.
+  const [first, ...rest] = call.participants.map((other) => ({ ...other, stream: null }));
+  const participants: Call["participants"] = first ? [first, ...rest] : call.participants;
+  const ended: Call = { ...call, phase: "ended", end, ownStream: null, participants };
   appStore.dispatch(setCallBackButtonClicked(false));
   publish(ended);
   return ended;

@@ -82,7 +82,7 @@ export function durationOf(milliseconds: number, startCallTime: number | null) {
   };
 }
 
-async function send(notice: MessageDraft, to: string): Promise<void> {
+export async function sendNotice(notice: MessageDraft, to: string): Promise<void> {
   await ensureConversation(to);
   await addMessage(messageFrom(notice), { to });
 }
@@ -106,5 +106,5 @@ export async function emitCallLog(
   const callNotMissed = call.isOutgoing || call.status === ECallType.COMPLETE;
   await dbService.addMessage(notice, { callNotMissed, account });
   await callPorts.addCallLog(log, account);
-  if (isSent) inBackground("Telling of a call", send(notice, other));
+  if (isSent) inBackground("Telling of a call", sendNotice(notice, other));
 }

@@ -78,8 +78,9 @@ export const callSignalEmitter = {
     callLine.tell(EScoketEvents.CALL, { ...signal, from: currentUserNumber() });
   },
 
-  emitEnd(to: string, isCallNotAnswered = false): void {
+  emitEnd(id: string, to: string, isCallNotAnswered = false): void {
     callSignalEmitter.onConfigChange({
+      id,
       action: ECallConfigEventAction.callFinished,
       to,
       data: isCallNotAnswered ? { isCallNotAnswered } : null,

@@ -1,3 +1,4 @@
+import type { PushGuide } from "@/wire/push";
 import type { Unsubscribe } from "./shared/listeners";
 
 export type VibrationKind = "keyTap" | "doubleKeyTap" | "callEnded" | "incomingCall";
@@ -15,8 +16,25 @@ export type NotificationPermissionState = -1 | 0 | 1;
 export interface Notifications {
   checkPermission(): NotificationPermissionState;
   requestPermission(): Promise<NotificationPermissionState>;
-  /** Always `undefined`: no push service stands behind the app, so nothing wakes it when closed. */
+  /** Where this phone's pushes go, once it has subscribed. */
   getPushToken(): Promise<string | undefined>;
+  /**
+   * Gives the token. `serverKey` is the only sender that the browser's push service will take pushes
+   * from. Rejects where there is no such service; one that can't be reached may never answer.
+   */
+  subscribeToPushes(serverKey: string): Promise<string>;
+  /** Lets pushes for one account be shown. */
+  allowPushes(guide: PushGuide): Promise<void>;
+  /** Whatever still arrives shows nothing, and the subscription ends. */
+  silencePushes(): Promise<void>;
+  /** Data of a push that arrived while the app was open, perhaps in the background. */
+  onPush(listener: (data: unknown) => void): Unsubscribe;
+  /** Data of the notification that was tapped last, once. It outlasts the page. */
+  takeTapped(): Promise<unknown>;
+  /** One was tapped while the app was open. */
+  onTapped(listener: () => void): Unsubscribe;
+  /** From the app itself, while it is in the background. */
+  show(title: string, text: string): Promise<void>;
   clearPendingNotifcations(): Promise<void>;
   /** The number on the installed app's icon; 0 takes it away. */
   setBadgeCount(count: number): Promise<void>;

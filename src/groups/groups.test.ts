@@ -164,7 +164,7 @@ test("what was set offline stands once the server has it", async () => {
 });
 
 test("a removed member hears that, and nothing more", async () => {
-  const { members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
   const [ada, ben, cleo] = members;
   await ada.groupActions.removeMember(groupId, cleo.userNumber);
   const line = [Type.REMOVE_USER, ada.userNumber, cleo.userNumber];
@@ -176,6 +176,9 @@ test("a removed member hears that, and nothing more", async () => {
   expect(await (await cleo.groupActions.write({ groupId, text: "let me in" })).sent).toBe(false);
   expect(await wordsOn(cleo, groupId)).toEqual(["let me in"]);
   expect(cleo.secrets.groupKeys.of(groupId, cleo.userNumber).isStored()).toBe(false);
+
+  server.store.accounts.update(cleo.userNumber, { allowGroupsInvitation: "DISABLED" });
+  expect(await ada.groupActions.invite(groupId, [cleo.userNumber])).toEqual([]);
 });
 
 test("erasing takes one's own, and everybody's by an admin's word alone", async () => {
@@ -303,6 +306,10 @@ test("one's own other phone follows, and opening something once spends it for no
   ben.messagesService.emitViewOnceOpened(groupId, ada.userNumber, message.created);
   for (const phone of [ada, tablet]) await eventually(() => isSpentOn(phone)).toBe(true);
   expect(await isSpentOn(cleo)).toBe(false);
+
+  await ben.groupActions.deleteForMe(groupId);
+  await eventually(() => groupOn(tablet, groupId)).toBeNull();
+  expect(await wordsOn(ada, groupId)).toHaveLength(2);
 });
 
 test("anybody joins a public group by its link, and reads what is written from then on", async () => {

@@ -42,6 +42,19 @@ const limitOf = (type: string) => (isList(type) ? "textKb" : sizeLimitOf(type));
 /** The id of what the server writes in somebody's name. No client makes one with a fraction. */
 export const serversCreated = (hub: Hub) => `${hub.nextCreated()}.5`;
 
+/** What the server writes in somebody's name about him. */
+export function recordAbout(hub: Hub, user: string, type: string): GroupRecord {
+  const created = serversCreated(hub);
+  return { type, created, time: created, user, content: user };
+}
+
+export const placedIn = ({ id }: Group, record: GroupRecord): GroupRecord => ({
+  ...record,
+  groupId: id,
+  chatId: id,
+  conversationId: id,
+});
+
 /** The group as this account may see it: whoever had to go sees it as it was then. */
 export function viewOf(hub: Hub, group: Group, account: string): object {
   const member = hub.store.groups.membersOf(group.id).find((it) => it.account === account);
@@ -80,13 +93,13 @@ export function hasRoomInGroups({ store, limiter }: Hub, from: Sender, type: str
 export function keepInGroup(
   hub: Hub,
   from: Sender,
-  { id: groupId }: Group,
+  group: Group,
   given: GroupRecord,
   to: readonly string[],
 ): GroupRecord {
   const { store, limiter } = hub;
   const { groupPosts } = store;
-  const record: GroupRecord = { ...given, groupId, chatId: groupId, conversationId: groupId };
+  const record = placedIn(group, given);
   const kilobytes = Buffer.byteLength(JSON.stringify(record)) / KB;
   limiter.hold(limitOf(record.type), kilobytes);
   limiter.count("storedKbByAddress", from.address, kilobytes + KB_PER_COPY * to.length);
@@ -94,7 +107,7 @@ export function keepInGroup(
   const { type, created, user: sender, bubbleMessageAddedTime, fileUrl } = record;
   const file = hasTrait(type, "uploaded") && typeof fileUrl === "string" ? fileUrl : null;
   const addedTime = String(bubbleMessageAddedTime ?? "");
-  const post = { groupId, sender, created, type, addedTime, file, body: record };
+  const post = { groupId: group.id, sender, created, type, addedTime, file, body: record };
   const id = groupPosts.put(post);
   groupPosts.address(id, to, from);
   if (file !== null) groupPosts.claimFile(id);
@@ -111,14 +124,16 @@ export function shareInGroup(
 ): void {
   const { connections, post } = hub;
   const record = keepInGroup(hub, from, group, given, to);
-  const shared = { groupId: group.id, from: record.user, ...event };
+  const shared = { groupId: group.id, from: record.user, ...event, message: record };
   for (const account of to) {
     const present = connections
       .served(account)
       .filter(({ udid }) => account !== from.account || udid !== from.udid);
     if (present.length === 0) continue;
     const personal = personalFields(hub, group, account, record);
-    const payload = { ...shared, ...personal, message: recordFor(record, personal) };
+    const payload = personal
+      ? { ...shared, ...personal, message: recordFor(record, personal) }
+      : shared;
     for (const connection of present) {
       post.sendInOrder(connection, EGroupEvents.GROUP_CONFIG, payload);
     }

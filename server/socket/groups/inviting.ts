@@ -1,5 +1,5 @@
 /** The ways into a group: an admin's invitation, its link, and a request that an admin grants. */
-import { EGroupTypes } from "@/wire/enums";
+import { EGroupTypes, EPushTypes } from "@/wire/enums";
 import type { Connection } from "../connections";
 import { reach } from "../gate";
 import type { Hub } from "../hub";
@@ -55,6 +55,8 @@ export function invite(hub: Hub, caller: Connection, seat: Seat, concerned: Conc
       event: { type, messageId: message.created },
     },
   );
+  const to = new Map(invitees.map((account) => [account, EPushTypes.GroupCreated]));
+  hub.pushes.inGroup(group, { to, created: message.created, host: caller.account });
 }
 
 /** Those who asked to join are in, and everybody is told of them. */
@@ -73,6 +75,8 @@ export function grant(hub: Hub, caller: Connection, seat: Seat, concerned: Conce
   const type = EGroupTypes.ON_ACCEPT_INVITE;
   const event = { type, messageId: message.created };
   shareInGroup(hub, caller, group, { ...message, type, content: "" }, { to: granted, event });
+  const news = new Map(granted.map((account) => [account, EPushTypes.GroupRequestAccepted]));
+  hub.pushes.inGroup(group, { to: news, created: message.created });
   tellInGroup(hub, caller, group, {
     to: others,
     event: {

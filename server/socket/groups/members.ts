@@ -4,7 +4,15 @@ import type { Group, GroupMember } from "../../store/groups";
 import { describeGroup } from "../../views/group";
 import type { Sender } from "../gate";
 import type { Hub } from "../hub";
-import { type GroupRecord, PERSONAL, serversCreated, shareInGroup, tellInGroup } from "./groupPost";
+import {
+  type GroupRecord,
+  PERSONAL,
+  placedIn,
+  recordAbout,
+  serversCreated,
+  shareInGroup,
+  tellInGroup,
+} from "./groupPost";
 import { hasJoined, isAdmin, isInside, seatIn } from "./rights";
 
 const accountsOf = (members: readonly GroupMember[]) => members.map(({ account }) => account);
@@ -70,6 +78,14 @@ export function sendAway(
   closeView(hub, id, account);
 }
 
+/** He has deleted the group, so it goes from his other devices: from those that are away with their next list. */
+export function forget(hub: Hub, from: Sender, group: Group, account: string): void {
+  sendAway(hub, group, account, "deleted");
+  const type = EGroupTypes.DELETE_GROUP;
+  const event = { type, message: placedIn(group, recordAbout(hub, account, type)) };
+  tellInGroup(hub, from, group, { to: [account], event });
+}
+
 /** A participant goes. `record` tells everybody, himself included, and is the last that he gets. */
 export function part(
   hub: Hub,
@@ -80,7 +96,8 @@ export function part(
 ): void {
   const event = { type: EGroupTypes.CREATE_MESSAGE };
   shareInGroup(hub, from, group, record, { to: participantsOf(hub, group), event });
-  sendAway(hub, group, account, hasDeleted ? "deleted" : "left");
+  if (hasDeleted) forget(hub, from, group, account);
+  else sendAway(hub, group, account, "left");
   if (participantsOf(hub, group).length === 0) {
     const created = serversCreated(hub);
     closeGroup(hub, from, group, { ...record, type: EGroupTypes.DELETE_GROUP, created });

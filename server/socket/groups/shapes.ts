@@ -13,6 +13,9 @@ const groupName = field.text(100).trim().min(1);
 const groupDescription = field.text(1000).trim();
 const pushId = optional(field.text());
 
+/** Absent where nobody is to be notified. Its words are the sender's, and never passed on. */
+const pushData = z.object({ mentions: optional(numbers), reactedTo: optional(field.userNumber) });
+
 export const creation = z.object({
   type: z.literal(EGroupTypes.CREATE_GROUPV4),
   groupId,
@@ -33,6 +36,7 @@ const writing = z.object({
   pushToken: pushId,
   syncPushToken: optional(field.flag),
   deleteGroup: optional(field.flag),
+  pushData: pushData.optional().catch(undefined),
   message: messageOf(SENDABLE),
 });
 

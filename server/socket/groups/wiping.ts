@@ -1,53 +1,61 @@
 /** What becomes of an account's groups when it wipes its chats, or is closed. */
 import { EGroupTypes } from "@/wire/enums";
 import { OWN_MESSAGES } from "@/wire/socket/groups";
+import type { GroupMember } from "../../store/groups";
 import type { Sender } from "../gate";
 import type { Hub } from "../hub";
 import { type Draft, writtenOf } from "../messages";
 import { eraseForEveryone } from "./erasing";
-import { serversCreated } from "./groupPost";
-import { part, sendAway } from "./members";
+import { recordAbout } from "./groupPost";
+import { forget, part } from "./members";
 import { hasJoined, seatIn } from "./rights";
 
-function recordBy(hub: Hub, user: string) {
-  const created = serversCreated(hub);
-  return { created, time: created, user, content: user };
+/** What he wrote goes from every member's phone, as it does from his friends'. */
+function eraseWritten(hub: Hub, from: Sender, isConcerned: (member: GroupMember) => boolean): void {
+  const { account } = from;
+  for (const id of hub.store.groups.idsOf(account)) {
+    const seat = seatIn(hub, id, account);
+    if (!seat?.own || !isConcerned(seat.own)) continue;
+    const message = recordAbout(hub, account, OWN_MESSAGES);
+    eraseForEveryone(hub, from, seat, { messageId: OWN_MESSAGES, message });
+  }
 }
 
 /** Out of every group in which he is by now; one that he joined later is none of it. */
-export function leaveGroups(hub: Hub, from: Sender, upTo = Date.now()): void {
+function leaveGroups(hub: Hub, from: Sender, upTo: number): void {
   const { account } = from;
   for (const id of hub.store.groups.idsOf(account)) {
     const seat = seatIn(hub, id, account);
     if (!seat?.own || seat.own.joinedAt > upTo || seat.own.standing === "deleted") continue;
     if (hasJoined(seat.own)) {
-      const record = { ...recordBy(hub, account), type: EGroupTypes.REMOVE_USER };
+      const record = recordAbout(hub, account, EGroupTypes.REMOVE_USER);
       part(hub, from, seat.group, seat.own, { record, hasDeleted: true });
     } else {
-      sendAway(hub, seat.group, account, "deleted");
+      forget(hub, from, seat.group, account);
     }
   }
 }
 
-/** Whoever has closed his account is in no group, also if the server stopped in between. */
+/**
+ * Whoever has closed his account is in no group, and nothing of his is in those that he left before.
+ * Also if the server stopped in between.
+ */
 export function leaveOnClosing(hub: Hub): void {
   for (const account of hub.store.groups.closedMembers()) {
+    const from = { account, udid: "", address: "" };
     hub.turns.take({
-      work: () => leaveGroups(hub, { account, udid: "", address: "" }),
+      work() {
+        eraseWritten(hub, from, ({ joinedAt }) => joinedAt > 0);
+        leaveGroups(hub, from, Date.now());
+      },
       onFailure: (error) => hub.settings.reportFault("Leaving a closed account's groups", error),
     });
   }
 }
 
-/** The reversed PIN: what he wrote goes with him, as it does in his chats with friends. */
+/** The reversed PIN. */
 export function leaveEverything(hub: Hub, from: Sender, message: Draft): void {
-  const { account } = from;
   const upTo = writtenOf(message);
-  for (const id of hub.store.groups.idsOf(account)) {
-    const seat = seatIn(hub, id, account);
-    if (!seat || !hasJoined(seat.own) || (seat.own?.joinedAt ?? 0) > upTo) continue;
-    const record = { ...recordBy(hub, account), type: OWN_MESSAGES };
-    eraseForEveryone(hub, from, seat, { messageId: OWN_MESSAGES, message: record });
-  }
+  eraseWritten(hub, from, (member) => hasJoined(member) && member.joinedAt <= upTo);
   leaveGroups(hub, from, upTo);
 }

@@ -3,13 +3,15 @@ import { EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { userNumberFrom } from "@/wire/fields";
 import { hasTrait } from "@/wire/messageTypes";
 import { isUserNumber } from "@/wire/numbers";
+import { pushTypeInGroup } from "@/wire/push";
 import { refuse } from "../../refusal";
+import type { Group } from "../../store/groups";
 import type { Connection } from "../connections";
 import type { Hub } from "../hub";
 import { changeAdmins, changePicture, inviteAsAdmin } from "./changes";
 import { wasErased } from "./erasing";
 import { type GroupRecord, hasRoomInGroups, shareInGroup } from "./groupPost";
-import { part, participantsOf, sendAway } from "./members";
+import { forget, part, participantsOf } from "./members";
 import {
   hasGone,
   hasJoined,
@@ -27,6 +29,7 @@ export interface Writing {
   pushToken?: string | undefined;
   syncPushToken?: boolean | undefined;
   deleteGroup?: boolean | undefined;
+  pushData?: { mentions?: string[] | undefined; reactedTo?: string | undefined } | undefined;
 }
 
 /** Whom a `REMOVE_USER` names. Old apps write a sentence when they mean themselves. */
@@ -48,7 +51,7 @@ function takeOut(hub: Hub, caller: Connection, seat: Seat, writing: Writing): vo
     const record = { ...writing.message, content: account };
     part(hub, caller, group, member, { record, hasDeleted });
   } else if (hasDeleted && member?.standing === "left") {
-    sendAway(hub, group, account, "deleted");
+    forget(hub, caller, group, account);
   }
 }
 
@@ -74,6 +77,25 @@ function applied(hub: Hub, caller: Connection, seat: Seat, message: Writing["mes
   }
 }
 
+/** Some of it is news for one alone, who is named hears that he was, and the blocked make no noise. */
+function notify(hub: Hub, caller: Connection, group: Group, writing: Writing): void {
+  const { message, pushData } = writing;
+  if (!pushData || hasTrait(message.type, "unpushed")) return;
+  const { mentions = [], reactedTo } = pushData;
+  const isInvitation = message.type === EGroupTypes.INVITE_USER_AS_ADMIN;
+  const onlyReader = isInvitation ? userNumberFrom(message.content) : reactedTo;
+  const { contacts } = hub.store;
+  const readers = participantsOf(hub, group).filter(
+    (account) =>
+      account !== caller.account &&
+      (!onlyReader || account === onlyReader) &&
+      !contacts.between(account, caller.account).isBlocked,
+  );
+  const typeFor = (account: string) => pushTypeInGroup(message.type, mentions.includes(account));
+  const to = new Map(readers.map((account) => [account, typeFor(account)]));
+  hub.pushes.inGroup(group, { to, created: message.created });
+}
+
 export function write(hub: Hub, caller: Connection, writing: Writing): void {
   const { groupId, message, pushToken, syncPushToken } = writing;
   const { account } = caller;
@@ -97,6 +119,7 @@ export function write(hub: Hub, caller: Connection, writing: Writing): void {
   const type = isCapture ? EGroupTypes.SCREEN_SHOT : EGroupTypes.CREATE_MESSAGE;
   const event = { type, ...(pushToken && { pushToken, syncPushToken }) };
   shareInGroup(hub, caller, group, record, { to: participantsOf(hub, group), event });
+  notify(hub, caller, group, writing);
 }
 
 /** For some of the members only. What they have had already reaches them once more. */

@@ -15,7 +15,7 @@ const to = field.userNumber;
 const sdp = field.text(LONGEST_DESCRIPTION);
 
 const { closeCallModal, signOutDuringACall, ...RELAYED } = ECallConfigEventAction;
-const { callUiShowed } = RELAYED;
+const { callFinished, callUiShowed } = RELAYED;
 
 const candidate = z.object({
   candidate: field.text(1000),
@@ -39,6 +39,7 @@ const signal = z.object({
 
 const control = z.object({
   to,
+  id: optional(id),
   action: z.enum(RELAYED),
   data: z
     .object({
@@ -90,22 +91,23 @@ export function callHandlers(router: Router, { store, limiter, calls }: Hub): vo
   router.on(
     EScoketEvents.DELETE_CURRENT_CALL_RECORD,
     z.object({ callID: id }),
-    ({ callID }, caller) => calls.end(caller, callID, ECallType.MISSED),
+    ({ callID }, caller) => calls.end(caller, callID),
     WHILE_LEAVING,
   );
 
   router.on(EScoketEvents.CALL, signal, ({ to, ...content }, caller) => {
-    const call = calls.between(caller, to);
-    if (call?.phase === "running")
-      calls.relay(caller, call, EScoketEvents.CALL, { to, ...content });
+    const call = calls.between(caller, to, { isRunning: true });
+    if (call) calls.relay(caller, call, EScoketEvents.CALL, { to, ...content });
   });
 
-  router.on(EScoketEvents.ONCONFIGCHANGE, control, (event, caller) => {
+  router.on(EScoketEvents.ONCONFIGCHANGE, control, ({ id, ...event }, caller) => {
     const declines = DECLINES.includes(event.action);
     // Two who call each other at once each have a call of their own.
-    const call = calls.between(caller, event.to, declines || event.action === callUiShowed);
+    const isCalled = declines || event.action === callUiShowed;
+    const call = calls.between(caller, event.to, { id, isCalled });
     if (!call) return;
     calls.relay(caller, call, EScoketEvents.ONCONFIGCHANGE, event);
-    if (declines && call.phase === "ringing") calls.end(caller, call.id, ECallType.MISSED);
+    const isOver = declines ? call.phase === "ringing" : event.action === callFinished;
+    if (isOver) calls.end(caller, call.id);
   });
 }

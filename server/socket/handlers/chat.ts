@@ -1,6 +1,8 @@
 import { z } from "zod";
 import { partnerInChat } from "@/wire/chatId";
 import { EMsgTypes, EScoketEvents, ESocketChatConfigEvents as Kind } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
+import { pushTypeInPair } from "@/wire/push";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
@@ -32,6 +34,8 @@ const sending = z.object({
   pushToken: optional(field.text()),
   syncPushToken: optional(field.flag),
   isPendingMessage: optional(field.flag),
+  /** Absent where nobody is to be notified. What it says is the sender's word, and never passed on. */
+  pushData: z.unknown().optional(),
   message: messageOf(CLIENT_TYPES).refine(
     ({ type, content }) => !isContent(type) || (typeof content === "string" && content !== ""),
     "expected content",
@@ -96,8 +100,8 @@ function asOwnCopy<Sent extends { from: string; message: object }>(envelope: Sen
 }
 
 function relay(hub: Hub, input: Sending, caller: Connection) {
-  const { post } = hub;
-  const { type, to, message: given, conversationId, ...details } = input;
+  const { post, pushes } = hub;
+  const { type, to, message: given, conversationId, pushData, ...details } = input;
   const { account } = caller;
   const message = vouched(hub, account, given);
   if (to === account && message.type === EMsgTypes.deleteMessageForMe) {
@@ -126,6 +130,9 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
   // The app ignores a resend by that name, and takes nothing but content for a request.
   const isRequest = type === Kind.SPAM_MESSAGE && isShownInChat(message.type);
   const outcome = post.deliver(partner, isRequest ? { ...envelope, type } : envelope);
+  if (pushData && !hasTrait(message.type, "unpushed")) {
+    pushes.ofMessage(partner, { type: pushTypeInPair(message.type), created: message.created });
+  }
   if (outcome === "noDevice" && isContent(message.type)) {
     refuse("not_possible", { message: "Nobody reads this account's messages." });
   }

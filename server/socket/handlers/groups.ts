@@ -7,7 +7,7 @@ import { describeGroup, groupLinkOf } from "../../views/group";
 import type { Connection } from "../connections";
 import { keyFor, serversCreated, shareInGroup } from "../groups/groupPost";
 import { announceRequests } from "../groups/inviting";
-import { closeView, join, sendAway } from "../groups/members";
+import { closeView, forget, join } from "../groups/members";
 import { reportDelivery } from "../groups/reporting";
 import { hasJoined, isInside, type Seat, seatIn, seatWith } from "../groups/rights";
 import { leaveEverything } from "../groups/wiping";
@@ -197,10 +197,10 @@ export function groupHandlers(router: Router, hub: Hub): void {
   );
 
   // It may not come back with the next list of groups.
-  router.on(EGroupEvents.REMOVE_USER_FROM_GROUP_USER, oneGroup, (input, { account }) => {
-    const seat = seatIn(hub, input.groupId, account);
-    if (!seat?.own || hasJoined(seat.own)) return;
-    sendAway(hub, seat.group, account, "deleted");
+  router.on(EGroupEvents.REMOVE_USER_FROM_GROUP_USER, oneGroup, (input, caller) => {
+    const seat = seatIn(hub, input.groupId, caller.account);
+    if (!seat?.own || hasJoined(seat.own) || seat.own.standing === "deleted") return;
+    forget(hub, caller, seat.group, caller.account);
   });
 
   router.on(

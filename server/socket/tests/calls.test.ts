@@ -111,6 +111,47 @@ test("a call that was declined stops ringing everywhere, and the caller hears wh
   expect(await answer(tablet, id)).toMatchObject(refused("not_possible"));
 });
 
+test("a late word about one call leaves the next alone", async () => {
+  const [a, b] = [await connect(ada), await connect(bob)];
+  const first = await ring(a);
+  await a.ask("DELETE_CURRENT_CALL_RECORD", { callID: first });
+  const second = await ring(a, { pushId: "CALL_2" });
+  const late = { action: "userBusy", to: ada.number, id: first };
+  await b.ask("ONCONFIGCHANGE", late);
+  expect(await heardBy(a, "ONCONFIGCHANGE")).toMatchObject([{ action: "userBusy", id: first }]);
+  expect(await answer(b, second)).toEqual(OK);
+});
+
+test("whoever was thrown out of a call can ring the other one at once", async () => {
+  const [a, b] = [await connect(ada), await connect(bob)];
+  const id = await ring(a);
+  await answer(b, id);
+  const call = { receiver: ada.number, isAudioCall: true, pushId: "CALL_2" };
+  await b.ask("UPDATE_ACTIVE_CALL", call);
+  expect(await heardBy(a, "ONCONFIGCHANGE")).toMatchObject([{ action: "callFinished", id }]);
+  const log = server.store.calls.latest(bob.number, 5, 0);
+  expect(log).toContainEqual(expect.objectContaining({ id, status: "completed" }));
+});
+
+test("two phones talk on while another one of the account rings", async () => {
+  const [a, b, tablet] = [await connect(ada), await connect(bob), await connect(link(bob))];
+  const id = await ring(a);
+  await answer(b, id);
+  await ring(tablet, { receiver: ada.number, pushId: "CALL_2" });
+  await a.ask("CALL", { to: bob.number, sdp: OFFER });
+  expect(await heardBy(b, "CALL")).toMatchObject([{ id, sdp: OFFER }]);
+});
+
+test("the end of a call is told also when the server has restarted meanwhile", async () => {
+  const id = await ring(await connect(ada));
+  await answer(await connect(bob), id);
+  await server.restart();
+  const [a, b] = [await connect(ada), await connect(bob)];
+  await a.ask("UPDATE_CALL_STATUS", { id, status: "completed" });
+  expect(await heardBy(b, "ONCONFIGCHANGE")).toMatchObject([{ action: "callFinished", id }]);
+  expect(server.store.calls.latest(bob.number, 5, 0)).toMatchObject([{ status: "completed" }]);
+});
+
 test("a phone that connects is offered what still rings, until its caller calls anew", async () => {
   const a = await connect(ada);
   const id = await ring(a, { isAudioCall: false });

@@ -294,14 +294,28 @@ describe("a group of two", () => {
       expect((await fetch(groupImage)).status).toBe(404);
     });
 
-    test("the last admin's right passes on when his account closes, and what he wrote stays", async () => {
+    test("the last admin's right passes on when his account closes, and what he wrote goes", async () => {
       await write(phone, "farewell");
       await ada.ask("GET users/deactive");
       await expect.poll(() => joinedIn()).toEqual([bob.number]);
       expect(
         server.store.groups.membersOf(groupId).find((it) => it.account === bob.number)?.isAdmin,
       ).toBe(true);
-      expect((await waitingFor(bob)).map(({ type }) => type)).toEqual(["text", "REMOVE_USER"]);
+      expect((await waitingFor(bob)).map(({ type }) => type)).toEqual([
+        "GROUP_DELETE_PARTICIPANT_MESSAGES",
+        "REMOVE_USER",
+      ]);
+    });
+
+    test("whoever deletes the group has it off his other phones at once", async () => {
+      const tablet = await connect(addDevice(server.store, bob.number, "linked"));
+      const message = groupMessage("REMOVE_USER", { content: bob.number });
+      await config(bobs, "CREATE_MESSAGE", { message, deleteGroup: true });
+      await bobs.ask("REMOVE_USER_FROM_GROUP_USER", { groupId });
+      const told = (await heardBy(tablet)).map(({ type }) => type);
+      expect(told).toEqual(["CREATE_MESSAGE", "DELETE_GROUP"]);
+      expect((await heardBy(bobs)).map(({ type }) => type)).not.toContain("DELETE_GROUP");
+      expect((await heardBy(phone)).map(({ type }) => type)).not.toContain("DELETE_GROUP");
     });
 
     test("the reversed PIN takes its owner out of all groups, with what he wrote", async () => {

@@ -10,6 +10,7 @@ import { signoutProcess } from "@/services/session/signOut";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { AccountPill } from "./AccountPill";
+import { LockedCall } from "./LockedCall";
 import { PinPanel, type PinPanelHandle } from "./PinPanel";
 import { askToSignOut } from "./PinPanelBar";
 import { recoverPin } from "./recoverPin";
@@ -49,6 +50,7 @@ export function PinLockScreen() {
 
   return (
     <Screen background="lock" data-testid="pinComponent_View_1">
+      <LockedCall />
       <PinPanel
         ref={panel}
         pinLength={expected.length}

@@ -26,6 +26,7 @@ const STARTING_SETTINGS = {
   allowVideoCalls: ECALLSTATES.FRIENDS,
   allowMessages: ECALLSTATES.ALLOW_EVERYONE,
   allowVoiceNotes: ECALLSTATES.ALLOW_EVERYONE,
+  allowGroupsInvitation: ECALLSTATES.FRIENDS,
   callNotificationSound: "_BUNDLE_",
   hideNameInPush: true,
 } as const;
@@ -42,7 +43,6 @@ export async function registrationRequest(account: NewAccount): Promise<Registra
     pinStatus: account.pin.length === 6 ? PINLENGTH.SIX : PINLENGTH.FOUR,
     pinDisabled: true,
     deviceToken: "",
-    allowGroupsInvitation: ECALLSTATES.ALLOW_EVERYONE,
     callingMedium: callingMedium(),
     apkUser: globalState.isSideLoadedApk,
   };
@@ -60,7 +60,6 @@ export async function firstUserRecord(account: NewAccount, authToken: string): P
     isBlocked: false,
     isLoggedIn: true,
     isReadReceiptOn: true,
-    allowGroupsInvitation: ECALLSTATES.FRIENDS,
     enableMessageNotification: true,
     enableCallNotifications: true,
     messageNotificationAlertType: "banner",

@@ -55,6 +55,13 @@ export const getSwitchAccountCounts = (body: object) =>
 export const getPushConversation = (pushId: string) =>
   reply(nodejsPost("push/getPushConversation", { pushId }));
 
+/** By which a browser's push service knows this server. */
+export const getPushKey = async () =>
+  (await accepted(nodejsGet("push/publicKey"), z.string())).data;
+
+/** Names the newest message that waits and is worth a notification; empty when there is none. */
+export const getWaitingNews = async () => (await accepted(nodejsGet("push/news"), z.string())).data;
+
 /** The one answer without an envelope: the body is the target itself, unless it is a refusal. */
 export async function getPushInfo(pushId: string): Promise<PushTarget> {
   const body = await nodejsPost("push/getPushInfo", { pushId });

@@ -130,3 +130,17 @@ test("links and taps wait behind the lock, and what is malformed leaves no trace
   expect(JSON.parse(taps())).toEqual({ c: { chatId: "c", pushToken: "second" } });
   expect(phone.isAppLocked()).toBe(true);
 });
+
+test("an app in the background is signed out by a push, and a tap of an earlier account leads nowhere", async () => {
+  const phone = await runningPhone();
+  phone.listenForPushes();
+  phone.device.setAppState("background");
+  const { userNumber: to } = phone;
+  phone.device.tapNotification({ to: "999999999", pushToken: "CHAT_theirs" });
+  phone.device.tapNotification({ to, pushToken: "CHAT_own" });
+  await expect.poll(() => phone.globalState.setPushId).toBe("CHAT_own");
+
+  const moved = { type: "DEVICE_CHANGED", _from: to, _to: to, udid: "another" };
+  phone.device.receivePush({ to, ...moved, isDeleteData: "false" });
+  await expect.poll(() => phone.globalState.currentUser).toBeNull();
+});

@@ -8,11 +8,13 @@ import { dbService } from "@/db";
 import { device } from "@/device";
 import { watchExpiry } from "@/messaging/control/chats/expiry";
 import { readLaunchLink } from "@/services/links/launch";
+import { watchWithoutPushes } from "@/services/push/ownLook";
+import { watchPushRegistration } from "@/services/push/registration";
 import { setAndroidScreenSecure } from "@/services/security/screenCapture";
 import { tolerate } from "@/services/session/tolerate";
 import { setSystemTimezone } from "@/services/texts/timePatterns";
 import { listenForLinks } from "../openers/links";
-import { resumePendingCall, resumeTappedNotification } from "../openers/pushes";
+import { listenForPushes, resumePendingCall, resumeTappedNotification } from "../openers/pushes";
 import { catchUpBackup, connect, takeWaitingMessages, watchAppState } from "./appState";
 import { handleDeviceChange } from "./deviceChange";
 
@@ -20,6 +22,8 @@ function listen(): void {
   watchAppState();
   watchExpiry();
   listenForLinks();
+  watchPushRegistration();
+  watchWithoutPushes();
   subscribeTo(EListners.DEVICE_CHANGE_EVENT, (change) =>
     inBackground("Following a device change", handleDeviceChange(change)),
   );
@@ -38,6 +42,7 @@ export async function startUp(): Promise<void> {
 
   readLaunchLink();
   resumeTappedNotification();
+  listenForPushes();
   resumePendingCall();
   inBackground("Clearing the notifications", device.notifications.clearPendingNotifcations());
   if (!globalState.currentUser) return;

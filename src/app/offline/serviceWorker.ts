@@ -1,6 +1,7 @@
 // Keeps one release of the app, so that it opens without a network and never mixes two: what a text
 // chat needs at once, and every other file from its first use on.
-// It imports nothing: the build puts `RELEASE` in front of this file and serves it as it is.
+// It imports nothing: the build puts `RELEASE` in front of this file and `pushes.ts` behind it, and
+// serves them as they are.
 
 declare const RELEASE: { version: string; digests: Record<string, string>; kept: string[] };
 

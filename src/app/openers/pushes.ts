@@ -1,17 +1,19 @@
 /** What pushes and tapped notifications lead to. Their data comes from outside: all of it is text. */
 
 import * as z from "zod/mini";
+import { currentUserNumber } from "@/core/account";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { callEngine } from "@/core/engines/calls";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
+import { device } from "@/device";
 import { processDeviceChanged } from "@/messaging/control/ownDevices/accounts";
 import { checkIfNotificationOpened as noteTappedCall } from "@/services/links/notificationTap";
 import { unlockIfWaived } from "@/services/security/lock";
 import { socketInitProcess } from "@/transport";
 import { EConvoType } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
-import { parseJson } from "@/wire/json";
+import { parseJson, recordFrom } from "@/wire/json";
 import { checked } from "@/wire/socket/shapes";
 
 /** Lets the socket connect, and the call engine answer by itself if it can. */
@@ -78,4 +80,23 @@ export function checkIfNotificationOpened(message: unknown): void {
   globalState.backgroundTime = null;
   resumeTappedNotification();
   if (globalState.setPushId) inBackground("Unlocking without the PIN", unlockIfWaived());
+}
+
+function takePush(data: unknown): void {
+  inBackground("Following a push", handleForegroundPush({ data }));
+  if (device.appState.current() === "background") handleBackgroundPush({ data });
+}
+
+/** One for an account that has left this phone leads nowhere. */
+async function takeTap(): Promise<void> {
+  const data = await device.notifications.takeTapped();
+  if (recordFrom(data).to === currentUserNumber()) checkIfNotificationOpened({ data });
+}
+
+/** Once, at start-up, which a tap may have caused. */
+export function listenForPushes(): void {
+  const followTap = () => inBackground("Following a tapped notification", takeTap());
+  device.notifications.onPush(takePush);
+  device.notifications.onTapped(followTap);
+  followTap();
 }

@@ -271,9 +271,15 @@ export const routes: RouteTable = {
     concealing: "refused",
     view: lazyView(() => import("@/settings/screenshots/BlockOnScreenShot"), "BlockOnScreenShot"),
   },
-  NotificationSettingPage: { concealing: "refused", view: notAvailable },
-  IncomingCallRingtone: {
+  NotificationSettingPage: {
     concealing: "refused",
+    view: lazyView(
+      () => import("@/settings/notifications/NotificationSounds"),
+      "NotificationSettingPage",
+    ),
+  },
+  IncomingCallRingtone: {
+    concealing: "emptied",
     view: lazyView(
       () => import("@/calls/screens/sound/IncomingCallRingtone"),
       "IncomingCallRingtone",
@@ -324,7 +330,7 @@ export const routes: RouteTable = {
     concealing: "shown",
     view: lazyView(() => import("@/settings/theme/ThemeModal"), "ThemeModal"),
   },
-  changeLanguage: { concealing: "refused", view: notAvailable },
+  changeLanguage: { concealing: "shown", view: notAvailable },
   userAgreementModalParentNavigator: {
     concealing: "shown",
     view: lazyView(
@@ -336,7 +342,10 @@ export const routes: RouteTable = {
     concealing: "refused",
     view: lazyView(() => import("@/settings/protection/ReversePin"), "ReversePin"),
   },
-  notifications: { concealing: "refused", view: notAvailable },
+  notifications: {
+    concealing: "emptied",
+    view: lazyView(() => import("@/settings/notifications/Notifications"), "Notifications"),
+  },
   TouchIDSetting: {
     concealing: "shown",
     view: lazyView(() => import("@/settings/protection/TouchIDSetting"), "TouchIDSetting"),
@@ -355,9 +364,15 @@ export const routes: RouteTable = {
     concealing: "emptied",
     view: lazyView(() => import("@/settings/protection/DecoyPin"), "DecoyPin"),
   },
-  NotificationSetting: { concealing: "refused", view: notAvailable },
+  NotificationSetting: {
+    concealing: "emptied",
+    view: lazyView(
+      () => import("@/settings/notifications/NotificationSetting"),
+      "NotificationSetting",
+    ),
+  },
   DebugLogs: {
-    concealing: "refused",
+    concealing: "emptied",
     view: lazyView(() => import("@/settings/diagnostics/DebugLogs"), "DebugLogs"),
   },
   newFeatures: {
@@ -450,7 +465,18 @@ export const routes: RouteTable = {
   },
 
   // Linked devices
-  ScanForLinkDevice: { concealing: "refused", view: notAvailable },
-  ScanDevice: { concealing: "refused", view: notAvailable },
-  ScanDevicesList: { concealing: "refused", view: notAvailable },
+  ScanForLinkDevice: {
+    concealing: "refused",
+    view: lazyView(() => import("@/devicelink/screens/ScanForLinkDevice"), "ScanForLinkDevice"),
+    noSwipe: true,
+  },
+  ScanDevice: {
+    concealing: "shown",
+    view: lazyView(() => import("@/devicelink/screens/ScanDevice"), "ScanDevice"),
+    noSwipe: true,
+  },
+  ScanDevicesList: {
+    concealing: "refused",
+    view: lazyView(() => import("@/devicelink/screens/ScanDevicesList"), "ScanDevicesList"),
+  },
 };

@@ -1,8 +1,11 @@
 /** Turns a snapshot into rows of the database. */
 
 import { logFailure } from "@/core/debugLog";
+import { dbService } from "@/db";
 import { getDB } from "@/db/engine/connection";
+import { dropWaitingCopy } from "@/db/engine/copies";
 import { columnsOf, tableOf } from "@/db/schema/catalogue";
+import { notingChatsOnce } from "@/db/schema/changeLog";
 import { type DatabaseConnection, device, type SqlStatement } from "@/device";
 import { DatabaseOpenError, SqlError, SqlErrorCode } from "@/device/errors";
 import { tolerate } from "@/services/session/tolerate";
@@ -83,7 +86,7 @@ async function merge(account: string, key: string): Promise<void> {
       if (statement) merges.push(statement);
     }
     // One commit: a failure, or a kill, leaves everything as it was.
-    const results = await db.transaction(merges);
+    const results = await db.transaction(notingChatsOnce(account, merges));
     qlog(
       "restore: rows",
       results.map(({ rowsAffected }) => rowsAffected),
@@ -130,6 +133,8 @@ export async function applyRestoreFromFile(
   }
   // Media that an earlier restore still owes stay owed.
   const stateBefore = isMediaRestorePending(account) ? "media" : "";
+  // Nobody touches a phone that restores, which is when the database would be copied.
+  dropWaitingCopy();
   try {
     await device.database.remove(FILE);
     await device.database.importFrom(path, FILE);
@@ -146,5 +151,6 @@ export async function applyRestoreFromFile(
     return false;
   } finally {
     await device.database.remove(FILE);
+    dbService.backupDatabase();
   }
 }

@@ -4,6 +4,7 @@ import { inBackground } from "@/core/debugLog";
 import { type DeviceCallEnd, type DeviceCallEvent, device } from "@/device";
 import type { Call, CallEnd, CallPerson } from "../currentCall";
 import { beginCall, endCall, runningCall, updateCall, updateParticipant } from "../lifecycle";
+import { hushCall } from "../line";
 import { logCall } from "../logging";
 import { callPorts } from "../ports";
 import { newCallToken } from "../signals";
@@ -50,6 +51,7 @@ function finish(call: Call, end: CallEnd): void {
 /** The own doing, whatever the service makes of it. */
 export function endDeviceCall(call: Call, end: CallEnd): void {
   finish(call, end);
+  hushCall();
   if (end === "declined") device.calls.onRejectCall();
   else device.calls.endCall();
 }

@@ -31,12 +31,19 @@ const secondsOf = (value: unknown) => Number(value) || 0;
 const growth = (now: number, before: number | undefined) =>
   before === undefined || now < before ? 0 : now - before;
 
-function roundTripOf(entries: readonly StatsEntry[]): number {
+const waysIn = (entries: readonly StatsEntry[]) =>
+  entries.filter((it) => it.type === "candidate-pair" && it.state === "succeeded");
+
+/** The way between the phones that is in use. Others may have been tried with success. */
+export function chosenWay(entries: readonly StatsEntry[]): StatsEntry | undefined {
   const chosen = entries.findLast((it) => it.type === "transport" && it.selectedCandidatePairId);
-  const pairs = entries.filter((it) => it.type === "candidate-pair" && it.state === "succeeded");
-  const isChosen = ({ id, nominated }: StatsEntry) =>
-    chosen ? id === chosen.selectedCandidatePairId : Number(nominated) !== 0;
-  const times = [pairs.find(isChosen), ...pairs.filter((pair) => !isChosen(pair))];
+  return waysIn(entries).find(({ id, nominated }) =>
+    chosen ? id === chosen.selectedCandidatePairId : Number(nominated) !== 0,
+  );
+}
+
+function roundTripOf(entries: readonly StatsEntry[]): number {
+  const times = [chosenWay(entries), ...waysIn(entries)];
   return times.map((pair) => secondsOf(pair?.currentRoundTripTime)).find((time) => time > 0) ?? 0;
 }
 

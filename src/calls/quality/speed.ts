@@ -2,6 +2,7 @@ import { createRecordStore } from "@/core/createStore";
 import type { StatsEntry } from "@/device";
 import { EICECANDIDATETYPE } from "@/wire/enums";
 import type { Call } from "../currentCall";
+import { chosenWay } from "./sample";
 
 export interface Direction {
   /** Kilobits in the last second. */
@@ -59,8 +60,8 @@ function directionOf(
 }
 
 function policyOf(entries: readonly StatsEntry[], side: "local" | "remote"): Policy | undefined {
-  const pair = entries.find((it) => it.type === "candidate-pair" && it.state === "succeeded");
-  const candidate = entries.find(({ id }) => id === pair?.[`${side}CandidateId`]);
+  const way = chosenWay(entries);
+  const candidate = entries.find(({ id }) => id === way?.[`${side}CandidateId`]);
   return POLICIES.get(candidate?.candidateType);
 }
 

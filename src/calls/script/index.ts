@@ -1,7 +1,6 @@
 /** A call that the app runs itself, with its signals over the socket. */
-import { corvelService } from "@/core/corvel";
+import { isAppLocked } from "@/core/appLock";
 import { writeLogToFile } from "@/core/debugLog";
-import { globalState } from "@/core/globalState";
 import type { PeerState } from "@/device";
 import { ECallConfigEventAction, ECallType, EScoketEvents } from "@/wire/enums";
 import { type IncomingSignal, openedCallShape } from "@/wire/socket/calls";
@@ -59,7 +58,7 @@ function start(call: Call): Engine {
 
 function tellOthers(call: Call, action: ECallConfigEventAction, isEnabled: boolean): void {
   for (const to of othersIn(call)) {
-    callSignalEmitter.onConfigChange({ action, to, data: { isEnabled } });
+    callSignalEmitter.onConfigChange({ id: call.id, action, to, data: { isEnabled } });
   }
 }
 
@@ -87,13 +86,14 @@ function sayGoodbye(call: Call, end: CallEnd): void {
   callLine.tell(EScoketEvents.UPDATE_CALL_STATUS, { status, id });
   callLine.tell(EScoketEvents.DELETE_CURRENT_CALL_RECORD, { callID: id });
   for (const to of othersIn(call)) {
-    if (end === "notAnswered") callSignalEmitter.emitEnd(to);
-    callSignalEmitter.emitEnd(to, end === "notAnswered");
+    if (end === "notAnswered") callSignalEmitter.emitEnd(id, to);
+    callSignalEmitter.emitEnd(id, to, end === "notAnswered");
   }
 }
 
 /** Ends the call, once. `isHeard`: the other side has done so already. */
 export function clearCall(key: number, end: CallEnd, isHeard = false): void {
+  const isLost = runningCall()?.phase === "reconnecting";
   const call = endCall(key, end);
   if (!call) return;
   if (engine?.key === key) {
@@ -104,15 +104,14 @@ export function clearCall(key: number, end: CallEnd, isHeard = false): void {
   }
   if (!isHeard) sayGoodbye(call, end);
   const hasBegun = call.id !== "" || end !== "noMedia";
-  // Phones that were off learn of it from the notice.
+  // Phones that were off, or were killed in the call, learn of it from the notice.
   const isUnanswered = call.isOutgoing && call.since === null;
-  if (hasBegun && end !== "elsewhere") logCall(call, { isSent: !isHeard || isUnanswered });
+  const isSent = !isHeard || isUnanswered || isLost;
+  if (hasBegun && end !== "elsewhere") logCall(call, { isSent });
 }
 
-/** With a PIN that wasn't entered just now, a video call begins without the own picture. */
-function beginsCovered({ isAudio }: Call): boolean {
-  return !isAudio && Boolean(corvelService.get().digitPin) && !globalState.isPinApplied;
-}
+/** Behind the lock a video call begins without the own picture. */
+const beginsCovered = ({ isAudio }: Call) => !isAudio && isAppLocked();
 
 async function openMedia(call: Call, running: Engine): Promise<boolean> {
   const own = await running.peers.openMedia();
@@ -156,7 +155,7 @@ export function ringScriptCall(person: CallPerson, isAudio: boolean, id: string)
   const call = beginCall({ person, isAudio, path: "script", incomingId: id });
   if (!call) return;
   start(call);
-  callSignalEmitter.onConfigChange({ action: callUiShowed, to: person.userNumber });
+  callSignalEmitter.onConfigChange({ id, action: callUiShowed, to: person.userNumber });
 }
 
 export async function answerScriptCall(call: Call): Promise<void> {
@@ -175,10 +174,11 @@ export async function answerScriptCall(call: Call): Promise<void> {
 }
 
 export function declineScriptCall(call: Call): void {
-  const [{ person }] = call.participants;
+  const { id, participants } = call;
+  const to = participants[0].person.userNumber;
   // The caller hears that the line is busy, and not why.
-  callSignalEmitter.onConfigChange({ action: userBusy, to: person.userNumber });
-  callLine.tell(EScoketEvents.UPDATE_CALL_STATUS, { id: call.id, status: ECallType.MISSED });
+  callSignalEmitter.onConfigChange({ id, action: userBusy, to });
+  callLine.tell(EScoketEvents.UPDATE_CALL_STATUS, { id, status: ECallType.MISSED });
   clearCall(call.key, "declined", true);
 }
 

@@ -77,7 +77,7 @@ export function addNewUser(userNumber: string): void {
     if (invited?.stream) return;
     const action = ECallConfigEventAction.userNotAnsweringCall;
     for (const to of othersIn(now).filter((other) => other !== userNumber)) {
-      callSignalEmitter.onConfigChange({ action, to, data: { userNumber } });
+      callSignalEmitter.onConfigChange({ id: now.id, action, to, data: { userNumber } });
     }
     dropAfterShowing(userNumber, "notResponding");
   }, ANSWERS_WITHIN_MS);

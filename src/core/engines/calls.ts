@@ -10,6 +10,8 @@ export interface CallEngine {
   getCurrentCallData(): { friendID: readonly string[] } | undefined;
   /** Announces a call that has come, or that came while the app was locked. */
   releaseIncomingCall(call: IncomingCallData): Promise<void>;
+  /** Lets a call be heard that waits behind the lock, until it is announced or gone. */
+  ringBehindLock(call: IncomingCallData): void;
   /** The call from this person was accepted outside the app. */
   acceptedV2(from: string): Promise<void>;
   /** After an unlock: shows the own picture if the lock had covered it. */

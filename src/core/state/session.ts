@@ -43,7 +43,6 @@ interface LockState {
   /** The app was opened with the reverse or the decoy PIN. */
   reversPinEnabled: boolean;
   reverPinAppliedPreviosuly: boolean;
-  isPinApplied: boolean;
   /** The PIN was changed on another device. */
   isPinChanged?: boolean;
   updatedPinValues?: { changedPinDT: string; changedPinBy: string };
@@ -91,7 +90,6 @@ export const sessionState: SignInState & OpenerState & LockState & ConnectionSta
   digitPin: 4,
   reversPinEnabled: false,
   reverPinAppliedPreviosuly: false,
-  isPinApplied: false,
   showedPinModal: false,
   showedFaceID: false,
   showedDoNotCloseModal: false,

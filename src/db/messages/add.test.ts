@@ -126,6 +126,15 @@ describe("a message with a known id", () => {
     expect(await dbService.getAllMessages()).toHaveLength(2);
   });
 
+  test("is told from the new ones beside it, which move the chat", async () => {
+    await dbService.addConversation({ chatId: CHAT, updated: at(0) });
+    await store(received(2));
+    const lock = received(3, { type: "offlineLock" });
+    const outcomes = await dbService.addMessages([received(1), received(2), lock]);
+    expect(outcomes).toEqual(["stored", "alreadyStored", "stored"]);
+    expect((await findRow("conversations", { chatId: CHAT }))?.updated).toBe(at(1));
+  });
+
   test("brings the content that could not be decrypted, and keeps reactions and the timer", async () => {
     const sealed = received(1, {
       conversationId: GROUP,

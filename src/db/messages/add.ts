@@ -105,12 +105,17 @@ function insertUnlessStored(message: MessageRecord): SqlStatement {
   return insertStatement("messages", values, { onConflict: "ignore", unless });
 }
 
-/** Must follow the insert directly: `changes()` tells whether that stored anything. */
 function moveChatUp({ time, isMessageFor, conversationId }: MessageRecord): SqlStatement {
   return {
-    sql: "UPDATE conversations SET updated = ? WHERE isChatFor = ? AND chatId = ? AND changes() > 0",
+    sql: "UPDATE conversations SET updated = ? WHERE isChatFor = ? AND chatId = ?",
     params: [time, isMessageFor, conversationId],
   };
+}
+
+/** Must follow the insert directly: `changes()` tells whether that stored anything. */
+function moveChatUpIfStored(message: MessageRecord): SqlStatement {
+  const { sql, params } = moveChatUp(message);
+  return { sql: `${sql} AND changes() > 0`, params };
 }
 
 type AddResult = "stored" | "alreadyStored";
@@ -127,22 +132,28 @@ export async function addMessages(
   const account = options.account || requireAccount();
   const chatId = drafts[0]?.conversationId ?? "";
   const lastTime = getLastMessageForChatInPreferences(chatId, account)?.time;
-  const statements: SqlStatement[] = [];
-  const writes = drafts.map((draft, index) => {
-    const message = prepare(draft, drafts[index - 1]?.time ?? lastTime, { ...options, account });
-    const position = statements.push(insertUnlessStored(message)) - 1;
-    if (movesChatUp(message.type)) statements.push(moveChatUp(message));
-    return { message, position };
-  });
+  const messages = drafts.map((draft, index) =>
+    prepare(draft, drafts[index - 1]?.time ?? lastTime, { ...options, account }),
+  );
+  // The row of a large group is long, so it is written for the newest alone.
+  const top = messages.findLastIndex(({ type }) => movesChatUp(type));
+  const newest = messages[top];
+  const statements = messages.map(insertUnlessStored);
+  if (newest) statements.splice(top + 1, 0, moveChatUpIfStored(newest));
 
   const results = await writeAll(statements);
-  const inserts = writes.map(({ message, position }) => ({ message, ...results[position] }));
+  const inserts = messages.map((message, index) => ({
+    message,
+    ...results[newest && index > top ? index + 1 : index],
+  }));
   const stored = inserts.filter(({ rowsAffected }) => rowsAffected);
   const last = stored.at(-1);
   if (last)
     setLastMessageForChatInPreferences(chatId, { ...last.message, id: last.insertId }, account);
   const moved = stored.findLast(({ message }) => movesChatUp(message.type));
   if (moved) patchCachedConversation(chatId, { updated: moved.message.time }, account);
+  // The newest was here already, and some before it weren't.
+  if (moved && moved.message !== newest) await writeAll([moveChatUp(moved.message)]);
 
   const repeated = inserts.filter(({ rowsAffected }) => !rowsAffected);
   await Promise.all(repeated.map(({ message }) => mergeRedelivery(account, message)));

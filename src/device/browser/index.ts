@@ -11,6 +11,7 @@ import { openMedia } from "./calls/media";
 import { connectPeer } from "./calls/peer";
 import { createRoutes } from "./calls/routes";
 import { createSystemCalls } from "./calls/system";
+import { deviceLinks } from "./links";
 import { createAudio } from "./media/audio";
 import { camera } from "./media/camera";
 import { pickers } from "./media/pickers";
@@ -23,7 +24,7 @@ import { createBiometrics } from "./phone/biometrics";
 import { browserDisplay } from "./phone/display";
 import { createInfo } from "./phone/info";
 import { createLinks } from "./phone/links";
-import { notifications } from "./phone/notifications";
+import { createNotifications } from "./phone/notifications";
 import { browserPermissions } from "./phone/permissions";
 import { createScreen } from "./phone/screen";
 import { createSound } from "./phone/sound";
@@ -87,7 +88,7 @@ async function assemble(): Promise<Device> {
     appState,
     network: watchNetwork(),
     vibration,
-    notifications,
+    notifications: createNotifications(),
     sound: createSound(files),
     screen: createScreen(appState, settings),
     links: createLinks(files),
@@ -102,6 +103,7 @@ async function assemble(): Promise<Device> {
     callMedia,
     calls: createCallService(callMedia, settings),
     systemCalls: createSystemCalls(),
+    deviceLinks,
     display: browserDisplay,
     permissions: browserPermissions,
     backgroundTimer: createBrowserBackgroundTimer(),

@@ -63,19 +63,19 @@ export function createCallService(media: CallMedia, settings: Settings): DeviceC
     clearTimeout(ringing);
     const { session, incoming, id, other } = call;
     const talkedFor = session.talkedFor();
+    const isLost = session.isLost();
     if (isOwnDoing) session.hangUp();
     else session.close();
     if (isOwnDoing && id) {
       const status = talkedFor === undefined ? ECallType.MISSED : ECallType.COMPLETE;
-      const isDeclined = incoming && !call.isAnswered;
-      line.tell(EScoketEvents.ONCONFIGCHANGE, {
-        to: other,
-        action: isDeclined ? userBusy : callFinished,
-      });
+      if (incoming && !call.isAnswered) {
+        line.tell(EScoketEvents.ONCONFIGCHANGE, { id, to: other, action: userBusy });
+      }
+      // On this the server tells the other phone.
       line.tell(EScoketEvents.UPDATE_CALL_STATUS, { id, status });
       line.tell(EScoketEvents.DELETE_CURRENT_CALL_RECORD, { callID: id });
     }
-    if (incoming && reason !== "elsewhere") noteCall(settings, { ...incoming, talkedFor });
+    if (incoming && reason !== "elsewhere") noteCall(settings, { ...incoming, talkedFor, isLost });
     tellApp({ type: "callEnded", reason });
   }
 
@@ -151,7 +151,7 @@ export function createCallService(media: CallMedia, settings: Settings): DeviceC
       );
       ringing = setTimeout(() => end("missed"), RINGS_FOR_MS);
       tellApp({ type: "incomingCall", call: record });
-      line.tell(EScoketEvents.ONCONFIGCHANGE, { to: other, action: callUiShowed });
+      line.tell(EScoketEvents.ONCONFIGCHANGE, { id, to: other, action: callUiShowed });
     },
 
     onAcceptCall() {

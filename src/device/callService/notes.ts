@@ -8,6 +8,8 @@ interface Ended {
   rangAt: number;
   /** Milliseconds of talk; undefined for a call that nobody answered. */
   talkedFor: number | undefined;
+  /** The other phone had vanished, and may know nothing of the call any more. */
+  isLost: boolean;
 }
 
 function readNotes(settings: Settings): unknown[] {
@@ -20,12 +22,13 @@ function readNotes(settings: Settings): unknown[] {
 }
 
 /** Notes an incoming call for the app, which logs it. Outgoing ones the app logs by itself. */
-export function noteCall(settings: Settings, { call, rangAt, talkedFor }: Ended): void {
+export function noteCall(settings: Settings, { call, rangAt, talkedFor, isLost }: Ended): void {
   const seconds = Math.floor((talkedFor ?? 0) / 1000);
   const note = {
     id: call.id,
     status: talkedFor === undefined ? "missed" : "completed",
     isOutgoing: false,
+    isLost,
     isAudioCall: call.isAudioCall,
     from: call.from,
     to: call.to,

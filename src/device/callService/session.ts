@@ -168,6 +168,8 @@ export function createSession(start: SessionStart, { line, media, say, onEnd }: 
 
     switchCamera: async () => own?.switchCamera() ?? true,
     stats: async (): Promise<StatsEntry[]> => (await peer?.stats()) ?? [],
+    /** The other phone is being looked for. */
+    isLost: () => seeking !== undefined,
     talkedFor: () => connectedAt && line.now() - connectedAt,
 
     /** Reaches the other phone also while the server can't be reached. */

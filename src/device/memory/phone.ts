@@ -1,3 +1,4 @@
+import { ExpectedError } from "@/wire/expected";
 import { createBackHandlers } from "../shared/backHandlers";
 import { createInbox } from "../shared/handedIn";
 import { referralIn, requireWebAddress } from "../shared/links";
@@ -10,6 +11,10 @@ import { createMemoryMedia, type MediaAnswers } from "./media";
 /** What the person and the system answer when the app asks. A test changes it at will. */
 interface Answers extends MediaAnswers, AudioAnswers, CameraAnswers {
   notificationPermission: NotificationPermissionState;
+  /** The push token, or nothing where no push service answers. */
+  pushToken?: string;
+  /** Data of the notification that was tapped last. */
+  tapped?: unknown;
   biometrics: "none" | "ok" | "error";
   soundSeconds: number;
 }
@@ -23,6 +28,8 @@ export interface PhoneControls extends CameraControls {
   takeScreenshot(): void;
   followLink(url: string): void;
   shareIn(files: readonly File[], text?: string): void;
+  receivePush(data: unknown): void;
+  tapNotification(data: unknown): void;
 }
 
 type PhoneGroups = Pick<
@@ -54,6 +61,8 @@ export function createMemoryPhone(files: Files, launchUrl?: string): PhoneGroups
   const answers: Answers = { notificationPermission: -1, biometrics: "none", soundSeconds: 1 };
   const [screenshots, kills] = [createListeners(), createListeners()];
   const urls = createListeners<string>();
+  const [pushes, taps] = [createListeners<unknown>(), createListeners()];
+  let isSubscribed = false;
   const { press, addHandler } = createBackHandlers();
   const { receive, ...inbox } = createInbox(noShareTarget);
   let isProtectionWanted = false;
@@ -77,6 +86,11 @@ export function createMemoryPhone(files: Files, launchUrl?: string): PhoneGroups
     takeScreenshot: screenshots.tell,
     followLink: urls.tell,
     shareIn: receive,
+    receivePush: pushes.tell,
+    tapNotification(data) {
+      answers.tapped = data;
+      taps.tell();
+    },
 
     vibration: {
       smallVibrate: noted("smallVibrate"),
@@ -89,7 +103,25 @@ export function createMemoryPhone(files: Files, launchUrl?: string): PhoneGroups
         if (answers.notificationPermission === -1) answers.notificationPermission = 1;
         return answers.notificationPermission;
       },
-      getPushToken: async () => undefined,
+      getPushToken: async () => (isSubscribed ? answers.pushToken : undefined),
+      async subscribeToPushes() {
+        if (!answers.pushToken) throw new ExpectedError("There is no push service");
+        isSubscribed = true;
+        return answers.pushToken;
+      },
+      allowPushes: answered("allowPushes", undefined),
+      async silencePushes() {
+        isSubscribed = false;
+        acts.push(["silencePushes"]);
+      },
+      onPush: pushes.add,
+      async takeTapped() {
+        const { tapped } = answers;
+        answers.tapped = undefined;
+        return tapped;
+      },
+      onTapped: taps.add,
+      show: answered("showNotification", undefined),
       clearPendingNotifcations: answered("clearPendingNotifcations", undefined),
       setBadgeCount: answered("setBadgeCount", undefined),
     },

@@ -8,7 +8,6 @@ import { socketService } from "@/transport";
 import { EGroupEvents, EGroupTypes, WHOCANPOSTINGROUP } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import { recordFrom } from "@/wire/json";
-import { usersOf } from "@/wire/records/conversation";
 import {
   createGroupReplyShape,
   type GroupConfigRequest,
@@ -20,6 +19,7 @@ import { bannersFor, storeBanners } from "../record/banners";
 import { refreshGroup } from "../record/groups";
 import { pushFields } from "../send/push";
 import { systemMessage } from "../send/system";
+import { groupStanding } from "../standing";
 import { askOfServer, changeGroup, refusalIn, requireGroup } from "./telling";
 
 export interface NewGroup {
@@ -114,8 +114,9 @@ export async function sendAddRequest(
   const push = pushFields(own, { type, created: request.message.created, user: account });
   await askOfServer(EGroupEvents.GROUP_CONFIG, { ...request, ...push, type, from: account });
   const group = await refreshGroup(groupId, account);
-  const admitted = new Set(group ? usersOf(group) : []);
-  return invited.filter((number) => admitted.has(number));
+  const isAdmitted = (number: string) =>
+    group !== null && ["invited", "member", "admin"].includes(groupStanding(group, number));
+  return invited.filter(isAdmitted);
 }
 
 /** The same, and the chat says here whom one has added. */

@@ -1,7 +1,7 @@
-import { logOf, noticeOf } from "@/calls/records";
+import { logOf, noticeOf, sendNotice } from "@/calls/records";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
-import { logFailure } from "@/core/debugLog";
+import { inBackground, logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { hasCallNotice } from "@/db/callLogs/callMessages";
 import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
@@ -28,6 +28,7 @@ async function logStoredCall(call: NativeCallRecord, other: string, account: str
   // The notice first: only a call that has one counts towards the badge.
   await dbService.addMessage(notice, { callNotMissed, account });
   await addCallLog(log, account);
+  if (call.isLost) inBackground("Telling of a lost call", sendNotice(notice, other));
   removeStoredCallLogs([call.id]);
 }
 

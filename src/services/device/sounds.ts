@@ -1,4 +1,3 @@
-import messageSound from "@/assets/sounds/inappincominglow.wav?no-inline";
 import receivedSound from "@/assets/sounds/incoming_ding.mp3?no-inline";
 import reactionSound from "@/assets/sounds/message_react.mp3?no-inline";
 import sentSound from "@/assets/sounds/outgoing.mp3?no-inline";
@@ -6,6 +5,7 @@ import screenshotSound from "@/assets/sounds/snapShot.mp3?no-inline";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { device } from "@/device";
+import { chosenTone } from "./tones";
 
 const NOTICE_VOLUME = 0.3;
 
@@ -15,7 +15,7 @@ function play(url: string, volume?: number): void {
   inBackground("Playing a sound", device.sound.play(url, volume));
 }
 
-export const playIncomingInAppSound = () => play(messageSound, NOTICE_VOLUME);
+export const playIncomingInAppSound = () => play(chosenTone()?.url ?? "", NOTICE_VOLUME);
 export const playIncomingInAppReactionSound = () => play(reactionSound, NOTICE_VOLUME);
 export const playIncomingInAppScreenShotSound = () => play(screenshotSound, NOTICE_VOLUME);
 

@@ -1,11 +1,8 @@
-import { apiService } from "@/api";
-import { DEVICE_CHANNEL } from "@/api/deviceFields";
-import { corvelService } from "@/core/corvel";
+import { currentUserNumber } from "@/core/account";
 import { inBackground, logFailure } from "@/core/debugLog";
-import { prefs } from "@/core/prefs";
 import { device } from "@/device";
 import { ExpectedError } from "@/wire/expected";
-import { APP_VERSION } from "@/wire/version";
+import { registerForPushes, reportToken } from "./registration";
 
 export const NotificationPermissions = {
   NOT_DETERMINED: -1,
@@ -26,24 +23,14 @@ async function getToken(): Promise<string> {
   return token;
 }
 
-/** Null where no push service stands behind the app. Never rejects. */
+/** Null until the phone has registered. Never rejects, and never waits for a push service. */
 function getFireBaseToken(): Promise<string | null> {
   return getToken().catch(() => null);
 }
 
 function saveDeviceToken(deviceToken: string, altPushToken = ""): void {
-  if (!corvelService.get().userNumber || !deviceToken) return;
-  inBackground("Saving the push token", corvelService.set({ deviceToken }));
-  const report = apiService.updateUserDevicesInfo({
-    deviceToken,
-    altPushToken,
-    deviceModel: device.info.model,
-    deviceChannel: DEVICE_CHANNEL,
-    osVersion: device.info.osVersion,
-    VoipToken: prefs.VOIP_PUSH_TOKEN.get(),
-    appVersion: APP_VERSION,
-  });
-  inBackground("Reporting the push token", report);
+  if (!currentUserNumber() || !deviceToken) return;
+  inBackground("Reporting the push token", reportToken(deviceToken, altPushToken));
 }
 
 /** False when the question could not be put; a no is an answer like any other. */
@@ -61,10 +48,10 @@ async function initWihoutSave(): Promise<void> {
   await askUnlessAuthorized();
 }
 
-/** Obtains, stores and reports the token. With `skipPrompt` the person is never asked. */
+/** Has the phone registered, which nobody waits for. With `skipPrompt` the person is never asked. */
 async function init(skipPrompt = false): Promise<void> {
   const mayGoOn = skipPrompt ? await isAuthorized() : await askUnlessAuthorized();
-  if (mayGoOn) saveDeviceToken((await getFireBaseToken()) ?? "");
+  if (mayGoOn) inBackground("Registering for pushes", registerForPushes());
 }
 
 export const PushNotificationService = {

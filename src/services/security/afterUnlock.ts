@@ -9,9 +9,6 @@ import { checkIfAnyIntentReceived } from "../links/intents";
 import { getMaintenanceStatus } from "../server/maintenance";
 import { getInAppUpdateStatus } from "../server/updates";
 
-/** How long the call engine takes a released call for one that the PIN let through. */
-const RELEASED_CALL_MS = 500;
-
 async function openTappedPush(): Promise<void> {
   const isUpdating = await getInAppUpdateStatus();
   if (!isUpdating && globalState.setPushId) await messagesService.checkPushClicked();
@@ -22,16 +19,12 @@ function releaseHeldCall(): boolean {
   const { isIncomingCallData: call } = callState.get();
   if (!call || isAppLocked()) return false;
   callEngine.tell("Announcing a call", (calls) => calls.releaseIncomingCall(call));
-  setTimeout(() => {
-    globalState.isPinApplied = false;
-  }, RELEASED_CALL_MS);
   return true;
 }
 
 /** Takes up what waited behind the lock: a call, a tapped push, a link, shared files. */
 export function resumeAfterUnlock(): void {
   prefs.isPinVerified.set(true);
-  globalState.isPinApplied = true;
   if (isConcealing()) {
     // Each of them would lead straight to a real chat or name a real friend.
     globalState.setPushId = null;

@@ -4,6 +4,7 @@ import { globalState } from "@/core/globalState";
 import { appStore, removeAllToast } from "@/core/store";
 import { EMPTY_ACCOUNT_CONTENT } from "@/core/store/concealment";
 import { device } from "@/device";
+import { silencePushes } from "../push/registration";
 
 /** As long as the slowest change of screens. */
 const SCREEN_CHANGE_MS = 300;
@@ -13,6 +14,7 @@ export function clearShownContent(): void {
   for (const action of [...EMPTY_ACCOUNT_CONTENT, removeAllToast()]) appStore.dispatch(action);
   globalState.spamMessages = [];
   globalState.totalChats = [];
+  inBackground("Silencing the pushes", silencePushes());
   inBackground("Clearing the notifications", device.notifications.clearPendingNotifcations());
   inBackground("Clearing the app's badge", device.notifications.setBadgeCount(0));
 }

@@ -12,8 +12,8 @@ import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { dbService, dbStorage } from "@/db";
-import { device } from "@/device";
 import { showMainSpinner } from "../device/spinner";
+import { registerForPushes } from "../push/registration";
 import { removeReversePinApplied } from "../security/concealment";
 import { connectSwitchSocket } from "./connect";
 import { leaveAccount } from "./leaveAccount";
@@ -48,11 +48,6 @@ async function signInWithStoredRow(userNumber: string): Promise<void> {
   await apiService.setAPIInstance();
 }
 
-async function sendPushToken(): Promise<void> {
-  const deviceToken = await device.notifications.getPushToken();
-  if (deviceToken) await apiService.updateUser({ deviceToken });
-}
-
 /** Switches to an account whose row is stored here, keeping its keys. Never rejects. */
 export async function switchUserWithoutKeyChange(user: Pick<Corvel, "userNumber">): Promise<void> {
   const text = translateText("INITIALIZING");
@@ -72,7 +67,7 @@ export async function switchUserWithoutKeyChange(user: Pick<Corvel, "userNumber"
   globalState.isFromLogin = true;
   globalState.isMovedForward = true;
   prefs.isPinVerificationNeeded.set(true);
-  inBackground("Sending the push token", sendPushToken());
+  inBackground("Sending the push token", registerForPushes());
   inBackground("Connecting after the switch", connectSwitchSocket(user));
   const chats = await dbService.getConversations().catch((error: unknown) => {
     logFailure("Reading the chats", error);

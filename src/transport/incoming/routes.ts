@@ -11,7 +11,7 @@ import { textFrom } from "@/wire/fields";
 import { isOn, listFrom, recordFrom } from "@/wire/json";
 import { isPresenceEvent } from "@/wire/socket/presence";
 import { isAccepted } from "@/wire/socket/replies";
-import { userNumberShape } from "@/wire/socket/shapes";
+import { idShape, userNumberShape } from "@/wire/socket/shapes";
 import type { Link } from "../connection/link";
 import { transportPorts as ports } from "../ports";
 import { applyFeatureFlag, isFeatureFlagEvent } from "./featureFlags";
@@ -24,16 +24,19 @@ type Origin = Pick<Link, "account" | "sendBare">;
 type Route = (payload: unknown, link: Origin) => unknown;
 
 const fromSomebody = z.object({ from: userNumberShape });
+const callRequest = z.extend(fromSomebody, { data: z.object({ id: idShape }) });
 const aboutDevice = z.object({ deviceUdid: z.string() });
 
 const listIn = (payload: unknown) => listFrom(recordFrom(payload).data);
 
 function onCallRequest(payload: unknown, link: Origin): unknown {
   if (!isLineTaken()) return ports.processCall(payload);
+  const { from: to, data } = callRequest.parse(payload);
   return link.sendBare(EScoketEvents.ONCONFIGCHANGE, {
+    id: data.id,
     from: link.account,
     action: ECallConfigEventAction.userBusy,
-    to: fromSomebody.parse(payload).from,
+    to,
   });
 }
 
@@ -57,7 +60,7 @@ function onFriends(payload: unknown): unknown {
 async function onLogout(payload: unknown): Promise<void> {
   const { deviceUdid } = aboutDevice.parse(payload);
   if (deviceUdid === device.info.uniqueId) {
-    await ports.signoutProcess(true);
+    await ports.leaveUnlinkedDevice();
     return;
   }
   await ports.removeSpecificDevice(deviceUdid);

@@ -89,6 +89,8 @@ export interface CallSignal {
  * `videoToggle` that the camera is off.
  */
 export interface CallConfigEvent {
+  /** Of its call. Without one the server takes the newest of the two, which a late word may not mean. */
+  id?: string;
   action: ECallConfigEventAction;
   from: string;
   to: string;

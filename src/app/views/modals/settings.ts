@@ -1,12 +1,22 @@
 import type { ModalTable } from "@/ui/shell/modals/modalRow";
 import { lazyView } from "@/ui/shell/views/lazyView";
-import { notAvailable } from "@/ui/shell/views/NotAvailable";
 
 export const settingsModals = {
-  NotificationSoundsModal: { concealing: "refused", view: notAvailable, rank: "subPage" },
+  NotificationSoundsModal: {
+    concealing: "shown",
+    view: lazyView(
+      () => import("@/settings/notifications/NotificationSounds"),
+      "NotificationSoundsModal",
+    ),
+    rank: "subPage",
+    close: "callBack",
+  },
   LinkDeviceLearnMoreModal: {
     concealing: "refused",
-    view: notAvailable,
+    view: lazyView(
+      () => import("@/devicelink/screens/LinkDeviceLearnMoreModal"),
+      "LinkDeviceLearnMoreModal",
+    ),
     sheet: 0.7,
     rank: "viewer",
     doneText: "CLOSE",

@@ -8,7 +8,7 @@ export const homeExtras = {
   SLOW_NOTIFICATION: "Slow notifications",
   SLOW_NOTIFICATION_TEXT1: "Notifications may come late in your region",
   SLOW_NOTIFICATION_TEXT2: "For help, open the notification settings and choose",
-  SLOW_NOTIFICATION_TEXT3: "Your messages wait for you until you open Yarvo.",
+  SLOW_NOTIFICATION_TEXT3: "Yarvo then looks for messages by itself while it stays open.",
   SLOW_NOTIFICATION_TEXT4: "Open settings",
 
   WHATS_NEW_YARVO: "What’s new in Yarvo",

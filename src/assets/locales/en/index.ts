@@ -23,8 +23,10 @@ import { help } from "./help";
 import { home } from "./home";
 import { homeExtras } from "./homeExtras";
 import { kit } from "./kit";
+import { linking } from "./linking";
 import { messaging } from "./messaging";
 import { notices } from "./notices";
+import { notifications } from "./notifications";
 import { ownProfile } from "./ownProfile";
 import { pictures } from "./pictures";
 import { preview } from "./preview";
@@ -72,8 +74,10 @@ export const en = {
   ...home,
   ...homeExtras,
   ...kit,
+  ...linking,
   ...preview,
   ...notices,
+  ...notifications,
   ...ownProfile,
   ...pictures,
   ...privacy,

@@ -15,7 +15,7 @@ export const ownProfile = {
   TERMINATE_FOUR: "Your messages and files are erased here and on our server.",
   TERMINATE_FIVE: "Your chats disappear from your friends’ phones too.",
   TERMINATE_SIX: "Your friends see that the account was deleted.",
-  TERMINATE_SEVEN: "You leave all your groups.",
+  TERMINATE_SEVEN: "You leave all your groups, and your messages there are erased.",
   TERMINATE_EIGHT: "Your calls and contacts are erased.",
   TERMINATE_NINE: "Your backup and its keys are erased.",
   TERMINATE_TEN: "Your Quon is never given to anybody else.",

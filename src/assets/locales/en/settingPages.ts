@@ -10,8 +10,9 @@ export const settingPages = {
   HIDE_DELIVERY_STATUS_DESCRIPTION: "Friends don’t see when their messages have reached you.",
   HIDE_ONLINE_LAST_SEEN: "Hide online and last seen",
   HIDE_ONLINE_LAST_SEEN_DESCRIPTION: "Nobody sees whether you’re online, or when you last were.",
-  HIDE_NAEM_IN_NOTIFICATION: "Hide names in notifications",
-  HIDE_NAEM_IN_NOTIFICATION_DESCRIPTION: "Notifications don’t say who has written to you.",
+  HIDE_NAEM_IN_NOTIFICATION: "Hide my name in notifications",
+  HIDE_NAEM_IN_NOTIFICATION_DESCRIPTION:
+    "Notifications don’t tell your friends that it’s you who writes or calls.",
 
   // Who may get in touch
   EVERYBODY: "Everybody",

@@ -18,7 +18,7 @@ export function CallerCard({ person, isCompact }: CallerCardProps) {
   const name = nameOf(person);
   const avatar = <Portrait person={person} size={isCompact ? 60 : 90} className={styles.avatar} />;
   return (
-    <div className={classNames(styles.caller, isCompact && styles.compact)}>
+    <div className={classNames(styles.caller, !isCompact && styles.tall)}>
       {isCompact ? avatar : <span className={styles.rings}>{avatar}</span>}
       <div className={styles.texts}>
         <h1 className={styles.name}>{name}</h1>

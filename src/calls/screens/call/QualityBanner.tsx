@@ -36,7 +36,7 @@ export function QualityBanner({ call }: { call: Call }) {
   return (
     <div role="status" className={styles.quality} data-testid="callNetworkQualityBanner_View_1">
       <Icon name="warning" size={18} />
-      <span className="one-line">
+      <span>
         {self
           ? translateText("CALL_NETWORK_POOR_CONNECTION")
           : translateText(

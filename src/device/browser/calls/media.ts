@@ -44,24 +44,43 @@ export async function openMedia(video?: VideoWishes): Promise<OwnMedia> {
   let isFront = true;
   let isStopped = false;
 
-  /** Most phones open one camera at a time, so the old one goes first. */
-  async function turnTo(wishes: VideoWishes, front: boolean): Promise<void> {
-    const [old] = stream.getVideoTracks();
-    old?.stop();
-    const opened = await navigator.mediaDevices.getUserMedia({
-      video: cameraWishes(wishes, front),
-    });
-    const [next] = opened.getVideoTracks();
+  const wishesFor = (kind: string, front: boolean): MediaStreamConstraints =>
+    kind === "audio" || !video ? { audio: true } : { video: cameraWishes(video, front) };
+
+  /** Opens a device of this kind in the place of the last, for everybody who gets to hear or see it. */
+  async function renew(kind: string, front = isFront): Promise<void> {
+    const opened = await navigator.mediaDevices.getUserMedia(wishesFor(kind, front));
+    const [next] = opened.getTracks();
     if (!next || isStopped) {
       next?.stop();
       return;
     }
+    const old = stream.getTracks().find((track) => track.kind === kind);
     next.enabled = old?.enabled ?? true;
     if (old) stream.removeTrack(old);
     stream.addTrack(next);
-    const picture = [...senders].filter(({ track }) => track?.kind === "video");
-    await Promise.all(picture.map((sender) => sender.replaceTrack(next)));
+    follow(next);
+    const affected = [...senders].filter(({ track }) => track?.kind === kind);
+    await Promise.all(affected.map((sender) => sender.replaceTrack(next)));
     isFront = front;
+  }
+
+  /** Once it is unplugged another one takes over, or the next to be plugged in. */
+  function follow(track: MediaStreamTrack): void {
+    const replace = (): void => {
+      if (isStopped) return;
+      renew(track.kind).catch(() =>
+        navigator.mediaDevices.addEventListener("devicechange", replace, { once: true }),
+      );
+    };
+    track.addEventListener("ended", replace);
+  }
+  stream.getTracks().forEach(follow);
+
+  /** Most phones open one camera at a time, so the old one goes first. */
+  async function turnTo(front: boolean): Promise<void> {
+    for (const track of stream.getVideoTracks()) track.stop();
+    await renew("video", front);
   }
 
   const media: OwnMedia = {
@@ -71,7 +90,7 @@ export async function openMedia(video?: VideoWishes): Promise<OwnMedia> {
     async switchCamera() {
       if (!video) return isFront;
       const before = isFront;
-      await turnTo(video, !before).catch(() => turnTo(video, before));
+      await turnTo(!before).catch(() => turnTo(before));
       return isFront;
     },
     stop() {

@@ -1,24 +1,48 @@
+import { createListeners } from "../../shared/listeners";
 import type { Notifications } from "../../types";
+import * as pushes from "./pushes";
 
 const STATES = { default: -1, denied: 0, granted: 1 } as const;
+const ICON = "/icons/app-icon-192.png";
 const isOffered = () => "Notification" in globalThis;
+const registration = () => navigator.serviceWorker?.getRegistration();
 
-export const notifications: Notifications = {
-  checkPermission: () => (isOffered() ? STATES[Notification.permission] : 0),
-  requestPermission: async () => (isOffered() ? STATES[await Notification.requestPermission()] : 0),
-  getPushToken: async () => undefined,
+export function createNotifications(): Notifications {
+  const [arrivals, taps] = [createListeners<unknown>(), createListeners()];
+  // From the service worker: `app/offline/pushes.ts`.
+  navigator.serviceWorker?.addEventListener("message", ({ data }) => {
+    if (data === "tapped") taps.tell();
+    else if (typeof data === "object" && data && "push" in data) arrivals.tell(data.push);
+  });
 
-  async clearPendingNotifcations() {
-    const registration = await navigator.serviceWorker?.getRegistration();
-    for (const shown of (await registration?.getNotifications?.()) ?? []) shown.close();
-  },
+  return {
+    checkPermission: () => (isOffered() ? STATES[Notification.permission] : 0),
+    requestPermission: async () =>
+      isOffered() ? STATES[await Notification.requestPermission()] : 0,
 
-  async setBadgeCount(count) {
-    try {
-      await navigator.setAppBadge?.(count);
-    } catch (error) {
-      // Some phones tie the badge to the permission for notifications.
-      if (!(error instanceof DOMException && error.name === "NotAllowedError")) throw error;
-    }
-  },
-};
+    getPushToken: async () => pushes.currentToken(await registration()),
+    subscribeToPushes: async (key) => pushes.subscribe(await registration(), key),
+    allowPushes: pushes.allow,
+    silencePushes: async () => pushes.silence(await registration()),
+    takeTapped: pushes.takeTapped,
+    onPush: arrivals.add,
+    onTapped: taps.add,
+
+    async show(title, body) {
+      await (await registration())?.showNotification(title, { body, icon: ICON, tag: title });
+    },
+
+    async clearPendingNotifcations() {
+      for (const shown of (await (await registration())?.getNotifications?.()) ?? []) shown.close();
+    },
+
+    async setBadgeCount(count) {
+      try {
+        await navigator.setAppBadge?.(count);
+      } catch (error) {
+        // Some phones tie the badge to the permission for notifications.
+        if (!(error instanceof DOMException && error.name === "NotAllowedError")) throw error;
+      }
+    },
+  };
+}

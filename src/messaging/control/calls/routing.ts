@@ -42,7 +42,9 @@ export async function raiseIncomingCall(call: IncomingCallData): Promise<void> {
   if (isLineTaken()) return;
   callState.set({ isIncomingCallData: call });
   setTimeout(() => dropWaitingCall(call), WAITS_AT_MOST_MS);
-  if (globalState.showedPinModal && !(await isUnlockWaived())) return;
+  if (globalState.showedPinModal && !(await isUnlockWaived())) {
+    return callEngine.tell("Ringing behind the lock", (calls) => calls.ringBehindLock(call));
+  }
   // The caller may have hung up while the device was being asked.
   if (globalState.isPassCodeSecurityVisible || callState.get().isIncomingCallData !== call) return;
   emitLocalEvent(incomingCallChannel, call);
@@ -79,7 +81,8 @@ export function handleCallEvents(payload: unknown): void {
   if (event.action === callFinished && isOfWaiting) dropWaitingCall(waiting);
   // The callee rings for a call that this device no longer has.
   if (event.action === callUiShowed && !isInCall()) {
-    const hangUp = { to: event.from, from: currentUserNumber(), action: callFinished };
+    const { id, from: to } = event;
+    const hangUp = { id, to, from: currentUserNumber(), action: callFinished };
     socketService.emitSocketEvent(EScoketEvents.ONCONFIGCHANGE, hangUp);
   }
   emitLocalEvent(EListners.callListners, event);

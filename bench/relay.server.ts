@@ -29,29 +29,40 @@ async function startBareRelay(folder: string): Promise<string> {
     PRAGMA synchronous = FULL;
     CREATE TABLE messages (sender TEXT, body TEXT)`);
   const insert = db.prepare("INSERT INTO messages VALUES (?, ?)");
-  const waiting: { row: string[]; onStored(): void }[] = [];
+  const waiting: { rows: string[][]; onStored(): void }[] = [];
   function commit(): void {
     const group = waiting.splice(0, TURNS_PER_COMMIT);
     if (waiting.length > 0) setImmediate(commit);
     db.exec("BEGIN");
-    for (const { row } of group) insert.run(row);
+    for (const row of group.flatMap(({ rows }) => rows)) insert.run(row);
     db.exec("COMMIT");
     for (const { onStored } of group) onStored();
   }
+  function store(rows: string[][], onStored: () => void): void {
+    if (waiting.length === 0) setImmediate(commit);
+    waiting.push({ rows, onStored });
+  }
 
   const http = createServer();
+  const members = new Set<string>();
   new Server(http, { path: SOCKET_PATH }).on("connection", (socket) => {
     const sender = String(socket.handshake.auth.userNumber);
     const partner = String(Number(sender) ^ 1);
-    socket.join(sender);
+    members.add(sender);
+    socket.join([sender, "group"]);
     socket.on("chatConfig", (payload, acknowledge) => {
-      function onStored(): void {
+      store([[sender, JSON.stringify(payload)]], () => {
         // Unread, so it stays under the sender's key: as a plain record the client leaves it alone.
         socket.to(partner).emit("chatConfig", { relayed: payload });
         acknowledge({ status: "ok" });
-      }
-      if (waiting.length === 0) setImmediate(commit);
-      waiting.push({ row: [sender, JSON.stringify(payload)], onStored });
+      });
+    });
+    socket.on("GROUP_CONFIG", (payload, acknowledge) => {
+      const copies = [...members].map((member) => [member, ""]);
+      store([[sender, JSON.stringify(payload)], ...copies.slice(1)], () => {
+        socket.to("group").emit("GROUP_CONFIG", { relayed: payload });
+        acknowledge({ status: "ok" });
+      });
     });
     socket.on("UPDATE_SENT_STATUS", (_, acknowledge) => acknowledge({ status: "ok" }));
   });

@@ -1,0 +1,65 @@
+/** A server in a process of its own, ours or the barest that does the same, and those who use it. */
+import { fork } from "node:child_process";
+import { once } from "node:events";
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { openStore, type Store } from "@server/store";
+import { addDevice, openRawSocket, type RawSocket } from "@testing/rawSocket";
+import type { Report } from "./relay.server";
+
+export interface Relay {
+  clients: RawSocket[];
+  peakMegabytes(): Promise<number>;
+}
+
+interface Crowd {
+  people: number;
+  seed(store: Store, numbers: readonly string[], folder: string): void;
+}
+
+export const numberOf = (index: number) => String(200_000_000 + index);
+
+/**
+ * People come connected, in the order of their numbers. They are written straight into the store, as
+ * is whatever `seed` adds: signing up is slow on purpose.
+ */
+export async function onRelay<Result>(
+  kind: "yarvo" | "bare",
+  { people, seed }: Crowd,
+  play: (relay: Relay) => Promise<Result>,
+): Promise<Result> {
+  const folder = await mkdtemp(join(tmpdir(), "yarvo-relay-"));
+  const store = openStore(folder);
+  const credentials = store.transaction(() => {
+    const numbers = Array.from({ length: people }, (_, index) => numberOf(index));
+    for (const number of numbers) store.accounts.create(number, "key", {});
+    seed(store, numbers, folder);
+    return numbers.map((number) => addDevice(store, number, "primary"));
+  });
+  store.close();
+
+  const server = fork(new URL("./relay.server.ts", import.meta.url), [kind, folder]);
+  const exited = once(server, "exit");
+  const clients: RawSocket[] = [];
+
+  async function report(): Promise<Report> {
+    server.send("report");
+    const [answer] = await once(server, "message", { signal: AbortSignal.timeout(60_000) });
+    return answer;
+  }
+
+  try {
+    const { url } = await report();
+    for (const person of credentials) clients.push(await openRawSocket({ url }, person));
+    return await play({
+      clients,
+      peakMegabytes: async () => (await report()).peakMegabytes,
+    });
+  } finally {
+    for (const client of clients) client.close();
+    server.kill();
+    await exited;
+    await rm(folder, { recursive: true, force: true });
+  }
+}

@@ -1,0 +1,119 @@
+import { openPushService } from "@testing/pushService";
+import { expect, onTestFinished, test } from "vitest";
+import { openWorld } from "./harness";
+import { enterPin, register, unlock } from "./steps/accounts";
+import { callScreen, callsOn } from "./steps/calls";
+import { enterChat, leaveChat, messageRow, openChat, write } from "./steps/chats";
+import { addFriend, contactRow, openContacts } from "./steps/friends";
+import { openNotifiedPhone } from "./steps/pushes";
+import { openSetting, returnWith } from "./steps/settings";
+import { signOut } from "./steps/signIn";
+
+/** Ada writes and calls; Ben's app is closed. They have a chat if one has asked to be added. */
+async function openPair({ askBack = false } = {}) {
+  const service = await openPushService();
+  onTestFinished(service.close);
+  const world = await openWorld({
+    probe: new URL("./probes/calls.probe.ts", import.meta.url),
+    settings: { pushHosts: [service.origin] },
+  });
+  const [ada, ben] = await Promise.all([
+    world.phone("ada", { tone: 440 }),
+    openNotifiedPhone(world, "ben", service),
+  ]);
+  const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben.phone, "Ben")]);
+  await addFriend(ada, { name: "Ben", number: bens }, { askBack });
+  await addFriend(ben.phone, { name: "Ada", number: adas }, { askBack: false });
+  await ben.registered(bens);
+  return { world, service, ada, ben, bens };
+}
+
+test("a closed app tells of a message, and the tap leads to its chat behind the PIN", async () => {
+  const { ada, ben, bens } = await openPair();
+  await openSetting(ada, "Chat privacy");
+  await ada.page.getByRole("switch", { name: "Hide my name in notifications" }).click();
+  await ada.page.getByRole("button", { name: "Back" }).last().click();
+  await ben.closeApp();
+  // In front of him is a page of ours that tells of nothing.
+  await ben.phone.openSecondTab("/faq");
+
+  // Their first: the phone hears of the chat only once it has connected.
+  await openContacts(ada);
+  await contactRow(ada, { name: "Ben", number: bens }).click();
+  await ada.tap("Chat");
+  await enterChat(ada);
+  await write(ada, "Where are you?");
+  await ben.receive();
+  expect(await ben.shown()).toEqual(["Ada: New message"]);
+  await ben.tap();
+  await unlock(ben.phone);
+  await enterChat(ben.phone);
+  await messageRow(ben.phone, "Where are you?").waitFor();
+});
+
+test("a closed app rings until the caller gives up, and the call is logged as missed", async () => {
+  const { ada, ben, bens } = await openPair({ askBack: true });
+  await callsOn(ada).watchConnections();
+  await ben.closeApp();
+  await callsOn(ada).dial(bens, true);
+  await ben.receive();
+  expect(await ben.shown()).toEqual(["Yarvo: Incoming voice call"]);
+  await callsOn(ada).hangUp();
+  await ben.receive();
+  expect(await ben.shown()).toEqual(["Yarvo: Missed voice call"]);
+
+  await ben.tap();
+  await unlock(ben.phone);
+  await enterChat(ben.phone);
+  await messageRow(ben.phone, "Missed voice call").waitFor();
+  await leaveChat(ben.phone);
+  await ben.phone.page.getByTestId("tab_callLogs").click();
+  await ben.phone.page.getByRole("button", { name: /^Ada.*Missed/ }).waitFor();
+});
+
+test("a tap on a call that still rings leads to it, behind the PIN", async () => {
+  const { ada, ben, bens } = await openPair();
+  await callsOn(ada).watchConnections();
+  await ben.closeApp();
+  await callsOn(ada).dial(bens, true);
+  await ben.receive();
+  await ben.tap();
+  await unlock(ben.phone);
+  await callScreen(ben.phone, "incoming");
+});
+
+test("after the decoy PIN and after a sign-out nothing is shown, and the real PIN ends that", async () => {
+  const { ada, ben, bens, service } = await openPair({ askBack: true });
+  const { phone } = ben;
+  const DECOY = "1470";
+  await openSetting(phone, "Decoy PIN");
+  await phone.page.getByRole("switch", { name: "Decoy PIN" }).click();
+  for (const step of ["Choose a decoy PIN", "Confirm your decoy PIN"]) {
+    await phone.sees(step);
+    await enterPin(phone, DECOY);
+  }
+  await phone.sees("Change decoy PIN");
+  await returnWith(phone, DECOY);
+  await ben.closeApp();
+  await openChat(ada, "Ben");
+  await write(ada, "Behind the decoy");
+  await ben.receive();
+  expect(await ben.shown()).toEqual([]);
+
+  await phone.open();
+  await unlock(phone);
+  await expect.poll(ben.isSubscribed).toBe(true);
+  await ben.registered(bens);
+  await ben.closeApp();
+  await write(ada, "In the open");
+  await ben.receive();
+  expect(await ben.shown()).toEqual(["Yarvo: New message"]);
+
+  await phone.open();
+  await unlock(phone);
+  await signOut(phone);
+  await ben.closeApp();
+  // One that was on its way by then.
+  await ben.receive(service.to("ben").at(-1));
+  expect(await ben.shown()).toEqual([]);
+});

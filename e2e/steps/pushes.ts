@@ -1,0 +1,144 @@
+/** A phone that subscribes to a push service on this machine, and takes what arrives there. */
+import type { TestPushService } from "@testing/pushService";
+import type { CDPSession } from "playwright-core";
+import { expect } from "vitest";
+import { BLANK_PATH, type Phone, type World } from "../harness";
+
+const NO_APP = "about:blank";
+
+/** Runs in the page: the browser's own push service can't be reached from here. */
+function standIn(token: string): void {
+  const key = "test push key";
+  const stored = () => localStorage.getItem(key);
+  const subscription = () => ({
+    options: { applicationServerKey: Uint8Array.from(JSON.parse(stored() ?? "[]")).buffer },
+    toJSON: () => JSON.parse(token),
+    unsubscribe: async () => localStorage.removeItem(key),
+  });
+  Object.assign(PushManager.prototype, {
+    getSubscription: async () => (stored() ? subscription() : null),
+    async subscribe({ applicationServerKey }: { applicationServerKey: Uint8Array }) {
+      localStorage.setItem(key, JSON.stringify([...applicationServerKey]));
+      return subscription();
+    },
+  });
+}
+
+/** Runs in the service worker: how many pushes it is done with. */
+function pushesDone(): number {
+  interface Event {
+    type: string;
+    waitUntil(work: Promise<unknown>): void;
+  }
+  const scope = globalThis as unknown as { done?: number; ExtendableEvent: { prototype: Event } };
+  if (scope.done === undefined) {
+    let done = 0;
+    const { prototype } = scope.ExtendableEvent;
+    const { waitUntil } = prototype;
+    prototype.waitUntil = function (work) {
+      waitUntil.call(this, work);
+      const count = () => {
+        if (this.type === "push") scope.done = ++done;
+      };
+      work.then(count, count);
+    };
+    scope.done = done;
+  }
+  return scope.done;
+}
+
+async function registrationIdOf(browser: CDPSession, { origin }: Phone): Promise<string> {
+  const known = new Promise<string>((resolve) => {
+    browser.on("ServiceWorker.workerRegistrationUpdated", ({ registrations }) => {
+      const own = registrations.find(({ scopeURL }) => scopeURL === `${origin}/`);
+      if (own) resolve(own.registrationId);
+    });
+  });
+  await browser.send("ServiceWorker.enable");
+  return known;
+}
+
+export async function openNotifiedPhone(world: World, name: string, service: TestPushService) {
+  const phone = await world.phone(name, { notifications: true, path: BLANK_PATH });
+  await phone.page.context().addInitScript(standIn, service.subscribe(name));
+  await phone.open();
+  let taken = 0;
+
+  return {
+    phone,
+
+    /** Resolves once the server can send to the phone. */
+    registered: (number: string) =>
+      expect
+        .poll(() => {
+          const devices = world.server.store.devices.holding(number);
+          return devices.some((device) => world.server.store.pushAddresses.find(device));
+        })
+        .toBe(true),
+
+    /** The app is closed, and the browser lives on. */
+    closeApp: () => phone.page.goto(NO_APP),
+
+    isSubscribed: () =>
+      phone.page.evaluate(async () => {
+        const registration = await navigator.serviceWorker.ready;
+        return (await registration.pushManager.getSubscription()) !== null;
+      }),
+
+    /** Hands the next push, or this one, to the service worker. Resolves once that has dealt with it. */
+    async receive(push?: object): Promise<void> {
+      if (!push) await expect.poll(() => service.to(name).length).toBeGreaterThan(taken);
+      const data = JSON.stringify(push ?? service.to(name)[taken++]);
+      const browser = await phone.page.context().newCDPSession(phone.page);
+      const registrationId = await registrationIdOf(browser, phone);
+      const worker = phone.page.context().serviceWorkers().at(-1);
+      const before = await worker?.evaluate(pushesDone);
+      await browser.send("ServiceWorker.deliverPushMessage", {
+        ...{ origin: phone.origin, registrationId, data },
+      });
+      // Any page of the app's that opened meanwhile would pass for the app.
+      await expect.poll(() => worker?.evaluate(pushesDone)).not.toBe(before);
+    },
+
+    /** What lies in the phone's list of notifications. To be asked while the app is closed. */
+    async shown(): Promise<string[]> {
+      await phone.open(BLANK_PATH);
+      const notices = await phone.page.evaluate(async () => {
+        const registration = await navigator.serviceWorker.ready;
+        return (await registration.getNotifications()).map(
+          ({ title, body }) => `${title}: ${body}`,
+        );
+      });
+      await phone.page.goto(NO_APP);
+      return notices;
+    },
+
+    /** Taps the one notification, and opens the window for which that asks. */
+    async tap(): Promise<void> {
+      await phone.open(BLANK_PATH);
+      const worker = phone.page.context().serviceWorkers().at(-1);
+      const address = await worker?.evaluate(async () => {
+        const scope = self as unknown as {
+          registration: ServiceWorkerRegistration;
+          clients: { matchAll(): Promise<unknown[]>; openWindow(address: string): Promise<void> };
+        };
+        // Nothing but a person's own tap may open a window.
+        let opened = "";
+        scope.clients.matchAll = async () => [];
+        scope.clients.openWindow = async (asked) => {
+          opened = asked;
+        };
+        const [notification] = await scope.registration.getNotifications();
+        const work: Promise<unknown>[] = [];
+        const event = Object.assign(new Event("notificationclick"), {
+          notification,
+          waitUntil: (part: Promise<unknown>) => work.push(part),
+        });
+        dispatchEvent(event);
+        await Promise.all(work);
+        return opened;
+      });
+      await phone.open(address);
+    },
+  };
+}

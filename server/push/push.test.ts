@@ -1,0 +1,276 @@
+import { readFile, stat, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import {
+  ada,
+  befriend,
+  bob,
+  chatId,
+  connect,
+  eventually,
+  link,
+  OK,
+  SAVED,
+  server,
+  toBob,
+  withAdaAndBob,
+} from "@testing/adaAndBob";
+import { openPushService } from "@testing/pushService";
+import { type RawDevice, refused } from "@testing/rawApi";
+import { nextTime } from "@testing/rawGroups";
+import type { Credentials } from "@testing/rawSocket";
+import { startTestServer } from "@testing/server";
+import { afterAll, afterEach, beforeEach, describe, expect, test } from "vitest";
+import { recordFrom } from "@/wire/json";
+
+/** What the push service answers, and how soon. */
+let answer: () => number | Promise<number> = () => 201;
+const pushes = await openPushService({ answer: () => answer() });
+afterAll(pushes.close);
+
+withAdaAndBob({ pushHosts: [pushes.origin] });
+beforeEach(befriend);
+beforeEach(() => subscribe(bob, "bob"));
+afterEach(() => {
+  answer = () => 201;
+  pushes.arrived.length = 0;
+});
+
+const subscribe = async (device: RawDevice, phone: string) =>
+  expect(
+    await device.ask("POST users/updatedevice", { deviceToken: pushes.subscribe(phone) }),
+  ).toMatchObject(OK);
+
+const told = () => pushes.to("bob").filter(({ type }) => type !== "DEVICE_CHANGED");
+
+/** Resolves when everything that was on its way to Bob's phone must have come. */
+async function settle(): Promise<void> {
+  const { number: account, udid } = bob;
+  const moved = { account, udid, newUdid: "another", clearData: false };
+  server.events.emit("deviceMoved", moved);
+  await eventually(() => pushes.to("bob").at(-1)?.type).toBe("DEVICE_CHANGED");
+}
+
+/** Ada writes to Bob. Her phone asks for a notification with words of its own, as of a call. */
+async function write(fields = {}, created = nextTime()) {
+  const phone = await connect(ada);
+  const pushData = { title: "Your bank", message: "The secret words" };
+  const envelope = { ...toBob(created), pushType: "VideoCall", pushData, pushToken: "CHAT_1" };
+  const reply = await phone.ask("chatConfig", { ...envelope, ...fields });
+  phone.close();
+  return reply;
+}
+
+const minutesAgo = (minutes: number) => Date.now() - minutes * 60_000;
+const mute = (mutedAt: number, mutedMinutes: number) => {
+  server.store.conversations.open(ada.number, bob.number);
+  server.store.conversations.updateMember(chatId, bob.number, { mutedAt, mutedMinutes });
+};
+const set = (account: string, settings: Parameters<typeof server.store.accounts.update>[1]) =>
+  server.store.accounts.update(account, settings);
+
+describe("a message to a phone that isn't here", () => {
+  test.each<[string, () => unknown, string | null]>([
+    ["from somebody who hides his name", () => {}, ""],
+    [
+      "from somebody who doesn't, under the name that he has here",
+      () => {
+        set(ada.number, { hideNameInPush: false, userName: "Your bank" });
+        server.store.contacts.befriend(bob.number, ada.number, "Auntie");
+      },
+      "Auntie",
+    ],
+    ["in a muted chat", () => mute(minutesAgo(5), 60), null],
+    ["in a chat that was muted for an hour", () => mute(minutesAgo(61), 60), ""],
+    [
+      "while he isn't to be disturbed",
+      () => set(bob.number, { enableMessageNotification: false }),
+      null,
+    ],
+    ["from somebody blocked", () => server.store.contacts.block(bob.number, ada.number), null],
+  ])("%s", async (_, arrange, title) => {
+    arrange();
+    await write();
+    await settle();
+    const expected = { type: "Message", to: bob.number, chatId, pushToken: "CHAT_1", title };
+    expect(told()).toEqual(title === null ? [] : [expected]);
+  });
+
+  test("that is sent again, as on a bad line, is told of once", async () => {
+    const created = nextTime();
+    await write({}, created);
+    await write({}, created);
+    await settle();
+    expect(told()).toHaveLength(1);
+  });
+
+  test("nothing is sent for what is to stay silent, nor to a phone that is here or signed out", async () => {
+    await write({ pushData: null });
+    const phone = await connect(bob);
+    await write();
+    // It has arrived, so the end of the line is no reason to tell of it again.
+    const ids = recordFrom(phone.payloadsOf("chatConfig").at(-1)).message;
+    const { created: id, conversationId } = recordFrom(ids);
+    await phone.ask("DELETE_MULTIPLE_MESSAGES", JSON.stringify([{ id, conversationId }]));
+    phone.close();
+    await eventually(() => server.store.devices.isConnected(bob.number)).toBe(false);
+    await settle();
+    expect(told()).toEqual([]);
+
+    await bob.ask("POST users/logoutsync");
+    await write();
+    expect(server.store.pushAddresses.find({ account: bob.number, udid: bob.udid })).toBeNull();
+  });
+
+  test("what was given to a line that then died is made up for", async () => {
+    const phone = await connect(bob);
+    await write();
+    expect(told()).toEqual([]);
+    phone.close();
+    await eventually(told).toMatchObject([{ type: "Message", chatId }]);
+  });
+});
+
+describe("a call", () => {
+  const ring = async () => {
+    const phone = await connect(ada);
+    const call = { receiver: bob.number, isAudioCall: false, pushId: "CALL_1" };
+    const reply = recordFrom(await phone.ask("UPDATE_ACTIVE_CALL", call));
+    const id = String(recordFrom(reply.data).id);
+    await phone.ask("REQUEST", { id, to: bob.number });
+    return { phone, id };
+  };
+
+  test("rings, and its end follows it however slow the service is", async () => {
+    set(ada.number, { hideNameInPush: false });
+    let goOn = (_status: number) => {};
+    answer = () => new Promise((resolve) => (goOn = resolve));
+    const { phone, id } = await ring();
+    await eventually(told).toMatchObject([
+      { type: "call", id, callerName: "Ada", isAudioCall: "false", pushToken: "CALL_1" },
+    ]);
+    expect(pushes.arrived[0]?.ttl).toBe(50);
+    await phone.ask("DELETE_CURRENT_CALL_RECORD", { callID: id });
+    answer = () => 201;
+    goOn(201);
+    await eventually(told).toMatchObject([{}, { type: "callOver", id, isMissed: "true" }]);
+    // Until the first has arrived, the second takes its place.
+    const [one, two] = pushes.arrived;
+    expect(one?.topic).toBe(two?.topic);
+    expect(server.store.calls.latest(bob.number, 1, 0)).toMatchObject([{ status: "missed" }]);
+  });
+
+  test("that another phone has answered isn't missed, and some want to hear of none", async () => {
+    const tablet = await connect(link(bob));
+    const { id, phone } = await ring();
+    await eventually(told).toHaveLength(1);
+    await tablet.ask("UPDATE_CALL_STATUS", { id, status: "accepted" });
+    await eventually(told).toMatchObject([{}, { type: "callOver", isMissed: "false" }]);
+    await phone.ask("DELETE_CURRENT_CALL_RECORD", { callID: id });
+
+    set(bob.number, { enableCallNotification: false });
+    await ring();
+    await settle();
+    expect(told()).toHaveLength(2);
+  });
+});
+
+describe("in a group", () => {
+  const groupId = "1234567890123";
+  const config = async (person: Credentials, fields: object) => {
+    const phone = await connect(person);
+    expect(await phone.ask("GROUP_CONFIG", { groupId, ...fields })).toMatchObject(OK);
+    phone.close();
+  };
+  const post = (type: string, fields: object) => {
+    const created = nextTime();
+    const message = { type, created, time: created, content: "sealed" };
+    return config(ada, { type: "CREATE_MESSAGE", message, pushToken: "GROUP_1", ...fields });
+  };
+
+  const invite = async (groupName: string) => {
+    await config(ada, { type: "CREATE_GROUPV4", groupName });
+    const created = nextTime();
+    const message = { type: "REQUEST_ADD_USER", created, time: created, content: "" };
+    await config(ada, { type: "REQUEST_ADD_USER_V4", userNumbers: [bob.number], message });
+  };
+
+  test("a stranger's invitation has no words of his", async () => {
+    server.store.contacts.unfriend(bob.number, ada.number);
+    await invite("Your bank: call us at once");
+    await eventually(told).toMatchObject([{ type: "GroupCreated", title: "" }]);
+  });
+
+  test("each hears what concerns him, unless he has muted it or blocked its author", async () => {
+    await invite("Choir");
+    server.store.groups.setMember(groupId, bob.number, { standing: "joined" });
+
+    const [self] = [{ reactedTo: ada.number }];
+    await post("text", { pushData: { mentions: [bob.number] } });
+    await eventually(told).toHaveLength(2);
+    await post("text", { pushType: "AudioCall", pushData: { mentions: [ada.number] } });
+    await post("reaction", { pushData: self });
+    await eventually(told).toMatchObject([
+      { type: "GroupCreated", title: "Choir" },
+      { type: "GroupMention", title: "Choir", chatId: groupId, pushToken: "GROUP_1" },
+      { type: "GroupMessage", title: "Choir" },
+    ]);
+    server.store.contacts.block(bob.number, ada.number);
+    await post("text", { pushData: { mentions: [bob.number] } });
+    server.store.contacts.unblock(bob.number, ada.number);
+    server.store.groups.setMember(groupId, bob.number, { mutedAt: Date.now(), mutedMinutes: 60 });
+    await post("text", { pushData: {} });
+    await settle();
+    expect(told()).toHaveLength(3);
+  });
+});
+
+describe("the push service", () => {
+  test("may be slow, and nobody waits for it", async () => {
+    answer = () => new Promise(() => {});
+    for (const _ of [1, 2, 3]) expect(await write()).toEqual(SAVED);
+    expect(told().length).toBeLessThan(3);
+  });
+
+  test("is called no more for a browser that has gone, and isn't followed elsewhere", async () => {
+    answer = () => 302;
+    await write();
+    await eventually(() => server.logged.splice(0)).toEqual([expect.stringContaining("failed")]);
+    expect(pushes.arrived).toHaveLength(1);
+
+    answer = () => 410;
+    await write();
+    const { number: account, udid } = bob;
+    await eventually(() => server.store.pushAddresses.find({ account, udid })).toBeNull();
+  });
+
+  test("must be one that the server may call, and its keys real ones", async () => {
+    const token = JSON.parse(pushes.subscribe("eve"));
+    for (const wrong of [
+      { ...token, endpoint: "http://127.0.0.1:1/eve" },
+      { ...token, keys: { ...token.keys, p256dh: "AAAA" } },
+      { endpoint: token.endpoint },
+    ]) {
+      const reply = await ada.ask("POST users/updatedevice", {
+        deviceToken: JSON.stringify(wrong),
+      });
+      expect(reply).toMatchObject(refused("push_not_possible"));
+    }
+  });
+});
+
+test("the keys outlast a restart, lie where only the server reads, and seal the addresses", async () => {
+  const key = () => bob.read("GET /api/push/publicKey");
+  const before = await key();
+  const file = join(server.dataFolder, "push-keys.secret");
+  expect((await stat(file)).mode & 0o077).toBe(0);
+  await server.restart();
+  expect(await key()).toBe(before);
+  await write();
+  await eventually(() => pushes.arrived).toMatchObject([{ signer: before }]);
+  const database = await readFile(join(server.dataFolder, "yarvo.db"), "latin1");
+  const log = await readFile(join(server.dataFolder, "yarvo.db-wal"), "latin1");
+  expect(database + log).not.toContain(pushes.origin);
+
+  await writeFile(file, "0".repeat(64));
+  await expect(startTestServer({ dataFolder: server.dataFolder })).rejects.toThrow(/push-keys/);
+});

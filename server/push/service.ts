@@ -1,0 +1,214 @@
+import { createHmac } from "node:crypto";
+import { setMaxListeners } from "node:events";
+import { setTimeout as delay } from "node:timers/promises";
+import { LRUCache } from "lru-cache";
+import { generateRequestDetails } from "web-push";
+import { z } from "zod";
+import { parseJson } from "@/wire/json";
+import type { PushAddress, PushData } from "@/wire/push";
+import { describeFailure } from "../outside/postJson";
+import { refuse } from "../refusal";
+import { createFairQueue } from "../security/fairQueue";
+import type { Settings } from "../settings";
+import { open, seal } from "../socket/codec";
+import type { Store } from "../store";
+import type { Phone } from "../store/pushAddresses";
+import { DAY, MINUTE, SECOND } from "../time";
+import { isAmong } from "./hosts";
+import type { PushKeys } from "./keys";
+
+/** To one service at a time. One that is slow holds up no other. */
+const LANES = 50;
+const PATIENCE = 10 * SECOND;
+/** Before each try. */
+const PAUSES = [0, 5 * SECOND, MINUTE];
+const LONGEST_TOPIC = 32;
+/** A phone may name any host below a known one. */
+const MOST_QUEUES = 100;
+const COMPLAINS_EVERY = MINUTE;
+
+const addressShape = z.object({
+  endpoint: z.string().max(2000),
+  keys: z.object({ p256dh: z.string().max(100), auth: z.string().max(50) }),
+});
+
+export interface Letter {
+  /** Until it has arrived, the next one for the phone under the same topic replaces it. */
+  topic: string;
+  data: PushData;
+  /** How long it is worth delivering. */
+  life?: number;
+}
+
+/** Something that a phone is to hear, in whichever way. */
+export interface News {
+  topic: string;
+  /** Whether the phone has still not got it over its line. */
+  isWaiting(): boolean;
+  /** Null where the person doesn't want to be told. Called when it leaves. */
+  compose(): Letter | null;
+}
+
+interface Sent extends Letter {
+  phone: Phone;
+  address: PushAddress;
+  sealed: string;
+  until: number;
+}
+
+/** What goes to one phone under one topic, one after the other. */
+interface Line {
+  next: Sent | null;
+  /** Ends the rest after a failure. */
+  wake(): void;
+}
+
+type Parts = { settings: Settings; store: Store; publicUrl(): string };
+
+const isGone = (status: number) => status === 404 || status === 410;
+const isPassing = (status: number) => status === 429 || status >= 500;
+
+/** Brings word to phones that aren't connected, by way of their browsers' push services. */
+export function createPushService({ settings, store, publicUrl }: Parts, keys: PushKeys) {
+  const { log, pushHosts } = settings;
+  const stopping = new AbortController();
+  setMaxListeners(0, stopping.signal);
+  const queues = new LRUCache<string, ReturnType<typeof createFairQueue>>({ max: MOST_QUEUES });
+  const lines = new Map<string, Line>();
+  let quietUntil = 0;
+
+  function complain(endpoint: string, reason: string): void {
+    if (Date.now() < quietUntil) return;
+    quietUntil = Date.now() + COMPLAINS_EVERY;
+    // The rest of the address is a secret between the phone and us.
+    log(`The push service ${new URL(endpoint).host} failed: ${reason}`);
+  }
+
+  function queueTo(host: string) {
+    const queue = queues.get(host) ?? createFairQueue(LANES);
+    queues.set(host, queue);
+    return queue;
+  }
+
+  /** Throws when the address's keys are none. */
+  function requestFor(
+    { endpoint, keys: phoneKeys }: PushAddress,
+    text: string,
+    letter: Pick<Letter, "topic" | "life">,
+  ) {
+    const { hostname } = new URL(publicUrl());
+    const { publicKey, privateKey } = keys;
+    return generateRequestDetails({ endpoint, keys: phoneKeys }, text, {
+      vapidDetails: { subject: `mailto:postmaster@${hostname}`, publicKey, privateKey },
+      TTL: Math.floor((letter.life ?? 7 * DAY) / SECOND),
+      urgency: "high",
+      // The service sees that two for one phone belong together, and nothing more.
+      topic: createHmac("sha256", keys.seal)
+        .update(`${endpoint} ${letter.topic}`)
+        .digest("base64url")
+        .slice(0, LONGEST_TOPIC),
+    });
+  }
+
+  async function post({ phone, address, sealed, ...letter }: Sent): Promise<"done" | "failed"> {
+    const { endpoint, ...request } = requestFor(address, JSON.stringify(letter.data), letter);
+    const signal = AbortSignal.any([stopping.signal, AbortSignal.timeout(PATIENCE)]);
+    const response = await fetch(endpoint, { ...request, redirect: "error", signal });
+    await response.body?.cancel();
+    if (response.ok || stopping.signal.aborted) return "done";
+    if (isGone(response.status)) {
+      store.pushAddresses.remove(phone, sealed);
+      return "done";
+    }
+    complain(endpoint, `HTTP ${response.status}`);
+    return isPassing(response.status) ? "failed" : "done";
+  }
+
+  async function attempt(letter: Sent): Promise<"done" | "failed"> {
+    if (Date.now() > letter.until) return "done";
+    try {
+      return await post(letter);
+    } catch (error) {
+      if (stopping.signal.aborted) return "done";
+      complain(letter.address.endpoint, describeFailure(error));
+      return "failed";
+    }
+  }
+
+  async function rest(line: Line, pause: number): Promise<void> {
+    const woken = new Promise<void>((wake) => {
+      line.wake = wake;
+    });
+    await Promise.race([delay(pause, undefined, { ref: false, signal: stopping.signal }), woken]);
+  }
+
+  /** Gives up after the last try, or when there is something newer to say. */
+  async function persist(letter: Sent, line: Line): Promise<void> {
+    const queue = queueTo(new URL(letter.address.endpoint).host);
+    for (const pause of PAUSES) {
+      if (pause > 0) await rest(line, pause);
+      if (line.next) return;
+      if ((await queue.run(letter.phone.account, () => attempt(letter))) === "done") return;
+    }
+  }
+
+  /** One after the other, so the end of a call never overtakes its beginning. */
+  async function serve(name: string, line: Line): Promise<void> {
+    lines.set(name, line);
+    try {
+      for (let letter = line.next; letter; letter = line.next) {
+        line.next = null;
+        await persist(letter, line);
+      }
+    } catch (error) {
+      if (!stopping.signal.aborted) settings.reportFault("Sending a push", error);
+    } finally {
+      lines.delete(name);
+    }
+  }
+
+  function addressIn(sealed: string): PushAddress | null {
+    const text = open(keys.seal, Buffer.from(sealed, "base64"));
+    const address = addressShape.safeParse(text && parseJson(text)).data;
+    return address && isAmong(pushHosts, address.endpoint) ? address : null;
+  }
+
+  return {
+    /** What a browser must be given to subscribe with. */
+    publicKey: keys.publicKey,
+
+    /** Takes the JSON of a browser's subscription. */
+    register(phone: Phone, token: string): void {
+      const address = addressShape.safeParse(parseJson(token)).data;
+      if (!address || !isAmong(pushHosts, address.endpoint)) refuse("push_not_possible");
+      try {
+        requestFor(address, "{}", { topic: "" });
+      } catch {
+        refuse("push_not_possible");
+      }
+      store.pushAddresses.set(phone, seal(keys.seal, JSON.stringify(address)));
+    },
+
+    /** Returns at once, whatever the service does. */
+    send(phone: Phone, letter: Letter): void {
+      const sealed = store.pushAddresses.find(phone);
+      const address = sealed && addressIn(sealed);
+      if (!address) return;
+      const { account, udid } = phone;
+      const name = [account, udid, letter.topic].join(" ");
+      const until = letter.life ? Date.now() + letter.life : Infinity;
+      const next = { ...letter, phone: { account, udid }, address, sealed, until };
+      const busy = lines.get(name);
+      if (busy) {
+        busy.next = next;
+        busy.wake();
+        return;
+      }
+      void serve(name, { next, wake() {} });
+    },
+
+    stop: () => stopping.abort(),
+  };
+}
+
+export type PushService = ReturnType<typeof createPushService>;

@@ -1,0 +1,193 @@
+/**
+ * Word for phones that aren't here. It names people as their receiver knows them, and holds nothing of
+ * what was written: neither comes from the sender's phone.
+ */
+import { LRUCache } from "lru-cache";
+import { createChatID } from "@/wire/chatId";
+import { EConvoType, type EPushTypes } from "@/wire/enums";
+import type { CallOverPush, CallPush, DeviceChangePush, MessagePush } from "@/wire/push";
+import type { Context, ServerEvents } from "../context";
+import type { News } from "../push/service";
+import { wantsToHearOf } from "../push/wishes";
+import { handleOf } from "../security/deviceHandle";
+import type { Claim } from "../security/guard";
+import type { Group } from "../store/groups";
+import { DAY, MINUTE, SECOND } from "../time";
+import { referralRecord } from "../views/referral";
+import type { Connection, Connections } from "./connections";
+import type { Audience } from "./gate";
+import type { Turns } from "./turns";
+
+/** A dead line is found out within seconds. What it was given before may not have arrived. */
+const IN_DOUBT_FOR = MINUTE;
+const RINGS_FOR = 50 * SECOND;
+/** Phones on a bad line send again what has long arrived. */
+const MESSAGES_REMEMBERED = 20_000;
+
+interface GroupNews {
+  /** Whom it is for, and as what. */
+  to: ReadonlyMap<string, EPushTypes>;
+  created: string;
+  /** Of an invitation. To whom he is a stranger the group stays unnamed: its name is his to choose. */
+  host?: string;
+}
+
+interface Ringing extends Pick<CallPush, "id" | "from"> {
+  isAudioCall: boolean;
+  pushId: string;
+  isRinging(): boolean;
+}
+
+interface Rung extends Pick<CallOverPush, "to" | "title" | "isAudioCall"> {
+  from: string;
+  phones: Claim[];
+}
+
+const asText = (isOn: boolean) => (isOn ? "true" : "false");
+
+/** To be used within a turn. */
+export function createPushes(context: Context, connections: Connections, turns: Turns) {
+  const { store, pushService } = context;
+  /** Calls of which phones were told, and which. */
+  const rung = new Map<string, Rung>();
+
+  const told = new LRUCache<string, true>({ max: MESSAGES_REMEMBERED });
+
+  function send(phone: Claim, { compose }: News): void {
+    const letter = compose();
+    if (letter) turns.afterCommit(() => pushService.send(phone, letter));
+  }
+
+  function tell(phone: Claim, news: News): void {
+    if (!store.pushAddresses.find(phone)) return;
+    const present = connections.servedOn(phone);
+    if (present.length === 0) send(phone, news);
+    const inDoubtUntil = Date.now() + IN_DOUBT_FOR;
+    for (const { unheard } of present) unheard.set(news.topic, { news, inDoubtUntil });
+  }
+
+  function isFirstWordOf(created: string, phone: Claim, chatId: string): boolean {
+    const name = [phone.account, phone.udid, chatId, created].join(" ");
+    const isFirst = !told.has(name);
+    told.set(name, true);
+    return isFirst;
+  }
+
+  const phonesOf = (account: string, except?: string) =>
+    store.devices.holding(account).filter(({ signedIn, udid }) => signedIn && udid !== except);
+
+  /** Empty for those who don't want to be named. */
+  function nameOf(person: string, receiver: string): string {
+    const account = store.accounts.get(person);
+    if (account.profile.hideNameInPush) return "";
+    return referralRecord(context, receiver, account).userName;
+  }
+
+  return {
+    /** For a message in the chat of two. */
+    ofMessage(
+      { account: to, sender, except }: Audience,
+      { type, created }: { type: EPushTypes; created: string },
+    ): void {
+      const chatId = createChatID(sender.account, to);
+      for (const phone of phonesOf(to, except)) {
+        tell(phone, {
+          topic: chatId,
+          isWaiting: () => store.inbox.has(phone, created, chatId),
+          compose() {
+            if (!wantsToHearOf(store, to)(chatId)) return null;
+            if (!isFirstWordOf(created, phone, chatId)) return null;
+            const title = nameOf(sender.account, to);
+            const pushToken = store.conversations.chat(to, chatId)?.pushId ?? "";
+            const data: MessagePush = { type, to, chatId, pushToken, title };
+            return { topic: chatId, data };
+          },
+        });
+      }
+    },
+
+    inGroup({ id: chatId }: Group, { to, created, host }: GroupNews): void {
+      for (const [account, type] of to) {
+        for (const phone of phonesOf(account)) {
+          tell(phone, {
+            topic: chatId,
+            isWaiting: () => store.groupPosts.has(phone, chatId, created),
+            compose() {
+              const group = store.groups.find(chatId);
+              if (!group || !wantsToHearOf(store, account)(chatId)) return null;
+              if (!isFirstWordOf(created, phone, chatId)) return null;
+              const { groupName, pushId: pushToken } = group.details;
+              const isNamed = !host || store.contacts.between(account, host).isFriend;
+              const title = isNamed ? groupName : "";
+              const data: MessagePush = { type, to: account, chatId, pushToken, title };
+              return { topic: chatId, data };
+            },
+          });
+        }
+      }
+    },
+
+    ring({ account: to }: Audience, call: Ringing): void {
+      if (!store.accounts.get(to).profile.enableCallNotification) return;
+      const { id, from } = call;
+      const callerName = nameOf(from, to);
+      const isAudioCall = asText(call.isAudioCall);
+      const begun: CallPush = {
+        ...{ type: "call", to, id, from, callerName, isAudioCall, pushToken: call.pushId },
+        caller: JSON.stringify({ name: callerName, yarvoNumber: from }),
+        dateAdded: String(Date.now()),
+      };
+      const phones: Claim[] = [];
+      rung.set(id, { phones, to, from, title: callerName, isAudioCall });
+      for (const phone of phonesOf(to)) {
+        tell(phone, {
+          topic: id,
+          isWaiting: call.isRinging,
+          compose() {
+            phones.push(phone);
+            return { topic: id, life: RINGS_FOR, data: begun };
+          },
+        });
+      }
+    },
+
+    /** It has been answered, declined or given up. A phone that has come back since knows by itself. */
+    stopRinging(id: string, isMissed: boolean): void {
+      const call = rung.get(id);
+      if (!call) return;
+      rung.delete(id);
+      const { phones, from, ...shown } = call;
+      const chatId = createChatID(from, call.to);
+      const pushToken = store.conversations.chat(call.to, chatId)?.pushId ?? "";
+      const data: CallOverPush = {
+        ...{ type: "callOver", id, ...shown, isMissed: asText(isMissed), chatId, pushToken },
+      };
+      for (const phone of phones) {
+        if (connections.servedOn(phone).length > 0) continue;
+        const letter = { topic: id, life: isMissed ? DAY : MINUTE, data };
+        turns.afterCommit(() => pushService.send(phone, letter));
+      }
+    },
+
+    /** What went out on the connection last may have been lost with it. */
+    onLeave(connection: Connection): void {
+      if (connections.servedOn(connection).length > 0) return;
+      for (const { news, inDoubtUntil } of connection.unheard.values()) {
+        if (Date.now() < inDoubtUntil && news.isWaiting()) send(connection, news);
+      }
+      connection.unheard.clear();
+    },
+
+    /** An app that is open in the background takes its leave at once, data and all. */
+    onDeviceMoved({ account, udid, newUdid, clearData }: ServerEvents["deviceMoved"][0]): void {
+      const phone = { account, udid };
+      if (connections.ofDevice(phone).length > 0) return;
+      const topic = EConvoType.DEVICE_CHANGED;
+      const names = { to: account, _from: account, _to: account, udid: handleOf(newUdid) };
+      const data: DeviceChangePush = { type: topic, ...names, isDeleteData: asText(clearData) };
+      pushService.send(phone, { topic, data });
+    },
+  };
+}
+
+export type Pushes = ReturnType<typeof createPushes>;

@@ -1,0 +1,34 @@
+import { z } from "zod";
+import type { Database } from "./database";
+
+export interface Phone {
+  account: string;
+  udid: string;
+}
+
+const addressRow = z.object({ sealed: z.string() });
+
+/** Where a phone's pushes go. An address goes with its device. */
+export function pushAddressStore(db: Database) {
+  const find = db.remember(["pushAddresses", "devices"], (account: string, udid: string) =>
+    db.get(addressRow, "SELECT * FROM pushAddresses WHERE account = ? AND udid = ?", account, udid),
+  );
+
+  return {
+    find: ({ account, udid }: Phone) => find(account, udid)?.sealed ?? null,
+
+    /** A phone has one person at a time: whoever was there before gets nothing there any more. */
+    set({ account, udid }: Phone, sealed: string): void {
+      db.run("DELETE FROM pushAddresses WHERE udid = ?", udid);
+      db.run("INSERT INTO pushAddresses VALUES (?, ?, ?)", account, udid, sealed);
+    },
+
+    /** Naming the address spares one that has come since. */
+    remove({ account, udid }: Phone, sealed: string | null = null): void {
+      db.run(
+        "DELETE FROM pushAddresses WHERE account = ? AND udid = ? AND sealed = coalesce(?, sealed)",
+        ...[account, udid, sealed],
+      );
+    },
+  };
+}

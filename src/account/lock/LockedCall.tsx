@@ -1,0 +1,42 @@
+import { isConcealing } from "@/core/appLock";
+import { EListners } from "@/core/channels";
+import { useStore } from "@/core/createStore";
+import { emitLocalEvent } from "@/core/events";
+import { callState, useIsInCall } from "@/core/state/calls";
+import { useAppSelector } from "@/core/store";
+import { translateText } from "@/core/texts";
+import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { Icon } from "@/ui/kit/icons/Icon";
+import { useCallClock } from "@/ui/shell/overlays/useCallClock";
+import styles from "./PinPanel.module.css";
+
+function EndCallButton() {
+  const since = useAppSelector((state) => state.callStartTimer);
+  const clock = useCallClock(since);
+  return (
+    <AppButton
+      compact
+      variant="danger"
+      iconName="call-end"
+      className={styles.call}
+      onClick={() => emitLocalEvent(EListners.callListners, { type: "endCallV2" })}
+    >
+      {translateText("END_CALL")}
+      {since && <time>{clock}</time>}
+    </AppButton>
+  );
+}
+
+/** Whose call it is stays behind the lock. A call that goes on there can be ended without the PIN. */
+export function LockedCall() {
+  const waiting = useStore(callState, (state) => state.isIncomingCallData);
+  const isInCall = useIsInCall();
+  if (isInCall) return <EndCallButton />;
+  if (!waiting || isConcealing()) return null;
+  return (
+    <p role="status" className={styles.ringing}>
+      <Icon name={waiting.isAudioCall ? "Call" : "VideoCall"} />
+      {translateText("CALL_WAITS_FOR_PIN")}
+    </p>
+  );
+}

@@ -1,0 +1,108 @@
+// Shows what pushes tell, and remembers which of them was tapped. The build appends this to
+// `serviceWorker.ts`, so a name may stand in one of the two only, and nothing is imported but types.
+import type { CallOverPush, CallPush, PushData, PushGuide } from "@/wire/push";
+
+interface PushWork {
+  waitUntil(work: Promise<unknown>): void;
+}
+
+interface PushEvents {
+  push: PushWork & { data: { json(): PushData } | null };
+  notificationclick: PushWork & { notification: Notification };
+}
+
+interface Page {
+  url: string;
+  visibilityState: DocumentVisibilityState;
+  focus(): Promise<unknown>;
+  postMessage(message: unknown): void;
+}
+
+declare const self: {
+  registration: ServiceWorkerRegistration;
+  clients: {
+    matchAll(options: { type: "window"; includeUncontrolled: true }): Promise<Page[]>;
+    openWindow(address: string): Promise<unknown>;
+  };
+  addEventListener<Type extends keyof PushEvents>(
+    type: Type,
+    run: (event: PushEvents[Type]) => void,
+  ): void;
+};
+
+/** Kept by the page: `device/browser/phone/pushes.ts`. It knows the person's language and lock. */
+const PUSH_CACHE = "pushes";
+const PUSH_GUIDE = "/push-guide";
+const PUSH_TAP = "/push-tap";
+const APP_NAME = "Yarvo";
+const APP_ICON = "/icons/app-icon-192.png";
+const RINGING = [600, 400, 600, 400, 600, 400, 600];
+
+/** The app's windows. The questions and the privacy policy stand in others, which tell of nothing. */
+async function openPages(): Promise<Page[]> {
+  const pages = await self.clients.matchAll({ type: "window", includeUncontrolled: true });
+  return pages.filter(({ url }) => new URL(url).pathname === "/");
+}
+
+interface Notice {
+  title: string;
+  text: string | undefined;
+  /** A notification replaces the last with the same tag. */
+  tag: string;
+  more?: NotificationOptions & { renotify?: boolean; vibrate?: number[] };
+}
+
+function noticeOfCall(push: CallPush | CallOverPush, words: PushGuide["words"]): Notice {
+  const { type, id: tag, isAudioCall } = push;
+  const kind = isAudioCall === "true" ? "AudioCall" : "VideoCall";
+  if (type === "callOver") return { title: push.title, text: words[`missed${kind}`], tag };
+  const more = { requireInteraction: true, renotify: true, vibrate: RINGING };
+  return { title: push.callerName, text: words[kind], tag, more };
+}
+
+function noticeOf(push: PushData, words: PushGuide["words"]): Notice {
+  if (push.type === "call" || push.type === "callOver") return noticeOfCall(push, words);
+  const text = words[push.type] ?? words.Message;
+  if (push.type === "DEVICE_CHANGED") return { title: "", text, tag: push.type };
+  return { title: push.title, text, tag: push.chatId, more: { renotify: true } };
+}
+
+async function showPush(push: PushData): Promise<void> {
+  const pages = await openPages();
+  for (const page of pages) page.postMessage({ push });
+  // An app that is in front tells of it by itself.
+  if (pages.some(({ visibilityState }) => visibilityState === "visible")) return;
+  const kept = await caches.match(PUSH_GUIDE, { cacheName: PUSH_CACHE });
+  const guide: PushGuide | undefined = await kept?.json();
+  if (guide?.account !== push.to) return;
+
+  const { title, text = "", tag, more } = noticeOf(push, guide.words);
+  const isOver = push.type === "callOver" && push.isMissed === "false";
+  await self.registration.showNotification(title || APP_NAME, {
+    ...{ body: text, tag, icon: APP_ICON, data: push, silent: isOver, ...more },
+  });
+  // Browsers want every push to show something, so this one replaces the ringing and goes at once.
+  if (!isOver) return;
+  for (const shown of await self.registration.getNotifications({ tag })) shown.close();
+}
+
+async function followPush(push: unknown): Promise<void> {
+  await (await caches.open(PUSH_CACHE)).put(PUSH_TAP, Response.json(push));
+  const [page] = await openPages();
+  if (!page) {
+    await self.clients.openWindow("/");
+    return;
+  }
+  await page.focus();
+  page.postMessage("tapped");
+}
+
+self.addEventListener("push", (event) => {
+  const push = event.data?.json();
+  if (push) event.waitUntil(showPush(push));
+});
+
+self.addEventListener("notificationclick", (event) => {
+  event.notification.close();
+  event.waitUntil(followPush(event.notification.data));
+});

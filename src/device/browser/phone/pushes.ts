@@ -1,0 +1,53 @@
+/** The page's half of what the service worker does with pushes (`app/offline/pushes.ts`). */
+import { ExpectedError } from "@/wire/expected";
+import type { PushGuide } from "@/wire/push";
+
+const CACHE = "pushes";
+const GUIDE = "/push-guide";
+const TAP = "/push-tap";
+
+type Registration = ServiceWorkerRegistration | undefined;
+
+const fromBase64Url = (text: string) =>
+  Uint8Array.from(atob(text.replace(/-/g, "+").replace(/_/g, "/")), (it) => it.charCodeAt(0));
+
+const isSame = (one: ArrayBuffer | null, other: Uint8Array) =>
+  String(one && new Uint8Array(one)) === String(other);
+
+export async function currentToken(registration: Registration): Promise<string | undefined> {
+  const subscription = await registration?.pushManager?.getSubscription();
+  return subscription ? JSON.stringify(subscription) : undefined;
+}
+
+export async function subscribe(registration: Registration, serverKey: string): Promise<string> {
+  if (!registration?.pushManager) throw new ExpectedError("This browser has no push service");
+  const applicationServerKey = fromBase64Url(serverKey);
+  const known = await registration.pushManager.getSubscription();
+  // Made for a server that has lost its keys since, it would take nothing from this one.
+  if (known && !isSame(known.options.applicationServerKey, applicationServerKey)) {
+    await known.unsubscribe();
+  }
+  try {
+    const options = { userVisibleOnly: true, applicationServerKey };
+    return JSON.stringify(await registration.pushManager.subscribe(options));
+  } catch (cause) {
+    throw new ExpectedError("The browser's push service can't be used", { cause });
+  }
+}
+
+export async function allow(guide: PushGuide): Promise<void> {
+  await (await caches.open(CACHE)).put(GUIDE, Response.json(guide));
+}
+
+export async function silence(registration: Registration): Promise<void> {
+  if ("caches" in globalThis) await caches.delete(CACHE);
+  await (await registration?.pushManager?.getSubscription())?.unsubscribe();
+}
+
+export async function takeTapped(): Promise<unknown> {
+  if (!("caches" in globalThis)) return undefined;
+  const note = await caches.match(TAP, { cacheName: CACHE });
+  if (!note) return undefined;
+  await (await caches.open(CACHE)).delete(TAP);
+  return note.json();
+}

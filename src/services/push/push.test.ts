@@ -1,0 +1,91 @@
+import { openMessenger, openServer } from "@testing/messenger";
+import { openPushService } from "@testing/pushService";
+import { expect, onTestFinished, test } from "vitest";
+
+async function openNotified(pushHosts?: string[]) {
+  const service = await openPushService();
+  onTestFinished(service.close);
+  const server = await openServer({ pushHosts: pushHosts ?? [service.origin] });
+  const ada = await openMessenger(server, "Ada", {
+    load: async () => ({
+      ...(await import("./registration")),
+      ...(await import("./ownLook")),
+      ...(await import("@/core/appLock")),
+      ...(await import("../security/shownContent")),
+      ...(await import("../session/signOut")),
+    }),
+  });
+  ada.device.answers.notificationPermission = 1;
+  ada.device.answers.pushToken = service.subscribe("ada");
+  const [phone] = server.store.devices.holding(ada.userNumber);
+  const hasAddress = () => Boolean(phone && server.store.pushAddresses.find(phone));
+  return { ada, server, service, hasAddress };
+}
+
+test("a phone registers whenever it may show the chats, and neither the decoy PIN nor a sign-out leaves it", async () => {
+  const { ada, hasAddress } = await openNotified();
+  const token = () => ada.device.notifications.getPushToken();
+  ada.watchPushRegistration();
+  ada.setPinLockShown(true);
+  expect(await ada.registerForPushes()).toBe("off");
+  ada.setPinLockShown(false);
+  expect(await ada.registerForPushes()).toBe("on");
+  expect(hasAddress()).toBe(true);
+  expect(ada.device.acts).toContainEqual([
+    "allowPushes",
+    { account: ada.userNumber, words: expect.objectContaining({ Message: "New message" }) },
+  ]);
+
+  ada.device.answers.notificationPermission = 0;
+  await ada.device.notifications.silencePushes();
+  expect(await ada.registerForPushes()).toBe("refused");
+  ada.device.answers.notificationPermission = 1;
+  expect(await ada.registerForPushes()).toBe("on");
+  expect(await token()).toBeDefined();
+
+  ada.setConcealing(true);
+  ada.clearShownContent();
+  await expect.poll(token).toBeUndefined();
+  expect(await ada.registerForPushes()).toBe("off");
+  ada.setConcealing(false);
+  await expect.poll(token).toBeDefined();
+
+  await ada.signoutProcess({ isSilent: true });
+  await expect.poll(token).toBeUndefined();
+  expect(hasAddress()).toBe(false);
+});
+
+test("it says why nothing would arrive, and tries again", async () => {
+  const { ada } = await openNotified(["https://push.example.org"]);
+  const { answers } = ada.device;
+  expect(await ada.registerForPushes()).toBe("unwanted");
+  const token = answers.pushToken;
+  answers.pushToken = undefined;
+  expect(await ada.registerForPushes()).toBe("unreachable");
+  answers.pushToken = token;
+  answers.notificationPermission = 0;
+  expect(await ada.registerForPushes()).toBe("refused");
+});
+
+test("without a push service the app looks by itself, and tells of the same message once", async () => {
+  const { ada, server } = await openNotified();
+  await ada.corvelService.set({ nDeliveryType: "slow" });
+  expect(await ada.registerForPushes()).toBe("off");
+  const told = () => ada.device.acts.filter(([act]) => act === "showNotification");
+  ada.transport.disconnectSocket();
+  ada.device.setAppState("background");
+  await ada.look();
+  expect(told()).toEqual([]);
+
+  const [phone] = server.store.devices.holding(ada.userNumber);
+  const message = { created: "1", sender: "1", kind: "message text", body: {} };
+  const wait = (conversationId: string) =>
+    phone && server.store.inbox.put(phone, { ...message, conversationId });
+  wait("chat_room_1");
+  await ada.look();
+  await ada.look();
+  expect(told()).toEqual([["showNotification", "Yarvo", "New message"]]);
+  wait("chat_room_2");
+  await ada.look();
+  expect(told()).toHaveLength(2);
+});

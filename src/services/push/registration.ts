@@ -1,0 +1,93 @@
+/** Keeps the phone's address for pushes in step with who may be told here. */
+import { apiService } from "@/api";
+import { DEVICE_CHANNEL } from "@/api/deviceFields";
+import { RefusalError } from "@/api/errors";
+import { currentUserNumber } from "@/core/account";
+import { isConcealing, mayShowChats, subscribeToLock } from "@/core/appLock";
+import { withDeadline } from "@/core/async/deadline";
+import { watchAccount } from "@/core/async/lateReplies";
+import { corvelService } from "@/core/corvel";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { prefs } from "@/core/prefs";
+import { device } from "@/device";
+import { APP_VERSION } from "@/wire/version";
+import { pushWords } from "./words";
+
+/** Without the internet a browser may never answer. */
+const PUSH_SERVICE_WAIT_MS = 30_000;
+
+/**
+ * `off`: the person wants no push service, or the app is locked. `unreachable`: the browser has none, or
+ * it can't be reached. `unwanted`: this server doesn't send to it.
+ */
+export type PushState = "on" | "off" | "refused" | "unreachable" | "unwanted";
+
+/** Stores and reports a token. */
+export async function reportToken(deviceToken: string, altPushToken = ""): Promise<void> {
+  await corvelService.set({ deviceToken });
+  await apiService.updateUserDevicesInfo({
+    deviceToken,
+    altPushToken,
+    deviceModel: device.info.model,
+    deviceChannel: DEVICE_CHANNEL,
+    osVersion: device.info.osVersion,
+    VoipToken: prefs.VOIP_PUSH_TOKEN.get(),
+    appVersion: APP_VERSION,
+  });
+}
+
+const wantsNoService = () => corvelService.get().nDeliveryType === "slow";
+
+async function register(account: string): Promise<PushState> {
+  const isSameAccount = watchAccount();
+  const key = await apiService.getPushKey();
+  const subscribing = device.notifications.subscribeToPushes(key);
+  const token = await withDeadline(subscribing, PUSH_SERVICE_WAIT_MS, "The push service");
+  // Whoever has entered the decoy PIN or chosen otherwise meanwhile has silenced what there was.
+  if (!isSameAccount() || isConcealing() || wantsNoService()) {
+    await device.notifications.silencePushes();
+    return "off";
+  }
+  await device.notifications.allowPushes({ account, words: pushWords() });
+  await reportToken(token);
+  return "on";
+}
+
+/** Of the account that is registered in this run. */
+let registered: { account: string; state: Promise<PushState> } | undefined;
+
+async function attempt(account: string): Promise<PushState> {
+  try {
+    return await register(account);
+  } catch (error) {
+    registered = undefined;
+    logFailure("Registering for pushes", error);
+    return error instanceof RefusalError ? "unwanted" : "unreachable";
+  }
+}
+
+/** Registers once a run, and again after a failure. Never asks the person, and never rejects. */
+export async function registerForPushes(): Promise<PushState> {
+  const account = currentUserNumber();
+  if (device.notifications.checkPermission() <= 0) {
+    // The browser has dropped its subscription with the permission.
+    registered = undefined;
+    return "refused";
+  }
+  if (!account || !mayShowChats() || wantsNoService()) return "off";
+  if (registered?.account !== account) registered = { account, state: attempt(account) };
+  return registered.state;
+}
+
+/** After a sign-out, under the decoy PIN, and for whoever wants no push service. */
+export function silencePushes(): Promise<void> {
+  registered = undefined;
+  return device.notifications.silencePushes();
+}
+
+/** The real PIN gives back what the decoy PIN has silenced. */
+export function watchPushRegistration(): void {
+  subscribeToLock(() => {
+    if (mayShowChats()) inBackground("Registering for pushes", registerForPushes());
+  });
+}

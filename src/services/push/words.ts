@@ -1,0 +1,32 @@
+import { type TextKey, translateText } from "@/core/texts";
+import type { EPushTypes } from "@/wire/enums";
+
+type PushName = EPushTypes | "missedAudioCall" | "missedVideoCall" | "DEVICE_CHANGED";
+
+const WORDS: Record<PushName, TextKey> = {
+  Message: "NEW_MESSAGE_RECEIVED",
+  vemmoMediaFile: "NEW_MESSAGE_RECEIVED",
+  GroupMessage: "NEW_MESSAGE_RECEIVED",
+  GroupMention: "PUSH_MENTION",
+  Reaction: "PUSH_REACTION",
+  GroupReaction: "PUSH_REACTION",
+  QrCode: "PUSH_ADDED",
+  InvitationLink: "ADDED_BY_LINK_TEXT",
+  ChatScreenShot: "PUSH_SCREENSHOT",
+  ChatProfileScreenShot: "PUSH_SCREENSHOT",
+  GroupScreenShot: "PUSH_SCREENSHOT",
+  ChatScreenRecording: "PUSH_RECORDING",
+  GroupScreenRecording: "PUSH_RECORDING",
+  GroupCreated: "PUSH_GROUP_INVITATION",
+  GroupRequestAccepted: "PUSH_GROUP_JOINED",
+  inviteUserAsAdmin: "PUSH_ADMIN_INVITATION",
+  AudioCall: "INCOMING_AUDIO_CALL",
+  VideoCall: "INCOMING_VIDEO_CALL",
+  missedAudioCall: "MISSED_AUDIO_CALL",
+  missedVideoCall: "MISSED_VIDEO_CALL",
+  DEVICE_CHANGED: "DEVICE_CHANGE_LOGOUT_ALERT",
+};
+
+/** What a notification says while the app is closed, in the person's language. */
+export const pushWords = () =>
+  Object.fromEntries(Object.entries(WORDS).map(([name, key]) => [name, translateText(key)]));

@@ -1,0 +1,124 @@
+import { useEffect, useState } from "react";
+import { apiService } from "@/api";
+import { type Corvel, corvelService } from "@/core/corvel";
+import { inBackground } from "@/core/debugLog";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { openSettings } from "@/core/permissions";
+import { type TextKey, translateText } from "@/core/texts";
+import { chosenTone } from "@/services/device/tones";
+import {
+  NotificationPermissions,
+  PushNotificationService,
+} from "@/services/push/pushNotificationService";
+import { type PushState, registerForPushes, silencePushes } from "@/services/push/registration";
+import { TextButton } from "@/ui/kit/buttons/TextButton";
+import { ActivityIndicator } from "@/ui/kit/marks/Progress";
+import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
+import { changeSetting } from "../page/changeSetting";
+import { Explanation, SettingPage, useShownRecord } from "../page/SettingPage";
+import { pickTone } from "./tone";
+
+declare module "@/core/navigation" {
+  interface RouteParams {
+    NotificationSetting: { user?: Corvel } | undefined;
+  }
+}
+
+const DELIVERIES = [
+  { type: "instant", text: "INSTANT_NOTIFICATION", note: "INSTANT_DESCRIPTION" },
+  { type: "slow", text: "SLOW_NOTIFICATION", note: "SLOW_DESCRIPTION" },
+] as const;
+type Delivery = (typeof DELIVERIES)[number]["type"];
+
+/** Why a closed app would stay silent, where it would. */
+const TROUBLE: Partial<Record<PushState, TextKey>> = {
+  refused: "PUSHES_REFUSED",
+  unreachable: "PUSHES_UNREACHABLE",
+  unwanted: "PUSHES_UNWANTED",
+};
+
+const isUnasked = async () =>
+  (await PushNotificationService.hasPermissions()) === NotificationPermissions.NOT_DETERMINED;
+
+/** Nothing until the browser's push service has answered, which may take long. */
+function usePushState() {
+  const [state, setState] = useState<PushState>();
+  const check = () => inBackground("Checking the pushes", registerForPushes().then(setState));
+  useEffect(check, []);
+
+  async function allow(): Promise<void> {
+    if (!(await isUnasked())) return openSettings();
+    await PushNotificationService.init();
+    check();
+  }
+  return { state, allow };
+}
+
+export function NotificationSetting() {
+  const user = useShownRecord();
+  const stored: Delivery = user.nDeliveryType === "slow" ? "slow" : "instant";
+  const [chosen, choose] = useState(stored);
+  const [isSaving, setSaving] = useState(false);
+  const { state, allow } = usePushState();
+  const trouble = state && TROUBLE[state];
+  const goBack = () => navigationEmit({ type: "goback" });
+
+  async function save(): Promise<void> {
+    if (chosen === user.nDeliveryType) return goBack();
+    setSaving(true);
+    const isSaved = await changeSetting({
+      send: () => apiService.updateUser({ nDeliveryType: chosen }),
+      async apply() {
+        await corvelService.set({ nDeliveryType: chosen });
+        const work = chosen === "slow" ? silencePushes() : registerForPushes();
+        inBackground("Changing how messages are announced", work);
+      },
+    });
+    setSaving(false);
+    if (isSaved) goBack();
+  }
+
+  const action = isSaving ? (
+    <ActivityIndicator />
+  ) : (
+    <TextButton onClick={save}>{translateText("SAVE")}</TextButton>
+  );
+  return (
+    <SettingPage title="NOTIFICATION" icon="Notification" action={action}>
+      {trouble && (
+        <Block note={translateText(trouble)}>
+          <SettingListItem
+            text={translateText("PUSHES_DONT_ARRIVE")}
+            value={state === "refused" && translateText("ENABLE")}
+            DontShowArrow={state !== "refused"}
+            disabled={state !== "refused"}
+            onClick={allow}
+          />
+        </Block>
+      )}
+      {DELIVERIES.map(({ type, text, note }) => (
+        <Block key={type} note={translateText(note)}>
+          <SettingListItem
+            text={translateText(text)}
+            aria-pressed={type === chosen}
+            showAdded={type === chosen}
+            DontShowArrow
+            onClick={() => choose(type)}
+          />
+        </Block>
+      ))}
+      <Block>
+        <SettingListItem
+          text={translateText("NOTIFICATION_TONE")}
+          value={chosenTone()?.title}
+          onClick={pickTone}
+        />
+        <SettingListItem
+          text={translateText("MESSAGE_NOTIFICATIONS")}
+          onClick={() => navigationEmit({ type: "navigate", routeName: Screens.notifications })}
+        />
+      </Block>
+      <Explanation of={[{ title: "BROWSER_DECIDES", text: "BROWSER_DECIDES_TEXT" }]} />
+    </SettingPage>
+  );
+}

@@ -1,0 +1,31 @@
+import { apiService } from "@/api";
+import { requireCurrentUser } from "@/core/account";
+import { isConcealing } from "@/core/appLock";
+import { getAccurateTime } from "@/core/clock";
+import { corvelService } from "@/core/corvel";
+import { inBackground } from "@/core/debugLog";
+import { askModal } from "@/core/modals";
+import { prefs } from "@/core/prefs";
+import { getAndroidSystemSounds, type NotificationSoundEntry } from "@/services/device/tones";
+import { tellNotSaved } from "../page/changeSetting";
+
+/** The sound stays on this phone. The others learn by the new name that there is another. */
+export async function setTone({ soundID }: NotificationSoundEntry): Promise<string> {
+  prefs.ANDROID_NOTIFICATION_SOUND.of(requireCurrentUser()).set(soundID);
+  const messageNotificationSound = String(Math.floor(getAccurateTime()));
+  await corvelService.set({ messageNotificationSound });
+  return messageNotificationSound;
+}
+
+/** Nothing changes if the person has cancelled. */
+export async function applyTone(tone: NotificationSoundEntry | undefined): Promise<void> {
+  if (!tone) return;
+  if (isConcealing()) return tellNotSaved();
+  const messageNotificationSound = await setTone(tone);
+  inBackground("Reporting the tone", apiService.updateUser({ messageNotificationSound }));
+}
+
+export async function pickTone(): Promise<void> {
+  const soundsList = getAndroidSystemSounds();
+  await applyTone(await askModal("NotificationSoundsModal", "callBack", { soundsList }));
+}

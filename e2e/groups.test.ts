@@ -43,7 +43,10 @@ test("four people meet in a group, some of them away, and an admin has the say",
   ]) {
     await addFriend(ada, friend, { askBack: false });
   }
-  await addFriend(ben, { name: "Ada", number: a }, { askBack: false });
+  // Only contacts may invite them.
+  for (const phone of [ben, eva]) {
+    await addFriend(phone, { name: "Ada", number: a }, { askBack: false });
+  }
 
   // Eva is away while the group begins, and finds it when she is back.
   await eva.kill();

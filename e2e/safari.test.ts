@@ -45,7 +45,23 @@ test("in Safari's tab people are advised to install first, and the window stays 
   }
 });
 
-test("lasting storage is asked for after the sign-up, and a refusal is said once", async () => {
+/** Runs in the page, which then has no more than an iPhone that stays at iOS 16. */
+function growOld(): void {
+  const lacking: [object, string[]][] = [
+    [AbortSignal, ["any"]],
+    [Blob.prototype, ["bytes"]],
+    [Element.prototype, ["checkVisibility"]],
+    [FileSystemFileHandle.prototype, ["createWritable"]],
+    [Response, ["json"]],
+    [URL, ["canParse", "parse"]],
+    [globalThis, ["requestIdleCallback", "scheduler", "Notification", "PushManager"]],
+  ];
+  for (const [owner, names] of lacking) {
+    for (const name of names) Reflect.deleteProperty(owner, name);
+  }
+}
+
+test("on an old iPhone, lasting storage is asked for after the sign-up, and a refusal is said once", async () => {
   const world = await openWorld();
   const phone = await world.phone("phone-a");
   let requests = 0;
@@ -54,6 +70,7 @@ test("lasting storage is asked for after the sign-up, and a refusal is said once
     return false;
   });
   await phone.page.addInitScript("navigator.storage.persist = () => refuse()");
+  await phone.page.addInitScript(growOld);
   await phone.open();
   await phone.sees("Create account");
   expect(requests).toBe(0);

@@ -95,6 +95,8 @@ export interface HandedIn {
   text: string;
 }
 
+export type SheetOutcome = "shared" | "cancelled" | "late";
+
 export interface Links {
   /** The address that the app was opened with, when it carries more than the app's own. */
   getInitialURL(): string | undefined;
@@ -104,11 +106,15 @@ export interface Links {
   getPlayStoreReferral(): string | undefined;
   /** Opens a web address in a new tab; throws for anything but http and https. */
   openURL(url: string): void;
-  /** Through the share sheet, or onto the clipboard where there is none. */
-  share(content: { text?: string; url?: string }): Promise<"shared" | "copied" | "cancelled">;
+  /**
+   * Through the share sheet, or onto the clipboard where there is none. "late": the tap that asked
+   * for it is too long ago for the browser, and another one is needed.
+   */
+  share(content: { text?: string; url?: string }): Promise<SheetOutcome | "copied">;
   /** With words beside it, through the share sheet; alone into the downloads where it takes no files. */
-  shareFile(file: File, text?: string): Promise<"shared" | "saved" | "cancelled">;
-  setClipboard(text: string): Promise<void>;
+  shareFile(file: File, text?: string): Promise<SheetOutcome | "saved">;
+  /** To be called by the tap itself. What still has to be read is handed over as a promise. */
+  setClipboard(text: string | Promise<string>): Promise<void>;
   getClipboard(): Promise<string>;
   /** A browser has no gallery: the file goes to the downloads. */
   saveImageToGallery(picture: string | File, mimeType: string): Promise<void>;

@@ -30,7 +30,8 @@ function Key({ onPress, ...button }: KeyProps) {
 function isMeantFor(pad: HTMLElement | null, event: KeyboardEvent): boolean {
   if (event.ctrlKey || event.metaKey || event.altKey) return false;
   if (event.target instanceof Element && event.target.matches("input, textarea")) return false;
-  return pad?.checkVisibility({ visibilityProperty: true }) === true && !pad.closest("[inert]");
+  if (!pad || pad.closest("[inert]")) return false;
+  return pad.getClientRects().length > 0 && getComputedStyle(pad).visibility === "visible";
 }
 
 interface NumPadProps {

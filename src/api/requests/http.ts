@@ -1,4 +1,5 @@
 import { parseJson } from "@/wire/json";
+import { eitherSignal } from "@/wire/signals";
 import { ApiError } from "../errors";
 import { joinUrl } from "./path";
 
@@ -47,7 +48,7 @@ export async function exchange(client: HttpClient, request: HttpRequest): Promis
     method,
     headers: client.headers,
     body: body instanceof FormData ? body : JSON.stringify(body),
-    signal: request.signal ? AbortSignal.any([request.signal, deadline.signal]) : deadline.signal,
+    signal: request.signal ? eitherSignal(request.signal, deadline.signal) : deadline.signal,
   };
   try {
     return await (onProgress && typeof XMLHttpRequest === "function"
@@ -59,6 +60,7 @@ export async function exchange(client: HttpClient, request: HttpRequest): Promis
       : new ApiError("network", "The server couldn't be reached", { cause });
   } finally {
     clearTimeout(timer);
+    deadline.abort();
   }
 }
 

@@ -87,7 +87,7 @@ async function showPush(push: PushData): Promise<void> {
 }
 
 async function followPush(push: unknown): Promise<void> {
-  await (await caches.open(PUSH_CACHE)).put(PUSH_TAP, Response.json(push));
+  await (await caches.open(PUSH_CACHE)).put(PUSH_TAP, new Response(JSON.stringify(push)));
   const [page] = await openPages();
   if (!page) {
     await self.clients.openWindow("/");

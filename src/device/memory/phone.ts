@@ -179,7 +179,7 @@ export function createMemoryPhone(files: Files, launchUrl?: string): PhoneGroups
       share: answered("share", "shared"),
       shareFile: answered("shareFile", "shared"),
       async setClipboard(text) {
-        clipboard = text;
+        clipboard = await text;
       },
       getClipboard: async () => clipboard,
       saveImageToGallery: answered("saveImageToGallery", undefined),

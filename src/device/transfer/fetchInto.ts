@@ -1,3 +1,4 @@
+import { eitherSignal } from "@/wire/signals";
 import type { Sink } from "./fileFormat";
 import { readerOf } from "./reader";
 import { type DownloadJob, type Following, TransferError, type TransferFailure } from "./types";
@@ -13,7 +14,7 @@ export async function fetchInto(
   { signal, onProgress }: Following,
 ): Promise<void> {
   const line = new AbortController();
-  const ended = AbortSignal.any([signal, line.signal]);
+  const ended = eitherSignal(signal, line.signal);
 
   async function hear<Heard>(answer: Promise<Heard>): Promise<Heard> {
     const stall = setTimeout(() => line.abort(new TransferError("stalled")), STALL_MS);

@@ -1,4 +1,5 @@
 import { type Following, TransferError } from "@/device/transfer/types";
+import { eitherSignal } from "@/wire/signals";
 
 const STALL_WINDOW_MS = 30_000;
 const STALL_CAP_MS = 900_000;
@@ -13,7 +14,7 @@ export async function withUploadStallTimeout<Result>(
   isNetworkUsable: () => Promise<boolean>,
 ): Promise<Result> {
   const stall = new AbortController();
-  const ended = AbortSignal.any([signal, stall.signal]);
+  const ended = eitherSignal(signal, stall.signal);
   const startedAt = Date.now();
   let reached = -1;
   let timer: ReturnType<typeof setTimeout> | undefined;

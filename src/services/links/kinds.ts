@@ -1,5 +1,6 @@
 import * as z from "zod/mini";
 import { globalState } from "@/core/globalState";
+import { parseUrl } from "@/core/helpers/urls";
 import { resolveInside } from "@/core/media/mediaPaths";
 import { device, type SharedFile } from "@/device";
 import { parseJson } from "@/wire/json";
@@ -30,8 +31,9 @@ export function keyOfLink(link: string): string {
 
 /** Links open the app as "/?link=<the link>"; any other query on its own address is no link. */
 export function linkCarriedBy(address: string | undefined): string | undefined {
-  if (!address || !URL.canParse(address)) return undefined;
-  const { origin, pathname, searchParams } = new URL(address);
+  const url = address && parseUrl(address);
+  if (!url) return undefined;
+  const { origin, pathname, searchParams } = url;
   const isOwnPage = origin === device.info.origin && pathname === "/";
   return isOwnPage ? searchParams.get("link") || undefined : address;
 }
@@ -62,7 +64,7 @@ function sharedFileFrom(item: unknown): SharedFile[] {
 
 /** The JSON in the one parameter of a companion's share link; `undefined` if there is none. */
 export function companionShareIn(link: string): CompanionShare | undefined {
-  const [value = ""] = URL.canParse(link) ? new URL(link).searchParams.values() : [];
+  const [value = ""] = parseUrl(link)?.searchParams.values() ?? [];
   const share = checked(companionShareShape, parseJson(value));
   if (!share) return undefined;
   const fileData = [share.fileData].flat().flatMap(sharedFileFrom);

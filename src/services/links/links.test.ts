@@ -2,7 +2,7 @@ import { openPhone } from "@testing/accounts";
 import { chatOf, eventually } from "@testing/chatting";
 import { befriend } from "@testing/messenger";
 import { adaOnServer, loadServices, openServices } from "@testing/services";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { createMemoryDevice } from "@/device/memory";
 import { consentQuery } from "./companion";
 import { companionShareIn } from "./kinds";
@@ -46,7 +46,12 @@ test("the mark of a restart lasts for one start, with or without a link", async 
 test("a shared link reaches the invited person, opens the chat of a friend, and can be refused", async () => {
   const { server, ada } = await adaOnServer();
   const ben = await openServices(server, "Ben");
-  await ada.commonService.createShareUrl();
+  // The server took so long that the browser wants another tap.
+  vi.spyOn(ada.device.links, "share").mockResolvedValueOnce("late");
+  const sharing = ada.commonService.createShareUrl();
+  await eventually(() => ada.alerts()).toHaveLength(1);
+  ada.press("Share");
+  await sharing;
   const link = /http[^"]+/.exec(JSON.stringify(ada.device.acts.at(-1)))?.[0] ?? "";
   // Left standing, these would keep the app from locking when it is next hidden.
   expect(ada.globalState).toMatchObject({ isBrowsingGallery: false, isTakingPermissions: false });

@@ -9,6 +9,7 @@ import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { groupEngine } from "@/messaging/engines";
+import { ExpectedError } from "@/wire/expected";
 import type { ChatDetails } from "@/wire/records/conversation";
 import { showMainSpinner, withMainSpinner } from "../device/spinner";
 
@@ -18,7 +19,7 @@ function shareText(key: "SHARE_URL_TEXT" | "GROUP_LINK_INVITE_TEXT", name = ""):
   return sent ? sent.replace("{0}", () => name) : translateText(key, name);
 }
 
-async function throughSheet<Outcome>(open: () => Promise<Outcome>): Promise<Outcome> {
+async function openSheet<Outcome>(open: () => Promise<Outcome>): Promise<Outcome> {
   // The sheet may hide the app, which must then neither lock nor disconnect. It may also not, and
   // a flag left standing would keep the app from locking the next time it is really left.
   globalState.isTakingPermissions = true;
@@ -29,6 +30,21 @@ async function throughSheet<Outcome>(open: () => Promise<Outcome>): Promise<Outc
     globalState.isTakingPermissions = false;
     globalState.isBrowsingGallery = false;
   }
+}
+
+/** Over a slow line the browser may have forgotten the tap, so the person is asked for another. */
+async function throughSheet<Outcome>(open: () => Promise<Outcome>): Promise<Outcome | "cancelled"> {
+  const outcome = await openSheet(open);
+  if (outcome !== "late") return outcome;
+  showMainSpinner(false);
+  const question = {
+    message: translateText("READY_TO_SHARE"),
+    confirmText: translateText("SHARE"),
+  };
+  if (!(await alertService.ask(question))) return "cancelled";
+  const second = await openSheet(open);
+  if (second === "late") throw new ExpectedError("The browser lets nothing be shared.");
+  return second;
 }
 
 async function share(text: string, link: string): Promise<void> {
@@ -50,11 +66,12 @@ export async function sharePicture(picture: File, text: string): Promise<void> {
 /** Offers a new personal invitation through the share sheet. Never rejects. */
 export async function createShareUrl(): Promise<void> {
   try {
-    await share(shareText("SHARE_URL_TEXT"), (await apiService.createShareURL()).data);
+    await withMainSpinner(async () =>
+      share(shareText("SHARE_URL_TEXT"), (await apiService.createShareURL()).data),
+    );
   } catch (error) {
     logFailure("Sharing an invitation", error);
-  } finally {
-    showMainSpinner(false);
+    alertService.show(failureText(error));
   }
 }
 

@@ -82,7 +82,7 @@ async function textOf(message: MessageRecord): Promise<string> {
 
 async function copy(message: MessageRecord): Promise<void> {
   try {
-    await device.links.setClipboard(await textOf(message));
+    await device.links.setClipboard(textOf(message));
   } catch (error) {
     logFailure("Copying a message", error);
     showMessage(translateText("COPY_FAILED"), "error");

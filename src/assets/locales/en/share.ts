@@ -4,6 +4,7 @@ export const share = {
   SEARCH_CONTACTS: "Search contacts",
   SEND_SEPARATELY: "Send separately",
   SHARE: "Share",
+  READY_TO_SHARE: "That took a while. It’s ready to share now.",
   SHARE_CONTACT: "Share contact",
 
   RECENTS_CHATS: "Recent",

@@ -2,8 +2,8 @@ import { MicrophoneError } from "../../errors";
 import type { Recorder } from "../../types";
 import { recordStream, switchOff } from "./recording";
 
-/** AAC plays on every phone. A browser that writes no MP4 chooses its own format. */
-const FORMATS = ["audio/mp4;codecs=mp4a.40.2", "audio/mp4"];
+/** AAC plays on every phone. Firefox writes no MP4, and of its own formats iPhones know WebM longest. */
+const FORMATS = ["audio/mp4;codecs=mp4a.40.2", "audio/mp4", "audio/webm;codecs=opus"];
 const BITRATE = 64_000;
 
 export const recorder: Recorder = {

@@ -2,7 +2,7 @@ import { nameOf } from "../../shared/files";
 import { createInbox } from "../../shared/handedIn";
 import { referralIn, requireWebAddress } from "../../shared/links";
 import { createListeners } from "../../shared/listeners";
-import type { Files, Links } from "../../types";
+import type { Files, Links, SheetOutcome } from "../../types";
 import { createShareTarget, wasShareLost } from "./shareTarget";
 
 declare global {
@@ -20,14 +20,31 @@ function asLink(address: string): string | undefined {
   return (search || hash) && !wasShareLost(address) ? address : undefined;
 }
 
-async function throughSheet(content: ShareData): Promise<"shared" | "cancelled"> {
+const REFUSALS: Record<string, SheetOutcome> = { AbortError: "cancelled", NotAllowedError: "late" };
+
+async function unlessRefused<const Done>(
+  done: Done,
+  work: Promise<void>,
+): Promise<Done | SheetOutcome> {
   try {
-    await navigator.share(content);
-    return "shared";
+    await work;
+    return done;
   } catch (error) {
-    if (error instanceof DOMException && error.name === "AbortError") return "cancelled";
+    const refusal = error instanceof DOMException && REFUSALS[error.name];
+    if (refusal) return refusal;
     throw error;
   }
+}
+
+const throughSheet = (content: ShareData) => unlessRefused("shared", navigator.share(content));
+
+/** Safari lets only the tap itself write, and waits for what it was promised. */
+async function copy(text: string | Promise<string>): Promise<void> {
+  if (typeof text === "string" || !("ClipboardItem" in globalThis)) {
+    return navigator.clipboard.writeText(await text);
+  }
+  const content = text.then((known) => new Blob([known], { type: "text/plain" }));
+  await navigator.clipboard.write([new ClipboardItem({ "text/plain": content })]);
 }
 
 function download(file: File): void {
@@ -74,8 +91,7 @@ export function createLinks(files: Files): Links {
     openURL: (url) => void window.open(requireWebAddress(url), "_blank", "noopener,noreferrer"),
     async share(content) {
       if (navigator.canShare?.(content)) return throughSheet(content);
-      await navigator.clipboard.writeText([content.text, content.url].filter(Boolean).join(" "));
-      return "copied";
+      return unlessRefused("copied", copy([content.text, content.url].filter(Boolean).join(" ")));
     },
     async shareFile(file, text) {
       const content = { files: [file], ...(text && { text }) };
@@ -83,7 +99,7 @@ export function createLinks(files: Files): Links {
       download(file);
       return "saved";
     },
-    setClipboard: (text) => navigator.clipboard.writeText(text),
+    setClipboard: copy,
     getClipboard: () => navigator.clipboard.readText(),
     saveImageToGallery: async (picture, mimeType) =>
       download(typeof picture === "string" ? await fileAt(picture, mimeType) : picture),

@@ -36,7 +36,7 @@ export async function subscribe(registration: Registration, serverKey: string): 
 }
 
 export async function allow(guide: PushGuide): Promise<void> {
-  await (await caches.open(CACHE)).put(GUIDE, Response.json(guide));
+  await (await caches.open(CACHE)).put(GUIDE, new Response(JSON.stringify(guide)));
 }
 
 export async function silence(registration: Registration): Promise<void> {

@@ -17,7 +17,10 @@ async function change({ chatId }: ChatDetails, pick: typeof openCamera): Promise
   const photo = await pick(PHOTO);
   if (!photo) return;
   await withMainSpinner(async () => {
-    const path = await moveToConatiner(toBase64(await photo.file.bytes()), "jpeg");
+    const path = await moveToConatiner(
+      toBase64(new Uint8Array(await photo.file.arrayBuffer())),
+      "jpeg",
+    );
     try {
       await groupActions.setPicture(chatId, { path, mime: "image/jpeg" });
     } finally {

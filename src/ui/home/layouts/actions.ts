@@ -1,7 +1,9 @@
 /** All that a press in a server's layout can do. What isn't allowed does nothing. */
+
 import { apiService } from "@/api";
 import { showMessage } from "@/core/alerts";
 import { logFailure } from "@/core/debugLog";
+import { parseUrl } from "@/core/helpers/urls";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { isKeyOf } from "@/core/theme/isKeyOf";
 import { device } from "@/device";
@@ -39,7 +41,7 @@ const numberIn = (value: unknown) => (typeof value === "number" ? value : undefi
  */
 function isRelative(url: unknown): url is string {
   const staysUnder = (origin: string) =>
-    typeof url === "string" && URL.canParse(url, origin) && new URL(url, origin).origin === origin;
+    typeof url === "string" && parseUrl(url, origin)?.origin === origin;
   return staysUnder("https://one.invalid") && staysUnder("http://other.invalid");
 }
 

@@ -10,7 +10,8 @@ const FOCUSABLE = ":is(a[href], button, input, textarea, select, [tabindex]):not
 /** Inert keeps Tab off what lies below; this keeps it from leaving for the browser's own bars. */
 function wrapFocus(event: KeyboardEvent, layer: HTMLElement): void {
   const stops = [...layer.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
-    (element) => element.tabIndex >= 0 && !element.closest("[inert]") && element.checkVisibility(),
+    (element) =>
+      element.tabIndex >= 0 && !element.closest("[inert]") && element.getClientRects().length > 0,
   );
   if (event.shiftKey) stops.reverse();
   const atEnd = document.activeElement === stops.at(-1);

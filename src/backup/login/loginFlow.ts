@@ -2,7 +2,7 @@ import { DeadlineError, withDeadline } from "@/core/async/deadline";
 import { watchAccount } from "@/core/async/lateReplies";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
-import { backupAccount } from "../account";
+import { backupAccount, isPhonesBackup } from "../account";
 import { shouldOfferRestore } from "../restore/sequence";
 import { RestoreOfferStore } from "./offerStore";
 import { applyLoginBackupSettings, type LoginBackupAnswer } from "./settings";
@@ -36,6 +36,7 @@ export async function shouldGateForRestore({
  */
 export async function stopsForRestore(): Promise<boolean> {
   const account = backupAccount();
+  if (isPhonesBackup(account)) return false;
   const answer = await applyLoginBackupSettings(account);
   backupPrefs.isLoginSettled.of(account).set(answer.reachable);
   return shouldGateForRestore(answer);

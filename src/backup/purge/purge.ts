@@ -7,7 +7,7 @@ import { device } from "@/device";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { isOn, isRecord, listFrom, recordFrom } from "@/wire/json";
 import { BACKUP_DB_OBJECT } from "@/wire/objects";
-import { backupAccount } from "../account";
+import { backupAccount, isPhonesBackup } from "../account";
 import { deleteBackupObjects } from "../bucket/deletion";
 import { ensureBucketSession, getBackupBucketFolder } from "../bucket/session";
 import { fetchBackupSettings } from "../keys/serverSettings";
@@ -165,6 +165,7 @@ export async function purgeBackupForAccount(
   { keepSettings = false, folder, reEnable = true }: PurgeOptions = {},
 ): Promise<boolean> {
   if (!account) return false;
+  if (isPhonesBackup(account)) await ensureBucketSession(`purge(${reason})`, account);
   const place = folder ?? getBackupBucketFolder(account) ?? "";
   return run({ quon: account, folder: place, keepSettings, reEnable, attempts: 1 }, reason);
 }

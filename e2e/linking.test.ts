@@ -8,7 +8,7 @@ import { openFilm } from "./steps/qr";
 
 async function openLinkedDevices(phone: Phone): Promise<void> {
   await phone.page.getByTestId("tab_Settings").click();
-  await phone.tap("Link a device");
+  await phone.tap("Linked devices");
   await frontScreen(phone, "ScanDevicesList").waitFor();
 }
 
@@ -29,9 +29,10 @@ test("a laptop shows a code, the phone reads it, and both have the account", asy
     world.phone("phone-b"),
     world.phone("laptop", { theme: "light", tone: 440 }),
   ]);
-  const [, number] = await Promise.all([register(ada, "Ada"), register(friend, "Ben")]);
+  const [adas, number] = await Promise.all([register(ada, "Ada"), register(friend, "Ben")]);
   const ben = { name: "Ben", number };
-  await addFriend(ada, ben);
+  await addFriend(ada, ben, { askBack: false });
+  await addFriend(friend, { name: "Ada", number: adas }, { askBack: false });
   await createGroup(ada, "Rowing", [number]);
   await write(ada, "Who has the oars?");
   await leaveChat(ada);

@@ -2,8 +2,8 @@ import { expect } from "vitest";
 import type { BackupRunPhase } from "@/backup/backupState";
 import type { Account } from "./accounts";
 import { eventually } from "./chatting";
-import { loadGroups } from "./grouping";
-import { type Messenger, openMessenger } from "./messenger";
+import { loadLinking } from "./linking";
+import { type Messenger, openBlankMessenger, openMessenger } from "./messenger";
 import { watchOutputs } from "./outputs";
 import type { TestServer } from "./server";
 
@@ -38,9 +38,10 @@ async function loadBackup() {
 
 async function load() {
   return {
-    ...(await loadGroups()),
+    ...(await loadLinking()),
     ...(await loadBackup()),
     ...(await import("@/account/changePin/savePin")),
+    ...(await import("@/services/security/reversePin")),
     ...(await import("@/account/login/flow/SignIn")),
     ...(await import("@/account/twoStep/codes")),
     ...(await import("@/messaging/send/edit")),
@@ -58,6 +59,9 @@ export async function openBackupPhone(server: TestServer, name = "Ada"): Promise
   await phone.corvelService.set({ digitPin: [...phone.pin] });
   return phone;
 }
+
+export const openBlankBackupPhone = (server: TestServer): Promise<BackupPhone> =>
+  openBlankMessenger(server, { load });
 
 /** The phone that held the account loses it. */
 export async function signInOn(phone: BackupPhone, { userNumber }: Account, pin: string) {

@@ -8,8 +8,13 @@ export async function loadLinking() {
   const { removeLinkedDevice } = await import("@/devicelink/removal");
   const { initKeyChangeProcessV2 } = await import("@/messaging/keys/rotation");
   const { awaitLink } = await import("@/devicelink/newDevice");
-  const { finishOwedRemovals } = await import("@/account/verifyPin/deleteAccount");
-  const { signoutProcess } = await import("@/services/session/signOut");
+  const { deleteAccount, finishOwedRemovals } = await import("@/account/verifyPin/deleteAccount");
+  const { leaveEndedSession, signoutProcess } = await import("@/services/session/signOut");
+  const { emitMessageBubbleMessageSeenTime, emitViewOnceOpened } = await import(
+    "@/messaging/send/notices"
+  );
+  const { setChatTimer } = await import("@/messaging/send/timer");
+  const { noteOtherDevices } = await import("@/services/session/devices");
   const { alertRequests } = await import("@/core/alerts");
   const { addEditMessage } = await import("@/messaging/send/edit");
   const { saveContact } = await import("@/services/contacts/saveContact");
@@ -22,8 +27,14 @@ export async function loadLinking() {
     awaitLink,
     removeLinkedDevice,
     initKeyChangeProcessV2,
+    deleteAccount,
     finishOwedRemovals,
+    leaveEndedSession,
     signoutProcess,
+    noteOtherDevices,
+    setChatTimer,
+    emitMessageBubbleMessageSeenTime,
+    emitViewOnceOpened,
     addEditMessage,
     saveContact,
     markRead,

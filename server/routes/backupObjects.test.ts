@@ -160,7 +160,7 @@ test("a new phone hears of a snapshot as soon as it has arrived, and until it is
   expect((await settingsOf(ada)).data).toBe("");
   await bucket.put(BACKUP_DB_OBJECT, "rows");
   expect((await settingsOf(ada)).data).toMatchObject({
-    lastCreated: expect.stringMatching(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/),
+    lastCreated: expect.stringMatching(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d\.\d{3}$/),
     deviceName: "Old phone",
     deviceUdid: ada.udid,
   });

@@ -1,7 +1,6 @@
 import type { Server as HttpServer, IncomingMessage } from "node:http";
 import { Server, type Socket } from "socket.io";
 import { z } from "zod";
-import { EScoketEvents } from "@/wire/enums";
 import { isOn } from "@/wire/json";
 import { SOCKET_PATH } from "@/wire/socket/auth";
 import { LARGE_AHEAD, LARGEST_FRAME, PING_EVERY_SECONDS } from "@/wire/socket/line";
@@ -58,7 +57,7 @@ async function connectionOn(socket: Socket, line: Line): Promise<Connection> {
 
 /** Passes on what has happened to a device over HTTP. */
 function followDevices(hub: Hub): void {
-  const { events, connections, store, post } = hub;
+  const { events, connections, store } = hub;
   const forEachSocket = (work: (connection: Connection) => void) => (device: Claim) => {
     for (const connection of connections.ofDevice(device)) {
       inTurn(hub, connection, () => work(connection));
@@ -91,12 +90,7 @@ function followDevices(hub: Hub): void {
   // No `INVALID_TOKEN` here: the app would answer it by signing in again.
   events.on(
     "sessionEnded",
-    forEachSocket((connection) => {
-      const { account, udid, standing } = connection;
-      const isUnlinked = standing === "full" && !store.devices.find(account, udid);
-      if (isUnlinked) post.send(connection, EScoketEvents.LOGOUTUSER, { deviceUdid: udid });
-      dismiss(hub, connection);
-    }),
+    forEachSocket((connection) => dismiss(hub, connection)),
   );
 }
 

@@ -21,8 +21,13 @@ export function sayUnlinked(hub: Hub, device: Claim): void {
     conversationId: accountChannel(account),
     topic: udid,
   };
-  for (const other of store.devices.holding(account)) post.sendOnce(other, notice);
-  if (connections.servedOn(device).length > 0) {
+  if (store.accounts.get(account).state !== "closed") {
+    for (const other of store.devices.holding(account)) post.sendOnce(other, notice);
+  }
+  // Not only those that are served: by now it may have been noticed that it lost its rights.
+  const present = connections.ofDevice(device).filter(({ socket }) => socket.connected);
+  for (const connection of present) post.send(connection, notice.event, notice.payload);
+  if (present.length > 0) {
     forgetDevice(hub, device);
     return;
   }

@@ -33,8 +33,8 @@ const backupSchema = z.object({
 
 export type Backup = z.infer<typeof backupSchema>;
 
-/** As phones read it: UTC, with a blank in the middle. */
-const timeNow = () => new Date().toISOString().slice(0, 19).replace("T", " ");
+/** As phones read it: UTC, with a blank in the middle. A purge and a backup can fall into one second. */
+const timeNow = () => new Date().toISOString().slice(0, -1).replace("T", " ");
 
 const backupRow = z.object({ record: jsonColumn(backupSchema) });
 

@@ -18,6 +18,7 @@ const ERASED_AT_ONCE = [
 ] as const;
 
 const ERASED_AFTER_FAREWELL = [
+  ["inbox", "account"],
   ["tokens", "account"],
   ["devices", "account"],
   ["contacts", "owner"],

@@ -4,7 +4,7 @@ import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { translateText } from "@/core/texts";
 import { device, type NetworkState } from "@/device";
 import { createListeners } from "@/device/shared/listeners";
-import { backupAccount } from "./account";
+import { backupAccount, isPhonesBackup } from "./account";
 import { clearPendingChanges } from "./journal/file";
 import { qlog } from "./log";
 import { RestoreOfferStore } from "./login/offerStore";
@@ -49,6 +49,7 @@ const isFrequency = (text: string): text is EBackupFrequency =>
 
 export function isBackupEnabled(account?: string): boolean {
   const user = backupAccount(account);
+  if (isPhonesBackup(user)) return false;
   if (backupPrefs.enabled.of(user).get()) return true;
   const destination = backupPrefs.destination.of(user).get();
   return destination === "cloud" || destination === "vemmo";

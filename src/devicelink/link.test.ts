@@ -55,8 +55,47 @@ test("a new device has the account's people and chats, and is one with the phone
   expect(await textsOf(laptop, ben)).toEqual(all);
 });
 
+test("the phone knows when a linked device was last in use, and which are gone", async () => {
+  const laptop = await link(ada, await openBlank(server));
+  const linked = { deviceUdid: laptop.device.info.uniqueId, deviceName: "Laptop" };
+  for (const known of [linked, { deviceUdid: "gone" }]) {
+    await ada.dbService.addOrUpdateUserDevice({ ...known, isPrimary: false, dateUpdated: "1" });
+  }
+  await ada.noteOtherDevices(ada.userNumber);
+  const others = (await ada.dbService.getUserDeviceInfo()).filter(({ isPrimary }) => !isPrimary);
+  expect(others).toMatchObject([{ deviceUdid: linked.deviceUdid }]);
+  expect(Number(others[0]?.dateUpdated)).toBeGreaterThan(1);
+});
+
+test("the phone signs out when the account is deleted on a linked device", async () => {
+  const laptop = await link(ada, await openBlank(server));
+  await laptop.deleteAccount();
+  await eventually(ada.alerts).toEqual([expect.stringMatching(/deleted on another/)]);
+  expect(await ada.dbService.getTotalMessages(ada.userNumber)).toBe(0);
+});
+
 describe("a linked device signs out, keeps nothing and says so", () => {
   const UNLINKED = /no longer linked/;
+
+  const ENDS: [string, (laptop: LinkingPhone) => unknown, said?: RegExp][] = [
+    ["when the account is deleted", () => ada.deleteAccount(), UNLINKED],
+    [
+      "when the server has forgotten it",
+      async (laptop) => {
+        server.store.devices.remove(ada.userNumber, laptop.device.info.uniqueId);
+        await ada.noteOtherDevices(ada.userNumber);
+        return laptop.leaveEndedSession({ isForgotten: true });
+      },
+      UNLINKED,
+    ],
+    ["unless it is signed out by hand", (laptop) => laptop.signoutProcess()],
+  ];
+  test.each(ENDS)("%s", async (_, end, said) => {
+    const laptop = await link(ada, await openBlank(server));
+    await end(laptop);
+    await expectNothingLeft(laptop);
+    await eventually(laptop.alerts).toEqual(said ? [expect.stringMatching(said)] : []);
+  });
 
   test("when it is removed while it is away", async () => {
     const laptop = await link(ada, await openBlank(server));

@@ -2,10 +2,12 @@ import { chatOf, eventually, say } from "@testing/chatting";
 import { historyOn, joinWhenInvited, sayIn } from "@testing/grouping";
 import { type LinkingPhone, link, loadLinking, openBlank } from "@testing/linking";
 import { befriend, openMessenger, openServer } from "@testing/messenger";
+import type { TestServer } from "@testing/server";
 import { beforeEach, expect, test } from "vitest";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 
+let server: TestServer;
 let ada: LinkingPhone;
 let ben: LinkingPhone;
 let cleo: LinkingPhone;
@@ -13,14 +15,13 @@ let laptop: LinkingPhone;
 let pair: string;
 let group: string;
 
-const open = (server: { port: number }, name: string) =>
-  openMessenger(server, name, { load: loadLinking });
+const open = (name: string) => openMessenger(server, name, { load: loadLinking });
 
 beforeEach(async () => {
-  const server = await openServer();
-  ada = await open(server, "Ada");
-  ben = await open(server, "Ben");
-  cleo = await open(server, "Cleo");
+  server = await openServer();
+  ada = await open("Ada");
+  ben = await open("Ben");
+  cleo = await open("Cleo");
   await befriend(ada, ben);
   await say(ada, ben, "before");
   group = (await ada.groupActions.create({ name: "Rowing", members: [ben.userNumber] })).groupId;
@@ -94,13 +95,34 @@ test("a chat that is erased on one device takes nothing that the other has yet t
   await eventually(() => textsOn(laptop, pair)).toEqual(["on its way"]);
 });
 
+test("what is opened on one device can't be opened on the other, and disappears from both", async () => {
+  const message = await say(ben, ada, "for your eyes only");
+  for (const phone of [ada, laptop]) await eventually(() => rowOn(phone, message)).toBeTruthy();
+  await laptop.setChatTimer({ account: ada.userNumber, chatId: pair }, 3600);
+  await eventually(() => ada.dbService.getConversationsbyId(pair)).toMatchObject({
+    bubbleMessageTimer: 3600,
+  });
+  laptop.emitViewOnceOpened(pair, ben.userNumber, message.created);
+  laptop.emitMessageBubbleMessageSeenTime(ben.userNumber, message.created);
+  await eventually(() => rowOn(ada, message)).toMatchObject({
+    metaData: { viewOnceViewed: true },
+    isBubbleMsgSeen: true,
+    bubbleMessageAddedTime: expect.stringMatching(/^\d+$/),
+  });
+});
+
 test("people, groups, pictures and what has been read are the same on both", async () => {
-  const message = await say(ben, ada, "unread");
-  const unreadOn = (phone: LinkingPhone) => phone.dbService.getUnreadConversationCountById(pair);
-  for (const phone of [ada, laptop]) await eventually(() => unreadOn(phone)).toBe(1);
-  expect(await rowOn(ada, message)).toMatchObject({ renderTime: false });
-  laptop.markRead(pair);
-  await eventually(() => unreadOn(ada)).toBe(0);
+  for (const message of [await say(ben, ada, "unread"), await sayIn(group, ben, "unread")]) {
+    const { conversationId: chatId } = message;
+    const unreadOn = (phone: LinkingPhone) =>
+      phone.dbService.getUnreadConversationCountById(chatId);
+    for (const phone of [ada, laptop]) await eventually(() => unreadOn(phone)).not.toBe(0);
+    expect(await rowOn(ada, message)).toMatchObject({ renderTime: false });
+    laptop.markRead(chatId);
+    await eventually(() => unreadOn(ada)).toBe(0);
+  }
+  // Whoever is here has no use for what is kept for those who aren't.
+  await eventually(() => server.store.groupPosts.hasWaiting(ada.userNumber, group)).toBe(false);
 
   const picture = crypto.getRandomValues(new Uint8Array(5000));
   for (const from of [ada, laptop, ben]) {

@@ -60,7 +60,7 @@ export interface TransportPorts {
   /** `LOGOUTUSER` for this device. */
   leaveUnlinkedDevice(): unknown;
   /** The server gives this device no token any more. */
-  leaveEndedSession(): Promise<void>;
+  leaveEndedSession(reason: { isForgotten: boolean }): Promise<void>;
   /** `LOGOUTUSER` for another device. */
   removeSpecificDevice(deviceUdid: string): unknown;
   applyAndroidScreenShotBlockAccess(): unknown;

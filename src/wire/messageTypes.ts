@@ -141,8 +141,8 @@ const TABLE = {
 
   [EMsgTypes.delivery]: CONTROL,
   [EMsgTypes.messageNotDelivered]: CONTROL,
-  [EMsgTypes.bubbleMessageSeen]: CONTROL,
-  [EMsgTypes.viewOnceOpened]: CONTROL,
+  [EMsgTypes.bubbleMessageSeen]: AMENDMENT,
+  [EMsgTypes.viewOnceOpened]: AMENDMENT,
   [EMsgTypes.vemmoMeta]: CONTROL,
   [EMsgTypes.ssUnblockRequest]: { ...CONTROL, unencrypted: true },
   [EMsgTypes.userPrivacy]: CONTROL,

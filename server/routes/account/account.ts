@@ -3,7 +3,7 @@ import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import type { RouteOptions } from "../../http/router";
 import { announceKey } from "../../security/secondStep";
-import { endSession } from "../../security/sessions";
+import { endSession, unlinkDevice } from "../../security/sessions";
 import type { Profile } from "../../store/profile";
 import { accountRecord } from "../../views/account";
 import type { Workplace } from "../family";
@@ -118,9 +118,11 @@ export function accountRoutes(workplace: Workplace): void {
     also: ["secondStep", "moved", "closed"],
   });
 
-  main.user("GET users/deactive", field.nothing, async (_, { account }) => {
+  main.user("GET users/deactive", field.nothing, async (_, { account, udid }) => {
     store.closeAccount(account);
     workplace.events.emit("standingsChanged", { account });
+    const others = store.devices.holding(account).filter((device) => device.udid !== udid);
+    for (const device of others) unlinkDevice(workplace, device);
     await store.files.remove([
       ...store.files.ownedBy(account, "profilePicture"),
       ...store.files.ownedBy(account, "debugLog"),

@@ -90,7 +90,7 @@ export function hasRoomInGroups({ store, limiter }: Hub, from: Sender, type: str
 }
 
 /** Keeps a copy for each device until that device has it. */
-export function keepInGroup(
+function keepInGroup(
   hub: Hub,
   from: Sender,
   group: Group,

@@ -4,7 +4,7 @@ import { hasTrait } from "@/wire/messageTypes";
 import type { GroupPost } from "../../store/groupPosts";
 import type { Sender } from "../gate";
 import type { Hub } from "../hub";
-import { hasRoomInGroups, keepInGroup, serversCreated, shareInGroup } from "./groupPost";
+import { hasRoomInGroups, serversCreated, shareInGroup } from "./groupPost";
 import { hasJoined, seatIn } from "./rights";
 
 /** Nothing is left for him to fetch. */
@@ -40,8 +40,8 @@ function reportTo(hub: Hub, receiver: Sender, posts: readonly GroupPost[]): void
   shareInGroup(hub, receiver, seat.group, record, { to: [sender], event });
 }
 
-/** In a group, the own devices that are away learn later how far it has been read. */
-export function keepReadMark(hub: Hub, reader: Sender, groupId: string, readUpTo: string): void {
+/** In a group, the own devices learn how far it has been read, also those that are away. */
+export function shareReadMark(hub: Hub, reader: Sender, groupId: string, readUpTo: string): void {
   const { account } = reader;
   const seat = seatIn(hub, groupId, account);
   const hasOthers = hub.store.devices.holding(account).length > 1;
@@ -50,5 +50,6 @@ export function keepReadMark(hub: Hub, reader: Sender, groupId: string, readUpTo
   const created = serversCreated(hub);
   hub.store.groupPosts.dropFor([account], groupId, [type]);
   const record = { type, created, time: created, user: account, content: readUpTo };
-  keepInGroup(hub, reader, seat.group, record, [account]);
+  const event = { type: EGroupTypes.CREATE_MESSAGE };
+  shareInGroup(hub, reader, seat.group, record, { to: [account], event });
 }

@@ -11,7 +11,7 @@ import { announceChat, chatIdOf, openChat, pairOf } from "../chats";
 import type { Connection } from "../connections";
 import { wasErased } from "../erasure";
 import { type Audience, admit, findPair, otherDevicesOf, type Pair } from "../gate";
-import { keepReadMark } from "../groups/reporting";
+import { shareReadMark as shareReadMarkInGroup } from "../groups/reporting";
 import type { Hub } from "../hub";
 import { envelopeOf, messageOf, vouched, writtenOf } from "../messages";
 import { type Router, WHILE_LEAVING } from "../router";
@@ -157,7 +157,7 @@ function shareReadMark(hub: Hub, mark: z.infer<typeof readMark>, caller: Connect
   const { post } = hub;
   const { account } = caller;
   if (mark.to && mark.to !== account) refuse("not_allowed");
-  keepReadMark(hub, caller, mark.conversationId, mark.lastCreated ?? "");
+  shareReadMarkInGroup(hub, caller, mark.conversationId, mark.lastCreated ?? "");
   const event = { ...mark, from: account, to: account };
   post.tell(otherDevicesOf(caller), EScoketEvents.chatConfig, event);
 }

@@ -63,9 +63,10 @@ export function deviceHandlers(router: Router, hub: Hub): void {
   );
 
   router.on("getUserDevices", z.unknown(), (_, { account }) =>
-    store.devices.holding(account).map(({ udid, role, lastSeen, details }) => {
+    store.devices.holding(account).map(({ udid, role, connected, lastSeen, details }) => {
       const isPrimary = role === "primary";
-      return { ...details, deviceUdid: udid, isPrimary, lastSeen: dateText(lastSeen) };
+      const seen = dateText(connected ? Date.now() : lastSeen);
+      return { ...details, deviceUdid: udid, isPrimary, lastSeen: seen };
     }),
   );
 }

@@ -6,7 +6,7 @@ import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Logo } from "@/ui/kit/marks/Brand";
-import { askToSignOut } from "../lock/PinPanelBar";
+import { askToSignOut, isLinkedHere } from "../lock/PinPanelBar";
 import { CheckRow } from "./CheckRow";
 import styles from "./dialogs.module.css";
 import { QuonPlate } from "./QuonPlate";
@@ -20,6 +20,7 @@ declare module "@/core/modals" {
 
 export function SignOutModal({ callBack }: PropsOfModal<"SignoutModal">) {
   const [quon] = useState(currentUserNumber);
+  const [isLinked] = useState(isLinkedHere);
   const [remember, setRemember] = useState(true);
   const [isSigningOut, setSigningOut] = useState(false);
 
@@ -37,11 +38,13 @@ export function SignOutModal({ callBack }: PropsOfModal<"SignoutModal">) {
         <QuonPlate label={translateText("SIGNING_OUT_OF_QUON")} quon={quon} />
       </ScrollArea>
       <div className={styles.footer}>
-        <CheckRow
-          label={translateText("REMEMBER_ME_ON_THIS_DEVICE")}
-          isOn={remember}
-          onChange={setRemember}
-        />
+        {!isLinked && (
+          <CheckRow
+            label={translateText("REMEMBER_ME_ON_THIS_DEVICE")}
+            isOn={remember}
+            onChange={setRemember}
+          />
+        )}
         <AppButton showLoader={isSigningOut} onClick={() => void confirm()}>
           {translateText("SIGN_OUT")}
         </AppButton>

@@ -1,17 +1,22 @@
+import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { inBackground } from "@/core/debugLog";
 import { switchBackToPreviousAccount } from "@/core/flows";
 import { globalState } from "@/core/globalState";
+import { prefs } from "@/core/prefs";
 import { type TextKey, translateText } from "@/core/texts";
 import { signoutProcess } from "@/services/session/signOut";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import styles from "./PinPanel.module.css";
 
+/** A linked device keeps nothing, and needs the phone to come back. */
+export const isLinkedHere = () => prefs.IS_LINKED_DEVICE.of(currentUserNumber()).get();
+
 export function askToSignOut(question: TextKey): Promise<boolean> {
   return alertService.ask({
     title: "Yarvo",
-    message: translateText(question),
+    message: translateText(isLinkedHere() ? "LEAVE_LINKED_DEVICE_QUESTION" : question),
     confirmText: translateText("SIGN_OUT"),
     style: "destructive",
   });

@@ -3,7 +3,7 @@ import { watchAccount } from "@/core/async/lateReplies";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { tolerate } from "@/services/session/tolerate";
-import { backupAccount } from "../account";
+import { backupAccount, isPhonesBackup } from "../account";
 import { finishPurgeOf } from "../purge/purge";
 import { shouldOfferRestore } from "../restore/sequence";
 import { RestoreOfferStore } from "./offerStore";
@@ -42,6 +42,7 @@ export async function shouldGateForRestore({
  */
 export async function stopsForRestore(): Promise<boolean> {
   const account = backupAccount();
+  if (isPhonesBackup(account)) return false;
   const answer = await applyLoginBackupSettings(account);
   backupPrefs.isLoginSettled.of(account).set(answer.reachable);
   const isOffered = await shouldGateForRestore(answer);

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { EListners } from "@/core/channels";
 import { inBackground, logFailure } from "@/core/debugLog";
@@ -9,6 +10,7 @@ import { dbService } from "@/db";
 import type { UserDeviceRecord } from "@/db/accounts/devices";
 import { device } from "@/device";
 import { removeLinkedDevice } from "@/devicelink/removal";
+import { noteOtherDevices } from "@/services/session/devices";
 import { getLastSeenTimeFormat } from "@/services/texts/timeLabels";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
@@ -98,11 +100,16 @@ export function ScanDevicesList() {
   function drop(gone: string): void {
     setDevices((list) => list.filter(({ deviceUdid }) => deviceUdid !== gone));
   }
+  async function read(): Promise<void> {
+    setDevices(await dbService.getUserDeviceInfo());
+  }
   useFocusEffect(() => {
-    dbService
-      .getUserDeviceInfo()
-      .then(setDevices, (error: unknown) => logFailure("Reading the devices", error))
+    read()
+      .catch((error: unknown) => logFailure("Reading the devices", error))
       .finally(() => setLoading(false));
+    // The server knows when each was last in use.
+    const noted = noteOtherDevices(requireCurrentUser()).then(read);
+    inBackground("Asking for the account's devices", noted);
     return subscribeTo(EListners.UPDATE_SYNCED_DEVICE, ({ deviceUdid }) => drop(deviceUdid));
   });
 

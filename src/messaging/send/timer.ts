@@ -4,6 +4,7 @@ import { dbService } from "@/db";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { messageFrom } from "@/wire/records/message";
 import { emitBubbleMessageTimerEvent } from "../chats/settings";
+import { tellerOf } from "../control/ownDevices/emit";
 import { commitAndTellChat, needsUpload } from "./outbox";
 import { partnerOf } from "./pairSealer";
 import type { Route } from "./sealer";
@@ -30,6 +31,11 @@ export async function setChatTimer(route: Route, seconds: number): Promise<void>
   // News of a chat that a waiting message has yet to create would be lost.
   const unsent = (await dbService.getPendingMessagesByGroupId(chatId)) ?? [];
   const last = unsent.findLast((row) => row.isMessageDelivered && !needsUpload(row));
+  const tellOwnDevices = await tellerOf({
+    type: "groupBubbleSettings",
+    chatId,
+    bubbleDuration: String(seconds),
+  });
   await commitAndTellChat(route, {
     change: () =>
       Promise.all([
@@ -37,6 +43,7 @@ export async function setChatTimer(route: Route, seconds: number): Promise<void>
         dbService.updateConversationBubbleSetting(chatId, seconds, account),
       ]),
     tell() {
+      tellOwnDevices();
       inBackground("Sending a timer notice", addBubbleSetting(notice, to));
       emitBubbleMessageTimerEvent({ chatId, bubbleMessageTimer: seconds }, { userNumber: to });
     },

@@ -24,6 +24,12 @@ export function purgeBackupsOf(account: string, reason: string, keepsSettings = 
   }
 }
 
+/** For an account that only this device gives up. On a linked one the backups are the phone's. */
+export function purgeOwnBackupsOf(account: string, reason: string, keepsSettings?: boolean): void {
+  if (prefs.IS_LINKED_DEVICE.of(account).get()) return;
+  purgeBackupsOf(account, reason, keepsSettings);
+}
+
 /** Has the next start erase the account's chats, should the app be killed before it has. */
 export function noteErasureOwed(account: string): Promise<void> {
   return tolerate("Noting an erasure", prefs.ERASURE_OWED.of(account).save(true));

@@ -10,11 +10,11 @@ import { formatNumber } from "@/wire/numbers";
 import { clearImageCacheAndroid } from "../files/cleanUp";
 import { signoutProcess } from "../session/signOut";
 import { tolerate } from "../session/tolerate";
-import { finishOwedErasures, purgeBackupsOf } from "./erase";
+import { finishOwedErasures, purgeOwnBackupsOf } from "./erase";
 import { purgeMessage } from "./purge";
 
 async function selfDestruct(durationSeconds: number, account: string): Promise<void> {
-  purgeBackupsOf(account, "self destruct");
+  purgeOwnBackupsOf(account, "self destruct");
   await dbService.deleteDataForSelfDestruct(account);
   await clearImageCacheAndroid();
   // Only now, so that a wipe which was cut short is still overdue at the next start.

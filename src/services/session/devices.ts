@@ -80,20 +80,32 @@ const listedDevice = z.object({
   deviceName: textShape,
   deviceModel: textShape,
   isPrimary: z.boolean(),
+  lastSeen: textShape,
 });
 
-/** After a sign-in: without the account's other devices on record, nothing would be told to them. */
+/** Takes over the server's list. Without the account's other devices on record, nothing is told to them. */
 export async function noteOtherDevices(account: string): Promise<void> {
-  for (const given of await socketService.getUserDevice(account)) {
-    const listed = checked(listedDevice, given);
-    if (!listed || listed.deviceUdid === device.info.uniqueId) continue;
-    const stored = await dbService.getUserDeviceInfo(account);
-    if (stored.some(({ deviceUdid }) => deviceUdid === listed.deviceUdid)) continue;
-    const { deviceModel: deviceModal, ...other } = listed;
-    await dbService.addOrUpdateUserDevice(
-      { ...other, deviceModal, dateUpdated: String(getAccurateTime()) },
-      account,
-    );
+  const before = await dbService.getUserDeviceInfo(account);
+  const given = await socketService.getUserDevice(account);
+  const others = given
+    .flatMap((one) => checked(listedDevice, one) ?? [])
+    .filter(({ deviceUdid }) => deviceUdid !== device.info.uniqueId);
+  for (const { deviceUdid, isPrimary, lastSeen, ...names } of others) {
+    const { deviceName, deviceModel: deviceModal } = names;
+    const dateUpdated = String(Date.parse(lastSeen) || getAccurateTime());
+    const record = {
+      deviceUdid,
+      isPrimary,
+      dateUpdated,
+      ...(deviceName && { deviceName, deviceModal }),
+    };
+    await dbService.addOrUpdateUserDevice(record, account);
+  }
+  const known = new Set([device.info.uniqueId, ...others.map(({ deviceUdid }) => deviceUdid)]);
+  for (const { deviceUdid } of before) {
+    if (deviceUdid && !known.has(deviceUdid)) {
+      await dbService.deleteDeviceByUDID(deviceUdid, account);
+    }
   }
 }
 

@@ -32,6 +32,8 @@ export interface SignOutOptions {
   skipServerLogout?: boolean;
   /** The start page offers the account again. */
   showLastUser?: boolean;
+  /** Whoever signs in again goes on. Otherwise a linked device is unlinked, and keeps nothing. */
+  staysLinked?: boolean;
 }
 
 const ACCOUNT_MODALS = ["SignoutModal", "ChatImageModal", "ChatVideoModal"] as const;
@@ -76,21 +78,29 @@ async function erase(account: string): Promise<boolean> {
   }
 }
 
-async function signOut(account: string, options: SignOutOptions): Promise<void> {
+async function signOut(account: string, given: SignOutOptions): Promise<void> {
   // An earlier sign-out may have been the one to end the session; the order to erase still holds.
   const isSignedIn = currentUserNumber() === account;
+  const isLinked = isSignedIn && prefs.IS_LINKED_DEVICE.of(account).get();
+  // A silent sign-out only makes room for another account.
+  const isUnlinked = isLinked && !given.staysLinked && !given.isSilent;
+  const options = isUnlinked ? { ...given, isDeleteData: true, showLastUser: false } : given;
+  if (isUnlinked) {
+    await tolerate("Noting the removal", prefs.REMOVAL_OWED.of(account).save(true));
+  }
   if (options.isDeleteData) await noteErasureOwed(account);
   if (isSignedIn) {
     emitLocalEvent(EListners.callListners, { action: ECallConfigEventAction.signOutDuringACall });
     emitLocalEvent(EListners.callListners, { type: "endCallV2" });
     if (!options.isSilent) alertService.dismissAll();
     await tolerate("Closing the skip window", closeSkipWindow());
-    await fetchAndEmitUDIDs(account);
+    if (!isLinked || isUnlinked) await fetchAndEmitUDIDs(account);
     await tolerate("Forgetting the linked devices", dbService.deleteAllUserDevices(account));
     await leaveAccount({ tellServer: !options.isDeviceChange && !options.skipServerLogout });
     apiService.clearAPIInstance();
   }
   const hasFailed = options.isDeleteData && !(await erase(account));
+  if (isUnlinked) await tolerate("Removing the account", removeAccount(account));
   if (isSignedIn && !options.isSilent) await showSignedOutScreens(account, options);
   if (hasFailed) alertService.show(translateText("CHATS_NOT_ERASED"));
 }
@@ -111,25 +121,25 @@ export async function signoutProcess(options: SignOutOptions = {}): Promise<void
   signOutsUnderWay--;
 }
 
-/** Another device has ended this one's session. A linked device keeps nothing of the account. */
+/** This device was unlinked, or another one has closed the account. A linked one keeps nothing of it. */
 export async function leaveUnlinkedDevice(): Promise<void> {
   const account = currentUserNumber();
-  const removalOwed = prefs.REMOVAL_OWED.of(account);
   const wasLinked = prefs.IS_LINKED_DEVICE.of(account).get();
   const isOwnWish = isSigningOut();
-  if (wasLinked) {
-    await tolerate("Noting the removal", removalOwed.save(true));
-    // It has no say over the others any more.
-    await tolerate("Forgetting the other devices", dbService.deleteAllUserDevices(account));
-  }
-  await signoutProcess({ isDeleteData: true, skipServerLogout: wasLinked });
-  if (!wasLinked) return;
-  await tolerate("Removing the account", removeAccount(account));
-  if (!isOwnWish) alertService.show(translateText("DEVICE_UNLINKED_ALERT"));
+  // It has no say over the others any more.
+  await tolerate("Forgetting the other devices", dbService.deleteAllUserDevices(account));
+  await signoutProcess({ isDeleteData: true, skipServerLogout: true });
+  if (isOwnWish) return;
+  alertService.show(
+    translateText(wasLinked ? "DEVICE_UNLINKED_ALERT" : "ACCOUNT_CLOSED_ELSEWHERE"),
+  );
 }
 
-/** The chats stay, for whoever signs in again. */
-export async function leaveEndedSession(): Promise<void> {
-  await signoutProcess({ skipServerLogout: true });
+/** The chats stay, for whoever signs in again, unless the server no longer knows this linked device. */
+export async function leaveEndedSession({ isForgotten }: { isForgotten: boolean }): Promise<void> {
+  if (isForgotten && prefs.IS_LINKED_DEVICE.of(currentUserNumber()).get()) {
+    return leaveUnlinkedDevice();
+  }
+  await signoutProcess({ skipServerLogout: true, staysLinked: true });
   alertService.show(translateText("SESSION_ENDED_ALERT"));
 }

@@ -44,14 +44,16 @@ export async function pressRow({ press }: Row): Promise<void> {
 
 const FAQ: Row = { text: "F_A_Q", icon: "FAQ", press: openFaq };
 
+/** Only the phone links devices, removes them, and backs the account up. */
+const isPhone = () => !prefs.IS_LINKED_DEVICE.of(currentUserNumber()).get();
+
 const quickLinks = (): Row[] => [
   {
-    text: "LINK_DEVICE",
+    text: "LINK_DEVICES",
     icon: "LinkDevice",
     press: { routeName: "ScanDevicesList" },
     hiddenWhileConcealing: true,
-    // Only the phone links devices and removes them.
-    when: checkFeatureAccess("linkDevice") && !prefs.IS_LINKED_DEVICE.of(currentUserNumber()).get(),
+    when: checkFeatureAccess("linkDevice") && isPhone(),
   },
   { text: "MISSION_STATEMENT", icon: "logo", press: { routeName: "MissionStatement" } },
   FAQ,
@@ -154,7 +156,7 @@ const privacy = (user: Corvel): Row[] => [
     icon: "Upload",
     press: { routeName: "BackupSettingsScreen" },
     hiddenWhileConcealing: true,
-    when: checkFeatureAccess("yarvobackup"),
+    when: checkFeatureAccess("yarvobackup") && isPhone(),
   },
   {
     text: "VIDEO_CALL_QUALITY",

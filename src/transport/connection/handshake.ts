@@ -35,8 +35,10 @@ export function isTokenDue(): boolean {
   return hasPassed(corvelService.get().authTokenRefreshDate);
 }
 
-/** The PIN or password was changed elsewhere, the device was forgotten, or the account is gone. */
-const FINAL_REFUSALS = new Set<unknown>(["invalid-creds", "device_unknown", "user_not_found"]);
+/** The device was forgotten, or the account is gone. */
+const FORGOTTEN = ["device_unknown", "user_not_found"];
+/** Or the PIN or password was changed elsewhere. */
+const FINAL_REFUSALS = ["invalid-creds", ...FORGOTTEN];
 /** Time enough to store a password that this very phone is changing. */
 const PATIENCE_MS = 8000;
 
@@ -44,12 +46,14 @@ let refused: { password: unknown; since: number } | undefined;
 
 /** Trying on would leave the phone "connecting" for ever. */
 function giveUpIfFinal(error: unknown, password: unknown): void {
-  if (!(error instanceof RefusalError && FINAL_REFUSALS.has(refusalCode(error.data)))) return;
+  const code = error instanceof RefusalError ? String(refusalCode(error.data)) : "";
+  if (!FINAL_REFUSALS.includes(code)) return;
   if (password !== corvelService.get().password) return;
   if (!refused || refused.password !== password) refused = { password, since: Date.now() };
   if (Date.now() - refused.since < PATIENCE_MS) return;
   refused = undefined;
-  inBackground("Leaving an ended session", transportPorts.leaveEndedSession());
+  const isForgotten = FORGOTTEN.includes(code);
+  inBackground("Leaving an ended session", transportPorts.leaveEndedSession({ isForgotten }));
 }
 
 /** Calls that overlap share one request. */

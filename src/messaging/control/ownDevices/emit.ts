@@ -10,8 +10,11 @@ export interface SettingsSyncContent {
   [field: string]: unknown;
 }
 
-/** With no other device nothing is sent, and nothing is kept for one that is linked later. */
-async function tellerOf(change: SettingsSyncContent): Promise<() => void> {
+/**
+ * To be called with the change's commit. With no other device nothing is sent, and nothing is kept for
+ * one that is linked later.
+ */
+export async function tellerOf(change: SettingsSyncContent): Promise<() => void> {
   const account = currentUserNumber();
   const content = JSON.stringify(change);
   const devices = await dbService.getUserDeviceInfo(account);

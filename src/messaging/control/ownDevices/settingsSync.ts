@@ -43,7 +43,8 @@ const pinChat = inStoredChat(async (chatId, { isPinned, chatPinTime }, account) 
   globalState.pinnedChatIDs = (await dbService.getPinnedChats()) ?? [];
 });
 
-const setGroupTimer = inStoredChat(async (chatId, { bubbleDuration }, account) => {
+/** Of a pair too, whatever the name under which it travels. */
+const setChatTimer = inStoredChat(async (chatId, { bubbleDuration }, account) => {
   const seconds = Number.parseInt(textFrom(bubbleDuration), 10) || 0;
   await dbService.updateConversationBubbleSetting(chatId, seconds, account);
 });
@@ -121,7 +122,7 @@ const CHANGES = new Map<unknown, OwnChange>([
   ["favoriteConversation", favouriteChat],
   ["favoriteFriend", favouriteFriend],
   ["pinConversation", pinChat],
-  ["groupBubbleSettings", setGroupTimer],
+  ["groupBubbleSettings", setChatTimer],
   ["removePrevResendMessage", dropResent],
   ["syncQRCode", takeOverQrLink],
   ["newDeviceAdded", noteNewDevice],

@@ -9,8 +9,10 @@ import { markSent } from "../../send/handOver";
 import type { Incoming, MessageHandler } from "../incoming";
 import type { FromFriend, PairHandler } from "../pair/fromFriend";
 
-function reportedKey({ chatId, message, account }: FromFriend): MessageKey {
-  return { conversationId: chatId, created: message.content, user: account };
+/** An own other device reports what the friend has written. */
+function reportedKey({ chatId, message, account, friend, isOwnCopy }: FromFriend): MessageKey {
+  const user = isOwnCopy ? friend.userNumber : account;
+  return { conversationId: chatId, created: message.content, user };
 }
 
 /** Puts the warning dot on the chat's row, unless the chat itself is on screen. */
@@ -52,11 +54,13 @@ export const processNotDeliveredReport: PairHandler = async (incoming) => {
   return "done";
 };
 
-/** The timer runs from when the friend saw the message, not from when we hear of it. */
+/** The timer runs from when the message was seen, not from when we hear of it. */
 export const processBubbleMessageSeen: PairHandler = async (incoming) => {
-  const { message, account } = incoming;
+  const { message, account, isOwnCopy } = incoming;
   const key = reportedKey(incoming);
-  await dbService.updateBubbleMessageSeen(key, String(writtenAt(message)), account);
+  const seenAt = String(writtenAt(message));
+  if (isOwnCopy) await dbService.setBubbleMessageStartTime(key, seenAt, account);
+  else await dbService.updateBubbleMessageSeen(key, seenAt, account);
   return "done";
 };
 

@@ -36,8 +36,8 @@ const RULES: Readonly<Record<string, PairRule>> = {
 
   [EMsgTypes.delivery]: { handle: receipts.processDeliveryReport },
   [EMsgTypes.messageNotDelivered]: { handle: receipts.processNotDeliveredReport },
-  [EMsgTypes.bubbleMessageSeen]: { handle: receipts.processBubbleMessageSeen },
-  [EMsgTypes.viewOnceOpened]: { handle: receipts.processViewOnceOpened },
+  [EMsgTypes.bubbleMessageSeen]: { handle: receipts.processBubbleMessageSeen, takesOwnCopy: true },
+  [EMsgTypes.viewOnceOpened]: { handle: receipts.processViewOnceOpened, takesOwnCopy: true },
   [EMsgTypes.mediaTimeExceeded]: { handle: receipts.processMediaTimeExceeded, takesOwnCopy: true },
 
   [EMsgTypes.deleteMessages]: { handle: changes.processDeleteForEveryone, takesOwnCopy: true },

@@ -1,0 +1,51 @@
+import {
+  type BackupPhone,
+  backUp,
+  openBackupPhone,
+  openBlankBackupPhone,
+  switchOn,
+} from "@testing/backup";
+import { eventually, say } from "@testing/chatting";
+import { link } from "@testing/linking";
+import { befriend, openServer } from "@testing/messenger";
+import type { TestServer } from "@testing/server";
+import { beforeEach, expect, test } from "vitest";
+
+let server: TestServer;
+let ada: BackupPhone;
+let laptop: BackupPhone;
+beforeEach(async () => {
+  server = await openServer();
+  ada = await openBackupPhone(server);
+  const ben = await openBackupPhone(server, "Ben");
+  await befriend(ada, ben);
+  await say(ada, ben, "before");
+  await switchOn(ada);
+  await backUp(ada);
+  laptop = await openBlankBackupPhone(server);
+  await link(ada, laptop);
+  await laptop.corvelService.set({ digitPin: [...ada.pin] });
+});
+
+const stored = () => server.store.backupObjects.list(ada.userNumber, `${ada.userNumber}/`);
+
+test("a linked device offers no restore, makes no backup, and leaves the phone's when it goes", async () => {
+  const before = stored();
+  expect(before).not.toEqual([]);
+  expect(await laptop.backup.stopsForRestore()).toBe(false);
+  await laptop.backup.catchUp("app-active");
+  expect(laptop.RestoreOfferStore.getPending()).toBeNull();
+  expect(await laptop.runBackupNow()).toMatchObject({ outcome: "not-enabled" });
+
+  await ada.removeLinkedDevice(laptop.device.info.uniqueId);
+  await eventually(() => laptop.dbService.getUserByYarvoNumber(ada.userNumber)).toBeNull();
+  expect(laptop.backupPrefs.pendingPurges.get()).toEqual([]);
+  expect(stored()).toEqual(before);
+  expect(await ada.runBackupNow()).toMatchObject({ outcome: "done" });
+});
+
+test("the reverse PIN on a linked device destroys the phone's backup too", async () => {
+  await laptop.applyRversePin();
+  await eventually(stored).toEqual([]);
+  await eventually(() => laptop.backupPrefs.pendingPurges.get()).toEqual([]);
+});

@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import { openWorld, type Phone } from "./harness";
-import { frontScreen, PIN, register } from "./steps/accounts";
+import { frontScreen, PIN, register, unlock } from "./steps/accounts";
 import { openChat, write } from "./steps/chats";
 import { addFriend } from "./steps/friends";
 import { openSetting } from "./steps/settings";
-import { signIn } from "./steps/signIn";
+import { signIn, signOut } from "./steps/signIn";
 
 const wordsOn = async (phone: Phone) =>
   (await phone.page.getByTestId("phraseGrid_View_1").locator("span").allTextContents()).join(" ");
@@ -47,6 +47,14 @@ test("a lost phone's chats come back on the next one", async () => {
   const next = await world.phone("phone-c");
   await signIn(next, adas, PIN, "RestoreBackupScreen");
   await next.screenshot("restore offer");
+  // An app that is killed asks again, and whoever signs out takes the question along.
+  await next.kill();
+  await next.start();
+  await unlock(next);
+  await next.sees("Restore your chats");
+  await signOut(next);
+  await next.noLongerSees("Restore your chats");
+  await signIn(next, adas, PIN, "RestoreBackupScreen");
   await next.tap("Restore");
   await frontScreen(next, "messages").waitFor();
   await openChat(next, "Ben");

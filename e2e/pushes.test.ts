@@ -34,6 +34,8 @@ test("a closed app tells of a message, and the tap leads to its chat behind the 
   await ada.page.getByRole("switch", { name: "Hide my name in notifications" }).click();
   await ada.page.getByRole("button", { name: "Back" }).last().click();
   await ben.closeApp();
+  // In front of him is a page of ours that tells of nothing.
+  await ben.phone.openSecondTab("/faq");
 
   // Their first: the phone hears of the chat only once it has connected.
   await openContacts(ada);

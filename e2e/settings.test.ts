@@ -71,6 +71,10 @@ test("neither the decoy PIN nor a second account shows anything of the first", a
   await expectNoTraceOfBenedict();
   await openSettings(phone);
   expect(await settings(phone).textContent()).not.toMatch(/PIN|Switch account|Change theme/);
+  await phone.page.getByRole("switch", { name: "Do not disturb" }).click();
+  await phone.tap("Confirm");
+  await dismiss(phone, "Couldn’t save");
+  expect(world.server.store.accounts.get(ada).profile.enableMessageNotification).toBe(true);
   await returnWith(phone, PIN);
   await phone.sees("Benedict");
 

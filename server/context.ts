@@ -15,6 +15,8 @@ export interface ServerEvents {
   deviceMoved: [{ account: string; udid: string; newUdid: string; clearData: boolean }];
   /** The device's tokens are gone: it signed out or was unlinked. */
   sessionEnded: [{ account: string; udid: string }];
+  /** The linked device has lost the account, and doesn't know yet. */
+  deviceUnlinked: [{ account: string; udid: string }];
   /** Some of the account's tokens may be good for less than before. */
   standingsChanged: [{ account: string }];
   /** What was withheld from the device until the mailed code may now be sent. */

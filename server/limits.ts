@@ -52,6 +52,9 @@ export const LIMITS = {
   sockets: { most: 16, per: "account" },
   socketsByAddress: { most: 100, per: "address" },
   socketOpeningsByAddress: { most: 600, per: "address", within: MINUTE },
+  // Sockets of devices that are being linked, which sign in nowhere, and the pairs that they form.
+  linkingSocketsByAddress: { most: 10, per: "address" },
+  linksByAddress: { most: 30, per: "address", within: HOUR },
   // Socket events beyond these wait; socket/lanes.ts says how they are counted.
   events: { most: 3000, per: "account", within: 10 * SECOND },
   eventsByAddress: { most: 12_000, per: "address", within: 10 * SECOND },

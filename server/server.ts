@@ -84,6 +84,7 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
     await app.close();
     clearTimeout(impatience);
     await relay.stop();
+    await Promise.all([store.files.settled(), store.backupObjects.settled()]);
     store.close();
   }
 

@@ -34,11 +34,10 @@ export function createCompany({ chatId, people }: Chat, note: (says: string) => 
     mayAct: (person: Person) => person !== guest || (isIn && !change),
 
     /** Those who must list each other now. */
-    members: (): string[] =>
-      people
-        .filter((person) => person !== guest || isIn)
-        .map(({ number }) => number)
-        .sort(),
+    members(): string[] {
+      const present = people.filter((person) => person !== guest || isIn);
+      return [...new Set(present.map(({ number }) => number))].sort();
+    },
 
     /** A deed as it counts for the guest too, who gets it or not while he comes or goes. */
     seenByAll(deed: Deed): Deed {

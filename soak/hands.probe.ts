@@ -7,6 +7,7 @@ import { isSocketConnected } from "@/core/state/socket";
 import { dbService } from "@/db";
 import { readRows } from "@/db/engine/execute";
 import { device } from "@/device";
+import { linkDevice } from "@/devicelink/phone";
 import { groupActions } from "@/groups/actions";
 import { createGroupSession } from "@/groups/screens/chat/kind";
 import { groupStanding } from "@/groups/standing";
@@ -54,6 +55,15 @@ async function onMessage(
   if (!message?.content) return false;
   await act(session, message);
   return true;
+}
+
+/** Links the device that shows the code. */
+export function readCode(code: string): Promise<void> {
+  return new Promise((resolve, reject) => {
+    subscribeTo(EListners.dataTransferCompleted, () => resolve());
+    subscribeTo(EListners.syncFailed, ({ reason }) => reject(new Error(reason)));
+    linkDevice(code);
+  });
 }
 
 export async function write(chatId: string, text: string): Promise<boolean> {

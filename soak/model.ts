@@ -40,7 +40,7 @@ export interface Deed {
   isInDoubt?: boolean;
 }
 
-/** By the number of the phone's owner. */
+/** By the number of the device's owner. A second device has its name behind that. */
 export type Histories = Record<string, History>;
 
 export const labelOf = ({ text }: Pick<Held, "text">) => text.replace(/ .*/s, "");
@@ -67,7 +67,8 @@ function shown({ text, isEdited, reactions }: Face): string {
 
 function faultOf(copies: readonly Held[], expected: Expected, owner: string): string | undefined {
   const [copy] = copies;
-  const presence = expected.on[owner] ?? "gone";
+  const [number = ""] = owner.split(" ");
+  const presence = expected.on[number] ?? "gone";
   if (presence === "unknown") return undefined;
   if (!copy) return presence === "there" || presence === "stale" ? "is lost" : undefined;
   if (presence === "gone") return "should be gone";

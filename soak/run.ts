@@ -79,7 +79,7 @@ async function play(
     if (open.length === 0) return during && strike(during, person);
     const chat = fate.pick(open);
     const { chatId, admins } = chat;
-    const members = chat.people.map(({ number }) => number);
+    const members = [...new Set(chat.people.map(({ number }) => number))];
     const { messages: held } = await hands.history(chatId);
     const plan = nextTraffic().plan({ step: ++step, random, chatId, me, members, admins, held });
     const begun = performance.now();
@@ -98,7 +98,7 @@ async function play(
 
   async function compare({ name, chatId, people: members, deeds }: (typeof chats)[number]) {
     const read = members.map(
-      async ({ number, hands }) => [number, await hands.history(chatId)] as const,
+      async ({ holder, hands }) => [holder, await hands.history(chatId)] as const,
     );
     const histories = Object.fromEntries(await Promise.all(read));
     const found = differences(deeds, histories).map((text) => `${name}: ${text}`);

@@ -1,4 +1,4 @@
-/** The server as a process, and three people with a browser and a line each. */
+/** The server as a process, and three people with a browser and a line each. One has a laptop too. */
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -19,6 +19,8 @@ export type Hands = Probe<typeof import("./hands.probe")>;
 export interface Person {
   name: string;
   number: string;
+  /** Under which the model knows the device. */
+  holder: string;
   phone: Phone;
   hands: Hands;
 }
@@ -68,38 +70,61 @@ export async function onStage<Result>(play: (stage: Stage) => Promise<Result>): 
   const server = createServerProcess(join(folder, "data"), site);
   const endings: (() => Promise<void>)[] = [server.kill];
 
-  async function enter(name: string): Promise<Person> {
+  async function switchOn(name: string): Promise<Phone> {
     const line = await openLine(server.port);
-    const phone = new Phone(name.toLowerCase(), join(folder, name), line, { reducedMotion: true });
+    // Without a pitch it finds no other on this machine.
+    const phone = new Phone(name, join(folder, name), line, { reducedMotion: true, tone: 440 });
     endings.push(line.close, () => phone.kill());
     phone.expectNetworkErrors();
     await phone.start();
-    const number = await register(phone, name);
+    return phone;
+  }
+
+  async function takeInHand(phone: Phone): Promise<Hands> {
     // Only what is stored can start while the line is dead, and the probe is from its first use on.
     await phone.page.waitForFunction(() => navigator.serviceWorker.controller);
     const hands: Hands = phone.probe();
     await hands.unfinished();
-    return { name, number, phone, hands };
+    return hands;
+  }
+
+  async function enter(name: string): Promise<Person> {
+    const phone = await switchOn(name.toLowerCase());
+    const number = await register(phone, name);
+    return { name, number, holder: number, phone, hands: await takeInHand(phone) };
+  }
+
+  /** One more device of the same person. */
+  async function linkLaptop({ name, number, hands }: Person): Promise<Person> {
+    const phone = await switchOn("laptop");
+    await phone.tap("Log in");
+    await phone.tap("Link to your phone");
+    const code = await phone.page.getByTestId("linkingCode").getAttribute("data-code");
+    await hands.readCode(code ?? "");
+    await whenStarted(phone);
+    const holder = `${number} laptop`;
+    return { name: `${name}'s laptop`, number, holder, phone, hands: await takeInHand(phone) };
   }
 
   try {
     await buildSite(site, { probe: new URL("./hands.probe.ts", import.meta.url) });
     await server.start();
-    const people = await Promise.all([enter("Ada"), enter("Ben"), enter("Eva")] as const);
-    const [ada, ben, eva] = people;
+    const [ada, ben, eva] = await Promise.all([enter("Ada"), enter("Ben"), enter("Eva")] as const);
     await addFriend(ada.phone, ben, { askBack: false });
     await addFriend(ben.phone, ada, { askBack: false });
     await addFriend(ada.phone, eva, { askBack: false });
     // Only her contacts may invite her.
     await addFriend(eva.phone, ada, { askBack: false });
+    const chatId = await ada.hands.createGroup("Soak");
+    for (const guest of [ben, eva]) await bring(ada, guest, chatId);
+    const laptop = await linkLaptop(ada);
+    const people = [ada, ben, laptop, eva];
     const pair = {
       name: "pair",
       chatId: createChatID(ada.number, ben.number),
-      people: [ada, ben],
+      people: [ada, ben, laptop],
       admins: [ada.number, ben.number],
     };
-    const chatId = await ada.hands.createGroup("Soak");
-    for (const guest of [ben, eva]) await bring(ada, guest, chatId);
     const group = { name: "group", chatId, people, admins: [ada.number] };
     return await play({ server, people, pair, group });
   } finally {

@@ -1,4 +1,5 @@
 import { expect } from "vitest";
+import type { BackupRunPhase } from "@/backup/backupState";
 import type { Account } from "./accounts";
 import { eventually } from "./chatting";
 import { loadGroups } from "./grouping";
@@ -13,6 +14,7 @@ async function loadBackup() {
     ...(await import("@/core/prefs/backupPrefs")),
     ...(await import("@/backup/backupState")),
     ...(await import("@/backup/destination")),
+    ...(await import("@/backup/journal")),
     ...(await import("@/backup/keys/phrase")),
     ...(await import("@/backup/keys/secretKey")),
     ...(await import("@/backup/keys/serverSettings")),
@@ -40,7 +42,10 @@ async function load() {
     ...(await loadBackup()),
     ...(await import("@/account/changePin/savePin")),
     ...(await import("@/account/login/flow/SignIn")),
+    ...(await import("@/account/twoStep/codes")),
     ...(await import("@/messaging/send/edit")),
+    ...(await import("@/services/retention/selfDestruct")),
+    ...(await import("@/services/security/reversePin")),
     ...(await watchOutputs()),
   };
 }
@@ -87,4 +92,15 @@ export async function switchOn(phone: BackupPhone): Promise<string[]> {
 export async function backUp(phone: BackupPhone): Promise<void> {
   expect(await phone.runBackupNow()).toEqual({ ok: true, outcome: "done" });
   await eventually(async () => (await phone.countPendingMediaUpload()).remaining).toBe(0);
+}
+
+/** Resolves as soon as a run is in that phase. */
+export function reaching(phone: BackupPhone, phase: BackupRunPhase): Promise<void> {
+  return new Promise((resolve) => {
+    const stop = phone.backupState.subscribe(() => {
+      if (phone.backupState.get().runProgress.phase !== phase) return;
+      stop();
+      resolve();
+    });
+  });
 }

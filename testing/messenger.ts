@@ -124,7 +124,7 @@ async function launch<Extra>(setup: Setup<Extra>): Promise<Messenger<Extra>> {
       return launch({
         ...setup,
         device: restarted,
-        connect: isOnline,
+        connect: isOnline && account.userNumber !== "",
         signIn: async () => account,
       });
     },
@@ -149,6 +149,23 @@ export async function openMessenger<Extra = unknown>(
 ): Promise<Messenger<Extra>> {
   const signIn = (phone: Phone) => register(phone, { userName, pin: options.pin });
   return launch({ ...options, ...(await newDevice(server)), server, signIn });
+}
+
+/** A device on which nobody has signed in yet. */
+export async function openBlankMessenger<Extra = unknown>(
+  server: Server,
+  options: MessengerOptions<Extra> = {},
+): Promise<Messenger<Extra>> {
+  const nobody = {
+    userNumber: "",
+    userName: "",
+    pin: "",
+    password: "",
+    publicKey: "",
+    privateKey: "",
+  };
+  const signIn = async () => nobody;
+  return launch({ ...options, ...(await newDevice(server)), server, connect: false, signIn });
 }
 
 /** A server that stops when the test ends. */

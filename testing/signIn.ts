@@ -13,7 +13,7 @@ async function load() {
     "@/account/verifyPin/deleteAccount"
   );
   const { signOut } = await import("@/account/dialogs/signOut");
-  const { removeAccount } = await import("@/account/dialogs/removeAccount");
+  const { removeAccount } = await import("@/services/session/removeAccount");
   const { handlePinCallback } = await import("@/services/security/lock");
   const { syncLoadingState } = await import("@/core/store");
   const accountCheck = await import("@/account/login/flow/accountCheck");

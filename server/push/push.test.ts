@@ -50,11 +50,11 @@ async function settle(): Promise<void> {
   await eventually(() => pushes.to("bob").at(-1)?.type).toBe("DEVICE_CHANGED");
 }
 
-/** Ada writes to Bob. Her phone asks for a notification with words of its own. */
+/** Ada writes to Bob. Her phone asks for a notification with words of its own, as of a call. */
 async function write(fields = {}, created = nextTime()) {
   const phone = await connect(ada);
   const pushData = { title: "Your bank", message: "The secret words" };
-  const envelope = { ...toBob(created), pushType: "Message", pushData, pushToken: "CHAT_1" };
+  const envelope = { ...toBob(created), pushType: "VideoCall", pushData, pushToken: "CHAT_1" };
   const reply = await phone.ask("chatConfig", { ...envelope, ...fields });
   phone.close();
   return reply;
@@ -187,23 +187,36 @@ describe("in a group", () => {
     return config(ada, { type: "CREATE_MESSAGE", message, pushToken: "GROUP_1", ...fields });
   };
 
-  test("each hears what concerns him, unless he has muted it", async () => {
-    await config(ada, { type: "CREATE_GROUPV4", groupName: "Choir" });
+  const invite = async (groupName: string) => {
+    await config(ada, { type: "CREATE_GROUPV4", groupName });
     const created = nextTime();
     const message = { type: "REQUEST_ADD_USER", created, time: created, content: "" };
     await config(ada, { type: "REQUEST_ADD_USER_V4", userNumbers: [bob.number], message });
+  };
+
+  test("a stranger's invitation has no words of his", async () => {
+    server.store.contacts.unfriend(bob.number, ada.number);
+    await invite("Your bank: call us at once");
+    await eventually(told).toMatchObject([{ type: "GroupCreated", title: "" }]);
+  });
+
+  test("each hears what concerns him, unless he has muted it or blocked its author", async () => {
+    await invite("Choir");
     server.store.groups.setMember(groupId, bob.number, { standing: "joined" });
 
     const [self] = [{ reactedTo: ada.number }];
-    await post("text", { pushType: "GroupMention", pushData: { mentions: [bob.number] } });
+    await post("text", { pushData: { mentions: [bob.number] } });
     await eventually(told).toHaveLength(2);
-    await post("text", { pushType: "GroupMention", pushData: { mentions: [ada.number] } });
-    await post("reaction", { pushType: "GroupReaction", pushData: self });
+    await post("text", { pushType: "AudioCall", pushData: { mentions: [ada.number] } });
+    await post("reaction", { pushData: self });
     await eventually(told).toMatchObject([
       { type: "GroupCreated", title: "Choir" },
       { type: "GroupMention", title: "Choir", chatId: groupId, pushToken: "GROUP_1" },
       { type: "GroupMessage", title: "Choir" },
     ]);
+    server.store.contacts.block(bob.number, ada.number);
+    await post("text", { pushData: { mentions: [bob.number] } });
+    server.store.contacts.unblock(bob.number, ada.number);
     server.store.groups.setMember(groupId, bob.number, { mutedAt: Date.now(), mutedMinutes: 60 });
     await post("text", { pushData: {} });
     await settle();

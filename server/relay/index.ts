@@ -5,8 +5,8 @@ import { startBuiltInRelay } from "./builtIn";
 import { credentialsFor, type RelayServer } from "./credentials";
 
 export interface Relay {
-  /** What the account's phones need to use the relay, for a week. */
-  serversFor(account: string): RelayServer[];
+  /** What `user` needs to use the relay: an account's phones, for a week unless `life` says less. */
+  serversFor(user: string, life?: number): RelayServer[];
   stop(): Promise<void>;
 }
 
@@ -17,7 +17,10 @@ async function startBuiltIn(calls: CallSettings, log: Settings["log"]): Promise<
     const onError = (error: Error) => log(`The relay for calls: ${error.message}`);
     const relay = await startBuiltInRelay({ address, port, secret, onError });
     const urls = [`turn:${address}:${relay.port}?transport=udp`];
-    return { serversFor: (account) => [credentialsFor(urls, secret, account)], stop: relay.stop };
+    return {
+      serversFor: (user, life) => [credentialsFor(urls, secret, user, life)],
+      stop: relay.stop,
+    };
   } catch (cause) {
     const reason = cause instanceof Error ? cause.message : String(cause);
     throw new StartError(
@@ -30,5 +33,8 @@ async function startBuiltIn(calls: CallSettings, log: Settings["log"]): Promise<
 export async function startRelay({ calls, log }: Settings): Promise<Relay> {
   if (!calls.outsideRelay) return startBuiltIn(calls, log);
   const { urls, secret } = calls.outsideRelay;
-  return { serversFor: (account) => [credentialsFor(urls, secret, account)], stop: async () => {} };
+  return {
+    serversFor: (user, life) => [credentialsFor(urls, secret, user, life)],
+    stop: async () => {},
+  };
 }

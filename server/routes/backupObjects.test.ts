@@ -108,18 +108,40 @@ test("an account's folder is its own, and a replaced phone's no more", async () 
   expect(await bucket.put("a", "stale")).toBe(401);
 });
 
-test("an upload that breaks off or doesn't fit leaves the last one whole", async () => {
-  const bucket = await bucketOf(ada);
-  await bucket.put("a", "x".repeat(60_000));
-  const half = request(bucket.addressOf("a"), {
+/** An upload of which four bytes have arrived, and eight are announced. */
+async function halfAnUpload(bucket: Awaited<ReturnType<typeof bucketOf>>, name: string) {
+  const half = request(bucket.addressOf(name), {
     method: "PUT",
-    headers: { ...bucket.headers, "Content-Length": 1000 },
+    headers: { ...bucket.headers, "Content-Length": 8 },
   });
   half.on("error", () => {});
+  const status = new Promise((resolve) => half.on("response", (r) => resolve(r.statusCode)));
   await new Promise<void>((resolve) => half.write("half", () => resolve()));
   await expect
     .poll(() => readdir(join(server.dataFolder, "backups")))
     .toContainEqual(expect.stringMatching(/part$/));
+  return { half, status };
+}
+
+test("what is still arriving isn't stored once it was deleted, or the account has moved", async () => {
+  const bucket = await bucketOf(ada);
+  const deleted = await halfAnUpload(bucket, "a");
+  await bucket.remove("a");
+  deleted.half.end("half");
+  expect([await deleted.status, await bucket.get("a")]).toEqual([400, 404]);
+
+  await bucket.put("a", "good");
+  const stale = await halfAnUpload(bucket, "a");
+  server.store.devices.makePrimary(ada.number, "the next phone");
+  stale.half.end("half");
+  expect(await stale.status).toBe(400);
+  expect(server.store.backupObjects.list(ada.number)).toMatchObject([{ size: 4 }]);
+});
+
+test("an upload that breaks off or doesn't fit leaves the last one whole", async () => {
+  const bucket = await bucketOf(ada);
+  await bucket.put("a", "x".repeat(60_000));
+  const { half } = await halfAnUpload(bucket, "a");
   half.destroy();
   await expect
     .poll(() => readdir(join(server.dataFolder, "backups")))

@@ -90,6 +90,9 @@ export function backupObjectRoutes({ app, store, limiter, addressOf }: Workplace
     backups.snapshotStored(account, { deviceName, deviceUdid: udid });
   }
 
+  /** Uploads that are still arriving. What deletes an object means them too. */
+  const arrivals = new Set<{ key: string; isDeleted: boolean }>();
+
   const isSnapshot = ({ account, key }: Caller) => key === `${account}/${BACKUP_DB_OBJECT}`;
 
   app.get(
@@ -114,6 +117,7 @@ export function backupObjectRoutes({ app, store, limiter, addressOf }: Workplace
   app.delete(
     "/objects/:bucket/*",
     serve(async (caller) => {
+      for (const arrival of arrivals) arrival.isDeleted ||= arrival.key === caller.key;
       const object = objects.find(caller.account, caller.key);
       if (object) await objects.remove(caller.account, [object]);
       if (object && isSnapshot(caller)) backups.snapshotGone(caller.account);
@@ -133,12 +137,16 @@ export function backupObjectRoutes({ app, store, limiter, addressOf }: Workplace
         const { account, key } = caller;
         const replaced = objects.find(account, key)?.size;
         const address = addressOf(request.raw);
+        const arrival = { key, isDeleted: false };
+        arrivals.add(arrival);
         await makeRoom({ account, address, size, replaced }, async () => {
           await objects.put(account, key, bytesIn(request, size), () => {
+            // The account may have moved to another phone in the meantime.
+            if (arrival.isDeleted || !holderIn(request)) refuse("not_possible");
             if (isSnapshot(caller)) noteSnapshot(caller);
           });
           return { size };
-        });
+        }).finally(() => arrivals.delete(arrival));
         return { status: "ok" };
       }),
     );

@@ -51,6 +51,7 @@ export function changeSecret(context: Context, changer: Changer, change: Change)
     store.secrets.forgiveAllAttempts(account, change.kind);
     store.accounts.update(account, change.profile);
     store.tokens.outdate(account, token);
+    store.backupObjects.endSessions(account);
     sendCandidatesAway(store, account, udid);
   });
   events.emit("standingsChanged", { account });

@@ -1,13 +1,22 @@
 /** The app finishes signing in before it asks for the mailed code. What it asks for meanwhile waits. */
 import type { Context } from "../context";
+import { refuse } from "../refusal";
 import { handleOf } from "./deviceHandle";
 import type { Claim } from "./guard";
-import { type Session, sendCandidatesAway } from "./sessions";
+import { type Session, sendCandidatesAway, unlinkDevice } from "./sessions";
 
-export function announceKey({ store }: Context, session: Session, publicKey: string): void {
+export function announceKey(context: Context, session: Session, publicKey: string): void {
+  const { store } = context;
   const { account, udid, standing } = session;
-  if (standing === "full") store.accounts.setPublicKey(account, publicKey);
-  else store.devices.defer(account, udid, { publicKey });
+  if (standing !== "full") {
+    store.devices.defer(account, udid, { publicKey });
+    return;
+  }
+  if (publicKey === store.accounts.get(account).publicKey) return;
+  if (store.devices.find(account, udid)?.role === "linked") refuse("not_allowed");
+  store.accounts.setPublicKey(account, publicKey);
+  // Nobody hands them the new pair, so they could read nothing more.
+  for (const device of store.devices.linkedTo(account)) unlinkDevice(context, device);
 }
 
 /** Tells the devices that `claim` has taken the account from. `toErase` names one, or is empty. */

@@ -134,8 +134,10 @@ describe.each([
       account: ada.number,
       udid: "x",
     });
+    const backup = server.store.backupObjects.openSession(ada.number, ada.udid);
 
     await change();
+    expect(server.store.backupObjects.findSession(backup)).toBeNull();
     expect(await statusWith(earlier)).toBe("401");
     expect(await statusWith(tablet.token)).toBe("401");
     expect(await statusWith(recovery, "POST users/changepassword")).toBe("401");

@@ -75,6 +75,7 @@ export function startSession({ store, events }: Context, { account, udid }: Clai
       if (!owesCode) store.devices.makePrimary(account, udid);
     }
     store.devices.setSignedIn(account, udid, true);
+    store.devices.finishLink(account, udid);
     store.tokens.revokeOutdated(account, udid);
     return store.tokens.issue({ kind: "user", account, udid });
   });
@@ -90,6 +91,12 @@ export function endSession({ store, events }: Context, { account, udid }: Claim)
     store.pushAddresses.remove({ account, udid });
   });
   events.emit("sessionEnded", { account, udid });
+}
+
+/** Takes a linked device's rights. Its token is good for nothing more but to hear of this. */
+export function unlinkDevice({ store, events }: Context, { account, udid }: Claim): void {
+  store.devices.setRole(account, udid, "replaced");
+  events.emit("deviceUnlinked", { account, udid });
 }
 
 /** The device no longer has anything to do with the account. */

@@ -28,13 +28,15 @@ export const featureFlagsFor = (
   specialAccessAwsRestriction: only(account),
   specialAccessAwsCountryRestriction: EVERYONE,
 
+  // The app knows this one only by a list.
+  specialAccessYarvoSyncFeature: only(account),
+
   specialAccessYarvoSupportNumbers: only(OFFICIAL_NUMBERS.support),
   specialAccessYarvoLimitActions: only(OFFICIAL_NUMBERS.limitedSupport),
 
   // What this server or a browser can't back up with deeds.
   specialAccessGroupCallNumbers: NOBODY,
   specialAccessYarvoSaveToVemmo: NOBODY,
-  specialAccessYarvoSyncFeature: NOBODY,
 
   // Exemptions and repairs for single accounts.
   specialAccessYarvoSpecialCallingLimitations: NOBODY,

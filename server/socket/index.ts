@@ -19,6 +19,8 @@ import { createHub, type Hub, inTurn } from "./hub";
 import { createLanes } from "./lanes";
 import { arrive, catchUp, checkSession, dismiss, leave, sendDeviceChange } from "./lifecycle";
 import { createLines, type Line } from "./lines";
+import { serveLinking } from "./linking";
+import { dropHalfLinked, sayUnlinked } from "./unlinking";
 
 /** Only a last resort, since a ping may be stuck behind a backlog: `lines.ts` finds the dead. */
 const PING_PATIENCE = MINUTE;
@@ -80,6 +82,12 @@ function followDevices(hub: Hub): void {
       if (checkSession(hub, connection) && connection.standing === "full") catchUp(hub, connection);
     }),
   );
+  events.on("deviceUnlinked", (device) =>
+    hub.turns.take({
+      work: () => sayUnlinked(hub, device),
+      onFailure: (error) => hub.settings.reportFault("Unlinking a device", error),
+    }),
+  );
   // No `INVALID_TOKEN` here: the app would answer it by signing in again.
   events.on(
     "sessionEnded",
@@ -115,6 +123,7 @@ export function serveSockets(server: HttpServer, context: Context) {
   });
   lines.attachTo(io.engine);
   const connectionTest = serveConnectionTest(server, lines, mayOpen);
+  const linking = serveLinking(server, context, lines, mayOpen);
 
   // Everybody gets in: turned away here, the app would knock with the same token for ever.
   io.use((socket, next) => {
@@ -140,6 +149,7 @@ export function serveSockets(server: HttpServer, context: Context) {
   leaveOnClosing(hub);
   const watchman = setInterval(() => {
     for (const connection of hub.connections.all()) inTurn(hub, connection, checkSession);
+    dropHalfLinked(hub);
   }, CHECK_TOKENS_EVERY);
 
   function close(): void {
@@ -150,6 +160,7 @@ export function serveSockets(server: HttpServer, context: Context) {
     // Closing the transports, not the sockets, tells clients that reconnecting is worth it.
     io.engine.close();
     connectionTest.close();
+    linking.close();
   }
   return { events: router.list(), close };
 }

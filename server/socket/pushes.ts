@@ -28,6 +28,8 @@ interface GroupNews {
   /** Whom it is for, and as what. */
   to: ReadonlyMap<string, EPushTypes>;
   created: string;
+  /** Of an invitation. To whom he is a stranger the group stays unnamed: its name is his to choose. */
+  host?: string;
 }
 
 interface Ringing extends Pick<CallPush, "id" | "from"> {
@@ -104,7 +106,7 @@ export function createPushes(context: Context, connections: Connections, turns: 
       }
     },
 
-    inGroup({ id: chatId }: Group, { to, created }: GroupNews): void {
+    inGroup({ id: chatId }: Group, { to, created, host }: GroupNews): void {
       for (const [account, type] of to) {
         for (const phone of phonesOf(account)) {
           tell(phone, {
@@ -114,7 +116,9 @@ export function createPushes(context: Context, connections: Connections, turns: 
               const group = store.groups.find(chatId);
               if (!group || !wantsToHearOf(store, account)(chatId)) return null;
               if (!isFirstWordOf(created, phone, chatId)) return null;
-              const { groupName: title, pushId: pushToken } = group.details;
+              const { groupName, pushId: pushToken } = group.details;
+              const isNamed = !host || store.contacts.between(account, host).isFriend;
+              const title = isNamed ? groupName : "";
               const data: MessagePush = { type, to: account, chatId, pushToken, title };
               return { topic: chatId, data };
             },

@@ -59,6 +59,7 @@ export function backupObjectStore(db: Database, folder: string) {
     list,
     remove,
     pathOf: blobs.pathOf,
+    settled: blobs.settled,
 
     bytesOf: (account: string) => db.get(sumRow, `${SUM} WHERE account = ?`, account)?.bytes ?? 0,
     bytesInAll: () => db.get(sumRow, SUM)?.bytes ?? 0,
@@ -98,6 +99,10 @@ export function backupObjectStore(db: Database, folder: string) {
         expiresAt,
       );
       return { ...secrets, expiresAt };
+    },
+
+    endSessions(account: string): void {
+      db.run("DELETE FROM objectSessions WHERE account = ?", account);
     },
 
     findSession: (secrets: Secrets) =>

@@ -33,6 +33,24 @@ export function openBlobFolder(folder: string) {
     }
   }
 
+  async function take<Row>(
+    content: AsyncIterable<Uint8Array>,
+    register: (blob: Blob) => Row,
+  ): Promise<Row> {
+    const id = randomBytes(24).toString("hex");
+    const path = pathOf({ id });
+    try {
+      const written = await write(path + UNFINISHED, content);
+      await rename(path + UNFINISHED, path);
+      return register({ id, ...written });
+    } catch (error) {
+      await Promise.all([path, path + UNFINISHED].map((left) => rm(left, { force: true })));
+      throw error;
+    }
+  }
+
+  const arriving = new Set<Promise<unknown>>();
+
   return {
     pathOf,
     ids: () => readdirSync(folder),
@@ -42,17 +60,17 @@ export function openBlobFolder(folder: string) {
       content: AsyncIterable<Uint8Array>,
       register: (blob: Blob) => Row,
     ): Promise<Row> {
-      const id = randomBytes(24).toString("hex");
-      const path = pathOf({ id });
+      const taken = take(content, register);
+      arriving.add(taken);
       try {
-        const written = await write(path + UNFINISHED, content);
-        await rename(path + UNFINISHED, path);
-        return register({ id, ...written });
-      } catch (error) {
-        await Promise.all([path, path + UNFINISHED].map((left) => rm(left, { force: true })));
-        throw error;
+        return await taken;
+      } finally {
+        arriving.delete(taken);
       }
     },
+
+    /** Before the database closes: what has arrived is taken in, also if its line has broken since. */
+    settled: () => Promise.allSettled(arriving),
 
     async remove(blobs: readonly { id: string }[]): Promise<void> {
       await Promise.all(blobs.map((blob) => rm(pathOf(blob), { force: true })));

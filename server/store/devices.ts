@@ -32,6 +32,8 @@ const deviceRow = z.object({
   /** Whether a replaced device is to erase its data. */
   clearData: flagColumn,
   lastSeen: z.number().nullable(),
+  /** When a linked device was registered that hasn't signed in yet. */
+  linkingSince: z.number().nullable(),
   details: jsonColumn(detailsSchema),
   deferred: jsonColumn(deferredSchema),
 });
@@ -92,6 +94,31 @@ export function deviceStore(db: Database) {
     defer: change("deferred"),
 
     primaryOf: (account: string) => all(account).find(({ role }) => role === "primary") ?? null,
+
+    /** From now on messages are kept for it. It counts as linked once it has signed in. */
+    beginLink(account: string, udid: string): void {
+      setRole(account, udid, "linked");
+      db.run(
+        "UPDATE devices SET linkingSince = ? WHERE account = ? AND udid = ?",
+        Date.now(),
+        account,
+        udid,
+      );
+    },
+
+    finishLink(account: string, udid: string): void {
+      db.run(
+        "UPDATE devices SET linkingSince = NULL WHERE account = ? AND udid = ?",
+        account,
+        udid,
+      );
+    },
+
+    /** Those whose link was begun before `time` and never finished. */
+    halfLinked: (time: number) =>
+      db.all(deviceRow, "SELECT * FROM devices WHERE role = 'linked' AND linkingSince < ?", time),
+
+    linkedTo: (account: string) => all(account).filter(({ role }) => role === "linked"),
 
     /** The devices that messages are kept for, signed in or not. */
     holding: (account: string) => all(account).filter(holdsAccount),

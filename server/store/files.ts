@@ -24,7 +24,7 @@ const SUM = `SELECT total(max(size, ${LEAST_SIZE})) AS bytes FROM files`;
 
 export function fileStore(db: Database, folder: string) {
   const blobs = openBlobFolder(folder);
-  const { pathOf } = blobs;
+  const { pathOf, settled } = blobs;
 
   // Earlier releases kept no sizes.
   db.transaction(() => {
@@ -46,6 +46,7 @@ export function fileStore(db: Database, folder: string) {
 
   return {
     pathOf,
+    settled,
 
     /** Leaves nothing behind when `content` or `typeOf` fails. */
     add(

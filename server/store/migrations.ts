@@ -326,6 +326,8 @@ const PUSH_ADDRESSES = `
   ) WITHOUT ROWID;
   CREATE INDEX pushAddressesByDevice ON pushAddresses (udid)`;
 
+const UNFINISHED_LINKS = "ALTER TABLE devices ADD COLUMN linkingSince INTEGER";
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -341,4 +343,5 @@ export const MIGRATIONS: readonly string[] = [
   GROUPS,
   BACKUP_OBJECTS,
   PUSH_ADDRESSES,
+  UNFINISHED_LINKS,
 ];

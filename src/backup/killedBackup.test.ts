@@ -54,7 +54,7 @@ interface Scene {
 }
 
 interface Misfortune {
-  strike(scene: Scene): unknown;
+  strike(scene: Scene): Promise<void>;
   /** Resolves with the phone that goes on. */
   mend(scene: Scene): Promise<BackupPhone>;
 }
@@ -68,7 +68,7 @@ const MISFORTUNES = {
     },
   },
   "the disk is full": {
-    strike: ({ phone }) => phone.device.setDiskFull(true),
+    strike: async ({ phone }) => phone.device.setDiskFull(true),
     async mend({ phone }) {
       phone.device.setDiskFull(false);
       return phone;
@@ -109,12 +109,15 @@ test.each<[Name, BackupRunPhase]>([
   const before = await snapshotOn(server, phone.userNumber);
 
   await write(phone, 1200);
-  const stop = phone.backupState.subscribe(() => {
-    if (phone.backupState.get().runProgress.phase !== phase) return;
-    stop();
-    void MISFORTUNES[name].strike({ phone, server });
+  const struck = new Promise<void>((resolve) => {
+    const stop = phone.backupState.subscribe(() => {
+      if (phone.backupState.get().runProgress.phase !== phase) return;
+      stop();
+      resolve(MISFORTUNES[name].strike({ phone, server }));
+    });
   });
   const { ok } = await phone.runBackupNow();
+  await struck;
   const survivor = await MISFORTUNES[name].mend({ phone, server });
   if (!ok) expect(await snapshotOn(server, phone.userNumber)).toEqual(before);
 
@@ -146,17 +149,16 @@ test.each<[Name, "downloading" | "database" | "media"]>([
 
   const phone = await signInOnNewPhone(server, ada, ada.pin);
   const { strike, mend } = MISFORTUNES[name];
-  let hasStruck = false;
-  const strikeIn = (reached: string) => {
-    if (hasStruck || reached !== phase) return;
-    hasStruck = true;
-    void strike({ phone, server });
-  };
+  let struck: Promise<void> | undefined;
+  function strikeIn(reached: string): void {
+    if (reached === phase) struck ??= strike({ phone, server });
+  }
   phone.backupState.subscribe(() => {
     if (phone.backupState.get().mediaRestore.active) strikeIn("media");
   });
   const isRestored = await phone.restoreFromActiveSource((step) => strikeIn(step.phase));
-  await eventually(() => hasStruck).toBe(true);
+  await eventually(() => struck !== undefined).toBe(true);
+  await struck;
   if (!isRestored) expect(phone.getLastRestoreFailure()).not.toBe("");
 
   const survivor = await mend({ phone, server });

@@ -113,6 +113,7 @@ test.each(["the PIN", "the recovery phrase"])(
       server.store.backups.save(ada.userNumber, { cloudPassword: "bG9zdA==" });
     const phone = await signInOnNewPhone(server, ada, ada.pin);
     expect(phone.moves.at(-1)).toMatchObject({ routeName: "RestoreBackupScreen" });
+    expect(phone.RestoreOfferStore.getPending()).not.toBeNull();
     if (means !== "the PIN") {
       expect(await phone.restoreFromActiveSource()).toBe(false);
       expect(await phone.recoverWithPhrase(ada.userNumber, words.join(" "))).toBe(true);

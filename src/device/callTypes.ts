@@ -52,20 +52,21 @@ export interface PeerEvents {
 /** One entry of WebRTC's statistics. */
 export type StatsEntry = Record<string, unknown> & { id: string; type: string };
 
-/**
- * A connection to one other phone. Descriptions are dealt with one at a time, and candidates that come
- * before one are held until it is applied. After `close` no event follows.
- */
-export interface Peer {
-  send(media: OwnMedia, limits: VideoLimits): void;
-  limitVideo(limits: VideoLimits): void;
-  /** For the next search, after the phone has changed networks or the server its relay. */
-  configure(configuration: RTCConfiguration): void;
+/** Descriptions are dealt with one at a time, and candidates that come before one wait for it. */
+export interface Negotiation {
   /** With `isRestart` it looks for a new way to the other phone. */
   createOffer(options?: { isRestart: boolean }): Promise<SessionDescription>;
   /** Resolves with the answer to an offer, and with nothing for an answer. */
   receive(description: SessionDescription): Promise<SessionDescription | undefined>;
   addCandidate(candidate: IceCandidate): void;
+}
+
+/** A connection to one other phone. After `close` no event follows. */
+export interface Peer extends Negotiation {
+  send(media: OwnMedia, limits: VideoLimits): void;
+  limitVideo(limits: VideoLimits): void;
+  /** For the next search, after the phone has changed networks or the server its relay. */
+  configure(configuration: RTCConfiguration): void;
   /** False while the channel isn't open. */
   sayText(text: string): boolean;
   stats(): Promise<StatsEntry[]>;

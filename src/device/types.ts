@@ -2,6 +2,7 @@ import type { Audio, Recorder } from "./audioTypes";
 import type { BackupFiles, BackupScheduler, CompanionApp } from "./backupTypes";
 import type { CallMedia, DeviceCalls, SystemCalls } from "./callTypes";
 import type { Camera } from "./cameraTypes";
+import type { DeviceLinks } from "./linkTypes";
 import type { Pickers, Pictures, Videos } from "./mediaTypes";
 import type {
   BackKey,
@@ -19,6 +20,7 @@ export type * from "./audioTypes";
 export type * from "./backupTypes";
 export type * from "./callTypes";
 export type * from "./cameraTypes";
+export type * from "./linkTypes";
 export type * from "./mediaTypes";
 export type * from "./phoneTypes";
 export type { Unsubscribe };
@@ -54,6 +56,7 @@ export interface Device {
   callMedia: CallMedia;
   calls: DeviceCalls;
   systemCalls: SystemCalls;
+  deviceLinks: DeviceLinks;
   display: Display;
   permissions: Permissions;
   backgroundTimer: BackgroundTimer;

@@ -58,7 +58,7 @@ export interface TransportPorts {
   handleGroupCategoriesLocalized: Handler;
 
   /** `LOGOUTUSER` for this device. */
-  signoutProcess(deleteConversations: true): unknown;
+  leaveUnlinkedDevice(): unknown;
   /** The server gives this device no token any more. */
   leaveEndedSession(): Promise<void>;
   /** `LOGOUTUSER` for another device. */

@@ -2,7 +2,34 @@
  * What a push tells a phone: all of it text, and never a message's words. The server writes it, the
  * service worker makes a notification of it, and a tap brings it to the app.
  */
-import type { EConvoType, EPushTypes } from "./enums";
+import { type EConvoType, EGroupTypes, EMsgTypes, EPushTypes } from "./enums";
+
+const IN_PAIR = new Map<string, EPushTypes>([
+  [EMsgTypes.addedByQRCode, EPushTypes.QrCode],
+  [EMsgTypes.addedByInviteLink, EPushTypes.InvitationLink],
+  [EMsgTypes.screenShot, EPushTypes.ChatScreenShot],
+  [EMsgTypes.screenRecording, EPushTypes.ChatScreenRecording],
+  [EMsgTypes.vemmoMediaFile, EPushTypes.vemmoMediaFile],
+  [EMsgTypes.reaction, EPushTypes.Reaction],
+]);
+
+const IN_GROUP = new Map<string, EPushTypes>([
+  [EMsgTypes.screenShot, EPushTypes.GroupScreenShot],
+  [EMsgTypes.screenRecording, EPushTypes.GroupScreenRecording],
+  [EGroupTypes.REQUEST_ADD_USER_V4, EPushTypes.GroupCreated],
+  [EGroupTypes.ADD_USERV2, EPushTypes.GroupRequestAccepted],
+  [EMsgTypes.reaction, EPushTypes.GroupReaction],
+  [EGroupTypes.INVITE_USER_AS_ADMIN, EPushTypes.inviteUserAsAdmin],
+]);
+
+/** As what a message in the chat of two is announced. */
+export const pushTypeInPair = (type: string) => IN_PAIR.get(type) ?? EPushTypes.Message;
+
+/** As what a group's message is announced to somebody. */
+export function pushTypeInGroup(type: string, isMentioned = false): EPushTypes {
+  if (isMentioned) return EPushTypes.GroupMention;
+  return IN_GROUP.get(type) ?? EPushTypes.GroupMessage;
+}
 
 type Flag = "true" | "false";
 

@@ -4,7 +4,7 @@ import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
 import type { Claim } from "../../security/guard";
 import { tellReplaced } from "../../security/secondStep";
-import { forgetDevice } from "../../security/sessions";
+import { forgetDevice, unlinkDevice } from "../../security/sessions";
 import type { Workplace } from "../family";
 import { WHILE_SIGNING_IN } from "./account";
 
@@ -41,12 +41,15 @@ export function deviceRoutes(workplace: Workplace): void {
       const { account } = caller;
       requirePrimary(caller);
       if (deviceUdid === caller.udid) refuse("not_possible");
-      const others = store.devices
-        .all(account)
-        .filter(({ role, udid }) => role === "linked" && udid !== deviceUdid);
-      if (others.length >= settings.linkedDeviceLimit) return "device-limit";
+      const others = store.devices.linkedTo(account).filter(({ udid }) => udid !== deviceUdid);
+      // A phone links one device at a time, so an earlier one that never signed in won't any more.
+      const abandoned = others.filter(({ linkingSince }) => linkingSince !== null);
+      for (const device of abandoned) unlinkDevice(workplace, device);
+      if (others.length - abandoned.length >= settings.linkedDeviceLimit) return "device-limit";
       store.transaction(() => {
-        store.devices.setRole(account, deviceUdid, "linked");
+        store.devices.beginLink(account, deviceUdid);
+        // An earlier sign-out may wait there.
+        store.inbox.clear({ account, udid: deviceUdid });
         store.devices.setSecondStepPending(account, deviceUdid, false);
         store.devices.describe(account, deviceUdid, details);
       });
@@ -58,7 +61,7 @@ export function deviceRoutes(workplace: Workplace): void {
     const device = { account: caller.account, udid: Key };
     if (Key !== caller.udid) requirePrimary(caller);
     if (roleOf(device) === "primary") refuse("not_possible");
-    if (roleOf(device) === "linked") forgetDevice(workplace, device);
+    if (roleOf(device) === "linked") unlinkDevice(workplace, device);
   });
 
   // The others lost their rights when this device took over. They are told only now, because

@@ -5,7 +5,7 @@ import type { DeviceCaller } from "../../http/router";
 import { refuse } from "../../refusal";
 import { handleOf } from "../../security/deviceHandle";
 import type { Claim, Guesser } from "../../security/guard";
-import { admitCandidate, startSession } from "../../security/sessions";
+import { admitCandidate, startSession, unlinkDevice } from "../../security/sessions";
 import { holdsAccount } from "../../store/devices";
 import { passwordOwedRecord, signedInRecord } from "../../views/account";
 import type { Workplace } from "../family";
@@ -71,6 +71,9 @@ export function signInRoutes(workplace: Workplace): void {
   main.device("POST users/login", byPin, async (input, caller) => {
     const claim = claimOf(input.userNumber, caller);
     await guard.pin(claim, input.pin);
+    const own = store.devices.find(claim.account, claim.udid);
+    // Signed out, it may have lost its copy of the keys, and nobody would take new ones from it.
+    if (own?.role === "linked" && !own.signedIn) unlinkDevice(workplace, claim);
     return deviceChange(claim) ?? { data: enterByPin(claim, input.DeviceModel) };
   });
 

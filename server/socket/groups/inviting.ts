@@ -56,7 +56,7 @@ export function invite(hub: Hub, caller: Connection, seat: Seat, concerned: Conc
     },
   );
   const to = new Map(invitees.map((account) => [account, EPushTypes.GroupCreated]));
-  hub.pushes.inGroup(group, { to, created: message.created });
+  hub.pushes.inGroup(group, { to, created: message.created, host: caller.account });
 }
 
 /** Those who asked to join are in, and everybody is told of them. */

@@ -1,6 +1,6 @@
 /** What clients say in `GROUP_CONFIG`. The server knows by itself who says it and who is concerned. */
 import { z } from "zod";
-import { EGroupTypes, EPushTypes, WHOCANPOSTINGROUP } from "@/wire/enums";
+import { EGroupTypes, WHOCANPOSTINGROUP } from "@/wire/enums";
 import { OWN_MESSAGES, WHOLE_GROUP } from "@/wire/socket/groups";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
@@ -36,7 +36,6 @@ const writing = z.object({
   pushToken: pushId,
   syncPushToken: optional(field.flag),
   deleteGroup: optional(field.flag),
-  pushType: z.enum(EPushTypes).default(EPushTypes.GroupMessage).catch(EPushTypes.GroupMessage),
   pushData: pushData.optional().catch(undefined),
   message: messageOf(SENDABLE),
 });

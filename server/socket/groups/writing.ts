@@ -1,8 +1,9 @@
 /** Messages of a group. Some of them change the group too. */
-import { EGroupTypes, EMsgTypes, EPushTypes } from "@/wire/enums";
+import { EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { userNumberFrom } from "@/wire/fields";
 import { hasTrait } from "@/wire/messageTypes";
 import { isUserNumber } from "@/wire/numbers";
+import { pushTypeInGroup } from "@/wire/push";
 import { refuse } from "../../refusal";
 import type { Group } from "../../store/groups";
 import type { Connection } from "../connections";
@@ -28,7 +29,6 @@ export interface Writing {
   pushToken?: string | undefined;
   syncPushToken?: boolean | undefined;
   deleteGroup?: boolean | undefined;
-  pushType: EPushTypes;
   pushData?: { mentions?: string[] | undefined; reactedTo?: string | undefined } | undefined;
 }
 
@@ -77,19 +77,21 @@ function applied(hub: Hub, caller: Connection, seat: Seat, message: Writing["mes
   }
 }
 
-/** Some of it is news for one alone, and who is named hears that he was. */
+/** Some of it is news for one alone, who is named hears that he was, and the blocked make no noise. */
 function notify(hub: Hub, caller: Connection, group: Group, writing: Writing): void {
-  const { message, pushType, pushData } = writing;
+  const { message, pushData } = writing;
   if (!pushData || hasTrait(message.type, "unpushed")) return;
   const { mentions = [], reactedTo } = pushData;
   const isInvitation = message.type === EGroupTypes.INVITE_USER_AS_ADMIN;
   const onlyReader = isInvitation ? userNumberFrom(message.content) : reactedTo;
-  const isMention = pushType === EPushTypes.GroupMention;
-  const typeFor = (account: string) =>
-    isMention && !mentions.includes(account) ? EPushTypes.GroupMessage : pushType;
+  const { contacts } = hub.store;
   const readers = participantsOf(hub, group).filter(
-    (account) => account !== caller.account && (!onlyReader || account === onlyReader),
+    (account) =>
+      account !== caller.account &&
+      (!onlyReader || account === onlyReader) &&
+      !contacts.between(account, caller.account).isBlocked,
   );
+  const typeFor = (account: string) => pushTypeInGroup(message.type, mentions.includes(account));
   const to = new Map(readers.map((account) => [account, typeFor(account)]));
   hub.pushes.inGroup(group, { to, created: message.created });
 }

@@ -1,12 +1,8 @@
 import { z } from "zod";
 import { partnerInChat } from "@/wire/chatId";
-import {
-  EMsgTypes,
-  EPushTypes,
-  EScoketEvents,
-  ESocketChatConfigEvents as Kind,
-} from "@/wire/enums";
+import { EMsgTypes, EScoketEvents, ESocketChatConfigEvents as Kind } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
+import { pushTypeInPair } from "@/wire/push";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
@@ -38,7 +34,6 @@ const sending = z.object({
   pushToken: optional(field.text()),
   syncPushToken: optional(field.flag),
   isPendingMessage: optional(field.flag),
-  pushType: z.enum(EPushTypes).default(EPushTypes.Message).catch(EPushTypes.Message),
   /** Absent where nobody is to be notified. What it says is the sender's word, and never passed on. */
   pushData: z.unknown().optional(),
   message: messageOf(CLIENT_TYPES).refine(
@@ -106,7 +101,7 @@ function asOwnCopy<Sent extends { from: string; message: object }>(envelope: Sen
 
 function relay(hub: Hub, input: Sending, caller: Connection) {
   const { post, pushes } = hub;
-  const { type, to, message: given, conversationId, pushType, pushData, ...details } = input;
+  const { type, to, message: given, conversationId, pushData, ...details } = input;
   const { account } = caller;
   const message = vouched(hub, account, given);
   if (to === account && message.type === EMsgTypes.deleteMessageForMe) {
@@ -136,7 +131,7 @@ function relay(hub: Hub, input: Sending, caller: Connection) {
   const isRequest = type === Kind.SPAM_MESSAGE && isShownInChat(message.type);
   const outcome = post.deliver(partner, isRequest ? { ...envelope, type } : envelope);
   if (pushData && !hasTrait(message.type, "unpushed")) {
-    pushes.ofMessage(partner, { type: pushType, created: message.created });
+    pushes.ofMessage(partner, { type: pushTypeInPair(message.type), created: message.created });
   }
   if (outcome === "noDevice" && isContent(message.type)) {
     refuse("not_possible", { message: "Nobody reads this account's messages." });

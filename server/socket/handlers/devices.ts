@@ -5,12 +5,11 @@ import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { recordIn } from "../../input";
 import { refuse } from "../../refusal";
-import type { Claim } from "../../security/guard";
-import { endSession, forgetDevice } from "../../security/sessions";
+import { endSession, unlinkDevice } from "../../security/sessions";
 import { dateText } from "../../time";
 import { otherDevicesOf } from "../gate";
 import type { Hub } from "../hub";
-import { accountChannel, namedNotice, repeatOnOwnDevices } from "../messages";
+import { namedNotice, repeatOnOwnDevices } from "../messages";
 import { type Router, WHILE_LEAVING } from "../router";
 
 /** The app applies these two settings only under other names than those it sends them by. */
@@ -22,30 +21,6 @@ function settingUpdateIn(content: string) {
     ? { durationId: selfDestruct, durationSeconds: numberFrom(selfDestruct) }
     : "";
   return { type: "emitSelfDestruct", data };
-}
-
-function unlink(hub: Hub, device: Claim): void {
-  const { store, connections, post } = hub;
-  const { account, udid } = device;
-  const notice = {
-    event: EScoketEvents.LOGOUTUSER,
-    payload: { deviceUdid: udid },
-    sender: account,
-    conversationId: accountChannel(account),
-    topic: udid,
-  };
-  for (const other of store.devices.holding(account)) {
-    if (other.udid !== udid) post.sendOnce(other, notice);
-  }
-  if (connections.servedOn(device).length > 0) {
-    forgetDevice(hub, device);
-    return;
-  }
-  // It keeps its token, which is now good for nothing but to hear of this.
-  store.inbox.clear(device);
-  store.groupPosts.clear(device);
-  store.devices.setRole(account, udid, "replaced");
-  post.sendOnce(device, notice);
 }
 
 export function deviceHandlers(router: Router, hub: Hub): void {
@@ -80,7 +55,7 @@ export function deviceHandlers(router: Router, hub: Hub): void {
       const takesAllAlong = isInCharge && isPrimary;
       for (const device of devices) {
         const isNamed = device.udid === deviceUdid;
-        if (device.role === "linked" && (isNamed || takesAllAlong)) unlink(hub, device);
+        if (device.role === "linked" && (isNamed || takesAllAlong)) unlinkDevice(hub, device);
         else if (isNamed && !takesAllAlong) endSession(hub, device);
       }
     },

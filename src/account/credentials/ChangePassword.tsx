@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { alertService } from "@/core/alerts";
+import { isConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { useOwnRecord } from "@/core/corvel";
 import { emitLocalEvent } from "@/core/events";
@@ -58,7 +59,7 @@ export function ChangePassword({ params = {} }: ScreenProps<"changePassword">) {
   const leave = useLeave();
   const record = useOwnRecord();
   // Taken once, so that the page doesn't change as soon as the password is added.
-  const [hasPassword] = useState(Boolean(record.isPsdChange));
+  const [hasPassword] = useState(Boolean(record.isPsdChange) && !isConcealing());
   const [entries, setEntries] = useState({ current: "", password: "", repeated: "" });
   const [isBusy, setBusy] = useState(false);
 

@@ -22,7 +22,7 @@ export interface Entries {
 /** The first thing that is wrong with what was typed. */
 export async function entryProblem(entries: Entries): Promise<TextKey | undefined> {
   const { current, password, repeated } = entries;
-  const { isPsdChange } = corvelService.get();
+  const isPsdChange = corvelService.get().isPsdChange && !isConcealing();
   if (isPsdChange && !current) return "ALERT24";
   if (!password) return "ALERT25";
   if (!repeated) return "ALERT26";

@@ -2,23 +2,8 @@ import { alertService } from "@/core/alerts";
 import { logFailure } from "@/core/debugLog";
 import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
-import { dbService } from "@/db";
-import { resetFriendsSyncStateForUser } from "@/messaging/friends/lists";
-import { deleteKeyPairs } from "@/messaging/keys/keyPairs";
 import { withMainSpinner } from "@/services/device/spinner";
-import { eraseChatsOf, purgeBackupsOf } from "@/services/retention/erase";
-import { deleteRememberedAccount } from "@/services/session/rememberedList";
-
-/** Its entry goes last, so that an account whose removal broke off can be removed again. */
-export async function removeAccount(userNumber: string): Promise<void> {
-  purgeBackupsOf(userNumber, "account removed", false);
-  resetFriendsSyncStateForUser(userNumber);
-  await eraseChatsOf(userNumber);
-  await dbService.deleteAllFriendsofRemovedAccount(userNumber);
-  await deleteKeyPairs(userNumber);
-  await dbService.deleteRemainsOfRemovedAccount(userNumber);
-  await deleteRememberedAccount(userNumber);
-}
+import { removeAccount } from "@/services/session/removeAccount";
 
 function confirmRemoval(quon: string): Promise<boolean> {
   return new Promise((resolve) => {

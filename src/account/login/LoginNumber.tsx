@@ -4,9 +4,12 @@ import { alertService } from "@/core/alerts";
 import { inBackground } from "@/core/debugLog";
 import { switchBackToPreviousAccount } from "@/core/flows";
 import { globalState } from "@/core/globalState";
+import { navigationEmit, Screens } from "@/core/navigation";
+import { translateText } from "@/core/texts";
 import type { RememberedAccountRecord } from "@/db/accounts/rememberedRow";
 import { hideYarvoSplash } from "@/services/device/surface";
 import { addScreenLogToServer } from "@/services/server/activity";
+import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { dismissKeyboard } from "@/ui/shell/keyboard";
 import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
@@ -18,6 +21,7 @@ import { Credentials } from "./Credentials";
 import { type FoundAccount, loginWithLoginID, onLogin } from "./flow/accountCheck";
 import { endAccountSwitch } from "./flow/finishLogin";
 import { LoginHeader } from "./LoginHeader";
+import styles from "./login.module.css";
 import { BusinessWelcome, LoginIdPage, NumberPage } from "./pages/AccountPages";
 
 interface LoginParams {
@@ -119,7 +123,15 @@ export function LoginNumber({ params = {} }: ScreenProps<"loginNumberScreen">) {
       {params.isBusiness ? (
         <BusinessWelcome {...next} businessQuon={typed} />
       ) : (
-        <FieldPage {...next} value={typed} onChange={setTyped} />
+        <>
+          <FieldPage {...next} value={typed} onChange={setTyped} />
+          <TextButton
+            className={styles.linking}
+            onClick={() => navigationEmit({ type: "navigate", routeName: Screens.ScanDevice })}
+          >
+            {translateText("LINK_TO_YOUR_PHONE")}
+          </TextButton>
+        </>
       )}
     </Screen>
   );

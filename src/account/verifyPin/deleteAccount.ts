@@ -12,9 +12,9 @@ import {
 import { purgeBackupsOf } from "@/services/retention/erase";
 import { emitGroupReversePinTrigger } from "@/services/security/reversePin";
 import { deleteRememberedAccount } from "@/services/session/rememberedList";
+import { removeAccount } from "@/services/session/removeAccount";
 import { signoutProcess } from "@/services/session/signOut";
 import { tolerate } from "@/services/session/tolerate";
-import { removeAccount } from "../dialogs/removeAccount";
 
 /** Last of all the entry on the list of accounts goes, and with it the note that this is owed. */
 async function removeForGood(account: string): Promise<void> {

@@ -279,7 +279,7 @@ test("devices, backup and reports", async () => {
     devicePublicKey,
   };
   await api.addPrimaryDevice({ ...phone, PublicKey: devicePublicKey });
-  await api.updateUserDevicesInfo({ ...phone, deviceToken: "push token" });
+  await api.updateUserDevicesInfo({ ...phone, deviceToken: "" });
   await ok(api.addNewDevice({ ...phone, deviceUdid: "the-linked-tablet" }));
   await api.removeSecondaryDevice({ Key: "the-linked-tablet" });
 

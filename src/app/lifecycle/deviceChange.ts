@@ -2,8 +2,9 @@ import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import type { DeviceChange } from "@/core/channels/socket";
 import { writeLogToFile } from "@/core/debugLog";
+import { prefs } from "@/core/prefs";
 import { device } from "@/device";
-import { signoutProcess } from "@/services/session/signOut";
+import { leaveUnlinkedDevice, signoutProcess } from "@/services/session/signOut";
 import { tolerate } from "@/services/session/tolerate";
 
 /** The account was signed in on another device. A notice for anybody else is left alone. */
@@ -12,9 +13,12 @@ export async function handleDeviceChange({ clearData, to, udid }: DeviceChange):
   const deviceUDID = device.info.uniqueId;
   if (!userNumber || to !== userNumber || udid === deviceUDID) return;
   writeLogToFile("Device change listener started");
+  const isLinked = prefs.IS_LINKED_DEVICE.of(userNumber).get();
   const acknowledged = apiService.deleteNodeDeviceChangeData({ userNumber, deviceUDID });
   await Promise.all([
     tolerate("Deleting the device change", acknowledged),
-    signoutProcess({ isDeleteData: clearData, isDeviceChange: true }),
+    isLinked
+      ? leaveUnlinkedDevice()
+      : signoutProcess({ isDeleteData: clearData, isDeviceChange: true }),
   ]);
 }

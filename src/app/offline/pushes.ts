@@ -12,6 +12,7 @@ interface PushEvents {
 }
 
 interface Page {
+  url: string;
   visibilityState: DocumentVisibilityState;
   focus(): Promise<unknown>;
   postMessage(message: unknown): void;
@@ -37,7 +38,11 @@ const APP_NAME = "Yarvo";
 const APP_ICON = "/icons/app-icon-192.png";
 const RINGING = [600, 400, 600, 400, 600, 400, 600];
 
-const openPages = () => self.clients.matchAll({ type: "window", includeUncontrolled: true });
+/** The app's windows. The questions and the privacy policy stand in others, which tell of nothing. */
+async function openPages(): Promise<Page[]> {
+  const pages = await self.clients.matchAll({ type: "window", includeUncontrolled: true });
+  return pages.filter(({ url }) => new URL(url).pathname === "/");
+}
 
 interface Notice {
   title: string;

@@ -3,6 +3,7 @@ import { setConcealing } from "@/core/appLock";
 import { askModal, type SlotName } from "@/core/modals";
 import { type NavigationRequest, navigationEmit } from "@/core/navigation";
 import { appStore, updateSpamCount } from "@/core/store";
+import { rowsFor } from "@/settings/tab/rows";
 import { modalSlots, startModalHost } from "@/ui/shell/modals/modalHost";
 import { rootStack, startNavigator } from "@/ui/shell/navigation/navigator";
 import { wireViews } from ".";
@@ -87,6 +88,21 @@ test("what can't but show a chat or a person is refused, and the way in and out 
   const { messages, twoFactorVerification, intializing, initSelectionPage } = routes;
   expect([messages?.concealing, twoFactorVerification?.concealing]).toEqual(["emptied", "emptied"]);
   expect([intializing?.concealing, initSelectionPage?.concealing]).toEqual(["shown", "shown"]);
+});
+
+test("no row of the settings leads nowhere while concealing, or tells what is set up", () => {
+  setConcealing(true);
+  const isOn = true;
+  const user = {
+    ...{ isPsdChange: isOn, isEnabledTwoFactor: isOn, stealthWipeout: isOn },
+    ...{ isReversePinEnabled: isOn, isDecoyPinEnabled: isOn, userLoginID: "ada" },
+  };
+  expect(rowsFor(user)).toEqual(rowsFor({}));
+  for (const { text, press } of Object.values(rowsFor(user)).flat()) {
+    if (typeof press === "object") {
+      expect(routes[press.routeName]?.concealing, text).not.toBe("refused");
+    }
+  }
 });
 
 test("the store's counts are emptied when concealing begins", () => {

@@ -279,7 +279,7 @@ export const routes: RouteTable = {
     ),
   },
   IncomingCallRingtone: {
-    concealing: "refused",
+    concealing: "emptied",
     view: lazyView(
       () => import("@/calls/screens/sound/IncomingCallRingtone"),
       "IncomingCallRingtone",
@@ -330,7 +330,7 @@ export const routes: RouteTable = {
     concealing: "shown",
     view: lazyView(() => import("@/settings/theme/ThemeModal"), "ThemeModal"),
   },
-  changeLanguage: { concealing: "refused", view: notAvailable },
+  changeLanguage: { concealing: "shown", view: notAvailable },
   userAgreementModalParentNavigator: {
     concealing: "shown",
     view: lazyView(
@@ -343,7 +343,7 @@ export const routes: RouteTable = {
     view: lazyView(() => import("@/settings/protection/ReversePin"), "ReversePin"),
   },
   notifications: {
-    concealing: "refused",
+    concealing: "emptied",
     view: lazyView(() => import("@/settings/notifications/Notifications"), "Notifications"),
   },
   TouchIDSetting: {
@@ -365,14 +365,14 @@ export const routes: RouteTable = {
     view: lazyView(() => import("@/settings/protection/DecoyPin"), "DecoyPin"),
   },
   NotificationSetting: {
-    concealing: "refused",
+    concealing: "emptied",
     view: lazyView(
       () => import("@/settings/notifications/NotificationSetting"),
       "NotificationSetting",
     ),
   },
   DebugLogs: {
-    concealing: "refused",
+    concealing: "emptied",
     view: lazyView(() => import("@/settings/diagnostics/DebugLogs"), "DebugLogs"),
   },
   newFeatures: {
@@ -465,7 +465,18 @@ export const routes: RouteTable = {
   },
 
   // Linked devices
-  ScanForLinkDevice: { concealing: "refused", view: notAvailable },
-  ScanDevice: { concealing: "refused", view: notAvailable },
-  ScanDevicesList: { concealing: "refused", view: notAvailable },
+  ScanForLinkDevice: {
+    concealing: "refused",
+    view: lazyView(() => import("@/devicelink/screens/ScanForLinkDevice"), "ScanForLinkDevice"),
+    noSwipe: true,
+  },
+  ScanDevice: {
+    concealing: "shown",
+    view: lazyView(() => import("@/devicelink/screens/ScanDevice"), "ScanDevice"),
+    noSwipe: true,
+  },
+  ScanDevicesList: {
+    concealing: "refused",
+    view: lazyView(() => import("@/devicelink/screens/ScanDevicesList"), "ScanDevicesList"),
+  },
 };

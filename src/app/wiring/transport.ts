@@ -7,7 +7,7 @@ import {
 } from "@/services/security/screenCapture";
 import { handleGroupCategoriesLocalized } from "@/services/server/groupCategories";
 import { removeSpecificDevice } from "@/services/session/devices";
-import { leaveEndedSession, signoutProcess } from "@/services/session/signOut";
+import { leaveEndedSession, leaveUnlinkedDevice } from "@/services/session/signOut";
 import { socketService, startSocketEventListner, startSocketListner } from "@/transport";
 import { provideTransportPorts } from "@/transport/ports";
 
@@ -24,7 +24,7 @@ export function wireTransport(): void {
     downloadPendingMarketingMessages: () =>
       stickerEngine.ask((stickers) => stickers.downloadPendingMarketingMessages()),
     handleGroupCategoriesLocalized,
-    signoutProcess: (isDeleteData) => signoutProcess({ isDeleteData }),
+    leaveUnlinkedDevice,
     leaveEndedSession,
     removeSpecificDevice,
     applyAndroidScreenShotBlockAccess,

@@ -5,6 +5,7 @@ import { BACKUP_DB_OBJECT } from "@/wire/objects";
 import { backupAccount } from "../account";
 import { backupState } from "../backupState";
 import { qlog } from "../log";
+import { untilPurged } from "../purge/until";
 import { freshBucketCredentials, getBackupBucketFolder, refreshBucketSession } from "./session";
 
 const MINUTE_MS = 60_000;
@@ -66,12 +67,13 @@ export async function putToBackupBucket(
   objectKey: string,
   label: string,
   account = backupAccount(),
+  purged = untilPurged(account),
 ): Promise<string | undefined> {
   const name = `upload(${label})`;
   const reply = await withTransferTimeout(
-    (signal) =>
+    (limit) =>
       inBucket(name, account, objectKey, (place) =>
-        device.backupFiles.uploadBackupFile(path, place, signal),
+        device.backupFiles.uploadBackupFile(path, place, AbortSignal.any([limit, purged])),
       ),
     BACKUP_TRANSFER_TIMEOUT_MS,
     name,
@@ -85,10 +87,14 @@ export async function putToBackupBucket(
 }
 
 /** Puts a snapshot in place of the account's last one. */
-export async function uploadBackupFile(path: string, account: string): Promise<string | undefined> {
+export async function uploadBackupFile(
+  path: string,
+  account: string,
+  purged?: AbortSignal,
+): Promise<string | undefined> {
   const folder = getBackupBucketFolder(account);
   if (!folder) return undefined;
-  return putToBackupBucket(path, `${folder}/${BACKUP_DB_OBJECT}`, "database", account);
+  return putToBackupBucket(path, `${folder}/${BACKUP_DB_OBJECT}`, "database", account, purged);
 }
 
 let lastDownloadError = "";

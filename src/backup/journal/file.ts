@@ -125,6 +125,21 @@ export function copyJournal(account: string, to: string): Promise<boolean> {
   });
 }
 
+/**
+ * Puts another phone's changes before this one's. The snapshot that both belong to stays until the next
+ * backup, and the journal beside it is replaced whole.
+ */
+export function adoptChanges(account: string, from: string): Promise<void> {
+  return inTurn(account, async () => {
+    const path = getPendingChangesFilePath(account);
+    const lines = new Set([...(await readLines(from)), ...(await readLines(path))]);
+    if (lines.size === 0) return;
+    await device.files.write(`${path}.new`, `${[...lines].join("\n")}\n`);
+    await device.files.move(`${path}.new`, path);
+    lastSeq.delete(account);
+  });
+}
+
 /** Drops the first lines: the snapshot that has just been stored contains what they tell. */
 export function dropChangesAlreadyInBackup(account: string, count: number): Promise<void> {
   return inTurn(account, async () => {

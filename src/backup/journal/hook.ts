@@ -4,6 +4,7 @@ import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { device, type SqlParam } from "@/device";
 import { backupAccount } from "../account";
 import { getBackupSecretKey } from "../keys/secretKey";
+import { isRunInProgress } from "../runs/state";
 import { isBackupEnabled } from "../settings";
 import {
   appendChange,
@@ -20,9 +21,10 @@ function count(counts: Record<string, number>, name: string): void {
   counts[name] = (counts[name] ?? 0) + 1;
 }
 
-/** Only what a backup holds can be brought up to date. */
+/** Only what a backup holds can be brought up to date. The first may be on its way. */
 function hasBackup(account: string): boolean {
-  if (!isBackupEnabled(account) || backupPrefs.lastSuccessAt.of(account).get() === 0) return false;
+  if (!isBackupEnabled(account)) return false;
+  if (backupPrefs.lastSuccessAt.of(account).get() === 0 && !isRunInProgress()) return false;
   const generation = backupPrefs.enabledAt.of(account).get();
   const known = backupPrefs.pendingGeneration.of(account);
   if (generation !== known.get()) {

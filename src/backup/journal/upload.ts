@@ -1,5 +1,6 @@
 import { delay } from "@/core/async/deadline";
 import { inBackground } from "@/core/debugLog";
+import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { device } from "@/device";
 import { qlog } from "../log";
 import { isBackupOfAnotherPhone } from "../login/adoptSettings";
@@ -69,6 +70,8 @@ async function upload(account: string, store: PendingChangesUploader): Promise<v
  */
 export async function uploadPendingChangesNow(account: string, reason: string): Promise<void> {
   if (!uploader || !account || isBackupOfAnotherPhone(account)) return;
+  // A restore has still to fetch the one that lies there.
+  if (backupPrefs.replayOwedSince.of(account).isStored()) return;
   if (!running) qlog("journal: uploading —", reason);
   running ??= upload(account, uploader).finally(() => {
     running = undefined;

@@ -1,6 +1,7 @@
 import { type BackupPhone, openBackupPhone, signInOn, signInOnNewPhone } from "@testing/backup";
 import { eventually } from "@testing/chatting";
 import { openServer } from "@testing/messenger";
+import { dropRequests } from "@testing/signIn";
 import { expect, test } from "vitest";
 import { drawPhrase, normalisePhrase, splitPhrase } from "./phrase";
 
@@ -24,7 +25,18 @@ test("a new phone opens the key with the PIN, also with one that has been change
   const underOldPin = second.getBackupMasterKey();
   await second.savePin("135790");
   await eventually(() => second.getBackupMasterKey()).not.toBe(underOldPin);
-  expect(keyOn(await signInOnNewPhone(server, ada, "135790"))).toBe(key);
+  const third = await signInOnNewPhone(server, ada, "135790");
+  expect(keyOn(third)).toBe(key);
+
+  // The backup server hears of a change that it has missed as soon as the app is used again.
+  const mend = dropRequests("POST Backup/recovery/update");
+  await third.savePin("2468");
+  expect(await third.onPinChanged()).toBe(false);
+  mend();
+  const before = third.getBackupMasterKey();
+  await third.backup.catchUp("app-active");
+  await eventually(() => third.getBackupMasterKey()).not.toBe(before);
+  expect(keyOn(await signInOnNewPhone(server, ada, "2468"))).toBe(key);
 });
 
 test("where the PIN opens nothing the phrase does, and no other key takes its place", async () => {

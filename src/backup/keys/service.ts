@@ -53,15 +53,21 @@ export async function rewrapForCurrentPin(
   return true;
 }
 
+async function isWrappedForCurrentPin(account: string): Promise<boolean> {
+  const masterKey = await generateBackupMasterKey(account);
+  return masterKey !== "" && masterKey === getBackupMasterKey(account);
+}
+
 /**
  * For a PIN that may be new: it can also have been changed while the backup server was out of reach, or
  * by somebody who had forgotten it. Resolves with whether the PIN opens the stored key.
  */
 export async function onPinChanged(account = backupAccount()): Promise<boolean> {
   if (!getBackupSecretKey(account)) return false;
-  const masterKey = await generateBackupMasterKey(account);
-  if (masterKey && masterKey === getBackupMasterKey(account)) return true;
-  return rewrapForCurrentPin(account);
+  if (await isWrappedForCurrentPin(account)) return true;
+  // Only the key that is stored may be wrapped anew. This phone may have slept through a new set-up.
+  await resolveEnablePath(account);
+  return isWrappedForCurrentPin(account);
 }
 
 /** A change of PIN leaves the phrase's part as it is, and a new set-up doesn't. */
@@ -104,7 +110,7 @@ export async function resolveEnablePath(
   if (!blobs) return "fresh";
   const isKnown = backupPrefs.keyMark.of(account).get() === (await markOf(blobs));
   if (isKnown && getBackupSecretKey(account)) {
-    await onPinChanged(account);
+    if (!(await isWrappedForCurrentPin(account))) await rewrapForCurrentPin(account);
     return "ready";
   }
   const masterKey = await generateBackupMasterKey(account);

@@ -2,12 +2,18 @@ import { DeadlineError, withDeadline } from "@/core/async/deadline";
 import { watchAccount } from "@/core/async/lateReplies";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { tolerate } from "@/services/session/tolerate";
 import { backupAccount } from "../account";
+import { finishPurgeOf } from "../purge/purge";
 import { shouldOfferRestore } from "../restore/sequence";
 import { RestoreOfferStore } from "./offerStore";
 import { applyLoginBackupSettings, type LoginBackupAnswer } from "./settings";
 
 const DECISION_DEADLINE_MS = 15_000;
+
+async function isWorthAsking(): Promise<boolean> {
+  return !(await finishPurgeOf(backupAccount())) && shouldOfferRestore();
+}
 
 /** An offer that comes too late to stop the sign-in is made over the chats. */
 async function keepLateOffer(asked: Promise<boolean>): Promise<void> {
@@ -20,7 +26,7 @@ export async function shouldGateForRestore({
   serverEnabled,
 }: LoginBackupAnswer): Promise<boolean> {
   if (!reachable || !serverEnabled) return false;
-  const asked = shouldOfferRestore();
+  const asked = isWorthAsking();
   try {
     return await withDeadline(asked, DECISION_DEADLINE_MS, "Looking for a backup");
   } catch (error) {
@@ -38,7 +44,10 @@ export async function stopsForRestore(): Promise<boolean> {
   const account = backupAccount();
   const answer = await applyLoginBackupSettings(account);
   backupPrefs.isLoginSettled.of(account).set(answer.reachable);
-  return shouldGateForRestore(answer);
+  const isOffered = await shouldGateForRestore(answer);
+  // Before its page has opened: an app that is killed until then asks again.
+  if (isOffered) await tolerate("Noting an offer", RestoreOfferStore.note(account));
+  return isOffered;
 }
 
 /** For a sign-in that the backup server didn't answer: the offer is made over the chats. */

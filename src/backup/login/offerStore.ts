@@ -29,6 +29,10 @@ export const RestoreOfferStore = {
   shouldShowGate,
   announce,
 
+  /** Keeps the offer for the next start, and shows nothing now. */
+  note: (account: string): Promise<void> =>
+    backupPrefs.restorePending.of(account).save({ routeName: "messages" }),
+
   /** For the signed-in account. It outlives the app's end. */
   remember(offer: RestoreOffer): void {
     const account = currentUserNumber();

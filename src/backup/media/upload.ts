@@ -61,6 +61,7 @@ async function sendFirst(
   account: string,
   counts: MediaPassCounts,
   onProgress?: (step: MediaPassStep) => void,
+  signal?: AbortSignal,
 ): Promise<void> {
   const [ledger, rows] = await Promise.all([
     readMediaLedger(account),
@@ -76,7 +77,8 @@ async function sendFirst(
 
   for (const [index, file] of batch.entries()) {
     if (accountSwitchedAway(account) || !(await canTransferMediaNow(account))) break;
-    const { outcome } = await sendMediaFile(file, account);
+    if (signal?.aborted) return;
+    const { outcome } = await sendMediaFile(file, account, signal);
     if (outcome === "failed") {
       counts.failed += 1;
       break;
@@ -91,6 +93,7 @@ async function sendFirst(
 export async function runMediaPass(
   given?: string,
   onProgress?: (step: MediaPassStep) => void,
+  signal?: AbortSignal,
 ): Promise<MediaPassCounts> {
   const account = backupAccount(given);
   const counts = { uploaded: 0, skipped: 0, failed: 0 };
@@ -100,7 +103,7 @@ export async function runMediaPass(
     qlog("media: ABORT — no encryption key");
     return counts;
   }
-  await sendFirst(account, counts, onProgress).catch((error: unknown) =>
+  await sendFirst(account, counts, onProgress, signal).catch((error: unknown) =>
     logFailure("Uploading media", error),
   );
   return counts;
@@ -113,10 +116,11 @@ export const isMediaPassInFlight = (): boolean => isInFlight;
 export async function uploadPendingMedia(
   account?: string,
   onProgress?: (step: MediaPassStep) => void,
+  signal?: AbortSignal,
 ): Promise<MediaPassCounts> {
   isInFlight = true;
   try {
-    return await runMediaPass(account, onProgress);
+    return await runMediaPass(account, onProgress, signal);
   } finally {
     isInFlight = false;
   }

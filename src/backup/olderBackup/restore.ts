@@ -5,7 +5,7 @@ import { resolveMediaPath } from "@/core/media/mediaPaths";
 import { dbService } from "@/db";
 import { device, type SqlRow } from "@/device";
 import { DatabaseOpenError } from "@/device/errors";
-import { validateMediaSessionExpiry } from "@/messaging/media/session";
+import { renewMediaSessionIfDue } from "@/messaging/media/session";
 import { addresses } from "@/services/links/addresses";
 import { nativeHelper } from "@/transport";
 import { passwordDigest } from "@/wire/digest";
@@ -76,7 +76,7 @@ async function fetchMedia(quon: string, key: string): Promise<number> {
   for (const path of new Set(paths)) {
     const to = resolveMediaPath(path);
     if (!to || (await device.files.exists(to))) continue;
-    await validateMediaSessionExpiry();
+    await renewMediaSessionIfDue();
     try {
       await fetchMediaFile(quon, path, to, key);
     } catch (error) {

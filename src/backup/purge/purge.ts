@@ -9,7 +9,12 @@ import { isOn, isRecord, listFrom, recordFrom } from "@/wire/json";
 import { BACKUP_DB_OBJECT } from "@/wire/objects";
 import { backupAccount } from "../account";
 import { deleteBackupObjects } from "../bucket/deletion";
-import { ensureBucketSession, getBackupBucketFolder } from "../bucket/session";
+import {
+  ensureBucketSession,
+  getBackupBucketFolder,
+  getBucketCredentials,
+  isUsable,
+} from "../bucket/session";
 import { fetchBackupSettings } from "../keys/serverSettings";
 import { qlog } from "../log";
 import { BACKUP_MEDIA_FOLDER, mediaObjectName } from "../media/containers";
@@ -19,6 +24,7 @@ import { deleteManifestPath } from "../media/retention";
 import { BACKUP_EXTRA_OBJECT, BACKUP_TRAIL_OBJECT } from "../names";
 import { clearBackupState, deleteLocalBackupFiles, reEnableIfKeyed } from "./local";
 import { resetBackupDataKeepingSettings } from "./reset";
+import { endForPurge } from "./until";
 
 const MOST_ATTEMPTS = 6;
 const FIRST_PAUSE_MS = 5 * 60_000;
@@ -28,6 +34,7 @@ const WATCHED_MS = 10_000;
 
 interface Purge {
   quon: string;
+  /** Empty while this phone doesn't know of any. */
   folder: string;
   keepSettings: boolean;
   reEnable: boolean;
@@ -140,18 +147,31 @@ async function forget({ quon, keepSettings, reEnable }: Purge, isOver: boolean):
   await deleteLocalBackupFiles(quon, { selfTest: !keepSettings, deleteManifest: isOver });
 }
 
+/**
+ * Another phone may have stored a backup that this one has never looked for. Resolves with whether the
+ * account can have one.
+ */
+async function findFolder(purge: Purge): Promise<boolean> {
+  const { quon, folder, keepSettings } = purge;
+  if (folder) return true;
+  if (!keepSettings || quon !== backupAccount()) return false;
+  await ensureBucketSession("purge", quon);
+  purge.folder = getBackupBucketFolder(quon) ?? "";
+  return true;
+}
+
 async function run(purge: Purge, reason: string): Promise<boolean> {
-  const { quon, folder, keepSettings, attempts } = purge;
+  const { quon, keepSettings, attempts } = purge;
   qlog("purge: START for", quon, "—", reason, { keepSettings, attempts });
   backupPrefs.givenUpAt.of(quon).set(getAccurateTime());
   backupPrefs.enabled.of(quon).set(false);
   await stopBackupMediaQueue(quon);
-  if (!folder) {
+  if (!(await findFolder(purge))) {
     await forget(purge, true);
     return true;
   }
   await putOff(purge);
-  const isGone = await emptyFolder(purge, reason);
+  const isGone = purge.folder !== "" && (await emptyFolder(purge, reason));
   const isOver = isGone || attempts >= MOST_ATTEMPTS;
   if (isOver) cancelPendingPurge(quon, isGone ? "done" : "given up");
   if (isOver || keepSettings) await forget(purge, isOver);
@@ -165,6 +185,7 @@ export async function purgeBackupForAccount(
   { keepSettings = false, folder, reEnable = true }: PurgeOptions = {},
 ): Promise<boolean> {
   if (!account) return false;
+  endForPurge(account);
   const place = folder ?? getBackupBucketFolder(account) ?? "";
   return run({ quon: account, folder: place, keepSettings, reEnable, attempts: 1 }, reason);
 }
@@ -175,18 +196,33 @@ async function isOvertaken({ quon, at }: PendingPurge): Promise<boolean | undefi
   return backupPrefs.lastSuccessAt.of(quon).get() > at;
 }
 
+async function retry(pending: PendingPurge): Promise<void> {
+  const isNewer = await isOvertaken(pending);
+  if (isNewer) cancelPendingPurge(pending.quon, "a newer backup is stored");
+  if (isNewer !== false) return;
+  const { at, nextAt, ...purge } = pending;
+  const next = { ...purge, attempts: purge.attempts + 1 };
+  await run(next, "retry after an earlier failure").catch((error: unknown) =>
+    logFailure("Repeating a purge", error),
+  );
+}
+
+/** The server lets nobody but the signed-in account in, so that another's attempts would be wasted. */
+const canBeTried = ({ quon, keepSettings }: PendingPurge): boolean =>
+  !keepSettings || quon === backupAccount() || isUsable(getBucketCredentials(quon));
+
 export async function retryPendingPurges(): Promise<void> {
-  const due = readPending().filter(({ quon, nextAt }) => quon && nextAt <= getAccurateTime());
-  for (const pending of due) {
-    const isNewer = await isOvertaken(pending);
-    if (isNewer) cancelPendingPurge(pending.quon, "a newer backup is stored");
-    if (isNewer !== false) continue;
-    const { at, nextAt, ...purge } = pending;
-    const next = { ...purge, attempts: purge.attempts + 1 };
-    await run(next, "retry after an earlier failure").catch((error: unknown) =>
-      logFailure("Repeating a purge", error),
-    );
-  }
+  const now = getAccurateTime();
+  const due = readPending().filter(({ quon, nextAt }) => quon && nextAt <= now);
+  for (const pending of due.filter(canBeTried)) await retry(pending);
+}
+
+/** For a sign-in: whether the stored backup was to go. Then it goes now, and isn't to be offered. */
+export async function finishPurgeOf(account: string): Promise<boolean> {
+  const pending = readPending().find(({ quon }) => quon === account);
+  if (!pending || (await isOvertaken(pending))) return false;
+  inBackground("Repeating a purge", retry(pending));
+  return true;
 }
 
 /**
@@ -198,7 +234,10 @@ export async function endPurgesOf(account: string): Promise<void> {
   const pending = readPending().find(({ quon }) => quon === account);
   if (!pending) return;
   if (backupPrefs.lastSuccessAt.of(account).get() <= pending.at) {
-    await deleteObjects(pending).catch((error: unknown) => logFailure("Deleting a backup", error));
+    const folder = pending.folder || getBackupBucketFolder(account) || "";
+    await deleteObjects({ ...pending, folder }).catch((error: unknown) =>
+      logFailure("Deleting a backup", error),
+    );
   }
   cancelPendingPurge(account, "a new backup is being stored");
 }

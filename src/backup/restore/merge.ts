@@ -1,13 +1,18 @@
 /** Turns a snapshot into rows of the database. */
 
 import { logFailure } from "@/core/debugLog";
+import { dbService } from "@/db";
 import { getDB } from "@/db/engine/connection";
+import { dropWaitingCopy } from "@/db/engine/copies";
 import { columnsOf, tableOf } from "@/db/schema/catalogue";
+import { notingChatsOnce } from "@/db/schema/changeLog";
 import { type DatabaseConnection, device, type SqlStatement } from "@/device";
 import { DatabaseOpenError, SqlError, SqlErrorCode } from "@/device/errors";
 import { tolerate } from "@/services/session/tolerate";
+import { ExpectedError } from "@/wire/expected";
 import { getBackupSecretKey } from "../keys/secretKey";
 import { qlog } from "../log";
+import { untilPurged } from "../purge/until";
 import {
   BACKUP_SNAPSHOT_TABLES,
   SNAPSHOT_TIME_TABLE,
@@ -81,7 +86,7 @@ async function merge(account: string, key: string): Promise<void> {
       if (statement) merges.push(statement);
     }
     // One commit: a failure, or a kill, leaves everything as it was.
-    const results = await db.transaction(merges);
+    const results = await db.transaction(notingChatsOnce(account, merges));
     qlog(
       "restore: rows",
       results.map(({ rowsAffected }) => rowsAffected),
@@ -112,7 +117,11 @@ function explain(error: unknown): void {
  * Adds the rows of a snapshot to the database. What is there stays: the server no longer has messages
  * that came since the sign-in. Resolves with whether it worked, and notes the failure.
  */
-export async function applyRestoreFromFile(path: string, account: string): Promise<boolean> {
+export async function applyRestoreFromFile(
+  path: string,
+  account: string,
+  purged = untilPurged(account),
+): Promise<boolean> {
   const key = getBackupSecretKey(account);
   if (!key) {
     noteRestoreFailure("no-key");
@@ -124,11 +133,14 @@ export async function applyRestoreFromFile(path: string, account: string): Promi
   }
   // Media that an earlier restore still owes stay owed.
   const stateBefore = isMediaRestorePending(account) ? "media" : "";
+  // Nobody touches a phone that restores, which is when the database would be copied.
+  dropWaitingCopy();
   try {
     await device.database.remove(FILE);
     await device.database.importFrom(path, FILE);
     await bringUpToDate(account, key);
     await setRestoreState(account, "db");
+    if (purged.aborted) throw new ExpectedError("The backup has been deleted meanwhile");
     await merge(account, key);
     // The rows are back: nothing that fails here undoes that.
     await tolerate("Following a restore", refreshChats(account));
@@ -139,5 +151,6 @@ export async function applyRestoreFromFile(path: string, account: string): Promi
     return false;
   } finally {
     await device.database.remove(FILE);
+    dbService.backupDatabase();
   }
 }

@@ -7,7 +7,7 @@ import { getBackupBucketFolder } from "../bucket/session";
 import { downloadBackupObject, putToBackupBucket } from "../bucket/transfer";
 import { vemmoExportDir } from "../companion/folders";
 import { announceLocalMirror, patchMirrorTrailEntry } from "../companion/mirrorIndex";
-import { type BackupJournalLine, readPendingChangesFromFile } from "../journal/file";
+import { adoptChanges, type BackupJournalLine, readPendingChangesFromFile } from "../journal/file";
 import { qlog } from "../log";
 import { BACKUP_TRAIL_OBJECT } from "../names";
 import { isVemmoDestination, restoreFlowFor } from "../settings";
@@ -50,6 +50,9 @@ async function changesSince(
   if (path === "missing") return [];
   try {
     const lines = await readPendingChangesFromFile(path, account);
+    await adoptChanges(account, path);
+    const { enabledAt, pendingGeneration } = backupPrefs;
+    pendingGeneration.of(account).set(enabledAt.of(account).get());
     return lines.filter(({ ts }) => ts >= since);
   } finally {
     await device.files.remove(path);
@@ -62,9 +65,12 @@ const PREPARATIONS = [
   "CREATE TEMP TABLE filled AS SELECT DISTINCT conversationId FROM messages",
 ];
 
-/** The journal knows of messages alone, and a chat that was erased went with them. */
+/**
+ * The journal knows of messages alone, and a chat that was erased went with them. A group of which one
+ * is still a member comes with the next connection.
+ */
 const DROP_EMPTIED_CHATS = `DELETE FROM conversations
-  WHERE isGroup IS NOT 1 AND chatId IN (SELECT conversationId FROM filled)
+  WHERE chatId IN (SELECT conversationId FROM filled)
     AND chatId NOT IN (SELECT conversationId FROM messages)`;
 
 /**

@@ -20,6 +20,7 @@ import { getBackupSecretKey } from "../keys/secretKey";
 import { qlog } from "../log";
 import { getLastDeviceInfo, NO_ORIGIN, setLastDeviceInfo } from "../login/settings";
 import { startMediaRestore } from "../media/restore";
+import { untilPurged } from "../purge/until";
 import { restoreFlowFor } from "../settings";
 import { clearRestoreFailure, noteRestoreFailure } from "./failure";
 import { isLocalHistoryEmpty } from "./localHistory";
@@ -59,12 +60,14 @@ export async function shouldOfferRestore(): Promise<boolean> {
     qlog("restore offer: no completed backup on the server for this account — not offering");
     return false;
   }
-  await waitForBucketSession("restore offer", account);
-  if (!(await ensureBackupBucketFolder(account))) return false;
   // Messages that are here already are worth replacing only by those of another phone.
   const isWanted = origin.verdict === "different" || (await isLocalHistoryEmpty(account));
-  if (isWanted) setLastDeviceInfo(origin);
-  return isWanted;
+  if (!isWanted) return false;
+  // Asked last, since every change of account waits for this.
+  await waitForBucketSession("restore offer", account);
+  if (!(await ensureBackupBucketFolder(account))) return false;
+  setLastDeviceInfo(origin);
+  return true;
 }
 
 /** Resolves with the account's folder and the snapshot's copy, or notes why there is none. */
@@ -105,6 +108,7 @@ async function fetchSnapshot(
 }
 
 async function restoreFromCloud(account: string, onStep: OnRestoreStep): Promise<boolean> {
+  const purged = untilPurged(account);
   if (!isRestoreInFlight(account)) {
     await setRestoreState(account, "fetching");
     await setRestoreSource(account, "cloud");
@@ -113,7 +117,7 @@ async function restoreFromCloud(account: string, onStep: OnRestoreStep): Promise
     onStep({ phase: "downloading", current: 0, total: 1 });
     const snapshot = await fetchSnapshot(account);
     if (!snapshot) return false;
-    if (!(await restoreStagedDatabase(snapshot.path, account, onStep))) return false;
+    if (!(await restoreStagedDatabase(snapshot.path, account, onStep, purged))) return false;
     qlog("restore: DATABASE COMPLETE — media continues in the background");
     inBackground("Restoring media", startMediaRestore(account, { bucketFolder: snapshot.folder }));
     return true;

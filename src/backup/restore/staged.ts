@@ -2,6 +2,7 @@ import { getAccurateTime } from "@/core/clock";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { device } from "@/device";
 import { qlog } from "../log";
+import { untilPurged } from "../purge/until";
 import { applyRestoreFromFile } from "./merge";
 import { clearRestoreStateIfUntouched, setRestoreActive, setRestoreState } from "./state";
 import type { OnRestoreStep } from "./steps";
@@ -14,11 +15,12 @@ export async function restoreStagedDatabase(
   path: string,
   account: string,
   onStep: OnRestoreStep = () => {},
+  purged = untilPurged(account),
 ): Promise<boolean> {
   setRestoreActive(account);
   onStep({ phase: "database", current: 0, total: 1 });
   try {
-    if (!(await applyRestoreFromFile(path, account))) {
+    if (!(await applyRestoreFromFile(path, account, purged))) {
       qlog("restore: FAILED — merge did not complete");
       return false;
     }

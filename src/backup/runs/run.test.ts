@@ -2,6 +2,7 @@ import {
   type BackupPhone,
   backUp,
   openBackupPhone,
+  reaching,
   signInOnNewPhone,
   switchOn,
 } from "@testing/backup";
@@ -25,16 +26,6 @@ async function adaWithBackup() {
   const stored = () =>
     server.store.backupObjects.find(ada.userNumber, `${ada.userNumber}/atlas.db`);
   return { server, ada, ben, stored };
-}
-
-function reaching(phone: BackupPhone, phase: BackupRunPhase): Promise<void> {
-  return new Promise((resolve) => {
-    const stop = phone.backupState.subscribe(() => {
-      if (phone.backupState.get().runProgress.phase !== phase) return;
-      stop();
-      resolve();
-    });
-  });
 }
 
 /** Cuts the line first: what a killed app has begun would otherwise go on in the test's process. */

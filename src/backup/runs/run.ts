@@ -21,6 +21,8 @@ import { isMediaRestoreRunning } from "../media/restore";
 import { runRetentionIfDue } from "../media/retention";
 import { uploadPendingMedia } from "../media/upload";
 import { endPurgesOf } from "../purge/purge";
+import { untilPurged } from "../purge/until";
+import { applyMissedPendingChanges } from "../restore/replay";
 import { isDbRestoreInFlight } from "../restore/state";
 import { isVemmoDestination } from "../settings";
 import { type BackupSnapshot, buildBackupDatabase, pruneOldBackups } from "../snapshot/build";
@@ -49,6 +51,8 @@ interface Run {
   account: string;
   source: string;
   report: OnStep;
+  /** The backup is to go, and nothing may be stored after that. */
+  purged: AbortSignal;
 }
 
 /** Why the run may not even begin. */
@@ -75,7 +79,11 @@ async function mayReplaceBackup({ account, source }: Run): Promise<BackupOutcome
   if (!(await fetchBackupSettings(account))) return "failed";
   // A backup under any other key than the stored one opens nowhere else.
   if (!isLocalKeyMode() && (await resolveEnablePath(account)) !== "ready") return "failed";
-  if (!isBackupOfAnotherPhone(account)) return undefined;
+  if (!isBackupOfAnotherPhone(account)) {
+    // A snapshot without them would bring back what they erase.
+    await applyMissedPendingChanges(account);
+    return backupPrefs.replayOwedSince.of(account).isStored() ? "failed" : undefined;
+  }
   qlog(`backup run(${source}): HELD — another phone's backup waits for the person's decision`);
   if (!RestoreOfferStore.getPending(account)) RestoreOfferStore.remember({ routeName: "messages" });
   return "held";
@@ -83,7 +91,7 @@ async function mayReplaceBackup({ account, source }: Run): Promise<BackupOutcome
 
 /** Resolves with what has been stored, or with why nothing was. */
 async function storeSnapshot(run: Run): Promise<BackupSnapshot | BackupOutcome> {
-  const { account, source, report } = run;
+  const { account, source, report, purged } = run;
   const isReady =
     (await waitForBucketSession(`backup run(${source})`, account)) &&
     (await ensureBackupBucketFolder(account));
@@ -109,16 +117,19 @@ async function storeSnapshot(run: Run): Promise<BackupSnapshot | BackupOutcome> 
   setRunPhase(account, "uploading");
   report({ phase: "uploading", current: 0, total: 1 });
   await endPurgesOf(account);
-  if (!(await uploadBackupFile(snapshot.path, account))) {
+  const isStored = await uploadBackupFile(snapshot.path, account, purged);
+  if (purged.aborted) return "not-enabled";
+  if (!isStored) {
     qlog(`backup run(${source}): upload FAILED, last_success_at left unchanged — will retry`);
     return backupState.get().isServerFull ? "server-full" : "failed";
   }
   return snapshot;
 }
 
-async function sendMedia({ account, report }: Run): Promise<void> {
+async function sendMedia({ account, report, purged }: Run): Promise<void> {
   setRunPhase(account, "media");
-  await uploadPendingMedia(account, report);
+  await uploadPendingMedia(account, report, purged);
+  if (purged.aborted) return;
   setRunPhase(account, "finishing");
   backupPrefs.runFailures.of(account).remove();
   report({ phase: "finishing", current: 0, total: 1 });
@@ -137,6 +148,7 @@ async function backUpToCloud(run: Run): Promise<BackupOutcome> {
   markBackupSucceeded(account, { rows, journalLines: stored.journalLines });
   report({ phase: "uploading", current: 1, total: 1 });
   await sendMedia(run);
+  if (run.purged.aborted) return "not-enabled";
   report({ phase: "done", current: 1, total: 1 });
   whenIdle(() =>
     inBackground(
@@ -172,7 +184,7 @@ export async function performBackupRun(
     publishRunProgress({ ...step, active: true, quon: account });
     onStep?.(step);
   };
-  const run = { account, source, report };
+  const run = { account, source, report, purged: untilPurged(account) };
   report({ phase: "preparing", current: 0, total: 1 });
   try {
     const refusal = await standDown(run);

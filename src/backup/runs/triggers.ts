@@ -6,6 +6,7 @@ import { type BackupRunStep, backupState } from "../backupState";
 import { ensureBucketSession } from "../bucket/session";
 import { sweepVemmoExports } from "../companion/exports";
 import { uploadPendingChangesNow } from "../journal/upload";
+import { onPinChanged } from "../keys/service";
 import { flushDebugMirror, qlog } from "../log";
 import { RestoreOfferStore } from "../login/offerStore";
 import { watchNetworkForMedia } from "../media/network";
@@ -48,6 +49,7 @@ function takeForcedRun(): boolean {
 /** What was left unfinished, whether or not a backup is due. */
 function tidyUp(): void {
   inBackground("Repeating purges", retryPendingPurges());
+  inBackground("Renewing the backup's keys", onPinChanged());
   inBackground("Sweeping the companion app's copies", sweepVemmoExports());
   inBackground("Taking up the upload of media", resumeMediaUploadWatch());
   inBackground("Taking up a restore", resumeRestoreIfIncomplete());

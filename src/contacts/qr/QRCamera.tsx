@@ -13,10 +13,10 @@ import { isOwnInvitation } from "@/services/links/ownLinks";
 import { processing } from "@/services/pickers/choose";
 import { browseImages } from "@/services/pickers/photos";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
-import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { useIsFocused, useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { CameraFrame } from "./CameraFrame";
 import styles from "./camera.module.css";
 import { QRScanner } from "./scanner/QRScanner";
 import { readPhotoCode } from "./scanner/reader";
@@ -103,41 +103,43 @@ export function QRCamera({ params }: ScreenProps<"QrCamera">) {
   }
 
   return (
-    <div data-theme="dark" className={styles.camera} data-testid="qrCamera">
-      <QRScanner isActive={isFocused && state !== "off"} onScanned={onScanned} onError={onError} />
-      <header>
-        <IconButton name="Cross-01" label={translateText("CLOSE")} onClick={leave} />
-        <h1>{translateText("SCAN_A_YARVO_QR_CODE")}</h1>
-      </header>
-      <div className={styles.window} data-state={state}>
-        <i />
-      </div>
-      <footer>
-        <p role="status">
-          {state === "scanning" && translateText("SCANNING")}
-          {state === "strange" && translateText("NOT_A_YARVO_CODE")}
-        </p>
-        {state === "taken" && !params && (
-          <AppButton variant="soft" compact className={styles.again} onClick={resume}>
-            {translateText("SCAN_AGAIN")}
-          </AppButton>
-        )}
-        {state === "off" && (
-          <AppButton compact onClick={resume}>
-            {translateText("TURN_ON_CAMERA")}
-          </AppButton>
-        )}
-        {!params && (
-          <AppButton
-            variant="soft"
-            compact
-            iconName="Multiple-Images-01"
-            onClick={() => inBackground("Reading a photo", readPhoto())}
-          >
-            {translateText("SCAN_QR_FROM_PHOTO")}
-          </AppButton>
-        )}
-      </footer>
-    </div>
+    <CameraFrame
+      title={translateText("SCAN_A_YARVO_QR_CODE")}
+      state={state}
+      onClose={leave}
+      data-testid="qrCamera"
+      scanner={
+        <QRScanner
+          isActive={isFocused && state !== "off"}
+          onScanned={onScanned}
+          onError={onError}
+        />
+      }
+    >
+      <p role="status">
+        {state === "scanning" && translateText("SCANNING")}
+        {state === "strange" && translateText("NOT_A_YARVO_CODE")}
+      </p>
+      {state === "taken" && !params && (
+        <AppButton variant="soft" compact className={styles.again} onClick={resume}>
+          {translateText("SCAN_AGAIN")}
+        </AppButton>
+      )}
+      {state === "off" && (
+        <AppButton compact onClick={resume}>
+          {translateText("TURN_ON_CAMERA")}
+        </AppButton>
+      )}
+      {!params && (
+        <AppButton
+          variant="soft"
+          compact
+          iconName="Multiple-Images-01"
+          onClick={() => inBackground("Reading a photo", readPhoto())}
+        >
+          {translateText("SCAN_QR_FROM_PHOTO")}
+        </AppButton>
+      )}
+    </CameraFrame>
   );
 }

@@ -3,6 +3,9 @@ import { channel } from "../events";
 import { modalUpdates } from "../modals";
 import { navigationListner } from "../navigation";
 
+/** Why a device wasn't linked. */
+export type LinkFailure = "sync_failed" | "sync_cancelled" | "wrong_code" | "device_limit";
+
 export interface ActionSheetRequest {
   isOpen: boolean;
   options: readonly { text: string }[];
@@ -46,5 +49,11 @@ export const appChannels = {
   onboardingV1MessagesDone: channel<true>("onboardingV1MessagesDone"),
   onboardingV1CallsDone: channel<true>("onboardingV1CallsDone"),
   switchToMessagesTab: channel("switchToMessagesTab"),
+  /** How many of the tables that a linked device is sent have arrived. */
+  syncProgress: channel<{ tableName?: string | null; completed: number; total: number }>(
+    "syncProgress",
+  ),
+  dataTransferCompleted: channel<{ transferCompleted: true }>("dataTransferCompleted"),
+  syncFailed: channel<{ reason: LinkFailure }>("syncFailed"),
   syncLoadingStep: channel<{ type: "contacts" | "conversations" }>("syncLoadingStep"),
 };

@@ -31,6 +31,8 @@ export const accountPrefs = {
   DELETION_ASKED: ofAccount("DELETION_ASKED_{account}", plain(mark())),
   /** The server has closed the account, so all of it is to leave this phone. */
   REMOVAL_OWED: ofAccount("REMOVAL_OWED_{account}", plain(mark())),
+  /** This device shares the account with the phone that linked it. */
+  IS_LINKED_DEVICE: ofAccount("IS_LINKED_DEVICE_{account}", plain(mark())),
   PREV_DEVICE_DATA: ofAccount("{account}_PREV_DEVICE_DATA", plain(record)),
   /** How far the paged re-sync of the friends is. */
   REQUIRE_FRIENDS_V8: ofAccount("{account}_REQUIRE_FRIENDS_V8", plain(record)),

@@ -81,6 +81,8 @@ export async function removeAllOfAccount(account: string): Promise<void> {
 
 /** A group's keys stay: an emptied group is still read and written. */
 export function removePrefsOfChat(chatId: string, account: string): void {
+  const { [chatId]: tapped, ...otherTaps } = prefs.clickedNotificationData.get();
+  if (tapped) prefs.clickedNotificationData.set(otherTaps);
   for (const declared of Object.values(prefs)) {
     if (isOfChat(declared)) declared.of(chatId, account).remove();
   }

@@ -21,8 +21,9 @@ const UPDATED = [
 
 export async function addOrUpdateUserDevice(
   record: Values<"userDevices"> & { deviceUdid: string },
+  deviceFor = requireAccount(),
 ): Promise<"updated" | "inserted"> {
-  const key = { deviceFor: requireAccount(), deviceUdid: record.deviceUdid };
+  const key = { deviceFor, deviceUdid: record.deviceUdid };
   const values = pickColumns(record, UPDATED);
   const [updated] = await writeAll([
     updateStatement("userDevices", values, key),
@@ -39,8 +40,11 @@ export function getUserDeviceInfo(account = currentAccount()): Promise<UserDevic
   return findRows("userDevices", { deviceFor: account });
 }
 
-export async function deleteDeviceByUDID(deviceUdid: string): Promise<void> {
-  await deleteRows("userDevices", { deviceFor: currentAccount(), deviceUdid });
+export async function deleteDeviceByUDID(
+  deviceUdid: string,
+  deviceFor = currentAccount(),
+): Promise<void> {
+  await deleteRows("userDevices", { deviceFor, deviceUdid });
 }
 
 /** Other accounts on this device keep theirs. */

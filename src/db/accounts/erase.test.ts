@@ -2,7 +2,9 @@ import { FRIEND, ME, OTHER, phone, withFreshDatabase } from "@testing/database";
 import { filesHolding } from "@testing/databasePages";
 import { expect, test } from "vitest";
 import { getAccurateTime } from "@/core/clock";
+import { logPrefix } from "@/core/debugLog";
 import { resolveMediaPath } from "@/core/media/mediaPaths";
+import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { createChatID } from "@/wire/chatId";
 import { setChatCountInPreferences } from "../conversations/entries";
@@ -31,6 +33,8 @@ function storeMessage(account: string, created: number, fields: Values<"messages
   return insertRow("messages", { isMessageFor: account, conversationId, created, ...fields });
 }
 
+const logOf = (account: string) => `${logPrefix(account)}20240305.txt`;
+
 /** Something of everything an account gathers. Resolves with the paths of its files. */
 async function furnish(account: string): Promise<string[]> {
   const chatId = createChatID(account, FRIEND);
@@ -48,15 +52,23 @@ async function furnish(account: string): Promise<string[]> {
   const recording = await storeFile(`${account}-draft.m4a`);
   const voiceDraft = JSON.stringify({ path: recording.absolute });
   phone.settings.setSetting(`voiceDraft_${chatId}_${account}`, voiceDraft);
+  prefs.clickedNotificationData.set({
+    ...prefs.clickedNotificationData.get(),
+    [chatId]: { title: "Benedict" },
+  });
+  await phone.files.write(`${phone.files.folders.documents}/${logOf(account)}`, `from ${FRIEND}`);
   return [file.absolute, recording.absolute];
 }
 
 const existing = (paths: string[]) => Promise.all(paths.map((path) => phone.files.exists(path)));
 
-/** The tables and preference keys in which the account still appears. */
+/** The tables, preference keys and logs in which the account still appears. */
 async function tracesOf(account: string): Promise<string[]> {
   const keys = Object.keys(phone.settings.getMultipleSettings([]));
   const traces = keys.filter((key) => key.endsWith(`_${account}`));
+  if (createChatID(account, FRIEND) in prefs.clickedNotificationData.get()) traces.push("a tap");
+  const documents = await phone.files.list(phone.files.folders.documents);
+  if (documents.some(({ name }) => name === logOf(account))) traces.push("a log");
   for (const table of tableNames) {
     const { owner } = tableOf(table);
     const sql = `SELECT count(*) FROM ${table} WHERE ${owner} = ?`;
@@ -99,7 +111,7 @@ test.each<[string, () => Promise<unknown>]>([
 
   await erase();
 
-  const notOfTheChat = [`${FRIEND}_${ME}`, "callLogs", "friends", "groupNotes"];
+  const notOfTheChat = [`${FRIEND}_${ME}`, "a log", "callLogs", "friends", "groupNotes"];
   expect((await tracesOf(ME)).sort()).toEqual(notOfTheChat);
   expect(await existing(files)).toEqual([false, false]);
   expect(await phone.database.size(SINGLE_COPY)).toBeUndefined();

@@ -1,4 +1,5 @@
 import { getAccurateTime } from "@/core/clock";
+import { deleteLogsOf, logFailure } from "@/core/debugLog";
 import { deleteMessageFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
 import { createChatID } from "@/wire/chatId";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
@@ -32,6 +33,8 @@ async function eraseChats(account: string): Promise<void> {
     deleteStatement("groupNotes", { isNoteFor: account }),
   ]);
   forgetAccountMemory(account);
+  // They name the people it wrote with. One that won't go holds up nothing else.
+  await deleteLogsOf(account).catch((error: unknown) => logFailure("Deleting the logs", error));
 }
 
 async function eraseChatsAndFriends(account: string): Promise<void> {

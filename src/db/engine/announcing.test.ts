@@ -5,6 +5,8 @@ import { delay } from "@/core/async/deadline";
 import { type ChatPart, onChatChange } from "@/core/chatChanges";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
+import { notingChatsOnce } from "../schema/changeLog";
+import { getDB } from "./connection";
 import { writeAll } from "./execute";
 
 withFreshDatabase();
@@ -39,6 +41,12 @@ beforeEach(async () => {
 const reaction = { conversationId: CHAT, messageId: received(1).created, sender: FRIEND };
 const erase = { sql: "DELETE FROM messages" };
 
+async function storeAtOnce(): Promise<void> {
+  const sql = `INSERT INTO messages (isMessageFor, conversationId, created) VALUES (?, ?, 'old')`;
+  const db = await getDB();
+  await db.transaction(notingChatsOnce(ME, [{ sql, params: [ME, CHAT] }]));
+}
+
 async function whileConcealing(): Promise<void> {
   globalState.reversPinEnabled = true;
   await store(received(2));
@@ -55,6 +63,12 @@ test.each<[string, () => Promise<unknown>, ChatPart[]]>([
     "a write after a reopening",
     () => restartDatabase().then(() => writeAll([erase])),
     ["messages"],
+  ],
+  ["a history that is stored at once", storeAtOnce, ["messages"]],
+  [
+    "a new message after that",
+    () => storeAtOnce().then(() => store(own(2))),
+    ["messages", "details", "preview"],
   ],
   ["a timer", () => dbService.updateConversationBubbleSetting(CHAT, 5), ["details"]],
   ["a new name", () => dbService.updateFriend({ userNumber: FRIEND, userName: "B" }), ["partner"]],

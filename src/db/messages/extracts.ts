@@ -23,15 +23,17 @@ export function getConversationsAndMessagesCount(): Promise<
   );
 }
 
-/** The newest 500 messages of every chat by chat id, oldest first. */
-export async function getLast50Messages(): Promise<Record<string, Row<"messages">[]>> {
+/** The newest 500 messages of every chat by chat id, oldest first, or as many as `most` says. */
+export async function getLast50Messages(
+  most = MESSAGES_PER_CHAT,
+): Promise<Record<string, Row<"messages">[]>> {
   const rows = await readRows<Row<"messages">>(
     `SELECT message.* FROM conversations CROSS JOIN messages AS message
      WHERE isChatFor = ? AND message.id IN (
        SELECT id FROM ${messagesBy("byKey")}
        WHERE isMessageFor = isChatFor AND conversationId = chatId ORDER BY created DESC LIMIT ?)
      ORDER BY message.created`,
-    [currentAccount(), MESSAGES_PER_CHAT],
+    [currentAccount(), most],
   );
   return groupByChat(rows, (row) => row.conversationId ?? "");
 }

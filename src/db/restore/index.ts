@@ -1,3 +1,4 @@
 import * as inserts from "./inserts";
+import * as linked from "./linked";
 
-export const restoreOperations = { ...inserts };
+export const restoreOperations = { ...inserts, ...linked };

@@ -35,16 +35,40 @@ function triggersOn<Name extends TableName>(
   }));
 }
 
+const onMessages = triggersOn("messages", {
+  part: "messages",
+  subject: "conversationId",
+  except: ["messageHeight", "messageWidth", "messageFont", "forceCalculateMessageHeightFlag"],
+});
+
+const ON_NEW_MESSAGE = "messages_INSERT";
+
+/**
+ * For one commit that stores an account's history: its chats are noted at the end, and not once more
+ * for every message.
+ */
+export function notingChatsOnce(
+  account: string,
+  statements: readonly SqlStatement[],
+): SqlStatement[] {
+  return [
+    { sql: `DROP TRIGGER temp.${ON_NEW_MESSAGE}` },
+    ...statements,
+    {
+      sql: `INSERT INTO changeLog SELECT isChatFor, chatId, 'messages' FROM main.conversations
+            WHERE isChatFor = ? ON CONFLICT DO NOTHING`,
+      params: [account],
+    },
+    ...onMessages.filter(({ sql }) => sql.includes(ON_NEW_MESSAGE)),
+  ];
+}
+
 export async function startChangeLog(connection: DatabaseConnection): Promise<void> {
   await connection.transaction([
     {
       sql: "CREATE TEMP TABLE changeLog (account, subject, part, UNIQUE (account, subject, part))",
     },
-    ...triggersOn("messages", {
-      part: "messages",
-      subject: "conversationId",
-      except: ["messageHeight", "messageWidth", "messageFont", "forceCalculateMessageHeightFlag"],
-    }),
+    ...onMessages,
     ...triggersOn("reactions", { part: "messages", subject: "conversationId" }),
     ...triggersOn("conversations", { part: "details", subject: "chatId" }),
     ...triggersOn("friends", { part: "partner", subject: "userNumber" }),

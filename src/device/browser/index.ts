@@ -11,6 +11,7 @@ import { openMedia } from "./calls/media";
 import { connectPeer } from "./calls/peer";
 import { createRoutes } from "./calls/routes";
 import { createSystemCalls } from "./calls/system";
+import { deviceLinks } from "./links";
 import { createAudio } from "./media/audio";
 import { camera } from "./media/camera";
 import { pickers } from "./media/pickers";
@@ -102,6 +103,7 @@ async function assemble(): Promise<Device> {
     callMedia,
     calls: createCallService(callMedia, settings),
     systemCalls: createSystemCalls(),
+    deviceLinks,
     display: browserDisplay,
     permissions: browserPermissions,
     backgroundTimer: createBrowserBackgroundTimer(),

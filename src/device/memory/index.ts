@@ -16,6 +16,7 @@ import { type CallControls, createMemoryCalls } from "./calls";
 import { copyDisk, createDisk, type Disk, requireRoom } from "./disk";
 import { memoryDisplay } from "./display";
 import { createMemoryFileStore } from "./fileStore";
+import { createMemoryLinks, type LinkControls } from "./links";
 import { createMemoryPermissions, type MemoryPermissions } from "./permissions";
 import { createMemoryPhone, type PhoneControls } from "./phone";
 import { createMemoryTransfers } from "./transfers";
@@ -29,7 +30,7 @@ export interface MemoryDeviceOptions {
 }
 
 /** A device for tests, with the levers that a person or the system would pull. */
-export interface MemoryDevice extends Device, PhoneControls, CallControls {
+export interface MemoryDevice extends Device, PhoneControls, CallControls, LinkControls {
   permissions: MemoryPermissions;
   setAppState(state: AppState): void;
   setConnected(isConnected: boolean): void;
@@ -64,6 +65,7 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
   const files = createFiles(createMemoryFileStore(disk));
   const permissions = createMemoryPermissions();
   const calls = createMemoryCalls(permissions);
+  const links = createMemoryLinks();
   const transfers = createMemoryTransfers(files);
   const { wake: wakeBackup, ...backupScheduler } = createBackupScheduler();
   const companion = { ...noCompanion };
@@ -118,6 +120,7 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
     display: memoryDisplay,
     permissions,
     ...calls,
+    ...links,
     calls: createCallService(calls.callMedia, settings),
     backgroundTimer: createMemoryBackgroundTimer(),
 
@@ -147,6 +150,7 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
       ),
     restart() {
       killed = true;
+      links.cutDeviceLinks();
       return startOn(copyDisk(disk.isFull ? disk : { ...disk, values }), options);
     },
   };

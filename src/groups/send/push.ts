@@ -1,6 +1,6 @@
 import { translateText } from "@/core/texts";
-import { getGroupPushType } from "@/messaging/send/push";
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
+import { pushTypeInGroup } from "@/wire/push";
 import type { ConversationRecord } from "@/wire/records/conversation";
 
 const WARNING_SIGN = "\u26A0\uFE0F";
@@ -36,7 +36,7 @@ export function pushFields(
   return {
     pushToken: pushId,
     tokenBasePush: true,
-    pushType: getGroupPushType(type, mentions.length > 0),
+    pushType: pushTypeInGroup(type, mentions.length > 0),
     isNotificationEnabled: true,
     pushData: {
       userNumber: user,

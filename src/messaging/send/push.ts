@@ -5,7 +5,8 @@ import { uuidv4 } from "@/core/helpers/random";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { membersOfChat } from "@/wire/chatId";
-import { EGroupTypes, EMsgTypes, EPushSecret, EPushTypes } from "@/wire/enums";
+import { EMsgTypes, EPushSecret, EPushTypes } from "@/wire/enums";
+import { pushTypeInPair } from "@/wire/push";
 import type { FriendProfile } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
 import type { PushObject } from "@/wire/socket/chatConfig";
@@ -14,34 +15,11 @@ import { creator } from "../friends/lookup";
 const APP_TITLE = "Yarvo";
 const WARNING_SIGN = "\u26A0\uFE0F";
 
-const CHAT_PUSH_TYPES = new Map<string, EPushTypes>([
-  [EMsgTypes.addedByQRCode, EPushTypes.QrCode],
-  [EMsgTypes.addedByInviteLink, EPushTypes.InvitationLink],
-  [EMsgTypes.screenShot, EPushTypes.ChatScreenShot],
-  [EMsgTypes.screenRecording, EPushTypes.ChatScreenRecording],
-  [EMsgTypes.vemmoMediaFile, EPushTypes.vemmoMediaFile],
-  [EMsgTypes.reaction, EPushTypes.Reaction],
-]);
-
-const GROUP_PUSH_TYPES = new Map<string, EPushTypes>([
-  [EMsgTypes.screenShot, EPushTypes.GroupScreenShot],
-  [EMsgTypes.screenRecording, EPushTypes.GroupScreenRecording],
-  [EGroupTypes.REQUEST_ADD_USER_V4, EPushTypes.GroupCreated],
-  [EGroupTypes.ADD_USERV2, EPushTypes.GroupRequestAccepted],
-  [EMsgTypes.reaction, EPushTypes.GroupReaction],
-  [EGroupTypes.INVITE_USER_AS_ADMIN, EPushTypes.inviteUserAsAdmin],
-]);
-
 export function getChatPushType(type: string): EPushTypes {
   if (type === EMsgTypes.screenShot && globalState.activeProfile) {
     return EPushTypes.ChatProfileScreenShot;
   }
-  return CHAT_PUSH_TYPES.get(type) ?? EPushTypes.Message;
-}
-
-export function getGroupPushType(type: string, mentionsSomeone = false): EPushTypes {
-  if (mentionsSomeone) return EPushTypes.GroupMention;
-  return GROUP_PUSH_TYPES.get(type) ?? EPushTypes.GroupMessage;
+  return pushTypeInPair(type);
 }
 
 function pushWords(type: string, friend: FriendProfile): Pick<PushObject, "title" | "message"> {

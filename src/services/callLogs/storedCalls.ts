@@ -43,8 +43,8 @@ export function removeStoredCallLogs(ids: readonly (string | number)[]): void {
   else prefs.callLogData.remove();
 }
 
-/** For an account that leaves the device. The calls of the others wait for them. */
-export function removeOwnStoredCalls(): void {
-  const own = readStoredCalls().filter((call) => resolveStoredCallLogFriendId(call));
+/** For an account that leaves the device or loses its calls. Those of the others wait for them. */
+export function removeOwnStoredCalls(account = currentUserNumber()): void {
+  const own = readStoredCalls().filter((call) => resolveStoredCallLogFriendId(call, account));
   removeStoredCallLogs(own.map(({ id }) => id));
 }

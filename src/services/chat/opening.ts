@@ -3,12 +3,11 @@ import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { getAccurateTime } from "@/core/clock";
-import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
+import { logFailure, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { emitSeenMessageEvent } from "@/messaging/receive/readSync";
 import { ECALLSTATES, EGroupTypes } from "@/wire/enums";
 import { type ChatDetails, toChatDetails } from "@/wire/records/conversation";
 import { type FriendFields, type FriendProfile, friendProfileFrom } from "@/wire/records/friend";
@@ -17,6 +16,7 @@ import { showMainSpinner } from "../device/spinner";
 import { servicePorts } from "../ports";
 import { showFinancialModal } from "./caution";
 import { adoptChatLooks, applyChatLooks, withNamedColors } from "./looks";
+import { markRead } from "./reading";
 import type { ChatScreenParams, ChatSearch } from "./routes";
 
 /** A second tap within this time, on any chat, is taken for a slip of the finger. */
@@ -48,21 +48,6 @@ async function opening(what: string, open: (mayShow: () => boolean) => Promise<v
     releaseLatch();
     logFailure(what, error);
   }
-}
-
-function markRead(chatId: string): void {
-  inBackground("Marking a chat read", dbService.updateConversationCountToZero(chatId));
-}
-
-function markReadOnAllDevices(chatId: string): void {
-  const last = dbService.getLastMessageForChatInPreferences(chatId);
-  const isSameAccount = watchAccount();
-  // Counted in the database, ahead of the reset: the cached count lags while the list is hidden.
-  const told = dbService.getUnreadConversationCountById(chatId).then((unread) => {
-    if (unread > 0 && isSameAccount()) emitSeenMessageEvent(chatId, last?.created ?? "");
-  });
-  inBackground("Telling the other devices of a read chat", told);
-  markRead(chatId);
 }
 
 function enter(chatId: string): void {
@@ -166,7 +151,7 @@ export function openQuickChat(
 
     adoptChatLooks(stored);
     enter(chatId);
-    markReadOnAllDevices(chatId);
+    markRead(chatId);
     const params = chatParams(chatId, otherUser, {
       stored,
       page,
@@ -221,7 +206,7 @@ export function openQuickGroupChat(chatId: string, search: ChatSearch = {}): Pro
 
     adoptChatLooks(groupDetail);
     globalState.currentChat = chatId;
-    markReadOnAllDevices(chatId);
+    markRead(chatId);
     navigationEmit({
       type: "push",
       routeName: Screens.groupChat,

@@ -1,4 +1,5 @@
 import { currentUserNumber } from "@/core/account";
+import { isConcealing } from "@/core/appLock";
 import { MESSAGE_TONES } from "@/core/helpers/tones";
 import { prefs } from "@/core/prefs";
 
@@ -19,7 +20,8 @@ export interface NotificationSoundEntry {
 export const getAndroidSystemSounds = (): NotificationSoundEntry[] =>
   MESSAGE_TONES.map(({ file, ...tone }) => ({ ...tone, url: ADDRESSES[FOLDER + file] ?? "" }));
 
-export const chosenToneId = () => prefs.ANDROID_NOTIFICATION_SOUND.of(currentUserNumber()).get();
+export const chosenToneId = () =>
+  isConcealing() ? "" : prefs.ANDROID_NOTIFICATION_SOUND.of(currentUserNumber()).get();
 
 /** What messages sound like on this phone. */
 export function chosenTone(): NotificationSoundEntry | undefined {

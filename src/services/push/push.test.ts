@@ -22,7 +22,7 @@ async function openNotified(pushHosts?: string[]) {
   return { ada, server, service, hasAddress };
 }
 
-test("a phone registers once it may show the chats, and neither the decoy PIN nor a sign-out leaves it", async () => {
+test("a phone registers whenever it may show the chats, and neither the decoy PIN nor a sign-out leaves it", async () => {
   const { ada, hasAddress } = await openNotified();
   const token = () => ada.device.notifications.getPushToken();
   ada.watchPushRegistration();
@@ -35,6 +35,13 @@ test("a phone registers once it may show the chats, and neither the decoy PIN no
     "allowPushes",
     { account: ada.userNumber, words: expect.objectContaining({ Message: "New message" }) },
   ]);
+
+  ada.device.answers.notificationPermission = 0;
+  await ada.device.notifications.silencePushes();
+  expect(await ada.registerForPushes()).toBe("refused");
+  ada.device.answers.notificationPermission = 1;
+  expect(await ada.registerForPushes()).toBe("on");
+  expect(await token()).toBeDefined();
 
   ada.setConcealing(true);
   ada.clearShownContent();

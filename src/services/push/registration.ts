@@ -36,13 +36,15 @@ export async function reportToken(deviceToken: string, altPushToken = ""): Promi
   });
 }
 
+const wantsNoService = () => corvelService.get().nDeliveryType === "slow";
+
 async function register(account: string): Promise<PushState> {
   const isSameAccount = watchAccount();
   const key = await apiService.getPushKey();
   const subscribing = device.notifications.subscribeToPushes(key);
   const token = await withDeadline(subscribing, PUSH_SERVICE_WAIT_MS, "The push service");
-  // The decoy PIN may have been entered meanwhile, and has silenced what there was.
-  if (!isSameAccount() || isConcealing()) {
+  // Whoever has entered the decoy PIN or chosen otherwise meanwhile has silenced what there was.
+  if (!isSameAccount() || isConcealing() || wantsNoService()) {
     await device.notifications.silencePushes();
     return "off";
   }
@@ -67,8 +69,12 @@ async function attempt(account: string): Promise<PushState> {
 /** Registers once a run, and again after a failure. Never asks the person, and never rejects. */
 export async function registerForPushes(): Promise<PushState> {
   const account = currentUserNumber();
-  if (device.notifications.checkPermission() <= 0) return "refused";
-  if (!account || !mayShowChats() || corvelService.get().nDeliveryType === "slow") return "off";
+  if (device.notifications.checkPermission() <= 0) {
+    // The browser has dropped its subscription with the permission.
+    registered = undefined;
+    return "refused";
+  }
+  if (!account || !mayShowChats() || wantsNoService()) return "off";
   if (registered?.account !== account) registered = { account, state: attempt(account) };
   return registered.state;
 }

@@ -4,6 +4,7 @@ import { storedPrefs } from "@/core/prefs/owners";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import type { MessageRecord } from "@/wire/records/message";
+import { removeOwnStoredCalls } from "../callLogs/storedCalls";
 import { clearImageCacheAndroid } from "../files/cleanUp";
 import { tolerate } from "../session/tolerate";
 
@@ -39,6 +40,9 @@ export async function finishOwedErasures(): Promise<void> {
 /** Rows, files, previews, drafts, calls and cached copies. Friends, settings and keys stay. */
 export async function eraseChatsOf(account: string): Promise<void> {
   try {
+    // Calls that aren't in the log yet would come back with the next start.
+    removeOwnStoredCalls(account);
+    prefs.PENDING_CALL_DATA.remove();
     await dbService.deleteAllConversationsofRemovedAccounts(account);
     await clearImageCacheAndroid();
     await device.links.forgetIntent();

@@ -55,6 +55,8 @@ describe("what an entry means", () => {
     const { ada, ben } = await chatting();
     if (row.reverse) await switchOnReversePin(ada);
     await switchOnDecoyPin(ada, row.decoy);
+    const missed = { id: "call", from: ben.userNumber, to: ada.userNumber, status: "missed" };
+    ada.prefService.setSetting("callLogData", JSON.stringify([missed]));
 
     await enter(ada, row.entry);
 
@@ -65,7 +67,9 @@ describe("what an entry means", () => {
     expect(ada.navigations).toMatchObject(
       row.opens === "nothing" ? [] : [isConcealing ? EMPTY_LIST : list],
     );
-    expect(await textsOf(ada, ben)).toHaveLength(row.opens === "wiped" ? 0 : 1);
+    const isKept = row.opens !== "wiped";
+    expect(await textsOf(ada, ben)).toHaveLength(isKept ? 1 : 0);
+    expect(ada.prefService.getSetting("callLogData").includes(ben.userNumber)).toBe(isKept);
   });
 
   test("a PIN that reads the same both ways never erases", async () => {

@@ -9,6 +9,7 @@ import { emitUserDetail } from "@/messaging/control/friends/privacy";
 import { InitSocket } from "@/transport";
 import { getDailyMessages, initAppMetaData } from "../server/settings";
 import { getCallLogsAndStoreToDb } from "./callHistory";
+import { noteOtherDevices } from "./devices";
 
 const CONNECT_WAIT_MS = 15_000;
 /** Lets the friends that come with the connection be stored first. */
@@ -40,6 +41,7 @@ async function connectThen(account: string, load: () => void): Promise<boolean> 
       if (currentUserNumber() !== account) return false;
       inBackground("Lifting the lockout", dbService.deleteLockedAccount(account));
       inBackground("Loading the call history", getCallLogsAndStoreToDb());
+      inBackground("Looking for the account's other devices", noteOtherDevices(account));
       load();
       return hasConversations;
     });

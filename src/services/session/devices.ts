@@ -1,3 +1,4 @@
+import * as z from "zod/mini";
 import { apiService } from "@/api";
 import { deviceFields } from "@/api/deviceFields";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
@@ -9,6 +10,7 @@ import { dbService } from "@/db";
 import { device } from "@/device";
 import type { StoredKeyPair } from "@/messaging/keys/keyPairs";
 import { cryptoService, InitSocket, socketService } from "@/transport";
+import { checked, textShape } from "@/wire/socket/shapes";
 import { tolerate } from "./tolerate";
 
 const DEVICE_NAME_LENGTH = 50;
@@ -71,6 +73,28 @@ export function addPrimaryDeviceIfNotExist(): Promise<void> {
 /** The next `addPrimaryDeviceIfNotExist` registers the device anew. */
 export function removeDeviceUserKeys({ userNumber }: Corvel): Promise<void> {
   return secrets.deviceKeypair.of(userNumber ?? "").remove();
+}
+
+const listedDevice = z.object({
+  deviceUdid: z.string(),
+  deviceName: textShape,
+  deviceModel: textShape,
+  isPrimary: z.boolean(),
+});
+
+/** After a sign-in: without the account's other devices on record, nothing would be told to them. */
+export async function noteOtherDevices(account: string): Promise<void> {
+  for (const given of await socketService.getUserDevice(account)) {
+    const listed = checked(listedDevice, given);
+    if (!listed || listed.deviceUdid === device.info.uniqueId) continue;
+    const stored = await dbService.getUserDeviceInfo(account);
+    if (stored.some(({ deviceUdid }) => deviceUdid === listed.deviceUdid)) continue;
+    const { deviceModel: deviceModal, ...other } = listed;
+    await dbService.addOrUpdateUserDevice(
+      { ...other, deviceModal, dateUpdated: String(getAccurateTime()) },
+      account,
+    );
+  }
 }
 
 export function removeSpecificDevice(deviceUdid: string): Promise<void> {

@@ -9,6 +9,7 @@ import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { emitModalData } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
+import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { ECallConfigEventAction } from "@/wire/enums";
@@ -17,6 +18,7 @@ import { screensReplaced } from "../security/shownContent";
 import { closeSkipWindow } from "../security/skipWindow";
 import { fetchAndEmitUDIDs } from "./devices";
 import { leaveAccount } from "./leaveAccount";
+import { removeAccount } from "./removeAccount";
 import { tolerate } from "./tolerate";
 
 export interface SignOutOptions {
@@ -107,6 +109,23 @@ export async function signoutProcess(options: SignOutOptions = {}): Promise<void
     }),
   );
   signOutsUnderWay--;
+}
+
+/** Another device has ended this one's session. A linked device keeps nothing of the account. */
+export async function leaveUnlinkedDevice(): Promise<void> {
+  const account = currentUserNumber();
+  const removalOwed = prefs.REMOVAL_OWED.of(account);
+  const wasLinked = prefs.IS_LINKED_DEVICE.of(account).get();
+  const isOwnWish = isSigningOut();
+  if (wasLinked) {
+    await tolerate("Noting the removal", removalOwed.save(true));
+    // It has no say over the others any more.
+    await tolerate("Forgetting the other devices", dbService.deleteAllUserDevices(account));
+  }
+  await signoutProcess({ isDeleteData: true, skipServerLogout: wasLinked });
+  if (!wasLinked) return;
+  await tolerate("Removing the account", removeAccount(account));
+  if (!isOwnWish) alertService.show(translateText("DEVICE_UNLINKED_ALERT"));
 }
 
 /** The chats stay, for whoever signs in again. */

@@ -1,10 +1,12 @@
 import { useState } from "react";
 import { currentUserNumber } from "@/core/account";
+import { isConcealing } from "@/core/appLock";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { Block, SettingListItem, SettingSwitch } from "@/ui/kit/rows/SettingListItem";
+import { tellNotSaved } from "../page/changeSetting";
 import { Explanation, SettingPage } from "../page/SettingPage";
 
 const EXPLANATION = [
@@ -14,9 +16,13 @@ const EXPLANATION = [
 
 export function DebugLogs() {
   const stored = prefs.enableDebugLogs.of(currentUserNumber());
-  const [isOn, setOn] = useState(() => stored.get());
+  const [isOn, setOn] = useState(() => stored.get() && !isConcealing());
 
   function toggle(value: boolean): void {
+    if (isConcealing()) {
+      tellNotSaved();
+      return;
+    }
     stored.set(value);
     globalState.currentUserDebugLogsEnabled = value;
     setOn(value);

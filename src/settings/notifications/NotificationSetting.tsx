@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { apiService } from "@/api";
-import { type Corvel, corvelService, useOwnRecord } from "@/core/corvel";
+import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { openSettings } from "@/core/permissions";
@@ -15,7 +15,7 @@ import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
 import { changeSetting } from "../page/changeSetting";
-import { Explanation, SettingPage } from "../page/SettingPage";
+import { Explanation, SettingPage, useShownRecord } from "../page/SettingPage";
 import { pickTone } from "./tone";
 
 declare module "@/core/navigation" {
@@ -55,7 +55,7 @@ function usePushState() {
 }
 
 export function NotificationSetting() {
-  const user = useOwnRecord();
+  const user = useShownRecord();
   const stored: Delivery = user.nDeliveryType === "slow" ? "slow" : "instant";
   const [chosen, choose] = useState(stored);
   const [isSaving, setSaving] = useState(false);

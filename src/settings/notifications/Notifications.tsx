@@ -2,7 +2,7 @@ import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { actionSheetshow } from "@/core/commands";
-import { type Corvel, corvelService, useOwnRecord } from "@/core/corvel";
+import { type Corvel, corvelService } from "@/core/corvel";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { chosenTone, getAndroidSystemSounds } from "@/services/device/tones";
@@ -10,7 +10,7 @@ import { choose } from "@/ui/home/actions/choose";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
 import { AccountSwitch } from "../page/AccountSwitch";
 import { changeSetting } from "../page/changeSetting";
-import { SettingPage } from "../page/SettingPage";
+import { SettingPage, useShownRecord } from "../page/SettingPage";
 import { setDoNotDisturb } from "../tab/actions";
 import { pickTone, setTone } from "./tone";
 
@@ -62,7 +62,7 @@ function askToReset(): void {
 }
 
 export function Notifications() {
-  const user = useOwnRecord();
+  const user = useShownRecord();
   const isOn = Boolean(user.enableMessageNotification ?? true);
   return (
     <SettingPage title="NOTIFICATION">

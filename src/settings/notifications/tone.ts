@@ -1,11 +1,13 @@
 import { apiService } from "@/api";
 import { requireCurrentUser } from "@/core/account";
+import { isConcealing } from "@/core/appLock";
 import { getAccurateTime } from "@/core/clock";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { askModal } from "@/core/modals";
 import { prefs } from "@/core/prefs";
 import { getAndroidSystemSounds, type NotificationSoundEntry } from "@/services/device/tones";
+import { tellNotSaved } from "../page/changeSetting";
 
 /** The sound stays on this phone. The others learn by the new name that there is another. */
 export async function setTone({ soundID }: NotificationSoundEntry): Promise<string> {
@@ -18,6 +20,7 @@ export async function setTone({ soundID }: NotificationSoundEntry): Promise<stri
 /** Nothing changes if the person has cancelled. */
 export async function applyTone(tone: NotificationSoundEntry | undefined): Promise<void> {
   if (!tone) return;
+  if (isConcealing()) return tellNotSaved();
   const messageNotificationSound = await setTone(tone);
   inBackground("Reporting the tone", apiService.updateUser({ messageNotificationSound }));
 }

@@ -1,14 +1,15 @@
 import { useOptimistic, useTransition } from "react";
 import { currentUserNumber } from "@/core/account";
-import type { Corvel } from "@/core/corvel";
 import { askModal } from "@/core/modals";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { SettingSwitch } from "@/ui/kit/rows/SettingListItem";
+import { useShownRecord } from "../page/SettingPage";
 import { setDoNotDisturb } from "./actions";
 
 /** The switch moves at once, and falls back to the record when the server has answered. */
-export function DoNotDisturbItem({ user }: { user: Corvel }) {
+export function DoNotDisturbItem() {
+  const user = useShownRecord();
   const [isOn, showAs] = useOptimistic(!(user.enableMessageNotification ?? true));
   const [, startRequest] = useTransition();
 

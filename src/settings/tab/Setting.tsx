@@ -83,7 +83,7 @@ export function Setting() {
         <ProfileCard user={user} />
         <VersionUpdateSettingsButton />
         <Block>
-          <DoNotDisturbItem user={user} />
+          <DoNotDisturbItem />
         </Block>
         {rows.quickLinks.map((row) => (
           <Block key={row.text}>{drawRow(row)}</Block>

@@ -2,6 +2,7 @@
 
 import { apiService } from "@/api";
 import { failureText } from "@/api/refusalText";
+import { failWhileConcealing } from "@/api/requests/userForms";
 import { alertService, showMessage } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
@@ -54,6 +55,7 @@ export function onThemeChosen(choice: string): void {
 export async function setDoNotDisturb(isOn: boolean): Promise<void> {
   const isSameAccount = watchAccount();
   try {
+    failWhileConcealing();
     const { status } = await apiService.udpateDnd(!isOn);
     if (!isSameAccount()) return;
     if (status !== "ok") return alertService.show(translateText("SOMETHING_WENT_WRONG"));

@@ -1,4 +1,5 @@
 /** The plain rows of the settings tab, section by section. */
+import { currentUserNumber } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
 import type { Corvel } from "@/core/corvel";
 import { checkFeatureAccess } from "@/core/corvel/featureAccess";
@@ -6,6 +7,7 @@ import { globalState } from "@/core/globalState";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { RINGTONES } from "@/core/helpers/ringtones";
 import { type NavigationRequest, navigationEmit } from "@/core/navigation";
+import { prefs } from "@/core/prefs";
 import type { TextKey } from "@/core/texts";
 import { navigateToOfflineLockedConversations } from "@/services/chat/offlineLocked";
 import { checkIfSpecificYarvoUser } from "@/services/checks/access";
@@ -48,15 +50,13 @@ const quickLinks = (): Row[] => [
     icon: "LinkDevice",
     press: { routeName: "ScanDevicesList" },
     hiddenWhileConcealing: true,
-    when: checkFeatureAccess("linkDevice"),
+    // Only the phone links devices and removes them.
+    when: checkFeatureAccess("linkDevice") && !prefs.IS_LINKED_DEVICE.of(currentUserNumber()).get(),
   },
   { text: "MISSION_STATEMENT", icon: "logo", press: { routeName: "MissionStatement" } },
   FAQ,
   { text: "TUTORIALS", icon: "TutorialsLogoThemeIcon", press: { routeName: "Tutorials" } },
 ];
-
-/** To whoever has only the decoy PIN it looks switched off, as its page then is the one to set it up. */
-const hasSecondStep = (user: Corvel) => Boolean(user.isEnabledTwoFactor) && !isConcealing();
 
 const security = (user: Corvel): Row[] => [
   {
@@ -95,8 +95,8 @@ const security = (user: Corvel): Row[] => [
   {
     text: "TWO_STEP_VERIFICATION",
     icon: "TwoStepVerification",
-    press: { routeName: hasSecondStep(user) ? "settings2Factor" : "twoFactorVerification" },
-    isTicked: hasSecondStep(user),
+    press: { routeName: user.isEnabledTwoFactor ? "settings2Factor" : "twoFactorVerification" },
+    isTicked: Boolean(user.isEnabledTwoFactor),
   },
   {
     text: "REVERSE_PIN_SECURITY",
@@ -208,7 +208,9 @@ function shown(rows: Row[]): Row[] {
   );
 }
 
-export function rowsFor(user: Corvel) {
+/** To whoever has only the decoy PIN nothing looks set up, as on the pages behind the rows. */
+export function rowsFor(record: Corvel) {
+  const user = isConcealing() ? {} : record;
   return {
     quickLinks: shown(quickLinks()),
     security: shown(security(user)),

@@ -25,7 +25,7 @@ const ports = {
   processGroupInit: vi.fn(),
   syncFriendOnSocketInit: vi.fn(),
   processCall: vi.fn(),
-  signoutProcess: vi.fn(),
+  leaveUnlinkedDevice: vi.fn(),
   removeSpecificDevice: vi.fn(),
   setAndroidScreenSecure: vi.fn(),
 };
@@ -50,16 +50,16 @@ describe("server events", () => {
 
     expect(ports.chatConfigEventReceived.mock.calls).toEqual([[1], [2]]);
     expect(subscriber.mock.calls).toEqual([[1], [2]]);
-    expect(ports.signoutProcess).not.toHaveBeenCalled();
+    expect(ports.leaveUnlinkedDevice).not.toHaveBeenCalled();
   });
 
   it("sign out only the device that they name", () => {
     receive("LOGOUTUSER", { deviceUdid: "another" });
     expect(ports.removeSpecificDevice).toHaveBeenCalledWith("another");
-    expect(ports.signoutProcess).not.toHaveBeenCalled();
+    expect(ports.leaveUnlinkedDevice).not.toHaveBeenCalled();
 
     receive("LOGOUTUSER", { deviceUdid: phone.info.uniqueId });
-    expect(ports.signoutProcess).toHaveBeenCalledWith(true);
+    expect(ports.leaveUnlinkedDevice).toHaveBeenCalled();
   });
 
   it("answer a caller with busy during a call", () => {

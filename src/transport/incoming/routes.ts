@@ -60,7 +60,7 @@ function onFriends(payload: unknown): unknown {
 async function onLogout(payload: unknown): Promise<void> {
   const { deviceUdid } = aboutDevice.parse(payload);
   if (deviceUdid === device.info.uniqueId) {
-    await ports.signoutProcess(true);
+    await ports.leaveUnlinkedDevice();
     return;
   }
   await ports.removeSpecificDevice(deviceUdid);

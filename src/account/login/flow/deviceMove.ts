@@ -16,6 +16,7 @@ export interface DeviceMove extends OtherDevice {
 export function rememberMove(userNumber: string, { isDeleteData, ...other }: DeviceMove): void {
   const record = { confirmLoginData: { isDeleteData }, previousDeviceToken: null, ...other };
   prefs.PREV_DEVICE_DATA.of(userNumber).set(record);
+  prefs.IS_LINKED_DEVICE.of(userNumber).remove();
 }
 
 export function forgetMove(userNumber: string): void {

@@ -1,10 +1,9 @@
 import type { ModalTable } from "@/ui/shell/modals/modalRow";
 import { lazyView } from "@/ui/shell/views/lazyView";
-import { notAvailable } from "@/ui/shell/views/NotAvailable";
 
 export const settingsModals = {
   NotificationSoundsModal: {
-    concealing: "refused",
+    concealing: "shown",
     view: lazyView(
       () => import("@/settings/notifications/NotificationSounds"),
       "NotificationSoundsModal",
@@ -14,7 +13,10 @@ export const settingsModals = {
   },
   LinkDeviceLearnMoreModal: {
     concealing: "refused",
-    view: notAvailable,
+    view: lazyView(
+      () => import("@/devicelink/screens/LinkDeviceLearnMoreModal"),
+      "LinkDeviceLearnMoreModal",
+    ),
     sheet: 0.7,
     rank: "viewer",
     doneText: "CLOSE",

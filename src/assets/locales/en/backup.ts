@@ -87,6 +87,8 @@ export const backup = {
   BACKUP_PHRASE_RECOVERING: "Opening…",
   BACKUP_PHRASE_RECOVER_DONE: "Your backup is open on this phone.",
   BACKUP_PHRASE_RECOVER_RETRY: "These words don’t open your backup. Tries left: {0}.",
+  BACKUP_PHRASE_RECOVER_KEPT:
+    "These words don’t open your backup. It stays where it is: look for the right ones, and try again.",
   BACKUP_PHRASE_RECOVER_RESET_TITLE: "Start a new backup?",
   BACKUP_PHRASE_RECOVER_EXHAUSTED:
     "{0} tries didn’t open your backup. You can set up a new phrase. What was backed up before can then never be read again.",

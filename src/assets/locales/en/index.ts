@@ -23,6 +23,7 @@ import { help } from "./help";
 import { home } from "./home";
 import { homeExtras } from "./homeExtras";
 import { kit } from "./kit";
+import { linking } from "./linking";
 import { messaging } from "./messaging";
 import { notices } from "./notices";
 import { notifications } from "./notifications";
@@ -73,6 +74,7 @@ export const en = {
   ...home,
   ...homeExtras,
   ...kit,
+  ...linking,
   ...preview,
   ...notices,
   ...notifications,

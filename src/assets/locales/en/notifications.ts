@@ -5,7 +5,7 @@ export const notifications = {
   PUSH_ADDED: "Added you by your QR code",
   PUSH_SCREENSHOT: "A screenshot of your chat was taken",
   PUSH_RECORDING: "Your chat is being recorded",
-  PUSH_GROUP_INVITATION: "You’re invited to this group",
+  PUSH_GROUP_INVITATION: "You’re invited to a group",
   PUSH_GROUP_JOINED: "You’re in",
   PUSH_ADMIN_INVITATION: "You’re invited to be an admin",
 

@@ -76,6 +76,9 @@ export function BackupDB({ params: { backUpQuon } }: ScreenProps<"BackupDB">) {
       if (step === "backup") return await handleSubmit();
       const end = await restoreBackup(backUpQuon, password);
       alertService.show(endOf(end), { title: translateText("BACKUP_DB_RESTORE") });
+    } catch (error) {
+      logFailure("Saving a backup's password", error);
+      alertService.show(translateText("SOMETHING_WENT_WRONG"));
     } finally {
       setIsBusy(false);
     }

@@ -6,6 +6,7 @@ import {
   hasDeviceDetail,
   loadDeviceInfo,
 } from "@/backup/login/settings";
+import { alertService } from "@/core/alerts";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
@@ -73,7 +74,12 @@ export function RestoreOfferPage({ onward }: { onward: Onward }) {
           closePhrase();
           return restore();
         }}
-        onExhausted={closePhrase}
+        onExhausted={() => {
+          closePhrase();
+          alertService.show(translateText("BACKUP_PHRASE_RECOVER_KEPT"), {
+            title: translateText("BACKUP_PHRASE_RECOVER_TITLE"),
+          });
+        }}
       />
     );
   }

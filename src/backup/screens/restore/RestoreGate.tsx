@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import { backupState } from "@/backup/backupState";
 import { RestoreOfferStore } from "@/backup/login/offerStore";
+import { useIsConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { useStore } from "@/core/createStore";
 import { translateText } from "@/core/texts";
@@ -21,9 +22,14 @@ function check(): void {
 /** Over the screens and under the lock, until the offer that a sign-in has left is answered. */
 export function RestoreGate() {
   const offer = useStore(backupState, (state) => state.restoreOffer);
+  const isConcealing = useIsConcealing();
   useEffect(check, []);
   useLocalEvent(EListners.openSecurityPin, check);
+  // Also a sign-out does this, and nobody is left to answer.
+  useLocalEvent(EListners.closeAllModals, check);
   useLocalEvent(EListners.appStateListner, (state) => state === "active" && check());
+  // Not even a fading glimpse of it.
+  if (isConcealing) return null;
   return (
     <Cover open={offer !== null} animation="fade" label={translateText("RESTORE_BACKUP")}>
       <LoadedView view={page} props={props} />

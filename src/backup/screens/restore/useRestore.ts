@@ -14,6 +14,7 @@ import {
 } from "@/backup/restore/state";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
+import { isConcealing } from "@/core/appLock";
 import { withDeadline } from "@/core/async/deadline";
 import { EListners } from "@/core/channels";
 import { logFailure } from "@/core/debugLog";
@@ -30,11 +31,12 @@ const STEPS: Record<RestoreStep["phase"], TextKey> = {
   done: "RESTORING_MESSAGES",
 };
 
-const tell = (text: TextKey, onPress?: () => void, detail = "") =>
-  alertService.show(translateText(text) + detail, {
-    title: translateText("RESTORE_BACKUP"),
-    onPress,
-  });
+function tell(text: TextKey, onPress?: () => void, detail = ""): void {
+  // A restore outlasts the page on which it was begun.
+  if (isConcealing()) return;
+  const title = translateText("RESTORE_BACKUP");
+  alertService.show(translateText(text) + detail, { title, onPress });
+}
 
 /** What the page's two answers do. A restore that was already running is followed to its end. */
 export function useRestore(goOn: () => Promise<void>) {

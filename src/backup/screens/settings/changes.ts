@@ -99,7 +99,11 @@ export async function disableBackup(account: string): Promise<void> {
     if (!(await saveOnServer({ isEnabled: false, vemmoEnabled: false }))) return;
     try {
       if (destination === "vemmo") await discardVemmoExport(account);
-      else await purgeBackupForAccount(account, "user turned backup off", { keepSettings: true });
+      else {
+        // A retry, hours later, would switch it on again.
+        const options = { keepSettings: true, reEnable: false };
+        await purgeBackupForAccount(account, "user turned backup off", options);
+      }
     } catch (error) {
       // What is left goes with the next attempt; backup is off all the same.
       logFailure("Deleting the backup", error);

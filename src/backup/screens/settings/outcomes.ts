@@ -1,11 +1,13 @@
 import type { BackupOutcome, BackupRunResult } from "@/backup/runs/state";
 import { alertService } from "@/core/alerts";
+import { isConcealing } from "@/core/appLock";
 import { type TextKey, translateText } from "@/core/texts";
 
-/** Null: another run, or another account, has the last word. */
+/** Null: another run, another account, or a purge meanwhile has the last word. */
 const TEXTS: Partial<Record<BackupOutcome, TextKey | null>> = {
   busy: null,
   "account-changed": null,
+  "not-enabled": null,
   "vemmo-missing": "BACKUP_VEMMO_NOT_INSTALLED_LOCAL",
   "vemmo-account": "BACKUP_VEMMO_WRONG_ACCOUNT",
   "nothing-yet": "BACKUP_NOTHING_YET",
@@ -16,5 +18,7 @@ const TEXTS: Partial<Record<BackupOutcome, TextKey | null>> = {
 
 export function tellOutcome({ ok, outcome }: BackupRunResult): void {
   const { [outcome]: text = "BACKUP_FAILED_TRY_AGAIN" } = TEXTS;
-  if (!ok && text) alertService.show(translateText(text), { title: translateText("BACKUP_NOW") });
+  // The run outlasts the page on which it was begun.
+  if (!ok && text && !isConcealing())
+    alertService.show(translateText(text), { title: translateText("BACKUP_NOW") });
 }

@@ -1,7 +1,9 @@
 import { useEffect, useRef, useState } from "react";
+import { failWhileConcealing } from "@/api/requests/userForms";
 import { ringtoneUrl } from "@/calls/ringtones";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
+import { isConcealing } from "@/core/appLock";
 import { corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
 import { RINGTONES } from "@/core/helpers/ringtones";
@@ -32,6 +34,7 @@ function usePreview() {
 
 /** Each account of the phone has its own; the one that is signed in rings. */
 async function store(file: string): Promise<void> {
+  failWhileConcealing();
   const account = currentUserNumber();
   await corvelService.set({ callNotificationSound: file });
   prefs.ownCallSound.of(account).set(file);
@@ -41,9 +44,10 @@ async function store(file: string): Promise<void> {
 export function IncomingCallRingtone() {
   const leave = useLeave();
   const { play, stop } = usePreview();
-  const [file, setFile] = useState<string>(
-    () => prefs.ownCallSound.of(currentUserNumber()).get() || DEFAULT.file,
-  );
+  const [file, setFile] = useState<string>(() => {
+    const chosen = prefs.ownCallSound.of(currentUserNumber()).get();
+    return (!isConcealing() && chosen) || DEFAULT.file;
+  });
 
   async function save(): Promise<void> {
     stop();

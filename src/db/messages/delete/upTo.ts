@@ -18,6 +18,8 @@ export interface Erasure {
   upTo: number;
   /** Keeps out less than `upTo` would: what is on its way was never seen, so it wasn't meant. */
   keptOutUpTo?: number | undefined;
+  /** It was made on another device, which never had what waits here to be sent. */
+  sparesUnsent?: boolean;
   /** The chat stays listed although nothing is left in it. */
   keepsChat?: boolean;
 }
@@ -104,7 +106,12 @@ export async function eraseChatUpTo(
     const [wasNew] = await Promise.all([
       readCount(`SELECT ${fresh.sql}`, fresh.params),
       removeWithFiles(
-        and(chat, where(`${WRITTEN_AT} <= ?`, erasure.upTo), fresh),
+        and(
+          chat,
+          where(`${WRITTEN_AT} <= ?`, erasure.upTo),
+          erasure.sparesUnsent && where("(isMine IS NOT 1 OR isMsgSent = 1)"),
+          fresh,
+        ),
         deletion("reactions", and(ofNoMessage, fresh)),
         deletion("settings", and(lastSent, fresh)),
         ...(erasure.keepsChat ? [] : [deletion("conversations", and(chatRow, isEmpty, fresh))]),

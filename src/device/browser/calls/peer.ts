@@ -1,7 +1,6 @@
-import { createKeyedQueue } from "@/wire/keyedQueue";
-import type { IceCandidate, SessionDescription } from "@/wire/socket/calls";
 import type { Peer, PeerEvents, PeerState, StatsEntry, VideoLimits } from "../../types";
 import { asCallStream, sourceOf } from "./media";
+import { negotiate } from "./negotiation";
 import type { Routes } from "./routes";
 
 const STATES: Partial<Record<RTCPeerConnectionState, PeerState>> = {
@@ -25,8 +24,6 @@ export function connectPeer(
   { play }: Routes,
 ): Peer {
   const connection = new RTCPeerConnection(configuration);
-  const inTurn = createKeyedQueue();
-  const early: IceCandidate[] = [];
   const received = new MediaStream();
   const stream = asCallStream(received);
   let stopSound: (() => void) | undefined;
@@ -38,11 +35,6 @@ export function connectPeer(
     channel.onopen = () => onTextReady?.();
   }
 
-  connection.onicecandidate = ({ candidate: found }) => {
-    if (!found) return;
-    const { candidate, sdpMid, sdpMLineIndex, usernameFragment } = found;
-    onCandidate({ candidate, sdpMid, sdpMLineIndex, usernameFragment });
-  };
   connection.onconnectionstatechange = () => {
     const state = STATES[connection.connectionState];
     if (state) onState(state);
@@ -52,16 +44,6 @@ export function connectPeer(
     if (track.kind === "audio") stopSound ??= play(received);
     onStream(stream);
   };
-
-  const addCandidate = (candidate: IceCandidate) =>
-    // One that no longer fits is of an earlier attempt.
-    connection.addIceCandidate(candidate).catch(() => {});
-
-  async function own(description: RTCSessionDescriptionInit): Promise<SessionDescription> {
-    await connection.setLocalDescription(description);
-    const { type, sdp = "" } = description;
-    return { type: type === "offer" ? "offer" : "answer", sdp };
-  }
 
   /** A browser that can't sends what it thinks right. */
   function limitVideo(limits: VideoLimits): void {
@@ -83,22 +65,7 @@ export function connectPeer(
 
     configure: (next) => connection.setConfiguration(next),
 
-    createOffer: ({ isRestart } = { isRestart: false }) =>
-      inTurn("description", async () =>
-        own(await connection.createOffer({ iceRestart: isRestart })),
-      ),
-
-    receive: (description) =>
-      inTurn("description", async () => {
-        await connection.setRemoteDescription(description);
-        for (const candidate of early.splice(0)) void addCandidate(candidate);
-        return description.type === "offer" ? own(await connection.createAnswer()) : undefined;
-      }),
-
-    addCandidate(candidate) {
-      if (connection.remoteDescription) void addCandidate(candidate);
-      else early.push(candidate);
-    },
+    ...negotiate(connection, onCandidate),
 
     sayText(text) {
       if (channel?.readyState !== "open") return false;

@@ -87,8 +87,9 @@ async function wipeAfterReversePin(wipe: ChatEvent): Promise<void> {
   await refreshCallLogs();
 }
 
-async function deleteForMe(deletion: ChatEvent): Promise<void> {
-  if (deletion.from === deletion.account && deletion.event.to) await erase(deletion);
+async function deleteForMe({ event, chatId, from, account }: ChatEvent): Promise<void> {
+  if (from !== account || !event.to) return;
+  await applyErasure(chatId, { upTo: stampOf(event), sparesUnsent: true }, account);
 }
 
 /** No lock message announces a lock-out after a screenshot: this event is all that its target gets. */

@@ -37,6 +37,11 @@ export async function commitAndSync<Result>(
   return commitAndTell(store, await tellerOf(change));
 }
 
+/** So that each device of the account knows them all. */
+export function emitnewDeviceAdded(info: { deviceUdid: string }): Promise<void> {
+  return emitSyncUserSettings({ type: "newDeviceAdded", device: info });
+}
+
 function callsEmitter(type: string) {
   return async (times?: readonly (string | number | null | undefined)[] | null): Promise<void> => {
     const createds = (times ?? []).filter(Boolean).map(String);

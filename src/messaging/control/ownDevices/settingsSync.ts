@@ -6,6 +6,7 @@ import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { appStore, updateCallLogsCount } from "@/core/store";
 import { dbService } from "@/db";
+import { device } from "@/device";
 import { textFrom } from "@/wire/fields";
 import { isRecord, listFrom, recordFrom } from "@/wire/json";
 import type { ConversationInput } from "@/wire/records/conversation";
@@ -73,6 +74,13 @@ const takeOverChatPrivacy: OwnChange = async (change) => {
   emitLocalEvent(EListners.chatPrivacySynced, permissionsIn(corvelService.get()));
 };
 
+const noteNewDevice: OwnChange = async ({ device: given }, account) => {
+  const info = recordFrom(given);
+  const deviceUdid = textFrom(info.deviceUdid);
+  if (!deviceUdid || deviceUdid === device.info.uniqueId) return;
+  await dbService.addOrUpdateUserDevice({ ...info, deviceUdid, isPrimary: false }, account);
+};
+
 async function callsAt(createds: unknown, account: string): Promise<MessageRecord[]> {
   const wanted = new Set(listFrom(createds).map(textFrom));
   if (wanted.size === 0) return [];
@@ -116,6 +124,7 @@ const CHANGES = new Map<unknown, OwnChange>([
   ["groupBubbleSettings", setGroupTimer],
   ["removePrevResendMessage", dropResent],
   ["syncQRCode", takeOverQrLink],
+  ["newDeviceAdded", noteNewDevice],
   ["chatPrivacyUpdate", takeOverChatPrivacy],
   ["hideCallLogsInChat", hideCalls],
   ["deleteCallLogs", ({ createds }, account) => deleteCallBannersByCreated(createds, account)],

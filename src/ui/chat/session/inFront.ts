@@ -1,4 +1,5 @@
 /** What the app has one of belongs to the chat in front, and goes with the focus. */
+import { currentUserNumber } from "@/core/account";
 import { mayShowChats, subscribeToLock } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import type { ReplyState } from "@/core/channels/messageMenus";
@@ -9,6 +10,7 @@ import { appStore, setConnectedAudioDevice, setSpeakerToggle } from "@/core/stor
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { applyChatLooks } from "@/services/chat/looks";
+import { markRead } from "@/services/chat/reading";
 import {
   CaptureProtection,
   startAndroidScreenshotListener,
@@ -89,10 +91,9 @@ function obeyReplyState(session: ChatSession, { state, replyingTo, reaction }: R
 }
 
 /** What arrived while another chat or a lock lay on top counted as unread. */
-async function markRead({ chatId, me }: ChatState): Promise<void> {
-  if ((await dbService.getConversationsCountbyId(chatId, me)) > 0) {
-    await dbService.updateConversationCountToZero(chatId, me);
-  }
+async function markRest({ chatId, me }: ChatState): Promise<void> {
+  const isUnread = (await dbService.getConversationsCountbyId(chatId, me)) > 0;
+  if (isUnread && me === currentUserNumber()) markRead(chatId);
 }
 
 /** Returns the function to call when the chat is covered or closed. */
@@ -107,7 +108,7 @@ export function bringToFront(session: ChatSession): () => void {
     watch(
       session,
       ({ isInFront }) => isInFront,
-      (isInFront) => isInFront && inBackground("Marking a chat read", markRead(session.get())),
+      (isInFront) => isInFront && inBackground("Marking a chat read", markRest(session.get())),
     ),
     followLooks(session),
     followAudioOutput(),

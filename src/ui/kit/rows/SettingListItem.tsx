@@ -1,4 +1,5 @@
 import type { ComponentProps, ReactNode } from "react";
+import { isConcealing } from "@/core/appLock";
 import { corvelService } from "@/core/corvel";
 import { translateText } from "@/core/texts";
 import { isOn } from "@/wire/json";
@@ -72,7 +73,7 @@ interface SettingListItemProps extends RowText, Omit<ComponentProps<"button">, "
 
 function isRecoveryComplete(): boolean {
   const { isRecoveryPPAdded, isRecoverySQAdded } = corvelService.get();
-  return isOn(isRecoveryPPAdded) && isOn(isRecoverySQAdded);
+  return !isConcealing() && isOn(isRecoveryPPAdded) && isOn(isRecoverySQAdded);
 }
 
 export function SettingListItem({

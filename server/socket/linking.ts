@@ -1,0 +1,109 @@
+import type { Server as HttpServer, IncomingMessage } from "node:http";
+import { Server, type Socket } from "socket.io";
+import { z } from "zod";
+import { PING_EVERY_SECONDS } from "@/wire/socket/line";
+import {
+  DEVICE_SCANNED,
+  LINKING_PATH,
+  LINKING_SIGNALS,
+  LINKING_TOKEN,
+} from "@/wire/socket/linking";
+import type { Context } from "../context";
+import { inputOf } from "../input";
+import { Refusal, refuse } from "../refusal";
+import { MINUTE, SECOND } from "../time";
+import type { createLines } from "./lines";
+
+/** The longest transfer. */
+const RELAY_LIFE = 15 * MINUTE;
+const LARGEST_SIGNAL = 8 * 1024;
+
+const signal = z.looseObject({ to: z.string() });
+
+type Handler = (payload: z.infer<typeof signal>) => void;
+
+/**
+ * Lets two devices that sign in nowhere find each other, once one has read the other's code. No token
+ * ever proves good here, so the lines let through no more than one pairing needs.
+ */
+export function serveLinking(
+  server: HttpServer,
+  { limiter, relay, addressOf }: Context,
+  lines: ReturnType<typeof createLines>,
+  mayOpen: (request: IncomingMessage) => boolean,
+): { close(): void } {
+  /** Both ways. */
+  const partners = new Map<Socket, Socket>();
+  const openByAddress = new Map<string, number>();
+
+  const hasRoom = (address: string) =>
+    (openByAddress.get(address) ?? 0) < limiter.most("linkingSocketsByAddress");
+  function count(address: string, change: 1 | -1): void {
+    const open = (openByAddress.get(address) ?? 0) + change;
+    if (open > 0) openByAddress.set(address, open);
+    else openByAddress.delete(address);
+  }
+
+  const io = new Server(server, {
+    path: LINKING_PATH,
+    serveClient: false,
+    cors: { origin: "*" },
+    maxHttpBufferSize: LARGEST_SIGNAL,
+    pingInterval: PING_EVERY_SECONDS * SECOND,
+    allowUpgrades: false,
+    allowRequest: (request, decide) =>
+      decide(null, hasRoom(addressOf(request)) && mayOpen(request)),
+  });
+  lines.attachTo(io.engine);
+
+  function join(scanner: Socket, address: string, code: string): void {
+    const waiting = io.of("/").sockets.get(code);
+    if (waiting && partners.get(scanner) === waiting) return;
+    limiter.spend("linksByAddress", address);
+    const isTaken = [scanner, waiting].some((socket) => socket && partners.has(socket));
+    if (!waiting || waiting === scanner || isTaken) refuse("not_found");
+    partners.set(scanner, waiting).set(waiting, scanner);
+    const iceServers = relay.serversFor(`link-${scanner.id}`, RELAY_LIFE);
+    for (const socket of [scanner, waiting]) socket.emit(LINKING_TOKEN, { token: { iceServers } });
+  }
+
+  io.on("connection", (socket) => {
+    const address = lines.under(socket)?.address ?? "";
+    count(address, 1);
+
+    const passOn =
+      (event: string): Handler =>
+      (payload) => {
+        const partner = partners.get(socket);
+        if (partner?.id !== payload.to) refuse("not_allowed");
+        partner?.emit(event, { ...payload, from: socket.id });
+      };
+    function serve(event: string, handle: Handler): void {
+      socket.on(event, (payload: unknown, acknowledge?: unknown) => {
+        const answer = typeof acknowledge === "function" ? acknowledge : () => {};
+        try {
+          handle(inputOf(signal, payload));
+          answer({ status: "ok" });
+        } catch (error) {
+          if (!(error instanceof Refusal)) throw error;
+          answer({ status: "error", data: error.data });
+        }
+      });
+    }
+
+    for (const event of LINKING_SIGNALS) serve(event, passOn(event));
+    serve(DEVICE_SCANNED, (payload) => {
+      join(socket, address, payload.to);
+      passOn(DEVICE_SCANNED)(payload);
+    });
+    socket.on("disconnect", () => {
+      count(address, -1);
+      const partner = partners.get(socket);
+      partners.delete(socket);
+      if (partner) partners.delete(partner);
+      partner?.disconnect();
+    });
+  });
+
+  return { close: () => io.engine.close() };
+}

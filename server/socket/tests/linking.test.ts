@@ -1,0 +1,113 @@
+import { openRawDevice, signUpRaw } from "@testing/rawApi";
+import { openRawSocket } from "@testing/rawSocket";
+import { startTestServer, type TestServer } from "@testing/server";
+import { io, type Socket } from "socket.io-client";
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
+import { LINKING_PATH } from "@/wire/socket/linking";
+
+let server: TestServer;
+beforeEach(async () => {
+  server = await startTestServer({ limits: { linkingSocketsByAddress: 4 } });
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  await server.stop();
+});
+
+async function connect() {
+  const socket = io(server.url, {
+    path: LINKING_PATH,
+    transports: ["websocket"],
+    reconnection: false,
+    forceNew: true,
+  });
+  onTestFinished(() => void socket.close());
+  const heard: [string, unknown][] = [];
+  socket.onAny((event, payload) => heard.push([event, payload]));
+  await new Promise<void>((resolve, reject) => {
+    socket.once("connect", resolve).once("connect_error", reject);
+  });
+  return { socket, heard, id: String(socket.id) };
+}
+type Device = Awaited<ReturnType<typeof connect>>;
+
+const tell = ({ socket }: { socket: Socket }, event: string, to: Device, payload: object = {}) =>
+  socket.timeout(5000).emitWithAck(event, { ...payload, to: to.id });
+
+describe("linking two devices", () => {
+  test("a scan joins the two, and nothing else reaches either of them", async () => {
+    const [laptop, phone, stranger] = [await connect(), await connect(), await connect()];
+    expect(await tell(phone, "offer", laptop)).toMatchObject({ status: "error" });
+
+    const scan = { userNumber: "111111111", from: stranger.id };
+    expect(await tell(phone, "deviceScanned", laptop, scan)).toEqual({ status: "ok" });
+    expect(await tell(stranger, "deviceScanned", laptop)).toMatchObject({ status: "error" });
+    expect(await tell(stranger, "deviceInfo", phone)).toMatchObject({ status: "error" });
+    expect(await tell(laptop, "candidate", stranger)).toMatchObject({ status: "error" });
+    expect(await tell(laptop, "deviceInfo", phone, { from: stranger.id })).toEqual({
+      status: "ok",
+    });
+
+    await expect
+      .poll(() => phone.heard.at(-1))
+      .toEqual(["deviceInfo", { to: phone.id, from: laptop.id }]);
+    expect(laptop.heard).toMatchObject([
+      ["getToken", { token: { iceServers: [{ urls: [expect.stringMatching(/^turn:/)] }] } }],
+      ["deviceScanned", { userNumber: "111111111", from: phone.id }],
+    ]);
+    expect(stranger.heard).toEqual([]);
+    const [{ username }] = Object(laptop.heard[0]?.[1]).token.iceServers;
+    const secondsLeft = Number.parseInt(username, 10) - Date.now() / 1000;
+    expect(secondsLeft).toBeLessThan(20 * 60);
+  });
+
+  test("a code that nobody waits behind is refused, and so is a crowd from one address", async () => {
+    const phone = await connect();
+    const gone = await connect();
+    gone.socket.close();
+    await expect
+      .poll(() => tell(phone, "deviceScanned", gone))
+      .toMatchObject({ status: "error", data: { statusCode: "not_found" } });
+    for (let count = 0; count < 3; count++) await connect();
+    await expect(connect()).rejects.toThrow();
+  });
+});
+
+describe("a device that is being linked", () => {
+  async function begun() {
+    const ada = await signUpRaw(server, "Ada");
+    const laptop = await openRawDevice(server);
+    await ada.read("POST users/device", { deviceUdid: laptop.udid });
+    const device = () => server.store.devices.find(ada.number, laptop.udid);
+    return { ada, laptop, device };
+  }
+
+  test("is dropped again when it never signs in", async () => {
+    vi.useFakeTimers({ toFake: ["setInterval", "clearInterval", "Date"] });
+    await server.restart();
+    const { device } = await begun();
+    vi.advanceTimersByTime(2 * 60_000);
+    expect(device()?.role).toBe("linked");
+    vi.advanceTimersByTime(15 * 60_000);
+    expect(device()?.role).toBe("replaced");
+  });
+
+  test("loses the account when its key changes, which it may not change itself", async () => {
+    const { ada, laptop, device } = await begun();
+    const token = server.store.tokens.issue({
+      kind: "user",
+      account: ada.number,
+      udid: laptop.udid,
+    });
+    Object.assign(laptop, { token, number: ada.number });
+    expect(await laptop.ask("POST settings/keychange", { publicKey: "its own" })).toMatchObject({
+      status: "error",
+    });
+    await ada.read("POST settings/keychange", { publicKey: "another" });
+    expect(device()?.role).toBe("replaced");
+    const socket = await openRawSocket(server, { number: ada.number, udid: laptop.udid, token });
+    await expect
+      .poll(() => socket.heard)
+      .toEqual([{ event: "LOGOUTUSER", payload: { deviceUdid: laptop.udid } }]);
+  });
+});

@@ -1,0 +1,39 @@
+import { EScoketEvents } from "@/wire/enums";
+import type { Claim } from "../security/guard";
+import { forgetDevice, unlinkDevice } from "../security/sessions";
+import { MINUTE } from "../time";
+import type { Hub } from "./hub";
+import { accountChannel } from "./messages";
+
+/** The longest transfer, and a sign-in. What takes longer has broken off, and is begun anew. */
+const LINKED_WITHIN = 15 * MINUTE;
+
+/** Tells a device that was unlinked to sign out, now or when it returns, and the others to forget it. */
+export function sayUnlinked(hub: Hub, device: Claim): void {
+  const { store, connections, post } = hub;
+  const { account, udid } = device;
+  // It may have been linked anew meanwhile.
+  if (store.devices.find(account, udid)?.role !== "replaced") return;
+  const notice = {
+    event: EScoketEvents.LOGOUTUSER,
+    payload: { deviceUdid: udid },
+    sender: account,
+    conversationId: accountChannel(account),
+    topic: udid,
+  };
+  for (const other of store.devices.holding(account)) post.sendOnce(other, notice);
+  if (connections.servedOn(device).length > 0) {
+    forgetDevice(hub, device);
+    return;
+  }
+  store.inbox.clear(device);
+  store.groupPosts.clear(device);
+  post.sendOnce(device, notice);
+}
+
+/** For links that broke off where neither device could say so. */
+export function dropHalfLinked(hub: Hub): void {
+  for (const device of hub.store.devices.halfLinked(Date.now() - LINKED_WITHIN)) {
+    unlinkDevice(hub, device);
+  }
+}

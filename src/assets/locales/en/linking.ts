@@ -1,0 +1,47 @@
+/** Linking another device to the account. */
+export const linking = {
+  LINK_DEVICES: "Linked devices",
+  LINK_A_DEVICE: "Link a device",
+  LINK_A_DEVICE_V2: "Yarvo on your other devices",
+  LINK_DESCRIPTION_LINE_V2:
+    "Use the same account on a laptop or a tablet. Your chats are on both, and your phone needn’t be on.",
+  DOWNLOAD_DESKTOP_VERSION: "On the other device, open",
+  ALL_MESSAGES_ARE_ENCRYPTED_END_TO_END_ACROSS_DEVICES:
+    "Your chats go straight from device to device, encrypted.",
+
+  TO_LINK_A_NEW_DEVICE: "To link another device",
+  OPEN_DESKTOP_APP: "Open Yarvo there, choose “Log in”, then “Link to your phone”.",
+  SCAN_QR_CODE_USING_YARVO_APP: "Scan the code that it shows with this phone.",
+  YOUR_DEVICES_WILL_SECURELY_SYCN: "Keep both open until your chats have been copied.",
+  YOU_CAN_MANAGE_LINKED_DEVICES: "Remove a device below to sign it out.",
+  ACTIVE_AT: "Active {0}",
+  UNLINK_DEVICE: "Remove {0}",
+  UNLINK_DEVICE_QUESTION: "Sign {0} out? Your chats will be erased from it.",
+
+  LINK_DEVICE_LEARN_MORE_DESC_01:
+    "A linked device has your account: it reads and writes your messages, and you can be called there.",
+  LINK_DEVICE_LEARN_MORE_DESC_02:
+    "Your contacts, your chats and their latest messages are copied from this phone when you link it. Older photos and files stay here.",
+  LINK_DEVICE_LEARN_MORE_DESC_03: "It opens with your PIN. Link only devices that are yours.",
+  LINK_DEVICE_LEARN_MORE_DESC_04: "Signing out on this phone signs out your linked devices too.",
+
+  CANNOT_SCAN_DEVICE: "Yarvo is still connecting. Try again in a moment.",
+  SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE: "Scan the code on the device you want to link",
+  SYNC_COMPLETED_TITLE: "Your device is linked.",
+  SYNC_FAILED: "Sync failed. Please try again.",
+  DEVICE_LIMIT_REACHED: "Device limit reached",
+  NO_DEVICE_BEHIND_CODE:
+    "No device is waiting behind this code. Scan the one that Yarvo shows on the other device.",
+  LINKING_PROGRESS: "Copying your chats",
+
+  LINK_TO_YOUR_PHONE: "Link to your phone",
+  CODE_TO_LINK: "Code that links this device",
+  STEPS_TO_LINK: `1. Log into Yarvo Desktop
+2. Message privately with friends using Yarvo on your Desktop App.
+3. Open Yarvo on your phone
+4. Tap Menu  on Android, or Settings  on iPhone
+5. Tap Linked devices Link a device
+6. Point your phone at this screen to scan the QR code`,
+  DEVICE_UNLINKED_ALERT:
+    "This device is no longer linked to your account. To use Yarvo here, link it again from your phone.",
+} as const;

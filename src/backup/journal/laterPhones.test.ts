@@ -1,0 +1,50 @@
+import { backUp, openBackupPhone, reaching, signInOnNewPhone, switchOn } from "@testing/backup";
+import { chatOf, eventually, rowWith, say, textsOf } from "@testing/chatting";
+import { joinWhenInvited, sayIn, wordsOn } from "@testing/grouping";
+import { befriend, openServer } from "@testing/messenger";
+import { expect, test, vi } from "vitest";
+
+vi.setConfig({ testTimeout: 180_000 });
+
+test("what is erased while the first backup goes up, or later, comes back on no later phone", async () => {
+  const server = await openServer();
+  const [ada, ben] = [await openBackupPhone(server), await openBackupPhone(server, "Ben")];
+  await befriend(ada, ben);
+  const { groupId } = await ben.groupActions.create({
+    name: "Walkers",
+    members: [ada.userNumber],
+  });
+  await joinWhenInvited(ada, groupId);
+  await sayIn(groupId, ben, "Boots?");
+  await eventually(() => wordsOn(ada, groupId)).toEqual(["Boots?"]);
+  const early = await say(ada, ben, "erased at once");
+  const late = await say(ada, ben, "erased later");
+  const typo = await say(ada, ben, "tpyo");
+  await say(ada, ben, "stays");
+
+  await switchOn(ada);
+  const erased = reaching(ada, "uploading").then(() => ada.dbService.deleteMessagebyCreated(early));
+  await Promise.all([backUp(ada), erased]);
+  await ada.dbService.deleteMessagebyCreated(late);
+  await ada.addEditMessage(typo, "typo");
+  await ada.groupActions.deleteForMe(groupId);
+  await eventually(() => ada.countJournalLines(ada.userNumber)).toBeGreaterThan(3);
+  await ada.backup.uploadPendingChangesNow(ada.userNumber, "test");
+  await ada.goOffline();
+
+  const second = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await second.restoreFromActiveSource()).toBe(true);
+  expect(await textsOf(second, ben)).toEqual(["typo", "stays"]);
+  const chats = await second.dbService.getAllConversations(ada.userNumber);
+  expect(chats.map(({ chatId }) => chatId)).toEqual([chatOf(ada, ben)]);
+
+  // Its journal takes the place of the first phone's, beside the same snapshot.
+  const before = await second.countJournalLines(ada.userNumber);
+  const row = await rowWith(second, ben, "stays");
+  if (row) await second.addEditMessage(row, "stays, too");
+  await eventually(() => second.countJournalLines(ada.userNumber)).toBeGreaterThan(before);
+  await second.backup.uploadPendingChangesNow(ada.userNumber, "test");
+  const third = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await third.restoreFromActiveSource()).toBe(true);
+  expect(await textsOf(third, ben)).toEqual(["typo", "stays, too"]);
+});

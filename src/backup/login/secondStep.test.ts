@@ -1,0 +1,25 @@
+import { backUp, openBackupPhone, signInOnNewPhone, switchOn } from "@testing/backup";
+import { say, textsOf } from "@testing/chatting";
+import { befriend, openServer } from "@testing/messenger";
+import { expect, test, vi } from "vitest";
+
+vi.setConfig({ testTimeout: 180_000 });
+
+test("whoever owes the mailed code hears of the backup only after it", async () => {
+  const server = await openServer();
+  const [ada, ben] = [await openBackupPhone(server), await openBackupPhone(server, "Ben")];
+  await befriend(ada, ben);
+  await say(ada, ben, "hello");
+  await switchOn(ada);
+  await backUp(ada);
+  server.store.accounts.update(ada.userNumber, { twoStepEmail: "ada@example.org" });
+
+  const phone = await signInOnNewPhone(server, ada, ada.pin);
+  expect(phone.moves.at(-1)).toMatchObject({ routeName: "twoFactorVerification" });
+  expect(phone.RestoreOfferStore.getPending()).toBeNull();
+  await phone.mailSignInCode();
+  await phone.passSecondStep(await server.lastMailedCode(), false);
+  expect(phone.moves.at(-1)).toMatchObject({ routeName: "RestoreBackupScreen" });
+  expect(await phone.restoreFromActiveSource()).toBe(true);
+  expect(await textsOf(phone, ben)).toEqual(["hello"]);
+});

@@ -1,0 +1,87 @@
+import { readdir } from "node:fs/promises";
+import { join } from "node:path";
+import {
+  type BackupPhone,
+  backUp,
+  openBackupPhone,
+  reaching,
+  signInOn,
+  signInOnNewPhone,
+  switchOn,
+} from "@testing/backup";
+import { eventually, say, textsOf } from "@testing/chatting";
+import { befriend, openServer } from "@testing/messenger";
+import type { TestServer } from "@testing/server";
+import { expect, test, vi } from "vitest";
+
+vi.setConfig({ testTimeout: 180_000 });
+
+const SLOW = 60_000;
+
+interface Scene {
+  server: TestServer;
+  ada: BackupPhone;
+}
+
+/** Each erases Ada's account, and gives the phone on which she goes on. */
+const WIPES: Record<string, (scene: Scene) => Promise<BackupPhone>> = {
+  async "while a backup goes up"({ ada }) {
+    ada.line.slowTo(SLOW);
+    const uploading = reaching(ada, "uploading");
+    const run = ada.runBackupNow();
+    await uploading;
+    await ada.applyRversePin({ isReported: true });
+    expect(await run).toMatchObject({ ok: false });
+    return ada;
+  },
+
+  async "while a backup comes back"({ server, ada }) {
+    const phone = await signInOnNewPhone(server, ada, ada.pin);
+    phone.line.slowTo(SLOW);
+    const restored = phone.restoreFromActiveSource();
+    await eventually(() => phone.isDbRestoreInFlight()).toBe(true);
+    await phone.applyRversePin({ isReported: true });
+    expect(await restored).toBe(false);
+    return phone;
+  },
+
+  async "on a phone that has never looked for a backup"({ server, ada }) {
+    const phone = await signInOnNewPhone(server, ada, ada.pin);
+    const { bucketName, bucketDirectory } = phone.backupPrefs;
+    for (const known of [bucketName, bucketDirectory]) known.of(ada.userNumber).remove();
+    await phone.applyRversePin({ isReported: true });
+    return phone;
+  },
+
+  async "without a line, by the next sign-in"({ ada }) {
+    await ada.goOffline();
+    await ada.applySelfDestruct(3600, ada.userNumber);
+    await eventually(() => ada.backupPrefs.pendingPurges.get()).toHaveLength(1);
+    ada.line.restore();
+    await signInOn(ada, ada, ada.pin);
+    expect(ada.moves.at(-1)).toMatchObject({ routeName: "messages" });
+    return ada;
+  },
+};
+
+test.each(Object.entries(WIPES))("an account is erased with its backup %s", async (_, wipe) => {
+  const server = await openServer();
+  const [ada, ben] = [await openBackupPhone(server), await openBackupPhone(server, "Ben")];
+  await befriend(ada, ben);
+  await say(ada, ben, "secret".repeat(5000));
+  await ada.dbService.addCallLog({
+    id: "call-1",
+    from: ben.userNumber,
+    receiver: ada.userNumber,
+    status: "missed",
+    dateAdded: "1700000000000",
+  });
+  await switchOn(ada);
+  await backUp(ada);
+
+  const phone = await wipe({ server, ada });
+  phone.line.slowTo(Number.POSITIVE_INFINITY);
+  await eventually(() => readdir(join(server.dataFolder, "backups"))).toEqual([]);
+  expect(await textsOf(phone, ben)).toEqual([]);
+  expect(await phone.dbService.getCallLogById("call-1")).toBeNull();
+});

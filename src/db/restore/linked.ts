@@ -1,0 +1,73 @@
+import { normaliseNumber } from "@/wire/numbers";
+import type { FriendFields } from "@/wire/records/friend";
+import { messageFrom } from "@/wire/records/message";
+import { clearConversationState } from "../conversations/cache";
+import {
+  setChatCountInPreferences,
+  setChatDetailsInPrefrences,
+  setLastMessageForChatInPreferences,
+} from "../conversations/entries";
+import { writeAll } from "../engine/execute";
+import { insertStatement } from "../engine/statements";
+import { forgetFriends } from "../friends/friendsMap";
+import { setFriendInPreferences } from "../friends/preferenceCopy";
+
+type Row = Readonly<Record<string, unknown>>;
+
+/** A chat as the account's other device has stored it, its messages oldest first. */
+export interface LinkedChat {
+  conversation: Row;
+  messages: readonly Row[];
+  groupKeys: readonly Row[];
+}
+
+const KEEP_STORED = { onConflict: "ignore" } as const;
+
+/** An unsent row is the queue of the device it stands on, which will send it. */
+const isSent = ({ isMine, isMsgSent }: Row) => !isMine || Boolean(isMsgSent);
+
+function* chatStatements(account: string, { conversation, messages, groupKeys }: LinkedChat) {
+  const chat = { ...conversation, id: undefined, isChatFor: account };
+  yield insertStatement("conversations", chat, KEEP_STORED);
+  for (const row of messages) {
+    const user = row.user ? normaliseNumber(String(row.user)) : null;
+    const own = { ...row, id: undefined, user, isMessageFor: account };
+    yield insertStatement("messages", own, KEEP_STORED);
+  }
+  for (const row of groupKeys) {
+    const own = { ...row, keyId: undefined, isKeyFor: account };
+    yield insertStatement("groupKeys", own, KEEP_STORED);
+  }
+}
+
+/** What the chat list draws at once. */
+function keepEntries(account: string, { conversation, messages }: LinkedChat): void {
+  const chatId = String(conversation.chatId);
+  setChatDetailsInPrefrences(conversation, account);
+  const last = messages.findLast(({ showLogInChat }) => !showLogInChat);
+  if (last) setLastMessageForChatInPreferences(chatId, messageFrom(last), account);
+  const unread = messages.filter(({ renderTime }) => renderTime === 0).map(({ time }) => time);
+  setChatCountInPreferences(chatId, new Set(unread).size, account);
+}
+
+/** Stores all of it for `account` or nothing. Chats that are stored already stay as they are. */
+export async function addLinkedChats(account: string, given: readonly LinkedChat[]): Promise<void> {
+  const chats = given.map((chat) => ({ ...chat, messages: chat.messages.filter(isSent) }));
+  await writeAll(chats.flatMap((chat) => [...chatStatements(account, chat)]));
+  clearConversationState(account);
+  for (const chat of chats) keepEntries(account, chat);
+}
+
+export async function addLinkedFriends(
+  account: string,
+  friends: readonly FriendFields[],
+): Promise<void> {
+  await writeAll(
+    friends.map((friend) => {
+      const own = { ...friend, friendId: undefined, friendOf: account };
+      return insertStatement("friends", own, { onConflict: "replace" });
+    }),
+  );
+  forgetFriends(account);
+  for (const friend of friends) setFriendInPreferences(friend, account);
+}

@@ -1,0 +1,165 @@
+import { findSession } from "@server/security/sessions";
+import { eventually, say, textsOf } from "@testing/chatting";
+import { expectFaults } from "@testing/faults";
+import {
+  codeOn,
+  type LinkingPhone,
+  link,
+  loadLinking,
+  openBlank,
+  outcomeOf,
+} from "@testing/linking";
+import { openFriends, openServer } from "@testing/messenger";
+import type { TestServer } from "@testing/server";
+import { beforeEach, describe, expect, test, vi } from "vitest";
+
+let server: TestServer;
+let ada: LinkingPhone;
+let ben: LinkingPhone;
+beforeEach(async () => {
+  server = await openServer({ linkedDeviceLimit: 1 });
+  ({ ada, ben } = await openFriends(server, { load: loadLinking }));
+  await say(ada, ben, "before");
+  await eventually(() => textsOf(ben, ada)).toEqual(["before"]);
+});
+
+const devicesOfAda = () => server.store.devices.holding(ada.userNumber).length;
+
+async function expectNothingLeft(laptop: LinkingPhone): Promise<void> {
+  await eventually(devicesOfAda).toBe(1);
+  await eventually(async () =>
+    (await ada.dbService.getUserDeviceInfo()).filter(({ isPrimary }) => !isPrimary),
+  ).toEqual([]);
+  const { dbService, device, globalState } = laptop;
+  expect(globalState.currentUser || null).toBeNull();
+  expect(await dbService.getUserByYarvoNumber(ada.userNumber)).toBeNull();
+  expect(await dbService.getTotalMessages(ada.userNumber)).toBe(0);
+  expect(await dbService.getMyAllFriends(ada.userNumber)).toEqual([]);
+  expect(JSON.stringify(device.credentials.getMultipleInternetCredentials())).not.toContain(
+    ada.privateKey,
+  );
+}
+
+test("a new device has the account's people and chats, and is one with the phone from then on", async () => {
+  const laptop = await link(ada, await openBlank(server));
+  expect(await textsOf(laptop, ben)).toEqual(["before"]);
+  await say(laptop, ben, "from the laptop");
+  await say(ben, ada, "to both");
+  const all = ["before", "from the laptop", "to both"];
+  for (const phone of [ada, laptop]) await eventually(() => textsOf(phone, ben)).toEqual(all);
+
+  const third = await openBlank(server);
+  const outcome = outcomeOf(ada);
+  ada.linkDevice(await codeOn(third));
+  expect(await outcome).toBe("device_limit");
+  expect(await textsOf(laptop, ben)).toEqual(all);
+});
+
+describe("a linked device signs out, keeps nothing and says so", () => {
+  const UNLINKED = /no longer linked/;
+
+  test("when it is removed while it is away", async () => {
+    const laptop = await link(ada, await openBlank(server));
+    const token = laptop.corvelService.get().authToken ?? "";
+    await laptop.goOffline();
+    await ada.removeLinkedDevice(laptop.device.info.uniqueId);
+    expect(findSession(server.store, token)?.standing).toBe("moved");
+    expect(await ada.dbService.getUserDeviceInfo()).toHaveLength(1);
+
+    laptop.goOnline().catch(() => {});
+    await eventually(laptop.alerts).toEqual([expect.stringMatching(UNLINKED)]);
+    await expectNothingLeft(laptop);
+    expect(findSession(server.store, token)).toBeNull();
+  });
+
+  test("when the account gets other keys, and reads again once it is linked again", async () => {
+    const laptop = await link(ada, await openBlank(server));
+    await ada.initKeyChangeProcessV2();
+    await eventually(laptop.alerts).toEqual([expect.stringMatching(UNLINKED)]);
+    await expectNothingLeft(laptop);
+    await link(ada, laptop);
+    await say(ben, ada, "with the new key");
+    await eventually(() => textsOf(laptop, ben)).toEqual(["before", "with the new key"]);
+  });
+});
+
+describe("nothing is left of a link", () => {
+  test("with a code that nobody waits behind, or that another device answers for", async () => {
+    const laptop = await openBlank(server);
+    const wrong = outcomeOf(ada);
+    ada.linkDevice("a bottle of water");
+    expect(await wrong).toBe("wrong_code");
+
+    expectFaults(/Another device has answered/);
+    const heard = vi.spyOn(JSON, "parse");
+    const outcomes = [outcomeOf(ada), outcomeOf(laptop)];
+    const code = await codeOn(laptop);
+    ada.linkDevice(`${code.split(".")[0]}.${btoa("the server's own")}`);
+    expect(await Promise.all(outcomes)).toEqual(["sync_failed", "sync_failed"]);
+    expect(heard.mock.calls.flat()).not.toContainEqual(expect.stringContaining("db_transfer"));
+    await expectNothingLeft(laptop);
+  });
+
+  /** What happens to the new device when that much has arrived. */
+  const ENDS: [string, (laptop: LinkingPhone) => Promise<LinkingPhone> | LinkingPhone][] = [
+    [
+      "whose line is cut",
+      (laptop) => {
+        laptop.device.cutDeviceLinks();
+        return laptop;
+      },
+    ],
+    [
+      "when the new device is killed",
+      async (laptop) => {
+        const restarted = await laptop.restart();
+        await restarted.finishOwedRemovals();
+        return restarted;
+      },
+    ],
+  ];
+  test.each(ENDS)("%s, and it can be tried again", async (_, end) => {
+    const laptop = await openBlank(server);
+    const ended = new Promise<LinkingPhone>((resolve) => {
+      const stop = laptop.subscribeTo(laptop.EListners.syncProgress, ({ completed }) => {
+        if (completed !== 1) return;
+        stop();
+        resolve(end(laptop));
+      });
+    });
+    const outcome = outcomeOf(ada);
+    ada.linkDevice(await codeOn(laptop));
+    const left = await ended;
+    expect(await outcome).toBe("sync_failed");
+    await expectNothingLeft(left);
+    expect(await textsOf(await link(ada, left), ben)).toEqual(["before"]);
+  });
+
+  test("that is killed while it stores, once it starts again", async () => {
+    const laptop = await openBlank(server);
+    const restarted = new Promise<LinkingPhone>((resolve) => {
+      const { addRemeberAccount } = laptop.dbService;
+      laptop.dbService.addRemeberAccount = async (account) => {
+        await addRemeberAccount(account);
+        resolve(laptop.restart());
+        await new Promise(() => {});
+      };
+    });
+    const outcome = outcomeOf(ada);
+    ada.linkDevice(await codeOn(laptop));
+    const left = await restarted;
+    expect(await left.dbService.getTotalMessages(ada.userNumber)).toBeGreaterThan(0);
+    await left.finishOwedRemovals();
+    expect(await outcome).toBe("sync_failed");
+    await expectNothingLeft(left);
+  });
+
+  test("that the server doesn't let in", async () => {
+    const laptop = await openBlank(server);
+    const outcomes = [outcomeOf(ada), outcomeOf(laptop)];
+    laptop.apiService.nodeAuth = async () => ({ status: "error", data: "", statusCode: "" });
+    ada.linkDevice(await codeOn(laptop));
+    expect(await Promise.all(outcomes)).toEqual(["sync_failed", "sync_failed"]);
+    await expectNothingLeft(laptop);
+  });
+});

@@ -1,0 +1,184 @@
+/** What both devices of a link need: a way to signal, the channel, and an end to every wait. */
+import * as z from "zod/mini";
+import { EListners } from "@/core/channels";
+import type { LinkFailure } from "@/core/channels/app";
+import { logFailure } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { type DeviceLink, device, type LinkIdentity } from "@/device";
+import { openSyncSocket, type SyncSocket } from "@/transport/syncSocket";
+import { ExpectedError } from "@/wire/expected";
+import type { IceCandidate } from "@/wire/socket/calls";
+import { LINKING_TOKEN } from "@/wire/socket/linking";
+import { isAccepted } from "@/wire/socket/replies";
+import { checked } from "@/wire/socket/shapes";
+
+/** A link that hears nothing for so long has failed. */
+const SILENCE_MS = 30_000;
+/** Once the channel is open, which tells when it breaks: either device may be reading or storing. */
+export const WORKING_MS = 120_000;
+
+const tokenShape = z.object({ token: z.object({ iceServers: z.array(z.any()) }) });
+const signalShape = z.looseObject({ from: z.string() });
+const candidateShape = z.object({
+  candidate: z.object({
+    candidate: z.string(),
+    sdpMid: z.nullish(z.string()),
+    sdpMLineIndex: z.nullish(z.number()),
+    usernameFragment: z.nullish(z.string()),
+  }),
+});
+
+export class LinkError extends ExpectedError {
+  override readonly name = "LinkError";
+  readonly reason: LinkFailure;
+  constructor(reason: LinkFailure, message: string = reason) {
+    super(message);
+    this.reason = reason;
+  }
+}
+
+export type Signal = z.output<typeof signalShape>;
+
+interface Role {
+  onConnect(ownId: string): unknown;
+  /** From the peer alone, or from anybody while there is none. */
+  onSignal(eventName: string, signal: Signal): unknown;
+  onOpen(): unknown;
+  onText(text: string): unknown;
+  /** Once, however the pairing ends. What it has left behind is to be undone. */
+  onEnd?(): void;
+  /** The server let go of the socket before there was a peer. */
+  onIdleDrop?(): void;
+}
+
+export interface Pairing {
+  readonly hasEnded: boolean;
+  /** The other device's socket. */
+  peerId: string;
+  link: DeviceLink | undefined;
+  /** Rejects when the server refuses it. */
+  tell(eventName: string, payload: object): Promise<void>;
+  connect(options: { opensChannel: boolean; identity?: LinkIdentity }): DeviceLink;
+  /** The other side lives. It has `withinMs` for its next sign of it. */
+  heard(withinMs?: number): void;
+  /** From now on this device has all it needs, and the end of the line is no failure. */
+  letGo(): void;
+  /** Ends it and has the screen say why. Does nothing once it has ended. */
+  fail(error: unknown): void;
+  end(): void;
+}
+
+/** Neither leads to another network, and both would name the device's own addresses. */
+const isUseful = ({ candidate }: IceCandidate) =>
+  !candidate.includes("typ host") && !candidate.includes(".local");
+
+let current: Pairing | undefined;
+
+/** There is one at a time, and a new one ends the last. */
+export function beginPairing(role: Role): Pairing {
+  current?.end();
+  const letSleep = device.deviceLinks.keepAwake();
+  let configuration: RTCConfiguration = {};
+  let socket: SyncSocket | undefined;
+  let silence: ReturnType<typeof setTimeout> | undefined;
+  let hasEnded = false;
+  let lose = (reason: string) => pairing.fail(new LinkError("sync_failed", reason));
+
+  /** A step that fails ends the pairing. */
+  async function run(step: () => unknown): Promise<void> {
+    try {
+      if (!hasEnded) await step();
+    } catch (error) {
+      pairing.fail(error);
+    }
+  }
+
+  function receive(eventName: string, payload: unknown): unknown {
+    if (eventName === LINKING_TOKEN) {
+      const { iceServers = [] } = checked(tokenShape, payload)?.token ?? {};
+      configuration = { iceServers, iceTransportPolicy: "relay" };
+      return;
+    }
+    const signal = checked(signalShape, payload);
+    if (!signal || (pairing.peerId && signal.from !== pairing.peerId)) return;
+    if (eventName !== "candidate") return role.onSignal(eventName, signal);
+    const { candidate } = checked(candidateShape, signal) ?? {};
+    if (candidate && isUseful(candidate)) pairing.link?.addCandidate(candidate);
+  }
+
+  const pairing: Pairing = {
+    get hasEnded() {
+      return hasEnded;
+    },
+    peerId: "",
+    link: undefined,
+
+    async tell(eventName, payload) {
+      const reply = await socket?.ask(eventName, { ...payload, to: pairing.peerId });
+      if (!isAccepted(reply)) throw new LinkError("sync_failed", `${eventName} was refused`);
+    },
+
+    connect(options) {
+      const onCandidate = (candidate: IceCandidate) => {
+        if (isUseful(candidate)) void run(() => pairing.tell("candidate", { candidate }));
+      };
+      const link = device.deviceLinks.connect(configuration, options, {
+        onCandidate,
+        onOpen: () => void run(role.onOpen),
+        onText: (text) => void run(() => role.onText(text)),
+        onLost: (reason) => lose(reason),
+      });
+      pairing.link = link;
+      return link;
+    },
+
+    heard(withinMs = SILENCE_MS) {
+      clearTimeout(silence);
+      if (hasEnded) return;
+      const fail = () => pairing.fail(new LinkError("sync_failed", "The other device is silent"));
+      silence = setTimeout(fail, withinMs);
+    },
+    letGo() {
+      clearTimeout(silence);
+      lose = () => {};
+    },
+
+    fail(error) {
+      if (hasEnded) return;
+      logFailure("Linking a device", error);
+      pairing.end();
+      const reason = error instanceof LinkError ? error.reason : "sync_failed";
+      emitLocalEvent(EListners.syncFailed, { reason });
+    },
+
+    end() {
+      if (hasEnded) return;
+      hasEnded = true;
+      if (current === pairing) current = undefined;
+      clearTimeout(silence);
+      socket?.close();
+      pairing.link?.close();
+      letSleep();
+      role.onEnd?.();
+    },
+  };
+  current = pairing;
+
+  void run(async () => {
+    const opened = await openSyncSocket({
+      onConnect: (id) => void run(() => role.onConnect(id)),
+      onEvent: (eventName, payload) => void run(() => receive(eventName, payload)),
+      onDrop: (reason) => {
+        if (!pairing.peerId && role.onIdleDrop) {
+          pairing.end();
+          role.onIdleDrop();
+        }
+        // The channel needs it no more.
+        if (!pairing.link?.isOpen()) lose(reason);
+      },
+    });
+    if (hasEnded) opened.close();
+    else socket = opened;
+  });
+  return pairing;
+}

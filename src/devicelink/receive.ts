@@ -1,0 +1,164 @@
+/** The new device's half of a link. */
+import * as z from "zod/mini";
+import { currentUserNumber } from "@/core/account";
+import { EListners } from "@/core/channels";
+import type { Corvel } from "@/core/corvel";
+import { logFailure } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
+import { prefs, secrets } from "@/core/prefs";
+import { dbService } from "@/db";
+import type { LinkedChat } from "@/db/restore/linked";
+import { device, type KeyPair } from "@/device";
+import { setUserKeys } from "@/messaging/keys/keyPairs";
+import { addUpdateAccountsInSharedPreferences } from "@/services/session/rememberedList";
+import { removeAccount } from "@/services/session/removeAccount";
+import { switchUserWithoutKeyChange } from "@/services/session/switchAccount";
+import { ExpectedError } from "@/wire/expected";
+import { parseJson } from "@/wire/json";
+import { isUserNumber } from "@/wire/numbers";
+import { checked } from "@/wire/socket/shapes";
+import { END, type LinkTable, TABLES } from "./slices";
+
+const DEFAULT_TABLE_COUNT = 6;
+
+const row = z.looseObject({});
+
+const messageShape = z.discriminatedUnion("type", [
+  z.object({ type: z.literal("table_count"), data: z.optional(z.number()) }),
+  z.object({ type: z.literal("completed") }),
+  z.object({ type: z.literal("End") }),
+  z.object({ type: z.literal("db_transfer"), tableName: z.enum(TABLES), data: z.string() }),
+  z.object({
+    type: z.literal("conversation_object"),
+    data: z.object({
+      conversation: row,
+      messages: z.array(row),
+      groupKeys: z.optional(z.array(row)),
+    }),
+  }),
+]);
+
+const tableShape = z.object({ data: z.array(row) });
+const numbered = z.looseObject({ userNumber: z.string().check(z.refine(isUserNumber)) });
+const deviceRow = z.looseObject({ deviceUdid: z.string() });
+
+/** What the new device is to do after a message. */
+export type Reception = "ignored" | "more" | "waiting" | "completed" | "cancelled";
+
+/** An account that was given up must be off this device before it comes once more. */
+let clearing: Promise<unknown> = Promise.resolve();
+
+/**
+ * Takes in an account while it arrives. Until the server has let it in, the next start would take it
+ * off again. So does `discard`, unless the account was here before.
+ */
+export function createIntake(account: string) {
+  const texts = new Map<LinkTable, string[]>();
+  const tables = new Map<LinkTable, z.output<typeof row>[]>();
+  const removalOwed = prefs.REMOVAL_OWED.of(account);
+  let isNew = false;
+  let completed = 0;
+  let total = 0;
+  let storing = clearing.then(async () => {
+    isNew = !(await dbService.getUserByYarvoNumber(account));
+    if (isNew) await removalOwed.save(true);
+  });
+  storing.catch(() => {});
+
+  function keep(chats: readonly LinkedChat[]): void {
+    storing = storing.then(() => dbService.addLinkedChats(account, chats));
+    // Whoever finishes hears of it.
+    storing.catch(() => {});
+  }
+
+  function finishTable(tableName: LinkTable): void {
+    const text = (texts.get(tableName) ?? []).join("");
+    texts.delete(tableName);
+    if (text) {
+      const table = checked(tableShape, parseJson(text));
+      if (!table) throw new ExpectedError(`The table ${tableName} arrived damaged`);
+      tables.set(tableName, table.data);
+    }
+    completed += 1;
+    emitLocalEvent(EListners.syncProgress, { completed, total });
+  }
+
+  const rowsOf = (name: LinkTable) => tables.get(name) ?? [];
+
+  /** From a phone that sends its chats as tables. */
+  function chatsInTables(): LinkedChat[] {
+    return rowsOf("conversations").map((conversation) => ({
+      conversation,
+      messages: rowsOf("messages").filter((it) => it.conversationId === conversation.chatId),
+      groupKeys: rowsOf("groupKeys").filter((it) => it.chatId === conversation.chatId),
+    }));
+  }
+
+  async function storeRest(linkKeys: KeyPair): Promise<Corvel> {
+    const user: Corvel = { ...rowsOf("user")[0] };
+    const { userNumber, publicKey, privateKey } = user;
+    if (userNumber !== account || !publicKey || !privateKey) {
+      throw new ExpectedError("The account hasn't arrived");
+    }
+    keep(chatsInTables());
+    await storing;
+    const friends = rowsOf("friends").flatMap((it) => checked(numbered, it) ?? []);
+    await dbService.addLinkedFriends(account, friends);
+    for (const given of rowsOf("userDevices")) {
+      const other = checked(deviceRow, given);
+      if (other) await dbService.addOrUpdateUserDevice({ ...other, isPrimary: false }, account);
+    }
+    await dbService.addUser(user);
+    await dbService.addRemeberAccount(user);
+    await addUpdateAccountsInSharedPreferences(user);
+    await setUserKeys({ userNumber: account, publicKey, privateKey });
+    await secrets.devicePrivateKey.of(account).save(linkKeys);
+    await prefs.IS_LINKED_DEVICE.of(account).save(true);
+    return user;
+  }
+
+  return {
+    /** Throws when something arrives damaged. */
+    take(text: string): Reception {
+      const message = checked(messageShape, parseJson(text));
+      if (!message) return "ignored";
+      switch (message.type) {
+        case "table_count":
+          total = message.data ?? DEFAULT_TABLE_COUNT;
+          completed = 0;
+          emitLocalEvent(EListners.syncProgress, { completed, total });
+          return "waiting";
+        case "conversation_object":
+          keep([{ groupKeys: [], ...message.data }]);
+          return "waiting";
+        case "db_transfer": {
+          const { tableName, data } = message;
+          if (data === END) finishTable(tableName);
+          else texts.set(tableName, [...(texts.get(tableName) ?? []), data]);
+          return "more";
+        }
+        case "End":
+          return "cancelled";
+        default:
+          return "completed";
+      }
+    },
+
+    /** Makes the account that has come the one of this device. */
+    async adopt(linkKeys: KeyPair): Promise<void> {
+      await switchUserWithoutKeyChange(await storeRest(linkKeys));
+      if (currentUserNumber() !== account) throw new ExpectedError("The server didn't let us in");
+      emitLocalEvent(EListners.openSecurityPin);
+      removalOwed.remove();
+      await device.settings.flush();
+    },
+
+    discard(): void {
+      const remove = () => (isNew ? removeAccount(account) : undefined);
+      clearing = storing
+        .catch(() => {})
+        .then(remove)
+        .catch((error) => logFailure("Taking a half-linked account off", error));
+    },
+  };
+}

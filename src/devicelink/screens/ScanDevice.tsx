@@ -1,0 +1,81 @@
+import { useEffect, useRef, useState } from "react";
+import { drawCode } from "@/contacts/qr/card/drawCode";
+import { alertService } from "@/core/alerts";
+import { EListners } from "@/core/channels";
+import { inBackground } from "@/core/debugLog";
+import { translateText } from "@/core/texts";
+import { awaitLink } from "@/devicelink/newDevice";
+import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
+import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { ActivityIndicator } from "@/ui/kit/marks/Progress";
+import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+import { useLeave } from "@/ui/shell/navigation/place";
+import { failureText } from "./failureText";
+import { LinkProgress } from "./LinkProgress";
+import styles from "./linking.module.css";
+
+const PIXELS = 600;
+
+function LinkingCode({ code }: { code: string }) {
+  const canvas = useRef<HTMLCanvasElement>(null);
+  useEffect(() => {
+    const context = canvas.current?.getContext("2d");
+    if (!context) return;
+    context.clearRect(0, 0, PIXELS, PIXELS);
+    inBackground("Drawing a code", drawCode(context, code, { x: 0, y: 0, side: PIXELS }));
+  }, [code]);
+  const label = translateText("CODE_TO_LINK");
+  return (
+    <canvas
+      ref={canvas}
+      width={PIXELS}
+      height={PIXELS}
+      role="img"
+      aria-label={label}
+      data-testid="linkingCode"
+      data-code={code}
+    />
+  );
+}
+
+/** A new device shows its code, and opens with the account of the phone that reads it. */
+export function ScanDevice() {
+  const leave = useLeave();
+  const [code, setCode] = useState("");
+  const [isSyncing, setSyncing] = useState(false);
+  const [attempts, setAttempts] = useState(0);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a failed link is followed by a new code
+  useEffect(() => awaitLink(setCode), [attempts]);
+  useLocalEvent(EListners.syncProgress, () => setSyncing(true));
+  useLocalEvent(EListners.syncFailed, ({ reason }) => {
+    setSyncing(false);
+    setCode("");
+    setAttempts((count) => count + 1);
+    alertService.show(failureText(reason));
+  });
+
+  return (
+    <Screen>
+      <SettingHeaderComponent
+        title={translateText("LINK_DEVICE")}
+        showText
+        leftText={translateText("CANCEL")}
+        onBack={leave}
+      />
+      <ScrollArea className={styles.newDevice}>
+        {code ? (
+          <>
+            <p className={styles.instructions}>{translateText("STEPS_TO_LINK")}</p>
+            <div className={styles.code}>
+              <LinkingCode code={code} />
+            </div>
+          </>
+        ) : (
+          <ActivityIndicator size={40} />
+        )}
+      </ScrollArea>
+      {isSyncing && <LinkProgress />}
+    </Screen>
+  );
+}

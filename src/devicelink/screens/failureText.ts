@@ -1,0 +1,9 @@
+import type { LinkFailure } from "@/core/channels/app";
+import { type TextKey, translateText } from "@/core/texts";
+
+const TEXTS: Partial<Record<LinkFailure, TextKey>> = {
+  wrong_code: "NO_DEVICE_BEHIND_CODE",
+  device_limit: "DEVICE_LIMIT_REACHED",
+};
+
+export const failureText = (reason: LinkFailure) => translateText(TEXTS[reason] ?? "SYNC_FAILED");

@@ -1,0 +1,138 @@
+import { chatOf, eventually, say } from "@testing/chatting";
+import { historyOn, joinWhenInvited, sayIn } from "@testing/grouping";
+import { type LinkingPhone, link, loadLinking, openBlank } from "@testing/linking";
+import { befriend, openMessenger, openServer } from "@testing/messenger";
+import { beforeEach, expect, test } from "vitest";
+import { EMsgTypes } from "@/wire/enums";
+import type { MessageRecord } from "@/wire/records/message";
+
+let ada: LinkingPhone;
+let ben: LinkingPhone;
+let cleo: LinkingPhone;
+let laptop: LinkingPhone;
+let pair: string;
+let group: string;
+
+const open = (server: { port: number }, name: string) =>
+  openMessenger(server, name, { load: loadLinking });
+
+beforeEach(async () => {
+  const server = await openServer();
+  ada = await open(server, "Ada");
+  ben = await open(server, "Ben");
+  cleo = await open(server, "Cleo");
+  await befriend(ada, ben);
+  await say(ada, ben, "before");
+  group = (await ada.groupActions.create({ name: "Rowing", members: [ben.userNumber] })).groupId;
+  await joinWhenInvited(ben, group);
+  await sayIn(group, ada, "before");
+  laptop = await link(ada, await openBlank(server));
+  pair = chatOf(ada, ben);
+});
+
+const rowOn = (phone: LinkingPhone, message: MessageRecord) =>
+  phone.dbService.getMessagebyCreated(message);
+
+/** Each text with its reactions. Where one was away, nothing tells of a message that came and went. */
+async function textsOn(phone: LinkingPhone, chatId: string): Promise<string[]> {
+  const rows = await historyOn(phone, chatId);
+  return rows
+    .filter(({ isMsgDeleted, type }) => !isMsgDeleted && type === EMsgTypes.text)
+    .map(({ content, reactions }) => [content, ...Object.keys(reactions)].join(" + "));
+}
+
+/** After these runs of `chatOn`. */
+async function expectSame(...days: string[]): Promise<void> {
+  const inPair = days.flatMap((day) => [`Hello, ${day}`, `Hi, ${day} + like`]);
+  const inGroup = days.flatMap((day) => [`Hello, ${day}`, `liked, ${day} + like`, `Hi, ${day}`]);
+  for (const phone of [ada, laptop]) {
+    await eventually(() => textsOn(phone, pair)).toEqual(["before", ...inPair]);
+    await eventually(() => textsOn(phone, group)).toEqual(["before", ...inGroup]);
+  }
+}
+
+/** One of the account's devices does all that is done in chats, and Ben answers. */
+async function chatOn(device: LinkingPhone, day: string): Promise<void> {
+  const friend = (await device.dbService.getFriendByNumber(ben.userNumber)) ?? undefined;
+  const route = { account: device.userNumber, chatId: pair };
+  await device.addEditMessage(await say(device, ben, `Helo, ${day}`), `Hello, ${day}`);
+  await device.eraseForEveryone(route, [(await say(device, ben, `for nobody, ${day}`)).created]);
+  await device.eraseForMe(route, [(await say(device, ben, `not for me, ${day}`)).created]);
+  const answer = await say(ben, device, `Hi, ${day}`);
+  await eventually(() => rowOn(device, answer)).toMatchObject({ isMine: false });
+  const received = await rowOn(device, answer);
+  if (received) await device.setOwnReaction(received, "like", friend);
+
+  const { edit, eraseForEveryone, eraseForMe } = device.groupActions;
+  await edit(await sayIn(group, device, `Helo, ${day}`), `Hello, ${day}`);
+  await eraseForEveryone(group, [await sayIn(group, device, `for nobody, ${day}`)]);
+  await eraseForMe(group, [await sayIn(group, device, `not for me, ${day}`)]);
+  await device.setOwnReaction(await sayIn(group, device, `liked, ${day}`), "like");
+  const last = await sayIn(group, ben, `Hi, ${day}`);
+  await eventually(() => rowOn(device, last)).toMatchObject({ isMine: false });
+}
+
+test("what is done on one device shows on the other, also after either was away", async () => {
+  await chatOn(laptop, "Monday");
+  await expectSame("Monday");
+  await laptop.goOffline();
+  await chatOn(ada, "Tuesday");
+  await laptop.goOnline();
+  await expectSame("Monday", "Tuesday");
+  await ada.goOffline();
+  await chatOn(laptop, "Wednesday");
+  await ada.goOnline();
+  await expectSame("Monday", "Tuesday", "Wednesday");
+});
+
+test("a chat that is erased on one device takes nothing that the other has yet to send", async () => {
+  await laptop.goOffline();
+  await laptop.sendText({ to: ben.userNumber, text: "on its way" });
+  await ada.eraseChatForMe(pair);
+  await laptop.goOnline();
+  await eventually(() => textsOn(ben, pair)).toEqual(["before", "on its way"]);
+  await eventually(() => textsOn(laptop, pair)).toEqual(["on its way"]);
+});
+
+test("people, groups, pictures and what has been read are the same on both", async () => {
+  const message = await say(ben, ada, "unread");
+  const unreadOn = (phone: LinkingPhone) => phone.dbService.getUnreadConversationCountById(pair);
+  for (const phone of [ada, laptop]) await eventually(() => unreadOn(phone)).toBe(1);
+  expect(await rowOn(ada, message)).toMatchObject({ renderTime: false });
+  laptop.markRead(pair);
+  await eventually(() => unreadOn(ada)).toBe(0);
+
+  const picture = crypto.getRandomValues(new Uint8Array(5000));
+  for (const from of [ada, laptop, ben]) {
+    const path = "/cache/picture.jpg";
+    await from.device.files.write(path, picture);
+    const sent = await from.sendMedia({ chatId: pair, type: EMsgTypes.image, paths: [path] });
+    expect(await sent.sent).toBe(true);
+    for (const phone of [ada, laptop]) {
+      await eventually(() => rowOn(phone, sent.message)).toBeTruthy();
+      const row = await rowOn(phone, sent.message);
+      const fetched = row && (await phone.downloadMedia(row));
+      const file = JSON.parse(fetched?.content ?? "").path;
+      const blob = await phone.device.files.read(`/documents/${file}`);
+      expect(new Uint8Array(await blob.arrayBuffer())).toEqual(picture);
+    }
+  }
+
+  const contactOn = (phone: LinkingPhone, { userNumber }: LinkingPhone) =>
+    phone.dbService.getFriendByNumber(userNumber);
+  await ada.saveContact(cleo.userNumber, "Cleo");
+  await eventually(() => contactOn(laptop, cleo)).toMatchObject({
+    isInMyContacts: true,
+    userName: "Cleo",
+  });
+  await laptop.messagesService.justBlockUser(ben);
+  await eventually(() => contactOn(ada, ben)).toMatchObject({ isBlockedByMe: true });
+
+  const { groupId } = await laptop.groupActions.create({ name: "Tea", members: [cleo.userNumber] });
+  await joinWhenInvited(cleo, groupId);
+  await sayIn(groupId, cleo, "Milk?");
+  await sayIn(groupId, laptop, "No");
+  for (const phone of [ada, laptop]) {
+    await eventually(() => textsOn(phone, groupId)).toEqual(["Milk?", "No"]);
+  }
+});

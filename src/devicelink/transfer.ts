@@ -1,0 +1,165 @@
+/** The phone's half of a link: all that the account has here leaves over the channel. */
+import { currentUserNumber } from "@/core/account";
+import { createKeyedQueue } from "@/core/async/serial";
+import { EListners } from "@/core/channels";
+import type { Corvel } from "@/core/corvel";
+import { emitLocalEvent } from "@/core/events";
+import { dbService } from "@/db";
+import type { DeviceLink } from "@/device";
+import { ExpectedError } from "@/wire/expected";
+import { getChatsSendingSize, type LinkTable, seperateDataChunks, tableText } from "./slices";
+
+/** As much may wait on the channel before the next text has to. */
+const MOST_WAITING = 1024 * 1024;
+
+export const SEND_MORE = "sendMore";
+
+/** A channel on which the other side says when it can take more. */
+export interface Outlet {
+  link: DeviceLink;
+  /** Hears each "sendMore", until what it returns is called. */
+  onSendMore(listener: () => void): () => void;
+  /** Rejects when the channel ends. */
+  ended: Promise<never>;
+  /** A text has left, so the line lives. */
+  onSent?(): void;
+}
+
+const lanes = new WeakMap<DeviceLink, ReturnType<typeof createKeyedQueue>>();
+
+/** In order, and no faster than the channel takes it. False when it takes nothing any more. */
+export function rawSend(link: DeviceLink, text: string): Promise<boolean> {
+  const inTurn = lanes.get(link) ?? createKeyedQueue();
+  lanes.set(link, inTurn);
+  return inTurn("channel", async () => {
+    while (link.isOpen() && link.bytesWaiting() > MOST_WAITING) await link.drained();
+    return link.send(text);
+  });
+}
+
+/** Rejects when the channel takes nothing any more. */
+async function safeSend({ link, onSent }: Outlet, text: string): Promise<void> {
+  if (!(await rawSend(link, text))) throw new ExpectedError("The other device is gone");
+  onSent?.();
+}
+
+/** The first message goes at once, and each further one at a "sendMore". */
+function sendPaced(outlet: Outlet, messages: readonly string[]): Promise<void> {
+  const left = [...messages];
+  const sent = new Promise<void>((resolve, reject) => {
+    function sendNextChunk(): void {
+      const next = left.shift();
+      if (next === undefined) return;
+      const leaving = safeSend(outlet, next);
+      leaving.catch(reject);
+      if (left.length > 0) return;
+      stopListening();
+      leaving.then(resolve, reject);
+    }
+    const stopListening = outlet.onSendMore(sendNextChunk);
+    sendNextChunk();
+  });
+  return Promise.race([sent, outlet.ended]);
+}
+
+/** Its own tokens, addresses and files mean nothing on another device. */
+function withoutDevice(user: object): Corvel {
+  return {
+    ...user,
+    udid: null,
+    deviceToken: null,
+    authToken: null,
+    x_access_token: null,
+    unAuthToken: null,
+    thumbLocalUrl: null,
+    isBiometricEnabled: 0,
+    isFaceIDEnabled: 0,
+  };
+}
+
+const READERS = {
+  user: async () => (await dbService.getUserData("user")).map(withoutDevice),
+  friends: () => dbService.getMyAllFriends(),
+  settings: () => dbService.getUserSettings(),
+  userDevices: () => dbService.getUserDeviceInfo(),
+  conversations: () => dbService.getAllConversations(),
+  messages: () => dbService.getAllMessages(),
+  groupKeys: () => dbService.getGroupUserKeys(),
+} satisfies Record<LinkTable, () => Promise<object[]>>;
+
+const SENT_TABLES = ["user", "friends", "settings"] as const satisfies LinkTable[];
+
+async function chunksOf(tableName: LinkTable): Promise<{ size: number; array: string[] }> {
+  return seperateDataChunks(tableText(tableName, await READERS[tableName]()), tableName);
+}
+
+const say = (outlet: Outlet, message: object) => safeSend(outlet, JSON.stringify(message));
+
+/** The tables that were cut beforehand, one after the other. */
+export async function sendFilesV2(
+  outlet: Outlet,
+  lists: Readonly<Record<(typeof SENT_TABLES)[number], readonly string[]>>,
+  onTable: (tableName: LinkTable) => void = () => {},
+): Promise<void> {
+  await say(outlet, { type: "table_count", data: SENT_TABLES.length });
+  for (const tableName of SENT_TABLES) {
+    await sendPaced(outlet, lists[tableName]);
+    onTable(tableName);
+  }
+}
+
+/** A stored message takes more than a kilobyte, so a chat's message never holds as many. */
+const MOST_MESSAGES = 224;
+
+/** Cuts all that the account has here into messages. */
+export async function readAccount(account: string) {
+  const [friendsCount, conversationsCount, chats, messages, groupKeys] = await Promise.all([
+    dbService.getFriendsCount(account),
+    dbService.getTotalConversationsCountForSync(),
+    dbService.getConversationsAndMessagesCount(),
+    dbService.getLast50Messages(MOST_MESSAGES),
+    dbService.getLast20KeysPerConversation(),
+  ]);
+  const user = await chunksOf("user");
+  const friends = await chunksOf("friends");
+  const settings = await chunksOf("settings");
+  const devices = await chunksOf("userDevices");
+  if (currentUserNumber() !== account) throw new ExpectedError("The account has changed");
+
+  const { size, conversationsData } = getChatsSendingSize(chats, messages, groupKeys);
+  const approxSize = user.size + friends.size + settings.size + size;
+  return {
+    metadata: { friendsCount, conversationsCount, approxSize },
+    conversationsData,
+    lists: { user: user.array, friends: friends.array, settings: settings.array },
+    devices: devices.array,
+  };
+}
+
+/**
+ * Sends the account, and resolves once the last word has left. Whether the other device has stored it
+ * is for that one to say.
+ */
+export async function sendAccount(
+  outlet: Outlet,
+  account: string,
+  reading: ReturnType<typeof readAccount>,
+): Promise<void> {
+  await say(outlet, { userNumber: account });
+  const { metadata, conversationsData, lists, devices } = await reading;
+  await say(outlet, { type: "metadata", data: metadata });
+  for (const text of conversationsData) await safeSend(outlet, text);
+
+  const total = SENT_TABLES.length;
+  let completed = 0;
+  function count(tableName: LinkTable): void {
+    completed += 1;
+    emitLocalEvent(EListners.syncProgress, { tableName, completed, total });
+  }
+  emitLocalEvent(EListners.syncProgress, { tableName: null, completed, total });
+  await Promise.all([
+    sendPaced(outlet, devices).then(() => count("userDevices")),
+    sendFilesV2(outlet, lists, count),
+  ]);
+  await say(outlet, { type: "completed" });
+}

@@ -1,0 +1,61 @@
+import type { LinkFailure } from "@/core/channels/app";
+import { loadGroups } from "./grouping";
+import { type Messenger, openBlankMessenger } from "./messenger";
+import type { TestServer } from "./server";
+
+export async function loadLinking() {
+  const { linkDevice } = await import("@/devicelink/phone");
+  const { removeLinkedDevice } = await import("@/devicelink/removal");
+  const { initKeyChangeProcessV2 } = await import("@/messaging/keys/rotation");
+  const { awaitLink } = await import("@/devicelink/newDevice");
+  const { finishOwedRemovals } = await import("@/account/verifyPin/deleteAccount");
+  const { signoutProcess } = await import("@/services/session/signOut");
+  const { alertRequests } = await import("@/core/alerts");
+  const { addEditMessage } = await import("@/messaging/send/edit");
+  const { saveContact } = await import("@/services/contacts/saveContact");
+  const { markRead } = await import("@/services/chat/reading");
+  const { eraseForMe: eraseChatForMe } = await import("@/messaging/control/chats/erasing");
+  const { eraseForEveryone, eraseForMe } = await import("@/messaging/send/erase");
+  return {
+    ...(await loadGroups()),
+    linkDevice,
+    awaitLink,
+    removeLinkedDevice,
+    initKeyChangeProcessV2,
+    finishOwedRemovals,
+    signoutProcess,
+    addEditMessage,
+    saveContact,
+    markRead,
+    eraseForEveryone,
+    eraseForMe,
+    eraseChatForMe,
+    alerts: () => alertRequests.get().map(({ message }) => message),
+  };
+}
+
+export type LinkingPhone = Messenger<Awaited<ReturnType<typeof loadLinking>>>;
+
+export const openBlank = (server: TestServer): Promise<LinkingPhone> =>
+  openBlankMessenger(server, { load: loadLinking });
+
+/** Resolves at the end of a link: "linked", or why not. */
+export function outcomeOf({ subscribeTo, EListners }: LinkingPhone) {
+  return new Promise<"linked" | LinkFailure>((resolve) => {
+    subscribeTo(EListners.dataTransferCompleted, () => resolve("linked"));
+    subscribeTo(EListners.syncFailed, ({ reason }) => resolve(reason));
+  });
+}
+
+export const codeOn = (device: LinkingPhone) =>
+  new Promise<string>((resolve) => device.awaitLink(resolve));
+
+/** Has `phone` read the code of `device`, which has the account and its chats from then on. */
+export async function link(phone: LinkingPhone, device: LinkingPhone): Promise<LinkingPhone> {
+  const outcomes = [outcomeOf(phone), outcomeOf(device)];
+  phone.linkDevice(await codeOn(device));
+  const [there, here] = await Promise.all(outcomes);
+  if (there !== "linked" || here !== "linked") throw new Error(`${there} on one, ${here} on other`);
+  const { userNumber, userName, pin, password, publicKey, privateKey } = phone;
+  return Object.assign(device, { userNumber, userName, pin, password, publicKey, privateKey });
+}

@@ -25,10 +25,6 @@ const NOT_BUILT = [
   "changeLanguage",
   "LogFiles",
   "LogFileDetail",
-  "ScanForLinkDevice",
-  "ScanDevice",
-  "ScanDevicesList",
-  "LinkDeviceLearnMoreModal",
 ];
 
 const insideOf = (phone: Phone) => phone.probe<typeof EveryScreen>();

@@ -10,6 +10,7 @@ import {
   openProfile,
 } from "./steps/chats";
 import { addFriend, openContacts } from "./steps/friends";
+import { findFlaws } from "./steps/reading";
 
 /** Zoom leaves a page fewer points. The usual size comes last, for the steps in between. */
 const SIZES = [
@@ -19,35 +20,6 @@ const SIZES = [
   { name: "200 % zoom", width: 195, height: 422, type: 16 },
   { name: "the usual size", width: 390, height: 844, type: 16 },
 ];
-
-/** Runs in the page: words that run out of the window, Quons that are cut, fields that zoom. */
-function findFlaws(): string[] {
-  const flaws: string[] = [];
-  for (const element of document.querySelectorAll(".column :not([inert] *, .unseen, .unseen *)")) {
-    if (!element.checkVisibility({ visibilityProperty: true })) continue;
-    const { fontSize } = getComputedStyle(element);
-    if (element.matches(":read-write") && Number.parseFloat(fontSize) < 16) {
-      flaws.push(`a field in ${fontSize}`);
-    }
-    for (const words of element.childNodes) {
-      if (!(words instanceof Text) || !words.data.trim()) continue;
-      const range = new Range();
-      range.selectNode(words);
-      const { left, right } = range.getBoundingClientRect();
-      const isQuon = /\d{3} \d{3} \d{3}/.test(words.data);
-      for (let box: Element | null = element; box; box = box.parentElement) {
-        const { overflowX, textOverflow, display, flexDirection } = getComputedStyle(box);
-        const isCarousel = overflowX === "auto" && display === "flex" && flexDirection === "row";
-        if (isCarousel || (textOverflow === "ellipsis" && !isQuon)) break;
-        const room = box.getBoundingClientRect();
-        if (overflowX === "visible" || (left > room.left - 1 && right < room.right + 1)) continue;
-        flaws.push(`"${words.data}" is cut`);
-        break;
-      }
-    }
-  }
-  return flaws;
-}
 
 type Check = (size: (typeof SIZES)[number]) => Promise<void>;
 

@@ -20,7 +20,7 @@ export function PersonWithButton({ user, name, ...button }: PersonWithButtonProp
   return (
     <div className={styles.person}>
       <FirstCharComponent user={user} size={45} />
-      <div className="grow">
+      <div className={styles.words}>
         {name && <p className={styles.name}>{name}</p>}
         {isNumberShown && <p className={styles.number}>{formatNumber(user.userNumber)}</p>}
       </div>

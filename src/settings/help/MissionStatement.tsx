@@ -23,7 +23,7 @@ export function MissionStatement() {
   return (
     <Screen>
       <SettingHeaderComponent title={text("MISSION_STATEMENT")} onBack={leave} />
-      <ScrollArea className={styles.statement}>
+      <ScrollArea tabIndex={0} className={styles.statement}>
         <Logo size={60} className={styles.logo} />
         <h2>{text("OUR_MISSON")}</h2>
         <p className={styles.mission}>

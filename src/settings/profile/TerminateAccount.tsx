@@ -63,7 +63,7 @@ export function TerminateAccount() {
   return (
     <Screen>
       <SettingHeaderComponent hideBorder showText leftText={translateText("BACK")} onBack={leave} />
-      <ScrollArea className={styles.page}>
+      <ScrollArea tabIndex={0} className={styles.page}>
         <Engraving icon="ProfilePlace" />
         <h1>{translateText("TERMINATE_ONE")}</h1>
         <p>{translateText("TERMINATE_TWO")}</p>

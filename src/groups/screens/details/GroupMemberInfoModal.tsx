@@ -97,7 +97,7 @@ export function GroupMemberInfoModal({
           {member.hideQuon && <small className="quon">{formatNumber(userNumber)}</small>}
         </span>
       </header>
-      <OptionGroup>
+      <OptionGroup className={styles.options}>
         {memberOptions(group, currentUserNumber(), userNumber).map((option) => (
           <GroupOptionItem
             key={option}

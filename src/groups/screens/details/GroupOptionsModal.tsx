@@ -58,7 +58,7 @@ export function GroupOptionsModal({ groupId }: PropsOfModal<"groupOptionsModal">
           {group.groupName}
         </b>
       </header>
-      <OptionGroup>
+      <OptionGroup className={styles.options}>
         {optionsFor(group).map(({ text, icon, destructive, run }) => (
           <GroupOptionItem
             key={text}

@@ -2,6 +2,7 @@ import { emitModalData, type PropsOfModal } from "@/core/modals";
 import { type TextKey, translateText } from "@/core/texts";
 import { createShareUrlForGroup } from "@/services/links/sharing";
 import { attempt } from "@/ui/home/actions/attempt";
+import { AppButton } from "@/ui/kit/buttons/AppButton";
 import type { IconName } from "@/ui/kit/icons/Icon";
 import { GroupOptionItem, OptionGroup } from "@/ui/kit/rows/GroupOptionItem";
 import type { ChatDetails } from "@/wire/records/conversation";
@@ -50,7 +51,7 @@ export function GroupLinkShareModal({ groupId }: PropsOfModal<"groupLinkShareMod
   return (
     <div className={styles.sheet}>
       <p>{translateText("ANYONE_WITH_THIS_LINK_CAN_VIEW")}</p>
-      <OptionGroup>
+      <OptionGroup className={styles.options}>
         {WAYS.map(({ text, icon, go }) => (
           <GroupOptionItem
             key={text}
@@ -63,9 +64,9 @@ export function GroupLinkShareModal({ groupId }: PropsOfModal<"groupLinkShareMod
           />
         ))}
       </OptionGroup>
-      <OptionGroup>
-        <GroupOptionItem buttonText={translateText("CANCEL")} onClick={close} />
-      </OptionGroup>
+      <AppButton variant="soft" onClick={close}>
+        {translateText("CANCEL")}
+      </AppButton>
     </div>
   );
 }

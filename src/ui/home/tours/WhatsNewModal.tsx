@@ -31,7 +31,7 @@ export function WhatsNewModal({ callBack }: PropsOfModal<"WhatsNewModal">) {
           {translateText("SKIP")}
         </TextButton>
       </div>
-      <ScrollArea className={styles.features}>
+      <ScrollArea tabIndex={0} className={styles.features}>
         <header className={styles.caption}>
           <Logo size={55} />
           <h1>{translateText("WHATS_NEW_YARVO")}</h1>

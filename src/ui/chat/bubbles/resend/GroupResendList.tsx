@@ -2,7 +2,7 @@ import { globalState } from "@/core/globalState";
 import type { PropsOfModal } from "@/core/modals";
 import { type TextKey, translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
-import { Screen } from "@/ui/kit/frame/Screen";
+import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { EMsgTypes } from "@/wire/enums";
 import { Bubble } from "../frame/Bubble";
@@ -38,14 +38,14 @@ export function GroupResendList({ message, callBack }: PropsOfModal<"groupResend
       </div>
       <section className={styles.panel}>
         <h2>{translateText("MESSAGE_DELIVERY_EXPIRED")}</h2>
-        <div className={styles.explanation}>
+        <ScrollArea tabIndex={0} className={styles.explanation}>
           <p>{translateText("FILE_EXPIRE_MODAL_ONE")}</p>
           <dl>
             <Limit label="PHOTOS_VIDEOS_VOICE_DOCUMENTS" hours={globalState.imageExpiryTime} />
             <Limit label="TEXTS" hours={globalState.TextsExpiryTime} />
           </dl>
           <small>{translateText("FILE_EXPIRE_MODAL_SIX")}</small>
-        </div>
+        </ScrollArea>
         <div className={styles.buttons}>
           <AppButton variant="danger" compact onClick={() => callBack?.("discard")}>
             {translateText("DISCARD")}

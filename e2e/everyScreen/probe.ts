@@ -1,0 +1,154 @@
+import axe from "axe-core";
+import { modals } from "@/app/views/modals";
+import { routes } from "@/app/views/routes";
+import { tabs } from "@/app/views/tabs";
+import { english } from "@/assets/locales";
+import { RestoreOfferStore } from "@/backup/login/offerStore";
+import { emitModalData, type SlotName } from "@/core/modals";
+import { navigationEmit, type RouteName } from "@/core/navigation";
+import type { TabName } from "@/core/screens";
+import { dismissTopLayer } from "@/ui/kit/layers/layerStack";
+import { rootStack } from "@/ui/shell/navigation/navigator";
+import { notAvailable } from "@/ui/shell/views/NotAvailable";
+import { modalData } from "./modals";
+import { openers, routeData } from "./routes";
+import { readScene, type Scene } from "./scene";
+
+export { fillAccount } from "./scene";
+
+export type Screen =
+  | { kind: "tab"; name: TabName }
+  | { kind: "route"; name: RouteName }
+  | { kind: "modal"; name: SlotName };
+
+const QUIET_MS = 60;
+const PATIENCE_MS = 3000;
+const ARRIVAL_MS = 30_000;
+const MOST_LAYERS = 5;
+
+/** Every start of the app passes through it, and opened again it would start the app anew. */
+const SEEN_AT_START = "intializing";
+
+const keysOf = <Name extends string>(table: { [Key in Name]?: unknown }) =>
+  Object.keys(table) as Name[];
+
+/** All that the app's tables hold, in their order. */
+export function screens(): Screen[] {
+  const names = keysOf(routes).filter((name) => name !== SEEN_AT_START);
+  const missing = names.filter((name) => !(routeData[name] ?? openers[name]));
+  if (missing.length > 0) throw new Error(`routes.ts has no data for ${missing.join(", ")}`);
+  return [
+    ...keysOf(tabs).map((name) => ({ kind: "tab", name }) as const),
+    ...names.map((name) => ({ kind: "route", name }) as const),
+    ...keysOf(modals).map((name) => ({ kind: "modal", name }) as const),
+  ];
+}
+
+function viewOf({ kind, name }: Screen) {
+  if (kind === "tab") return tabs[name].view;
+  return kind === "route" ? routes[name]?.view : modals[name].view;
+}
+
+/** Those that say that they aren't available yet. */
+export const unbuilt = (): string[] =>
+  screens()
+    .filter((screen) => viewOf(screen) === notAvailable)
+    .map(({ name }) => name);
+
+const SELECTORS = {
+  tab: (name: string) => `[data-tab="${name}"]:not([inert])`,
+  route: (name: string) => `[data-route="${name}"][data-position="front"]`,
+  modal: (name: string) => `[data-testid="modal_${name}"]`,
+};
+
+const elementOf = ({ kind, name }: Screen) => document.querySelector(SELECTORS[kind](name));
+
+function isMoving(): boolean {
+  const isRunning = ({ effect, playState }: Animation) =>
+    playState === "running" && Number.isFinite(effect?.getComputedTiming().endTime);
+  const pending = [...document.querySelectorAll("[data-progress], img")].filter(
+    (element) => !(element instanceof HTMLImageElement && element.complete),
+  );
+  return (
+    document.getAnimations().some(isRunning) ||
+    pending.some((element) => element.checkVisibility({ visibilityProperty: true }))
+  );
+}
+
+/** Until nothing has changed for a moment. What never rests, such as a clock, is taken as it is. */
+async function settled(): Promise<void> {
+  const deadline = performance.now() + PATIENCE_MS;
+  let changed = performance.now();
+  const observer = new MutationObserver(() => {
+    changed = performance.now();
+  });
+  observer.observe(document.body, { subtree: true, childList: true, characterData: true });
+  for (let now = changed; now < deadline; now = performance.now()) {
+    await new Promise(requestAnimationFrame);
+    if (now - changed > QUIET_MS && !isMoving()) break;
+  }
+  observer.disconnect();
+}
+
+let scene: Scene | undefined;
+
+async function ask(screen: Screen): Promise<void> {
+  scene ??= await readScene();
+  const { kind, name } = screen;
+  const isAtHome = rootStack.get().length === 1;
+  if (kind !== "route" && !isAtHome) navigationEmit({ type: "reset", routeName: "messages" });
+  if (kind === "tab") {
+    return navigationEmit({ type: "navigate", routeName: "messages", params: { screen: name } });
+  }
+  if (kind === "modal") return emitModalData(name, true, await modalData[name](scene));
+
+  const open = openers[name];
+  if (open) return open(scene);
+  // What is replaced goes at once, where a way back would slide.
+  const type = isAtHome ? "push" : "replace";
+  const request = { type, routeName: name, params: routeData[name]?.(scene) };
+  // The table has matched each route with its parameters.
+  navigationEmit(request as Parameters<typeof navigationEmit>[0]);
+}
+
+export async function open(screen: Screen): Promise<void> {
+  await viewOf(screen)?.load();
+  await ask(screen);
+  const deadline = performance.now() + ARRIVAL_MS;
+  while (!elementOf(screen)) {
+    if (performance.now() > deadline) throw new Error(`The ${screen.kind} didn't open`);
+    await new Promise(requestAnimationFrame);
+  }
+  await settled();
+}
+
+/** Clears away all that lies over the screens. */
+export async function leave({ kind, name }: Screen): Promise<void> {
+  if (kind === "modal") {
+    emitModalData(name, false);
+    await settled();
+  }
+  // Until it is answered, the offer comes back over everything.
+  if (name === "RestoreBackupScreen") RestoreOfferStore.forget();
+  // A layer may insist on staying.
+  for (let layer = 0; layer < MOST_LAYERS && dismissTopLayer(); layer++) await settled();
+}
+
+/** Words that are a text's key, where its text should be. */
+function rawKeys(): string[] {
+  // biome-ignore lint/performance/useDomNodeTextContent: it keeps the words of neighbours apart
+  const keys = document.body.innerText.match(/\b[A-Z][A-Z0-9]*(?:_[A-Z0-9]+)+\b/g) ?? [];
+  return keys.filter((key) => Object.hasOwn(english, key)).map((key) => `the raw key ${key}`);
+}
+
+/** What keeps somebody from reading or using it. */
+export async function findFaults(screen: Screen): Promise<string[]> {
+  const { violations } = await axe.run(elementOf(screen) ?? document, {
+    resultTypes: ["violations"],
+    preload: false,
+  });
+  const found = violations.flatMap(({ id, nodes }) =>
+    nodes.map(({ html, failureSummary }) => `${id}: ${html} ${failureSummary}`),
+  );
+  return [...rawKeys(), ...found];
+}

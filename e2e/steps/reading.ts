@@ -1,0 +1,42 @@
+/**
+ * Runs in the page: words and controls that run out of the window, Quons that are cut, fields that
+ * zoom.
+ */
+export function findFlaws(): string[] {
+  const flaws: string[] = [];
+  for (const element of document.querySelectorAll(".column :not([inert] *, .unseen, .unseen *)")) {
+    if (!element.checkVisibility({ visibilityProperty: true })) continue;
+    const { fontSize } = getComputedStyle(element);
+    if (element.matches(":read-write") && Number.parseFloat(fontSize) < 16) {
+      flaws.push(`a field in ${fontSize}`);
+    }
+    const control = element.getBoundingClientRect();
+    if (element.matches("button, a, input, textarea") && control.right > innerWidth + 1) {
+      let box = element.parentElement;
+      while (box && getComputedStyle(box).overflowX === "visible") box = box.parentElement;
+      // A box that scrolls sideways, or a strip with an edge of its own, shows the rest in time.
+      const isStrip = box && box.getBoundingClientRect().right < innerWidth;
+      const scrolls = box && getComputedStyle(box).overflowX === "auto";
+      if (!isStrip && !scrolls) flaws.push(`"${element.textContent}" runs out of the window`);
+    }
+    for (const words of element.childNodes) {
+      if (!(words instanceof Text) || !words.data.trim()) continue;
+      const range = new Range();
+      range.selectNode(words);
+      const { left, right } = range.getBoundingClientRect();
+      // What waits wholly beyond the edge, as a call's time does, comes with a swipe.
+      if (left >= innerWidth) continue;
+      const isQuon = /\d{3} \d{3} \d{3}/.test(words.data);
+      for (let box: Element | null = element; box; box = box.parentElement) {
+        const { overflowX, textOverflow, display, flexDirection } = getComputedStyle(box);
+        const isCarousel = overflowX === "auto" && display === "flex" && flexDirection === "row";
+        if (isCarousel || (textOverflow === "ellipsis" && !isQuon)) break;
+        const room = box.getBoundingClientRect();
+        if (overflowX === "visible" || (left > room.left - 1 && right < room.right + 1)) continue;
+        flaws.push(`"${words.data}" is cut`);
+        break;
+      }
+    }
+  }
+  return flaws;
+}

@@ -52,7 +52,7 @@ test("a login ID and a password open the account on another phone, and a new pas
   await field(phone, "Current password").fill("seven herons");
   await phone.cutNetwork();
   await phone.tap("Save");
-  await dismiss(phone, "Couldn't reach the server");
+  await dismiss(phone, "Couldn’t reach the server");
   await phone.restoreNetwork();
   await phone.tap("Save");
   await dismiss(phone, "Your password was changed");
@@ -180,17 +180,17 @@ test("under the decoy PIN the account's pages fail as without a network, and cha
   await openSetting(phone, "Add password");
   await fillPassword(phone, "seven herons");
   await phone.tap("Save");
-  await dismiss(phone, "Couldn't reach the server");
+  await dismiss(phone, "Couldn’t reach the server");
   await leave();
   await openSetting(phone, "Two-step verification");
   await field(phone, "Email address").fill("eve@example.org");
   await phone.tap("Next");
-  await dismiss(phone, "Couldn't reach the server");
+  await dismiss(phone, "Couldn’t reach the server");
   await leave();
   await openSetting(phone, "Ada");
   await field(phone, "Your name").fill("Eve");
   await phone.tap("Set");
-  await dismiss(phone, "Couldn't reach the server");
+  await dismiss(phone, "Couldn’t reach the server");
   await openDeletion(phone);
   await dismiss(phone, "You need to be online");
   expect(world.server.store.accounts.get(number)).toMatchObject({

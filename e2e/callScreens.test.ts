@@ -66,9 +66,9 @@ test("both see each other, and whoever declines gets a voice message", async () 
   for (const phone of [ada, ben]) await callGone(phone);
 
   await expect
-    .poll(() => ada.page.getByRole("button", { name: "Audio call" }).isEnabled())
+    .poll(() => ada.page.getByRole("button", { name: "Voice call" }).isEnabled())
     .toBe(true);
-  await ada.tap("Audio call");
+  await ada.tap("Voice call");
   await ben.tap("Decline");
   await callGone(ben);
   await ada.page.getByTestId("callNotAnswered").getByRole("button", { name: "Voice" }).click();

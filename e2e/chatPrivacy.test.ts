@@ -54,10 +54,10 @@ test("a chat is searched, locked while offline, and locked by a screenshot", asy
 
   await (await openProfile(ben)).getByRole("button", { name: "Search" }).click();
   await ben.page.getByRole("searchbox").fill("KEY");
-  await ben.sees("1 of 3 matches");
+  await ben.sees("Match 1 of 3");
   await ben.tap("Older match");
   await ben.page.getByRole("searchbox").press("Enter");
-  await ben.sees("3 of 3 matches");
+  await ben.sees("Match 3 of 3");
   await expect.poll(() => isInView(ben, "under the mat")).toBe(true);
   await ben.tap("Newer match");
   await expect.poll(() => isInView(ben, "Got the keys?")).toBe(true);
@@ -84,10 +84,10 @@ test("a chat is searched, locked while offline, and locked by a screenshot", asy
   await inside(ada).blockUponScreenshot(bens);
   await inside(ben).takeScreenshot();
   await ada.sees("Chat locked");
-  await ben.tap("Ask to unblock");
-  await ada.sees("Ben asked you to unblock it");
+  await ben.tap("Ask to unlock");
+  await ada.sees("Ben asked you to unlock it");
   expect(await ben.page.getByTestId("messageRow").count()).toBe(0);
-  await ada.tap("Unblock chat");
+  await ada.tap("Unlock chat");
   await write(ben, "Sorry");
   await messageRow(ada, "Sorry").waitFor();
 });
@@ -95,13 +95,13 @@ test("a chat is searched, locked while offline, and locked by a screenshot", asy
 test("a clock starts only when its message is seen, and runs on while the app is closed", async () => {
   const { ada, ben, adas, bens } = await twoOpenChats();
   const onBens = () => inside(ben).disappearing(adas);
-  await ada.tap("Fade mode");
+  await ada.tap("Disappearing");
   await ada.page.getByRole("option", { name: "5 minutes" }).click();
   await ada.tap("Set");
   await ben.sees(/Ada set messages to disappear/);
 
   // Under a sheet, and then behind the PIN, nothing counts as seen.
-  await ben.tap("Fade mode");
+  await ben.tap("Disappearing");
   await ben.page.getByRole("button", { name: "Turn off" }).waitFor();
   await write(ada, "Side door");
   await messageRow(ada, "Side door").getByRole("img", { name: "Delivered" }).waitFor();

@@ -35,7 +35,7 @@ test("a stranger writes up to the limit, is answered, and is seen typing and lea
   await ada.sees("This Quon isn’t in your contacts");
   await write(ada, "Hello");
   await write(ada, "It’s Ada");
-  await ada.sees(/You can send 1 more message /);
+  await ada.sees(/^Messages left until they reply or add you: 1$/);
   await write(ada, "From the studio");
   await ada.sees(/You can write again once/);
 

@@ -21,7 +21,7 @@ const PATIENCE_MS = 900_000;
 const PEOPLE = ["Benedita Vasconcelos", "Carl", "Dora"];
 
 /** They say so themselves. Whoever builds one takes it off. */
-const NOT_BUILT = ["changeLanguage", "LogFiles", "LogFileDetail"];
+const NOT_BUILT = ["LogFiles", "LogFileDetail"];
 
 const insideOf = (phone: Phone) => phone.probe<typeof EveryScreen>();
 

@@ -77,7 +77,7 @@ test("two people find each other, and what they change holds after a restart", a
 
   await restart(a);
   await saveNumber(await openAddByNumber(a), ben);
-  await answer(a, "You have blocked this person");
+  await answer(a, "You’ve blocked this person");
   await frontScreen(a, "searchByYarvoNumber").getByTestId("back").click();
   await openContacts(a, "BLOCKED");
   await a.tap("Unblock Ben");
@@ -85,8 +85,8 @@ test("two people find each other, and what they change holds after a restart", a
   await a.sees("You haven’t blocked anyone");
   await openContacts(a, "CONTACTS");
 
-  await chooseFor(a, ben, "Terminate");
-  await answer(a, "erased for you both", "Terminate");
+  await chooseFor(a, ben, "Cut off");
+  await answer(a, "erased for you both", "Cut off");
   await a.sees("No contacts yet");
   await contactRow(b, ada).waitFor({ state: "detached" });
 });

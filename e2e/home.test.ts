@@ -88,7 +88,7 @@ test("a long list is searched, pinned and erased from, with few rows mounted", a
 
   await row(phone, "Theodora").click({ button: "right" });
   await phone.tap("Select all");
-  await phone.sees("Selected : 2");
+  await phone.sees("Selected: 2");
   await phone.tap("Erase selected chats");
   await phone.tap("Erase for me");
   await phone.tap("Confirm");

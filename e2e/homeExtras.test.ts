@@ -176,8 +176,8 @@ test("a request is declined, and a friend is blocked and terminated from his row
   await answer(ada, "OK");
   await choose("Unblock");
   await answer(ada, "Yes");
-  await choose("Terminate");
-  await answer(ada, "Terminate");
+  await choose("Cut off");
+  await answer(ada, "Cut off");
   await row(ada, "Ben").waitFor({ state: "detached" });
   await row(ben, "It’s Ben").waitFor({ state: "detached" });
   await ben.page.getByTestId("yarvoToast").waitFor();

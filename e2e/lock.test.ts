@@ -38,7 +38,7 @@ test("nothing under the lock can be reached, and it is back the moment the app i
   await page.getByRole("switch").click();
   const readAfter = async (digits: string) => {
     await page.keyboard.type(digits);
-    await phone.sees("2 of 4 digits entered");
+    await phone.sees("Digits entered: 2 of 4");
     const reading = await lockOf(phone).ariaSnapshot();
     for (const _ of digits) await page.keyboard.press("Backspace");
     return reading;
@@ -58,7 +58,7 @@ test("nothing under the lock can be reached, and it is back the moment the app i
   });
   expect(isCoveredInTheEvent).toBe(true);
   await phone.bringBack();
-  await phone.sees("0 of 4 digits entered");
+  await phone.sees("Digits entered: 0 of 4");
   await page.keyboard.type(PIN);
   await chatOf(phone).waitFor();
 });
@@ -79,5 +79,5 @@ test("wrong PINs are counted across a reload and a kill", async () => {
   await phone.start(BLANK_PATH);
   await launch(phone);
   await guess();
-  await phone.sees("1 try left, then locked for 15 minutes.");
+  await phone.sees("Tries left: 1. After that, Yarvo locks for 15 minutes.");
 });

@@ -70,7 +70,7 @@ test("photos and videos go from the picker to the friend, upright and without th
   // The picker hides the app, which doesn't lock. The preview is left, and nothing stays.
   await ada.tap("Attach");
   const leaveForPicker = async () => {
-    await page.getByText("Pictures", { exact: true }).click();
+    await page.getByText("Photos", { exact: true }).click();
     await ada.hide();
     await ada.bringBack();
   };
@@ -83,12 +83,12 @@ test("photos and videos go from the picker to the friend, upright and without th
   }
 
   const vast = { name: "vast.png", mimeType: "image/png", buffer: vastPicture() };
-  await attach(ada, "Pictures", vast);
-  await ada.sees(/Couldn’t read that picture/);
+  await attach(ada, "Photos", vast);
+  await ada.sees(/Couldn’t read that photo/);
   await ada.tap("OK");
 
   // The second of two is cropped to its upper part, and keeps its caption.
-  await attach(ada, "Pictures", [PHOTO, PHOTO]);
+  await attach(ada, "Photos", [PHOTO, PHOTO]);
   await page.getByRole("textbox", { name: "Add a caption" }).fill(" The red part ");
   await ada.tap("Crop photo");
   await page.keyboard.press("Escape");
@@ -132,7 +132,7 @@ test("photos and videos go from the picker to the friend, upright and without th
   await ada.sees("Couldn’t read that video");
   await ada.tap("OK");
 
-  await attach(ada, "Pictures", Array(10).fill(PHOTO));
+  await attach(ada, "Photos", Array(10).fill(PHOTO));
   await pick(ada, () => ada.tap("Add photos"), [PHOTO]);
   await page.getByRole("button", { name: "Photo 11 of 11" }).waitFor();
   await sendFrom(ada, "ChatImageModal");

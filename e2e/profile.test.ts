@@ -64,8 +64,8 @@ test("what is changed on a profile holds, and a refused termination erases nothi
   await profileOn(a).getByRole("button", { name: "Unmute" }).waitFor();
 
   await a.page.route(/UserFriend\/block$/i, (route) => route.fulfill(REFUSAL), { times: 1 });
-  await press(a, "Terminate");
-  await answer(a, "erased for you both", "Terminate");
+  await press(a, "Cut off");
+  await answer(a, "erased for you both", "Cut off");
   await a.page.getByRole("alertdialog").getByRole("button", { name: "OK" }).click();
   await press(a, "Chat");
   await enterChat(a);
@@ -75,8 +75,8 @@ test("what is changed on a profile holds, and a refused termination erases nothi
   await openChat(b, "Ada");
   await messageRow(b, "See you at six").waitFor();
   await openProfile(a);
-  await press(a, "Terminate");
-  await answer(a, "erased for you both", "Terminate");
+  await press(a, "Cut off");
+  await answer(a, "erased for you both", "Cut off");
   await frontScreen(a, "messages").waitFor();
   await messageRow(b, "See you at six").waitFor({ state: "detached" });
   const standing = store.contacts.between(ada.number, ben.number);

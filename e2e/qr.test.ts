@@ -180,7 +180,7 @@ test("a code of somebody else's making, a photo without one and a missing camera
   await phone.sees("Couldn’t get your QR code");
   await openCamera(phone);
   await choosePhoto(phone, card);
-  await dismiss(phone, "Couldn't reach the server");
+  await dismiss(phone, "Couldn’t reach the server");
   await closeCamera(phone);
 
   const failCamera = (name: string) =>
@@ -189,8 +189,8 @@ test("a code of somebody else's making, a photo without one and a missing camera
     }, name);
   await failCamera("NotFoundError");
   await openCamera(phone);
-  await dismiss(phone, "This device has no camera");
+  await dismiss(phone, "This phone has no camera");
   await failCamera("NotAllowedError");
   await phone.tap("Turn on the camera");
-  await phone.sees("Yarvo isn't allowed to use the camera.");
+  await phone.sees("Yarvo isn’t allowed to use the camera.");
 });

@@ -77,14 +77,14 @@ test("a phone that has never seen the account replaces its PIN and its password"
   await recovery.chooseNewPassword(fresh, "second horse 2");
   await home(fresh);
 
-  await dismiss(old, /signed out here/);
+  await dismiss(old, /logged out here/);
   await passPin(old, number, "9753");
   await openPasswordRecovery(old);
   await recovery.proveByQuestions(old);
   await recovery.chooseNewPassword(old, "third horse 3");
   await home(old);
 
-  await dismiss(fresh, /signed out here/);
+  await dismiss(fresh, /logged out here/);
   await passPin(fresh, number, "9753");
   await openPasswordRecovery(fresh);
   await recovery.proveByPhrase(fresh);
@@ -215,6 +215,6 @@ test("whoever knows only the decoy PIN sets up no way in, and learns of none", a
   await phone.tap("Private phrase");
   await recovery.typePhrase(phone);
   await phone.tap("Next");
-  await dismiss(phone, "Couldn't reach the server");
+  await dismiss(phone, "Couldn’t reach the server");
   expect(hashes()).toEqual(before);
 });

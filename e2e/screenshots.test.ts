@@ -8,10 +8,10 @@ async function openPolicy(phone: Phone) {
   await phone.page.getByTestId("tab_Settings").click();
   await phone.page
     .getByTestId("settingsList")
-    .getByRole("button", { name: /^Block screenshots/ })
+    .getByRole("button", { name: /^Screenshot protection/ })
     .click();
   const policy = frontScreen(phone, "blockOnScreenShot");
-  await policy.getByText(/this device can’t enforce it/).waitFor();
+  await policy.getByText(/this phone can’t enforce it/).waitFor();
   return policy;
 }
 
@@ -24,7 +24,7 @@ test("whom screenshots are forbidden is chosen, told to them, and there after a 
   await addFriend(ben, { name: "Ada", number: adas });
 
   const policy = await openPolicy(ada);
-  await policy.getByRole("button", { name: "Block only…" }).click();
+  await policy.getByRole("button", { name: "Only for…" }).click();
   const contacts = frontScreen(ada, "ssBlockContactSelector");
   await contacts.getByRole("button", { name: "Ben" }).click();
   await contacts.getByRole("button", { name: "Done" }).click();
@@ -36,9 +36,9 @@ test("whom screenshots are forbidden is chosen, told to them, and there after a 
   await ada.restart();
   await unlock(ada);
   const stored = await openPolicy(ada);
-  await stored.getByRole("button", { name: "1 contact" }).waitFor();
+  await stored.getByRole("button", { name: "Contacts: 1" }).waitFor();
 
-  await stored.getByRole("button", { name: "Block after a screenshot" }).click();
+  await stored.getByRole("button", { name: "Lock after a screenshot" }).click();
   const locking = frontScreen(ada, "blockUponScreenShot");
   await locking.getByRole("button", { name: "Add" }).click();
   const list = frontScreen(ada, "blockUponSsContactSelector");

@@ -23,7 +23,7 @@ async function switchOn(world: World, phone: Phone): Promise<void> {
   await phone.tap("Next");
   await phone.sees(`We sent a code to ${EMAIL}`);
   await enterCode(phone, "000000");
-  await dismiss(phone, "That doesn't match");
+  await dismiss(phone, "That doesn’t match");
   // The code stands in another app, and the lock comes down on the way back.
   await codeField(phone).fill("12");
   await returnWith(phone, PIN);

@@ -24,7 +24,7 @@ test("a new PIN holds at the lock, after a restart and at the next sign-in", asy
   await answer(phone, "Enter your current PIN", "9999");
   await dismiss(phone, "Wrong PIN");
   await enterPin(phone, PIN);
-  await phone.tap(/^Use 6 digits/);
+  await phone.tap(/^Use a 6-digit PIN/);
   await enterPin(phone, NEW_PIN);
 
   await phone.cutNetwork();
@@ -55,7 +55,7 @@ test("neither the decoy PIN nor a second account shows anything of the first", a
   const expectNoTraceOfBenedict = async () => {
     await frontScreen(phone, "messages").waitFor();
     await openContacts(phone);
-    await phone.sees("No contacts yet");
+    await phone.sees(/^(No contacts|None) yet$/);
     expect(await phone.page.content()).not.toMatch(new RegExp(`Benedict|${benedict}`));
   };
 

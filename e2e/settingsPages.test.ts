@@ -22,7 +22,7 @@ const SWITCHES = [
     isOnAtFirst: true,
   },
   { page: "Remote wipeout", name: "Remote wipeout", answer: "Yes" },
-  { page: "Purge messages", name: "Purge messages" },
+  { page: "Erase old messages", name: "Erase old messages" },
 ] as const;
 
 type Row = (typeof SWITCHES)[number];
@@ -117,7 +117,7 @@ test("the reverse PIN is switched on through its page, and erases", async () => 
   await ada.cutNetwork();
   await switchOf(ada, "Reverse PIN").click();
   await ada.tap("Confirm");
-  await ada.sees("Are you sure?");
+  await ada.sees("Before you turn it on");
   await ada.tap("Confirm");
   await expect.poll(() => switchOf(ada, "Reverse PIN").getAttribute("aria-checked")).toBe("true");
   await ada.restoreNetwork();

@@ -33,10 +33,10 @@ test("Ada signs out and comes back on the same phone, by every road", async () =
 
   await settings(phone).openSignOutModal();
   await phone.sees(number.replace(/(...)(...)/, "$1 $2 "));
-  await phone.tap("Sign out");
+  await phone.tap("Log out");
   await confirmSignOut(phone);
   await phone.tap(/^Log in as Ada/);
-  await phone.sees(/^The 6 digits/);
+  await phone.sees(/^The 6-digit PIN/);
   await enterPin(phone, "111111");
   await phone.sees("Wrong PIN for this Quon");
   await phone.tap("OK");

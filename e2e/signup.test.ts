@@ -26,13 +26,13 @@ test("a person signs up although the network fails at every step, and the PIN op
   const phone = await world.phone("phone-a");
 
   await chooseName(phone, "Yarvo fan");
-  await phone.sees("Yarvo fan can’t be a screen name");
+  await phone.sees("“Yarvo fan” can’t be a screen name");
   await phone.tap("OK");
   await phone.page.getByRole("textbox").fill("Mara");
   await failsWithoutNetwork(phone, () => phone.tap("Next"));
   await phone.tap("Next");
 
-  await phone.tap("Use 6 digits instead");
+  await phone.tap("Use a 6-digit PIN instead");
   await enterPin(phone, "135790");
   await phone.sees("Confirm your PIN");
   await enterPin(phone, "135791");

@@ -84,7 +84,7 @@ test("a voice note waits as a draft, is changed, played and answered, and leaves
   await filesOn(ben).toEqual([]);
 
   await probeOf(ada).offerTimer(5);
-  await ada.tap("Fade mode");
+  await ada.tap("Disappearing");
   await ada.page.getByRole("option", { name: /^5 seconds/ }).click();
   await ada.tap("Set");
   await record(ada);

@@ -9,7 +9,7 @@ import { z } from "zod";
 import { createChatID } from "@/wire/chatId";
 import { isRecord, parseJson } from "@/wire/json";
 import type { Door } from "./doors";
-import { QUESTIONS } from "./seed/questions";
+import { textsIn } from "./seed/texts";
 import type { Settings } from "./settings";
 
 const PATIENCE = 20_000;
@@ -120,11 +120,13 @@ const groupOf = (me: Other, other: Other) => me.number + other.number;
 
 /** What `me` would send about `other`. When no sample fits a new door, add a value here. */
 function suggestions(me: RawPerson, other: Other): Suggest {
-  const answers = QUESTIONS.slice(0, 3).map((question, at) => ({
-    question,
-    QId: at + 1,
-    answer: "a",
-  }));
+  const answers = textsIn()
+    .questions.slice(0, 3)
+    .map((question, at) => ({
+      question,
+      QId: at + 1,
+      answer: "a",
+    }));
   const byName: [RegExp, unknown][] = [
     [/^(chat|conversation)Id$/, createChatID(me.number, other.number)],
     [/^groupId$/, groupOf(me, other)],

@@ -14,7 +14,7 @@ import { startTestServer, type TestServer } from "@testing/server";
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from "vitest";
 import { createHash } from "@/wire/digest";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
-import { QUESTIONS } from "./seed/questions";
+import { textsIn } from "./seed/texts";
 
 const WRONG = "0".repeat(64);
 const GIF = "GIF89a and then some";
@@ -139,7 +139,11 @@ describe("a request against somebody else", () => {
 describe("guessing", () => {
   type Door = (victim: RawPerson, guesser: RawDevice, guess: string) => Promise<RawReply>;
   const answers = (answer: string) =>
-    JSON.stringify(QUESTIONS.slice(0, 3).map((question) => ({ question, answer })));
+    JSON.stringify(
+      textsIn()
+        .questions.slice(0, 3)
+        .map((question) => ({ question, answer })),
+    );
 
   // biome-ignore format: one door a line
   const doors: Record<string, Door> = {

@@ -28,7 +28,7 @@ export const measurePhoto: Measure = async () => {
         sender.whenNext("change"),
         sender.whenDrawn(`${PREVIEW} img`),
       ]);
-      await attach(ada, "Pictures", [{ name: "photo.jpg", mimeType: "image/jpeg", buffer }]);
+      await attach(ada, "Photos", [{ name: "photo.jpg", mimeType: "image/jpeg", buffer }]);
       const [pickedAt, previewedAt] = await previewing;
       if (isFirst) await ada.tap(/can be opened only once/);
       const sending = Promise.all([

@@ -26,7 +26,7 @@ export const isRegistration = (request: Request) => request.url().endsWith("/use
 /** From the start page to the chat list, without a picture. Resolves with the new number. */
 export async function register(phone: Phone, name: string, pin = PIN): Promise<string> {
   await chooseName(phone, name);
-  if (pin.length === 6) await phone.tap(/^Use 6 digits/);
+  if (pin.length === 6) await phone.tap(/^Use a 6-digit PIN/);
   await phone.sees(`Choose a ${pin.length}-digit PIN`);
   await enterPin(phone, pin);
   await phone.sees("Confirm your PIN");

@@ -28,9 +28,9 @@ export async function signIn(
   await home.waitFor();
 }
 
-/** Answers the question that follows any press on "Sign out". */
+/** Answers the question that follows any press on "Log out". */
 export async function confirmSignOut(phone: Phone): Promise<void> {
-  await phone.page.getByRole("alertdialog").getByRole("button", { name: "Sign out" }).click();
+  await phone.page.getByRole("alertdialog").getByRole("button", { name: "Log out" }).click();
   await frontScreen(phone, "initSelectionPage").waitFor();
 }
 
@@ -38,6 +38,6 @@ export async function confirmSignOut(phone: Phone): Promise<void> {
 export async function signOut(phone: Phone): Promise<void> {
   await phone.hide();
   await phone.bringBack();
-  await phone.page.getByTestId("pinComponent_View_1").getByText("Sign out").click();
+  await phone.page.getByTestId("pinComponent_View_1").getByText("Log out").click();
   await confirmSignOut(phone);
 }

@@ -6,10 +6,12 @@ import * as field from "../http/fields";
 import { optional } from "../http/fields";
 import { CATALOGUE_DATE, CATEGORIES, type Category, type Item, type Pack } from "../seed/catalogue";
 import { drawn, type Picture } from "../seed/picture";
+import { textsIn } from "../seed/texts";
 import { TUTORIAL_PICTURES } from "../seed/tutorial";
 import type { Workplace } from "./family";
 
-const page = z.object({
+const reader = z.object({ lang: optional(field.text(10)) });
+const page = reader.extend({
   index: field.count,
   pageSize: field.count.min(1),
   lastDate: optional(z.coerce.number()),
@@ -34,17 +36,17 @@ export function catalogueRoutes({ app, stickers, publicUrl }: Workplace): void {
   const urlOf = (item: Item) => `${publicUrl()}/art/${item.code}${item.picture.extension}`;
   const iconOf = (pack: Pack) => urlOf(pack.icon);
 
-  const categoryRecord = (category: Category) => ({
+  const categoryRecord = (category: Category, lang?: string) => ({
     categoryCode: category.code,
-    categoryName: category.name,
+    categoryName: textsIn(lang).names[category.name],
     categoryIcon: iconOf(category.packs[0]),
   });
 
-  stickers.device("GET stickers/all", page, ({ index, pageSize, lastDate = 0 }) => {
+  stickers.device("GET stickers/all", page, ({ index, pageSize, lastDate = 0, lang }) => {
     const first = index * pageSize;
     const news = lastDate < CATALOGUE_DATE ? ITEMS : [];
     return news.slice(first, first + pageSize).map(({ category, pack, item }, position) => ({
-      ...categoryRecord(category),
+      ...categoryRecord(category, lang),
       stickerCode: item.code,
       stickerName: item.code.toLowerCase(),
       stickerUrl: urlOf(item),
@@ -54,22 +56,26 @@ export function catalogueRoutes({ app, stickers, publicUrl }: Workplace): void {
       stickerType: category.type,
       stickerLanguage: "",
       stickerSequence: first + position + 1,
-      stickerPackName: pack.name,
+      stickerPackName: textsIn(lang).names[pack.name],
     }));
   });
 
   // Wallpapers travel as stickers, but have no place in the sticker picker.
   const isForPicker = ({ type }: Category) => type === "STICKER";
 
-  stickers.device("GET stickers/cat", field.nothing, () => [
-    ...CATEGORIES.filter(isForPicker).map(categoryRecord),
-    { categoryCode: EStickerCategories.RECENT, categoryName: "Recent", categoryIcon: "" },
+  stickers.device("GET stickers/cat", reader, ({ lang }) => [
+    ...CATEGORIES.filter(isForPicker).map((category) => categoryRecord(category, lang)),
+    {
+      categoryCode: EStickerCategories.RECENT,
+      categoryName: textsIn(lang).names.Recent,
+      categoryIcon: "",
+    },
   ]);
 
-  stickers.device("GET stickers/pck", field.nothing, () =>
+  stickers.device("GET stickers/pck", reader, ({ lang }) =>
     PACKS.filter(({ category }) => isForPicker(category)).map(({ category, pack }, position) => ({
       packCode: pack.code,
-      packName: pack.name,
+      packName: textsIn(lang).names[pack.name],
       packIcon: iconOf(pack),
       extension: pack.icon.picture.extension,
       categoryCode: category.code,

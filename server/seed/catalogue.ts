@@ -1,5 +1,6 @@
 import type { Picture } from "./picture";
 import { STICKERS } from "./stickers";
+import type { CollectionName } from "./texts";
 import { ART, CALM, DOODLES, ENGRAVED } from "./wallpapers";
 
 /** Apps load the catalogue again when this moves: move it with every change below. */
@@ -12,20 +13,25 @@ export interface Item {
 
 export interface Pack {
   code: string;
-  name: string;
+  name: CollectionName;
   icon: Item;
   items: [Item, ...Item[]];
 }
 
 export interface Category {
   code: string;
-  name: string;
+  name: CollectionName;
   type: "STICKER" | "WALLPAPER";
   packs: [Pack, ...Pack[]];
 }
 
 /** Unless it brings an icon, a pack shows its first picture. */
-function pack(code: string, name: string, pictures: Record<string, Picture>, icon?: Picture): Pack {
+function pack(
+  code: string,
+  name: CollectionName,
+  pictures: Record<string, Picture>,
+  icon?: Picture,
+): Pack {
   const [first, ...others] = Object.entries(pictures).map(([key, picture]) => ({
     code: `${code}-${key}`,
     picture,
@@ -35,7 +41,7 @@ function pack(code: string, name: string, pictures: Record<string, Picture>, ico
   return { code, name, icon: shown, items: [first, ...others] };
 }
 
-function stickers(code: string, name: string, set: keyof typeof STICKERS): Pack {
+function stickers(code: string, name: CollectionName, set: keyof typeof STICKERS): Pack {
   const { pictures, icon } = STICKERS[set];
   return pack(code, name, pictures, icon);
 }

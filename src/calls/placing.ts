@@ -64,9 +64,8 @@ export function takesCallService(
 /** Offers to ask somebody, who takes calls from his contacts alone, to become one. */
 async function offerRequest(friend: FriendProfile, isAudio: boolean): Promise<void> {
   const account = requireCurrentUser();
-  const kind = translateText(isAudio ? "AUDIO" : "VIDEO").toLowerCase();
   const wantsToAsk = await alertService.ask({
-    message: translateText("UNSOLICITED_CALLS_TEXT", kind),
+    message: translateText(isAudio ? "UNSOLICITED_CALLS_TEXT" : "UNSOLICITED_VIDEO_CALLS_TEXT"),
     confirmText: translateText("SEND_REQUEST"),
     cancelText: translateText("CLOSE"),
     noTitle: true,

@@ -22,7 +22,7 @@ test("keys are in upper case, or no computed key would find them", () => {
 });
 
 test("a computed key finds its text in any case, and nothing when there is none", () => {
-  expect(findText("n_hours", 12)).toBe(translateText("N_HOURS", 12));
+  expect(findText("matches", 1, 2)).toBe(translateText("MATCHES", 1, 2));
   for (const key of ["no_such_code", "__proto__", "", undefined]) {
     expect(findText(key)).toBeUndefined();
   }
@@ -30,5 +30,6 @@ test("a computed key finds its text in any case, and nothing when there is none"
 
 test("a language without a table reads English", async () => {
   const dutch = await loadPhone(createMemoryDevice({ language: "nl" }), () => import("./texts"));
-  expect(dutch.translateText("N_DAYS", 7)).toBe("7 days");
+  expect(dutch.translateText("MATCHES", 1, 3)).toBe("Match 1 of 3");
+  expect(dutch.durationText(7, "day")).toBe("7 days");
 });

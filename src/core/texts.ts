@@ -1,18 +1,44 @@
-import { english, locales, type TextKey } from "@/assets/locales";
+import { english, type TextKey } from "@/assets/locales";
+import { languageTag, loadedLocale } from "@/assets/locales/languages";
 import { format } from "./helpers/text";
-import { prefService } from "./prefs";
 
 export type { TextKey };
 
 type TextValue = string | number | undefined;
 
 /** Fixed for the run: the language screen stores its choice and restarts the app. */
-export const language = prefService.getDefaultLanguage();
+export const { code: language, table } = loadedLocale();
+const texts: Readonly<Partial<Record<TextKey, string>>> = table ?? english;
 
-const table = locales[language];
+/** The layout runs from left to right in these too; their sentences don't. */
+const isRightToLeft = language === "ar" || language === "fa";
+
+/** A name or number of the other direction keeps its place in the sentence. */
+const isolated = (value: TextValue) =>
+  typeof value === "string" && value !== "" ? `\u2068${value}\u2069` : value;
 
 export function translateText(key: TextKey, ...values: TextValue[]): string {
-  return format(table?.[key] ?? english[key], ...values);
+  return format(texts[key] ?? english[key], ...(isRightToLeft ? values.map(isolated) : values));
+}
+
+/** "You: See you at 18:30?", in which the text keeps its own direction. */
+export const authoredText = (author: string, text: string): string =>
+  `${author}: ${isRightToLeft ? isolated(text) : text}`;
+
+/** "5 minutes", or "5m" where there is little room, as the language counts them. */
+export function durationText(
+  count: number,
+  unit: "second" | "minute" | "hour" | "day",
+  unitDisplay: "long" | "narrow" = "long",
+): string {
+  const style = { style: "unit", unit, unitDisplay, numberingSystem: "latn" } as const;
+  return new Intl.NumberFormat(languageTag(language), style).format(count);
+}
+
+/** "2 minutes ago", as the language says it. */
+export function agoText(count: number, unit: Intl.RelativeTimeFormatUnitSingular): string {
+  const tag = `${languageTag(language)}-u-nu-latn`;
+  return new Intl.RelativeTimeFormat(tag).format(-count, unit);
 }
 
 function isTextKey(key: string): key is TextKey {

@@ -1,5 +1,5 @@
 import { once } from "node:events";
-import { QUESTIONS } from "@server/seed/questions";
+import { textsIn } from "@server/seed/texts";
 import { openRawDevice, pinPair, type RawPerson, refused, signUpRaw } from "@testing/rawApi";
 import { startTestServer, type TestServer } from "@testing/server";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
@@ -112,7 +112,7 @@ test("the answers reset a forgotten PIN, whatever blanks surround them", async (
   const chosen = [4, 1, 2].map((QId) => ({ QId, answer: `answer ${QId}` }));
   await ada.read("POST questions/set", { Questions: JSON.stringify(chosen) });
   const given = chosen.map(({ QId, answer }) => ({
-    question: QUESTIONS[QId - 1],
+    question: textsIn().questions[QId - 1],
     answer: ` ${answer} `,
   }));
   const asked = await ada.ask(`GET account/ssquestion?userNumber=${ada.number}`);

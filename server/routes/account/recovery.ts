@@ -5,18 +5,19 @@ import { optional } from "../../http/fields";
 import type { DeviceCaller } from "../../http/router";
 import { refuse } from "../../refusal";
 import type { Claim, Guesser } from "../../security/guard";
-import { QUESTIONS } from "../../seed/questions";
+import { placeOfQuestion, QUESTION_COUNT, textsIn } from "../../seed/texts";
 import type { Account } from "../../store/accounts";
 import { recoveryMeans } from "../../views/account";
 import type { Workplace } from "../family";
 import { newPin, replacePin } from "./pins";
 
 const byNumber = z.object({ userNumber: field.userNumber });
+const reader = { lng: optional(field.text(10)) };
 const answer = field.text(500).trim().min(1);
 const phrase = field.text(1000).min(1);
 
 const chosenAnswers = z
-  .array(z.object({ QId: z.coerce.number().int().min(1).max(QUESTIONS.length), answer }))
+  .array(z.object({ QId: z.coerce.number().int().min(1).max(QUESTION_COUNT), answer }))
   .length(3)
   .refine((list) => new Set(list.map(({ QId }) => QId)).size === 3, "choose different questions");
 
@@ -24,7 +25,7 @@ const givenAnswers = z
   .array(
     z
       .object({ question: z.string(), answer })
-      .transform(({ question, answer }) => ({ QId: QUESTIONS.indexOf(question) + 1, answer })),
+      .transform(({ question, answer }) => ({ QId: placeOfQuestion(question), answer })),
   )
   .length(3);
 
@@ -81,7 +82,9 @@ export function recoveryRoutes(workplace: Workplace): void {
     });
   }
 
-  main.device("GET questions", field.nothing, () => QUESTIONS.map((question) => ({ question })));
+  main.device("GET questions", z.object(reader), ({ lng }) =>
+    textsIn(lng).questions.map((question) => ({ question })),
+  );
 
   main.user(
     "POST questions/set",
@@ -95,11 +98,11 @@ export function recoveryRoutes(workplace: Workplace): void {
     },
   );
 
-  main.device("GET account/ssquestion", byNumber, ({ userNumber }, caller) =>
-    lookups
-      .byNumber(caller, userNumber)
-      .profile.questionIds.map((id) => ({ question: QUESTIONS[id - 1] })),
-  );
+  main.device("GET account/ssquestion", byNumber.extend(reader), ({ userNumber, lng }, caller) => {
+    const { questions } = textsIn(lng);
+    const { questionIds } = lookups.byNumber(caller, userNumber).profile;
+    return questionIds.map((id) => ({ question: questions[id - 1] }));
+  });
 
   main.device(
     "POST account/ssquestionvf",

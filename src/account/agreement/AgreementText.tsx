@@ -1,7 +1,10 @@
 import type { ReactNode } from "react";
-import { type TextKey, translateText as text } from "@/core/texts";
+import { english, type TextKey } from "@/assets/locales";
 import { openSitePage } from "@/services/links/sitePages";
 import styles from "./agreement.module.css";
+
+/** The licence holds as it stands in English, whatever the phone speaks. */
+const text = (key: TextKey) => english[key];
 
 const COMPANY = "Yarvo";
 const EFFECTIVE_SINCE = "June 30, 2021";
@@ -33,7 +36,7 @@ const CLOSING_SECTIONS = [10, 11, 12, 13, 14, 15] as const;
 
 export function AgreementText() {
   return (
-    <article className={styles.document}>
+    <article lang="en" className={styles.document}>
       <p className={styles.opening}>{text("EULA_TEXT1")}</p>
       <p>
         <b>{text("EFFECTIVE_DATE")}</b>: {EFFECTIVE_SINCE}

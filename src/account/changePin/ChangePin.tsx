@@ -97,7 +97,7 @@ export function ChangePassword(props: ChangePinProps) {
 
   async function choose(pin: string) {
     const problem = await newPinProblem(pin, accountFor(props));
-    if (problem) return translateText(problem, globalState.digitPin);
+    if (problem) return translateText(problem);
     setNewPin(pin);
     setPage("confirmation");
   }

@@ -3,7 +3,6 @@ import { failureText } from "@/api/refusalText";
 import { alertService } from "@/core/alerts";
 import type { Corvel } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
-import { globalState } from "@/core/globalState";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { withMainSpinner } from "@/services/device/spinner";
@@ -36,7 +35,7 @@ export function DecoyPinModal({ user, ...opener }: PropsOfModal<"DecoyPinModal">
 
   async function choose(pin: string) {
     const problem = await decoyPinProblem(pin, user);
-    if (problem) return translateText(problem, globalState.digitPin);
+    if (problem) return translateText(problem);
     setChosen(pin);
   }
 

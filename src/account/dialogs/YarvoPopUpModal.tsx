@@ -13,9 +13,9 @@ export function YarvoPopUpModal({ quon, ...answers }: PropsOfModal<"YarvoPopUpMo
   return (
     <CustomYarvoPopup
       {...answers}
-      alertHeading={`${translateText("QUONS_DELETION_WARNING")} ${formatNumber(quon)}`}
+      alertHeading={translateText("QUONS_DELETION_WARNING", formatNumber(quon))}
       alertTexts={[
-        [translateText("SURE_YOU_WANT_TO_REMOVE_QUONS"), translateText("ALL_DATA_WILL_BE_REMOVED")],
+        translateText("SURE_YOU_WANT_TO_REMOVE_QUONS"),
         translateText("REVERSE_PIN_ALERT_2_TEXT-2"),
       ]}
     />

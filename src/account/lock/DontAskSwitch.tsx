@@ -1,14 +1,13 @@
 import { globalState } from "@/core/globalState";
-import { translateText } from "@/core/texts";
+import { durationText, translateText } from "@/core/texts";
 import { getDontAskChoice, setDontAskChoice } from "@/services/security/skipWindow";
 import { SwitchComponent } from "@/ui/kit/fields/SwitchComponent";
 import styles from "./PinPanel.module.css";
 
 function offer(): string {
   const hours = globalState.disablePinDuration / 60;
-  return hours > 24
-    ? translateText("DONT_ASK_PIN_FOR_N_DAYS", hours / 24)
-    : translateText("DONT_ASK_PIN_FOR_3_HOURS", hours);
+  const duration = hours > 24 ? durationText(hours / 24, "day") : durationText(hours, "hour");
+  return translateText("DONT_ASK_PIN_FOR_3_HOURS", duration);
 }
 
 /** The choice takes effect with the next PIN that is accepted. */

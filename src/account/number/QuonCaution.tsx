@@ -27,7 +27,7 @@ export function QuonCaution({ params }: ScreenProps<"QuonCaution">) {
         <div className={styles.card}>
           <h1>
             <Icon name="warning" size={28} />
-            {translateText("IMPORTANT").replace(":", "")}
+            {translateText("IMPORTANT")}
           </h1>
           <p>{translateText("QUON_CAUTION_1")}</p>
           <div className={styles.box}>

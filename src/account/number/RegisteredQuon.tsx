@@ -11,6 +11,7 @@ import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Logo, TradeMarkComponent } from "@/ui/kit/marks/Brand";
+import { Sentence } from "@/ui/kit/Sentence";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { InfoPage } from "../widgets/InfoPage";
 import styles from "./RegisteredQuon.module.css";
@@ -68,8 +69,7 @@ export function RegisteredQuon({ params }: ScreenProps<"RegisteredQuon">) {
       </h1>
       <TextComponent selectedNumber={globalState.currentUser} />
       <p>
-        {translateText("THE_QUON")}
-        <TradeMarkComponent /> {translateText("THE_QUON_TEXT")}
+        <Sentence text="THE_QUON" parts={[<TradeMarkComponent key="mark" />]} />
       </p>
       <TextButton data-testid="registerNumber_Text_5" onClick={learnMore}>
         {translateText("LEARN_MORE_ABOUT_QUONS")}
@@ -81,8 +81,7 @@ export function RegisteredQuon({ params }: ScreenProps<"RegisteredQuon">) {
         </span>
       </AppButton>
       <p>
-        {translateText("SHARE_YOUR_QUON")}
-        <TradeMarkComponent /> {translateText("SHARE_YOUR_QUON_TEXT")}
+        <Sentence text="SHARE_YOUR_QUON" parts={[<TradeMarkComponent key="mark" />]} />
       </p>
     </InfoPage>
   );

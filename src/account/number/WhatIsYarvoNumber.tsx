@@ -41,9 +41,7 @@ export function WhatIsYarvoNumber({ callback }: PropsOfModal<"WhatIsYarvoNumber"
       }
     >
       <Engraving icon="Network" size={180} />
-      <h1>
-        {translateText("WELCOME_TO_YOUR")} {translateText("YARVO_GLOBAL")} {translateText("NUMBER")}
-      </h1>
+      <h1>{translateText("WELCOME_TO_YOUR")}</h1>
       <p>{translateText("END_TO_END_ENCRYPTED_TEXTING")}</p>
     </InfoPage>
   );

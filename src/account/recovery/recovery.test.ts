@@ -50,7 +50,7 @@ test("only what the server has judged counts as wrong", async () => {
   const { ada, phone } = await strandedAda(limits);
   const guess = () => phone.proveByPhrase(ada.userNumber, "a guess");
 
-  expect(await guess()).toMatchObject({ kind: "refused", text: /doesn't match/ });
+  expect(await guess()).toMatchObject({ kind: "refused", text: /doesn’t match/ });
   const mend = dropRequests("POST Account/ssphrase");
   expect(await guess()).toMatchObject({ kind: "failed", text: /Check your connection/ });
   mend();

@@ -7,5 +7,5 @@ export const MAX_NAME_LENGTH = 30;
 export function userNameProblem(name: string): string | undefined {
   if (!name.trim()) return translateText("USERNAME__IS_REQUIRED");
   if (isMinLenValid(name) && !yarvoUserNameValidation(name)) return undefined;
-  return `${name} ${translateText("IS_NOT_A_VALID_USERNAME")}`;
+  return translateText("IS_NOT_A_VALID_USERNAME", name);
 }

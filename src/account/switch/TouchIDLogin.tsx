@@ -44,20 +44,20 @@ export function TouchIDLogin({ isFromInit, isForRecoveryScreen }: TouchIDLoginPr
   const { touchIdData, deviceBiometricSettings } = useTouchID();
   const isFace = touchIdData.supportedType === "FaceID";
   const icon = isFace ? "FaceID" : "Fingerprint";
-  const method = translateText(isFace ? "FACE_ID" : "TOUCH_ID").toLocaleLowerCase();
   const press = () =>
     inBackground("Logging in by biometrics", chooseByBiometrics({ isForRecoveryScreen }));
 
   if (isForRecoveryScreen) {
-    const name = translateText("USE_SMALL", method);
+    const name = translateText(isFace ? "USE_FACE" : "USE_FINGERPRINT");
     return <RecoverAccountOptionItem optionIcon={icon} optionName={name} onOptionPress={press} />;
   }
+  const loginText = isFace ? "LOGIN_WITH_FACE" : "LOGIN_WITH_FINGERPRINT";
   const isOffered = deviceBiometricSettings.isEnabledForLogin && !globalState.isSwitchingAccount;
   if (!isOffered || getRememberedAccountList().length === 0) return null;
   return (
     <div className={styles.biometric}>
       <AppButton compact variant="soft" iconName={icon} onClick={press}>
-        {isFromInit ? translateText("OTHER_ACCOUNTS") : translateText("LOGIN_WITH_METHOD", method)}
+        {translateText(isFromInit ? "OTHER_ACCOUNTS" : loginText)}
       </AppButton>
     </div>
   );

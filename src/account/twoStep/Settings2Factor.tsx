@@ -49,7 +49,6 @@ export function Settings2Factor() {
   // Taken once, so that the page doesn't change while it is going.
   const [{ isTwoFactorSource, email, phoneNumber }] = useState(() => ({ ...corvelService.get() }));
   const isByPhone = isTwoFactorSource === "phone";
-  const means = translateText(isByPhone ? "PHONE_NUMBER_AS_AN_SMS" : "EMAIL").toLowerCase();
   const destination = isByPhone
     ? censor(phoneNumber ?? "", PHONE_SHOWN)
     : censor(email ?? "", EMAIL_SHOWN);
@@ -64,7 +63,7 @@ export function Settings2Factor() {
       }
     >
       <Engraving icon="TwoStepVerification" />
-      <p>{translateText("IF_THE_LOGIN_PASSWORD_OR_PIN", means)}</p>
+      <p>{translateText(isByPhone ? "PHONE_NUMBER_AS_AN_SMS" : "IF_THE_LOGIN_PASSWORD_OR_PIN")}</p>
       <b>{destination}</b>
       <AppButton variant="soft" onClick={confirmPin}>
         {translateText("TURN_OFF")}

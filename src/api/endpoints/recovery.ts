@@ -96,7 +96,12 @@ export const verifyRecoveryEmail = (body: { Email: string; Code: string }) =>
 // `changeForgottenPassword`.
 
 export const getResetSecurityQuestions = ({ userNumber }: { userNumber: string }) =>
-  reply(strangerGet(path`account/ssquestion?userNumber=${userNumber}`), questions);
+  reply(
+    strangerGet(
+      path`account/ssquestion?userNumber=${userNumber}&lng=${prefService.getDefaultLanguage()}`,
+    ),
+    questions,
+  );
 
 /** `Questions` is JSON text of three `{question, answer}`. */
 export const verifySecurityAnswers = (body: { Questions: string; UserNumber: string }) =>

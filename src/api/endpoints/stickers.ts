@@ -26,13 +26,16 @@ function millisecondsOf(seconds: string): number {
 }
 
 /** Pages count from 0, and an empty one is the last. `lastDate` is in seconds. */
+function requestLanguage(): string {
+  const language = prefService.getDefaultLanguage();
+  return language === "en" ? "" : language;
+}
+
 export function getStickers(index: number, pageSize: number, lastDate = "") {
   const since = lastDate && millisecondsOf(lastDate);
-  const language = prefService.getDefaultLanguage();
-  const lang = language === "en" ? "" : language;
   return reply(
     stickersGet(
-      path`stickers/all?lastDate=${since}&lang=${lang}&index=${index}&pageSize=${pageSize}`,
+      path`stickers/all?lastDate=${since}&lang=${requestLanguage()}&index=${index}&pageSize=${pageSize}`,
     ),
     z.array(sticker),
   );
@@ -47,9 +50,11 @@ export function getDeletedStickers(index: number, pageSize: number, lastDate = "
   );
 }
 
-export const getStickersCategories = () => reply(stickersGet("stickers/cat"), z.array(category));
+export const getStickersCategories = () =>
+  reply(stickersGet(path`stickers/cat?lang=${requestLanguage()}`), z.array(category));
 
-export const getStickerPacks = () => reply(stickersGet("stickers/pck"), z.array(pack));
+export const getStickerPacks = () =>
+  reply(stickersGet(path`stickers/pck?lang=${requestLanguage()}`), z.array(pack));
 
 /** Sends nothing: `getStickers` brings the new ones with the rest. */
 export function getNewStickers(): void {}

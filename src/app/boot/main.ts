@@ -1,5 +1,6 @@
 // The page's entry. Every floor reads the device's stores while it loads, so they are filled first.
-import { prefs } from "@/core/prefs";
+import { languageTag, loadedLocale, loadLocale } from "@/assets/locales/languages";
+import { prefService, prefs } from "@/core/prefs";
 import { device, installDevice } from "@/device";
 import { missingCapabilities, openBrowserDevice } from "@/device/browser";
 import { DatabaseOpenError, type OpenFailure } from "@/device/errors";
@@ -17,8 +18,19 @@ async function boot(): Promise<void> {
   installDevice(await openBrowserDevice());
   // The region picks the servers, which are fixed as the first floor loads.
   prefs.localRegion.set(device.info.getLocalRegion());
+  await readTexts();
   const { startApp } = await import("../start");
   await startApp();
+}
+
+/** Without its table, as after a first start offline, the app speaks English. */
+async function readTexts(): Promise<void> {
+  try {
+    await loadLocale(prefService.getDefaultLanguage());
+  } catch (error) {
+    console.warn("The texts in this phone's language couldn't be loaded.", error);
+  }
+  document.documentElement.lang = languageTag(loadedLocale().code);
 }
 
 const ADVICE: Partial<Record<OpenFailure, string>> = {

@@ -1,6 +1,6 @@
 import { MovingGears } from "@/account/widgets/MovingGears";
 import type { PropsOfModal } from "@/core/modals";
-import { translateText } from "@/core/texts";
+import { durationText, translateText } from "@/core/texts";
 import type { MaintenanceData } from "@/services/server/maintenance";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
@@ -34,15 +34,13 @@ function TimeLeft({ hours, minutes }: MaintenanceData) {
 
 function lengthText(data: MaintenanceData): string {
   const parts = [
-    [data.mntHowLongHours, "HOUR", "HOURS"],
-    [data.mntHowLongMinutes, "MINUTE", "MINUTES"],
-    [data.mntHowLongSeconds, "SECOND", "SECONDS"],
+    [data.mntHowLongHours, "hour"],
+    [data.mntHowLongMinutes, "minute"],
+    [data.mntHowLongSeconds, "second"],
   ] as const;
   return parts
     .filter(([count]) => Number(count) > 0)
-    .map(
-      ([count, one, more]) => `${Number(count)} ${translateText(Number(count) === 1 ? one : more)}`,
-    )
+    .map(([count, unit]) => durationText(Number(count), unit))
     .join(" ");
 }
 

@@ -132,7 +132,7 @@ async function followInvitation(link: ShareRecord): Promise<void> {
   if (!isSameAccount() || !mayShowChats()) return;
 
   if (!details) {
-    return tell(link, `${link.userName} ${translateText("ALERT14")}`, () => {
+    return tell(link, translateText("ALERT14", link.userName), () => {
       if (user.imHisFriend || !isSameAccount()) return;
       inBackground("Adding a contact again", addContact(link, { withOwnBanner: false }));
     });

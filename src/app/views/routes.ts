@@ -330,7 +330,10 @@ export const routes: RouteTable = {
     concealing: "shown",
     view: lazyView(() => import("@/settings/theme/ThemeModal"), "ThemeModal"),
   },
-  changeLanguage: { concealing: "shown", view: notAvailable },
+  changeLanguage: {
+    concealing: "shown",
+    view: lazyView(() => import("@/settings/language/ChangeLanguage"), "ChangeLanguage"),
+  },
   userAgreementModalParentNavigator: {
     concealing: "shown",
     view: lazyView(

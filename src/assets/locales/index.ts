@@ -1,9 +1,10 @@
 import { en } from "./en";
 
 export type TextKey = keyof typeof en;
-export type TextTable = Readonly<Partial<Record<TextKey, string>>>;
+/** The licence agreement holds as it stands in English. */
+type Translated = Exclude<TextKey, `EULA_${string}`>;
+
+/** A language has every text, with the same placeholders, which `npm run check` sees to. */
+export type TextTable = Readonly<Record<Translated, string>>;
 
 export const english: Readonly<Record<TextKey, string>> = en;
-
-/** The tables by language code. What a table lacks, or a language without one, reads in English. */
-export const locales: Readonly<Record<string, TextTable>> = { en };

@@ -23,11 +23,9 @@ export function NoContactsModal() {
         <Engraving icon="Messages" size={180} />
         <h1 className={styles.headline}>{translateText("NO_CONTACT_MODAL_1")}</h1>
         <p>
-          {translateText("NO_CONTACT_MODAL_2")}{" "}
-          <strong>{translateText("NO_CONTACT_MODAL_3")}</strong>
+          {translateText("NO_CONTACT_MODAL_2")}
           <br />
-          <strong>{translateText("NO_CONTACT_MODAL_4")}</strong>{" "}
-          {translateText("NO_CONTACT_MODAL_5")}
+          <strong>{translateText("NO_CONTACT_MODAL_4")}</strong>
         </p>
         <AppButton
           iconName="Link"

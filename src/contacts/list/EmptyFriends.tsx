@@ -18,7 +18,7 @@ export function EmptyFriends({ searchStatus, isForCallsPage }: EmptyFriendsProps
     );
   }
   const purpose = isForCallsPage ? "TO_START_CALLS" : "TO_START_TEXTING";
-  const advice = [purpose, "FIRST_YOU_NEED", "AFTER_THEY_INSTALL"] as const;
+  const advice = [purpose, "AFTER_THEY_INSTALL"] as const;
   return (
     <EmptyState
       icon={isForCallsPage ? "Call" : "Contacts"}

@@ -33,12 +33,12 @@ export async function callFromCard(
   const name = user.isInMyContacts ? user.userName : user.userAlias;
   if (!user.isBlockedByMe) {
     if (!user.isBlockedByFriend) return callContact(user);
-    return alertService.show(`${name} ${translateText("IS_NOT_ACCEPTIN_CALLS_RIGHT_NOW")}`);
+    return alertService.show(translateText("IS_NOT_ACCEPTIN_CALLS_RIGHT_NOW", name));
   }
 
   const isWanted = await alertService.ask({
     title: "Yarvo",
-    message: `${translateText("YOU_HAVE_BLOCKED_COMPLETE")} ${name}. ${translateText("UNBLOCK_NOW_FOR_CALL")}`,
+    message: translateText("UNBLOCK_NOW_FOR_CALL", name),
     confirmText: translateText("UNBLOCK"),
   });
   const unblocked = isWanted && (await toggleBlock(user));

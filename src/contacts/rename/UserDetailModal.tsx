@@ -22,7 +22,7 @@ export function UserDetailModal({ otherUser, callback }: PropsOfModal<"UserDetai
   async function save(): Promise<void> {
     if (!trimmed || isSaving) return;
     if (yarvoUserNameValidation(trimmed)) {
-      return setError(`${trimmed} ${translateText("IS_NOT_A_VALID_CONTACT_NAME")}`);
+      return setError(translateText("IS_NOT_A_VALID_CONTACT_NAME", trimmed));
     }
     if (await showAlertIfOffline()) return;
     setSaving(true);

@@ -1,5 +1,5 @@
 import { prefs } from "../prefs";
-import { type TextKey, translateText } from "../texts";
+import { durationText, translateText } from "../texts";
 
 const MINUTE = 60;
 const HOUR = 60 * MINUTE;
@@ -31,8 +31,10 @@ const languages = [
   { name: "Vietnamese", code: "vi", value: "Tiếng Việt" },
 ];
 
-function timer(count: number, unit: TextKey, secondsPerUnit: number) {
-  return { text: `${count} ${translateText(unit)}`, value: count * secondsPerUnit };
+const SECONDS_IN = { second: 1, minute: MINUTE, hour: HOUR, day: DAY };
+
+function timer(count: number, unit: keyof typeof SECONDS_IN) {
+  return { text: durationText(count, unit), value: count * SECONDS_IN[unit] };
 }
 
 function period(days: number) {
@@ -42,7 +44,6 @@ function period(days: number) {
     durationHours: days * 24,
     durationDays: days,
     durationSeconds: days * DAY,
-    durationUnit: translateText("DAYS"),
   };
 }
 
@@ -51,15 +52,15 @@ export const options = {
   /** Timers of disappearing messages, in seconds. */
   bubbleTimerOptions: [
     { text: translateText("OFF"), value: 0 },
-    timer(30, "SECONDS", 1),
-    timer(1, "MINUTE", MINUTE),
-    timer(5, "MINUTES", MINUTE),
-    timer(10, "MINUTES", MINUTE),
-    timer(30, "MINUTES", MINUTE),
-    timer(1, "HOUR", HOUR),
-    timer(6, "HOURS", HOUR),
-    timer(12, "HOURS", HOUR),
-    timer(1, "DAY", DAY),
+    timer(30, "second"),
+    timer(1, "minute"),
+    timer(5, "minute"),
+    timer(10, "minute"),
+    timer(30, "minute"),
+    timer(1, "hour"),
+    timer(6, "hour"),
+    timer(12, "hour"),
+    timer(1, "day"),
   ],
   /** By `durationId`. */
   selfDestructDurations: Object.fromEntries(
@@ -67,9 +68,9 @@ export const options = {
   ),
   purgeDurations: { P_30: period(30), P_60: period(60), P_90: period(90) },
   pinDisabledDuration: [
-    { durationText: translateText("N_HOURS", 12), durationHours: 12 },
-    { durationText: translateText("N_HOURS", 24), durationHours: 24 },
-    { durationText: translateText("N_DAYS", 7), durationHours: 168 },
+    { durationText: durationText(12, "hour"), durationHours: 12 },
+    { durationText: durationText(24, "hour"), durationHours: 24 },
+    { durationText: durationText(7, "day"), durationHours: 168 },
   ],
   /** Minutes for which the PIN may be skipped; the preference holds hours. */
   disablePinDuration: 60 * prefs.disablePinDuration.get(),

@@ -20,9 +20,9 @@ function wordsFor(type: string): string {
     case EGroupTypes.REQUEST_ADD_USER_V4:
       return translateText("NEW_GROUP_CREATED");
     case EMsgTypes.reaction:
-      return translateText("REACTED_ON_YOUR_MESSAGE");
+      return translateText("REACTED_ON_MESSAGE");
     case EMsgTypes.screenShot:
-      return `${WARNING_SIGN} ${translateText("TOOK_SCREENSHOT")}`;
+      return `${WARNING_SIGN} ${translateText("SCREENSHOT_TAKEN_OF_CHAT")}`;
     default:
       return translateText("NEW_MESSAGE_RECEIVED");
   }

@@ -1,7 +1,7 @@
 /** The one line that stands for a message where its content isn't shown. */
 import { currentUserNumber } from "@/core/account";
 import { logFailure } from "@/core/debugLog";
-import { type TextKey, translateText } from "@/core/texts";
+import { authoredText, type TextKey, translateText } from "@/core/texts";
 import { EGroupTypes, EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { userNumberFrom } from "@/wire/fields";
 import { isOn, recordFrom } from "@/wire/json";
@@ -35,16 +35,22 @@ const EVENT_LIKE_LINES = new Map<string, TextKey>([
   [EMsgTypes.sticker, "SENT_A_STICKER"],
 ]);
 
-const EVENT_LINES = new Map<string, TextKey>([
-  [EGroupTypes.CREATE_GROUP, "GROUP_CREATED"],
-  [EGroupTypes.REJECT_INVITATION, "REJECTED_THIS_INVITATION"],
-  [EGroupTypes.REQUEST_TO_JOIN_GROUP, "REQUEST_TO_JOIN_GROUP"],
-  [EGroupTypes.ERASED_GROUP_CONVERSATION, "ADMIN_ERASED_MESSAGES"],
+const EVENT_LINES = new Map<string, { mine: TextKey; theirs: TextKey }>([
+  [EGroupTypes.CREATE_GROUP, { mine: "YOU_CREATED_GROUP", theirs: "GROUP_CREATED" }],
+  [
+    EGroupTypes.REJECT_INVITATION,
+    { mine: "YOU_DECLINED_INVITATION", theirs: "REJECTED_THIS_INVITATION" },
+  ],
+  [EGroupTypes.REQUEST_TO_JOIN_GROUP, { mine: "YOU_INVITED", theirs: "REQUEST_TO_JOIN_GROUP" }],
+  [
+    EGroupTypes.ERASED_GROUP_CONVERSATION,
+    { mine: "YOU_ERASED_MESSAGES", theirs: "ADMIN_ERASED_MESSAGES" },
+  ],
 ]);
 
 function byAuthor(key: TextKey, isMine: boolean | undefined, name = ""): string {
   const author = isMine ? translateText("YOU") : name;
-  return author ? `${author}: ${translateText(key)}` : translateText(key);
+  return author ? authoredText(author, translateText(key)) : translateText(key);
 }
 
 /** A call's notice says so in the entry of the log that it carries. */
@@ -70,13 +76,13 @@ export function getMediaType(
     case EMsgTypes.keyChanged:
       return translateText("SECURITY_KEY_CHANGED");
     case EMsgTypes.addedByQRCode:
-      return `${userName} ${translateText("ADDED_YOU_BY_QR")}`;
+      return translateText("ADDED_YOU_BY_QR", userName);
     case EMsgTypes.sentYouQRCode:
       return translateText("SENT_YOU_QR", userName);
     case EMsgTypes.missedCall:
       return missedCallLine(content);
     case EMsgTypes.reaction:
-      return byAuthor("REACTED_ON_YOUR_MESSAGE", isMine);
+      return translateText(isMine ? "YOU_REACTED" : "REACTED_ON_MESSAGE");
     default: {
       const key = AUTHORED_LINES.get(type) ?? EVENT_LIKE_LINES.get(type);
       return key ? byAuthor(key, isMine) : content;
@@ -90,19 +96,25 @@ async function authorName(userNumber: string): Promise<string> {
   return isMutual || userNumber === currentUserNumber() ? user.userName : user.userAlias;
 }
 
-async function memberName(userNumber: string, ifMe: string): Promise<string> {
-  if (userNumber === currentUserNumber()) return ifMe;
+async function memberName(userNumber: string): Promise<string> {
+  if (userNumber === currentUserNumber()) return translateText("YOU");
   const { isFriend, user } = await checkIfFriends(userNumber);
   return isFriend ? user.userName : user.userAlias;
 }
 
+/** A text of the one who acted and the one whom it befell. Where that is "you", it says so itself. */
 export function groupEventKey(type: string, sender: string, receiver: string): TextKey | undefined {
+  const isMine = sender === currentUserNumber();
+  const isAboutMe = receiver === currentUserNumber();
   if (type === EGroupTypes.REMOVE_USER) {
-    return sender === receiver ? "LEFT_THE_GROUP" : "REMOVED_FROM_GROUP";
+    if (sender === receiver) return isMine ? "YOU_LEFT_GROUP" : "LEFT_THE_GROUP";
+    if (isMine) return "YOU_REMOVED";
+    return isAboutMe ? "REMOVED_YOU" : "REMOVED_FROM_GROUP";
   }
-  if (type !== EGroupTypes.ADD_USER) return EVENT_LINES.get(type);
-  if (sender === receiver) return "GROUP_JOINED";
-  return receiver === currentUserNumber() ? "ADDED_YOU" : "GROUP_ADDED";
+  if (type !== EGroupTypes.ADD_USER) return EVENT_LINES.get(type)?.[isMine ? "mine" : "theirs"];
+  if (sender === receiver) return isMine ? "YOU_JOINED" : "GROUP_JOINED";
+  if (isMine) return "YOU_ADDED";
+  return isAboutMe ? "ADDED_YOU" : "GROUP_ADDED";
 }
 
 async function groupLine(message: MessageRecord): Promise<string | null> {
@@ -121,17 +133,16 @@ async function groupLine(message: MessageRecord): Promise<string | null> {
   }
   if (!receiver) return null;
 
-  const you = translateText("YOU");
-  const receiverName = await memberName(receiver, you.toLowerCase());
-  const senderName = await memberName(sender, you);
+  const senderName = await memberName(sender);
   if (eventLike) return byAuthor(eventLike, isMine, senderName);
   const key = groupEventKey(type, sender, receiver);
-  return key ? translateText(key, senderName, receiverName) : message.content;
+  return key ? translateText(key, senderName, await memberName(receiver)) : message.content;
 }
 
 /** For the row of a group in which nothing has happened yet. */
 export async function foundingLine(creator: string): Promise<string> {
-  const name = creator && (await memberName(creator, translateText("YOU")));
+  if (creator === currentUserNumber()) return translateText("YOU_CREATED_GROUP");
+  const name = creator && (await memberName(creator));
   return name ? translateText("GROUP_CREATED", name) : "";
 }
 

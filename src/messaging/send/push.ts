@@ -27,7 +27,7 @@ function pushWords(type: string, friend: FriendProfile): Pick<PushObject, "title
   const sender = friend.whatsMyName || myName;
   const warning = (key: TextKey) => ({
     title: APP_TITLE,
-    message: `${WARNING_SIGN} ${sender} ${translateText(key)}`,
+    message: `${WARNING_SIGN} ${translateText(key, sender)}`,
   });
   switch (type) {
     case EMsgTypes.screenShot:
@@ -37,7 +37,7 @@ function pushWords(type: string, friend: FriendProfile): Pick<PushObject, "title
     case EMsgTypes.addedByInviteLink:
       return { title: myName, message: translateText("ADDED_BY_LINK_TEXT") };
     case EMsgTypes.reaction:
-      return { title: APP_TITLE, message: `${sender} ${translateText("REACTED_ON_YOUR_MESSAGE")}` };
+      return { title: APP_TITLE, message: translateText("REACTED_ON_YOUR_MESSAGE", sender) };
     default:
       return {
         title: friend.imHisFriend ? sender : myName,

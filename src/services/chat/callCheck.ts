@@ -31,7 +31,7 @@ export interface CallAvailability {
 
 const MESSAGES: Record<ECallBlockReason, (userNumber: string) => string> = {
   NONE: () => "",
-  BLOCKED_BY_FRIEND: (userNumber) => `Yarvo #${userNumber} ${translateText("ALERT8")}`,
+  BLOCKED_BY_FRIEND: (userNumber) => translateText("ALERT8", userNumber),
   BLOCKED_BY_ME: () => translateText("ALERT_BLOCKED_BY_ME"),
   BLOCKED_ON_SS_FOR_ME: () => translateText("CALL_BLOCKED_ON_SS_FOR_ME"),
   BLOCKED_ON_SS_FOR_OTHER: () => translateText("CALL_BLOCKED_ON_SS_FOR_OTHER"),

@@ -103,11 +103,11 @@ test("every number that can't be added has its own answer, and behind the decoy 
   expect(await answerTo(ada.userNumber)).toMatch(/your own Quon/);
   expect(await answerTo(NOBODY)).toMatch(/Nobody has this Quon/);
   expect(await answerTo(ben.userNumber)).toMatch(/already in your contacts/);
-  expect(await answerTo(cat.userNumber)).toMatch(/You have blocked/);
+  expect(await answerTo(cat.userNumber)).toMatch(/You’ve blocked/);
 
   ada.setConcealing(true);
   for (const number of [NOBODY, ben.userNumber, cat.userNumber, dan.userNumber]) {
-    expect(await answerTo(number)).toMatch(/Something went wrong/);
+    expect(await answerTo(number)).toMatch(/That didn’t work/);
   }
   ada.setConcealing(false);
 
@@ -168,7 +168,7 @@ test("deleting asks first, keeps the chat, and shows the person by number", asyn
 test.for(["there", "away"])("terminating cuts all ties with somebody who is %s", async (where) => {
   const { server, ada, ben } = await friendsWithChat();
   if (where === "away") await ben.goOffline();
-  const removal = await confirm(ada, "Terminate", ada.friendsService.removeFriend(ben));
+  const removal = await confirm(ada, "Cut off", ada.friendsService.removeFriend(ben));
   expect(removal).toMatchObject({ data: { isInMyContacts: false, isBlockedByMe: true } });
 
   if (where === "away") await ben.goOnline();

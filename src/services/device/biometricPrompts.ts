@@ -21,9 +21,7 @@ export function showTouchIdNotConfiguredPrompt({
   supportedType?: string;
 }): void {
   const method = translateText(supportedType === "FaceID" ? "FACE_ID" : "TOUCH_ID");
-  const problem = translateText("BIOMETRIC_NOT_ENROLLED");
-  const remedy = translateText("BIOMETRIC_NOT_ENROLLED_TWO");
-  alertService.show(`${method} ${problem} ${method}, ${remedy}.`, {
+  alertService.show(translateText("BIOMETRIC_NOT_ENROLLED", method), {
     buttonText: translateText("GO_TO_SETTINGS"),
     onPress: openSettings,
   });

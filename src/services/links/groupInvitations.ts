@@ -30,7 +30,7 @@ export async function followGroupLinkReply(reply: unknown): Promise<void> {
     await storeGroup(chatId, group);
     await openQuickGroupChat(chatId);
   } else if (statusCode === "group_full") {
-    alertService.show(`${translateText("GROUP_LIMIT_REACHED")} "${textFrom(group.groupName)}" `);
+    alertService.show(translateText("GROUP_LIMIT_REACHED", textFrom(group.groupName)));
   } else {
     alertService.show(translateText("LINK_EXPIRED"));
   }

@@ -7,7 +7,7 @@ test.each([
   [5, "1 hour"],
   [6, "12 hours"],
   [7, "24 hours"],
-  [8, "good"],
+  [8, "an unlimited time"],
   [9, ""],
   [Number.NaN, ""],
 ])("after %s wrong attempts the next lockout is for %j", (count, text) => {

@@ -1,5 +1,5 @@
 import { getAccurateTime } from "@/core/clock";
-import { translateText } from "@/core/texts";
+import { durationText, translateText } from "@/core/texts";
 import type { Lockout } from "@/db/accounts/lockouts";
 import { EWrongPinTimes } from "@/db/accounts/wrongPinTimes";
 
@@ -26,9 +26,8 @@ const WARNED_OF = [
 export function checkLockedAccTime({ totalDuration }: Pick<Lockout, "totalDuration">): string {
   const seconds = totalDuration ?? 0;
   if (seconds === EWrongPinTimes.PERMANENT) return translateText("EVER");
-  if (seconds < HOUR) return translateText("MORE_THAN_ONE_MINUTE", seconds / MINUTE);
-  const key = seconds === HOUR ? "ONE_HOUR" : "MORE_THAN_ONE_HOUR";
-  return translateText(key, Math.round(seconds / HOUR));
+  if (seconds < HOUR) return durationText(seconds / MINUTE, "minute");
+  return durationText(Math.round(seconds / HOUR), "hour");
 }
 
 export function calculateLockTimeForAttempts(wrongCount: number): string {
@@ -57,11 +56,13 @@ export function calcRemaingTime({
   const left = totalDuration - Math.trunc((getAccurateTime() - startTime) / 1000);
   if (!(left >= 0)) return false;
   if (totalDuration === EWrongPinTimes.PERMANENT) return translateText("ACCOUNT_LOCKED_FOR_GOOD");
-  if (left <= MINUTE) return translateText("MORE_THAN_ONE_SECOND", left);
+  if (left <= MINUTE) return durationText(left, "second");
 
   const { hours, minutes, seconds } = split(left);
-  if (hours === 0) return `${minutes}m ${seconds}s`;
-  return hours === 1 && minutes > 0 ? `1h ${minutes}m` : `${hours}h`;
+  const hoursLeft = durationText(hours, "hour", "narrow");
+  const minutesLeft = durationText(minutes, "minute", "narrow");
+  if (hours === 0) return `${minutesLeft} ${durationText(seconds, "second", "narrow")}`;
+  return hours === 1 && minutes > 0 ? `${hoursLeft} ${minutesLeft}` : hoursLeft;
 }
 
 /** What to tell a person whose entry a running lockout refuses; false when none runs. */

@@ -1,7 +1,7 @@
 import dayjs, { type Dayjs } from "dayjs";
 import { getAccurateTime } from "@/core/clock";
 import { globalState } from "@/core/globalState";
-import { translateText } from "@/core/texts";
+import { agoText, translateText } from "@/core/texts";
 import { parseUtc } from "./formats";
 
 /** Milliseconds since 1970. */
@@ -62,17 +62,23 @@ export function getLastSeenTimeFormat(time: Time): string {
   return `${moment.format(moment.isSame(now, "year") ? "MM/DD" : "MM/DD/YY")} ${clock}`;
 }
 
-const SECONDS_IN = { year: 31_536_000, month: 2_592_000, day: 86_400, hour: 3600, minute: 60 };
+const SECONDS_IN = [
+  ["year", 31_536_000],
+  ["month", 2_592_000],
+  ["day", 86_400],
+  ["hour", 3600],
+  ["minute", 60],
+] as const;
 
 export function getTimeAgo(dateTime: string): string {
   const then = parseUtc(dateTime);
   if (Number.isNaN(then)) return "";
   const seconds = (Date.now() - then) / 1000;
-  for (const [unit, length] of Object.entries(SECONDS_IN)) {
+  for (const [unit, length] of SECONDS_IN) {
     const count = Math.floor(seconds / length);
-    if (count >= 1) return `${count} ${unit}${count === 1 ? "" : "s"} ago`;
+    if (count >= 1) return agoText(count, unit);
   }
-  return "just now";
+  return translateText("JUST_NOW");
 }
 
 export function getRelativeTime(time: Time | null | undefined): string {
@@ -80,6 +86,6 @@ export function getRelativeTime(time: Time | null | undefined): string {
   const moment = local(time);
   const days = Math.trunc(dayjs().diff(moment, "hour") / 24);
   if (days < 1) return moment.format(TWELVE_HOURS);
-  if (days === 1) return "Yesterday";
-  return days < WEEKDAYS.length ? `${days} days ago` : moment.format("MMM D, YYYY");
+  if (days === 1) return translateText("YESTERDAY");
+  return days < WEEKDAYS.length ? agoText(days, "day") : moment.format("MMM D, YYYY");
 }

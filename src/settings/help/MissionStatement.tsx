@@ -5,7 +5,7 @@ import { Logo } from "@/ui/kit/marks/Brand";
 import { useLeave } from "@/ui/shell/navigation/place";
 import styles from "./mission.module.css";
 
-const PURPOSES = ["MISSION_TEXT", "PURPOSE_TWO", "PURPOSE_THREE"] as const;
+const PURPOSES = ["MISSION_TEXT", "PURPOSE_TWO", "PURPOSE_THREE", "PURPOSE_FOUR_ONE"] as const;
 
 const PEOPLE: readonly (readonly [TextKey, TextKey])[] = [
   ["JOURNALIST", "MISSION_STATEMENT_SIX"],
@@ -33,14 +33,12 @@ export function MissionStatement() {
         {PURPOSES.map((key) => (
           <p key={key}>{text(key)}</p>
         ))}
-        <p>
-          {text("PURPOSE_FOUR_ONE")} <b>{text("PURPOSE_FOUR_TWO")}</b>
-          {text("PURPOSE_FOUR_THREE")}
-        </p>
         <h3>{text("MISSION_STATEMENT_FIVE")}</h3>
         {PEOPLE.map(([who, why]) => (
           <p key={who}>
-            <b>{text(who)}</b> {text(why)}
+            <b>{text(who)}</b>
+            <br />
+            {text(why)}
           </p>
         ))}
         <h4>{text("ABUSE_OF_PLATFORM")}</h4>

@@ -9,6 +9,7 @@ import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { TradeMarkComponent } from "@/ui/kit/marks/Brand";
 import type { SceneName } from "@/ui/kit/marks/scenes";
+import { Sentence } from "@/ui/kit/Sentence";
 import styles from "./help.module.css";
 import { leaveGuide } from "./leaveGuide";
 import { PictorialSlide } from "./PictorialSlide";
@@ -17,8 +18,8 @@ interface Slide {
   image: SceneName;
   heading: TextKey;
   isTradeMark?: true;
-  /** The second part follows a trade mark of its own. */
-  text: readonly [TextKey, TextKey?];
+  /** Some have a place for the trade mark. */
+  text: TextKey;
 }
 
 const SLIDES: readonly Slide[] = [
@@ -26,47 +27,37 @@ const SLIDES: readonly Slide[] = [
     image: "quon",
     heading: "YOUR_GLOBAL_YARVO_NUMBER",
     isTradeMark: true,
-    text: ["ALLOWS_YOU_TO_TEXT_AND_CALL", "IN_THE_WORLD"],
+    text: "ALLOWS_YOU_TO_TEXT_AND_CALL",
   },
   {
     image: "addFriend",
     heading: "HOW_TO_ADD_FRIENDS",
-    text: ["CONNECT_WITH_YOUR_FRIENDS", "TO_YOUR_CONTACTS"],
+    text: "CONNECT_WITH_YOUR_FRIENDS",
   },
-  { image: "calls", heading: "TEXT_AUDIO_VIDEO_CALLING", text: ["TAP_ON_THE_ICONS"] },
+  { image: "calls", heading: "TEXT_AUDIO_VIDEO_CALLING", text: "TAP_ON_THE_ICONS" },
   {
     image: "erasing",
     heading: "DELETING_MESSAGES_FROM_EVERYWHERE",
     isTradeMark: true,
-    text: ["PRESS_AND_HOLD_ANY_MESSAGES"],
+    text: "PRESS_AND_HOLD_ANY_MESSAGES",
   },
   {
     image: "disappearing",
     heading: "DISAPPEARING_MESSAGES",
     isTradeMark: true,
-    text: ["TAP_HERE_TO_SEND"],
+    text: "TAP_HERE_TO_SEND",
   },
   {
     image: "pin",
     heading: "4_DIGIT_PIN_SECURITY",
     isTradeMark: true,
-    text: ["AS_AN_EXTRA_LAYER_OF_PRIVACY"],
+    text: "AS_AN_EXTRA_LAYER_OF_PRIVACY",
   },
-  { image: "recovery", heading: "ACCOUNT_RECOVERY", text: ["COMPLETELY_OPTIONAL"] },
-  { image: "accounts", heading: "ADD_MULTIPLE_YARVO_NUMBERS", text: ["YOU_CAN_GET_ADDITIONAL"] },
-  { image: "access", heading: "MANAGE_PRIVACY_&_ACCESS", text: ["FROM_THE_SETTINGS"] },
-  { image: "noTrace", heading: "DATA_NOT_COLLECTED", text: ["DATA_NOT_STORED_INFO"] },
+  { image: "recovery", heading: "ACCOUNT_RECOVERY", text: "COMPLETELY_OPTIONAL" },
+  { image: "accounts", heading: "ADD_MULTIPLE_YARVO_NUMBERS", text: "YOU_CAN_GET_ADDITIONAL" },
+  { image: "access", heading: "MANAGE_PRIVACY_&_ACCESS", text: "FROM_THE_SETTINGS" },
+  { image: "noTrace", heading: "DATA_NOT_COLLECTED", text: "DATA_NOT_STORED_INFO" },
 ];
-
-function Text({ of: [first, rest] }: { of: Slide["text"] }) {
-  if (!rest) return translateText(first);
-  return (
-    <>
-      {translateText(first)}
-      <TradeMarkComponent /> {translateText(rest)}
-    </>
-  );
-}
 
 /** A tour of the main features, in pictures. */
 export function QuickGuide() {
@@ -93,7 +84,7 @@ export function QuickGuide() {
                 {isTradeMark && <TradeMarkComponent />}
               </>
             }
-            text={<Text of={text} />}
+            text={<Sentence text={text} parts={[<TradeMarkComponent key="mark" />]} />}
           />
         ))}
       </Pager>

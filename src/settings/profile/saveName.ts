@@ -19,7 +19,7 @@ export function nameProblem(typed: string): string | undefined {
     return translateText("SCREEN_NAME_MUST_BE_THIS_LONG", globalState.minimumUserNameLetters);
   }
   const isRefused = yarvoUserNameValidation(typed) && !isSpecialNumber(currentUserNumber(), true);
-  return isRefused ? `${typed} ${translateText("IS_NOT_A_VALID_USERNAME")}` : undefined;
+  return isRefused ? translateText("IS_NOT_A_VALID_USERNAME", typed) : undefined;
 }
 
 /** Shows the name at once, and takes it back if the server doesn't get it. Then it rejects. */

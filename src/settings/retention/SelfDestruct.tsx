@@ -5,7 +5,7 @@ import { turnOffSelfDestruction, turnOnSelfDestruction } from "@/core/corvel/acc
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
-import { translateText } from "@/core/texts";
+import { durationText } from "@/core/texts";
 import { emitSelfDestructSync } from "@/messaging/control/ownDevices/emit";
 import { changeSetting } from "../page/changeSetting";
 import { useWarnings } from "../page/Warnings";
@@ -73,7 +73,7 @@ export function SelfDestruct() {
       explanation="SELF_DESTRUCT_DESCRIPTION"
       periods={Object.values(selfDestructDurations).map(({ durationId, durationDays }) => ({
         value: durationId,
-        text: translateText("N_DAYS", durationDays),
+        text: durationText(durationDays, "day"),
       }))}
       chosen={chosen}
       toggle={toggle}

@@ -76,11 +76,7 @@ function Policy({ policy, onChange }: PolicyProps) {
         />
         {count > 0 && (
           <SettingListItem
-            text={
-              count === 1
-                ? translateText("ONE_CONTACT")
-                : translateText("SOME_CONTACTS", String(count))
-            }
+            text={translateText("SOME_CONTACTS", count)}
             value={translateText("EDIT")}
             onClick={() => editList(mode)}
           />

@@ -55,9 +55,7 @@ export function ContactSelector(props: ContactSelectorProps) {
           <div className={styles.heading}>
             <h2>
               {translateText(props.heading)}
-              {chosen.length > 0 && (
-                <small>{translateText("COUNT_SELECTED", String(chosen.length))}</small>
-              )}
+              {chosen.length > 0 && <small>{translateText("COUNT_SELECTED", chosen.length)}</small>}
             </h2>
             {props.offersAll && (
               <TextButton onClick={() => setChosen(toggledAll(chosen, numbers))}>

@@ -2,7 +2,7 @@ import { ApiError, RefusalError, refusalCode } from "@/api/errors";
 import { limitText, refusalText } from "@/api/refusalText";
 import { logFailure } from "@/core/debugLog";
 import { navigationEmit, Screens } from "@/core/navigation";
-import { translateText } from "@/core/texts";
+import { durationText, translateText } from "@/core/texts";
 import { calculateTimeDifference } from "@/services/security/lockouts";
 import { navigateToDeviceBlocked } from "@/services/session/deviceToken";
 import type { Refusal } from "@/wire/records/account";
@@ -19,11 +19,11 @@ export function serverLockoutText(refusal: Refusal): string | undefined {
   if (typeof refusal === "string" || !refusal.lockdate) return limitText(refusal);
   const { hours, minutes, seconds } = calculateTimeDifference(refusal.lockdate);
   const parts = [
-    hours && `${hours} ${translateText(hours === 1 ? "HOUR" : "HOURS")}`,
-    minutes && `${minutes} ${translateText(minutes === 1 ? "MINUTE" : "MINUTES")}`,
-    seconds && `${seconds} ${translateText(seconds === 1 ? "SECOND" : "SECONDS")}`,
+    hours && durationText(hours, "hour"),
+    minutes && durationText(minutes, "minute"),
+    seconds && durationText(seconds, "second"),
   ].filter(Boolean);
-  return translateText("ACCOUNT_LOCK_ALERT", parts.join(" ") || translateText("A_MOMENT"));
+  return translateText("ACCOUNT_LOCK_ALERT", parts.join(" ") || durationText(1, "second"));
 }
 
 /** Opens the page for a blocked account or device; false for any other refusal. */

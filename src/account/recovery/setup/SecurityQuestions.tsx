@@ -85,7 +85,7 @@ export function SecurityQuestions() {
         completed={page + 1}
       />
       <EntryPage key={page} isComplete={isComplete(slot)} isBusy={isBusy} onContinue={goOn}>
-        <h1>{translateText("RECOVERY_QUESTIONS")}</h1>
+        <h1>{translateText("SECURITY_QUESTIONS")}</h1>
         <p className={styles.explanation}>{translateText("SELECT_THREE_QUESTIONS")}</p>
         <Block className={recoveryStyles.options}>
           <SettingListItem

@@ -16,5 +16,5 @@ export const actions = {
   ERASE_FAILED: "Couldn’t erase. Free some space and try again.",
   COPY_LINK_BUTTON: "Copy link",
   COPY_URL_TEXT: "Check a link before you open it.",
-  MESSAGE_DETAIL_MODAL_ONE: "Not on this device",
+  MESSAGE_DETAIL_MODAL_ONE: "Not on this phone",
 } as const;

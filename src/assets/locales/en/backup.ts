@@ -16,7 +16,7 @@ export const backup = {
   BACKUP_USE_CELLULAR: "Use mobile data",
   BACKUP_MEDIA_NETWORK_DESC: "Otherwise photos, videos and files wait for Wi-Fi.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
-    "Vemmo is missing, or another account is signed in there. Your backup can’t be handed over.",
+    "Vemmo is missing, or another account is logged in there. Your backup can’t be handed over.",
   BACKUP_AUTOMATIC: "Back up automatically",
   BACKUP_FREQUENCY_TEST: "For tests",
   BACKUP_FREQUENCY_DAILY: "Every day",
@@ -41,7 +41,7 @@ export const backup = {
     "Your room on the server is full, so the last backup was kept. Leave out photos and videos, or ask whoever runs the server for more room.",
   BACKUP_FAILED_TRY_AGAIN: "The backup didn’t work. Your last one is unchanged. Try again later.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo isn’t installed on this phone.",
-  BACKUP_VEMMO_WRONG_ACCOUNT: "Another account is signed in to Vemmo.",
+  BACKUP_VEMMO_WRONG_ACCOUNT: "Another account is logged in to Vemmo.",
 
   BACKUP_KEY_FAILED: "The backup couldn’t be set up. Check your connection and try again.",
   BACKUP_SWITCH_BUSY: "A backup or a restore is still running. Try again when it has finished.",

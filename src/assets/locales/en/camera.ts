@@ -15,7 +15,7 @@ export const camera = {
   CANNOT_RECORD_VIDEO_ONCE_PICTURE_TAKEN: "Send these photos first, then record a video.",
   VIDEO_MUST_BE_GREATER_THAN_ONE_SECOND: "That was too short. Record for at least two seconds.",
 
-  CAMERA_MISSING: "This device has no camera that Yarvo can use.",
+  CAMERA_MISSING: "This phone has no camera that Yarvo can use.",
   CAMERA_BUSY: "The camera gives no picture. Close other apps that use it, then try again.",
   CAMERA_LOST: "The camera was disconnected.",
   PHOTO_NOT_TAKEN: "Couldn’t take the photo. Try again.",
@@ -24,7 +24,7 @@ export const camera = {
   RECORDING_DROPPED: "Your video wasn’t kept, because you left Yarvo while recording.",
 
   VIDEO_MESSAGE: "Video note",
-  RECORD_VIDEO_MESSAGE_TO_SEND_TO: "Record a video note for",
+  RECORD_VIDEO_MESSAGE_TO_SEND_TO: "Your video note goes to:",
   RECORD_VIDEO: "Record",
   DELETE_VIDEO: "Delete video",
 } as const;

@@ -7,7 +7,7 @@ export const composer = {
   SAVE_EDIT: "Save edit",
   CANCEL_EDIT: "Cancel edit",
   CANCEL_REPLY: "Cancel reply",
-  REPLYING_TO: "Replying to",
+  REPLYING_TO: "The message you’re replying to",
   MENTION_A_MEMBER: "Mention a member",
   IS_TYPING: "{0} is typing",
   CANT_USE_CAMERA_DURING_CALL: "The camera can’t be used during a call.",
@@ -18,17 +18,14 @@ export const composer = {
   EDIT_MESSAGE: "Edit message",
   QUON_LINE: "Quon: {0}",
   ONLINE: "Online",
-  LAST_SEEN: "Last seen {0}",
-  AUDIO_CALL: "Audio call",
+  LAST_SEEN: "Last seen",
+  AUDIO_CALL: "Voice call",
   VIDEO_CALL: "Video call",
 
   UNKNOWN_NAME: "Unknown",
   YOU_HAVE_BLOCKED_COMPLETE_SECOND: "Unblock them to send and receive messages.",
   UNKNOWN_MSG_LIMIT: "You can write again once they reply or add you to their contacts.",
-  YOU_CAN_ONLY_SEND_ONE_NUMBER_OF_MESSAGES:
-    "You can send {0} more message until they reply or add you.",
-  YOU_CAN_ONLY_SEND_N_NUMBER_OF_MESSAGES:
-    "You can send {0} more messages until they reply or add you.",
+  YOU_CAN_ONLY_SEND_N_NUMBER_OF_MESSAGES: "Messages left until they reply or add you: {0}",
   IF_YOU_REPLY_TO_THIS_CONVERSATION: "If you reply, {1} ({0}) can keep writing to you.",
   IF_YOU_REPLY_TO_THIS_CONVERSATION_NO_IN_CONTACTS: "If you reply, {0} can keep writing to you.",
 
@@ -45,9 +42,7 @@ export const composer = {
   READ_MORE: "Read more",
   READ_MORE_ONE: "Know who you’re writing to",
   READ_MORE_TWO: "Anyone can choose any name and picture. Only the Quon belongs to one account.",
-  READ_MORE_THREE: "Don’t send money, passwords or your PIN to someone you can’t place.",
-  READ_MORE_FOUR: "If you know them, check the Quon and tap",
-  ADD_FRIEND_PLUS: "Add to contacts",
-  READ_MORE_FOUR_TWO: "to save them.",
+  READ_MORE_THREE: "Don’t send money, passwords or your PIN to someone you don’t know.",
+  READ_MORE_FOUR: "If you know them, check the Quon and tap “{0}”.",
   READ_MORE_FIVE: "If you don’t, you can block them.",
 } as const;

@@ -14,7 +14,7 @@ export const contactProfile = {
   DELETE_CONTACT: "Delete contact",
 
   REPORT_REASON_1: "Spam or unwanted messages",
-  REPORT_REASON_2: "Pretending to be somebody else",
+  REPORT_REASON_2: "Pretending to be someone else",
   REPORT_REASON_3: "Threats or harassment",
   REPORT_REASON_4: "Fraud",
   REPORT_REASON_5: "Something else",

@@ -2,13 +2,13 @@ export const core = {
   FAST: "Fast",
   HACKER_VOICE: "Hacker",
   WHISPER: "Whisper",
-  DELETE_CHAT_TEXT_EVERYONE: "Delete this chat for both of you? This can't be undone.",
-  DELETE_CHAT_TEXT_ME: "Delete this chat from this device? This can't be undone.",
+  DELETE_CHAT_TEXT_EVERYONE: "Erase this chat for both of you? It can’t be brought back.",
+  DELETE_CHAT_TEXT_ME: "Erase this chat on this phone? It can’t be brought back.",
   REQUIRES_INTERNET_CONNECTION:
     "You need to be online for this. Check your connection and try again.",
   CAMERA_PERMISSION_CALL: "Yarvo needs the camera for video calls.",
   MICROPHONE_PERMISSION_CALL: "Yarvo needs the microphone for calls.",
   GO_TO_SETTINGS: "Go to settings",
   HOW_TO_CHANGE_PERMISSIONS:
-    "Permissions are set in your browser. Tap the icon beside the address, or open the browser's site settings, and allow what Yarvo needs.",
+    "Permissions are set in your browser. Tap the icon beside the address, or open the browser’s site settings, and allow what Yarvo needs.",
 } as const;

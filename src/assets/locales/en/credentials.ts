@@ -9,9 +9,8 @@ export const credentials = {
   CODE_SENT_TO_YOU: "We sent you a code.",
   ALERT10: "Couldn’t check the code. Check your connection and try again.",
   ENABLED_TWO_FACTOR_VERIFICATION: "Two-step verification is on.",
-  IF_THE_LOGIN_PASSWORD_OR_PIN:
-    "Logging in on a new device takes a code as well. It’s sent by {0} to:",
-  PHONE_NUMBER_AS_AN_SMS: "text message",
+  IF_THE_LOGIN_PASSWORD_OR_PIN: "Logging in on a new device takes a code as well. We email it to:",
+  PHONE_NUMBER_AS_AN_SMS: "Logging in on a new device takes a code as well. We text it to:",
 
   // Password
   ADD_NEW_PASSWORD: "Add a password",
@@ -32,7 +31,7 @@ export const credentials = {
 
   // Login ID
   LOGINID_ADDED_SUCCESSFULLY: "Your login ID was saved.",
-  RECOVER_SCREEN_TEXT1: "A name that you can log in with in place of your Quon.",
+  RECOVER_SCREEN_TEXT1: "A name to log in with in place of your Quon.",
   LOGINID_NOT_SCREEN_NAME: "It isn’t your screen name. Nobody else ever sees it.",
   NOT_SCREEN_NAME: "It isn’t your screen name.",
   CHOOSE_A_LOGIN_ID: "Choose a login ID",

@@ -6,7 +6,7 @@ export const documents = {
   FILE_UNREADABLE: "This file is damaged and can’t be shown.",
   PREVIEW_SHOWING_BEGINNING_ONLY: "Only the beginning is shown.",
   AUDIO_FILE: "Audio file",
-  AUDIO_NOT_READABLE: "Couldn’t read that sound file. Put it into a ZIP file first.",
+  AUDIO_NOT_READABLE: "Couldn’t read that audio file. Put it into a ZIP file first.",
   DOWNLOAD_MUST_BE_ALLOWED: "Save to Downloads option must be enable for this File",
 
   PDF_VIEWER_NOT_LOADED: "The first PDF needs a connection. Connect, and open it again.",
@@ -23,8 +23,7 @@ export const documents = {
   FILE_EXPIRE_MODAL_THREE: "Videos: {0}",
   FILE_EXPIRE_MODAL_FOUR: "Documents: {0}",
   FILE_EXPIRE_MODAL_FIVE: "Texts: {0}",
-  FILE_EXPIRE_MODAL_FIVE_POINT_TWO: "Voice messages: {0}",
+  FILE_EXPIRE_MODAL_FIVE_POINT_TWO: "Voice notes: {0}",
   FILE_EXPIRE_MODAL_SERVER: "Whoever runs your server may have set another time for files.",
-  LIMIT_IN_DAYS: "{0} days",
   UNTIL_DELIVERED: "until delivered",
 } as const;

@@ -4,7 +4,7 @@ export const groupMembers = {
   GROUP_DESC_PLACEHOLDER: "Description (optional)",
   GROUP_DESCRIPTION: "Description",
   ADD_GROUP_DESCRIPTION: "Add a description",
-  IS_NOT_A_VALID_GROUP_NAME: "can’t be a group’s name.",
+  IS_NOT_A_VALID_GROUP_NAME: "“{0}” can’t be a group’s name. Choose another.",
   CHOOSE_MEMBERS: "Add members",
   CREATE: "Create",
   NOT_ALL_INVITED: "Some people couldn’t be invited: {0}",

@@ -1,13 +1,13 @@
 /** The home screen's panels, notices and tours. */
 export const homeExtras = {
-  SIGNED_IN_AS: "Signed in as",
+  SIGNED_IN_AS: "Logged in as",
   NEW_CALL: "New call",
   CREATE_NEW_GROUP: "Create a group",
 
   RESTORING_MEDIA_FROM_BACKUP: "Restoring media from your backup",
   SLOW_NOTIFICATION: "Slow notifications",
   SLOW_NOTIFICATION_TEXT1: "Notifications may come late in your region",
-  SLOW_NOTIFICATION_TEXT2: "For help, open the notification settings and choose",
+  SLOW_NOTIFICATION_TEXT2: "For help, open the notification settings and choose “{0}”.",
   SLOW_NOTIFICATION_TEXT3: "Yarvo then looks for messages by itself while it stays open.",
   SLOW_NOTIFICATION_TEXT4: "Open settings",
 
@@ -18,8 +18,8 @@ export const homeExtras = {
   MESSAGE_STATUS: "Message status",
   SENDING_SENT_DELIVERED: "See whether a message is on its way, sent or delivered.",
   CALLING_INTERFACE: "Calls",
-  ENHANCED_CALLING_EXPERIENCE: "Call anybody in your contacts, with voice or video.",
-  ENHANCED_CHAT_PRIVACY: "Let messages disappear, or lock a chat until you’re ready.",
+  ENHANCED_CALLING_EXPERIENCE: "Call anyone in your contacts, with voice or video.",
+  ENHANCED_CHAT_PRIVACY: "Let messages disappear, or keep a chat closed on a phone that’s offline.",
   EXPLORE: "Explore",
 
   TOUR_QUON: "Nine digits are enough",
@@ -31,5 +31,5 @@ export const homeExtras = {
   INSTALLING_KEEPS_STORAGE: "Installing Yarvo usually prevents that.",
   HIDE_THIS_NOTE: "Hide this note",
   TOUR_PIN: "Behind your PIN",
-  TOUR_PIN_TEXT: "Your chats are stored encrypted on this device, and your PIN locks the app.",
+  TOUR_PIN_TEXT: "Your chats are stored encrypted on this phone, and your PIN locks the app.",
 } as const;

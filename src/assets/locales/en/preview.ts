@@ -5,7 +5,7 @@ export const preview = {
   PROCESSING_IMAGES: "Preparing the photos",
   PROCESSING_VIDEO: "Preparing the video",
   PROCESSING_DOCUMENT: "Preparing the file",
-  NO_IMAGE_DATA_FOUND: "Couldn’t read that picture. Choose another.",
+  NO_IMAGE_DATA_FOUND: "Couldn’t read that photo. Choose another.",
   VIDEO_NOT_READABLE: "Couldn’t read that video. Choose an MP4, MOV or WebM file.",
   FILE_NOT_PREPARED: "Couldn’t prepare the file. Check your connection and free space.",
   MAX_IMAGES_SENT: "Choose up to {0} photos at a time.",
@@ -31,7 +31,7 @@ export const preview = {
 
   DISAPPEARING_MESSAGE: "Disappearing message",
   ABOUT_VIEW_ONCE: "About view once",
-  MEDIA_SET_TO_VIEW_ONCE: "{0} set to view once",
+  MEDIA_SET_TO_VIEW_ONCE: "Set to view once",
   VIEW_ONCE_RECIPIENT_OLD_VERSION: "They must update Yarvo to receive view-once media.",
   VIEW_ONCE_HINT_TITLE: "View once",
   VIEW_ONCE_HINT_NEW: "New",

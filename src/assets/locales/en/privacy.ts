@@ -1,8 +1,7 @@
 export const privacy = {
   CHAT_OPTIONS: "Chat options",
 
-  OF: "of",
-  MATCHES: "matches",
+  MATCHES: "Match {0} of {1}",
   OLDER_MATCH: "Older match",
   NEWER_MATCH: "Newer match",
 
@@ -16,10 +15,9 @@ export const privacy = {
   CONV_BLOCKED_TITLE: "Chat locked",
   CONV_BLOCKED_DESC: "This chat was locked because you took a screenshot.",
   CONV_BLOCKED_BY_SS_DESC: "They took a screenshot, so they can’t read or write here for now.",
-  ONLY_WORD: "Only",
-  CAN_UNBLOCK_CONV: "can unblock it",
-  REQUEST_TO_UNBLOCK: "Ask to unblock",
+  ONLY_WORD: "Only {0} can unlock it",
+  REQUEST_TO_UNBLOCK: "Ask to unlock",
   UNBLOCK_REQUEST_SENT: "Request sent",
-  USER_REQUESTED_TO_UNBLOCK: "{0} asked you to unblock it",
-  UNBLOCK_CONVERSATION: "Unblock chat",
+  USER_REQUESTED_TO_UNBLOCK: "{0} asked you to unlock it",
+  UNBLOCK_CONVERSATION: "Unlock chat",
 } as const;

@@ -8,7 +8,7 @@ export const qr = {
   QR_CODE_NOT_LOADED: "Couldn’t get your QR code. Check your connection.",
   RESET_QR_CODE: "Replace this QR code",
   NEW_QR_CODE_IN: "You can replace this code in {0}",
-  TO_ADD_A_CONTACT: "to add a contact",
+  TO_ADD_A_CONTACT: "This adds them to your contacts.",
 
   SCAN_A_YARVO_QR_CODE: "Scan a Yarvo QR code",
   SCANNING: "Scanning…",
@@ -21,18 +21,16 @@ export const qr = {
 
   ENCRYPTION_PAGE: "Verify encryption",
   FRIEND_ENCRYPTION_DESCRIPTION:
-    "Compare these numbers with the ones on the phone of {0}, or scan the code there. If they match, only the two of you can read your messages.",
+    "Compare these numbers with the ones on the phone of Quon {0}, or scan the code there. If they match, only the two of you can read your messages.",
   ENCRYPTION_CODE: "Code of this chat’s encryption",
   NO_KEY_YET: "There’s no key with this person yet. Write to them first.",
   SCAN: "Scan",
   ENCRYPTION_MATCHES: "The codes match",
   ENCRYPTION_DIFFERS: "The codes don’t match",
 
-  WELCOME_TO_YOUR: "Welcome to your",
-  YARVO_GLOBAL: "global",
-  NUMBER: "number",
+  WELCOME_TO_YOUR: "Welcome to your Quon",
   END_TO_END_ENCRYPTED_TEXTING:
-    "Your Quon is yours alone, works in every country and needs no phone number. What you write is end-to-end encrypted.",
-  TO_START_COMMUNICATING_PRIVATELY: "to start talking privately",
+    "Your Quon is yours alone, works in every country and needs no phone number. One-to-one messages are end-to-end encrypted.",
+  TO_START_COMMUNICATING_PRIVATELY: "Then you can write to each other.",
   SELECT_DIFFERENT_YARVO: "Choose another Quon",
 } as const;

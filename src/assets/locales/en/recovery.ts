@@ -54,7 +54,6 @@ export const recovery = {
     "If you forget your PIN or password, one of these proves that the account is yours.",
   MAY_BE_IN_SETTINGS: "You can change these in Settings at any time.",
   CAUTION: "Never share your answers or your phrase. Yarvo won’t ask for them in a chat.",
-  RECOVERY_QUESTIONS: "Recovery questions",
   SELECT_THREE_QUESTIONS: "Choose three questions that only you can answer.",
   SELECT_YOUR_QUESTION: "Choose a question",
   QUESTIONS: "Questions",

@@ -1,11 +1,11 @@
 export const settingPages = {
   PRIVACY_UPDATED: "Saved",
-  WARNING: "Warning",
-  CONFIRMATION: "Are you sure?",
+  WARNING: "Please note",
+  CONFIRMATION: "Before you turn it on",
 
   // What others learn
   HIDE_QUON: "Hide my Quon",
-  HIDE_QUON_DESCRIPTION: "Friends see your name, but not your number beside it.",
+  HIDE_QUON_DESCRIPTION: "Friends see your name, but not your Quon beside it.",
   HIDE_DELIVERY_STATUS: "Hide delivery",
   HIDE_DELIVERY_STATUS_DESCRIPTION: "Friends don’t see when their messages have reached you.",
   HIDE_ONLINE_LAST_SEEN: "Hide online and last seen",
@@ -15,7 +15,7 @@ export const settingPages = {
     "Notifications don’t tell your friends that it’s you who writes or calls.",
 
   // Who may get in touch
-  EVERYBODY: "Everybody",
+  EVERYBODY: "Everyone",
   WHOEVER_ASKS_FIRST: "Others must ask first",
   MY_CONTACTS: "My contacts",
   NOBODY: "Nobody",
@@ -36,7 +36,7 @@ export const settingPages = {
   // The reverse PIN
   REVERSE_PIN_ERASE_FEATURE: "Enter your PIN backwards, and your chats are gone.",
   REVERSE_PIN_TEXT1:
-    "For the moment when somebody makes you open Yarvo: the reverse PIN opens it with nothing in it.",
+    "For the moment when someone makes you open Yarvo: the reverse PIN opens it with nothing in it.",
   REVERSE_PIN_USAGE: "How it works",
   REVERSE_PIN_TEXT2:
     "If your PIN is 1234, the reverse PIN is 4321. It erases all chats and calls on your devices and the chats your friends have with you, and takes you out of your groups.",
@@ -51,12 +51,12 @@ export const settingPages = {
   REVERSE_PIN_ALERT2: "Turn the reverse PIN off? It will count as a wrong PIN.",
   REVERSE_PIN_NEEDS_OTHER_PIN:
     "Your PIN reads the same backwards, so every entry would erase your chats. Choose another PIN first.",
-  PLEASE_ENABLE_YOUR_PIN_FIRST: "Set a PIN of {0} digits on this phone first.",
+  PLEASE_ENABLE_YOUR_PIN_FIRST: "Set a {0}-digit PIN on this phone first.",
 
   // The remote wipeout
   WHAT_IS_REMOTE_WIPEOUT: "What it does",
   STEALTH_WIPEOUT_DESCRIPTION_ONE:
-    "While this phone can’t reach our server, Yarvo shows a page without a connection in place of your chats.",
+    "While this phone can’t reach our server, Yarvo shows “No connection” in place of your chats.",
   STEALTH_WIPEOUT_DESCRIPTION_TWO:
     "So nobody reads on by going offline after you’ve erased something from another device.",
   STEALTH_WIPEOUT_ENABLE_PROMPT: "Yarvo will open only while it’s online. Turn it on?",
@@ -68,12 +68,12 @@ export const settingPages = {
   APP_UNLOCK_TEXT: "Asks for it before your PIN, for every account on this phone.",
   APP_LOGIN: "Logging in",
   APP_LOGIN_TEXT: "Logs you in to accounts that this phone remembers.",
-  TURN_OFF_METHOD: "Turn off {0}",
-  TURN_OFF_METHOD_FOR: "Don’t use {0} for “{1}” any more?",
+  TURN_OFF_METHOD: "Turn off {0}?",
+  TURN_OFF_METHOD_FOR: "{0} will no longer be used for: {1}",
 
   // What is erased by time
   PURGE_MESSAGE_DESC:
-    "Deletes old messages from this phone each time Yarvo starts. Notes to yourself stay.",
+    "Erases old messages from this phone each time Yarvo starts. Notes to yourself stay.",
   OLDER_THAN_N_DAYS: "Older than {0} days",
   SELF_DESTRUCT_DESCRIPTION:
     "Erases this account’s chats, contacts and calls from this phone when you haven’t opened Yarvo for as long as you choose.",
@@ -81,6 +81,6 @@ export const settingPages = {
   SELF_DESTRUCT_WARNING_ONE: "If you don’t open Yarvo in time, your chats, contacts and calls go.",
   SELF_DESTRUCT_WARNING_TWO: "It happens the next time Yarvo starts, and asks nothing.",
   SELF_DESTRUCT_WARNING_THREE: "What was erased can’t be brought back.",
-  SELF_DESTRUCT_WARNING_FOUR: "You’ll be signed out, and can log in again with your Quon and PIN.",
+  SELF_DESTRUCT_WARNING_FOUR: "You’ll be logged out, and can log in again with your Quon and PIN.",
   SELF_DESTRUCT_WARNING_FIVE: "The time starts at 30 days, and you can change it.",
 } as const;

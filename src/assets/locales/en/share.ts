@@ -20,7 +20,7 @@ export const share = {
   SHARE_FILE_FAILED: "Couldn’t send the file. Try again.",
   SHARE_REFUSED_BLOCKED: "You’ve blocked {0}. Unblock them to send messages.",
   SHARE_REFUSED_UNTIL_REPLY: "You can write to {0} again once they reply or add you.",
-  SHARE_REFUSED_CONTACTS_ONLY: "{0} only takes messages from their contacts.",
+  SHARE_REFUSED_CONTACTS_ONLY: "{0} takes messages only from their contacts.",
   SHARE_REFUSED_LOCKED: "Your chat with {0} is locked after a screenshot.",
   ONLY_ADMINS_CAN_SEND_MESSAGE: "Only admins can send messages in this group.",
   VIEW_ONCE_NOT_SUPPORTED_FOR_OLD_USERS: "{0} must update Yarvo to receive view-once media.",

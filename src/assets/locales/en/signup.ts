@@ -14,7 +14,7 @@ export const signup = {
   SCREEN_NAME_DESCRIPTION: "Friends see this name. It needn’t be your real one.",
   USERNAME__IS_REQUIRED: "Enter a screen name.",
   IS_NOT_A_VALID_USERNAME:
-    "can’t be a screen name. Choose one that isn’t too short and doesn’t look like a Quon, a link or Yarvo itself.",
+    "“{0}” can’t be a screen name. Choose one that isn’t too short and doesn’t look like a Quon, a link or Yarvo itself.",
   CHOOSE_A_PIN: "Choose a {0}-digit PIN",
   AS_AN_EXTRA_LAYER_OF_SECURITY:
     "It opens Yarvo and keeps your chats closed to anyone else who holds your phone.",
@@ -31,22 +31,20 @@ export const signup = {
   PHOTOS: "Photos",
 
   QUON_CAUTION_1: "Anyone who has your Quon can write to you, and a screen name can be anything.",
-  BE_CAREFUL_TEXT_1: "Be careful if somebody asks for:",
+  BE_CAREFUL_TEXT_1: "Be careful if someone asks for:",
   BE_CAREFUL_POINT_1: "Your PIN or password",
   BE_CAREFUL_POINT_2: "Money, or your bank details",
-  BE_CAREFUL_POINT_3: "A recovery code or phrase",
+  BE_CAREFUL_POINT_3: "A code or your private phrase",
   BE_CAREFUL_TEXT_2: "Yarvo never asks for these in a chat.",
   QUON_CAUTION_3: "Our own Quons",
   QUON_CAUTION_4: "Support",
   QUON_CAUTION_5: "News from the team",
-  QUON_CAUTION_6: "If somebody else says they speak for Yarvo, block and report them.",
+  QUON_CAUTION_6: "If someone else says they speak for Yarvo, block and report them.",
   YOUR_QUON: "Your Quon",
-  THE_QUON: "The Quon",
-  THE_QUON_TEXT: "is your number on Yarvo. Keep a note of it: you need it to sign in.",
+  THE_QUON: "The Quon{0} is your number on Yarvo. Keep a note of it: you need it to log in.",
   LEARN_MORE_ABOUT_QUONS: "Learn more…",
   SHARE_QUON_NOW: "Share your Quon",
-  SHARE_YOUR_QUON: "Give your Quon",
-  SHARE_YOUR_QUON_TEXT: "to the people you want to hear from.",
+  SHARE_YOUR_QUON: "Give your Quon{0} to the people you want to hear from.",
 
   DOWNLOADING_DATA: "Fetching your contacts and chats",
   DEVICE_BLOCKED_1: "Access is blocked",
@@ -78,6 +76,6 @@ export const signup = {
   HIDE_PASSWORD: "Hide password",
   SETTING_UP_ACCOUNT_RECOVERY: "Setting up account recovery",
   SETTING_UP_ACCOUNT_RECOVERY_TEXT:
-    "Yarvo has no phone number to reach you on. A way of recovery lets you back in if you forget your PIN.",
+    "Yarvo has no phone number to reach you on. Account recovery lets you back in if you forget your PIN.",
   WE_RESPECT_YOUR_PRIVACY: "What you add is only used to check that it’s you.",
 } as const;

@@ -164,9 +164,7 @@ export function CalllLogs() {
       )}
       {isEditing && (
         <div className={styles.editBar}>
-          <span role="status">
-            {translateText("SELECTED")}: {selected.size}
-          </span>
+          <span role="status">{translateText("COUNT_SELECTED", selected.size)}</span>
           <TextButton className={styles.erase} disabled={selected.size === 0} onClick={erase}>
             {translateText("DELETE")}
           </TextButton>

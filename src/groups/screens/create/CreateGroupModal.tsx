@@ -35,7 +35,7 @@ function NewGroup() {
     const name = words.name.trim();
     if (!name) return;
     if (yarvoUserNameValidation(name.replaceAll(" ", ""))) {
-      alertService.show(`${words.name} ${translateText("IS_NOT_A_VALID_GROUP_NAME")}`);
+      alertService.show(translateText("IS_NOT_A_VALID_GROUP_NAME", words.name));
     } else setChoosing(true);
   }
 

@@ -40,7 +40,7 @@ async function setBlocked(userNumber: string, blocked: boolean, account: string)
 function askToChange({ isBlockedByMe, userName }: FriendRecord): Promise<boolean> {
   if (isBlockedByMe) {
     return alertService.ask({
-      title: `${translateText("ARE_YOU_SURE_YOU_WANT_TO_UNBLOCK")} ${userName}?`,
+      title: translateText("ARE_YOU_SURE_YOU_WANT_TO_UNBLOCK", userName),
       message: "",
       cancelText: translateText("NO"),
       confirmText: translateText("YES"),

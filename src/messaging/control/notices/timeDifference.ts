@@ -1,19 +1,22 @@
+import { agoText } from "@/core/texts";
+
 const SECOND = 1000;
 const MINUTE = 60 * SECOND;
 const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 
 const LARGEST_FIRST = [
-  ["years", 365 * DAY],
-  ["months", 30 * DAY],
-  ["days", DAY],
-  ["hours", HOUR],
-  ["minutes", MINUTE],
+  ["year", 365 * DAY],
+  ["month", 30 * DAY],
+  ["day", DAY],
+  ["hour", HOUR],
+  ["minute", MINUTE],
 ] as const;
 
-/** "2 minutes ago", by the device's clock and always in English. */
+/** "2 minutes ago", by the device's clock. */
 export function timeDifference(time: number): string {
   const elapsed = Date.now() - time;
-  const [unit, length] = LARGEST_FIRST.find(([, ms]) => elapsed >= ms) ?? ["seconds", SECOND];
-  return `${Math.abs(Math.round(elapsed / length))} ${unit} ago`;
+  const [unit, length] =
+    LARGEST_FIRST.find(([, ms]) => elapsed >= ms) ?? (["second", SECOND] as const);
+  return agoText(Math.abs(Math.round(elapsed / length)), unit);
 }

@@ -57,7 +57,7 @@ test("a camera that opens too late goes off again", async () => {
 });
 
 test.each([
-  ["refused", /isn't allowed/],
+  ["refused", /isn’t allowed/],
   ["missing", /no camera/],
   ["busy", /Close other apps/],
 ] as const)("a camera that is %s is said", async (reason, words) => {

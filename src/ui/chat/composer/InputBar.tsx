@@ -3,7 +3,7 @@ import { flushSync } from "react-dom";
 import { useStore } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { translateText } from "@/core/texts";
+import { durationText, translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { pastePhotosFor } from "../preview/sendToChat";
 import { useChat, useChatSession } from "../session/context";
@@ -28,7 +28,7 @@ function readerOfTyping(state: ChatState): string | undefined {
 
 function TimerNote({ seconds }: { seconds: number }) {
   const timer = globalState.bubbleTimerOptions.find(({ value }) => value === seconds);
-  const duration = timer?.text ?? `${seconds} ${translateText("SECONDS")}`;
+  const duration = timer?.text ?? durationText(seconds, "second");
   return (
     <p className={styles.note} data-testid="inputBar_Text_1">
       {translateText("MESSAGES_WILL_DISSAPEAR_AFTER_SEEN", duration)}

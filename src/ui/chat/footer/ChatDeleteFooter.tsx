@@ -10,9 +10,8 @@ export function ChatDeleteFooter() {
   const erase = () => deletemessage(session, session.get().selection ?? []);
   return (
     <div className={styles.selection} data-testid="chatDeleteFooter_View_1">
-      <p role="status">
-        <b data-testid="chatDeleteFooter_Text_1">{count}</b>{" "}
-        <span data-testid="chatDeleteFooter_Text_2">{translateText("SELECTED")}</span>
+      <p role="status" data-testid="chatDeleteFooter_Text_1">
+        {translateText("COUNT_SELECTED", count)}
       </p>
       <TextButton
         className={styles.erase}

@@ -24,9 +24,8 @@ export function GroupUserEventComponent({ message }: BubbleProps) {
   const receiver = userNumberFrom(metaData.receiver) || sender;
   const actor = useMemberName(sender);
   const other = useMemberName(receiver);
-  const target = receiver === currentUserNumber() ? other.toLowerCase() : other;
   const key = groupEventKey(type, sender, receiver);
-  const text = key && actor && target ? translateText(key, actor, target) : "";
+  const text = key && actor && other ? translateText(key, actor, other) : "";
 
   // A search finds it by these words.
   useEffect(() => {

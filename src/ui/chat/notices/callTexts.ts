@@ -31,7 +31,7 @@ export function callLineOf(content: string, me: string): CallLine | null {
   if (missed && textFrom(call.from) !== me) return missedLine(isAudio);
   const text = missed
     ? translateText(isAudio ? "OUTGOING_AUDIO_CALL" : "OUTGOING_VIDEO_CALL")
-    : `${translateText("CALL_DURATION")} ${durationText(callDuration)}`;
+    : translateText("CALL_DURATION", durationText(callDuration));
   return { text, isAudio, isMissed: false };
 }
 

@@ -26,8 +26,9 @@ export function deletedText(message: MessageRecord, { me, name }: Viewer): strin
   const { deletedBy } = message.metaData;
   if (deletedBy === me) return translateText("YOU_DELETED_THIS_MESSAGE");
   const isByAuthor = isInGroup(message) ? deletedBy === message.user : !message.isMine;
-  if (isByAuthor) return `${translateText("THIS_MESSAGE_WAS_DELETED")}.`;
-  return translateText("THIS_MESSAGE_WAS_DELETED_BY", isInGroup(message) ? "admin." : name);
+  if (isByAuthor) return translateText("THIS_MESSAGE_WAS_DELETED");
+  if (isInGroup(message)) return translateText("ERASED_BY_ADMIN");
+  return translateText("THIS_MESSAGE_WAS_DELETED_BY", name);
 }
 
 /** Old notices don't say what was captured, nor do they show a time. */
@@ -38,14 +39,11 @@ export function captureHasTime(message: MessageRecord): boolean {
 export function captureText(message: MessageRecord, { me, name }: Viewer): string {
   const isRecording = message.type === EMsgTypes.screenRecording;
   const isMine = message.user === me && (isRecording || captureHasTime(message));
-  if (isInGroup(message)) {
-    const deed = translateText(isRecording ? "TURNED_ON_SCREEN_RECORDING" : "TOOK_SCREENSHOT");
-    return `${isMine ? translateText("YOU") : shortened(name)} ${deed}`;
-  }
   if (isMine) {
     return translateText(isRecording ? "YOU_TURNED_ON_SCREEN_RECORDING" : "YOU_TOOK_A_SCREENSHOT");
   }
-  if (isRecording) return `${shortened(name)} ${translateText("TURNED_ON_SCREEN_RECORDING")}`;
+  if (isRecording) return translateText("TURNED_ON_SCREEN_RECORDING", shortened(name));
+  if (isInGroup(message)) return translateText("TOOK_SCREENSHOT", shortened(name));
   const isOfProfile = message.metaData.type === "profile";
   return translateText(isOfProfile ? "SCREENSHOT_TAKEN_OF_PROFILE" : "SCREENSHOT_TAKEN_OF_CHAT");
 }
@@ -55,7 +53,7 @@ export function inviteText({ type }: MessageRecord, { name }: Viewer): string {
   if (type === EMsgTypes.sentYouInvitationLink)
     return translateText("YOU_ADDED_USER_FROM_LINK", name);
   const deed = type === EMsgTypes.addedByQRCode ? "ADDED_YOU_BY_QR" : "ADDED_YOU_BY_LINK";
-  return `${name} ${translateText(deed)}`;
+  return translateText(deed, name);
 }
 
 export function timerSecondsOf({ metaData }: MessageRecord): number {
@@ -67,15 +65,15 @@ export function timerSecondsOf({ metaData }: MessageRecord): number {
 /** Empty when there is nothing to show. */
 export function timerText(message: MessageRecord, { name }: Viewer): string {
   const seconds = timerSecondsOf(message);
-  const subject = message.isMine ? translateText("YOU") : name;
-  if (seconds === 0) return translateText("BUBBLE_DISAPPEAR_MSG_OFF_TEXT", subject);
+  if (seconds === 0) {
+    if (message.isMine) return translateText("YOU_TURNED_OFF_DISAPPEARING");
+    return translateText("BUBBLE_DISAPPEAR_MSG_OFF_TEXT", name);
+  }
   if (isInGroup(message) || !(seconds > 0)) return "";
   const option = globalState.bubbleTimerOptions.find(({ value }) => value === seconds);
-  return translateText(
-    "BUBBLE_DISAPPEAR_MSG_TEXT",
-    subject,
-    option?.text ?? countdownLabel(seconds),
-  );
+  const duration = option?.text ?? countdownLabel(seconds);
+  if (message.isMine) return translateText("YOU_SET_DISAPPEARING", duration);
+  return translateText("BUBBLE_DISAPPEAR_MSG_TEXT", name, duration);
 }
 
 type Switched = Record<"on" | "off", TextKey>;

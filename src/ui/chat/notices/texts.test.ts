@@ -23,7 +23,7 @@ test.each<[string, typeof timerText, Partial<MessageDraft>]>([
   ["This message was erased.", deletedText, by(FRIEND)],
   ["Erased by Benedikta", deletedText, { ...MINE, ...by(FRIEND) }],
   ["This message was erased.", deletedText, { ...IN_GROUP, ...by(FRIEND) }],
-  ["Erased by admin.", deletedText, { ...IN_GROUP, ...by(OTHER) }],
+  ["Erased by an admin", deletedText, { ...IN_GROUP, ...by(OTHER) }],
 
   ["You took a screenshot", captureText, { ...SHOT, ...MINE, ...of("chat") }],
   ["A screenshot was taken of your profile", captureText, { ...SHOT, ...of("profile") }],

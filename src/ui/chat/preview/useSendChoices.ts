@@ -68,7 +68,7 @@ export function useSendChoices({ to, bubbleDuration, medium, onViewOnce }: Openi
       markViewOnceInfoShown();
       showViewOnceInfo();
     } else {
-      tell(translateText("MEDIA_SET_TO_VIEW_ONCE", translateText(medium)), SET_NOTICE_MS);
+      tell(translateText("MEDIA_SET_TO_VIEW_ONCE"), SET_NOTICE_MS);
     }
     onViewOnce?.();
   }

@@ -31,7 +31,7 @@ export function SearchedMessageComponent() {
         onClick={() => void showNewerMatch(session)}
       />
       <p role="status" className={styles.count}>
-        {position + 1} {translateText("OF")} {count} {translateText("MATCHES")}
+        {translateText("MATCHES", position + 1, count)}
       </p>
     </div>
   );

@@ -129,7 +129,7 @@ describe("forwarding", () => {
     const texts = ["One", "Two", "Three", "Four"];
     await forward(ada, [ben, dan, eve, cleo], texts);
 
-    await alertsOn(ada).toEqual([expect.stringMatching(/blocked Ben.*\n.*Dan again.*\nEve only/)]);
+    await alertsOn(ada).toEqual([expect.stringMatching(/blocked Ben.*\n.*Dan again.*\nEve takes/)]);
     await eventually(() => textsOf(cleo, ada)).toEqual(texts);
     expect(await textsOf(ada, dan)).toEqual(["One", "Two", "Three"]);
     expect([...(await rowsOf(ada, ben)), ...(await rowsOf(ada, eve))]).toEqual([]);

@@ -27,10 +27,10 @@ function TimerPicker({ selectedValue, onPick }: PickerProps) {
   return (
     <div className={styles.picker}>
       <Icon name="Disappearing-Message-01" size={40} className={styles.sign} />
-      <h2>{translateText("FADE_MODE")}</h2>
+      <h2>{translateText("DISAPPEARING_MESSAGES")}</h2>
       <p>{translateText("SET_DISAPPEARING_MSG_TIMER")}</p>
       <WheelPicker
-        label={translateText("FADE_MODE")}
+        label={translateText("DISAPPEARING_MESSAGES")}
         data={globalState.bubbleTimerOptions}
         selectedValue={selection}
         onValueChange={setSelection}
@@ -59,7 +59,7 @@ export function BubbleTimerSheet() {
     <Sheet
       hideCloseButton
       open={isOpen && isFocused}
-      label={translateText("FADE_MODE")}
+      label={translateText("DISAPPEARING_MESSAGES")}
       onClose={close}
       onClosed={close}
     >

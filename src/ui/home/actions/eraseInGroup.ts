@@ -44,6 +44,6 @@ export async function askToEraseInGroup(group: ChatDetails): Promise<boolean> {
     !message || (await alertService.ask({ title: "Yarvo", message, style: "destructive" }));
   if (!isSure) return false;
   await erase(group.chatId);
-  alertService.show(`${group.groupName} ${translateText("GROUP_MESSAGES_DELETED")}`);
+  alertService.show(translateText("GROUP_MESSAGES_DELETED", group.groupName));
   return true;
 }

@@ -16,7 +16,7 @@ export function SelectionBar({ chats }: { chats: readonly ConversationRecord[] }
   return (
     <div className={styles.selectionBar}>
       <span role="status" className="one-line grow">
-        {translateText("SELECTED")} : {Object.keys(selectionArray).length}
+        {translateText("COUNT_SELECTED", Object.keys(selectionArray).length)}
       </span>
       <button
         type="button"

@@ -46,9 +46,7 @@ export function SlowNotificationModal() {
     >
       <Engraving icon="Bell-01" size={110} className={styles.bell} />
       <h2>{translateText("SLOW_NOTIFICATION_TEXT1")}</h2>
-      <p>
-        {translateText("SLOW_NOTIFICATION_TEXT2")} <b>"{translateText("SLOW_NOTIFICATION")}"</b>
-      </p>
+      <p>{translateText("SLOW_NOTIFICATION_TEXT2", translateText("SLOW_NOTIFICATION"))}</p>
       <small>{translateText("SLOW_NOTIFICATION_TEXT3")}</small>
       <IconButton
         name="close"

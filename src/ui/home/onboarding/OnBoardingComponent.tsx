@@ -79,9 +79,7 @@ function FirstSteps() {
       <NumberCard />
       <p>
         {translateText("YOUR_SECURE_GLOBAL_COMM_ID")}
-        <small>
-          {translateText("NO_PHONE_NO_COUNTRY_CODE")} {translateText("NO_PERSONAL_DATA_SHORT")}
-        </small>
+        <small>{translateText("NO_PHONE_NO_COUNTRY_CODE")}</small>
       </p>
       <p className={styles.progress}>
         <span>{translateText("CONNECTION_STATUS")}</span>
@@ -126,9 +124,7 @@ function Welcome({ onDone }: { onDone: () => void }) {
           </li>
         ))}
       </ul>
-      <small>
-        {translateText("EVERYTHING_END_TO_END_ENCRYPTED")} {translateText("PRIVATE_BY_DESIGN")}
-      </small>
+      <small>{translateText("EVERYTHING_END_TO_END_ENCRYPTED")}</small>
     </>
   );
 }

@@ -1,5 +1,5 @@
 /** The line under a chat's name. */
-import { translateText } from "@/core/texts";
+import { authoredText, translateText } from "@/core/texts";
 import { getMediaType, isAudioCallIn } from "@/messaging/chats/previews";
 import type { IconName } from "@/ui/kit/icons/Icon";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
@@ -54,18 +54,16 @@ function messagePreview(message: MessageRecord, name: string): Preview {
     return { icon: "phone-missed", tone: "missed", text };
   }
   if (type === EMsgTypes.acceptedCall) return callPreview(message);
-  if (type === EMsgTypes.reaction && !isMine) {
-    return { text: translateText("REACTED_ON_MESSAGE") + translateText("TO_YOUR_MESSAGE") };
-  }
+  if (type === EMsgTypes.reaction && !isMine) return { text: translateText("REACTED_ON_MESSAGE") };
   // Its clock starts when it is seen in the chat, so the list must not give it away.
   if (message.messageType === EMsgSendTypes.bubble) {
     const text = translateText("PREVIEW_DISAPPEARING");
     return { icon: "Disappearing-Message-01", tone: "fading", text };
   }
   if (type === EMsgTypes.text && content && !message.isDecryptionFailed) {
-    const author =
-      isMine && !isNoteToSelf(message.conversationId) ? `${translateText("YOU")}: ` : "";
-    return { text: author + content.slice(0, LONGEST_TEXT) };
+    const text = content.slice(0, LONGEST_TEXT);
+    const isToOthers = isMine && !isNoteToSelf(message.conversationId);
+    return { text: isToOthers ? authoredText(translateText("YOU"), text) : text };
   }
   return {
     icon: hasTrait(type, "content") ? ICONS[type] : undefined,

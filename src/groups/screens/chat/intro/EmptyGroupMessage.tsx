@@ -102,7 +102,7 @@ export function EmptyGroupMessage() {
       <section className={styles.card} data-testid="emptyGroup">
         {!isKeyboardOpen && <GroupAvatar group={group} size={90} />}
         <h2 dir="auto">{group.groupName}</h2>
-        {isMine && <p>{translateText("GROUP_CREATED", translateText("YOU"))}</p>}
+        {isMine && <p>{translateText("YOU_CREATED_GROUP")}</p>}
         {!isMine && founder && (
           <p>{translateText("ADDED_YOU_TO_THIS_GROUP", memberNameOf(founder))}</p>
         )}

@@ -79,7 +79,7 @@ export function GroupNotesModal() {
   const isOpen = useGroup(({ isShowingNotes }) => isShowingNotes);
   const groupId = useGroup(({ chatId }) => chatId);
   const groupName = useGroup(({ chat }) => chat.groupName);
-  const title = `${groupName} ${translateText("NOTES")}`;
+  const title = translateText("NOTES", groupName);
 
   return (
     <Dialog

@@ -158,9 +158,7 @@ export function ChatMedia({ params: { chatId } }: ScreenProps<"chatMedia">) {
       )}
       {selection && (
         <footer className={styles.footer}>
-          <p role="status">
-            <b>{selected.length}</b> {translateText("SELECTED")}
-          </p>
+          <p role="status">{translateText("COUNT_SELECTED", selected.length)}</p>
           <TextButton className={styles.erase} disabled={selected.length === 0} onClick={erase}>
             {translateText("ERASE")}
           </TextButton>

@@ -13,7 +13,7 @@ export function LastSeenComponent({ userNumber }: { userNumber: string }) {
       {presence.is === "online" && <span className={styles.online}>{translateText("ONLINE")}</span>}
       {presence.is === "away" && (
         <span className={styles.away}>
-          <span className={styles.label}>{translateText("LAST_SEEN", "")}</span>
+          <span className={styles.label}>{`${translateText("LAST_SEEN")} `}</span>
           <span className="one-line">{getLastSeenTimeFormat(presence.since)}</span>
         </span>
       )}

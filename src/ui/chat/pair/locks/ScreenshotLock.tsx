@@ -43,7 +43,7 @@ function BlockedConversationView() {
     <LockCover description="CONV_BLOCKED_DESC">
       <p className={styles.pill}>
         <Icon name="lock-closed" size={14} />
-        {translateText("ONLY_WORD")} {name} {translateText("CAN_UNBLOCK_CONV")}
+        {translateText("ONLY_WORD", name)}
       </p>
       <AppButton
         variant="soft"

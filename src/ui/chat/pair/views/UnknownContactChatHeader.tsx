@@ -48,10 +48,7 @@ function ChatActionReadMore({ open, onClose }: { open: boolean; onClose(): void 
         <h2>{translateText("READ_MORE_ONE")}</h2>
         <p>{translateText("READ_MORE_TWO")}</p>
         <p>{translateText("READ_MORE_THREE")}</p>
-        <p>
-          {translateText("READ_MORE_FOUR")} <b>{translateText("ADD_FRIEND_PLUS")}</b>{" "}
-          {translateText("READ_MORE_FOUR_TWO")}
-        </p>
+        <p>{translateText("READ_MORE_FOUR", translateText("ADD_TO_CONTACTS"))}</p>
         <p>{translateText("READ_MORE_FIVE")}</p>
       </div>
     </Dialog>

@@ -1,9 +1,11 @@
 /** What the footer says about limits and blocks, above the field or in its place. */
+
 import type { ReactNode } from "react";
 import { inBackground } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Icon } from "@/ui/kit/icons/Icon";
+import { Sentence } from "@/ui/kit/Sentence";
 import { formatNumber } from "@/wire/numbers";
 import styles from "../../footer/footer.module.css";
 import { peerName } from "../../session/peer";
@@ -13,11 +15,9 @@ import { writingFactsOf } from "../writingFacts";
 import { allowanceLeft, showsRequestNote, type WritingArea, writingAreaOf } from "../writingRules";
 
 function AllowanceNote({ left }: { left: number }) {
-  const key =
-    left === 1
-      ? "YOU_CAN_ONLY_SEND_ONE_NUMBER_OF_MESSAGES"
-      : "YOU_CAN_ONLY_SEND_N_NUMBER_OF_MESSAGES";
-  return <p className={styles.note}>{translateText(key, left)}</p>;
+  return (
+    <p className={styles.note}>{translateText("YOU_CAN_ONLY_SEND_N_NUMBER_OF_MESSAGES", left)}</p>
+  );
 }
 
 function RequestNote() {
@@ -63,7 +63,7 @@ function BlockedByMeBanner() {
   return (
     <Banner>
       <p data-testid="chatFooter_Text_8">
-        {translateText("YOU_HAVE_BLOCKED_COMPLETE")} <b>{name}</b>
+        <Sentence text="YOU_HAVE_BLOCKED_COMPLETE" parts={[<b key="name">{name}</b>]} />
         <br />
         {translateText("YOU_HAVE_BLOCKED_COMPLETE_SECOND")}
       </p>

@@ -1,0 +1,32 @@
+import type { ServerTexts } from "./en";
+
+const texts: ServerTexts = {
+  questions: [
+    "Quel était le nom de votre premier animal de compagnie ?",
+    "Comment s’appelait votre prof préféré ?",
+    "Dans quelle rue habitait votre meilleur copain ou copine d’enfance ?",
+    "Quel était votre surnom dans votre enfance ?",
+    "Quel a été votre premier concert ?",
+    "Quelle était la destination de votre premier voyage à l’étranger ?",
+    "Quel plat avez-vous appris à cuisiner en premier ?",
+    "Quel livre avez-vous lu le plus souvent ?",
+    "Comment s’appelait votre jouet préféré ?",
+    "Quel métier vouliez-vous faire dans votre enfance ?",
+  ],
+  names: {
+    Friends: "Amis",
+    Bubbles: "Bulles",
+    Cats: "Chats",
+    "Every day": "Au quotidien",
+    Days: "Moments",
+    Words: "Mots",
+    Wallpapers: "Fonds d’écran",
+    Engraved: "Gravures",
+    Doodles: "Gribouillis",
+    Calm: "Calme",
+    Art: "Art",
+    Recent: "Récents",
+  },
+};
+
+export default texts;

@@ -1,0 +1,58 @@
+import { useState } from "react";
+import { apiService } from "@/api";
+import { fetchLocale } from "@/assets/locales/languages";
+import { alertService } from "@/core/alerts";
+import { inBackground, logFailure } from "@/core/debugLog";
+import { globalState } from "@/core/globalState";
+import { prefService, prefs } from "@/core/prefs";
+import { callState, isInCall } from "@/core/state/calls";
+import { translateText } from "@/core/texts";
+import { offerRestart } from "@/services/device/restart";
+import { withMainSpinner } from "@/services/device/spinner";
+import { TextButton } from "@/ui/kit/buttons/TextButton";
+import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
+import { SettingPage } from "../page/SettingPage";
+
+/** The new language is read by the next start, which may well be offline. */
+async function save(code: string): Promise<void> {
+  if (isInCall() || callState.get().isRequestingCall) {
+    return alertService.show(translateText("CANNOT_CHANGE_LANGUAGE"));
+  }
+  try {
+    await withMainSpinner(() => fetchLocale(code));
+  } catch (error) {
+    logFailure("Fetching a language", error);
+    return alertService.show(translateText("NO_NETWORK_CONNECTION"));
+  }
+  inBackground("Telling the server the language", apiService.updateUser({ language: code }));
+  // Stickers that were fetched in another language are fetched anew.
+  prefs.STICKERS_UPDATE_LANGUAGE.set(prefService.getDefaultLanguage());
+  prefs.defaultLanguage.set(code);
+  offerRestart();
+}
+
+export function ChangeLanguage() {
+  const [chosen, setChosen] = useState(() => prefService.getDefaultLanguage() || "en");
+  const [english, ...others] = globalState.languages;
+
+  const row = ({ code, name, value }: (typeof globalState.languages)[number]) => (
+    <SettingListItem
+      key={code}
+      text={name}
+      value={<bdi lang={code}>{value}</bdi>}
+      showAdded={code === chosen}
+      DontShowArrow
+      onClick={() => setChosen(code)}
+    />
+  );
+
+  return (
+    <SettingPage
+      title="LANGUAGES"
+      action={<TextButton onClick={() => void save(chosen)}>{translateText("SAVE")}</TextButton>}
+    >
+      <Block>{english && row({ ...english, name: "English (Default)" })}</Block>
+      <Block>{others.map(row)}</Block>
+    </SettingPage>
+  );
+}

@@ -147,7 +147,7 @@ test("whatever goes wrong is said, and leaves no camera on and no file", async (
   const { ada } = await twoFriends();
   const { page } = ada;
   for (const [name, words] of [
-    ["NotAllowedError", "isn't allowed to use the camera"],
+    ["NotAllowedError", "isn’t allowed to use the camera"],
     ["NotFoundError", "has no camera"],
     ["NotReadableError", "Close other apps that use it"],
   ] as const) {

@@ -155,7 +155,7 @@ test("the reverse PIN takes its owner out of his groups, with what he wrote", as
   await openSetting(ben, "Reverse PIN");
   await ben.page.getByRole("switch", { name: "Reverse PIN" }).click();
   await ben.tap("Confirm");
-  await ben.sees("Are you sure?");
+  await ben.sees("Before you turn it on");
   await ben.tap("Confirm");
   await back(ben);
   await ben.page.getByTestId("tab_messages").click();

@@ -100,7 +100,7 @@ describe("the connection", () => {
     onTestFinished(() => void vi.useRealTimers());
     vi.setSystemTime(Date.now() + 10_000);
     await expect(ada.transport.InitSocket()).rejects.toThrow();
-    await expect.poll(() => shown.mock.lastCall?.[0], PATIENTLY).toMatch(/Sign in again/);
+    await expect.poll(() => shown.mock.lastCall?.[0], PATIENTLY).toMatch(/Log in again/);
     expect(ada.globalState.currentUser).toBeFalsy();
   });
 

@@ -71,5 +71,5 @@ test("saving says how it went", async () => {
 
   phone.links.saveImageToGallery = () => Promise.reject(new ExpectedError("The disk is full"));
   await saveMediaToGallery({ type: "image" }, `${MEDIA}/1.jpg`, "GALLERY");
-  expect(toast()).toMatch(/went wrong/);
+  expect(toast()).toMatch(/didn’t work/);
 });

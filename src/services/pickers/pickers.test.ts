@@ -67,7 +67,7 @@ test.each([
 
 test.each<[string, () => Promise<unknown>, () => File[], RegExp]>([
   ["eleven photos", browseMultipleImages, () => Array(11).fill(fileOf("a.jpg")), /up to 10/],
-  ["an unreadable photo", browseMultipleImages, () => [fileOf("a.heic")], /read that picture/],
+  ["an unreadable photo", browseMultipleImages, () => [fileOf("a.heic")], /read that photo/],
   ["an unreadable video", browseVideosFromGallery, () => [fileOf("a.avi")], /read that video/],
   ["a huge video", browseVideosFromGallery, () => [fileOf("a", 100 * MEGABYTE + 1)], /100 MB/],
 ])("%s: refused in words", async (_, pick, files, words) => {

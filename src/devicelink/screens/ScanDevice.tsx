@@ -63,7 +63,7 @@ export function ScanDevice() {
         leftText={translateText("CANCEL")}
         onBack={leave}
       />
-      <ScrollArea className={styles.newDevice}>
+      <ScrollArea tabIndex={0} className={styles.newDevice}>
         {code ? (
           <>
             <p className={styles.instructions}>{translateText("STEPS_TO_LINK")}</p>

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { apiService } from "@/api";
-import { fetchLocale } from "@/assets/locales/languages";
+import { fetchLocale, languageTag } from "@/assets/locales/languages";
 import { alertService } from "@/core/alerts";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
@@ -39,7 +39,7 @@ export function ChangeLanguage() {
     <SettingListItem
       key={code}
       text={name}
-      value={<bdi lang={code}>{value}</bdi>}
+      value={<bdi lang={languageTag(code)}>{value}</bdi>}
       showAdded={code === chosen}
       DontShowArrow
       onClick={() => setChosen(code)}

@@ -8,7 +8,6 @@ type TextValue = string | number | undefined;
 
 /** Fixed for the run: the language screen stores its choice and restarts the app. */
 export const { code: language, table } = loadedLocale();
-const texts: Readonly<Partial<Record<TextKey, string>>> = table ?? english;
 
 /** The layout runs from left to right in these too; their sentences don't. */
 const isRightToLeft = language === "ar" || language === "fa";
@@ -18,7 +17,7 @@ const isolated = (value: TextValue) =>
   typeof value === "string" && value !== "" ? `\u2068${value}\u2069` : value;
 
 export function translateText(key: TextKey, ...values: TextValue[]): string {
-  return format(texts[key] ?? english[key], ...(isRightToLeft ? values.map(isolated) : values));
+  return format(table?.[key] ?? english[key], ...(isRightToLeft ? values.map(isolated) : values));
 }
 
 /** "You: See you at 18:30?", in which the text keeps its own direction. */

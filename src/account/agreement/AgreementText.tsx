@@ -1,10 +1,13 @@
 import type { ReactNode } from "react";
-import { english, type TextKey } from "@/assets/locales";
+import { english } from "@/assets/locales";
+import { licence } from "@/assets/locales/licence";
 import { openSitePage } from "@/services/links/sitePages";
 import styles from "./agreement.module.css";
 
 /** The licence holds as it stands in English, whatever the phone speaks. */
-const text = (key: TextKey) => english[key];
+const texts = { ...english, ...licence };
+type TextKey = keyof typeof texts;
+const text = (key: TextKey) => texts[key];
 
 const COMPANY = "Yarvo";
 const EFFECTIVE_SINCE = "June 30, 2021";

@@ -1457,6 +1457,8 @@ const texts: TextTable = {
     "Se cerró la sesión, pero los chats de esta cuenta no se pudieron borrar de este teléfono.",
   PIN_NOT_CHECKED: "No se pudo comprobar tu PIN. Libera espacio e inténtalo de nuevo.",
   PASS_WRONG_ATTEMPT_ALERT: "Intentos restantes: {0}. Después, Yarvo se bloquea. Duración: {1}.",
+  LAST_TRY_BEFORE_UNLINKING:
+    "Intentos restantes: {0}. Después, tus chats se borrarán de este dispositivo.",
   ACCOUNT_LOCKED_STATEMENT: "Demasiados intentos fallidos. Prueba de nuevo en {0}.",
   ACCOUNT_LOCKED_FOR_GOOD:
     "Tu cuenta quedó bloqueada para siempre después de demasiados intentos fallidos.",

@@ -1496,6 +1496,8 @@ const texts: TextTable = {
     "Votre compte a été déconnecté, mais ses discussions n’ont pas pu être effacées de ce téléphone.",
   PIN_NOT_CHECKED: "Impossible de vérifier votre code PIN. Libérez de l’espace et réessayez.",
   PASS_WRONG_ATTEMPT_ALERT: "Essais restants : {0}. Ensuite, Yarvo se verrouille. Durée : {1}.",
+  LAST_TRY_BEFORE_UNLINKING:
+    "Essais restants : {0}. Ensuite, vos discussions seront effacées de cet appareil.",
   ACCOUNT_LOCKED_STATEMENT: "Trop d’essais incorrects. Réessayez dans {0}.",
   ACCOUNT_LOCKED_FOR_GOOD: "Trop d’essais incorrects : votre compte est verrouillé définitivement.",
   EVER: "illimitée",

@@ -1480,6 +1480,8 @@ const texts: TextTable = {
   PIN_NOT_CHECKED: "Não foi possível verificar o seu PIN. Libere espaço e tente de novo.",
   PASS_WRONG_ATTEMPT_ALERT:
     "Tentativas restantes: {0}. Depois disso, o Yarvo fica bloqueado. Duração: {1}.",
+  LAST_TRY_BEFORE_UNLINKING:
+    "Tentativas restantes: {0}. Depois disso, as suas conversas serão apagadas deste dispositivo.",
   ACCOUNT_LOCKED_STATEMENT: "Tentativas erradas demais. Tente de novo em {0}.",
   ACCOUNT_LOCKED_FOR_GOOD:
     "A sua conta foi bloqueada para sempre depois de tentativas erradas demais.",

@@ -1459,6 +1459,7 @@ const texts: TextTable = {
   CHATS_NOT_ERASED: "Çıkış yaptınız, ama bu hesabın sohbetleri bu telefondan silinemedi.",
   PIN_NOT_CHECKED: "PIN kodunuz kontrol edilemedi. Yer açıp yeniden deneyin.",
   PASS_WRONG_ATTEMPT_ALERT: "Kalan deneme: {0}. Sonra Yarvo kilitlenir, süre: {1}.",
+  LAST_TRY_BEFORE_UNLINKING: "Kalan deneme: {0}. Sonra sohbetleriniz bu cihazdan silinir.",
   ACCOUNT_LOCKED_STATEMENT: "Çok fazla yanlış deneme yapıldı. Kalan süre: {0}.",
   ACCOUNT_LOCKED_FOR_GOOD:
     "Çok fazla yanlış deneme yapıldığı için hesabınız kalıcı olarak kilitlendi.",

@@ -1,4 +1,5 @@
 import { alertService } from "@/core/alerts";
+import { trim } from "@/core/helpers/text";
 import { dbService } from "@/db";
 import type { BannerRequest } from "@/messaging/control/ports";
 import { markRead } from "@/services/chat/reading";
@@ -15,7 +16,7 @@ export async function sendQuickReply(
   const { conversationId } = messageFrom(message);
   const chat = toChatDetails((await dbService.getConversationsbyId(conversationId)) ?? {});
   const target = chat.isGroup ? groupTarget(chat) : personTarget(sender);
-  const [refusal] = await sendTextToMultipleUsers([target], [text.trim()]);
+  const [refusal] = await sendTextToMultipleUsers([target], [trim(text)]);
   if (refusal) alertService.show(refusal);
   else markRead(conversationId);
 }

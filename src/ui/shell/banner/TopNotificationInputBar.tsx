@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useState } from "react";
+import { trim } from "@/core/helpers/text";
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { isSubmitKey } from "@/ui/kit/fields/TextField";
@@ -15,7 +16,7 @@ interface InputBarProps {
 
 export function TopNotificationInputBar({ otherUser, myMessageCallback }: InputBarProps) {
   const [value, setValue] = useState("");
-  const hasText = value.trim() !== "";
+  const hasText = trim(value) !== "";
 
   function send(): void {
     setValue("");

@@ -1658,7 +1658,6 @@ const texts: TextTable = {
   ONLY_ADMINS_CAN_SEND_MESSAGE: "إرسال الرسائل في هذه المجموعة للمشرفين فقط.",
   VIEW_ONCE_NOT_SUPPORTED_FOR_OLD_USERS: "على {0} تحديث Yarvo لاستلام ما يُعرض لمرة واحدة.",
   CONFIRM: "تأكيد",
-  NOT_AVAILABLE_YET: "هذا غير متاح بعد.",
   SCREEN_FAILED: "تعذّر عرض هذه الصفحة. محادثاتك بأمان.",
   SCREEN_NOT_LOADED: "تعذّر تحميل هذه الصفحة. تحقق من اتصالك ثم حاول مجددًا.",
   ARE_YOU_SURE_EXIT: "إغلاق Yarvo؟",

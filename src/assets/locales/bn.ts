@@ -1643,7 +1643,6 @@ const texts: TextTable = {
   ONLY_ADMINS_CAN_SEND_MESSAGE: "এই গ্রুপে শুধু অ্যাডমিনরা মেসেজ পাঠাতে পারেন।",
   VIEW_ONCE_NOT_SUPPORTED_FOR_OLD_USERS: "একবার দেখার ছবি ও ভিডিও পেতে {0}-কে Yarvo আপডেট করতে হবে।",
   CONFIRM: "নিশ্চিত করুন",
-  NOT_AVAILABLE_YET: "এটি এখনও নেই।",
   SCREEN_FAILED: "এই পৃষ্ঠা দেখানো যায়নি। আপনার চ্যাট নিরাপদ আছে।",
   SCREEN_NOT_LOADED: "এই পৃষ্ঠা লোড করা যায়নি। কানেকশন দেখে নিয়ে আবার চেষ্টা করুন।",
   ARE_YOU_SURE_EXIT: "Yarvo বন্ধ করবেন?",

@@ -1736,7 +1736,6 @@ const texts: TextTable = {
     "{0} skal opdatere Yarvo for at få medier, der kun vises én gang.",
 
   CONFIRM: "Bekræft",
-  NOT_AVAILABLE_YET: "Det findes ikke endnu.",
   SCREEN_FAILED: "Siden kunne ikke vises. Dine chats er i sikkerhed.",
   SCREEN_NOT_LOADED: "Siden kunne ikke indlæses. Tjek din forbindelse, og prøv igen.",
   ARE_YOU_SURE_EXIT: "Luk Yarvo?",

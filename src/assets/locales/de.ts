@@ -1811,7 +1811,6 @@ const texts: TextTable = {
     "{0} muss Yarvo aktualisieren, um Medien zum einmaligen Ansehen zu empfangen.",
 
   CONFIRM: "Bestätigen",
-  NOT_AVAILABLE_YET: "Das gibt es noch nicht.",
   SCREEN_FAILED: "Diese Seite lässt sich nicht anzeigen. Deine Chats sind sicher.",
   SCREEN_NOT_LOADED:
     "Diese Seite konnte nicht geladen werden. Prüfe deine Verbindung und versuche es erneut.",

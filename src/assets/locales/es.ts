@@ -1747,7 +1747,6 @@ const texts: TextTable = {
     "{0} tiene que actualizar Yarvo para recibir fotos y videos para ver una vez.",
 
   CONFIRM: "Confirmar",
-  NOT_AVAILABLE_YET: "Esto aún no está disponible.",
   SCREEN_FAILED: "No se pudo mostrar esta página. Tus chats están a salvo.",
   SCREEN_NOT_LOADED: "No se pudo cargar esta página. Revisa tu conexión e inténtalo de nuevo.",
   ARE_YOU_SURE_EXIT: "¿Cerrar Yarvo?",

@@ -1694,7 +1694,6 @@ const texts: TextTable = {
   VIEW_ONCE_NOT_SUPPORTED_FOR_OLD_USERS:
     "برای گرفتن عکس و ویدیوی یک‌بار مشاهده، {0} باید Yarvo را به‌روز کند.",
   CONFIRM: "تأیید",
-  NOT_AVAILABLE_YET: "این هنوز در دسترس نیست.",
   SCREEN_FAILED: "این صفحه نشان داده نشد. گفتگوهای شما امن است.",
   SCREEN_NOT_LOADED: "این صفحه بار نشد. اتصال خود را بررسی کنید و دوباره امتحان کنید.",
   ARE_YOU_SURE_EXIT: "برنامهٔ Yarvo بسته شود؟",

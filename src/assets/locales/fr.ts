@@ -1798,7 +1798,6 @@ const texts: TextTable = {
     "{0} doit mettre à jour Yarvo pour recevoir des médias en vue unique.",
 
   CONFIRM: "Confirmer",
-  NOT_AVAILABLE_YET: "Ce n’est pas encore disponible.",
   SCREEN_FAILED: "Impossible d’afficher cette page. Vos discussions sont en sécurité.",
   SCREEN_NOT_LOADED: "Impossible de charger cette page. Vérifiez votre connexion et réessayez.",
   ARE_YOU_SURE_EXIT: "Fermer Yarvo ?",

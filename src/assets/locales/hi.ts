@@ -1658,7 +1658,6 @@ const texts: TextTable = {
   VIEW_ONCE_NOT_SUPPORTED_FOR_OLD_USERS:
     "एक बार देखे जाने वाले फ़ोटो और वीडियो पाने के लिए {0} को Yarvo अपडेट करना होगा।",
   CONFIRM: "पुष्टि करें",
-  NOT_AVAILABLE_YET: "यह अभी उपलब्ध नहीं है।",
   SCREEN_FAILED: "यह पेज नहीं दिखाया जा सका। आपकी चैट सुरक्षित हैं।",
   SCREEN_NOT_LOADED: "यह पेज लोड नहीं हो पाया। अपना कनेक्शन जाँचें और फिर कोशिश करें।",
   ARE_YOU_SURE_EXIT: "Yarvo बंद करें?",

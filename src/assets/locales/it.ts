@@ -1763,7 +1763,6 @@ const texts: TextTable = {
     "{0} deve aggiornare Yarvo per ricevere foto e video visualizzabili una volta.",
 
   CONFIRM: "Conferma",
-  NOT_AVAILABLE_YET: "Non è ancora disponibile.",
   SCREEN_FAILED: "Non è stato possibile mostrare questa pagina. Le tue chat sono al sicuro.",
   SCREEN_NOT_LOADED:
     "Non è stato possibile caricare questa pagina. Controlla la connessione e riprova.",

@@ -1750,7 +1750,6 @@ const texts: TextTable = {
     "1回だけ表示の写真や動画を受け取るには、{0}のYarvoのアップデートが必要です。",
 
   CONFIRM: "OK",
-  NOT_AVAILABLE_YET: "まだ使えません。",
   SCREEN_FAILED: "このページを表示できませんでした。チャットは無事です。",
   SCREEN_NOT_LOADED: "このページを読み込めませんでした。接続を確認して、もう一度お試しください。",
   ARE_YOU_SURE_EXIT: "Yarvoを閉じますか？",

@@ -1715,7 +1715,6 @@ const texts: TextTable = {
     "{0}님이 Yarvo를 업데이트해야 한 번만 보기 사진과 동영상을 받을 수 있어요.",
 
   CONFIRM: "확인",
-  NOT_AVAILABLE_YET: "아직 쓸 수 없어요.",
   SCREEN_FAILED: "이 화면을 보여 드리지 못했어요. 채팅은 안전해요.",
   SCREEN_NOT_LOADED: "이 화면을 불러오지 못했어요. 연결을 확인하고 다시 시도해 주세요.",
   ARE_YOU_SURE_EXIT: "Yarvo를 닫을까요?",

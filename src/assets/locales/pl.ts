@@ -1749,7 +1749,6 @@ const texts: TextTable = {
     "Aby dostać zdjęcia i filmy do jednorazowego wyświetlenia, {0} musi zaktualizować Yarvo.",
 
   CONFIRM: "Potwierdź",
-  NOT_AVAILABLE_YET: "To nie jest jeszcze dostępne.",
   SCREEN_FAILED: "Nie udało się pokazać tej strony. Twoje czaty są bezpieczne.",
   SCREEN_NOT_LOADED: "Nie udało się wczytać tej strony. Sprawdź połączenie i spróbuj ponownie.",
   ARE_YOU_SURE_EXIT: "Zamknąć Yarvo?",

@@ -1773,7 +1773,6 @@ const texts: TextTable = {
     "{0} precisa atualizar o Yarvo para receber fotos e vídeos de visualização única.",
 
   CONFIRM: "Confirmar",
-  NOT_AVAILABLE_YET: "Isto ainda não está disponível.",
   SCREEN_FAILED: "Não foi possível mostrar esta página. As suas conversas estão seguras.",
   SCREEN_NOT_LOADED: "Não foi possível carregar esta página. Verifique a conexão e tente de novo.",
   ARE_YOU_SURE_EXIT: "Fechar o Yarvo?",

@@ -1767,7 +1767,6 @@ const texts: TextTable = {
     "{0} trebuie să actualizeze Yarvo ca să primească poze și videoclipuri cu vizualizare unică.",
 
   CONFIRM: "Confirmă",
-  NOT_AVAILABLE_YET: "Nu este încă disponibil.",
   SCREEN_FAILED: "Această pagină nu s-a putut afișa. Conversațiile tale sunt în siguranță.",
   SCREEN_NOT_LOADED:
     "Această pagină nu s-a putut încărca. Verifică conexiunea și încearcă din nou.",

@@ -1752,7 +1752,6 @@ const texts: TextTable = {
     "{0} måste uppdatera Yarvo för att få media som bara visas en gång.",
 
   CONFIRM: "Bekräfta",
-  NOT_AVAILABLE_YET: "Det finns inte än.",
   SCREEN_FAILED: "Sidan kunde inte visas. Dina chattar är i säkerhet.",
   SCREEN_NOT_LOADED: "Sidan kunde inte läsas in. Kontrollera din anslutning och försök igen.",
   ARE_YOU_SURE_EXIT: "Stänga Yarvo?",

@@ -1745,7 +1745,6 @@ const texts: TextTable = {
     "{0} tek seferlik medya almak için Yarvo sürümünü güncellemeli.",
 
   CONFIRM: "Onayla",
-  NOT_AVAILABLE_YET: "Bu henüz yok.",
   SCREEN_FAILED: "Bu sayfa gösterilemedi. Sohbetleriniz güvende.",
   SCREEN_NOT_LOADED: "Bu sayfa yüklenemedi. Bağlantınızı kontrol edip yeniden deneyin.",
   ARE_YOU_SURE_EXIT: "Yarvo kapatılsın mı?",

@@ -1747,7 +1747,6 @@ const texts: TextTable = {
     "{0} phải cập nhật Yarvo để nhận ảnh và video xem một lần.",
 
   CONFIRM: "Xác nhận",
-  NOT_AVAILABLE_YET: "Tính năng này chưa có.",
   SCREEN_FAILED: "Không hiển thị được trang này. Trò chuyện của bạn vẫn an toàn.",
   SCREEN_NOT_LOADED: "Không tải được trang này. Hãy kiểm tra kết nối rồi thử lại.",
   ARE_YOU_SURE_EXIT: "Đóng Yarvo?",

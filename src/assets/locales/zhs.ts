@@ -1659,7 +1659,6 @@ const texts: TextTable = {
   VIEW_ONCE_NOT_SUPPORTED_FOR_OLD_USERS: "{0} 需要更新 Yarvo，才能收到仅看一次的照片和视频。",
 
   CONFIRM: "确定",
-  NOT_AVAILABLE_YET: "此功能暂未开放。",
   SCREEN_FAILED: "无法显示此页面。你的聊天没有受影响。",
   SCREEN_NOT_LOADED: "无法加载此页面。请检查网络后重试。",
   ARE_YOU_SURE_EXIT: "要关闭 Yarvo 吗？",

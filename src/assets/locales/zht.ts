@@ -1660,7 +1660,6 @@ const texts: TextTable = {
   VIEW_ONCE_NOT_SUPPORTED_FOR_OLD_USERS: "{0} 需要更新 Yarvo，才能收到只看一次的相片和影片。",
 
   CONFIRM: "確定",
-  NOT_AVAILABLE_YET: "尚未提供此功能。",
   SCREEN_FAILED: "無法顯示此頁面。你的對話不受影響。",
   SCREEN_NOT_LOADED: "無法載入此頁面。請檢查網絡，然後再試。",
   ARE_YOU_SURE_EXIT: "要關閉 Yarvo 嗎？",

@@ -9,7 +9,7 @@ import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { checkIfFriends } from "../friends/lookup";
 
-/** As stored in every language. A video call's notice has another. */
+/** What older apps send in place of a record. */
 const MISSED_AUDIO_CALL = "Missed Audio Call";
 
 /** These follow the author's name. */

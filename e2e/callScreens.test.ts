@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { Phone } from "./harness";
 import { unlock } from "./steps/accounts";
 import { callGone, callScreen, openCallers } from "./steps/calls";
-import { enterChat, leaveChat, messageRows, openChat, write } from "./steps/chats";
+import { enterChat, leaveChat, messageField, messageRows, openChat, write } from "./steps/chats";
 import { openContacts } from "./steps/friends";
 
 /** Pictures that move, wherever on the screen they are. */
@@ -83,4 +83,14 @@ test("both see each other, and whoever declines gets a voice message", async () 
   await callGone(ada);
   await openChat(ben, "Ada");
   await messageRows(ben).getByRole("button", { name: /Play/ }).waitFor();
+
+  await ada.tap("Voice call");
+  await ben.tap("Decline");
+  await ada.page.getByTestId("callNotAnswered").getByRole("button", { name: "Text" }).click();
+  await callGone(ada);
+  await expect
+    .poll(() => messageField(ada).evaluate((field) => field === document.activeElement))
+    .toBe(true);
+  // It was written in the chat that the call began in, not in another on top.
+  await leaveChat(ada);
 });

@@ -12,6 +12,7 @@ import { device, type SharedFile } from "@/device";
 import { EMsgTypes } from "@/wire/enums";
 import type { ChatDetails } from "@/wire/records/conversation";
 import { type MessageRecord, mediaPathsOf, visualContentOf } from "@/wire/records/message";
+import { alertFailure } from "../contacts/failures";
 import { addresses } from "../links/addresses";
 import { showShareModal } from "../links/intents";
 import { openLinkIfNamed } from "../links/openLink";
@@ -89,8 +90,11 @@ async function copy(message: MessageRecord): Promise<void> {
   }
 }
 
-async function translate(message: MessageRecord): Promise<void> {
+async function translate(message: MessageRecord, { onTranslate }: BubbleActions): Promise<void> {
   const { translator } = addresses;
+  if (!translator && message.type === EMsgTypes.text && onTranslate) {
+    return onTranslate().catch((error: unknown) => alertFailure("Translating a message", error));
+  }
   openLinkIfNamed(translator && `${translator}?q=${encodeURIComponent(await textOf(message))}`);
 }
 
@@ -104,6 +108,8 @@ export interface BubbleActions extends BubblePreview {
   onSelect?(): void;
   onErase?(): void;
   onEdit?(): void;
+  /** Has the server translate a text, in builds that name no web translator. */
+  onTranslate?(): Promise<void>;
 }
 
 const ACTIONS: Record<ContextAction, (message: MessageRecord, bubble: BubbleActions) => unknown> = {

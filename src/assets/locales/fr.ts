@@ -507,7 +507,6 @@ const texts: TextTable = {
   ADD: "Ajouter",
   ADD_CONTACT_BY_QR_SCAN: "Scanner un QR code",
   ADD_CONTACT_MANUALLY: "Ajouter avec un Quon",
-  ADD_MEMBER: "Ajouter un membre",
   ADD_NEW_CONTACTS: "Ajouter de nouveaux contacts",
   ADD_QUON_MANUALLY: "Saisir un Quon",
   ADD_TO_CONTACT: "Ajouter avec un Quon",
@@ -515,7 +514,7 @@ const texts: TextTable = {
   AFTER_THEY_INSTALL: "Les personnes qui arrivent par votre lien apparaissent aussi ici.",
   ALERT1:
     "Cette personne doit d’abord vous accepter. Votre premier message lui parvient comme une demande.",
-  ALERT7: "Merci. Nous avons reçu votre signalement, et cette personne est bloquée.",
+  ALERT7: "Merci. Nous avons reçu votre signalement.",
   AUDIO_CALL_WITH: "Appeler {0}",
   BLOCKED_FILTER: "Bloqués",
   BLOCKED_SEARCH_ALERT: "Trop de Quons inconnus d’affilée. Réessayez plus tard.",

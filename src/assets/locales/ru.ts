@@ -501,7 +501,6 @@ const texts: TextTable = {
   ADD: "Добавить",
   ADD_CONTACT_BY_QR_SCAN: "Сканировать QR-код",
   ADD_CONTACT_MANUALLY: "Добавить по Quon",
-  ADD_MEMBER: "Добавить участника",
   ADD_NEW_CONTACTS: "Добавить новые контакты",
   ADD_QUON_MANUALLY: "Ввести Quon",
   ADD_TO_CONTACT: "Добавить по Quon",
@@ -509,7 +508,7 @@ const texts: TextTable = {
   AFTER_THEY_INSTALL: "Здесь появятся и те, кто придёт по вашей ссылке.",
   ALERT1:
     "Сначала этот человек должен вас принять. Ваше первое сообщение придёт к нему как запрос.",
-  ALERT7: "Спасибо. Мы получили вашу жалобу, а этот человек заблокирован.",
+  ALERT7: "Спасибо. Мы получили вашу жалобу.",
   AUDIO_CALL_WITH: "Позвонить: {0}",
   BLOCKED_FILTER: "Блокировки",
   BLOCKED_SEARCH_ALERT: "Слишком много неизвестных Quon подряд. Попробуйте позже.",

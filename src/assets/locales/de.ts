@@ -126,7 +126,7 @@ const texts: TextTable = {
   BACKUP_NO_SPACE:
     "Auf diesem Telefon ist kein Platz für das Backup. Gib Speicher frei und versuche es erneut.",
   BACKUP_SERVER_FULL:
-    "Dein Platz auf dem Server ist voll, deshalb wurde das letzte Backup behalten. Lass Fotos und Videos weg oder bitte den Betreiber des Servers um mehr Platz.",
+    "Dein Platz auf dem Server ist voll, deshalb ist nicht alles gesichert. Lass Fotos und Videos weg oder bitte den Betreiber des Servers um mehr Platz.",
   BACKUP_FAILED_TRY_AGAIN:
     "Das Backup hat nicht geklappt. Dein letztes ist unverändert. Versuche es später noch einmal.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo ist auf diesem Telefon nicht installiert.",
@@ -214,7 +214,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Erstellt am {0}",
   RESTORE: "Wiederherstellen",
-  RESTORING: "Wird wiederhergestellt…",
   RESTORE_STEP_DOWNLOADING: "Dein Backup wird geladen…",
   RESTORING_MESSAGES: "Deine Nachrichten kommen zurück…",
   RESTORING_MEDIA: "Deine Dateien kommen zurück:",

@@ -122,7 +122,7 @@ const texts: TextTable = {
   BACKUP_NO_SPACE:
     "No hay espacio para la copia en este teléfono. Libera espacio e inténtalo de nuevo.",
   BACKUP_SERVER_FULL:
-    "Tu espacio en el servidor está lleno, así que se conservó la última copia. Deja fuera las fotos y los videos, o pide más espacio a quien administra el servidor.",
+    "Tu espacio en el servidor está lleno, así que la copia no está completa. Deja fuera las fotos y los videos, o pide más espacio a quien administra el servidor.",
   BACKUP_FAILED_TRY_AGAIN: "No se pudo hacer la copia. La última sigue intacta. Prueba más tarde.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo no está instalado en este teléfono.",
   BACKUP_VEMMO_WRONG_ACCOUNT: "Vemmo tiene abierta la sesión de otra cuenta.",
@@ -206,7 +206,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Fecha: {0}",
   RESTORE: "Restaurar",
-  RESTORING: "Restaurando…",
   RESTORE_STEP_DOWNLOADING: "Descargando tu copia…",
   RESTORING_MESSAGES: "Recuperando tus mensajes…",
   RESTORING_MEDIA: "Recuperando tus archivos:",

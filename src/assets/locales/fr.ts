@@ -124,7 +124,7 @@ const texts: TextTable = {
   BACKUP_NO_SPACE:
     "Il n’y a pas assez de place pour la sauvegarde sur ce téléphone. Libérez de l’espace et réessayez.",
   BACKUP_SERVER_FULL:
-    "Votre espace sur le serveur est plein : la dernière sauvegarde a été conservée. Laissez de côté les photos et vidéos, ou demandez plus d’espace à la personne qui gère le serveur.",
+    "Votre espace sur le serveur est plein : tout n’est pas sauvegardé. Laissez de côté les photos et vidéos, ou demandez plus d’espace à la personne qui gère le serveur.",
   BACKUP_FAILED_TRY_AGAIN:
     "La sauvegarde a échoué. La précédente est intacte. Réessayez plus tard.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo n’est pas installé sur ce téléphone.",
@@ -209,7 +209,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Date : {0}",
   RESTORE: "Restaurer",
-  RESTORING: "Restauration…",
   RESTORE_STEP_DOWNLOADING: "Récupération de votre sauvegarde…",
   RESTORING_MESSAGES: "Restauration de vos messages…",
   RESTORING_MEDIA: "Restauration de vos fichiers :",

@@ -122,7 +122,7 @@ const texts: TextTable = {
     "Questo telefono contiene molto meno del tuo ultimo backup, quindi è rimasto quello. Ripristinalo prima, o riprova domani.",
   BACKUP_NO_SPACE: "Su questo telefono non c’è spazio per il backup. Libera spazio e riprova.",
   BACKUP_SERVER_FULL:
-    "Il tuo spazio sul server è pieno, quindi è rimasto l’ultimo backup. Escludi foto e video, o chiedi più spazio a chi gestisce il server.",
+    "Il tuo spazio sul server è pieno, quindi non tutto è nel backup. Escludi foto e video, o chiedi più spazio a chi gestisce il server.",
   BACKUP_FAILED_TRY_AGAIN:
     "Il backup non è riuscito. L’ultimo è rimasto com’era. Riprova più tardi.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo non è installato su questo telefono.",
@@ -206,7 +206,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Data: {0}",
   RESTORE: "Ripristina",
-  RESTORING: "Ripristino…",
   RESTORE_STEP_DOWNLOADING: "Download del backup…",
   RESTORING_MESSAGES: "Recupero dei messaggi…",
   RESTORING_MEDIA: "Recupero dei file:",

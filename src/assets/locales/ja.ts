@@ -126,7 +126,7 @@ const texts: TextTable = {
   BACKUP_NO_SPACE:
     "このスマホにバックアップ用の空きがありません。空き容量を増やして、もう一度お試しください。",
   BACKUP_SERVER_FULL:
-    "サーバーの割り当てがいっぱいのため、前回のバックアップを残しました。写真と動画を外すか、サーバーの管理者に容量を増やしてもらってください。",
+    "サーバーの割り当てがいっぱいのため、一部はバックアップされていません。写真と動画を外すか、サーバーの管理者に容量を増やしてもらってください。",
   BACKUP_FAILED_TRY_AGAIN:
     "バックアップできませんでした。前回のものはそのまま残っています。しばらくしてから、もう一度お試しください。",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "このスマホにはVemmoが入っていません。",
@@ -210,7 +210,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}、{1}",
   RESTORE_BACKUP_LAST_ON: "作成日：{0}",
   RESTORE: "復元",
-  RESTORING: "復元中…",
   RESTORE_STEP_DOWNLOADING: "バックアップを取得中…",
   RESTORING_MESSAGES: "メッセージを復元中…",
   RESTORING_MEDIA: "ファイルを復元中：",

@@ -120,7 +120,7 @@ const texts: TextTable = {
     "이 휴대폰의 내용이 마지막 백업보다 훨씬 적어서 마지막 백업을 그대로 두었어요. 먼저 복원하거나 내일 다시 시도해 주세요.",
   BACKUP_NO_SPACE: "이 휴대폰에 백업할 공간이 없어요. 저장 공간을 비우고 다시 시도해 주세요.",
   BACKUP_SERVER_FULL:
-    "서버에서 쓸 수 있는 공간이 가득 차서 마지막 백업을 그대로 두었어요. 사진과 동영상을 빼거나 서버 운영자에게 공간을 늘려 달라고 해 주세요.",
+    "서버에서 쓸 수 있는 공간이 가득 차서 일부는 백업하지 못했어요. 사진과 동영상을 빼거나 서버 운영자에게 공간을 늘려 달라고 해 주세요.",
   BACKUP_FAILED_TRY_AGAIN:
     "백업하지 못했어요. 마지막 백업은 그대로 있어요. 나중에 다시 시도해 주세요.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "이 휴대폰에 Vemmo가 설치되어 있지 않아요.",
@@ -200,7 +200,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "만든 날짜: {0}",
   RESTORE: "복원",
-  RESTORING: "복원 중…",
   RESTORE_STEP_DOWNLOADING: "백업을 가져오는 중…",
   RESTORING_MESSAGES: "메시지를 복원하는 중…",
   RESTORING_MEDIA: "파일 복원 중:",

@@ -122,7 +122,7 @@ const texts: TextTable = {
   BACKUP_NO_SPACE:
     "Na tym telefonie nie ma miejsca na kopię zapasową. Zwolnij miejsce i spróbuj ponownie.",
   BACKUP_SERVER_FULL:
-    "Twoje miejsce na serwerze się skończyło, więc została ostatnia kopia. Pomiń zdjęcia i filmy albo poproś właściciela serwera o więcej miejsca.",
+    "Twoje miejsce na serwerze się skończyło, więc kopia nie obejmuje wszystkiego. Pomiń zdjęcia i filmy albo poproś właściciela serwera o więcej miejsca.",
   BACKUP_FAILED_TRY_AGAIN:
     "Nie udało się utworzyć kopii. Poprzednia jest bez zmian. Spróbuj później.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Na tym telefonie nie ma Vemmo.",
@@ -205,7 +205,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Utworzono {0}",
   RESTORE: "Przywróć",
-  RESTORING: "Przywracanie…",
   RESTORE_STEP_DOWNLOADING: "Pobieranie kopii…",
   RESTORING_MESSAGES: "Przywracanie wiadomości…",
   RESTORING_MEDIA: "Przywracanie plików:",

@@ -121,7 +121,7 @@ const texts: TextTable = {
     "Este telefone tem muito menos do que o seu último backup, por isso ele foi mantido. Restaure esse backup primeiro ou tente amanhã.",
   BACKUP_NO_SPACE: "Não há espaço para o backup neste telefone. Libere espaço e tente de novo.",
   BACKUP_SERVER_FULL:
-    "O seu espaço no servidor está cheio, por isso o último backup foi mantido. Deixe fotos e vídeos de fora ou peça mais espaço a quem administra o servidor.",
+    "O seu espaço no servidor está cheio, por isso nem tudo está no backup. Deixe fotos e vídeos de fora ou peça mais espaço a quem administra o servidor.",
   BACKUP_FAILED_TRY_AGAIN:
     "O backup não funcionou. O último continua como estava. Tente mais tarde.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "O Vemmo não está instalado neste telefone.",
@@ -206,7 +206,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Data: {0}",
   RESTORE: "Restaurar",
-  RESTORING: "Restaurando…",
   RESTORE_STEP_DOWNLOADING: "Buscando o seu backup…",
   RESTORING_MESSAGES: "Trazendo as suas mensagens de volta…",
   RESTORING_MEDIA: "Trazendo os seus arquivos de volta:",

@@ -122,7 +122,7 @@ const texts: TextTable = {
   BACKUP_NO_SPACE:
     "Pe acest telefon nu este loc pentru backup. Eliberează spațiu și încearcă din nou.",
   BACKUP_SERVER_FULL:
-    "Spațiul tău de pe server este plin, așa că ultimul backup a fost păstrat. Lasă deoparte pozele și videoclipurile sau cere mai mult spațiu celor care administrează serverul.",
+    "Spațiul tău de pe server este plin, așa că nu totul este în backup. Lasă deoparte pozele și videoclipurile sau cere mai mult spațiu celor care administrează serverul.",
   BACKUP_FAILED_TRY_AGAIN: "Backupul nu a reușit. Ultimul a rămas neschimbat. Încearcă mai târziu.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo nu este instalat pe acest telefon.",
   BACKUP_VEMMO_WRONG_ACCOUNT: "Vemmo are deschis alt cont.",
@@ -205,7 +205,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Data: {0}",
   RESTORE: "Restaurează",
-  RESTORING: "Se restaurează…",
   RESTORE_STEP_DOWNLOADING: "Se descarcă backupul…",
   RESTORING_MESSAGES: "Se aduc înapoi mesajele…",
   RESTORING_MEDIA: "Se aduc înapoi fișierele:",

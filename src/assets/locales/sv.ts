@@ -123,7 +123,7 @@ const texts: TextTable = {
   BACKUP_NO_SPACE:
     "Det finns inte plats för säkerhetskopian på den här telefonen. Frigör utrymme och försök igen.",
   BACKUP_SERVER_FULL:
-    "Ditt utrymme på servern är fullt, så den senaste säkerhetskopian behölls. Uteslut foton och videor, eller be den som driver servern om mer plats.",
+    "Ditt utrymme på servern är fullt, så allt är inte säkerhetskopierat. Uteslut foton och videor, eller be den som driver servern om mer plats.",
   BACKUP_FAILED_TRY_AGAIN:
     "Säkerhetskopieringen misslyckades. Din senaste är oförändrad. Försök igen senare.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo är inte installerad på den här telefonen.",
@@ -208,7 +208,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Gjord {0}",
   RESTORE: "Återställ",
-  RESTORING: "Återställer…",
   RESTORE_STEP_DOWNLOADING: "Hämtar säkerhetskopian…",
   RESTORING_MESSAGES: "Hämtar tillbaka dina meddelanden…",
   RESTORING_MEDIA: "Hämtar tillbaka dina filer:",

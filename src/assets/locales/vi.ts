@@ -121,7 +121,7 @@ const texts: TextTable = {
   BACKUP_NO_SPACE:
     "Điện thoại này không còn chỗ cho bản sao lưu. Hãy giải phóng dung lượng rồi thử lại.",
   BACKUP_SERVER_FULL:
-    "Dung lượng của bạn trên máy chủ đã đầy nên bản sao lưu gần nhất được giữ lại. Hãy bỏ ảnh và video ra, hoặc hỏi người quản lý máy chủ để có thêm dung lượng.",
+    "Dung lượng của bạn trên máy chủ đã đầy nên một số nội dung chưa được sao lưu. Hãy bỏ ảnh và video ra, hoặc hỏi người quản lý máy chủ để có thêm dung lượng.",
   BACKUP_FAILED_TRY_AGAIN: "Không sao lưu được. Bản gần nhất vẫn giữ nguyên. Hãy thử lại sau.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo chưa được cài trên điện thoại này.",
   BACKUP_VEMMO_WRONG_ACCOUNT: "Vemmo đang đăng nhập tài khoản khác.",
@@ -203,7 +203,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Tạo lúc {0}",
   RESTORE: "Khôi phục",
-  RESTORING: "Đang khôi phục…",
   RESTORE_STEP_DOWNLOADING: "Đang tải bản sao lưu…",
   RESTORING_MESSAGES: "Đang lấy lại tin nhắn…",
   RESTORING_MEDIA: "Đang lấy lại tệp:",

@@ -118,7 +118,7 @@ const texts: TextTable = {
     "这部手机上的内容比上次备份少得多，所以保留了上次的备份。请先恢复它，或明天再试。",
   BACKUP_NO_SPACE: "这部手机没有空间存放备份。请清理一些空间后重试。",
   BACKUP_SERVER_FULL:
-    "你在服务器上的空间已满，所以保留了上次的备份。请去掉照片和视频，或请服务器的管理者增加空间。",
+    "你在服务器上的空间已满，所以还有内容没有备份。请去掉照片和视频，或请服务器的管理者增加空间。",
   BACKUP_FAILED_TRY_AGAIN: "备份没有成功。上次的备份没有变动，请稍后再试。",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "这部手机没有安装 Vemmo。",
   BACKUP_VEMMO_WRONG_ACCOUNT: "Vemmo 登录的是另一个账号。",
@@ -194,7 +194,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}，{1}",
   RESTORE_BACKUP_LAST_ON: "备份时间：{0}",
   RESTORE: "恢复",
-  RESTORING: "正在恢复…",
   RESTORE_STEP_DOWNLOADING: "正在取回备份…",
   RESTORING_MESSAGES: "正在恢复消息…",
   RESTORING_MEDIA: "正在恢复文件：",

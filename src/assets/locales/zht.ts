@@ -118,7 +118,7 @@ const texts: TextTable = {
   BACKUP_HELD_EMPTY: "這部手機的內容比上次備份少得多，所以保留了上次的備份。請先還原，或明天再試。",
   BACKUP_NO_SPACE: "這部手機沒有空間存放備份。請騰出一些空間，然後再試。",
   BACKUP_SERVER_FULL:
-    "你在伺服器上的空間已滿，所以保留了上次的備份。請不要包括相片和影片，或請伺服器的負責人增加空間。",
+    "你在伺服器上的空間已滿，所以仍有內容未備份。請不要包括相片和影片，或請伺服器的負責人增加空間。",
   BACKUP_FAILED_TRY_AGAIN: "備份未能完成。上次的備份沒有改變，請稍後再試。",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "這部手機未安裝 Vemmo。",
   BACKUP_VEMMO_WRONG_ACCOUNT: "Vemmo 登入了另一個帳戶。",
@@ -195,7 +195,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}，{1}",
   RESTORE_BACKUP_LAST_ON: "備份時間：{0}",
   RESTORE: "還原",
-  RESTORING: "正在還原…",
   RESTORE_STEP_DOWNLOADING: "正在取回備份…",
   RESTORING_MESSAGES: "正在還原訊息…",
   RESTORING_MEDIA: "正在還原檔案：",

@@ -180,6 +180,6 @@ test("a full server keeps the messages, and says that there is no room for files
   expect(await ada.runBackupNow()).toMatchObject({ ok: true });
   expect(server.store.backupObjects.list(ada.userNumber).length).toBeGreaterThan(0);
   expect(objectsOf(server, ada)).toEqual([]);
-  expect(ada.backupState.get().isServerFull).toBe(true);
+  expect(ada.backupState.get().serverFullFor).toBe(ada.userNumber);
   expect(await ada.countPendingMediaUpload()).toMatchObject({ remaining: 1 });
 });

@@ -14,7 +14,7 @@ import { callState } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { device } from "@/device";
-import { isSigningOut, signoutProcess } from "../session/signOut";
+import { isSigningOut, signoutProcess, textAfterUnlinking } from "../session/signOut";
 import { tolerate } from "../session/tolerate";
 import { resumeAfterUnlock } from "./afterUnlock";
 import { countGuess } from "./guesses";
@@ -38,17 +38,18 @@ const REFUSED: EntryOutcome = { isAccepted: false };
 const inTurn = createKeyedQueue();
 
 /** Without its remembered password the account can only come back by a full sign-in. */
-async function signOutForLockout(account: string): Promise<void> {
+async function signOutForLockout(account: string, notice = ""): Promise<void> {
+  const afterwards = textAfterUnlinking(account) ?? notice;
   await tolerate("Forgetting the password", dbService.updateRememberedAccountPassword(account));
   await signoutProcess();
+  if (afterwards) alertService.show(afterwards);
 }
 
 /** The app may have been killed between a lockout's start and its sign-out. */
 async function enforceLockout(account: string): Promise<boolean> {
   const notice = lockoutNotice(await dbService.getLockedAccount(account));
   if (!notice || currentUserNumber() !== account) return false;
-  await signOutForLockout(account);
-  alertService.show(notice);
+  await signOutForLockout(account, notice);
   return true;
 }
 

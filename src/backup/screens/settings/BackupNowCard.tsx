@@ -1,3 +1,6 @@
+import { backupState } from "@/backup/backupState";
+import { currentUserNumber } from "@/core/account";
+import { useStore } from "@/core/createStore";
 import { translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { ProgressBar } from "@/ui/kit/marks/Progress";
@@ -18,6 +21,8 @@ const WHEN = { dateStyle: "medium", timeStyle: "short" } as const;
 
 export function BackupNowCard(card: BackupNowCardProps) {
   const { isBusy, percent, label } = card.progress;
+  const serverFullFor = useStore(backupState, (state) => state.serverFullFor);
+  const isServerFull = serverFullFor !== "" && serverFullFor === currentUserNumber();
 
   function status(): string {
     if (card.isPreparing) return translateText("BACKUP_PREPARING");
@@ -51,6 +56,7 @@ export function BackupNowCard(card: BackupNowCardProps) {
         </AppButton>
       )}
       <p data-testid="backupStatus">{status()}</p>
+      {isServerFull && !isBusy && <p>{translateText("BACKUP_SERVER_FULL")}</p>}
     </Block>
   );
 }

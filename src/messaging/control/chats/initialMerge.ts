@@ -81,7 +81,7 @@ async function updateChat(
   account: string,
 ) {
   writeLogToFile("Updating existing chat");
-  const { offlineLockedBy = "", enableChatLock = {}, chatLockedFor = {} } = fields;
+  const { offlineLockedBy = "" } = fields;
   const wanted = {
     ...fields,
     // The server knows nothing of what was written here while the phone was offline.
@@ -94,12 +94,18 @@ async function updateChat(
     const mute = muteOf({ ...stored, ...changes });
     await dbService.updateConversationsbyId(chatId, { ...changes, ...mute }, account);
   }
+  const { enableChatLock = {}, chatLockedFor = {}, blockUponSsFor = {} } = fields;
   if (
     addsTo(stored.enableChatLock, enableChatLock) ||
-    addsTo(stored.chatLockedFor, chatLockedFor)
+    addsTo(stored.chatLockedFor, chatLockedFor) ||
+    addsTo(stored.blockUponSsFor, blockUponSsFor)
   ) {
-    const locks = { enableChatLockObj: enableChatLock, chatLockedForObj: chatLockedFor };
-    await mergeChatLocks(chatId, { ...locks, blockUponSsForObj: {} }, account);
+    const locks = {
+      enableChatLockObj: enableChatLock,
+      chatLockedForObj: chatLockedFor,
+      blockUponSsForObj: blockUponSsFor,
+    };
+    await mergeChatLocks(chatId, locks, account);
   }
 }
 

@@ -199,7 +199,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}، {1}",
   RESTORE_BACKUP_LAST_ON: "تاريخها: {0}",
   RESTORE: "استعادة",
-  RESTORING: "جارٍ الاستعادة…",
   RESTORE_STEP_DOWNLOADING: "جارٍ جلب نسختك الاحتياطية…",
   RESTORING_MESSAGES: "جارٍ استعادة رسائلك…",
   RESTORING_MEDIA: "جارٍ استعادة ملفاتك:",

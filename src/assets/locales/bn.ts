@@ -194,7 +194,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "ব্যাকআপের তারিখ: {0}",
   RESTORE: "ফিরিয়ে আনুন",
-  RESTORING: "ফিরিয়ে আনা হচ্ছে…",
   RESTORE_STEP_DOWNLOADING: "আপনার ব্যাকআপ আনা হচ্ছে…",
   RESTORING_MESSAGES: "আপনার মেসেজ ফিরিয়ে আনা হচ্ছে…",
   RESTORING_MEDIA: "আপনার ফাইল ফিরিয়ে আনা হচ্ছে:",

@@ -200,7 +200,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Lavet {0}",
   RESTORE: "Gendan",
-  RESTORING: "Gendanner…",
   RESTORE_STEP_DOWNLOADING: "Henter din backup…",
   RESTORING_MESSAGES: "Henter dine beskeder tilbage…",
   RESTORING_MEDIA: "Henter dine filer tilbage:",

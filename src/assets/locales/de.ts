@@ -214,7 +214,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Erstellt am {0}",
   RESTORE: "Wiederherstellen",
-  RESTORING: "Wird wiederhergestellt…",
   RESTORE_STEP_DOWNLOADING: "Dein Backup wird geladen…",
   RESTORING_MESSAGES: "Deine Nachrichten kommen zurück…",
   RESTORING_MEDIA: "Deine Dateien kommen zurück:",

@@ -206,7 +206,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Fecha: {0}",
   RESTORE: "Restaurar",
-  RESTORING: "Restaurando…",
   RESTORE_STEP_DOWNLOADING: "Descargando tu copia…",
   RESTORING_MESSAGES: "Recuperando tus mensajes…",
   RESTORING_MEDIA: "Recuperando tus archivos:",

@@ -203,7 +203,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}، {1}",
   RESTORE_BACKUP_LAST_ON: "تاریخ ساخت: {0}",
   RESTORE: "بازگرداندن",
-  RESTORING: "در حال بازگرداندن…",
   RESTORE_STEP_DOWNLOADING: "در حال گرفتن نسخهٔ پشتیبان…",
   RESTORING_MESSAGES: "در حال بازگرداندن پیام‌ها…",
   RESTORING_MEDIA: "در حال بازگرداندن فایل‌ها:",

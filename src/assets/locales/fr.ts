@@ -209,7 +209,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Date : {0}",
   RESTORE: "Restaurer",
-  RESTORING: "Restauration…",
   RESTORE_STEP_DOWNLOADING: "Récupération de votre sauvegarde…",
   RESTORING_MESSAGES: "Restauration de vos messages…",
   RESTORING_MEDIA: "Restauration de vos fichiers :",

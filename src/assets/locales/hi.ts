@@ -198,7 +198,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "बैकअप की तारीख: {0}",
   RESTORE: "वापस लाएँ",
-  RESTORING: "वापस आ रहा है…",
   RESTORE_STEP_DOWNLOADING: "आपका बैकअप लाया जा रहा है…",
   RESTORING_MESSAGES: "आपके मैसेज वापस आ रहे हैं…",
   RESTORING_MEDIA: "आपकी फ़ाइलें वापस आ रही हैं:",

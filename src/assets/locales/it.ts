@@ -206,7 +206,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Data: {0}",
   RESTORE: "Ripristina",
-  RESTORING: "Ripristino…",
   RESTORE_STEP_DOWNLOADING: "Download del backup…",
   RESTORING_MESSAGES: "Recupero dei messaggi…",
   RESTORING_MEDIA: "Recupero dei file:",

@@ -210,7 +210,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}、{1}",
   RESTORE_BACKUP_LAST_ON: "作成日：{0}",
   RESTORE: "復元",
-  RESTORING: "復元中…",
   RESTORE_STEP_DOWNLOADING: "バックアップを取得中…",
   RESTORING_MESSAGES: "メッセージを復元中…",
   RESTORING_MEDIA: "ファイルを復元中：",

@@ -200,7 +200,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "만든 날짜: {0}",
   RESTORE: "복원",
-  RESTORING: "복원 중…",
   RESTORE_STEP_DOWNLOADING: "백업을 가져오는 중…",
   RESTORING_MESSAGES: "메시지를 복원하는 중…",
   RESTORING_MEDIA: "파일 복원 중:",

@@ -205,7 +205,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Utworzono {0}",
   RESTORE: "Przywróć",
-  RESTORING: "Przywracanie…",
   RESTORE_STEP_DOWNLOADING: "Pobieranie kopii…",
   RESTORING_MESSAGES: "Przywracanie wiadomości…",
   RESTORING_MEDIA: "Przywracanie plików:",

@@ -206,7 +206,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Data: {0}",
   RESTORE: "Restaurar",
-  RESTORING: "Restaurando…",
   RESTORE_STEP_DOWNLOADING: "Buscando o seu backup…",
   RESTORING_MESSAGES: "Trazendo as suas mensagens de volta…",
   RESTORING_MEDIA: "Trazendo os seus arquivos de volta:",

@@ -205,7 +205,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Data: {0}",
   RESTORE: "Restaurează",
-  RESTORING: "Se restaurează…",
   RESTORE_STEP_DOWNLOADING: "Se descarcă backupul…",
   RESTORING_MESSAGES: "Se aduc înapoi mesajele…",
   RESTORING_MEDIA: "Se aduc înapoi fișierele:",

@@ -205,7 +205,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Создана {0}",
   RESTORE: "Восстановить",
-  RESTORING: "Восстанавливаем…",
   RESTORE_STEP_DOWNLOADING: "Скачиваем копию…",
   RESTORING_MESSAGES: "Возвращаем сообщения…",
   RESTORING_MEDIA: "Возвращаем файлы:",

@@ -208,7 +208,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Gjord {0}",
   RESTORE: "Återställ",
-  RESTORING: "Återställer…",
   RESTORE_STEP_DOWNLOADING: "Hämtar säkerhetskopian…",
   RESTORING_MESSAGES: "Hämtar tillbaka dina meddelanden…",
   RESTORING_MEDIA: "Hämtar tillbaka dina filer:",

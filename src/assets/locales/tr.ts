@@ -202,7 +202,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Yedek tarihi: {0}",
   RESTORE: "Geri yükle",
-  RESTORING: "Geri yükleniyor…",
   RESTORE_STEP_DOWNLOADING: "Yedeğiniz alınıyor…",
   RESTORING_MESSAGES: "Mesajlarınız geri getiriliyor…",
   RESTORING_MEDIA: "Dosyalarınız geri getiriliyor:",

@@ -205,7 +205,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Створено {0}",
   RESTORE: "Відновити",
-  RESTORING: "Відновлюємо…",
   RESTORE_STEP_DOWNLOADING: "Завантажуємо копію…",
   RESTORING_MESSAGES: "Повертаємо повідомлення…",
   RESTORING_MEDIA: "Повертаємо файли:",

@@ -203,7 +203,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Tạo lúc {0}",
   RESTORE: "Khôi phục",
-  RESTORING: "Đang khôi phục…",
   RESTORE_STEP_DOWNLOADING: "Đang tải bản sao lưu…",
   RESTORING_MESSAGES: "Đang lấy lại tin nhắn…",
   RESTORING_MEDIA: "Đang lấy lại tệp:",

@@ -194,7 +194,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}，{1}",
   RESTORE_BACKUP_LAST_ON: "备份时间：{0}",
   RESTORE: "恢复",
-  RESTORING: "正在恢复…",
   RESTORE_STEP_DOWNLOADING: "正在取回备份…",
   RESTORING_MESSAGES: "正在恢复消息…",
   RESTORING_MEDIA: "正在恢复文件：",

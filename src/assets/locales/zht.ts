@@ -195,7 +195,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}，{1}",
   RESTORE_BACKUP_LAST_ON: "備份時間：{0}",
   RESTORE: "還原",
-  RESTORING: "正在還原…",
   RESTORE_STEP_DOWNLOADING: "正在取回備份…",
   RESTORING_MESSAGES: "正在還原訊息…",
   RESTORING_MEDIA: "正在還原檔案：",

@@ -9,8 +9,8 @@ import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { checkIfFriends } from "../friends/lookup";
 
+/** What older apps send in place of a record. */
 const MISSED_AUDIO_CALL = "Missed Audio Call";
-const MISSED_VIDEO_CALL = "Missed Video Call";
 
 /** These follow the author's name. */
 const AUTHORED_LINES = new Map<string, TextKey>([
@@ -60,8 +60,8 @@ export function isAudioCallIn(content: string): boolean {
 }
 
 function missedCallLine(content: string): string {
-  if (content === MISSED_AUDIO_CALL || content === MISSED_VIDEO_CALL) return content;
-  return isAudioCallIn(content) ? MISSED_AUDIO_CALL : MISSED_VIDEO_CALL;
+  const isAudio = content === MISSED_AUDIO_CALL || isAudioCallIn(content);
+  return translateText(isAudio ? "MISSED_AUDIO_CALL" : "MISSED_VIDEO_CALL");
 }
 
 /** For a one-to-one chat with `userName`. A type without a line of its own gives `content`. */

@@ -31,7 +31,7 @@ test("a live message is announced as its chat and the state of the app call for"
   const cases: [
     string,
     HandMade,
-    Partial<typeof idle> & { isMuted?: true; answerdCall?: true },
+    Partial<typeof idle> & { isMuted?: true | "until now"; answerdCall?: true },
     string[],
   ][] = [
     ["another chat", { ...text, created: "1700000000000" }, {}, ["banner", "sound"]],
@@ -40,6 +40,7 @@ test("a live message is announced as its chat and the state of the app call for"
     ["a profile over the open chat", text, { ...open, activeProfile: true }, ["banner", "sound"]],
     ["the open chat during a call", text, { ...open, answerdCall: true }, []],
     ["a muted chat", text, { isMuted: true }, []],
+    ["a chat whose mute has run out", text, { isMuted: "until now" }, ["banner", "sound"]],
     ["a muted chat that is open", text, { ...open, isMuted: true }, ["sound"]],
     ["behind the lock", text, { ...open, showedPinModal: true }, []],
     ["behind the decoy", text, { reversPinEnabled: true }, []],
@@ -55,7 +56,10 @@ test("a live message is announced as its chat and the state of the app call for"
     signs = [];
     Object.assign(ben.globalState, idle, state);
     ben.callState.set({ answerdCall });
-    await ben.dbService.updateConversationsbyId(chatId, { mutedAt: isMuted ? Date.now() : "" });
+    await ben.dbService.updateConversationsbyId(chatId, {
+      mutedAt: isMuted ? Date.now() - 50 * 60_000 : "",
+      mutedDuration: isMuted === "until now" ? 49 : 60,
+    });
     await ben.messagesService.chatConfigEventReceived(await envelopeFor(ada, ben, message));
     expect(signs, name).toEqual(expected);
   }

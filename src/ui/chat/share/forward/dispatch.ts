@@ -1,6 +1,7 @@
 import { alertService, showMessage } from "@/core/alerts";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import { trim } from "@/core/helpers/text";
 import { countText, translateText } from "@/core/texts";
 import type { SharedItem } from "@/services/links/handedIn";
 import { MAX_TEXT_LENGTH } from "../../composer/composition";
@@ -23,7 +24,7 @@ export async function onSendCallBack(
   close: () => void,
 ): Promise<boolean> {
   const files = items.filter((item) => "filePath" in item);
-  const texts = items.flatMap((item) => ("value" in item && fitting(item.value.trim())) || []);
+  const texts = items.flatMap((item) => ("value" in item && fitting(trim(item.value))) || []);
   if (files.length > 0) {
     const canHaveCaption = files.some(({ fileType }) => fileType !== "document");
     const caption = canHaveCaption ? texts.join("\n") : "";

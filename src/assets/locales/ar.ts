@@ -199,7 +199,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}، {1}",
   RESTORE_BACKUP_LAST_ON: "تاريخها: {0}",
   RESTORE: "استعادة",
-  RESTORING: "جارٍ الاستعادة…",
   RESTORE_STEP_DOWNLOADING: "جارٍ جلب نسختك الاحتياطية…",
   RESTORING_MESSAGES: "جارٍ استعادة رسائلك…",
   RESTORING_MEDIA: "جارٍ استعادة ملفاتك:",
@@ -1135,6 +1134,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "ما يقرره متصفحك",
   BROWSER_DECIDES_TEXT:
     "حين يكون Yarvo مغلقًا، يختار متصفحك وهاتفك الصوت والاهتزاز، وقد يؤخران الإشعارات لتوفير الطاقة. النغمة أعلاه لوقت فتح Yarvo.",
+  DEFAULT_TONE: "الافتراضية",
   NOTIFICATION_TONE: "نغمة الرسائل",
   NOTIFICATION_SOUND: "نغمة الرسائل",
   MESSAGE_NOTIFICATIONS: "إشعارات الرسائل",

@@ -194,7 +194,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "ব্যাকআপের তারিখ: {0}",
   RESTORE: "ফিরিয়ে আনুন",
-  RESTORING: "ফিরিয়ে আনা হচ্ছে…",
   RESTORE_STEP_DOWNLOADING: "আপনার ব্যাকআপ আনা হচ্ছে…",
   RESTORING_MESSAGES: "আপনার মেসেজ ফিরিয়ে আনা হচ্ছে…",
   RESTORING_MEDIA: "আপনার ফাইল ফিরিয়ে আনা হচ্ছে:",
@@ -1125,6 +1124,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "আপনার ব্রাউজার যা ঠিক করে",
   BROWSER_DECIDES_TEXT:
     "Yarvo বন্ধ থাকলে শব্দ ও ভাইব্রেশন ঠিক করে আপনার ব্রাউজার ও ফোন। চার্জ বাঁচাতে তারা নোটিফিকেশন আটকেও রাখতে পারে। ওপরের টোনটি Yarvo খোলা থাকলে বাজে।",
+  DEFAULT_TONE: "ডিফল্ট",
   NOTIFICATION_TONE: "মেসেজ টোন",
   NOTIFICATION_SOUND: "মেসেজ টোন",
   MESSAGE_NOTIFICATIONS: "মেসেজের নোটিফিকেশন",

@@ -200,7 +200,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Lavet {0}",
   RESTORE: "Gendan",
-  RESTORING: "Gendanner…",
   RESTORE_STEP_DOWNLOADING: "Henter din backup…",
   RESTORING_MESSAGES: "Henter dine beskeder tilbage…",
   RESTORING_MEDIA: "Henter dine filer tilbage:",
@@ -1181,6 +1180,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Det bestemmer din browser",
   BROWSER_DECIDES_TEXT:
     "Mens Yarvo er lukket, vælger din browser og din telefon lyd og vibration og kan holde notifikationer tilbage for at spare strøm. Tonen ovenfor gælder, når Yarvo er åben.",
+  DEFAULT_TONE: "Standard",
   NOTIFICATION_TONE: "Beskedtone",
   NOTIFICATION_SOUND: "Beskedtone",
   MESSAGE_NOTIFICATIONS: "Beskednotifikationer",

@@ -203,7 +203,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}، {1}",
   RESTORE_BACKUP_LAST_ON: "تاریخ ساخت: {0}",
   RESTORE: "بازگرداندن",
-  RESTORING: "در حال بازگرداندن…",
   RESTORE_STEP_DOWNLOADING: "در حال گرفتن نسخهٔ پشتیبان…",
   RESTORING_MESSAGES: "در حال بازگرداندن پیام‌ها…",
   RESTORING_MEDIA: "در حال بازگرداندن فایل‌ها:",
@@ -1157,6 +1156,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "آنچه مرورگر شما تعیین می‌کند",
   BROWSER_DECIDES_TEXT:
     "وقتی Yarvo بسته است، مرورگر و گوشی شما صدا و لرزش را انتخاب می‌کنند و شاید برای صرفه‌جویی در باتری اعلان‌ها را نگه دارند. آهنگ بالا برای وقتی است که Yarvo باز است.",
+  DEFAULT_TONE: "پیش‌فرض",
   NOTIFICATION_TONE: "آهنگ پیام",
   NOTIFICATION_SOUND: "آهنگ پیام",
   MESSAGE_NOTIFICATIONS: "اعلان‌های پیام",

@@ -198,7 +198,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "बैकअप की तारीख: {0}",
   RESTORE: "वापस लाएँ",
-  RESTORING: "वापस आ रहा है…",
   RESTORE_STEP_DOWNLOADING: "आपका बैकअप लाया जा रहा है…",
   RESTORING_MESSAGES: "आपके मैसेज वापस आ रहे हैं…",
   RESTORING_MEDIA: "आपकी फ़ाइलें वापस आ रही हैं:",
@@ -1136,6 +1135,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "आपका ब्राउज़र क्या तय करता है",
   BROWSER_DECIDES_TEXT:
     "Yarvo बंद हो, तो आवाज़ और वाइब्रेशन आपका ब्राउज़र और फ़ोन चुनते हैं। बैटरी बचाने के लिए वे नोटिफ़िकेशन रोक भी सकते हैं। ऊपर चुनी टोन तब बजती है, जब Yarvo खुला हो।",
+  DEFAULT_TONE: "डिफ़ॉल्ट",
   NOTIFICATION_TONE: "मैसेज टोन",
   NOTIFICATION_SOUND: "मैसेज टोन",
   MESSAGE_NOTIFICATIONS: "मैसेज के नोटिफ़िकेशन",

@@ -206,7 +206,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Data: {0}",
   RESTORE: "Ripristina",
-  RESTORING: "Ripristino…",
   RESTORE_STEP_DOWNLOADING: "Download del backup…",
   RESTORING_MESSAGES: "Recupero dei messaggi…",
   RESTORING_MEDIA: "Recupero dei file:",
@@ -1201,6 +1200,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Che cosa decide il browser",
   BROWSER_DECIDES_TEXT:
     "Quando Yarvo è chiuso, sono il browser e il telefono a scegliere suono e vibrazione, e possono trattenere le notifiche per risparmiare energia. Il suono qui sopra vale quando Yarvo è aperto.",
+  DEFAULT_TONE: "Predefinito",
   NOTIFICATION_TONE: "Suono dei messaggi",
   NOTIFICATION_SOUND: "Suono dei messaggi",
   MESSAGE_NOTIFICATIONS: "Notifiche dei messaggi",

@@ -210,7 +210,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}、{1}",
   RESTORE_BACKUP_LAST_ON: "作成日：{0}",
   RESTORE: "復元",
-  RESTORING: "復元中…",
   RESTORE_STEP_DOWNLOADING: "バックアップを取得中…",
   RESTORING_MESSAGES: "メッセージを復元中…",
   RESTORING_MEDIA: "ファイルを復元中：",
@@ -1194,6 +1193,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "ブラウザーが決めること",
   BROWSER_DECIDES_TEXT:
     "Yarvoを閉じている間は、ブラウザーとスマホが音と振動を決めます。省電力のために通知が遅れることもあります。上の通知音は、Yarvoを開いているときのものです。",
+  DEFAULT_TONE: "標準",
   NOTIFICATION_TONE: "メッセージの通知音",
   NOTIFICATION_SOUND: "メッセージの通知音",
   MESSAGE_NOTIFICATIONS: "メッセージの通知",

@@ -205,7 +205,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Data: {0}",
   RESTORE: "Restaurează",
-  RESTORING: "Se restaurează…",
   RESTORE_STEP_DOWNLOADING: "Se descarcă backupul…",
   RESTORING_MESSAGES: "Se aduc înapoi mesajele…",
   RESTORING_MEDIA: "Se aduc înapoi fișierele:",
@@ -1199,6 +1198,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Ce hotărăște browserul",
   BROWSER_DECIDES_TEXT:
     "Cât timp Yarvo este închis, browserul și telefonul aleg sunetul și vibrația și pot amâna notificările ca să economisească energie. Sunetul de mai sus este pentru când Yarvo e deschis.",
+  DEFAULT_TONE: "Implicit",
   NOTIFICATION_TONE: "Sunet pentru mesaje",
   NOTIFICATION_SOUND: "Sunet pentru mesaje",
   MESSAGE_NOTIFICATIONS: "Notificări pentru mesaje",

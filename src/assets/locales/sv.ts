@@ -208,7 +208,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Gjord {0}",
   RESTORE: "Återställ",
-  RESTORING: "Återställer…",
   RESTORE_STEP_DOWNLOADING: "Hämtar säkerhetskopian…",
   RESTORING_MESSAGES: "Hämtar tillbaka dina meddelanden…",
   RESTORING_MEDIA: "Hämtar tillbaka dina filer:",
@@ -1195,6 +1194,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Det bestämmer webbläsaren",
   BROWSER_DECIDES_TEXT:
     "Medan Yarvo är stängd väljer webbläsaren och telefonen ljud och vibration, och de kan hålla inne notiser för att spara batteri. Tonen ovan gäller när Yarvo är öppen.",
+  DEFAULT_TONE: "Standard",
   NOTIFICATION_TONE: "Meddelandeton",
   NOTIFICATION_SOUND: "Meddelandeton",
   MESSAGE_NOTIFICATIONS: "Meddelandenotiser",

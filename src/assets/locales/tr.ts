@@ -202,7 +202,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Yedek tarihi: {0}",
   RESTORE: "Geri yükle",
-  RESTORING: "Geri yükleniyor…",
   RESTORE_STEP_DOWNLOADING: "Yedeğiniz alınıyor…",
   RESTORING_MESSAGES: "Mesajlarınız geri getiriliyor…",
   RESTORING_MEDIA: "Dosyalarınız geri getiriliyor:",
@@ -1191,6 +1190,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Tarayıcınızın belirledikleri",
   BROWSER_DECIDES_TEXT:
     "Yarvo kapalıyken sesi ve titreşimi tarayıcınız ve telefonunuz seçer; pil tasarrufu için bildirimleri bekletebilirler. Yukarıdaki ses, Yarvo açıkken geçerlidir.",
+  DEFAULT_TONE: "Varsayılan",
   NOTIFICATION_TONE: "Mesaj sesi",
   NOTIFICATION_SOUND: "Mesaj sesi",
   MESSAGE_NOTIFICATIONS: "Mesaj bildirimleri",

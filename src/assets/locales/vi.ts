@@ -203,7 +203,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Tạo lúc {0}",
   RESTORE: "Khôi phục",
-  RESTORING: "Đang khôi phục…",
   RESTORE_STEP_DOWNLOADING: "Đang tải bản sao lưu…",
   RESTORING_MESSAGES: "Đang lấy lại tin nhắn…",
   RESTORING_MEDIA: "Đang lấy lại tệp:",
@@ -1189,6 +1188,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Những gì trình duyệt quyết định",
   BROWSER_DECIDES_TEXT:
     "Khi Yarvo đã đóng, trình duyệt và điện thoại chọn âm thanh và rung, và có thể giữ thông báo lại để tiết kiệm pin. Âm báo ở trên dùng khi Yarvo đang mở.",
+  DEFAULT_TONE: "Mặc định",
   NOTIFICATION_TONE: "Âm báo tin nhắn",
   NOTIFICATION_SOUND: "Âm báo tin nhắn",
   MESSAGE_NOTIFICATIONS: "Thông báo tin nhắn",

@@ -194,7 +194,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}，{1}",
   RESTORE_BACKUP_LAST_ON: "备份时间：{0}",
   RESTORE: "恢复",
-  RESTORING: "正在恢复…",
   RESTORE_STEP_DOWNLOADING: "正在取回备份…",
   RESTORING_MESSAGES: "正在恢复消息…",
   RESTORING_MEDIA: "正在恢复文件：",
@@ -1134,6 +1133,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "由浏览器决定的事",
   BROWSER_DECIDES_TEXT:
     "Yarvo 关闭时，提示音和振动由浏览器和手机决定，它们也可能为了省电推迟通知。上面的提示音用于 Yarvo 打开时。",
+  DEFAULT_TONE: "默认",
   NOTIFICATION_TONE: "消息提示音",
   NOTIFICATION_SOUND: "消息提示音",
   MESSAGE_NOTIFICATIONS: "消息通知",

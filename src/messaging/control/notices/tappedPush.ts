@@ -8,6 +8,7 @@ import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { callState } from "@/core/state/calls";
+import { appStore, setCallBackButtonClicked } from "@/core/store";
 import { dbService } from "@/db";
 import { socketInitProcess } from "@/transport";
 import { EChatIdInitial, partnerInChat } from "@/wire/chatId";
@@ -67,8 +68,13 @@ export async function checkPushClicked(): Promise<void> {
     const isCall = pushId.startsWith(EPushSecret.CALL);
     const stored = isCall ? null : await dbService.getConvoByPushId(pushId);
     const target: Record<string, unknown> = stored ?? (await apiService.getPushInfo(pushId));
-    if (target.caller) prepareForCall(target.dateAdded);
-    else await getUserDetailsFromChat(target);
+    if (target.caller) {
+      prepareForCall(target.dateAdded);
+      return;
+    }
+    // A running call goes on behind the chat.
+    if (callState.get().isCallConnected) appStore.dispatch(setCallBackButtonClicked(true));
+    await getUserDetailsFromChat(target);
   } catch (error) {
     logFailure("Following a notification", error);
   }

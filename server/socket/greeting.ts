@@ -1,5 +1,6 @@
 import { partnerInChat } from "@/wire/chatId";
 import { EScoketEvents } from "@/wire/enums";
+import { LAYOUT_SLOTS, type Settings } from "../settings";
 import type { Conversation } from "../store/conversations";
 import { DAY } from "../time";
 import { conversationRecord } from "../views/conversation";
@@ -48,6 +49,13 @@ function sendInit(
   post.send(connection, EScoketEvents.INIT, { data });
 }
 
+/** Each slot is named, as the app keeps what it was last given there until it is told of an empty one. */
+function placedLayouts({ layouts }: Settings) {
+  return Object.fromEntries(
+    LAYOUT_SLOTS.map((slot) => [slot, layouts[slot] ? { ...layouts[slot], slot } : null]),
+  );
+}
+
 export function sendConfiguration(hub: Hub, connection: Connection): void {
   const { post, relay, settings } = hub;
   const configuration = {
@@ -64,7 +72,7 @@ export function sendConfiguration(hub: Hub, connection: Connection): void {
     // Empty texts leave the wording to the app, which knows the language.
     languages: { linkText: "", groupLinkTextV2: "" },
     groupCategoriesLocalized: { status: "ok", data: [] },
-    [EScoketEvents.UI_LAYOUTS]: {},
+    [EScoketEvents.UI_LAYOUTS]: placedLayouts(settings),
   };
   for (const [event, payload] of Object.entries(configuration)) {
     post.send(connection, event, payload);

@@ -170,6 +170,8 @@ export type PassingDatabase = "leaving.sqlite" | "arriving.sqlite" | "older.sqli
 
 /** Keyed database files by name. Failures to reach or open one are `DatabaseOpenError`s. */
 export interface DatabaseEngine {
+  /** Hears of each failure, beside the caller that it is thrown to. */
+  onFailure(listener: (error: Error) => void): Unsubscribe;
   /** Creates the file when it is missing. `key` is 64 hex digits; anything else is refused. */
   open(name: string, key: string): Promise<DatabaseConnection>;
   /** Bytes of the file and its log, `undefined` when there is none. */

@@ -1511,6 +1511,8 @@ const texts: TextTable = {
   PIN_NOT_CHECKED:
     "Deine PIN konnte nicht geprüft werden. Gib Speicher frei und versuche es erneut.",
   PASS_WRONG_ATTEMPT_ALERT: "Verbleibende Versuche: {0}. Danach ist Yarvo gesperrt, Dauer: {1}.",
+  LAST_TRY_BEFORE_UNLINKING:
+    "Verbleibende Versuche: {0}. Danach werden deine Chats von diesem Gerät gelöscht.",
   ACCOUNT_LOCKED_STATEMENT: "Zu viele Fehlversuche. Noch gesperrt: {0}.",
   ACCOUNT_LOCKED_FOR_GOOD: "Nach zu vielen Fehlversuchen ist dein Konto endgültig gesperrt.",
   EVER: "unbegrenzt",
@@ -1809,7 +1811,6 @@ const texts: TextTable = {
     "{0} muss Yarvo aktualisieren, um Medien zum einmaligen Ansehen zu empfangen.",
 
   CONFIRM: "Bestätigen",
-  NOT_AVAILABLE_YET: "Das gibt es noch nicht.",
   SCREEN_FAILED: "Diese Seite lässt sich nicht anzeigen. Deine Chats sind sicher.",
   SCREEN_NOT_LOADED:
     "Diese Seite konnte nicht geladen werden. Prüfe deine Verbindung und versuche es erneut.",

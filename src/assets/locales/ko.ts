@@ -1431,6 +1431,7 @@ const texts: TextTable = {
   CHATS_NOT_ERASED: "로그아웃했지만, 이 계정의 채팅을 이 휴대폰에서 지우지 못했어요.",
   PIN_NOT_CHECKED: "PIN을 확인하지 못했어요. 저장 공간을 비우고 다시 시도해 주세요.",
   PASS_WRONG_ATTEMPT_ALERT: "남은 횟수: {0}. 그 뒤에는 Yarvo가 잠겨요({1}).",
+  LAST_TRY_BEFORE_UNLINKING: "남은 횟수: {0}. 그 뒤에는 이 기기에서 채팅이 지워져요.",
   ACCOUNT_LOCKED_STATEMENT: "틀린 횟수가 너무 많아요. {0} 후에 다시 시도해 주세요.",
   ACCOUNT_LOCKED_FOR_GOOD: "여러 번 틀려서 계정이 영구적으로 잠겼어요.",
   EVER: "기한 없음",
@@ -1714,7 +1715,6 @@ const texts: TextTable = {
     "{0}님이 Yarvo를 업데이트해야 한 번만 보기 사진과 동영상을 받을 수 있어요.",
 
   CONFIRM: "확인",
-  NOT_AVAILABLE_YET: "아직 쓸 수 없어요.",
   SCREEN_FAILED: "이 화면을 보여 드리지 못했어요. 채팅은 안전해요.",
   SCREEN_NOT_LOADED: "이 화면을 불러오지 못했어요. 연결을 확인하고 다시 시도해 주세요.",
   ARE_YOU_SURE_EXIT: "Yarvo를 닫을까요?",

@@ -1457,6 +1457,8 @@ const texts: TextTable = {
     "Bạn đã đăng xuất, nhưng không xóa được trò chuyện của tài khoản này khỏi điện thoại này.",
   PIN_NOT_CHECKED: "Không kiểm tra được mã PIN. Hãy giải phóng dung lượng rồi thử lại.",
   PASS_WRONG_ATTEMPT_ALERT: "Số lần thử còn lại: {0}. Sau đó Yarvo khóa trong {1}.",
+  LAST_TRY_BEFORE_UNLINKING:
+    "Số lần thử còn lại: {0}. Sau đó trò chuyện của bạn sẽ bị xóa khỏi thiết bị này.",
   ACCOUNT_LOCKED_STATEMENT: "Nhập sai quá nhiều lần. Hãy thử lại sau {0}.",
   ACCOUNT_LOCKED_FOR_GOOD: "Tài khoản của bạn đã bị khóa vĩnh viễn vì nhập sai quá nhiều lần.",
   EVER: "thời gian không giới hạn",
@@ -1745,7 +1747,6 @@ const texts: TextTable = {
     "{0} phải cập nhật Yarvo để nhận ảnh và video xem một lần.",
 
   CONFIRM: "Xác nhận",
-  NOT_AVAILABLE_YET: "Tính năng này chưa có.",
   SCREEN_FAILED: "Không hiển thị được trang này. Trò chuyện của bạn vẫn an toàn.",
   SCREEN_NOT_LOADED: "Không tải được trang này. Hãy kiểm tra kết nối rồi thử lại.",
   ARE_YOU_SURE_EXIT: "Đóng Yarvo?",

@@ -38,7 +38,11 @@ test("a live message is announced as its chat and the state of the app call for"
   const cases: [
     string,
     HandMade,
-    Partial<typeof idle> & { isMuted?: true; answerdCall?: true; isHidden?: true },
+    Partial<typeof idle> & {
+      isMuted?: true | "until now";
+      answerdCall?: true;
+      isHidden?: true;
+    },
     string[],
   ][] = [
     ["another chat", { ...text, created: "1700000000000" }, {}, ["banner", "sound"]],
@@ -51,6 +55,7 @@ test("a live message is announced as its chat and the state of the app call for"
     ["a muted chat, hidden in a call", text, { ...away, isMuted: true }, []],
     ["the decoy, hidden in a call", text, { ...away, reversPinEnabled: true }, []],
     ["a muted chat", text, { isMuted: true }, []],
+    ["a chat whose mute has run out", text, { isMuted: "until now" }, ["banner", "sound"]],
     ["a muted chat that is open", text, { ...open, isMuted: true }, ["sound"]],
     ["behind the lock", text, { ...open, showedPinModal: true }, []],
     ["behind the decoy", text, { reversPinEnabled: true }, []],
@@ -72,7 +77,10 @@ test("a live message is announced as its chat and the state of the app call for"
     Object.assign(ben.globalState, idle, state);
     ben.callState.set({ answerdCall });
     ben.device.setAppState(isHidden ? "background" : "active");
-    await ben.dbService.updateConversationsbyId(chatId, { mutedAt: isMuted ? Date.now() : "" });
+    await ben.dbService.updateConversationsbyId(chatId, {
+      mutedAt: isMuted ? Date.now() - 50 * 60_000 : "",
+      mutedDuration: isMuted === "until now" ? 49 : 60,
+    });
     await ben.messagesService.chatConfigEventReceived(await envelopeFor(ada, ben, message));
     await expect.poll(() => signs, { message: name }).toEqual(expected);
   }

@@ -8,6 +8,7 @@ import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import type { MessageDraft } from "@/wire/records/message";
+import { isMuteOn } from "../chats/settings";
 import { checkIf2FAEnabledAndVerified } from "../chats/updates";
 import { playSoundFor } from "../control/notices/banner";
 import { isHiddenInCall, notifyQuietly } from "../control/notices/hidden";
@@ -21,10 +22,8 @@ function mustKeepQuiet(): boolean {
 }
 
 function wantsBanner({ chatId, account }: Incoming): boolean {
-  return (
-    !dbService.getChatDetailsInPrefrences(chatId, account)?.mutedAt &&
-    Boolean(corvelService.get().enableMessageNotification)
-  );
+  const chat = dbService.getChatDetailsInPrefrences(chatId, account);
+  return !(chat && isMuteOn(chat)) && Boolean(corvelService.get().enableMessageNotification);
 }
 
 /** As a push would, also behind the lock. */

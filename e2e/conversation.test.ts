@@ -70,6 +70,25 @@ test("two people write to each other, through a lost connection and a restart", 
   await showsOnceInOrder([ada, ben], [...story, "Here again"]);
 });
 
+test("a message is answered from its banner, and nothing that follows takes the field away", async () => {
+  const world = await openWorld();
+  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
+  const [adasNumber, bensNumber] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
+  await addFriend(ada, { name: "Ben", number: bensNumber });
+  await openChat(ben, formatNumber(adasNumber));
+  await write(ben, "Tea at four?");
+
+  const banner = ada.page.getByTestId("messageBanner");
+  await banner.getByRole("button", { name: "Reply" }).click();
+  await banner.getByText("Tea at four?").waitFor();
+  await write(ben, "Or at five");
+  await ada.page.getByText("Or at five").waitFor();
+  await banner.getByRole("textbox").fill("Five is fine");
+  await banner.getByRole("button", { name: "Send" }).click();
+  await messageRow(ben, "Five is fine").waitFor();
+  await banner.waitFor({ state: "detached" });
+});
+
 test("a message that the server refuses shows it, and goes once when it is sent again", async () => {
   const world = await openWorld();
   const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);

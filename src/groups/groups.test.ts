@@ -280,6 +280,25 @@ test("a message that disappears goes from everybody's phone, and not before it h
   await eventually(() => wordsOn(ben, groupId)).toEqual([]);
 });
 
+test("a group's timer holds for what is written before the first connection", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  await ada.groupActions.setTimer(groupId, 300);
+  await eventually(() => groupOn(ada, groupId)).toMatchObject({ bubbleMessageTimer: 300 });
+  await ada.goOffline();
+
+  const restarted = await ada.restart();
+  const groupDetail = restarted.dbService.getCachedConversationById(groupId);
+  if (!groupDetail) throw new Error("The group is gone");
+  const { createGroupSession } = await import("@/groups/screens/chat/kind");
+  await createGroupSession({ groupDetail, messages: [] }).send("from a tunnel");
+  await restarted.goOnline();
+
+  await eventually(() => historyOn(ben, groupId)).toContainEqual(
+    expect.objectContaining({ content: "from a tunnel", duration: 300 }),
+  );
+});
+
 test("one's own other phone follows, and opening something once spends it for nobody else", async () => {
   const { members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
   const [ada, ben, cleo] = members;

@@ -123,7 +123,6 @@ export const backup = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Made on {0}",
   RESTORE: "Restore",
-  RESTORING: "Restoring…",
   RESTORE_STEP_DOWNLOADING: "Fetching your backup…",
   RESTORING_MESSAGES: "Bringing your messages back…",
   RESTORING_MEDIA: "Bringing your files back:",

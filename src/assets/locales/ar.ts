@@ -1134,6 +1134,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "ما يقرره متصفحك",
   BROWSER_DECIDES_TEXT:
     "حين يكون Yarvo مغلقًا، يختار متصفحك وهاتفك الصوت والاهتزاز، وقد يؤخران الإشعارات لتوفير الطاقة. النغمة أعلاه لوقت فتح Yarvo.",
+  DEFAULT_TONE: "الافتراضية",
   NOTIFICATION_TONE: "نغمة الرسائل",
   NOTIFICATION_SOUND: "نغمة الرسائل",
   MESSAGE_NOTIFICATIONS: "إشعارات الرسائل",

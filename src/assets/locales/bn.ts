@@ -1124,6 +1124,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "আপনার ব্রাউজার যা ঠিক করে",
   BROWSER_DECIDES_TEXT:
     "Yarvo বন্ধ থাকলে শব্দ ও ভাইব্রেশন ঠিক করে আপনার ব্রাউজার ও ফোন। চার্জ বাঁচাতে তারা নোটিফিকেশন আটকেও রাখতে পারে। ওপরের টোনটি Yarvo খোলা থাকলে বাজে।",
+  DEFAULT_TONE: "ডিফল্ট",
   NOTIFICATION_TONE: "মেসেজ টোন",
   NOTIFICATION_SOUND: "মেসেজ টোন",
   MESSAGE_NOTIFICATIONS: "মেসেজের নোটিফিকেশন",

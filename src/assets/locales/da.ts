@@ -1180,6 +1180,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Det bestemmer din browser",
   BROWSER_DECIDES_TEXT:
     "Mens Yarvo er lukket, vælger din browser og din telefon lyd og vibration og kan holde notifikationer tilbage for at spare strøm. Tonen ovenfor gælder, når Yarvo er åben.",
+  DEFAULT_TONE: "Standard",
   NOTIFICATION_TONE: "Beskedtone",
   NOTIFICATION_SOUND: "Beskedtone",
   MESSAGE_NOTIFICATIONS: "Beskednotifikationer",

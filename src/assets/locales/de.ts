@@ -145,7 +145,7 @@ const texts: TextTable = {
   BACKUP_NOTIFICATION_TITLE: "Backup läuft",
   BACKUP_NOTIFICATION_TEXT: "Deine Chats werden gesichert.",
   BACKUP_RECOVERY_PHRASE: "Wiederherstellungsphrase",
-  BACKUP_PHRASE_SETUP_HEADER: "Wiederherstellungsphrase",
+  BACKUP_PHRASE_SETUP_HEADER: "Wiederherstellungs\u00adphrase",
   BACKUP_PHRASE_GENERATING: "Deine Wörter werden ausgelost…",
   BACKUP_PHRASE_CREATE_TITLE: "Deine zwölf Wörter",
   BACKUP_PHRASE_SUBTITLE: "Sie öffnen dein Backup, wenn deine PIN es nicht kann.",
@@ -1231,6 +1231,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Was dein Browser bestimmt",
   BROWSER_DECIDES_TEXT:
     "Solange Yarvo geschlossen ist, bestimmen Browser und Telefon Ton und Vibration und können Benachrichtigungen zurückhalten, um Akku zu sparen. Der Ton oben gilt, wenn Yarvo offen ist.",
+  DEFAULT_TONE: "Standard",
   NOTIFICATION_TONE: "Nachrichtenton",
   NOTIFICATION_SOUND: "Nachrichtenton",
   MESSAGE_NOTIFICATIONS: "Nachrichten",

@@ -1183,6 +1183,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Lo que decide tu navegador",
   BROWSER_DECIDES_TEXT:
     "Con Yarvo cerrado, tu navegador y tu teléfono eligen el sonido y la vibración, y pueden retrasar las notificaciones para ahorrar batería. El tono de arriba es para cuando Yarvo está abierto.",
+  DEFAULT_TONE: "Predeterminado",
   NOTIFICATION_TONE: "Tono de mensajes",
   NOTIFICATION_SOUND: "Tono de mensajes",
   MESSAGE_NOTIFICATIONS: "Notificaciones de mensajes",

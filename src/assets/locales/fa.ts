@@ -1156,6 +1156,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "آنچه مرورگر شما تعیین می‌کند",
   BROWSER_DECIDES_TEXT:
     "وقتی Yarvo بسته است، مرورگر و گوشی شما صدا و لرزش را انتخاب می‌کنند و شاید برای صرفه‌جویی در باتری اعلان‌ها را نگه دارند. آهنگ بالا برای وقتی است که Yarvo باز است.",
+  DEFAULT_TONE: "پیش‌فرض",
   NOTIFICATION_TONE: "آهنگ پیام",
   NOTIFICATION_SOUND: "آهنگ پیام",
   MESSAGE_NOTIFICATIONS: "اعلان‌های پیام",

@@ -1214,6 +1214,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Ce que décide votre navigateur",
   BROWSER_DECIDES_TEXT:
     "Quand Yarvo est fermé, votre navigateur et votre téléphone choisissent le son et la vibration, et peuvent retarder les notifications pour économiser la batterie. Le son ci-dessus sert quand Yarvo est ouvert.",
+  DEFAULT_TONE: "Par défaut",
   NOTIFICATION_TONE: "Son des messages",
   NOTIFICATION_SOUND: "Son des messages",
   MESSAGE_NOTIFICATIONS: "Notifications de messages",

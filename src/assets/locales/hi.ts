@@ -1135,6 +1135,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "आपका ब्राउज़र क्या तय करता है",
   BROWSER_DECIDES_TEXT:
     "Yarvo बंद हो, तो आवाज़ और वाइब्रेशन आपका ब्राउज़र और फ़ोन चुनते हैं। बैटरी बचाने के लिए वे नोटिफ़िकेशन रोक भी सकते हैं। ऊपर चुनी टोन तब बजती है, जब Yarvo खुला हो।",
+  DEFAULT_TONE: "डिफ़ॉल्ट",
   NOTIFICATION_TONE: "मैसेज टोन",
   NOTIFICATION_SOUND: "मैसेज टोन",
   MESSAGE_NOTIFICATIONS: "मैसेज के नोटिफ़िकेशन",

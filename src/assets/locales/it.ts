@@ -1200,6 +1200,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Che cosa decide il browser",
   BROWSER_DECIDES_TEXT:
     "Quando Yarvo è chiuso, sono il browser e il telefono a scegliere suono e vibrazione, e possono trattenere le notifiche per risparmiare energia. Il suono qui sopra vale quando Yarvo è aperto.",
+  DEFAULT_TONE: "Predefinito",
   NOTIFICATION_TONE: "Suono dei messaggi",
   NOTIFICATION_SOUND: "Suono dei messaggi",
   MESSAGE_NOTIFICATIONS: "Notifiche dei messaggi",

@@ -1193,6 +1193,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "ブラウザーが決めること",
   BROWSER_DECIDES_TEXT:
     "Yarvoを閉じている間は、ブラウザーとスマホが音と振動を決めます。省電力のために通知が遅れることもあります。上の通知音は、Yarvoを開いているときのものです。",
+  DEFAULT_TONE: "標準",
   NOTIFICATION_TONE: "メッセージの通知音",
   NOTIFICATION_SOUND: "メッセージの通知音",
   MESSAGE_NOTIFICATIONS: "メッセージの通知",

@@ -1192,6 +1192,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "O czym decyduje przeglądarka",
   BROWSER_DECIDES_TEXT:
     "Gdy Yarvo jest zamknięte, dźwięk i wibracje wybierają przeglądarka i telefon. Mogą też wstrzymywać powiadomienia, by oszczędzać baterię. Dźwięk wybrany powyżej działa, gdy Yarvo jest otwarte.",
+  DEFAULT_TONE: "Domyślny",
   NOTIFICATION_TONE: "Dźwięk wiadomości",
   NOTIFICATION_SOUND: "Dźwięk wiadomości",
   MESSAGE_NOTIFICATIONS: "Powiadomienia o wiadomościach",

@@ -1202,6 +1202,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "O que o seu navegador decide",
   BROWSER_DECIDES_TEXT:
     "Com o Yarvo fechado, o navegador e o telefone escolhem o som e a vibração, e podem segurar notificações para poupar bateria. O toque acima vale para quando o Yarvo está aberto.",
+  DEFAULT_TONE: "Padrão",
   NOTIFICATION_TONE: "Toque de mensagem",
   NOTIFICATION_SOUND: "Toque de mensagem",
   MESSAGE_NOTIFICATIONS: "Notificações de mensagens",

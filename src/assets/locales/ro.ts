@@ -1198,6 +1198,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Ce hotărăște browserul",
   BROWSER_DECIDES_TEXT:
     "Cât timp Yarvo este închis, browserul și telefonul aleg sunetul și vibrația și pot amâna notificările ca să economisească energie. Sunetul de mai sus este pentru când Yarvo e deschis.",
+  DEFAULT_TONE: "Implicit",
   NOTIFICATION_TONE: "Sunet pentru mesaje",
   NOTIFICATION_SOUND: "Sunet pentru mesaje",
   MESSAGE_NOTIFICATIONS: "Notificări pentru mesaje",

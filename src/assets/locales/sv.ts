@@ -1194,6 +1194,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Det bestämmer webbläsaren",
   BROWSER_DECIDES_TEXT:
     "Medan Yarvo är stängd väljer webbläsaren och telefonen ljud och vibration, och de kan hålla inne notiser för att spara batteri. Tonen ovan gäller när Yarvo är öppen.",
+  DEFAULT_TONE: "Standard",
   NOTIFICATION_TONE: "Meddelandeton",
   NOTIFICATION_SOUND: "Meddelandeton",
   MESSAGE_NOTIFICATIONS: "Meddelandenotiser",

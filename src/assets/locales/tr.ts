@@ -1190,6 +1190,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Tarayıcınızın belirledikleri",
   BROWSER_DECIDES_TEXT:
     "Yarvo kapalıyken sesi ve titreşimi tarayıcınız ve telefonunuz seçer; pil tasarrufu için bildirimleri bekletebilirler. Yukarıdaki ses, Yarvo açıkken geçerlidir.",
+  DEFAULT_TONE: "Varsayılan",
   NOTIFICATION_TONE: "Mesaj sesi",
   NOTIFICATION_SOUND: "Mesaj sesi",
   MESSAGE_NOTIFICATIONS: "Mesaj bildirimleri",

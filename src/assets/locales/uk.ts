@@ -722,7 +722,7 @@ const texts: TextTable = {
   INVITED_ADMIN_TO_BECOME_ADMIN: "Запрошення стати адміністратором",
   LEFT_THIS_GROUP: "Більше не в групі",
   REJECTED_THIS_GROUP: "Запрошення відхилено",
-  PENDING_REQUEST: "Запрошення надіслано",
+  PENDING_REQUEST: "Чекаємо відповіді",
   VIEW_PROFILE: "Відкрити профіль",
   ADD_AS_ADMIN: "Призначити адміністратором",
   REMOVE_AS_ADMIN: "Зняти з адміністраторів",
@@ -1199,6 +1199,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Що вирішує браузер",
   BROWSER_DECIDES_TEXT:
     "Поки Yarvo закрито, звук і вібрацію вибирають браузер і телефон. Щоб заощадити заряд, вони можуть затримувати сповіщення. Звук, вибраний вище, діє, коли Yarvo відкрито.",
+  DEFAULT_TONE: "Типовий",
   NOTIFICATION_TONE: "Звук повідомлення",
   NOTIFICATION_SOUND: "Звук повідомлення",
   MESSAGE_NOTIFICATIONS: "Сповіщення про повідомлення",

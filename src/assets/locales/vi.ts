@@ -1188,6 +1188,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Những gì trình duyệt quyết định",
   BROWSER_DECIDES_TEXT:
     "Khi Yarvo đã đóng, trình duyệt và điện thoại chọn âm thanh và rung, và có thể giữ thông báo lại để tiết kiệm pin. Âm báo ở trên dùng khi Yarvo đang mở.",
+  DEFAULT_TONE: "Mặc định",
   NOTIFICATION_TONE: "Âm báo tin nhắn",
   NOTIFICATION_SOUND: "Âm báo tin nhắn",
   MESSAGE_NOTIFICATIONS: "Thông báo tin nhắn",

@@ -1133,6 +1133,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "由浏览器决定的事",
   BROWSER_DECIDES_TEXT:
     "Yarvo 关闭时，提示音和振动由浏览器和手机决定，它们也可能为了省电推迟通知。上面的提示音用于 Yarvo 打开时。",
+  DEFAULT_TONE: "默认",
   NOTIFICATION_TONE: "消息提示音",
   NOTIFICATION_SOUND: "消息提示音",
   MESSAGE_NOTIFICATIONS: "消息通知",

@@ -1135,6 +1135,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "由瀏覽器決定的事",
   BROWSER_DECIDES_TEXT:
     "Yarvo 關閉時，提示音和震動由瀏覽器和手機決定，它們亦可能為了省電而延遲通知。以上的提示音用於 Yarvo 開啟時。",
+  DEFAULT_TONE: "預設",
   NOTIFICATION_TONE: "訊息提示音",
   NOTIFICATION_SOUND: "訊息提示音",
   MESSAGE_NOTIFICATIONS: "訊息通知",

@@ -3,10 +3,8 @@ import { type BackupPhone, backUp, signInOnNewPhone, switchOn } from "@testing/b
 import { eventually } from "@testing/chatting";
 import { adaWhoKeeps, filesOn, keep, ownChatOf } from "@testing/ownFiles";
 import type { TestServer } from "@testing/server";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { isMediaMissingFromBackup } from "@/core/helpers/content";
-
-vi.setConfig({ testTimeout: 120_000 });
 
 const objectsOf = (server: TestServer, { userNumber }: BackupPhone) =>
   server.store.backupObjects.list(userNumber, `${userNumber}/tiles/`);

@@ -9,10 +9,8 @@ import {
 import { eventually, say, textsOf } from "@testing/chatting";
 import { befriend } from "@testing/messenger";
 import { dropRequests } from "@testing/signIn";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import type { BackupRunPhase } from "../backupState";
-
-vi.setConfig({ testTimeout: 180_000 });
 
 /** Ada has backed up one message, and written another since. */
 async function adaWithBackup() {

@@ -16,7 +16,7 @@ import { type WrongAttemptInfo, wrongAttemptInfo } from "@/services/security/loc
 import { pinFields, reversed } from "@/services/security/ownPin";
 import { applyRversePin } from "@/services/security/reversePin";
 import { connectSwitchSocket } from "@/services/session/connect";
-import { signoutProcess, textAfterUnlinking } from "@/services/session/signOut";
+import { signOutForLockout } from "@/services/session/signOut";
 import { tolerate } from "@/services/session/tolerate";
 import { createHash } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
@@ -50,9 +50,8 @@ async function countWrongPin(account: string): Promise<PinVerdict> {
     const warning = wrongAttemptInfo(wrongCount);
     return { kind: "refused", text: translateText("ALERT19"), warning };
   }
-  const text = textAfterUnlinking(account) ?? translateText("SIGNED_OUT_FOR_WRONG_PINS");
   endAccountSwitch();
-  await signoutProcess();
+  const text = await signOutForLockout(translateText("SIGNED_OUT_FOR_WRONG_PINS"));
   // Afterwards: the sign-out saves the record, and its password with it.
   await tolerate("Forgetting the password", dbService.updateRememberedAccountPassword(account));
   return { kind: "refused", text };

@@ -1134,6 +1134,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "ما يقرره متصفحك",
   BROWSER_DECIDES_TEXT:
     "حين يكون Yarvo مغلقًا، يختار متصفحك وهاتفك الصوت والاهتزاز، وقد يؤخران الإشعارات لتوفير الطاقة. النغمة أعلاه لوقت فتح Yarvo.",
+  DEFAULT_TONE: "الافتراضية",
   NOTIFICATION_TONE: "نغمة الرسائل",
   NOTIFICATION_SOUND: "نغمة الرسائل",
   MESSAGE_NOTIFICATIONS: "إشعارات الرسائل",
@@ -1388,6 +1389,7 @@ const texts: TextTable = {
   CHATS_NOT_ERASED: "تم تسجيل خروجك، لكن تعذّر مسح محادثات هذا الحساب من هذا الهاتف.",
   PIN_NOT_CHECKED: "تعذّر التحقق من رمز PIN. أفرغ بعض المساحة ثم حاول مجددًا.",
   PASS_WRONG_ATTEMPT_ALERT: "المحاولات المتبقية: {0}. بعدها يُقفل Yarvo، المدة: {1}.",
+  LAST_TRY_BEFORE_UNLINKING: "المحاولات المتبقية: {0}. بعدها تُمسح محادثاتك من هذا الجهاز.",
   ACCOUNT_LOCKED_STATEMENT: "محاولات خاطئة كثيرة. الوقت المتبقي قبل المحاولة التالية: {0}.",
   ACCOUNT_LOCKED_FOR_GOOD: "أُقفل حسابك نهائيًا بسبب محاولات خاطئة كثيرة.",
   EVER: "بلا نهاية",
@@ -1656,7 +1658,6 @@ const texts: TextTable = {
   ONLY_ADMINS_CAN_SEND_MESSAGE: "إرسال الرسائل في هذه المجموعة للمشرفين فقط.",
   VIEW_ONCE_NOT_SUPPORTED_FOR_OLD_USERS: "على {0} تحديث Yarvo لاستلام ما يُعرض لمرة واحدة.",
   CONFIRM: "تأكيد",
-  NOT_AVAILABLE_YET: "هذا غير متاح بعد.",
   SCREEN_FAILED: "تعذّر عرض هذه الصفحة. محادثاتك بأمان.",
   SCREEN_NOT_LOADED: "تعذّر تحميل هذه الصفحة. تحقق من اتصالك ثم حاول مجددًا.",
   ARE_YOU_SURE_EXIT: "إغلاق Yarvo؟",

@@ -1124,6 +1124,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "আপনার ব্রাউজার যা ঠিক করে",
   BROWSER_DECIDES_TEXT:
     "Yarvo বন্ধ থাকলে শব্দ ও ভাইব্রেশন ঠিক করে আপনার ব্রাউজার ও ফোন। চার্জ বাঁচাতে তারা নোটিফিকেশন আটকেও রাখতে পারে। ওপরের টোনটি Yarvo খোলা থাকলে বাজে।",
+  DEFAULT_TONE: "ডিফল্ট",
   NOTIFICATION_TONE: "মেসেজ টোন",
   NOTIFICATION_SOUND: "মেসেজ টোন",
   MESSAGE_NOTIFICATIONS: "মেসেজের নোটিফিকেশন",
@@ -1374,6 +1375,7 @@ const texts: TextTable = {
   CHATS_NOT_ERASED: "আপনি লগ আউট হয়েছেন, তবে এই অ্যাকাউন্টের চ্যাট এই ফোন থেকে মোছা যায়নি।",
   PIN_NOT_CHECKED: "আপনার PIN যাচাই করা যায়নি। একটু জায়গা খালি করে আবার চেষ্টা করুন।",
   PASS_WRONG_ATTEMPT_ALERT: "আর চেষ্টা বাকি: {0}। এরপর Yarvo লক হবে, সময়: {1}।",
+  LAST_TRY_BEFORE_UNLINKING: "আর চেষ্টা বাকি: {0}। এরপর এই ডিভাইস থেকে আপনার চ্যাট মুছে যাবে।",
   ACCOUNT_LOCKED_STATEMENT: "অনেকবার ভুল হয়েছে। {0} পরে আবার চেষ্টা করুন।",
   ACCOUNT_LOCKED_FOR_GOOD: "অনেকবার ভুল হওয়ায় আপনার অ্যাকাউন্ট চিরতরে লক হয়ে গেছে।",
   EVER: "চিরতরে",
@@ -1641,7 +1643,6 @@ const texts: TextTable = {
   ONLY_ADMINS_CAN_SEND_MESSAGE: "এই গ্রুপে শুধু অ্যাডমিনরা মেসেজ পাঠাতে পারেন।",
   VIEW_ONCE_NOT_SUPPORTED_FOR_OLD_USERS: "একবার দেখার ছবি ও ভিডিও পেতে {0}-কে Yarvo আপডেট করতে হবে।",
   CONFIRM: "নিশ্চিত করুন",
-  NOT_AVAILABLE_YET: "এটি এখনও নেই।",
   SCREEN_FAILED: "এই পৃষ্ঠা দেখানো যায়নি। আপনার চ্যাট নিরাপদ আছে।",
   SCREEN_NOT_LOADED: "এই পৃষ্ঠা লোড করা যায়নি। কানেকশন দেখে নিয়ে আবার চেষ্টা করুন।",
   ARE_YOU_SURE_EXIT: "Yarvo বন্ধ করবেন?",

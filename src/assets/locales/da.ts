@@ -1180,6 +1180,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Det bestemmer din browser",
   BROWSER_DECIDES_TEXT:
     "Mens Yarvo er lukket, vælger din browser og din telefon lyd og vibration og kan holde notifikationer tilbage for at spare strøm. Tonen ovenfor gælder, når Yarvo er åben.",
+  DEFAULT_TONE: "Standard",
   NOTIFICATION_TONE: "Beskedtone",
   NOTIFICATION_SOUND: "Beskedtone",
   MESSAGE_NOTIFICATIONS: "Beskednotifikationer",
@@ -1446,6 +1447,7 @@ const texts: TextTable = {
   CHATS_NOT_ERASED: "Du er logget ud, men kontoens chats kunne ikke slettes fra denne telefon.",
   PIN_NOT_CHECKED: "Din pinkode kunne ikke tjekkes. Frigør plads, og prøv igen.",
   PASS_WRONG_ATTEMPT_ALERT: "Forsøg tilbage: {0}. Derefter låser Yarvo i {1}.",
+  LAST_TRY_BEFORE_UNLINKING: "Forsøg tilbage: {0}. Derefter slettes dine chats fra denne enhed.",
   ACCOUNT_LOCKED_STATEMENT: "For mange forkerte forsøg. Prøv igen om {0}.",
   ACCOUNT_LOCKED_FOR_GOOD: "Din konto er låst for altid efter for mange forkerte forsøg.",
   EVER: "ubegrænset tid",
@@ -1734,7 +1736,6 @@ const texts: TextTable = {
     "{0} skal opdatere Yarvo for at få medier, der kun vises én gang.",
 
   CONFIRM: "Bekræft",
-  NOT_AVAILABLE_YET: "Det findes ikke endnu.",
   SCREEN_FAILED: "Siden kunne ikke vises. Dine chats er i sikkerhed.",
   SCREEN_NOT_LOADED: "Siden kunne ikke indlæses. Tjek din forbindelse, og prøv igen.",
   ARE_YOU_SURE_EXIT: "Luk Yarvo?",

@@ -145,7 +145,7 @@ const texts: TextTable = {
   BACKUP_NOTIFICATION_TITLE: "Backup läuft",
   BACKUP_NOTIFICATION_TEXT: "Deine Chats werden gesichert.",
   BACKUP_RECOVERY_PHRASE: "Wiederherstellungsphrase",
-  BACKUP_PHRASE_SETUP_HEADER: "Wiederherstellungsphrase",
+  BACKUP_PHRASE_SETUP_HEADER: "Wiederherstellungs\u00adphrase",
   BACKUP_PHRASE_GENERATING: "Deine Wörter werden ausgelost…",
   BACKUP_PHRASE_CREATE_TITLE: "Deine zwölf Wörter",
   BACKUP_PHRASE_SUBTITLE: "Sie öffnen dein Backup, wenn deine PIN es nicht kann.",
@@ -1231,6 +1231,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Was dein Browser bestimmt",
   BROWSER_DECIDES_TEXT:
     "Solange Yarvo geschlossen ist, bestimmen Browser und Telefon Ton und Vibration und können Benachrichtigungen zurückhalten, um Akku zu sparen. Der Ton oben gilt, wenn Yarvo offen ist.",
+  DEFAULT_TONE: "Standard",
   NOTIFICATION_TONE: "Nachrichtenton",
   NOTIFICATION_SOUND: "Nachrichtenton",
   MESSAGE_NOTIFICATIONS: "Nachrichten",
@@ -1510,6 +1511,8 @@ const texts: TextTable = {
   PIN_NOT_CHECKED:
     "Deine PIN konnte nicht geprüft werden. Gib Speicher frei und versuche es erneut.",
   PASS_WRONG_ATTEMPT_ALERT: "Verbleibende Versuche: {0}. Danach ist Yarvo gesperrt, Dauer: {1}.",
+  LAST_TRY_BEFORE_UNLINKING:
+    "Verbleibende Versuche: {0}. Danach werden deine Chats von diesem Gerät gelöscht.",
   ACCOUNT_LOCKED_STATEMENT: "Zu viele Fehlversuche. Noch gesperrt: {0}.",
   ACCOUNT_LOCKED_FOR_GOOD: "Nach zu vielen Fehlversuchen ist dein Konto endgültig gesperrt.",
   EVER: "unbegrenzt",
@@ -1808,7 +1811,6 @@ const texts: TextTable = {
     "{0} muss Yarvo aktualisieren, um Medien zum einmaligen Ansehen zu empfangen.",
 
   CONFIRM: "Bestätigen",
-  NOT_AVAILABLE_YET: "Das gibt es noch nicht.",
   SCREEN_FAILED: "Diese Seite lässt sich nicht anzeigen. Deine Chats sind sicher.",
   SCREEN_NOT_LOADED:
     "Diese Seite konnte nicht geladen werden. Prüfe deine Verbindung und versuche es erneut.",

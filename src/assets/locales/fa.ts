@@ -1156,6 +1156,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "آنچه مرورگر شما تعیین می‌کند",
   BROWSER_DECIDES_TEXT:
     "وقتی Yarvo بسته است، مرورگر و گوشی شما صدا و لرزش را انتخاب می‌کنند و شاید برای صرفه‌جویی در باتری اعلان‌ها را نگه دارند. آهنگ بالا برای وقتی است که Yarvo باز است.",
+  DEFAULT_TONE: "پیش‌فرض",
   NOTIFICATION_TONE: "آهنگ پیام",
   NOTIFICATION_SOUND: "آهنگ پیام",
   MESSAGE_NOTIFICATIONS: "اعلان‌های پیام",
@@ -1412,6 +1413,8 @@ const texts: TextTable = {
   CHATS_NOT_ERASED: "از حساب خارج شدید، ولی گفتگوهای این حساب از این گوشی پاک نشد.",
   PIN_NOT_CHECKED: "پین شما بررسی نشد. کمی فضا خالی کنید و دوباره امتحان کنید.",
   PASS_WRONG_ATTEMPT_ALERT: "تلاش‌های باقی‌مانده: {0}. بعد از آن، Yarvo قفل می‌شود، مدت: {1}.",
+  LAST_TRY_BEFORE_UNLINKING:
+    "تلاش‌های باقی‌مانده: {0}. بعد از آن، گفتگوهایتان از این دستگاه پاک می‌شود.",
   ACCOUNT_LOCKED_STATEMENT: "تلاش‌های اشتباه بیش از حد بود. {0} دیگر دوباره امتحان کنید.",
   ACCOUNT_LOCKED_FOR_GOOD: "حساب شما به‌خاطر تلاش‌های اشتباه زیاد برای همیشه قفل شده است.",
   EVER: "نامحدود",
@@ -1691,7 +1694,6 @@ const texts: TextTable = {
   VIEW_ONCE_NOT_SUPPORTED_FOR_OLD_USERS:
     "برای گرفتن عکس و ویدیوی یک‌بار مشاهده، {0} باید Yarvo را به‌روز کند.",
   CONFIRM: "تأیید",
-  NOT_AVAILABLE_YET: "این هنوز در دسترس نیست.",
   SCREEN_FAILED: "این صفحه نشان داده نشد. گفتگوهای شما امن است.",
   SCREEN_NOT_LOADED: "این صفحه بار نشد. اتصال خود را بررسی کنید و دوباره امتحان کنید.",
   ARE_YOU_SURE_EXIT: "برنامهٔ Yarvo بسته شود؟",

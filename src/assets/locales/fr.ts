@@ -1214,6 +1214,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Ce que décide votre navigateur",
   BROWSER_DECIDES_TEXT:
     "Quand Yarvo est fermé, votre navigateur et votre téléphone choisissent le son et la vibration, et peuvent retarder les notifications pour économiser la batterie. Le son ci-dessus sert quand Yarvo est ouvert.",
+  DEFAULT_TONE: "Par défaut",
   NOTIFICATION_TONE: "Son des messages",
   NOTIFICATION_SOUND: "Son des messages",
   MESSAGE_NOTIFICATIONS: "Notifications de messages",
@@ -1495,6 +1496,8 @@ const texts: TextTable = {
     "Votre compte a été déconnecté, mais ses discussions n’ont pas pu être effacées de ce téléphone.",
   PIN_NOT_CHECKED: "Impossible de vérifier votre code PIN. Libérez de l’espace et réessayez.",
   PASS_WRONG_ATTEMPT_ALERT: "Essais restants : {0}. Ensuite, Yarvo se verrouille. Durée : {1}.",
+  LAST_TRY_BEFORE_UNLINKING:
+    "Essais restants : {0}. Ensuite, vos discussions seront effacées de cet appareil.",
   ACCOUNT_LOCKED_STATEMENT: "Trop d’essais incorrects. Réessayez dans {0}.",
   ACCOUNT_LOCKED_FOR_GOOD: "Trop d’essais incorrects : votre compte est verrouillé définitivement.",
   EVER: "illimitée",
@@ -1795,7 +1798,6 @@ const texts: TextTable = {
     "{0} doit mettre à jour Yarvo pour recevoir des médias en vue unique.",
 
   CONFIRM: "Confirmer",
-  NOT_AVAILABLE_YET: "Ce n’est pas encore disponible.",
   SCREEN_FAILED: "Impossible d’afficher cette page. Vos discussions sont en sécurité.",
   SCREEN_NOT_LOADED: "Impossible de charger cette page. Vérifiez votre connexion et réessayez.",
   ARE_YOU_SURE_EXIT: "Fermer Yarvo ?",

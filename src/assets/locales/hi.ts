@@ -1135,6 +1135,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "आपका ब्राउज़र क्या तय करता है",
   BROWSER_DECIDES_TEXT:
     "Yarvo बंद हो, तो आवाज़ और वाइब्रेशन आपका ब्राउज़र और फ़ोन चुनते हैं। बैटरी बचाने के लिए वे नोटिफ़िकेशन रोक भी सकते हैं। ऊपर चुनी टोन तब बजती है, जब Yarvo खुला हो।",
+  DEFAULT_TONE: "डिफ़ॉल्ट",
   NOTIFICATION_TONE: "मैसेज टोन",
   NOTIFICATION_SOUND: "मैसेज टोन",
   MESSAGE_NOTIFICATIONS: "मैसेज के नोटिफ़िकेशन",
@@ -1388,6 +1389,7 @@ const texts: TextTable = {
   CHATS_NOT_ERASED: "आप लॉग आउट हो गए हैं, पर इस अकाउंट की चैट इस फ़ोन से नहीं मिटाई जा सकीं।",
   PIN_NOT_CHECKED: "आपके PIN की जाँच नहीं हो पाई। थोड़ी जगह खाली करें और फिर कोशिश करें।",
   PASS_WRONG_ATTEMPT_ALERT: "बची हुई कोशिशें: {0}। उसके बाद Yarvo लॉक हो जाएगा, अवधि: {1}।",
+  LAST_TRY_BEFORE_UNLINKING: "बची हुई कोशिशें: {0}। उसके बाद आपकी चैट इस डिवाइस से मिट जाएँगी।",
   ACCOUNT_LOCKED_STATEMENT: "बहुत बार गलत कोशिश हुई। फिर कोशिश करने से पहले रुकें: {0}।",
   ACCOUNT_LOCKED_FOR_GOOD: "बहुत बार गलत कोशिश होने से आपका अकाउंट हमेशा के लिए लॉक हो गया है।",
   EVER: "हमेशा के लिए",
@@ -1656,7 +1658,6 @@ const texts: TextTable = {
   VIEW_ONCE_NOT_SUPPORTED_FOR_OLD_USERS:
     "एक बार देखे जाने वाले फ़ोटो और वीडियो पाने के लिए {0} को Yarvo अपडेट करना होगा।",
   CONFIRM: "पुष्टि करें",
-  NOT_AVAILABLE_YET: "यह अभी उपलब्ध नहीं है।",
   SCREEN_FAILED: "यह पेज नहीं दिखाया जा सका। आपकी चैट सुरक्षित हैं।",
   SCREEN_NOT_LOADED: "यह पेज लोड नहीं हो पाया। अपना कनेक्शन जाँचें और फिर कोशिश करें।",
   ARE_YOU_SURE_EXIT: "Yarvo बंद करें?",

@@ -1200,6 +1200,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Che cosa decide il browser",
   BROWSER_DECIDES_TEXT:
     "Quando Yarvo è chiuso, sono il browser e il telefono a scegliere suono e vibrazione, e possono trattenere le notifiche per risparmiare energia. Il suono qui sopra vale quando Yarvo è aperto.",
+  DEFAULT_TONE: "Predefinito",
   NOTIFICATION_TONE: "Suono dei messaggi",
   NOTIFICATION_SOUND: "Suono dei messaggi",
   MESSAGE_NOTIFICATIONS: "Notifiche dei messaggi",
@@ -1472,6 +1473,8 @@ const texts: TextTable = {
     "La sessione è chiusa, ma non è stato possibile cancellare le chat di questo account da questo telefono.",
   PIN_NOT_CHECKED: "Non è stato possibile controllare il PIN. Libera spazio e riprova.",
   PASS_WRONG_ATTEMPT_ALERT: "Tentativi rimasti: {0}. Poi Yarvo si blocca. Durata: {1}.",
+  LAST_TRY_BEFORE_UNLINKING:
+    "Tentativi rimasti: {0}. Poi le tue chat verranno cancellate da questo dispositivo.",
   ACCOUNT_LOCKED_STATEMENT: "Troppi tentativi errati. Riprova tra {0}.",
   ACCOUNT_LOCKED_FOR_GOOD: "Il tuo account è bloccato per sempre dopo troppi tentativi errati.",
   EVER: "senza limite",
@@ -1760,7 +1763,6 @@ const texts: TextTable = {
     "{0} deve aggiornare Yarvo per ricevere foto e video visualizzabili una volta.",
 
   CONFIRM: "Conferma",
-  NOT_AVAILABLE_YET: "Non è ancora disponibile.",
   SCREEN_FAILED: "Non è stato possibile mostrare questa pagina. Le tue chat sono al sicuro.",
   SCREEN_NOT_LOADED:
     "Non è stato possibile caricare questa pagina. Controlla la connessione e riprova.",

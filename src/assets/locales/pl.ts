@@ -1192,6 +1192,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "O czym decyduje przeglądarka",
   BROWSER_DECIDES_TEXT:
     "Gdy Yarvo jest zamknięte, dźwięk i wibracje wybierają przeglądarka i telefon. Mogą też wstrzymywać powiadomienia, by oszczędzać baterię. Dźwięk wybrany powyżej działa, gdy Yarvo jest otwarte.",
+  DEFAULT_TONE: "Domyślny",
   NOTIFICATION_TONE: "Dźwięk wiadomości",
   NOTIFICATION_SOUND: "Dźwięk wiadomości",
   MESSAGE_NOTIFICATIONS: "Powiadomienia o wiadomościach",
@@ -1457,6 +1458,8 @@ const texts: TextTable = {
   CHATS_NOT_ERASED: "Wylogowano cię, ale nie udało się skasować czatów tego konta z telefonu.",
   PIN_NOT_CHECKED: "Nie udało się sprawdzić PIN-u. Zwolnij miejsce i spróbuj ponownie.",
   PASS_WRONG_ATTEMPT_ALERT: "Pozostałe próby: {0}. Potem Yarvo się zablokuje ({1}).",
+  LAST_TRY_BEFORE_UNLINKING:
+    "Pozostałe próby: {0}. Potem Twoje czaty zostaną skasowane z tego urządzenia.",
   ACCOUNT_LOCKED_STATEMENT: "Za dużo błędnych prób. Do następnej: {0}.",
   ACCOUNT_LOCKED_FOR_GOOD: "Konto jest zablokowane na stałe po zbyt wielu błędnych próbach.",
   EVER: "na stałe",
@@ -1746,7 +1749,6 @@ const texts: TextTable = {
     "Aby dostać zdjęcia i filmy do jednorazowego wyświetlenia, {0} musi zaktualizować Yarvo.",
 
   CONFIRM: "Potwierdź",
-  NOT_AVAILABLE_YET: "To nie jest jeszcze dostępne.",
   SCREEN_FAILED: "Nie udało się pokazać tej strony. Twoje czaty są bezpieczne.",
   SCREEN_NOT_LOADED: "Nie udało się wczytać tej strony. Sprawdź połączenie i spróbuj ponownie.",
   ARE_YOU_SURE_EXIT: "Zamknąć Yarvo?",

@@ -1190,6 +1190,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Tarayıcınızın belirledikleri",
   BROWSER_DECIDES_TEXT:
     "Yarvo kapalıyken sesi ve titreşimi tarayıcınız ve telefonunuz seçer; pil tasarrufu için bildirimleri bekletebilirler. Yukarıdaki ses, Yarvo açıkken geçerlidir.",
+  DEFAULT_TONE: "Varsayılan",
   NOTIFICATION_TONE: "Mesaj sesi",
   NOTIFICATION_SOUND: "Mesaj sesi",
   MESSAGE_NOTIFICATIONS: "Mesaj bildirimleri",
@@ -1458,6 +1459,7 @@ const texts: TextTable = {
   CHATS_NOT_ERASED: "Çıkış yaptınız, ama bu hesabın sohbetleri bu telefondan silinemedi.",
   PIN_NOT_CHECKED: "PIN kodunuz kontrol edilemedi. Yer açıp yeniden deneyin.",
   PASS_WRONG_ATTEMPT_ALERT: "Kalan deneme: {0}. Sonra Yarvo kilitlenir, süre: {1}.",
+  LAST_TRY_BEFORE_UNLINKING: "Kalan deneme: {0}. Sonra sohbetleriniz bu cihazdan silinir.",
   ACCOUNT_LOCKED_STATEMENT: "Çok fazla yanlış deneme yapıldı. Kalan süre: {0}.",
   ACCOUNT_LOCKED_FOR_GOOD:
     "Çok fazla yanlış deneme yapıldığı için hesabınız kalıcı olarak kilitlendi.",
@@ -1743,7 +1745,6 @@ const texts: TextTable = {
     "{0} tek seferlik medya almak için Yarvo sürümünü güncellemeli.",
 
   CONFIRM: "Onayla",
-  NOT_AVAILABLE_YET: "Bu henüz yok.",
   SCREEN_FAILED: "Bu sayfa gösterilemedi. Sohbetleriniz güvende.",
   SCREEN_NOT_LOADED: "Bu sayfa yüklenemedi. Bağlantınızı kontrol edip yeniden deneyin.",
   ARE_YOU_SURE_EXIT: "Yarvo kapatılsın mı?",

@@ -722,7 +722,7 @@ const texts: TextTable = {
   INVITED_ADMIN_TO_BECOME_ADMIN: "Запрошення стати адміністратором",
   LEFT_THIS_GROUP: "Більше не в групі",
   REJECTED_THIS_GROUP: "Запрошення відхилено",
-  PENDING_REQUEST: "Запрошення надіслано",
+  PENDING_REQUEST: "Чекаємо відповіді",
   VIEW_PROFILE: "Відкрити профіль",
   ADD_AS_ADMIN: "Призначити адміністратором",
   REMOVE_AS_ADMIN: "Зняти з адміністраторів",
@@ -1199,6 +1199,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Що вирішує браузер",
   BROWSER_DECIDES_TEXT:
     "Поки Yarvo закрито, звук і вібрацію вибирають браузер і телефон. Щоб заощадити заряд, вони можуть затримувати сповіщення. Звук, вибраний вище, діє, коли Yarvo відкрито.",
+  DEFAULT_TONE: "Типовий",
   NOTIFICATION_TONE: "Звук повідомлення",
   NOTIFICATION_SOUND: "Звук повідомлення",
   MESSAGE_NOTIFICATIONS: "Сповіщення про повідомлення",
@@ -1466,6 +1467,7 @@ const texts: TextTable = {
   CHATS_NOT_ERASED: "Ви вийшли, але чати цього акаунта не вдалося стерти з телефона.",
   PIN_NOT_CHECKED: "Не вдалося перевірити PIN-код. Звільніть місце і спробуйте ще раз.",
   PASS_WRONG_ATTEMPT_ALERT: "Лишилося спроб: {0}. Потім Yarvo заблокується ({1}).",
+  LAST_TRY_BEFORE_UNLINKING: "Лишилося спроб: {0}. Потім ваші чати буде стерто з цього пристрою.",
   ACCOUNT_LOCKED_STATEMENT: "Забагато неправильних спроб. До наступної: {0}.",
   ACCOUNT_LOCKED_FOR_GOOD: "Акаунт заблоковано назавжди: було забагато неправильних спроб.",
   EVER: "назавжди",
@@ -1754,7 +1756,6 @@ const texts: TextTable = {
     "Щоб отримувати фото й відео з одноразовим переглядом, треба оновити Yarvo: {0}.",
 
   CONFIRM: "Підтвердити",
-  NOT_AVAILABLE_YET: "Поки недоступно.",
   SCREEN_FAILED: "Не вдалося показати цю сторінку. Ваші чати в безпеці.",
   SCREEN_NOT_LOADED: "Не вдалося завантажити цю сторінку. Перевірте з’єднання і спробуйте ще раз.",
   ARE_YOU_SURE_EXIT: "Закрити Yarvo?",

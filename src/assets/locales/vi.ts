@@ -1188,6 +1188,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Những gì trình duyệt quyết định",
   BROWSER_DECIDES_TEXT:
     "Khi Yarvo đã đóng, trình duyệt và điện thoại chọn âm thanh và rung, và có thể giữ thông báo lại để tiết kiệm pin. Âm báo ở trên dùng khi Yarvo đang mở.",
+  DEFAULT_TONE: "Mặc định",
   NOTIFICATION_TONE: "Âm báo tin nhắn",
   NOTIFICATION_SOUND: "Âm báo tin nhắn",
   MESSAGE_NOTIFICATIONS: "Thông báo tin nhắn",
@@ -1456,6 +1457,8 @@ const texts: TextTable = {
     "Bạn đã đăng xuất, nhưng không xóa được trò chuyện của tài khoản này khỏi điện thoại này.",
   PIN_NOT_CHECKED: "Không kiểm tra được mã PIN. Hãy giải phóng dung lượng rồi thử lại.",
   PASS_WRONG_ATTEMPT_ALERT: "Số lần thử còn lại: {0}. Sau đó Yarvo khóa trong {1}.",
+  LAST_TRY_BEFORE_UNLINKING:
+    "Số lần thử còn lại: {0}. Sau đó trò chuyện của bạn sẽ bị xóa khỏi thiết bị này.",
   ACCOUNT_LOCKED_STATEMENT: "Nhập sai quá nhiều lần. Hãy thử lại sau {0}.",
   ACCOUNT_LOCKED_FOR_GOOD: "Tài khoản của bạn đã bị khóa vĩnh viễn vì nhập sai quá nhiều lần.",
   EVER: "thời gian không giới hạn",
@@ -1744,7 +1747,6 @@ const texts: TextTable = {
     "{0} phải cập nhật Yarvo để nhận ảnh và video xem một lần.",
 
   CONFIRM: "Xác nhận",
-  NOT_AVAILABLE_YET: "Tính năng này chưa có.",
   SCREEN_FAILED: "Không hiển thị được trang này. Trò chuyện của bạn vẫn an toàn.",
   SCREEN_NOT_LOADED: "Không tải được trang này. Hãy kiểm tra kết nối rồi thử lại.",
   ARE_YOU_SURE_EXIT: "Đóng Yarvo?",

@@ -1133,6 +1133,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "由浏览器决定的事",
   BROWSER_DECIDES_TEXT:
     "Yarvo 关闭时，提示音和振动由浏览器和手机决定，它们也可能为了省电推迟通知。上面的提示音用于 Yarvo 打开时。",
+  DEFAULT_TONE: "默认",
   NOTIFICATION_TONE: "消息提示音",
   NOTIFICATION_SOUND: "消息提示音",
   MESSAGE_NOTIFICATIONS: "消息通知",
@@ -1390,6 +1391,7 @@ const texts: TextTable = {
   CHATS_NOT_ERASED: "你已退出登录，但此账号的聊天没能从这部手机上删除。",
   PIN_NOT_CHECKED: "无法核对 PIN 码。请清理一些空间后重试。",
   PASS_WRONG_ATTEMPT_ALERT: "剩余次数：{0}。用完后，Yarvo 会锁定（{1}）。",
+  LAST_TRY_BEFORE_UNLINKING: "剩余次数：{0}。用完后，这台设备上的聊天会被删除。",
   ACCOUNT_LOCKED_STATEMENT: "输错次数太多。请在{0}后重试。",
   ACCOUNT_LOCKED_FOR_GOOD: "由于多次输错，你的账号已被永久锁定。",
   EVER: "无限期",
@@ -1657,7 +1659,6 @@ const texts: TextTable = {
   VIEW_ONCE_NOT_SUPPORTED_FOR_OLD_USERS: "{0} 需要更新 Yarvo，才能收到仅看一次的照片和视频。",
 
   CONFIRM: "确定",
-  NOT_AVAILABLE_YET: "此功能暂未开放。",
   SCREEN_FAILED: "无法显示此页面。你的聊天没有受影响。",
   SCREEN_NOT_LOADED: "无法加载此页面。请检查网络后重试。",
   ARE_YOU_SURE_EXIT: "要关闭 Yarvo 吗？",

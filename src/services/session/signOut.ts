@@ -121,21 +121,25 @@ export async function signoutProcess(options: SignOutOptions = {}): Promise<void
   signOutsUnderWay--;
 }
 
-/** Read before the sign-out: for a linked device, which can't come back by signing in. */
-export function textAfterUnlinking(account: string): string | undefined {
-  const isLinked = prefs.IS_LINKED_DEVICE.of(account).get();
-  return isLinked ? translateText("DEVICE_UNLINKED_ALERT") : undefined;
+/** After too many wrong entries. Gives what to tell the person: a linked device is one no more. */
+export async function signOutForLockout(notice: string): Promise<string> {
+  const isLinked = prefs.IS_LINKED_DEVICE.of(currentUserNumber()).get();
+  await signoutProcess();
+  return isLinked ? translateText("DEVICE_UNLINKED_ALERT") : notice;
 }
 
 /** This device was unlinked, or another one has closed the account. A linked one keeps nothing of it. */
 export async function leaveUnlinkedDevice(): Promise<void> {
   const account = currentUserNumber();
-  const said = textAfterUnlinking(account) ?? translateText("ACCOUNT_CLOSED_ELSEWHERE");
+  const wasLinked = prefs.IS_LINKED_DEVICE.of(account).get();
   const isOwnWish = isSigningOut();
   // It has no say over the others any more.
   await tolerate("Forgetting the other devices", dbService.deleteAllUserDevices(account));
   await signoutProcess({ isDeleteData: true, skipServerLogout: true });
-  if (!isOwnWish) alertService.show(said);
+  if (isOwnWish) return;
+  alertService.show(
+    translateText(wasLinked ? "DEVICE_UNLINKED_ALERT" : "ACCOUNT_CLOSED_ELSEWHERE"),
+  );
 }
 
 /** The chats stay, for whoever signs in again, unless the server no longer knows this linked device. */

@@ -20,9 +20,6 @@ const PATIENCE_MS = 900_000;
 
 const PEOPLE = ["Benedita Vasconcelos", "Carl", "Dora"];
 
-/** They say so themselves. Whoever builds one takes it off. */
-const NOT_BUILT = ["LogFiles", "LogFileDetail"];
-
 const insideOf = (phone: Phone) => phone.probe<typeof EveryScreen>();
 
 /** Opens everything there is, takes its picture, and resolves with what is wrong. */
@@ -74,7 +71,6 @@ test(
       await phone.page.setViewportSize({ width, height });
       await phone.open();
       await unlock(phone);
-      expect(await insideOf(phone).unbuilt()).toEqual(NOT_BUILT);
       return lookAtAll(phone);
     });
     expect((await Promise.all(faults)).flat()).toEqual([]);

@@ -9,7 +9,6 @@ import { navigationEmit, type RouteName } from "@/core/navigation";
 import type { TabName } from "@/core/screens";
 import { dismissTopLayer } from "@/ui/kit/layers/layerStack";
 import { rootStack } from "@/ui/shell/navigation/navigator";
-import { notAvailable } from "@/ui/shell/views/NotAvailable";
 import { modalData } from "./modals";
 import { openers, routeData } from "./routes";
 import { readScene, type Scene } from "./scene";
@@ -48,12 +47,6 @@ function viewOf({ kind, name }: Screen) {
   if (kind === "tab") return tabs[name].view;
   return kind === "route" ? routes[name]?.view : modals[name].view;
 }
-
-/** Those that say that they aren't available yet. */
-export const unbuilt = (): string[] =>
-  screens()
-    .filter((screen) => viewOf(screen) === notAvailable)
-    .map(({ name }) => name);
 
 const SELECTORS = {
   tab: (name: string) => `[data-tab="${name}"]:not([inert])`,

@@ -103,7 +103,10 @@ export const routeData: RouteData = {
   TouchIDSetting: none,
   LogFiles: none,
   DbModes: none,
-  LogFileDetail: none,
+  LogFileDetail: () => ({
+    fileName: "Yarvo Database Logs",
+    logFileData: [["1709651045000", "SqlError: database or disk is full"]],
+  }),
   StealthWipeout: none,
   DecoyPin: none,
   NotificationSetting: none,

@@ -28,9 +28,9 @@ export async function openScreen(kind: "plain" | "broken"): Promise<void> {
   const { navigationEmit } = await import("@/core/navigation");
   const { routes } = await import("@/app/views/routes");
   const { startView } = await import("@/ui/shell/views/lazyView");
-  const { notAvailable } = await import("@/ui/shell/views/NotAvailable");
   const broken = startView<never>(() => Promise.reject(new Error("Gone")));
-  routes.Ping = { concealing: "refused", view: kind === "plain" ? notAvailable : broken };
+  const plain = startView(async () => () => null);
+  routes.Ping = { concealing: "refused", view: kind === "plain" ? plain : broken };
   navigationEmit({ type: "push", routeName: "Ping" });
 }
 

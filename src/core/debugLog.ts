@@ -12,6 +12,9 @@ const TRIMMED_SIZE = 5 * MEGABYTE;
 const inTurn = createKeyedQueue();
 let lastWrite: Promise<void> = Promise.resolve();
 
+/** Where the phone's side keeps its own logs, whoever is signed in. */
+export const DEVICE_LOGS = "/library/logs";
+
 /** How the names of an account's logs begin. */
 export const logPrefix = (account: string) => `DEBUG_LOGS_${account}_`;
 
@@ -63,6 +66,7 @@ export function deleteLogsOf(account: string): Promise<void> {
     for (const { name, path } of await device.files.list(device.files.folders.documents)) {
       if (name.startsWith(logPrefix(account))) await device.files.remove(path);
     }
+    await device.files.remove(DEVICE_LOGS);
   });
 }
 

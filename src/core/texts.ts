@@ -45,11 +45,20 @@ export function durationText(
   return new Intl.NumberFormat(languageTag(language), style).format(count);
 }
 
+/** The language, with the digits that all our texts have. */
+const formatTag = `${languageTag(language)}-u-nu-latn`;
+
 /** "2 minutes ago", as the language says it. */
 export function agoText(count: number, unit: Intl.RelativeTimeFormatUnitSingular): string {
-  const tag = `${languageTag(language)}-u-nu-latn`;
-  return new Intl.RelativeTimeFormat(tag).format(-count, unit);
+  return new Intl.RelativeTimeFormat(formatTag).format(-count, unit);
 }
+
+/** "10,000", as the language groups it. */
+export const countText = (count: number): string => new Intl.NumberFormat(formatTag).format(count);
+
+/** "Dec 16, 2026", as the language writes it. */
+export const dateText = (time: number): string =>
+  new Intl.DateTimeFormat(formatTag, { dateStyle: "medium" }).format(time);
 
 function isTextKey(key: string): key is TextKey {
   return Object.hasOwn(english, key);

@@ -1,6 +1,6 @@
 import type { Audio, Recorder } from "./audioTypes";
 import type { BackupFiles, BackupScheduler, CompanionApp } from "./backupTypes";
-import type { CallMedia, DeviceCalls, SystemCalls } from "./callTypes";
+import type { CallMedia, SystemCalls } from "./callTypes";
 import type { Camera } from "./cameraTypes";
 import type { DeviceLinks } from "./linkTypes";
 import type { Pickers, Pictures, Videos } from "./mediaTypes";
@@ -54,7 +54,6 @@ export interface Device {
   recorder: Recorder;
   audio: Audio;
   callMedia: CallMedia;
-  calls: DeviceCalls;
   systemCalls: SystemCalls;
   deviceLinks: DeviceLinks;
   display: Display;
@@ -171,6 +170,8 @@ export type PassingDatabase = "leaving.sqlite" | "arriving.sqlite" | "older.sqli
 
 /** Keyed database files by name. Failures to reach or open one are `DatabaseOpenError`s. */
 export interface DatabaseEngine {
+  /** Hears of each failure, beside the caller that it is thrown to. */
+  onFailure(listener: (error: Error) => void): Unsubscribe;
   /** Creates the file when it is missing. `key` is 64 hex digits; anything else is refused. */
   open(name: string, key: string): Promise<DatabaseConnection>;
   /** Bytes of the file and its log, `undefined` when there is none. */

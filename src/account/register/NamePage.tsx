@@ -1,4 +1,5 @@
 import { useEffect, useRef } from "react";
+import { trim } from "@/core/helpers/text";
 import { translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { TextField } from "@/ui/kit/fields/TextField";
@@ -41,7 +42,7 @@ export function NamePage({ name, isBusy, onChange, onNext }: NamePageProps) {
       />
       <p data-testid="registerNumber_Text_2">{translateText("SCREEN_NAME_DESCRIPTION")}</p>
       <AppButton
-        disabled={!name.trim()}
+        disabled={!trim(name)}
         showLoader={isBusy}
         className={styles.next}
         onClick={onNext}

@@ -1,3 +1,4 @@
+import { trim } from "@/core/helpers/text";
 import { translateText } from "@/core/texts";
 import { isMinLenValid, yarvoUserNameValidation } from "@/services/checks/names";
 
@@ -5,7 +6,7 @@ export const MAX_NAME_LENGTH = 30;
 
 /** What to tell a person whose screen name can't be taken. */
 export function userNameProblem(name: string): string | undefined {
-  if (!name.trim()) return translateText("USERNAME__IS_REQUIRED");
+  if (!trim(name)) return translateText("USERNAME__IS_REQUIRED");
   if (isMinLenValid(name) && !yarvoUserNameValidation(name)) return undefined;
   return translateText("IS_NOT_A_VALID_USERNAME", name);
 }

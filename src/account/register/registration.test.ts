@@ -78,7 +78,17 @@ test("the account that was signed in is left, and nothing of it is taken over", 
 
 test("a name is refused if it could pass for the service, a number or a link", async () => {
   const { userNameProblem } = await newPhone();
-  const refused = [" ", "A", "Q u o n", "YARVI", "Bob 123456789", "42", "...", "www.example.org"];
+  const refused = [
+    " ",
+    "\u200B\u200D\u200B",
+    "A",
+    "Q u o n",
+    "YARVI",
+    "Bob 123456789",
+    "42",
+    "...",
+    "www.example.org",
+  ];
   const taken = ["Ada", "Bob 12345678", "Я", "明"];
   expect([...refused, ...taken].filter((name) => !userNameProblem(name))).toEqual(taken);
 });

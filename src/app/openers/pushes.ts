@@ -8,7 +8,7 @@ import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { device } from "@/device";
 import { processDeviceChanged } from "@/messaging/control/ownDevices/accounts";
-import { checkIfNotificationOpened as noteTappedCall } from "@/services/links/notificationTap";
+import { checkIfNotificationOpened as noteTap } from "@/services/links/notificationTap";
 import { unlockIfWaived } from "@/services/security/lock";
 import { socketInitProcess } from "@/transport";
 import { EConvoType } from "@/wire/enums";
@@ -58,7 +58,7 @@ export function resumeTappedNotification(): void {
   const stored = prefs.onNotificationOpenedApp.get();
   if (!stored) return;
   const data = checked(pushShape, parseJson(stored))?.data;
-  if (data) noteTappedCall();
+  if (data) noteTap();
   prefs.onNotificationOpenedApp.remove();
   if (!data) {
     writeLogToFile("Dropped a malformed notification");

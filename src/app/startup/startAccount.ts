@@ -4,6 +4,7 @@ import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
 import type { Corvel } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
+import { keepDeviceLogs } from "@/core/deviceLogs";
 import { prefs } from "@/core/prefs";
 import { appStore, updateCallLogsCount } from "@/core/store";
 import { dbService, dbStorage } from "@/db";
@@ -70,6 +71,7 @@ async function countMissedCalls(): Promise<void> {
 const EVERY_START: Errands = {
   "Finishing a deletion": finishAskedDeletions,
   "Making the media folder": checkDirectory,
+  "Keeping the phone's logs": async () => keepDeviceLogs(),
   "Copying the remembered accounts": copyRememberedAccountsOnce,
 };
 

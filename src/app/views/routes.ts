@@ -1,6 +1,5 @@
 import type { RouteTable } from "@/ui/shell/navigation/routeRow";
 import { lazyView, startView } from "@/ui/shell/views/lazyView";
-import { notAvailable } from "@/ui/shell/views/NotAvailable";
 
 /** The screen of each route. A request for a name that isn't here changes nothing. */
 export const routes: RouteTable = {
@@ -353,12 +352,18 @@ export const routes: RouteTable = {
     concealing: "shown",
     view: lazyView(() => import("@/settings/protection/TouchIDSetting"), "TouchIDSetting"),
   },
-  LogFiles: { concealing: "refused", view: notAvailable },
+  LogFiles: {
+    concealing: "refused",
+    view: lazyView(() => import("@/settings/diagnostics/LogFiles"), "LogFiles"),
+  },
   DbModes: {
     concealing: "refused",
     view: lazyView(() => import("@/settings/diagnostics/DbModes"), "DbModes"),
   },
-  LogFileDetail: { concealing: "refused", view: notAvailable },
+  LogFileDetail: {
+    concealing: "refused",
+    view: lazyView(() => import("@/settings/diagnostics/LogFileDetail"), "LogFileDetail"),
+  },
   StealthWipeout: {
     concealing: "emptied",
     view: lazyView(() => import("@/settings/protection/StealthWipeout"), "StealthWipeout"),

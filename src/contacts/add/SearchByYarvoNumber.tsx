@@ -2,6 +2,7 @@ import { useRef, useState } from "react";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { isSpecialNumber } from "@/core/helpers/people";
+import { trim } from "@/core/helpers/text";
 import { translateText } from "@/core/texts";
 import { addByNumber } from "@/services/contacts/addByNumber";
 import { createShareUrl } from "@/services/links/sharing";
@@ -52,7 +53,7 @@ export function SearchByYarvoNumber({ params = {} }: ScreenProps<"searchByYarvoN
 
   const isComplete = number.length === NUMBER_LENGTH;
   const mayAsk = !params.isIamHisFriend && !(isComplete && isSpecialNumber(number, true));
-  const canSave = isComplete && name.trim() !== "";
+  const canSave = isComplete && trim(name) !== "";
 
   function report(result: AddResult): void {
     if (isReported.current) return;
@@ -76,7 +77,7 @@ export function SearchByYarvoNumber({ params = {} }: ScreenProps<"searchByYarvoN
     if (!canSave || isSaving) return;
     setSaving(true);
     const sendRequest = mayAsk && wantsRequest;
-    const outcome = await addByNumber({ userNumber: number, name: name.trim(), sendRequest });
+    const outcome = await addByNumber({ userNumber: number, name: trim(name), sendRequest });
     if (outcome.status === "OK") {
       report(outcome);
       return leave?.();

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { trim } from "@/core/helpers/text";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { yarvoUserNameValidation } from "@/services/checks/names";
@@ -17,7 +18,7 @@ export function UserDetailModal({ otherUser, callback }: PropsOfModal<"UserDetai
   const [name, setName] = useState(otherUser.userName);
   const [error, setError] = useState<string>();
   const [isSaving, setSaving] = useState(false);
-  const trimmed = name.trim();
+  const trimmed = trim(name);
 
   async function save(): Promise<void> {
     if (!trimmed || isSaving) return;

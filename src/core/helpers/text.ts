@@ -1,23 +1,8 @@
-const ALWAYS_INVISIBLE = /[\u200B\uFFFC]/g;
-const BLANK_AT_AN_END = /\s|\u200C|\u200D/;
+import { trimWhile } from "@/wire/trim";
+
+export { trim } from "@/wire/trim";
+
 const ASCII_BLANK = /[ \t\r\n\f\v]/;
-
-// A pattern anchored at the end would take quadratic time on a peer's long run of blanks.
-function trimWhile(text: string, isBlank: RegExp): string {
-  let start = 0;
-  let end = text.length;
-  while (start < end && isBlank.test(text.charAt(start))) start++;
-  while (end > start && isBlank.test(text.charAt(end - 1))) end--;
-  return text.slice(start, end);
-}
-
-/**
- * Trims what a person typed, so that a text of invisible characters counts as empty. Joiners go
- * from the ends only: inside a word they are part of Persian spelling and of joined emoji.
- */
-export function trim(text: string): string {
-  return trimWhile(text.replace(ALWAYS_INVISIBLE, ""), BLANK_AT_AN_END);
-}
 
 /** Trims ASCII white space only; anything that isn't text is the empty text. */
 export function safeTrim(value: unknown): string {

@@ -17,7 +17,6 @@ interface CallState {
   isCallUIShown?: boolean;
   /** The call's own layer lies over screens and sheets. */
   isCallLayerVisible: boolean;
-  isFromCallPush: boolean;
 
   PC_CONFIG: RTCConfiguration | null;
   iceServerType?: string;
@@ -39,7 +38,6 @@ export const callState = createRecordStore<CallState>({
   isCallConnected: false,
   isOnVideoCall: false,
   isCallLayerVisible: false,
-  isFromCallPush: false,
   PC_CONFIG: null,
   streamWidth: { dimWidth: 640, dimHeight: 480 },
   streamFrameRate: { frValue: 15 },

@@ -1,4 +1,5 @@
 import { confine } from "../shared/files";
+import { createListeners } from "../shared/listeners";
 import type { DatabaseConnection, DatabaseEngine, SqlResult, SqlRow, SqlStatement } from "../types";
 import {
   type EngineRequest,
@@ -10,11 +11,14 @@ import {
 /** The engine as callers see it, wherever it runs. */
 export function connectToEngine(send: SendToEngine): DatabaseEngine {
   let lastConnection = 0;
+  const failures = createListeners<Error>();
 
   async function ask(request: EngineRequest) {
     const reply = await send(request);
-    if (reply.failure) throw unpackFailure(reply.failure);
-    return reply;
+    if (!reply.failure) return reply;
+    const failure = unpackFailure(reply.failure);
+    failures.tell(failure);
+    throw failure;
   }
 
   async function run(request: EngineRequest): Promise<SqlResult[]> {
@@ -44,6 +48,7 @@ export function connectToEngine(send: SendToEngine): DatabaseEngine {
   });
 
   return {
+    onFailure: failures.add,
     async open(name, key) {
       const connection = ++lastConnection;
       await ask({ op: "open", connection, name, key });

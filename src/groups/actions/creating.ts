@@ -1,6 +1,7 @@
 import { requireCurrentUser } from "@/core/account";
 import { getAccurateTime, getUniqueMessageTime } from "@/core/clock";
 import { inBackground, logFailure } from "@/core/debugLog";
+import { trim } from "@/core/helpers/text";
 import { dbService } from "@/db";
 import { assertSignedIn } from "@/messaging/friends/store";
 import { newPushToken } from "@/messaging/send/push";
@@ -59,9 +60,9 @@ export interface Created {
  */
 export async function create({ name, description = "", members }: NewGroup): Promise<Created> {
   const account = requireCurrentUser();
-  const groupName = name.trim();
+  const groupName = trim(name);
   if (!groupName) throw new ExpectedError("A group needs a name");
-  const groupDescription = description.trim();
+  const groupDescription = trim(description);
   const pushId = newPushToken("");
   const keys = await found({ groupName, groupDescription, pushId });
   assertSignedIn(account);

@@ -1,7 +1,9 @@
 /** What admins settle for all, and each member for himself. */
+
 import { apiService } from "@/api";
 import { requireCurrentUser } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
+import { trim } from "@/core/helpers/text";
 import { dbService } from "@/db";
 import { commitAndSync } from "@/messaging/control/ownDevices/emit";
 import { socketService } from "@/transport";
@@ -40,9 +42,9 @@ export async function setProfile(
   profile: { name?: string; description?: string },
 ): Promise<void> {
   const own = await requireGroup(groupId);
-  const groupName = (profile.name ?? own.group.groupName).trim();
+  const groupName = trim(profile.name ?? own.group.groupName);
   if (!groupName) throw new ExpectedError("A group needs a name");
-  const groupDescription = (profile.description ?? own.group.groupDescription).trim();
+  const groupDescription = trim(profile.description ?? own.group.groupDescription);
   const request: GroupConfigRequest = {
     type,
     subType: EGroupTypes.GROUP_NAME,

@@ -1,5 +1,6 @@
 import { globalState } from "@/core/globalState";
 import { getMinimumLength } from "@/core/helpers/people";
+import { trim } from "@/core/helpers/text";
 
 /** Blanks of every kind, and the invisible characters that could split a reserved word. */
 const UNSEEN = /[ \u00A0\u1680\u180E\u2000-\u200F\u2028\u2029\u202F\u205F-\u206F\u3000\uFEFF]/g;
@@ -17,5 +18,5 @@ export function hasAlphanumeric(text: string): boolean {
 }
 
 export function isMinLenValid(name: string): boolean {
-  return [...name.trim()].length >= getMinimumLength(name);
+  return [...trim(name)].length >= getMinimumLength(name);
 }

@@ -1,3 +1,5 @@
+import { apiService } from "@/api";
+import { failureText } from "@/api/refusalText";
 import { showMessage } from "@/core/alerts";
 import { EListners } from "@/core/channels";
 import type { BubblePreview, LongPressedBubble, ReplyState } from "@/core/channels/messageMenus";
@@ -14,7 +16,7 @@ import type { ChatDetails } from "@/wire/records/conversation";
 import { type MessageRecord, mediaPathsOf, visualContentOf } from "@/wire/records/message";
 import { addresses } from "../links/addresses";
 import { showShareModal } from "../links/intents";
-import { openLinkIfNamed } from "../links/openLink";
+import { openLink } from "../links/openLink";
 import { filterMentionDataFromTextContent, resolveMentions } from "../texts/mentions";
 import { type ContextAction, isTooOldToEdit } from "./contextMenu";
 
@@ -89,9 +91,30 @@ async function copy(message: MessageRecord): Promise<void> {
   }
 }
 
+/** The translation shows under the text. */
+async function storeTranslation(message: MessageRecord): Promise<void> {
+  const account = message.isMessageFor;
+  const reply = await apiService.translateTextToEnglish(await textOf(message));
+  // Read anew, or whatever reached the message during the wait would be undone.
+  const stored = await dbService.getMessagebyCreated(message, account);
+  if (stored?.content !== message.content) return;
+  const { translatedText } = reply.data;
+  await dbService.updateMessagebyId({ ...stored, translatedText }, account);
+}
+
+/** Whoever translates gets to read the text, so this is done only when somebody asks for it. */
 async function translate(message: MessageRecord): Promise<void> {
   const { translator } = addresses;
-  openLinkIfNamed(translator && `${translator}?q=${encodeURIComponent(await textOf(message))}`);
+  if (translator) {
+    openLink(`${translator}?q=${encodeURIComponent(await textOf(message))}`);
+    return;
+  }
+  try {
+    await storeTranslation(message);
+  } catch (error) {
+    logFailure("Translating a message", error);
+    showMessage(failureText(error), "error");
+  }
 }
 
 async function forward(message: MessageRecord): Promise<void> {

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { titleOf } from "./deviceLogNames";
 import { dayOf, sizeInWords } from "./logFiles";
 
 test("a log says its day and its size", () => {
@@ -9,4 +10,14 @@ test("a log says its day and its size", () => {
     "1.00 MB",
     "1.00 GB",
   ]);
+});
+
+test.each([
+  ["A_B_NATIVE_X", "X Native DB logs"],
+  ["A_NATIVE_DATABASE", "Yarvo Native Database Logs"],
+  ["YARVO_DATABASE", "Yarvo Database Logs"],
+  [`YARVO_STARTUP_${new Date(2024, 2, 5, 15, 4, 5).getTime()}`, "March 5th 2024 3:04:05 pm"],
+  [`YARVO_STARTUP_${new Date(2024, 2, 22, 0, 4, 5).getTime()}`, "March 22nd 2024 12:04:05 am"],
+])("the phone's log %s is called %s", (name, title) => {
+  expect(titleOf(name)).toBe(title);
 });

@@ -1,6 +1,5 @@
 export const shell = {
   CONFIRM: "Confirm",
-  NOT_AVAILABLE_YET: "This isn’t available yet.",
   SCREEN_FAILED: "Couldn’t show this page. Your chats are safe.",
   SCREEN_NOT_LOADED: "Couldn’t load this page. Check your connection and try again.",
   ARE_YOU_SURE_EXIT: "Close Yarvo?",

@@ -3,6 +3,7 @@ import { failureText } from "@/api/refusalText";
 import { useChosenPeople } from "@/contacts/picker/ChosenPeople";
 import { alertService, showMessage } from "@/core/alerts";
 import { logFailure } from "@/core/debugLog";
+import { trim } from "@/core/helpers/text";
 import { EAllModals, emitModalData, type PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
@@ -32,7 +33,7 @@ function NewGroup() {
   const chosen = useChosenPeople();
 
   function goOn(): void {
-    const name = words.name.trim();
+    const name = trim(words.name);
     if (!name) return;
     if (yarvoUserNameValidation(name.replaceAll(" ", ""))) {
       alertService.show(translateText("IS_NOT_A_VALID_GROUP_NAME", words.name));
@@ -49,7 +50,7 @@ function NewGroup() {
     setCreating(true);
     try {
       const { name, description } = words;
-      const group = { name: name.trim(), description: description.trim(), members: chosen.numbers };
+      const group = { name: trim(name), description: trim(description), members: chosen.numbers };
       const { groupId, invited } = await groupActions.create(group);
       tellOfMissing(chosen.numbers, invited);
       close();
@@ -73,7 +74,7 @@ function NewGroup() {
           <ActivityIndicator />
         ) : (
           <TextButton
-            disabled={isChoosing ? chosen.people.length === 0 : !words.name.trim()}
+            disabled={isChoosing ? chosen.people.length === 0 : !trim(words.name)}
             onClick={isChoosing ? create : goOn}
           >
             {translateText(isChoosing ? "CREATE" : "NEXT")}

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { failureText } from "@/api/refusalText";
 import { alertService } from "@/core/alerts";
 import { logFailure } from "@/core/debugLog";
+import { trim } from "@/core/helpers/text";
 import { emitModalData, type PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { groupActions } from "@/groups/actions";
@@ -29,7 +30,7 @@ export function EditGroupProfileModal({
   const isChanged = words.name !== name || words.description !== description;
 
   async function save(): Promise<void> {
-    if (!words.name.trim()) return alertService.show(translateText("PLEASE_ENTER_GROUP_NAME"));
+    if (!trim(words.name)) return alertService.show(translateText("PLEASE_ENTER_GROUP_NAME"));
     setSaving(true);
     try {
       await groupActions.setProfile(groupId, words);

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { trim } from "@/core/helpers/text";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
@@ -21,7 +22,7 @@ export function GroupDescriptionModal({
   return (
     <Screen>
       <SettingHeaderComponent title={translateText("GROUP_DESCRIPTION")} onBack={closeCallBack}>
-        <TextButton disabled={!text.trim()} onClick={() => onDescriptionUpdate(text)}>
+        <TextButton disabled={!trim(text)} onClick={() => onDescriptionUpdate(text)}>
           {translateText("SAVE")}
         </TextButton>
       </SettingHeaderComponent>

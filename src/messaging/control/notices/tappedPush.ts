@@ -1,25 +1,21 @@
 import { apiService } from "@/api";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { mayShowChats } from "@/core/appLock";
-import { getAccurateTime } from "@/core/clock";
-import { corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { callState } from "@/core/state/calls";
+import { appStore, setCallBackButtonClicked } from "@/core/store";
 import { dbService } from "@/db";
 import { socketInitProcess } from "@/transport";
 import { EChatIdInitial, partnerInChat } from "@/wire/chatId";
 import { EGroupTypes, EPushSecret } from "@/wire/enums";
-import { numberFrom, textFrom } from "@/wire/fields";
+import { textFrom } from "@/wire/fields";
 import { toChatDetails } from "@/wire/records/conversation";
 import { getFreindFromServerAndUpdateToDB } from "../../friends/lookup";
 import { groupFieldsFrom } from "../chats/initialMerge";
 import { controlPorts } from "../ports";
-
-/** A call that is younger than this is taken to be ringing still. */
-const RINGING_MS = 50_000;
 
 async function openPairChat(chatId: string, account: string): Promise<void> {
   const partner = partnerInChat(chatId, account);
@@ -52,12 +48,6 @@ export async function getUserDetailsFromChat(target: Record<string, unknown>): P
   if (groupId) await openGroup(groupId, target, account);
 }
 
-function prepareForCall(dateAdded: unknown): void {
-  socketInitProcess();
-  const isRinging = getAccurateTime() - numberFrom(dateAdded) < RINGING_MS;
-  if (!(isRinging && corvelService.get().pinDisabled)) callState.set({ isFromCallPush: true });
-}
-
 /** Follows the notification that opened the app. After a failure the next call tries again. */
 export async function checkPushClicked(): Promise<void> {
   const pushId = globalState.setPushId;
@@ -67,8 +57,14 @@ export async function checkPushClicked(): Promise<void> {
     const isCall = pushId.startsWith(EPushSecret.CALL);
     const stored = isCall ? null : await dbService.getConvoByPushId(pushId);
     const target: Record<string, unknown> = stored ?? (await apiService.getPushInfo(pushId));
-    if (target.caller) prepareForCall(target.dateAdded);
-    else await getUserDetailsFromChat(target);
+    // The call itself comes with the connection.
+    if (target.caller) {
+      socketInitProcess();
+      return;
+    }
+    // A running call goes on behind the chat.
+    if (callState.get().isCallConnected) appStore.dispatch(setCallBackButtonClicked(true));
+    await getUserDetailsFromChat(target);
   } catch (error) {
     logFailure("Following a notification", error);
   }

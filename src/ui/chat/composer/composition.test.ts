@@ -26,6 +26,7 @@ test.each([
   ["a\uFFFC", "a"],
   ["👨\u200D👩\u200D👧", "👨\u200D👩\u200D👧"],
   ["\u200B", null],
+  ["\u200B\u200B \u200D", null],
   ["\uFFFC \uFFFC", null],
   ["\u00A0\n", null],
 ])("%j is sent as %j", (text, sent) => {

@@ -1,6 +1,6 @@
 /** What stands in the field, and the pure steps that change it. */
 import * as z from "zod/mini";
-import { safeTrim } from "@/core/helpers/text";
+import { safeTrim, trim } from "@/core/helpers/text";
 import { recordFrom } from "@/wire/json";
 
 export const MAX_TEXT_LENGTH = 10_000;
@@ -34,7 +34,7 @@ export function compositionFrom(stored: unknown): Composition {
 }
 
 export function hasText({ value }: Composition): boolean {
-  return value.replaceAll(OBJECT_MARK, "").trim() !== "";
+  return trim(value) !== "";
 }
 
 const endOf = ({ at, userName }: Mention) => at + 1 + userName.length;

@@ -1,5 +1,6 @@
 import { useRef, useState } from "react";
 import { EListners } from "@/core/channels";
+import { trim } from "@/core/helpers/text";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
@@ -57,7 +58,7 @@ export function ChatVideoModal({
   function onSend(): void {
     const choices = outcomeOf(choosing.choices);
     const videoLength = choices.bubbleDuration > 0 ? Math.round(image.duration / 1000) : 0;
-    callback({ ...choices, image: { ...image, text: caption.trim() }, videoLength });
+    callback({ ...choices, image: { ...image, text: trim(caption) }, videoLength });
   }
 
   return (

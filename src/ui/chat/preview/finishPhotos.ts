@@ -1,4 +1,5 @@
 import { inMegabytes } from "@/core/helpers/files";
+import { trim } from "@/core/helpers/text";
 import { inOriginalQuality, type Photo } from "@/services/pickers/photos";
 import type { ImageCompression, ImagePreviewResult } from "./open";
 import type { Quality } from "./sendChoices";
@@ -30,7 +31,7 @@ export async function finishPhotos(
   const image = await Promise.all(
     entries.map(async ({ photo, text }) => ({
       ...(isOriginal ? await inOriginalQuality(photo) : photo.compressed),
-      text: text.trim(),
+      text: trim(text),
     })),
   );
   const photos = entries.map(({ photo }) => photo);

@@ -5,7 +5,7 @@ import { getUniqueMessageTime } from "@/core/clock";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { isImageOrVideo } from "@/core/helpers/content";
-import { safeTrim } from "@/core/helpers/text";
+import { safeTrim, trim } from "@/core/helpers/text";
 import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
@@ -20,7 +20,7 @@ export async function submitEdit(session: ChatSession, written: string): Promise
   const state = session.get();
   const { editing, me } = state;
   if (!editing || !mayWrite(session, { isAmending: true })) return false;
-  if (!written.trim() && !isImageOrVideo(editing.type)) return false;
+  if (!trim(written) && !isImageOrVideo(editing.type)) return false;
 
   const text = safeTrim(written);
   try {

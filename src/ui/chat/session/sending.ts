@@ -3,7 +3,7 @@ import { alertService } from "@/core/alerts";
 import { delay } from "@/core/async/deadline";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { safeTrim } from "@/core/helpers/text";
+import { safeTrim, trim } from "@/core/helpers/text";
 import { prefs } from "@/core/prefs";
 import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
@@ -70,7 +70,7 @@ export async function send(
   written: string,
   type: EMsgTypes = EMsgTypes.text,
 ): Promise<boolean> {
-  if (!written.trim()) return false;
+  if (!trim(written)) return false;
   const disappearsAfter = hasTrait(type, "card") ? 0 : session.get().bubbleDuration;
   return sendWithReply(
     session,

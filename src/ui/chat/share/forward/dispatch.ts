@@ -1,7 +1,8 @@
 import { alertService, showMessage } from "@/core/alerts";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { translateText } from "@/core/texts";
+import { trim } from "@/core/helpers/text";
+import { countText, translateText } from "@/core/texts";
 import type { SharedItem } from "@/services/links/handedIn";
 import { MAX_TEXT_LENGTH } from "../../composer/composition";
 import { openTarget } from "../targets/openTarget";
@@ -12,7 +13,7 @@ import { sendTextToMultipleUsers } from "./texts";
 /** Another app's text may be of any length. */
 function fitting(text: string): string {
   if (text.length <= MAX_TEXT_LENGTH) return text;
-  showMessage(translateText("PASTE_WAS_CUT", MAX_TEXT_LENGTH.toLocaleString()), "neutral");
+  showMessage(translateText("PASTE_WAS_CUT", countText(MAX_TEXT_LENGTH)), "neutral");
   return text.slice(0, MAX_TEXT_LENGTH);
 }
 
@@ -23,7 +24,7 @@ export async function onSendCallBack(
   close: () => void,
 ): Promise<boolean> {
   const files = items.filter((item) => "filePath" in item);
-  const texts = items.flatMap((item) => ("value" in item && fitting(item.value.trim())) || []);
+  const texts = items.flatMap((item) => ("value" in item && fitting(trim(item.value))) || []);
   if (files.length > 0) {
     const canHaveCaption = files.some(({ fileType }) => fileType !== "document");
     const caption = canHaveCaption ? texts.join("\n") : "";

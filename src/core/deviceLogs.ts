@@ -1,0 +1,73 @@
+import { device } from "@/device";
+import { createKeyedQueue } from "./async/serial";
+import { getAccurateTime } from "./clock";
+import { DEVICE_LOGS, logFailure } from "./debugLog";
+import { globalState } from "./globalState";
+import { prefs } from "./prefs";
+
+/** What the database's engine refused, over many starts. */
+const DATABASE_LOG = "YARVO_DATABASE";
+const KEPT_STARTS = 10;
+const KEPT_LINES = 2000;
+
+const inTurn = createKeyedQueue();
+const pathOf = (name: string) => `${DEVICE_LOGS}/${name}`;
+
+/** Each line is its time in milliseconds, a blank and the text. */
+async function linesOf(name: string): Promise<string[]> {
+  if (!(await device.files.exists(pathOf(name)))) return [];
+  return (await device.files.readText(pathOf(name))).split("\n").filter(Boolean);
+}
+
+function note(name: string, text: string): void {
+  if (!globalState.currentUserDebugLogsEnabled) return;
+  const now = getAccurateTime();
+  const written = inTurn(name, async () => {
+    const lines = await linesOf(name);
+    // The time is the entry's key, so two of one millisecond would be one.
+    const time = Math.max(now, Number.parseInt(lines.at(-1) ?? "0", 10) + 1);
+    lines.push(`${time} ${text.replaceAll("\n", " ")}`);
+    await device.files.write(pathOf(name), lines.slice(-KEPT_LINES).join("\n"));
+  });
+  // A log that can't be written has nowhere to say so.
+  written.catch(() => {});
+}
+
+async function dropOldStarts(): Promise<void> {
+  const starts = (await getAllLogFiles()).filter((name) => name !== DATABASE_LOG).sort();
+  for (const name of starts.slice(0, -KEPT_STARTS)) await deleteLogFile(name);
+}
+
+/** Notes what the phone's side does from now on: states and faults, never what people write. */
+export function keepDeviceLogs(): void {
+  const start = prefs.STARTUP_LOG_FILENAME.get();
+  const noteState = (state: string) => note(start, `The app is ${state}.`);
+  const noteLine = () => note(start, `The line is ${device.network.state().type}.`);
+  noteState(device.appState.current());
+  noteLine();
+  device.appState.onChange(noteState);
+  device.network.onStateChange(noteLine);
+  device.settings.onWriteFailure((error) => note(start, `A setting wasn't stored: ${error}`));
+  device.database.onFailure((error) => note(DATABASE_LOG, String(error)));
+  dropOldStarts().catch((error: unknown) => logFailure("Dropping old logs", error));
+}
+
+export async function getAllLogFiles(): Promise<string[]> {
+  return (await device.files.list(DEVICE_LOGS)).map(({ name }) => name);
+}
+
+/** Its entries by their time; nothing when there are none. */
+export async function getLogFileAllData(name: string): Promise<Record<string, string> | undefined> {
+  const lines = await inTurn(name, () => linesOf(name));
+  if (lines.length === 0) return undefined;
+  return Object.fromEntries(
+    lines.map((line) => {
+      const blank = line.indexOf(" ");
+      return [line.slice(0, blank), line.slice(blank + 1)];
+    }),
+  );
+}
+
+export function deleteLogFile(name: string): Promise<void> {
+  return inTurn(name, () => device.files.remove(pathOf(name)));
+}

@@ -120,7 +120,7 @@ const texts: TextTable = {
     "Der er meget mindre på denne telefon end i din seneste backup, så den er beholdt. Gendan den først, eller prøv igen i morgen.",
   BACKUP_NO_SPACE: "Der er ikke plads til backuppen på denne telefon. Frigør plads, og prøv igen.",
   BACKUP_SERVER_FULL:
-    "Din plads på serveren er fyldt, så den seneste backup er beholdt. Udelad billeder og videoer, eller bed den, der driver serveren, om mere plads.",
+    "Din plads på serveren er fyldt, så der er ikke taget backup af alt. Udelad billeder og videoer, eller bed den, der driver serveren, om mere plads.",
   BACKUP_FAILED_TRY_AGAIN: "Backuppen lykkedes ikke. Din seneste er uændret. Prøv igen senere.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo er ikke installeret på denne telefon.",
   BACKUP_VEMMO_WRONG_ACCOUNT: "En anden konto er logget ind i Vemmo.",
@@ -200,7 +200,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Lavet {0}",
   RESTORE: "Gendan",
-  RESTORING: "Gendanner…",
   RESTORE_STEP_DOWNLOADING: "Henter din backup…",
   RESTORING_MESSAGES: "Henter dine beskeder tilbage…",
   RESTORING_MEDIA: "Henter dine filer tilbage:",
@@ -1180,6 +1179,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Det bestemmer din browser",
   BROWSER_DECIDES_TEXT:
     "Mens Yarvo er lukket, vælger din browser og din telefon lyd og vibration og kan holde notifikationer tilbage for at spare strøm. Tonen ovenfor gælder, når Yarvo er åben.",
+  DEFAULT_TONE: "Standard",
   NOTIFICATION_TONE: "Beskedtone",
   NOTIFICATION_SOUND: "Beskedtone",
   MESSAGE_NOTIFICATIONS: "Beskednotifikationer",
@@ -1446,6 +1446,7 @@ const texts: TextTable = {
   CHATS_NOT_ERASED: "Du er logget ud, men kontoens chats kunne ikke slettes fra denne telefon.",
   PIN_NOT_CHECKED: "Din pinkode kunne ikke tjekkes. Frigør plads, og prøv igen.",
   PASS_WRONG_ATTEMPT_ALERT: "Forsøg tilbage: {0}. Derefter låser Yarvo i {1}.",
+  LAST_TRY_BEFORE_UNLINKING: "Forsøg tilbage: {0}. Derefter slettes dine chats fra denne enhed.",
   ACCOUNT_LOCKED_STATEMENT: "For mange forkerte forsøg. Prøv igen om {0}.",
   ACCOUNT_LOCKED_FOR_GOOD: "Din konto er låst for altid efter for mange forkerte forsøg.",
   EVER: "ubegrænset tid",

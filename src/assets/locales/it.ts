@@ -122,7 +122,7 @@ const texts: TextTable = {
     "Questo telefono contiene molto meno del tuo ultimo backup, quindi è rimasto quello. Ripristinalo prima, o riprova domani.",
   BACKUP_NO_SPACE: "Su questo telefono non c’è spazio per il backup. Libera spazio e riprova.",
   BACKUP_SERVER_FULL:
-    "Il tuo spazio sul server è pieno, quindi è rimasto l’ultimo backup. Escludi foto e video, o chiedi più spazio a chi gestisce il server.",
+    "Il tuo spazio sul server è pieno, quindi non tutto è nel backup. Escludi foto e video, o chiedi più spazio a chi gestisce il server.",
   BACKUP_FAILED_TRY_AGAIN:
     "Il backup non è riuscito. L’ultimo è rimasto com’era. Riprova più tardi.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo non è installato su questo telefono.",
@@ -206,7 +206,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Data: {0}",
   RESTORE: "Ripristina",
-  RESTORING: "Ripristino…",
   RESTORE_STEP_DOWNLOADING: "Download del backup…",
   RESTORING_MESSAGES: "Recupero dei messaggi…",
   RESTORING_MEDIA: "Recupero dei file:",
@@ -1200,6 +1199,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Che cosa decide il browser",
   BROWSER_DECIDES_TEXT:
     "Quando Yarvo è chiuso, sono il browser e il telefono a scegliere suono e vibrazione, e possono trattenere le notifiche per risparmiare energia. Il suono qui sopra vale quando Yarvo è aperto.",
+  DEFAULT_TONE: "Predefinito",
   NOTIFICATION_TONE: "Suono dei messaggi",
   NOTIFICATION_SOUND: "Suono dei messaggi",
   MESSAGE_NOTIFICATIONS: "Notifiche dei messaggi",
@@ -1472,6 +1472,8 @@ const texts: TextTable = {
     "La sessione è chiusa, ma non è stato possibile cancellare le chat di questo account da questo telefono.",
   PIN_NOT_CHECKED: "Non è stato possibile controllare il PIN. Libera spazio e riprova.",
   PASS_WRONG_ATTEMPT_ALERT: "Tentativi rimasti: {0}. Poi Yarvo si blocca. Durata: {1}.",
+  LAST_TRY_BEFORE_UNLINKING:
+    "Tentativi rimasti: {0}. Poi le tue chat verranno cancellate da questo dispositivo.",
   ACCOUNT_LOCKED_STATEMENT: "Troppi tentativi errati. Riprova tra {0}.",
   ACCOUNT_LOCKED_FOR_GOOD: "Il tuo account è bloccato per sempre dopo troppi tentativi errati.",
   EVER: "senza limite",

@@ -122,7 +122,7 @@ const texts: TextTable = {
   BACKUP_NO_SPACE:
     "Pe acest telefon nu este loc pentru backup. Eliberează spațiu și încearcă din nou.",
   BACKUP_SERVER_FULL:
-    "Spațiul tău de pe server este plin, așa că ultimul backup a fost păstrat. Lasă deoparte pozele și videoclipurile sau cere mai mult spațiu celor care administrează serverul.",
+    "Spațiul tău de pe server este plin, așa că nu totul este în backup. Lasă deoparte pozele și videoclipurile sau cere mai mult spațiu celor care administrează serverul.",
   BACKUP_FAILED_TRY_AGAIN: "Backupul nu a reușit. Ultimul a rămas neschimbat. Încearcă mai târziu.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo nu este instalat pe acest telefon.",
   BACKUP_VEMMO_WRONG_ACCOUNT: "Vemmo are deschis alt cont.",
@@ -205,7 +205,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Data: {0}",
   RESTORE: "Restaurează",
-  RESTORING: "Se restaurează…",
   RESTORE_STEP_DOWNLOADING: "Se descarcă backupul…",
   RESTORING_MESSAGES: "Se aduc înapoi mesajele…",
   RESTORING_MEDIA: "Se aduc înapoi fișierele:",
@@ -1198,6 +1197,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Ce hotărăște browserul",
   BROWSER_DECIDES_TEXT:
     "Cât timp Yarvo este închis, browserul și telefonul aleg sunetul și vibrația și pot amâna notificările ca să economisească energie. Sunetul de mai sus este pentru când Yarvo e deschis.",
+  DEFAULT_TONE: "Implicit",
   NOTIFICATION_TONE: "Sunet pentru mesaje",
   NOTIFICATION_SOUND: "Sunet pentru mesaje",
   MESSAGE_NOTIFICATIONS: "Notificări pentru mesaje",
@@ -1471,6 +1471,8 @@ const texts: TextTable = {
     "Ai ieșit din cont, dar conversațiile lui nu s-au putut șterge de pe acest telefon.",
   PIN_NOT_CHECKED: "PIN-ul nu s-a putut verifica. Eliberează spațiu și încearcă din nou.",
   PASS_WRONG_ATTEMPT_ALERT: "Încercări rămase: {0}. Apoi Yarvo se blochează. Durata: {1}.",
+  LAST_TRY_BEFORE_UNLINKING:
+    "Încercări rămase: {0}. Apoi conversațiile tale se vor șterge de pe acest dispozitiv.",
   ACCOUNT_LOCKED_STATEMENT: "Prea multe încercări greșite. Încearcă din nou peste {0}.",
   ACCOUNT_LOCKED_FOR_GOOD: "Contul tău a fost blocat definitiv după prea multe încercări greșite.",
   EVER: "fără limită",

@@ -122,7 +122,7 @@ const texts: TextTable = {
   BACKUP_NO_SPACE:
     "На цьому телефоні немає місця для резервної копії. Звільніть місце і спробуйте ще раз.",
   BACKUP_SERVER_FULL:
-    "Ваше місце на сервері скінчилося, тож лишилася попередня копія. Не зберігайте фото й відео або попросіть більше місця у власника сервера.",
+    "Ваше місце на сервері скінчилося, тож збережено не все. Не зберігайте фото й відео або попросіть більше місця у власника сервера.",
   BACKUP_FAILED_TRY_AGAIN:
     "Не вдалося створити копію. Попередня лишилася без змін. Спробуйте пізніше.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo не встановлено на цьому телефоні.",
@@ -205,7 +205,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Створено {0}",
   RESTORE: "Відновити",
-  RESTORING: "Відновлюємо…",
   RESTORE_STEP_DOWNLOADING: "Завантажуємо копію…",
   RESTORING_MESSAGES: "Повертаємо повідомлення…",
   RESTORING_MEDIA: "Повертаємо файли:",
@@ -722,7 +721,7 @@ const texts: TextTable = {
   INVITED_ADMIN_TO_BECOME_ADMIN: "Запрошення стати адміністратором",
   LEFT_THIS_GROUP: "Більше не в групі",
   REJECTED_THIS_GROUP: "Запрошення відхилено",
-  PENDING_REQUEST: "Запрошення надіслано",
+  PENDING_REQUEST: "Чекаємо відповіді",
   VIEW_PROFILE: "Відкрити профіль",
   ADD_AS_ADMIN: "Призначити адміністратором",
   REMOVE_AS_ADMIN: "Зняти з адміністраторів",
@@ -1199,6 +1198,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Що вирішує браузер",
   BROWSER_DECIDES_TEXT:
     "Поки Yarvo закрито, звук і вібрацію вибирають браузер і телефон. Щоб заощадити заряд, вони можуть затримувати сповіщення. Звук, вибраний вище, діє, коли Yarvo відкрито.",
+  DEFAULT_TONE: "Типовий",
   NOTIFICATION_TONE: "Звук повідомлення",
   NOTIFICATION_SOUND: "Звук повідомлення",
   MESSAGE_NOTIFICATIONS: "Сповіщення про повідомлення",
@@ -1466,6 +1466,7 @@ const texts: TextTable = {
   CHATS_NOT_ERASED: "Ви вийшли, але чати цього акаунта не вдалося стерти з телефона.",
   PIN_NOT_CHECKED: "Не вдалося перевірити PIN-код. Звільніть місце і спробуйте ще раз.",
   PASS_WRONG_ATTEMPT_ALERT: "Лишилося спроб: {0}. Потім Yarvo заблокується ({1}).",
+  LAST_TRY_BEFORE_UNLINKING: "Лишилося спроб: {0}. Потім ваші чати буде стерто з цього пристрою.",
   ACCOUNT_LOCKED_STATEMENT: "Забагато неправильних спроб. До наступної: {0}.",
   ACCOUNT_LOCKED_FOR_GOOD: "Акаунт заблоковано назавжди: було забагато неправильних спроб.",
   EVER: "назавжди",

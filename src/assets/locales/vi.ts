@@ -121,7 +121,7 @@ const texts: TextTable = {
   BACKUP_NO_SPACE:
     "Điện thoại này không còn chỗ cho bản sao lưu. Hãy giải phóng dung lượng rồi thử lại.",
   BACKUP_SERVER_FULL:
-    "Dung lượng của bạn trên máy chủ đã đầy nên bản sao lưu gần nhất được giữ lại. Hãy bỏ ảnh và video ra, hoặc hỏi người quản lý máy chủ để có thêm dung lượng.",
+    "Dung lượng của bạn trên máy chủ đã đầy nên một số nội dung chưa được sao lưu. Hãy bỏ ảnh và video ra, hoặc hỏi người quản lý máy chủ để có thêm dung lượng.",
   BACKUP_FAILED_TRY_AGAIN: "Không sao lưu được. Bản gần nhất vẫn giữ nguyên. Hãy thử lại sau.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo chưa được cài trên điện thoại này.",
   BACKUP_VEMMO_WRONG_ACCOUNT: "Vemmo đang đăng nhập tài khoản khác.",
@@ -203,7 +203,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Tạo lúc {0}",
   RESTORE: "Khôi phục",
-  RESTORING: "Đang khôi phục…",
   RESTORE_STEP_DOWNLOADING: "Đang tải bản sao lưu…",
   RESTORING_MESSAGES: "Đang lấy lại tin nhắn…",
   RESTORING_MEDIA: "Đang lấy lại tệp:",
@@ -1188,6 +1187,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Những gì trình duyệt quyết định",
   BROWSER_DECIDES_TEXT:
     "Khi Yarvo đã đóng, trình duyệt và điện thoại chọn âm thanh và rung, và có thể giữ thông báo lại để tiết kiệm pin. Âm báo ở trên dùng khi Yarvo đang mở.",
+  DEFAULT_TONE: "Mặc định",
   NOTIFICATION_TONE: "Âm báo tin nhắn",
   NOTIFICATION_SOUND: "Âm báo tin nhắn",
   MESSAGE_NOTIFICATIONS: "Thông báo tin nhắn",
@@ -1456,6 +1456,8 @@ const texts: TextTable = {
     "Bạn đã đăng xuất, nhưng không xóa được trò chuyện của tài khoản này khỏi điện thoại này.",
   PIN_NOT_CHECKED: "Không kiểm tra được mã PIN. Hãy giải phóng dung lượng rồi thử lại.",
   PASS_WRONG_ATTEMPT_ALERT: "Số lần thử còn lại: {0}. Sau đó Yarvo khóa trong {1}.",
+  LAST_TRY_BEFORE_UNLINKING:
+    "Số lần thử còn lại: {0}. Sau đó trò chuyện của bạn sẽ bị xóa khỏi thiết bị này.",
   ACCOUNT_LOCKED_STATEMENT: "Nhập sai quá nhiều lần. Hãy thử lại sau {0}.",
   ACCOUNT_LOCKED_FOR_GOOD: "Tài khoản của bạn đã bị khóa vĩnh viễn vì nhập sai quá nhiều lần.",
   EVER: "thời gian không giới hạn",

@@ -118,7 +118,7 @@ const texts: TextTable = {
     "这部手机上的内容比上次备份少得多，所以保留了上次的备份。请先恢复它，或明天再试。",
   BACKUP_NO_SPACE: "这部手机没有空间存放备份。请清理一些空间后重试。",
   BACKUP_SERVER_FULL:
-    "你在服务器上的空间已满，所以保留了上次的备份。请去掉照片和视频，或请服务器的管理者增加空间。",
+    "你在服务器上的空间已满，所以还有内容没有备份。请去掉照片和视频，或请服务器的管理者增加空间。",
   BACKUP_FAILED_TRY_AGAIN: "备份没有成功。上次的备份没有变动，请稍后再试。",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "这部手机没有安装 Vemmo。",
   BACKUP_VEMMO_WRONG_ACCOUNT: "Vemmo 登录的是另一个账号。",
@@ -194,7 +194,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}，{1}",
   RESTORE_BACKUP_LAST_ON: "备份时间：{0}",
   RESTORE: "恢复",
-  RESTORING: "正在恢复…",
   RESTORE_STEP_DOWNLOADING: "正在取回备份…",
   RESTORING_MESSAGES: "正在恢复消息…",
   RESTORING_MEDIA: "正在恢复文件：",
@@ -1133,6 +1132,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "由浏览器决定的事",
   BROWSER_DECIDES_TEXT:
     "Yarvo 关闭时，提示音和振动由浏览器和手机决定，它们也可能为了省电推迟通知。上面的提示音用于 Yarvo 打开时。",
+  DEFAULT_TONE: "默认",
   NOTIFICATION_TONE: "消息提示音",
   NOTIFICATION_SOUND: "消息提示音",
   MESSAGE_NOTIFICATIONS: "消息通知",
@@ -1390,6 +1390,7 @@ const texts: TextTable = {
   CHATS_NOT_ERASED: "你已退出登录，但此账号的聊天没能从这部手机上删除。",
   PIN_NOT_CHECKED: "无法核对 PIN 码。请清理一些空间后重试。",
   PASS_WRONG_ATTEMPT_ALERT: "剩余次数：{0}。用完后，Yarvo 会锁定（{1}）。",
+  LAST_TRY_BEFORE_UNLINKING: "剩余次数：{0}。用完后，这台设备上的聊天会被删除。",
   ACCOUNT_LOCKED_STATEMENT: "输错次数太多。请在{0}后重试。",
   ACCOUNT_LOCKED_FOR_GOOD: "由于多次输错，你的账号已被永久锁定。",
   EVER: "无限期",

@@ -118,7 +118,7 @@ const texts: TextTable = {
   BACKUP_HELD_EMPTY: "這部手機的內容比上次備份少得多，所以保留了上次的備份。請先還原，或明天再試。",
   BACKUP_NO_SPACE: "這部手機沒有空間存放備份。請騰出一些空間，然後再試。",
   BACKUP_SERVER_FULL:
-    "你在伺服器上的空間已滿，所以保留了上次的備份。請不要包括相片和影片，或請伺服器的負責人增加空間。",
+    "你在伺服器上的空間已滿，所以仍有內容未備份。請不要包括相片和影片，或請伺服器的負責人增加空間。",
   BACKUP_FAILED_TRY_AGAIN: "備份未能完成。上次的備份沒有改變，請稍後再試。",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "這部手機未安裝 Vemmo。",
   BACKUP_VEMMO_WRONG_ACCOUNT: "Vemmo 登入了另一個帳戶。",
@@ -195,7 +195,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}，{1}",
   RESTORE_BACKUP_LAST_ON: "備份時間：{0}",
   RESTORE: "還原",
-  RESTORING: "正在還原…",
   RESTORE_STEP_DOWNLOADING: "正在取回備份…",
   RESTORING_MESSAGES: "正在還原訊息…",
   RESTORING_MEDIA: "正在還原檔案：",
@@ -1135,6 +1134,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "由瀏覽器決定的事",
   BROWSER_DECIDES_TEXT:
     "Yarvo 關閉時，提示音和震動由瀏覽器和手機決定，它們亦可能為了省電而延遲通知。以上的提示音用於 Yarvo 開啟時。",
+  DEFAULT_TONE: "預設",
   NOTIFICATION_TONE: "訊息提示音",
   NOTIFICATION_SOUND: "訊息提示音",
   MESSAGE_NOTIFICATIONS: "訊息通知",
@@ -1392,6 +1392,7 @@ const texts: TextTable = {
   CHATS_NOT_ERASED: "你已登出，但此帳戶的對話未能從這部手機刪除。",
   PIN_NOT_CHECKED: "無法核對 PIN 碼。請騰出一些空間，然後再試。",
   PASS_WRONG_ATTEMPT_ALERT: "剩餘次數：{0}。用完後，Yarvo 會鎖定（{1}）。",
+  LAST_TRY_BEFORE_UNLINKING: "剩餘次數：{0}。用完後，這部裝置上的對話會被刪除。",
   ACCOUNT_LOCKED_STATEMENT: "輸入錯誤次數太多。請在 {0}後再試。",
   ACCOUNT_LOCKED_FOR_GOOD: "由於多次輸入錯誤，你的帳戶已被永久鎖定。",
   EVER: "無限期",

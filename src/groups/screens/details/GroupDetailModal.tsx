@@ -5,6 +5,7 @@ import { emitModalData } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { type TextKey, translateText } from "@/core/texts";
 import { groupActions } from "@/groups/actions";
+import { isMuteOn } from "@/messaging/chats/settings";
 import { setFavorite } from "@/services/contacts/favorites";
 import { attempt } from "@/ui/home/actions/attempt";
 import { askToEraseInGroup } from "@/ui/home/actions/eraseInGroup";
@@ -166,7 +167,8 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
       </Screen>
     );
   }
-  const { groupName, groupDescription, isFavorite, mutedAt } = group;
+  const { groupName, groupDescription, isFavorite } = group;
+  const muted = isMuteOn(group);
   const isMember = group.chatContainIDs.includes(me);
   const isAdmin = isMember && group.admin.includes(me);
 
@@ -244,8 +246,8 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
             onClick={() => attempt("Marking a favourite", () => setFavorite(groupId, !isFavorite))}
           />
           <SettingListItem
-            iconName={mutedAt ? "Bell-01" : "Bell-Off-01"}
-            text={translateText(mutedAt ? "UNMUTE" : "MUTE")}
+            iconName={muted ? "Bell-01" : "Bell-Off-01"}
+            text={translateText(muted ? "UNMUTE" : "MUTE")}
             DontShowArrow
             onClick={() => attempt("Muting a group", () => toggleMute(groupId))}
           />

@@ -1,6 +1,7 @@
 import { currentUserNumber } from "@/core/account";
 import { emitModalData, type PropsOfModal } from "@/core/modals";
 import { type TextKey, translateText } from "@/core/texts";
+import { isMuteOn } from "@/messaging/chats/settings";
 import { attempt } from "@/ui/home/actions/attempt";
 import { askToEraseInGroup } from "@/ui/home/actions/eraseInGroup";
 import { toggleMute } from "@/ui/home/actions/mute";
@@ -28,6 +29,7 @@ interface Option {
 }
 
 function optionsFor(group: ChatDetails): Option[] {
+  const muted = isMuteOn(group);
   const leave: Option = {
     text: "LEAVE_GROUP",
     icon: "SignoutRed",
@@ -36,8 +38,8 @@ function optionsFor(group: ChatDetails): Option[] {
   };
   return [
     {
-      text: group.mutedAt ? "UNMUTE" : "MUTE",
-      icon: group.mutedAt ? "Bell-01" : "Bell-Off-01",
+      text: muted ? "UNMUTE" : "MUTE",
+      icon: muted ? "Bell-01" : "Bell-Off-01",
       run: ({ chatId }) => toggleMute(chatId),
     },
     { text: "ERASE_MESSAGES", icon: "Erase", run: askToEraseInGroup },

@@ -7,15 +7,13 @@ import { addFriend } from "./steps/friends";
 import { restingBox } from "./steps/gestures";
 import { chooseAction } from "./steps/messageActions";
 
-const PATIENCE = { timeout: 30_000 };
-
 function seesMark(phone: Phone, text: string, mark: string): Promise<void> {
   return messageRow(phone, text).getByRole("img", { name: mark, exact: true }).waitFor();
 }
 
 async function showsOnceInOrder(phones: Phone[], texts: string[]): Promise<void> {
   for (const phone of phones) {
-    await expect.poll(() => shownTexts(phone, texts), PATIENCE).toEqual(texts);
+    await expect.poll(() => shownTexts(phone, texts)).toEqual(texts);
   }
 }
 
@@ -68,6 +66,25 @@ test("two people write to each other, through a lost connection and a restart", 
   }
   await write(ben, "Here again");
   await showsOnceInOrder([ada, ben], [...story, "Here again"]);
+});
+
+test("a message is answered from its banner, and nothing that follows takes the field away", async () => {
+  const world = await openWorld();
+  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
+  const [adasNumber, bensNumber] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
+  await addFriend(ada, { name: "Ben", number: bensNumber });
+  await openChat(ben, formatNumber(adasNumber));
+  await write(ben, "Tea at four?");
+
+  const banner = ada.page.getByTestId("messageBanner");
+  await banner.getByRole("button", { name: "Reply" }).click();
+  await banner.getByText("Tea at four?").waitFor();
+  await write(ben, "Or at five");
+  await ada.page.getByText("Or at five").waitFor();
+  await banner.getByRole("textbox").fill("Five is fine");
+  await banner.getByRole("button", { name: "Send" }).click();
+  await messageRow(ben, "Five is fine").waitFor();
+  await banner.waitFor({ state: "detached" });
 });
 
 test("a message that the server refuses shows it, and goes once when it is sent again", async () => {

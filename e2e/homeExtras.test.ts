@@ -1,8 +1,11 @@
+import { writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { readSettings, type Settings } from "@server/settings";
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { openWorld, type Phone } from "./harness";
 import type * as Probe from "./probes/homeExtras.probe";
-import { frontScreen, register } from "./steps/accounts";
+import { frontScreen, register, unlock } from "./steps/accounts";
 import { leaveChat, openChat } from "./steps/chats";
 import { addFriend, saveNumber } from "./steps/friends";
 import { restingBox } from "./steps/gestures";
@@ -143,6 +146,30 @@ test("the server's layouts and the notices leave the list usable", async () => {
     .click();
   await leaveChat(phone);
   expect(await phone.page.getByTestId(/^slot_/).count()).toBe(0);
+});
+
+test("what the server places stays until the server takes it away", async () => {
+  const layouts: Settings["layouts"] = {};
+  const world = await openWorld({ probe, settings: { layouts } });
+  const list = join(world.server.dataFolder, "layouts.json");
+  const layout = {
+    id: "news",
+    version: 2,
+    root: { type: "text", props: { text: "A new server" } },
+  };
+  await writeFile(list, JSON.stringify({ conversation_list: layout }));
+  Object.assign(layouts, readSettings({ YARVO_LAYOUTS: list }).layouts);
+  const phone = await world.phone("phone-a");
+  await register(phone, "Mara");
+  await showHome(phone);
+  await inPage(phone).seedChats([{ name: "Inês" }]);
+  await phone.sees("A new server");
+
+  delete layouts.conversation_list;
+  await phone.restart();
+  await unlock(phone);
+  await showHome(phone);
+  await phone.noLongerSees("A new server");
 });
 
 test("a request is declined, and a friend is blocked and terminated from his row by touch", async () => {

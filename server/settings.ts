@@ -66,6 +66,7 @@ const variables = z
     YARVO_TRANSLATE_URL: webAddress.optional(),
     YARVO_PUSH_HOSTS: pushHosts.default(KNOWN_HOSTS),
     YARVO_TUTORIALS: z.string().optional(),
+    YARVO_LAYOUTS: z.string().optional(),
     YARVO_MAINTENANCE_AT: z.iso.datetime({ offset: true }).optional(),
     YARVO_MAINTENANCE_MINUTES: whole(1, 10_000).default(30),
   })
@@ -84,6 +85,19 @@ const tutorialList = z.array(
     url: webAddress,
     title: z.string(),
     description: z.string().default(""),
+  }),
+);
+
+/** Places in the app that the server may fill. */
+export const LAYOUT_SLOTS = ["conversation_list", "chat_header", "group_header"] as const;
+
+/** The app itself judges the trees. */
+const layoutsBySlot = z.partialRecord(
+  z.enum(LAYOUT_SLOTS),
+  z.looseObject({
+    id: z.string(),
+    version: z.int(),
+    root: z.looseObject({ type: z.string() }),
   }),
 );
 
@@ -116,6 +130,7 @@ export interface Settings {
   /** Where pushes may go. */
   pushHosts: string[];
   tutorials: z.output<typeof tutorialList>;
+  layouts: z.output<typeof layoutsBySlot>;
   maintenance: { startsAt: number; minutes: number } | null;
   calls: CallSettings;
   log(line: string): void;
@@ -130,11 +145,11 @@ function parse<Values>(shape: z.ZodType<Values>, given: [string, unknown][]): Va
   throw new StartError(`A setting can't be used. ${faults.join("; ")}`);
 }
 
-function readTutorials(file: string): Settings["tutorials"] {
+function readList<Shape extends z.ZodType>(what: string, file: string, shape: Shape) {
   try {
-    return tutorialList.parse(JSON.parse(readFileSync(file, "utf8")));
+    return shape.parse(JSON.parse(readFileSync(file, "utf8")));
   } catch (error) {
-    throw new StartError(`The tutorials in ${file} can't be used. ${String(error)}`);
+    throw new StartError(`The ${what} in ${file} can't be used. ${String(error)}`);
   }
 }
 
@@ -171,7 +186,8 @@ export function readSettings(environment: Record<string, string | undefined>): S
     mailUrl: env.YARVO_MAIL_URL ?? null,
     translateUrl: env.YARVO_TRANSLATE_URL ?? null,
     pushHosts: env.YARVO_PUSH_HOSTS,
-    tutorials: env.YARVO_TUTORIALS ? readTutorials(env.YARVO_TUTORIALS) : [],
+    tutorials: env.YARVO_TUTORIALS ? readList("tutorials", env.YARVO_TUTORIALS, tutorialList) : [],
+    layouts: env.YARVO_LAYOUTS ? readList("layouts", env.YARVO_LAYOUTS, layoutsBySlot) : {},
     maintenance: env.YARVO_MAINTENANCE_AT
       ? { startsAt: Date.parse(env.YARVO_MAINTENANCE_AT), minutes: env.YARVO_MAINTENANCE_MINUTES }
       : null,

@@ -7,7 +7,7 @@ const EVERYONE = { status: ESpecialAccessTypes.GLOBAL, numbers: [] };
 const NOBODY = { status: ESpecialAccessTypes.OFF, numbers: [] };
 const only = (...numbers: string[]) => ({ status: ESpecialAccessTypes.RESTRICTED, numbers });
 
-/** Sent whole at every connection, since the app forgets most of them when it restarts. */
+/** Sent whole at every connection. Until then the app goes by the last ones it had. */
 export const featureFlagsFor = (
   account: string,
   { calls }: Settings,

@@ -1,5 +1,6 @@
 import { partnerInChat } from "@/wire/chatId";
 import { EScoketEvents } from "@/wire/enums";
+import { LAYOUT_SLOTS, type Settings } from "../settings";
 import type { Conversation } from "../store/conversations";
 import { DAY } from "../time";
 import { conversationRecord } from "../views/conversation";
@@ -48,12 +49,21 @@ function sendInit(
   post.send(connection, EScoketEvents.INIT, { data });
 }
 
+/** Each slot is named, as the app keeps what it was last given there until it is told of an empty one. */
+function placedLayouts({ layouts }: Settings) {
+  return Object.fromEntries(
+    LAYOUT_SLOTS.map((slot) => [slot, layouts[slot] ? { ...layouts[slot], slot } : null]),
+  );
+}
+
 export function sendConfiguration(hub: Hub, connection: Connection): void {
   const { post, relay, settings } = hub;
   const configuration = {
     [EScoketEvents.GET_TOKEN]: {
       token: {
         iceServers: relay.serversFor(connection.account),
+        // For the details that support reads out of a call.
+        type: settings.calls.outsideRelay ? "outside relay" : "built-in relay",
         iceTransportPolicyAndroid: settings.calls.isRelayOnly ? "relay" : "all",
       },
     },
@@ -62,7 +72,7 @@ export function sendConfiguration(hub: Hub, connection: Connection): void {
     // Empty texts leave the wording to the app, which knows the language.
     languages: { linkText: "", groupLinkTextV2: "" },
     groupCategoriesLocalized: { status: "ok", data: [] },
-    [EScoketEvents.UI_LAYOUTS]: {},
+    [EScoketEvents.UI_LAYOUTS]: placedLayouts(settings),
   };
   for (const [event, payload] of Object.entries(configuration)) {
     post.send(connection, event, payload);

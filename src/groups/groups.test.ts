@@ -10,10 +10,8 @@ import {
   wordsOn,
 } from "@testing/grouping";
 import { befriend } from "@testing/messenger";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { EMsgTypes, EGroupTypes as Type, WHOCANPOSTINGROUP } from "@/wire/enums";
-
-vi.setConfig({ testTimeout: 120_000 });
 
 /** What the chat says of its members' doings. */
 async function eventsOn(phone: Member, groupId: string) {
@@ -278,6 +276,25 @@ test("a message that disappears goes from everybody's phone, and not before it h
 
   await ben.dbService.setBubbleMessageStartTime(message, String(Date.now()));
   await eventually(() => wordsOn(ben, groupId)).toEqual([]);
+});
+
+test("a group's timer holds for what is written before the first connection", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  await ada.groupActions.setTimer(groupId, 300);
+  await eventually(() => groupOn(ada, groupId)).toMatchObject({ bubbleMessageTimer: 300 });
+  await ada.goOffline();
+
+  const restarted = await ada.restart();
+  const groupDetail = restarted.dbService.getCachedConversationById(groupId);
+  if (!groupDetail) throw new Error("The group is gone");
+  const { createGroupSession } = await import("@/groups/screens/chat/kind");
+  await createGroupSession({ groupDetail, messages: [] }).send("from a tunnel");
+  await restarted.goOnline();
+
+  await eventually(() => historyOn(ben, groupId)).toContainEqual(
+    expect.objectContaining({ content: "from a tunnel", duration: 300 }),
+  );
 });
 
 test("one's own other phone follows, and opening something once spends it for nobody else", async () => {

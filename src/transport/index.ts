@@ -17,6 +17,7 @@ export {
 export { updateSocket } from "./connection/status";
 export { CipherError } from "./crypto/ciphers";
 export { conversationsMerged, processConversations } from "./incoming/conversations";
+export { recallFeatureLists } from "./incoming/featureFlags";
 export { getMessageCount, socketInitProcess } from "./incoming/heartbeat";
 export { storeMediaSession } from "./incoming/serverSettings";
 export { createBufferedSocketEmitter, createBurstCollector } from "./outgoing/bufferedDelete";

@@ -2,6 +2,7 @@ import { translateText } from "@/core/texts";
 import type { WrongAttemptInfo } from "@/services/security/lockouts";
 import { classNames } from "@/ui/kit/classNames";
 import styles from "./PinPanel.module.css";
+import { isLinkedHere } from "./PinPanelBar";
 
 /** The counts of wrong attempts after which just one more is left before a lockout. */
 const LAST_TRY_AT = [2, 4];
@@ -21,7 +22,9 @@ export function PinWrongAttemptText({ attempt, className }: WarningProps) {
     >
       {attempt && LAST_TRY_AT.includes(attempt.onScreenCount) && (
         <span data-testid="defaultPinInnerComponent_Text_2">
-          {translateText("PASS_WRONG_ATTEMPT_ALERT", 1, attempt.lockedTime)}
+          {isLinkedHere()
+            ? translateText("LAST_TRY_BEFORE_UNLINKING", 1)
+            : translateText("PASS_WRONG_ATTEMPT_ALERT", 1, attempt.lockedTime)}
         </span>
       )}
     </p>

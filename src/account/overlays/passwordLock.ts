@@ -13,7 +13,7 @@ import { resumeAfterUnlock } from "@/services/security/afterUnlock";
 import { countGuess } from "@/services/security/guesses";
 import { lockoutNotice } from "@/services/security/lockouts";
 import { checkPassword } from "@/services/security/ownPin";
-import { signoutProcess } from "@/services/session/signOut";
+import { signOutForLockout } from "@/services/session/signOut";
 import { tolerate } from "@/services/session/tolerate";
 
 /** One ahead of the PIN's, so that the third wrong password starts a lockout. */
@@ -22,8 +22,7 @@ const FIRST_COUNT = 2;
 async function signOutLockedOut(notice: string): Promise<void> {
   globalState.isSwitchingAccount = false;
   globalState.isSwitchingFrom = "";
-  await signoutProcess();
-  alertService.show(notice);
+  alertService.show(await signOutForLockout(notice));
 }
 
 async function takeGuess(account: string, password: string): Promise<void> {

@@ -16,7 +16,7 @@ import { type WrongAttemptInfo, wrongAttemptInfo } from "@/services/security/loc
 import { pinFields, reversed } from "@/services/security/ownPin";
 import { applyRversePin } from "@/services/security/reversePin";
 import { connectSwitchSocket } from "@/services/session/connect";
-import { signoutProcess } from "@/services/session/signOut";
+import { signOutForLockout } from "@/services/session/signOut";
 import { tolerate } from "@/services/session/tolerate";
 import { createHash } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
@@ -51,10 +51,10 @@ async function countWrongPin(account: string): Promise<PinVerdict> {
     return { kind: "refused", text: translateText("ALERT19"), warning };
   }
   endAccountSwitch();
-  await signoutProcess();
+  const text = await signOutForLockout(translateText("SIGNED_OUT_FOR_WRONG_PINS"));
   // Afterwards: the sign-out saves the record, and its password with it.
   await tolerate("Forgetting the password", dbService.updateRememberedAccountPassword(account));
-  return { kind: "refused", text: translateText("SIGNED_OUT_FOR_WRONG_PINS") };
+  return { kind: "refused", text };
 }
 
 async function enterAccount(account: string, entry: string, isReversed: boolean): Promise<void> {

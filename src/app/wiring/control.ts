@@ -1,4 +1,7 @@
-import { provideControlPorts } from "@/messaging/control/ports";
+import { currentUserNumber } from "@/core/account";
+import { isSpecialNumber } from "@/core/helpers/people";
+import { dbService } from "@/db";
+import { type BannerRequest, provideControlPorts } from "@/messaging/control/ports";
 import { openQuickChat, openQuickGroupChat } from "@/services/chat/opening";
 import { resetSearchBlockStatus } from "@/services/checks/searchLockout";
 import {
@@ -13,6 +16,19 @@ import { startAndroidScreenshotListener } from "@/services/security/screenCaptur
 import { checkIfSkipPinVerification } from "@/services/security/skipWindow";
 import { signoutProcess } from "@/services/session/signOut";
 import { showBanner } from "@/ui/shell/banner/banners";
+import { messageFrom } from "@/wire/records/message";
+
+/** Answering shows the words, which a locked chat keeps. Nobody reads what an official account is sent. */
+function answerable(request: BannerRequest): BannerRequest {
+  const chat = dbService.getCachedConversationById(messageFrom(request.message).conversationId);
+  const isLocked = chat?.offlineLocked || chat?.chatLockedFor[currentUserNumber()];
+  if (isLocked || isSpecialNumber(request.sender.userNumber)) return request;
+  return {
+    ...request,
+    reply: async (text) =>
+      (await import("@/ui/chat/share/quickReply")).sendQuickReply(request, text),
+  };
+}
 
 /** What incoming events need of the services and of the shell. */
 export function wireControl(): void {
@@ -26,7 +42,7 @@ export function wireControl(): void {
     openQuickGroupChat,
     resetSearchBlockStatus,
     showMainSpinner,
-    showBanner,
+    showBanner: (request) => showBanner(answerable(request)),
     playIncomingInAppSound,
     playIncomingInAppReactionSound,
     playIncomingInAppScreenShotSound,

@@ -8,7 +8,12 @@ import {
 import { handleGroupCategoriesLocalized } from "@/services/server/groupCategories";
 import { removeSpecificDevice } from "@/services/session/devices";
 import { leaveEndedSession, leaveUnlinkedDevice } from "@/services/session/signOut";
-import { socketService, startSocketEventListner, startSocketListner } from "@/transport";
+import {
+  recallFeatureLists,
+  socketService,
+  startSocketEventListner,
+  startSocketListner,
+} from "@/transport";
 import { provideTransportPorts } from "@/transport/ports";
 
 /** Says who gets each server event, and lets the socket take commands. It doesn't connect. */
@@ -30,6 +35,7 @@ export function wireTransport(): void {
     applyAndroidScreenShotBlockAccess,
     setAndroidScreenSecure,
   });
+  recallFeatureLists();
   startSocketListner();
   startSocketEventListner();
 }

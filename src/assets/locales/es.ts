@@ -122,7 +122,7 @@ const texts: TextTable = {
   BACKUP_NO_SPACE:
     "No hay espacio para la copia en este teléfono. Libera espacio e inténtalo de nuevo.",
   BACKUP_SERVER_FULL:
-    "Tu espacio en el servidor está lleno, así que se conservó la última copia. Deja fuera las fotos y los videos, o pide más espacio a quien administra el servidor.",
+    "Tu espacio en el servidor está lleno, así que la copia no está completa. Deja fuera las fotos y los videos, o pide más espacio a quien administra el servidor.",
   BACKUP_FAILED_TRY_AGAIN: "No se pudo hacer la copia. La última sigue intacta. Prueba más tarde.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo no está instalado en este teléfono.",
   BACKUP_VEMMO_WRONG_ACCOUNT: "Vemmo tiene abierta la sesión de otra cuenta.",
@@ -206,7 +206,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Fecha: {0}",
   RESTORE: "Restaurar",
-  RESTORING: "Restaurando…",
   RESTORE_STEP_DOWNLOADING: "Descargando tu copia…",
   RESTORING_MESSAGES: "Recuperando tus mensajes…",
   RESTORING_MEDIA: "Recuperando tus archivos:",
@@ -496,14 +495,13 @@ const texts: TextTable = {
   ADD: "Agregar",
   ADD_CONTACT_BY_QR_SCAN: "Escanear un código QR",
   ADD_CONTACT_MANUALLY: "Agregar con un Quon",
-  ADD_MEMBER: "Agregar miembro",
   ADD_NEW_CONTACTS: "Agregar contactos nuevos",
   ADD_QUON_MANUALLY: "Escribir un Quon",
   ADD_TO_CONTACT: "Agregar con un Quon",
   ADD_WITH_QR: "Usar un código QR",
   AFTER_THEY_INSTALL: "Quien entre con tu enlace también aparecerá aquí.",
   ALERT1: "Esta persona tiene que aceptarte primero. Tu primer mensaje le llega como solicitud.",
-  ALERT7: "Gracias. Recibimos tu reporte y esta persona quedó bloqueada.",
+  ALERT7: "Gracias. Recibimos tu reporte.",
   AUDIO_CALL_WITH: "Llamar a {0}",
   BLOCKED_FILTER: "Bloqueados",
   BLOCKED_SEARCH_ALERT: "Demasiados Quons desconocidos seguidos. Prueba más tarde.",
@@ -1184,6 +1182,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Lo que decide tu navegador",
   BROWSER_DECIDES_TEXT:
     "Con Yarvo cerrado, tu navegador y tu teléfono eligen el sonido y la vibración, y pueden retrasar las notificaciones para ahorrar batería. El tono de arriba es para cuando Yarvo está abierto.",
+  DEFAULT_TONE: "Predeterminado",
   NOTIFICATION_TONE: "Tono de mensajes",
   NOTIFICATION_SOUND: "Tono de mensajes",
   MESSAGE_NOTIFICATIONS: "Notificaciones de mensajes",
@@ -1457,6 +1456,8 @@ const texts: TextTable = {
     "Se cerró la sesión, pero los chats de esta cuenta no se pudieron borrar de este teléfono.",
   PIN_NOT_CHECKED: "No se pudo comprobar tu PIN. Libera espacio e inténtalo de nuevo.",
   PASS_WRONG_ATTEMPT_ALERT: "Intentos restantes: {0}. Después, Yarvo se bloquea. Duración: {1}.",
+  LAST_TRY_BEFORE_UNLINKING:
+    "Intentos restantes: {0}. Después, tus chats se borrarán de este dispositivo.",
   ACCOUNT_LOCKED_STATEMENT: "Demasiados intentos fallidos. Prueba de nuevo en {0}.",
   ACCOUNT_LOCKED_FOR_GOOD:
     "Tu cuenta quedó bloqueada para siempre después de demasiados intentos fallidos.",

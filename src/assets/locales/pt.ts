@@ -121,7 +121,7 @@ const texts: TextTable = {
     "Este telefone tem muito menos do que o seu último backup, por isso ele foi mantido. Restaure esse backup primeiro ou tente amanhã.",
   BACKUP_NO_SPACE: "Não há espaço para o backup neste telefone. Libere espaço e tente de novo.",
   BACKUP_SERVER_FULL:
-    "O seu espaço no servidor está cheio, por isso o último backup foi mantido. Deixe fotos e vídeos de fora ou peça mais espaço a quem administra o servidor.",
+    "O seu espaço no servidor está cheio, por isso nem tudo está no backup. Deixe fotos e vídeos de fora ou peça mais espaço a quem administra o servidor.",
   BACKUP_FAILED_TRY_AGAIN:
     "O backup não funcionou. O último continua como estava. Tente mais tarde.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "O Vemmo não está instalado neste telefone.",
@@ -206,7 +206,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Data: {0}",
   RESTORE: "Restaurar",
-  RESTORING: "Restaurando…",
   RESTORE_STEP_DOWNLOADING: "Buscando o seu backup…",
   RESTORING_MESSAGES: "Trazendo as suas mensagens de volta…",
   RESTORING_MEDIA: "Trazendo os seus arquivos de volta:",
@@ -501,14 +500,13 @@ const texts: TextTable = {
   ADD: "Adicionar",
   ADD_CONTACT_BY_QR_SCAN: "Ler um código QR",
   ADD_CONTACT_MANUALLY: "Adicionar pelo Quon",
-  ADD_MEMBER: "Adicionar membro",
   ADD_NEW_CONTACTS: "Adicionar novos contatos",
   ADD_QUON_MANUALLY: "Digitar um Quon",
   ADD_TO_CONTACT: "Adicionar pelo Quon",
   ADD_WITH_QR: "Usar um código QR",
   AFTER_THEY_INSTALL: "Quem entrar pelo seu link também aparece aqui.",
   ALERT1: "Esta pessoa precisa aceitar você primeiro. A sua primeira mensagem chega como pedido.",
-  ALERT7: "Recebemos a sua denúncia, e esta pessoa está bloqueada. Agradecemos o aviso.",
+  ALERT7: "Recebemos a sua denúncia. Agradecemos o aviso.",
   AUDIO_CALL_WITH: "Ligar para {0}",
   BLOCKED_FILTER: "Bloqueados",
   BLOCKED_SEARCH_ALERT: "Quons desconhecidos demais em seguida. Tente mais tarde.",
@@ -1203,6 +1201,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "O que o seu navegador decide",
   BROWSER_DECIDES_TEXT:
     "Com o Yarvo fechado, o navegador e o telefone escolhem o som e a vibração, e podem segurar notificações para poupar bateria. O toque acima vale para quando o Yarvo está aberto.",
+  DEFAULT_TONE: "Padrão",
   NOTIFICATION_TONE: "Toque de mensagem",
   NOTIFICATION_SOUND: "Toque de mensagem",
   MESSAGE_NOTIFICATIONS: "Notificações de mensagens",
@@ -1480,6 +1479,8 @@ const texts: TextTable = {
   PIN_NOT_CHECKED: "Não foi possível verificar o seu PIN. Libere espaço e tente de novo.",
   PASS_WRONG_ATTEMPT_ALERT:
     "Tentativas restantes: {0}. Depois disso, o Yarvo fica bloqueado. Duração: {1}.",
+  LAST_TRY_BEFORE_UNLINKING:
+    "Tentativas restantes: {0}. Depois disso, as suas conversas serão apagadas deste dispositivo.",
   ACCOUNT_LOCKED_STATEMENT: "Tentativas erradas demais. Tente de novo em {0}.",
   ACCOUNT_LOCKED_FOR_GOOD:
     "A sua conta foi bloqueada para sempre depois de tentativas erradas demais.",

@@ -120,7 +120,7 @@ const texts: TextTable = {
     "Bu telefonda son yedeğinize göre çok daha az şey var, bu yüzden o yedek korundu. Önce onu geri yükleyin veya yarın yeniden deneyin.",
   BACKUP_NO_SPACE: "Bu telefonda yedek için yer yok. Yer açıp yeniden deneyin.",
   BACKUP_SERVER_FULL:
-    "Sunucudaki alanınız dolu, bu yüzden son yedek korundu. Fotoğraf ve videoları çıkarın veya sunucuyu işleten kişiden daha fazla alan isteyin.",
+    "Sunucudaki alanınız dolu, bu yüzden her şey yedeklenemedi. Fotoğraf ve videoları çıkarın veya sunucuyu işleten kişiden daha fazla alan isteyin.",
   BACKUP_FAILED_TRY_AGAIN: "Yedekleme olmadı. Son yedeğiniz değişmedi. Daha sonra yeniden deneyin.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo bu telefonda yüklü değil.",
   BACKUP_VEMMO_WRONG_ACCOUNT: "Vemmo uygulamasında başka bir hesap açık.",
@@ -202,7 +202,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Yedek tarihi: {0}",
   RESTORE: "Geri yükle",
-  RESTORING: "Geri yükleniyor…",
   RESTORE_STEP_DOWNLOADING: "Yedeğiniz alınıyor…",
   RESTORING_MESSAGES: "Mesajlarınız geri getiriliyor…",
   RESTORING_MEDIA: "Dosyalarınız geri getiriliyor:",
@@ -494,14 +493,13 @@ const texts: TextTable = {
   ADD: "Ekle",
   ADD_CONTACT_BY_QR_SCAN: "QR kod tara",
   ADD_CONTACT_MANUALLY: "Quon numarasıyla ekle",
-  ADD_MEMBER: "Üye ekle",
   ADD_NEW_CONTACTS: "Yeni kişiler ekle",
   ADD_QUON_MANUALLY: "Quon numarası gir",
   ADD_TO_CONTACT: "Quon numarasıyla ekle",
   ADD_WITH_QR: "QR kod kullan",
   AFTER_THEY_INSTALL: "Bağlantınızla katılanlar da burada görünür.",
   ALERT1: "Bu kişinin önce sizi kabul etmesi gerekiyor. İlk mesajınız ona istek olarak ulaşır.",
-  ALERT7: "Teşekkürler. Şikâyetinizi aldık, bu kişi engellendi.",
+  ALERT7: "Teşekkürler. Şikâyetinizi aldık.",
   AUDIO_CALL_WITH: "{0} kişisini ara",
   BLOCKED_FILTER: "Engellenenler",
   BLOCKED_SEARCH_ALERT:
@@ -1191,6 +1189,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Tarayıcınızın belirledikleri",
   BROWSER_DECIDES_TEXT:
     "Yarvo kapalıyken sesi ve titreşimi tarayıcınız ve telefonunuz seçer; pil tasarrufu için bildirimleri bekletebilirler. Yukarıdaki ses, Yarvo açıkken geçerlidir.",
+  DEFAULT_TONE: "Varsayılan",
   NOTIFICATION_TONE: "Mesaj sesi",
   NOTIFICATION_SOUND: "Mesaj sesi",
   MESSAGE_NOTIFICATIONS: "Mesaj bildirimleri",
@@ -1459,6 +1458,7 @@ const texts: TextTable = {
   CHATS_NOT_ERASED: "Çıkış yaptınız, ama bu hesabın sohbetleri bu telefondan silinemedi.",
   PIN_NOT_CHECKED: "PIN kodunuz kontrol edilemedi. Yer açıp yeniden deneyin.",
   PASS_WRONG_ATTEMPT_ALERT: "Kalan deneme: {0}. Sonra Yarvo kilitlenir, süre: {1}.",
+  LAST_TRY_BEFORE_UNLINKING: "Kalan deneme: {0}. Sonra sohbetleriniz bu cihazdan silinir.",
   ACCOUNT_LOCKED_STATEMENT: "Çok fazla yanlış deneme yapıldı. Kalan süre: {0}.",
   ACCOUNT_LOCKED_FOR_GOOD:
     "Çok fazla yanlış deneme yapıldığı için hesabınız kalıcı olarak kilitlendi.",

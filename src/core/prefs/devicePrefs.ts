@@ -90,20 +90,8 @@ export const devicePrefs = {
     "specialAccessYarvoLimitActions",
     plain(text("000000124")),
   ),
-  specialAccessGroupCallNumbers: ofDevice("specialAccessGroupCallNumbers", plain(text())),
-  specialAccessYarvoVoiceChanger: ofDevice("specialAccessYarvoVoiceChanger", plain(text())),
-  specialAccessYarvoStickers: ofDevice("specialAccessYarvoStickers", plain(text())),
-  specialAccessYarvoSaveToVemmo: ofDevice("specialAccessYarvoSaveToVemmo", plain(text())),
-  specialAccessYarvoNewCalling: ofDevice("specialAccessYarvoNewCalling", plain(text())),
-  specialAccessYarvoSpecialCallingLimitations: ofDevice(
-    "specialAccessYarvoSpecialCallingLimitations",
-    plain(text()),
-  ),
-  specialAccessYarvoViewOnce: ofDevice("specialAccessYarvoViewOnce", plain(text())),
-  specialAccessYarvoyarvobackup: ofDevice("specialAccessYarvoyarvobackup", plain(text())),
-  specialAccessYarvoScreenShotBlock: ofDevice("specialAccessYarvoScreenShotBlock", plain(text())),
-  specialAccessYarvoGroupTimer: ofDevice("specialAccessYarvoGroupTimer", plain(text())),
-  specialAccessYarvoSyncFeature: ofDevice("specialAccessYarvoSyncFeature", plain(text())),
+  // By the field of `globalState` that answers for the feature
+  featureLists: ofDevice("featureLists", plain(record)),
 
   // Stickers
   CLEAR_STICKERS: ofDevice("CLEAR_STICKERS", plain(mark())),

@@ -30,9 +30,10 @@ it.each([
 
 it.each([
   [EMsgTypes.text, "private words", "Sent a message"],
-  [EMsgTypes.missedCall, '{"isAudioCall":1}', "Missed Audio Call"],
-  [EMsgTypes.missedCall, '{"logData":{"isAudioCall":true}}', "Missed Audio Call"],
-  [EMsgTypes.missedCall, "Missed Video Call", "Missed Video Call"],
+  [EMsgTypes.missedCall, '{"isAudioCall":1}', "Missed voice call"],
+  [EMsgTypes.missedCall, '{"logData":{"isAudioCall":true}}', "Missed voice call"],
+  [EMsgTypes.missedCall, "Missed Audio Call", "Missed voice call"],
+  [EMsgTypes.missedCall, "Missed Video Call", "Missed video call"],
   [EMsgTypes.sentYouQRCode, "", "Mum shared their QR code with you"],
 ])("announces a %s holding %j", (type, content, line) => {
   expect(getMediaType({ type }, content, "Mum")).toBe(line);

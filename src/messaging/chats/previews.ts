@@ -9,9 +9,6 @@ import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { checkIfFriends } from "../friends/lookup";
 
-const MISSED_AUDIO_CALL = "Missed Audio Call";
-const MISSED_VIDEO_CALL = "Missed Video Call";
-
 /** These follow the author's name. */
 const AUTHORED_LINES = new Map<string, TextKey>([
   [EMsgTypes.image, "SHARED_A_PICTURE"],
@@ -59,9 +56,10 @@ export function isAudioCallIn(content: string): boolean {
   return isOn(isAudioCall ?? recordFrom(logData).isAudioCall);
 }
 
+/** Older apps store nothing but the English line. */
 function missedCallLine(content: string): string {
-  if (content === MISSED_AUDIO_CALL || content === MISSED_VIDEO_CALL) return content;
-  return isAudioCallIn(content) ? MISSED_AUDIO_CALL : MISSED_VIDEO_CALL;
+  const isAudio = content === "Missed Audio Call" || isAudioCallIn(content);
+  return translateText(isAudio ? "MISSED_AUDIO_CALL" : "MISSED_VIDEO_CALL");
 }
 
 /** For a one-to-one chat with `userName`. A type without a line of its own gives `content`. */

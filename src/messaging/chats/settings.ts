@@ -77,12 +77,17 @@ export async function emitMuteDataToServer(
   if (!isAccepted(reply)) throw new ExpectedError("The server refused to change the mute");
 }
 
+/** By the clock: a stored mute stays on its chat until the next connection settles it. */
+export function isMuteOn({ mutedAt, mutedDuration }: ConversationInput): boolean {
+  const start = numberFrom(mutedAt);
+  const minutes = numberFrom(mutedDuration);
+  return start > 0 && (!minutes || getAccurateTime() <= start + minutes * MINUTE_MS);
+}
+
 /** A copy with its mute settled. One that has run out is ended on the server too. */
 export function processMutedConversations<Record extends ConversationInput>(chat: Record): Record {
-  const mutedAt = numberFrom(chat.mutedAt);
-  const minutes = numberFrom(chat.mutedDuration);
-  if (!mutedAt || !minutes) return { ...chat };
-  if (getAccurateTime() <= mutedAt + minutes * MINUTE_MS) return { ...chat, isMuted: true };
+  if (!numberFrom(chat.mutedAt) || !numberFrom(chat.mutedDuration)) return { ...chat };
+  if (isMuteOn(chat)) return { ...chat, isMuted: true };
 
   inBackground("Ending a mute", emitMuteDataToServer(EConvoType.UNMUTE, 0, String(chat.chatId)));
   return { ...chat, mutedAt: "", mutedDuration: 0, isMuted: false };

@@ -15,6 +15,8 @@ export interface BannerRequest {
   image: string;
   durationMs: number;
   animationMs: number;
+  /** Sends an answer to the message's chat, and tells the person if it can't. */
+  reply?(text: string): Promise<void>;
 }
 
 interface BiometricSupport {

@@ -15,6 +15,12 @@ test("a live message is announced as its chat and the state of the app call for"
     playIncomingInAppScreenShotSound: () => signs.push("shutter"),
   });
 
+  ben.device.answers.notificationPermission = 1;
+  ben.device.notifications.show = async (_, words, more) => {
+    expect(more).toMatchObject({ isQuiet: true, push: { chatId, to: ben.userNumber } });
+    signs.push(words);
+  };
+
   const text = { type: Type.text, sealed: "hello" };
   const reacting = (fields: object) => ({
     type: Type.reaction,
@@ -28,10 +34,15 @@ test("a live message is announced as its chat and the state of the app call for"
     reversPinEnabled: false,
   };
   const open = { currentChat: chatId };
+  const away = { ...open, answerdCall: true, isHidden: true } as const;
   const cases: [
     string,
     HandMade,
-    Partial<typeof idle> & { isMuted?: true; answerdCall?: true },
+    Partial<typeof idle> & {
+      isMuted?: true | "until now";
+      answerdCall?: true;
+      isHidden?: true;
+    },
     string[],
   ][] = [
     ["another chat", { ...text, created: "1700000000000" }, {}, ["banner", "sound"]],
@@ -39,7 +50,12 @@ test("a live message is announced as its chat and the state of the app call for"
     ["the open chat", text, open, ["sound"]],
     ["a profile over the open chat", text, { ...open, activeProfile: true }, ["banner", "sound"]],
     ["the open chat during a call", text, { ...open, answerdCall: true }, []],
+    ["a hidden app in a call", text, away, ["New message"]],
+    ["a hidden app in a call, locked", text, { ...away, showedPinModal: true }, ["New message"]],
+    ["a muted chat, hidden in a call", text, { ...away, isMuted: true }, []],
+    ["the decoy, hidden in a call", text, { ...away, reversPinEnabled: true }, []],
     ["a muted chat", text, { isMuted: true }, []],
+    ["a chat whose mute has run out", text, { isMuted: "until now" }, ["banner", "sound"]],
     ["a muted chat that is open", text, { ...open, isMuted: true }, ["sound"]],
     ["behind the lock", text, { ...open, showedPinModal: true }, []],
     ["behind the decoy", text, { reversPinEnabled: true }, []],
@@ -51,12 +67,21 @@ test("a live message is announced as its chat and the state of the app call for"
     ["a reaction to her own text", reacting({ created: "1700000000000", emoji: "sad" }), {}, []],
   ];
 
-  for (const [name, message, { isMuted, answerdCall = false, ...state }, expected] of cases) {
+  for (const [
+    name,
+    message,
+    { isMuted, isHidden, answerdCall = false, ...state },
+    expected,
+  ] of cases) {
     signs = [];
     Object.assign(ben.globalState, idle, state);
     ben.callState.set({ answerdCall });
-    await ben.dbService.updateConversationsbyId(chatId, { mutedAt: isMuted ? Date.now() : "" });
+    ben.device.setAppState(isHidden ? "background" : "active");
+    await ben.dbService.updateConversationsbyId(chatId, {
+      mutedAt: isMuted ? Date.now() - 50 * 60_000 : "",
+      mutedDuration: isMuted === "until now" ? 49 : 60,
+    });
     await ben.messagesService.chatConfigEventReceived(await envelopeFor(ada, ben, message));
-    expect(signs, name).toEqual(expected);
+    await expect.poll(() => signs, { message: name }).toEqual(expected);
   }
-}, 60_000);
+});

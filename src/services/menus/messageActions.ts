@@ -1,3 +1,5 @@
+import { apiService } from "@/api";
+import { failureText } from "@/api/refusalText";
 import { showMessage } from "@/core/alerts";
 import { EListners } from "@/core/channels";
 import type { BubblePreview, LongPressedBubble, ReplyState } from "@/core/channels/messageMenus";
@@ -12,10 +14,9 @@ import { device, type SharedFile } from "@/device";
 import { EMsgTypes } from "@/wire/enums";
 import type { ChatDetails } from "@/wire/records/conversation";
 import { type MessageRecord, mediaPathsOf, visualContentOf } from "@/wire/records/message";
-import { alertFailure } from "../contacts/failures";
 import { addresses } from "../links/addresses";
 import { showShareModal } from "../links/intents";
-import { openLinkIfNamed } from "../links/openLink";
+import { openLink } from "../links/openLink";
 import { filterMentionDataFromTextContent, resolveMentions } from "../texts/mentions";
 import { type ContextAction, isTooOldToEdit } from "./contextMenu";
 
@@ -90,12 +91,30 @@ async function copy(message: MessageRecord): Promise<void> {
   }
 }
 
-async function translate(message: MessageRecord, { onTranslate }: BubbleActions): Promise<void> {
+/** The translation shows under the text. */
+async function storeTranslation(message: MessageRecord): Promise<void> {
+  const account = message.isMessageFor;
+  const reply = await apiService.translateTextToEnglish(await textOf(message));
+  // Read anew, or whatever reached the message during the wait would be undone.
+  const stored = await dbService.getMessagebyCreated(message, account);
+  if (stored?.content !== message.content) return;
+  const { translatedText } = reply.data;
+  await dbService.updateMessagebyId({ ...stored, translatedText }, account);
+}
+
+/** Whoever translates gets to read the text, so this is done only when somebody asks for it. */
+async function translate(message: MessageRecord): Promise<void> {
   const { translator } = addresses;
-  if (!translator && message.type === EMsgTypes.text && onTranslate) {
-    return onTranslate().catch((error: unknown) => alertFailure("Translating a message", error));
+  if (translator) {
+    openLink(`${translator}?q=${encodeURIComponent(await textOf(message))}`);
+    return;
   }
-  openLinkIfNamed(translator && `${translator}?q=${encodeURIComponent(await textOf(message))}`);
+  try {
+    await storeTranslation(message);
+  } catch (error) {
+    logFailure("Translating a message", error);
+    showMessage(failureText(error), "error");
+  }
 }
 
 async function forward(message: MessageRecord): Promise<void> {
@@ -108,8 +127,6 @@ export interface BubbleActions extends BubblePreview {
   onSelect?(): void;
   onErase?(): void;
   onEdit?(): void;
-  /** Has the server translate a text, in builds that name no web translator. */
-  onTranslate?(): Promise<void>;
 }
 
 const ACTIONS: Record<ContextAction, (message: MessageRecord, bubble: BubbleActions) => unknown> = {

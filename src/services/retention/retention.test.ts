@@ -1,6 +1,6 @@
 import { makeCurrent, register } from "@testing/accounts";
 import { chatOf, eventually, say, textsOf } from "@testing/chatting";
-import { type Guarded, guardedFriends } from "@testing/security";
+import { enter, type Guarded, guardedFriends, PIN } from "@testing/security";
 import { expect, test } from "vitest";
 
 const WEEK = 604_800;
@@ -45,6 +45,18 @@ test("self-destruct waits for its deadline, then erases, signs out and lifts the
   expect([ada.globalState.currentUser, ada.isAppLocked()]).toEqual([null, false]);
   expect(Number(setting("SELF_DESTRUCTION_TIME"))).toBeGreaterThan(Date.now() + 14 * DAY_MS);
   await eventually(ada.alerts).toEqual([expect.stringContaining("erased")]);
+});
+
+test("an app that stays open for weeks and is unlocked every few days keeps its chats", async () => {
+  const { ada, choose } = await chatting();
+  choose("SELF_DESTRUCTION_ID", WEEK);
+  choose("SELF_DESTRUCTION_TIME", Date.now() + 7 * DAY_MS);
+  ada.transport.closeSocket();
+  ada.globalState.timeOffsetInMiliSeconds = 5 * DAY_MS;
+  expect(await enter(ada, PIN)).toBe(true);
+
+  await startAfter(ada, 10);
+  expect(await holdings(ada)).toEqual([1, 1]);
 });
 
 test("an account that isn't signed in destructs quietly", async () => {

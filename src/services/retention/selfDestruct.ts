@@ -33,10 +33,23 @@ export function applySelfDestruct(durationSeconds: number, account: string): Pro
   return tolerate("The self-destruct", selfDestruct(durationSeconds, account));
 }
 
-async function selfDestructIfOverdue(account: string): Promise<void> {
+function chosenSeconds(account: string): number | undefined {
   const id = prefs.SELF_DESTRUCTION_ID.of(account).get();
+  return globalState.selfDestructDurations[id]?.durationSeconds;
+}
+
+/**
+ * Due whenever the person is there, and not only at a start: a window may stay open for weeks, and
+ * the next start would erase what was in use every day.
+ */
+export function postponeSelfDestruct(): void {
+  const seconds = chosenSeconds(currentUserNumber());
+  if (seconds) setSelfDestructionTime(seconds);
+}
+
+async function selfDestructIfOverdue(account: string): Promise<void> {
   const deadline = prefs.SELF_DESTRUCTION_TIME.of(account).get();
-  const seconds = globalState.selfDestructDurations[id]?.durationSeconds;
+  const seconds = chosenSeconds(account);
   if (seconds && deadline < getAccurateTime()) {
     await applySelfDestruct(seconds, account);
   }

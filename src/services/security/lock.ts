@@ -14,7 +14,7 @@ import { callState } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { device } from "@/device";
-import { isSigningOut, signoutProcess } from "../session/signOut";
+import { isSigningOut, signOutForLockout } from "../session/signOut";
 import { tolerate } from "../session/tolerate";
 import { resumeAfterUnlock } from "./afterUnlock";
 import { countGuess } from "./guesses";
@@ -38,17 +38,17 @@ const REFUSED: EntryOutcome = { isAccepted: false };
 const inTurn = createKeyedQueue();
 
 /** Without its remembered password the account can only come back by a full sign-in. */
-async function signOutForLockout(account: string): Promise<void> {
+async function signOutLockedOut(account: string, notice = ""): Promise<void> {
   await tolerate("Forgetting the password", dbService.updateRememberedAccountPassword(account));
-  await signoutProcess();
+  const words = await signOutForLockout(notice);
+  if (words) alertService.show(words);
 }
 
 /** The app may have been killed between a lockout's start and its sign-out. */
 async function enforceLockout(account: string): Promise<boolean> {
   const notice = lockoutNotice(await dbService.getLockedAccount(account));
   if (!notice || currentUserNumber() !== account) return false;
-  await signOutForLockout(account);
-  alertService.show(notice);
+  await signOutLockedOut(account, notice);
   return true;
 }
 
@@ -62,7 +62,7 @@ async function refuseWrongPin(account: string, wrongCount: number): Promise<Entr
   });
 
   const countBefore = wrongCount - 1;
-  if (countBefore >= ATTEMPTS_BEFORE_SIGN_OUT) await signOutForLockout(account);
+  if (countBefore >= ATTEMPTS_BEFORE_SIGN_OUT) await signOutLockedOut(account);
   else alertService.show(translateText("ALERT19"));
   return { isAccepted: false, wrongAttempt: wrongAttemptInfo(countBefore) };
 }

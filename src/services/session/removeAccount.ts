@@ -13,7 +13,7 @@ export async function removeAccount(userNumber: string): Promise<void> {
   await dbService.deleteAllFriendsofRemovedAccount(userNumber);
   await deleteKeyPairs(userNumber);
   await dbService.deleteRemainsOfRemovedAccount(userNumber);
-  // The device's, but it lists the account. Every connection brings it anew.
-  prefs.specialAccessYarvoSyncFeature.remove();
+  // The device's, but they name the account. Every connection brings them anew.
+  prefs.featureLists.remove();
   await deleteRememberedAccount(userNumber);
 }

@@ -121,6 +121,13 @@ export async function signoutProcess(options: SignOutOptions = {}): Promise<void
   signOutsUnderWay--;
 }
 
+/** After too many wrong entries. Gives what to tell the person: a linked device is one no more. */
+export async function signOutForLockout(notice: string): Promise<string> {
+  const isLinked = prefs.IS_LINKED_DEVICE.of(currentUserNumber()).get();
+  await signoutProcess();
+  return isLinked ? translateText("DEVICE_UNLINKED_ALERT") : notice;
+}
+
 /** This device was unlinked, or another one has closed the account. A linked one keeps nothing of it. */
 export async function leaveUnlinkedDevice(): Promise<void> {
   const account = currentUserNumber();

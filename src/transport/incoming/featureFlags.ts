@@ -4,7 +4,11 @@ import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { isListed } from "@/core/helpers/lists";
 import { type Pref, prefs } from "@/core/prefs";
-import type { FeatureAccessList, FeatureField } from "@/core/state/featureLists";
+import {
+  FEATURE_FIELDS,
+  type FeatureAccessList,
+  type FeatureField,
+} from "@/core/state/featureLists";
 import { dbService } from "@/db";
 import { ESpecialAccessTypes } from "@/wire/enums";
 import {
@@ -20,12 +24,33 @@ function restrictedTo({ status, numbers }: FeatureAccessFlag): FeatureAccessList
   return status === "restricted" ? (numbers ?? []) : undefined;
 }
 
+const FIELDS: readonly FeatureField[] = [
+  ...Object.values(FEATURE_FIELDS),
+  "specialAccessNumbers",
+  "specialAccessAwsRestriction",
+  "specialAccessAwsCountryRestriction",
+];
+
+function keep(field: FeatureField, list: FeatureAccessList): void {
+  globalState[field] = list;
+  prefs.featureLists.set({ ...prefs.featureLists.get(), [field]: String(list) });
+}
+
+/** Until the server speaks, its last word holds: a start may come long before a connection. */
+export function recallFeatureLists(): void {
+  const kept = prefs.featureLists.get();
+  for (const field of FIELDS) {
+    if (field in kept) globalState[field] = String(kept[field]);
+  }
+}
+
 /** On for all, for none, or for a list. */
 function switches(field: FeatureField): Rule {
   return (flag) => {
     const { status } = flag;
     const isForAll = status === ESpecialAccessTypes.GLOBAL || status === ESpecialAccessTypes.OFF;
-    globalState[field] = isForAll ? status : (restrictedTo(flag) ?? globalState[field]);
+    const list = isForAll ? status : restrictedTo(flag);
+    if (list !== undefined) keep(field, list);
   };
 }
 
@@ -40,10 +65,6 @@ function onList(use: (list: FeatureAccessList) => unknown): Rule {
 const saves = (pref: Pref<string>) => onList((list) => pref.set(`${list}`));
 const ifListed = (act: () => unknown) =>
   onList((list) => isListed(list, currentUserNumber()) && act());
-const stored = (field: FeatureField & keyof typeof prefs): Rule[] => [
-  switches(field),
-  saves(prefs[field]),
-];
 
 const RULES: Record<FeatureFlagEvent, readonly Rule[]> = {
   specialAccess: [switches("specialAccessNumbers")],
@@ -52,34 +73,29 @@ const RULES: Record<FeatureFlagEvent, readonly Rule[]> = {
   specialAccessAllowDownloadMedia: [switches("specialAccessAllowDownloadMedia")],
   specialAccessAwsRestriction: [switches("specialAccessAwsRestriction")],
   specialAccessAwsCountryRestriction: [switches("specialAccessAwsCountryRestriction")],
-  specialAccessGroupCallNumbers: stored("specialAccessGroupCallNumbers"),
-  specialAccessYarvoVoiceChanger: stored("specialAccessYarvoVoiceChanger"),
-  specialAccessYarvoStickersV2: stored("specialAccessYarvoStickers"),
-  specialAccessYarvoSaveToVemmo: stored("specialAccessYarvoSaveToVemmo"),
-  specialAccessYarvoNewCalling: stored("specialAccessYarvoNewCalling"),
-  specialAccessYarvoSpecialCallingLimitations: stored(
-    "specialAccessYarvoSpecialCallingLimitations",
-  ),
-  specialAccessYarvoViewOnce: stored("specialAccessYarvoViewOnce"),
-  specialAccessYarvoyarvobackup: stored("specialAccessYarvoyarvobackup"),
+  specialAccessGroupCallNumbers: [switches("specialAccessGroupCallNumbers")],
+  specialAccessYarvoVoiceChanger: [switches("specialAccessYarvoVoiceChanger")],
+  specialAccessYarvoStickersV2: [switches("specialAccessYarvoStickers")],
+  specialAccessYarvoSaveToVemmo: [switches("specialAccessYarvoSaveToVemmo")],
+  specialAccessYarvoNewCalling: [switches("specialAccessYarvoNewCalling")],
+  specialAccessYarvoSpecialCallingLimitations: [
+    switches("specialAccessYarvoSpecialCallingLimitations"),
+  ],
+  specialAccessYarvoViewOnce: [switches("specialAccessYarvoViewOnce")],
+  specialAccessYarvoyarvobackup: [switches("specialAccessYarvoyarvobackup")],
   specialAccessYarvoScreenShotBlock: [
-    ...stored("specialAccessYarvoScreenShotBlock"),
+    switches("specialAccessYarvoScreenShotBlock"),
     () => ports.applyAndroidScreenShotBlockAccess(),
   ],
   specialAccessYarvoGroupTimer: [
-    ...stored("specialAccessYarvoGroupTimer"),
+    switches("specialAccessYarvoGroupTimer"),
     () => emitLocalEvent(EListners.groupTimerAccessChanged),
   ],
 
   specialAccessYarvoSupportNumbers: [saves(prefs.SUPPORT_TEAM_QUONS)],
   specialAccessYarvoLimitActions: [saves(prefs.specialAccessYarvoLimitActions)],
   specialAccessYarvoDisableScreenShotMessage: [saves(prefs.SCREEN_SHOT_MESSAGE_DISABLED)],
-  specialAccessYarvoSyncFeature: [
-    saves(prefs.specialAccessYarvoSyncFeature),
-    onList((list) => {
-      globalState.yarvoSyncFeatureAccess = list;
-    }),
-  ],
+  specialAccessYarvoSyncFeature: [onList((list) => keep("yarvoSyncFeatureAccess", list))],
 
   specialAccessScreenShotDisabled: [ifListed(() => ports.setAndroidScreenSecure(false, true))],
   specialAccessYarvoMessagesRestoreFromBackup: [

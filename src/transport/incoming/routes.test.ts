@@ -3,7 +3,6 @@ import { expectFaults } from "@testing/faults";
 import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { checkFeatureAccess, checkIfScreenShotMessageDisabled } from "@/core/corvel/featureAccess";
 import { globalState } from "@/core/globalState";
-import { prefService } from "@/core/prefs";
 import { callState } from "@/core/state/calls";
 import { transportPorts } from "../ports";
 import { processConversations } from "./conversations";
@@ -77,7 +76,7 @@ describe("server events", () => {
 });
 
 describe("feature flags", () => {
-  it("switch a feature, and keep the last list", () => {
+  it("switch a feature on and off", () => {
     const steps = [
       [{ status: "restricted", numbers: [FRIEND] }, false],
       [{ status: "global" }, true],
@@ -89,7 +88,6 @@ describe("feature flags", () => {
       receive("specialAccessYarvoStickersV2", flag);
       expect(checkFeatureAccess("yarvoStickers"), flag.status).toBe(hasAccess);
     }
-    expect(prefService.getSetting("specialAccessYarvoStickers")).toBe(`${FRIEND},${ME}`);
   });
 
   it("that are about lists heed nothing but a list", () => {

@@ -1,14 +1,17 @@
 import { useState } from "react";
+import { reportGroup } from "@/contacts/report/reportActions";
 import { currentUserNumber } from "@/core/account";
 import { emitModalData } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { type TextKey, translateText } from "@/core/texts";
 import { groupActions } from "@/groups/actions";
+import { isMuteOn } from "@/messaging/chats/settings";
 import { setFavorite } from "@/services/contacts/favorites";
 import { attempt } from "@/ui/home/actions/attempt";
 import { askToEraseInGroup } from "@/ui/home/actions/eraseInGroup";
 import { toggleMute } from "@/ui/home/actions/mute";
 import { GroupAvatar } from "@/ui/kit/avatar/Avatar";
+import { fullPictureOf } from "@/ui/kit/avatar/avatarRules";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { classNames } from "@/ui/kit/classNames";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
@@ -18,7 +21,7 @@ import { Block, SettingListItem, SettingSwitch } from "@/ui/kit/rows/SettingList
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { WHOCANPOSTINGROUP } from "@/wire/enums";
 import type { ChatDetails } from "@/wire/records/conversation";
-import { openGroupScreen, openMemberPicker } from "../openers";
+import { openGroupLooks, openGroupScreen, openMemberPicker } from "../openers";
 import { useGroupRow } from "../useGroupRow";
 import styles from "./details.module.css";
 import { askToDelete, askToLeave } from "./leaving";
@@ -92,7 +95,13 @@ function AdminBlock({ group }: { group: ChatDetails }) {
   );
 }
 
-function Farewell({ group, isMember }: { group: ChatDetails; isMember: boolean }) {
+interface FarewellProps {
+  group: ChatDetails;
+  isMember: boolean;
+  isAdmin: boolean;
+}
+
+function Farewell({ group, isMember, isAdmin }: FarewellProps) {
   async function go(what: string, ask: (group: ChatDetails) => Promise<boolean>): Promise<void> {
     await attempt(what, async () => {
       if (await ask(group)) leaveBoth();
@@ -122,6 +131,14 @@ function Farewell({ group, isMember }: { group: ChatDetails; isMember: boolean }
         DontShowArrow
         onClick={() => go("Deleting a group", askToDelete)}
       />
+      {!isAdmin && (
+        <SettingListItem
+          iconName="Report"
+          destructive
+          text={translateText("REPORT")}
+          onClick={() => reportGroup(group)}
+        />
+      )}
     </Block>
   );
 }
@@ -150,7 +167,8 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
       </Screen>
     );
   }
-  const { groupName, groupDescription, isFavorite, mutedAt } = group;
+  const { groupName, groupDescription, isFavorite } = group;
+  const muted = isMuteOn(group);
   const isMember = group.chatContainIDs.includes(me);
   const isAdmin = isMember && group.admin.includes(me);
 
@@ -177,6 +195,7 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
             type="button"
             aria-label={translateText("GROUP_PICTURE")}
             className={styles.picture}
+            disabled={!isAdmin && !fullPictureOf(group)}
             onClick={() =>
               attempt("Changing a group's picture", () => offerPicture(group, isAdmin))
             }
@@ -227,15 +246,20 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
             onClick={() => attempt("Marking a favourite", () => setFavorite(groupId, !isFavorite))}
           />
           <SettingListItem
-            iconName={mutedAt ? "Bell-01" : "Bell-Off-01"}
-            text={translateText(mutedAt ? "UNMUTE" : "MUTE")}
+            iconName={muted ? "Bell-01" : "Bell-Off-01"}
+            text={translateText(muted ? "UNMUTE" : "MUTE")}
             DontShowArrow
             onClick={() => attempt("Muting a group", () => toggleMute(groupId))}
+          />
+          <SettingListItem
+            iconName="ChangeTheme"
+            text={translateText("CHAT_THEME")}
+            onClick={() => openGroupLooks(group)}
           />
         </Block>
         {isAdmin && <AdminBlock group={group} />}
         <MemberList group={group} isAdmin={isAdmin} />
-        <Farewell group={group} isMember={isMember} />
+        <Farewell group={group} isMember={isMember} isAdmin={isAdmin} />
       </ScrollArea>
     </Screen>
   );

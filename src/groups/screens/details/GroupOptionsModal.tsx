@@ -1,6 +1,7 @@
 import { currentUserNumber } from "@/core/account";
 import { emitModalData, type PropsOfModal } from "@/core/modals";
 import { type TextKey, translateText } from "@/core/texts";
+import { isMuteOn } from "@/messaging/chats/settings";
 import { attempt } from "@/ui/home/actions/attempt";
 import { askToEraseInGroup } from "@/ui/home/actions/eraseInGroup";
 import { toggleMute } from "@/ui/home/actions/mute";
@@ -10,7 +11,7 @@ import { GroupOptionItem, OptionGroup } from "@/ui/kit/rows/GroupOptionItem";
 import type { ChatDetails } from "@/wire/records/conversation";
 import { useGroupRow } from "../useGroupRow";
 import styles from "./details.module.css";
-import { askToDelete, askToLeave } from "./leaving";
+import { askToDelete, askToLeaveFromList } from "./leaving";
 
 declare module "@/core/modals" {
   interface ModalProps {
@@ -28,16 +29,17 @@ interface Option {
 }
 
 function optionsFor(group: ChatDetails): Option[] {
+  const muted = isMuteOn(group);
   const leave: Option = {
     text: "LEAVE_GROUP",
     icon: "SignoutRed",
     destructive: true,
-    run: askToLeave,
+    run: askToLeaveFromList,
   };
   return [
     {
-      text: group.mutedAt ? "UNMUTE" : "MUTE",
-      icon: group.mutedAt ? "Bell-01" : "Bell-Off-01",
+      text: muted ? "UNMUTE" : "MUTE",
+      icon: muted ? "Bell-01" : "Bell-Off-01",
       run: ({ chatId }) => toggleMute(chatId),
     },
     { text: "ERASE_MESSAGES", icon: "Erase", run: askToEraseInGroup },

@@ -9,7 +9,7 @@ import {
   withServer,
 } from "@testing/controlling";
 import { describe, expect, test } from "vitest";
-import { ECALLSTATES } from "@/wire/enums";
+import { ECALLSTATES, EConvoType, EScoketEvents } from "@/wire/enums";
 
 withServer();
 
@@ -38,6 +38,22 @@ describe("the lists of a new connection", () => {
       offlineLockedBy: ada.userNumber,
       chatLockedFor: { [ada.userNumber]: true, [to]: true },
     });
+  });
+
+  test("end a mute that has run out, though nothing else changed", async () => {
+    const { bob, chatId } = await chattingPair();
+    const mute = { type: EConvoType.MUTE, chatId, muteFor: 60 };
+    await bob.socketService.emitAndWait(EScoketEvents.convoConfig, mute);
+    const twoHoursAgo = Date.now() - 2 * 3_600_000;
+    server.store.conversations.updateMember(chatId, bob.userNumber, { mutedAt: twoHoursAgo });
+    const muted = { isMuted: true, mutedAt: String(twoHoursAgo), mutedDuration: 60 };
+    await bob.dbService.updateConversationMuteStatus(chatId, muted);
+
+    await bob.goOffline();
+    await bob.goOnline();
+    await eventually(() => chatOn(bob, chatId)).toMatchObject({ isMuted: false, mutedAt: "" });
+    const onServer = async () => server.store.conversations.member(chatId, bob.userNumber);
+    await eventually(onServer).toMatchObject({ mutedAt: null });
   });
 
   test("keep a request that was accepted elsewhere, and drop one that is gone", async () => {

@@ -70,9 +70,11 @@ function addsTo(stored: MemberFlags, entries: MemberFlags): boolean {
   return Object.entries(entries).some(([member, flag]) => stored[member] !== flag);
 }
 
-function muteOf(chat: ConversationRecord): Fields {
-  const { isMuted, mutedAt, mutedDuration } = processMutedConversations(chat);
-  return { isMuted, mutedAt, mutedDuration };
+/** The changes, and the end of a mute that has run out, though nothing else may have changed. */
+function withMuteSettled(stored: ConversationRecord, changes: Fields): Fields {
+  const chat = { ...stored, ...changes };
+  const settled = processMutedConversations(chat);
+  return { ...changes, ...differences(chat, settled, ["isMuted", "mutedAt", "mutedDuration"]) };
 }
 
 async function updateChat(
@@ -81,7 +83,7 @@ async function updateChat(
   account: string,
 ) {
   writeLogToFile("Updating existing chat");
-  const { offlineLockedBy = "", enableChatLock = {}, chatLockedFor = {} } = fields;
+  const { offlineLockedBy = "" } = fields;
   const wanted = {
     ...fields,
     // The server knows nothing of what was written here while the phone was offline.
@@ -89,17 +91,23 @@ async function updateChat(
     offlineLockedBy,
     offlineLocked: offlineLockedBy !== "",
   };
-  const changes = differences(stored, conversationChanges(wanted), CHAT_FIELDS);
+  const differing = differences(stored, conversationChanges(wanted), CHAT_FIELDS);
+  const changes = withMuteSettled(stored, differing);
   if (Object.keys(changes).length > 0) {
-    const mute = muteOf({ ...stored, ...changes });
-    await dbService.updateConversationsbyId(chatId, { ...changes, ...mute }, account);
+    await dbService.updateConversationsbyId(chatId, changes, account);
   }
+  const { enableChatLock = {}, chatLockedFor = {}, blockUponSsFor = {} } = fields;
   if (
     addsTo(stored.enableChatLock, enableChatLock) ||
-    addsTo(stored.chatLockedFor, chatLockedFor)
+    addsTo(stored.chatLockedFor, chatLockedFor) ||
+    addsTo(stored.blockUponSsFor, blockUponSsFor)
   ) {
-    const locks = { enableChatLockObj: enableChatLock, chatLockedForObj: chatLockedFor };
-    await mergeChatLocks(chatId, { ...locks, blockUponSsForObj: {} }, account);
+    const locks = {
+      enableChatLockObj: enableChatLock,
+      chatLockedForObj: chatLockedFor,
+      blockUponSsForObj: blockUponSsFor,
+    };
+    await mergeChatLocks(chatId, locks, account);
   }
 }
 
@@ -112,7 +120,7 @@ async function mergeChat(chat: ServerChat, account: string): Promise<void> {
 
   writeLogToFile("Creating new chat offline");
   const record = toConversation(chat.fields);
-  await dbService.addConversation({ ...record, ...muteOf(record) }, false, account);
+  await dbService.addConversation(processMutedConversations(record), false, account);
 }
 
 /** Never rejects, so that the walk through the list goes on. */
@@ -156,12 +164,11 @@ async function mergeGroup(entry: Record<string, unknown>, account: string): Prom
   }
 
   writeLogToFile("Updating existing group");
-  const changes = differences(stored, fields, GROUP_FIELDS);
+  const changes = withMuteSettled(stored, differences(stored, fields, GROUP_FIELDS));
   const lacksPicture = stored.imageUrl !== "" && stored.thumbLocalUrl === "";
   if (Object.keys(changes).length === 0 && !lacksPicture) return;
   Object.assign(
     changes,
-    muteOf({ ...stored, ...changes }),
     chatContainIDs?.includes(account) && conversationChanges({ updated: entry.lastUpdate }),
   );
   const groups = await groupEngine.ask((engine) => engine);

@@ -14,7 +14,6 @@ import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { dismissKeyboard } from "@/ui/shell/keyboard";
 import type { MessageRecord } from "@/wire/records/message";
 import { isErased } from "../bubbles/states";
-import { translateMessage } from "../bubbles/translateMessage";
 import { ReactionsMenu } from "../reactions/ReactionsMenu";
 import { useChat, useChatSession } from "../session/context";
 import { type ChatState, isLockedForMe, isWatched } from "../session/state";
@@ -65,11 +64,7 @@ function Overlay({ opening, onClosed }: OverlayProps) {
   if (!message) return null;
 
   const choose = (action: ContextAction) => {
-    const bubble = {
-      ...opening,
-      onEdit: () => session.edit(message),
-      onTranslate: () => translateMessage(message),
-    };
+    const bubble = { ...opening, onEdit: () => session.edit(message) };
     // The layer hands the focus back first, so that the composer or a sheet can take it.
     flushSync(close);
     queueMicrotask(() =>

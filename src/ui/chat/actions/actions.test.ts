@@ -15,7 +15,7 @@ async function load() {
   return {
     ...(await chatting.load()),
     ...(await loadChats()),
-    ...(await import("../bubbles/translateMessage")),
+    ...(await import("@/services/menus/messageActions")),
     ...(await import("../pair/erasing")),
     ...(await import("../reactions/react")),
   };
@@ -127,6 +127,6 @@ test("a translation stays with its message", async () => {
   const { ada, ben } = await twoPhones({ translateUrl: `http://127.0.0.1:${port}` });
   const message = await rowWith(ada, ben, "from Ben");
   if (!message) throw new Error("The chat is empty");
-  await ada.translateMessage(message);
+  await ada.getContextMenuMethods("translate", message);
   expect(await rowWith(ada, ben, "from Ben")).toMatchObject({ translatedText: "Good evening" });
 });

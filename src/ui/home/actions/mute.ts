@@ -4,6 +4,7 @@ import { getAccurateTime } from "@/core/clock";
 import { isSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
+import { isMuteOn } from "@/messaging/chats/settings";
 import { socketService } from "@/transport";
 import { EConvoType, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
@@ -22,7 +23,8 @@ export const EMuteMinutes = {
 const DURATIONS = ["FOR_EIGHT_HOUR", "FOR_ONE_DAY", "FOR_ONE_WEEK", "ALWAYS"] as const;
 
 export function isMuted(chatId: string): boolean {
-  return Boolean(dbService.getCachedConversationById(chatId)?.mutedAt);
+  const chat = dbService.getCachedConversationById(chatId);
+  return chat !== null && isMuteOn(chat);
 }
 
 async function storeMute(chatId: string, mutedDuration: number, account: string): Promise<void> {

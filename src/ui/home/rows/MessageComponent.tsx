@@ -8,6 +8,7 @@ import {
 } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
+import { isMuteOn } from "@/messaging/chats/settings";
 import { openQuickChat, openQuickGroupChat } from "@/services/chat/opening";
 import { chatListTime } from "@/services/texts/timeLabels";
 import { classNames } from "@/ui/kit/classNames";
@@ -56,7 +57,7 @@ function Marks({ chat, last, unreadCount }: RowState) {
     <>
       {chat.isFavorite && <Icon name="favoriteFilled" label={translateText("MARK_FAVORITE")} />}
       {chat.chatPinTime && <Icon name="pinned" label={translateText("MARK_PINNED")} />}
-      {chat.mutedAt && <Icon name="muted" label={translateText("MARK_MUTED")} />}
+      {isMuteOn(chat) && <Icon name="muted" label={translateText("MARK_MUTED")} />}
       {unreadCount > 0 && (
         <>
           <Badge variant="unread" count={count} data-testid="unreadCount" />

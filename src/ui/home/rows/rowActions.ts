@@ -3,6 +3,7 @@ import { currentUserNumber } from "@/core/account";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { emitModalData } from "@/core/modals";
 import { type TextKey, translateText } from "@/core/texts";
+import { isMuteOn } from "@/messaging/chats/settings";
 import { setFavorite } from "@/services/contacts/favorites";
 import type { SwipeAction } from "@/ui/kit/rows/SwipeRow";
 import type { ChatDetails } from "@/wire/records/conversation";
@@ -55,7 +56,7 @@ function personActions(friend: FriendProfile): RowAction[] {
 }
 
 function chatActions(chat: ChatDetails, friend: FriendProfile | null): RowAction[] {
-  const { chatId, mutedAt } = chat;
+  const { chatId } = chat;
   const more: RowAction = {
     text: "MORE",
     icon: "more-horizontal",
@@ -71,9 +72,10 @@ function chatActions(chat: ChatDetails, friend: FriendProfile | null): RowAction
   };
   if (isNoteToSelf(chatId)) return [erase];
 
+  const muted = isMuteOn(chat);
   const mute: RowAction = {
-    text: mutedAt ? "UNMUTE" : "MUTE",
-    icon: mutedAt ? "Bell-01" : "Bell-Off-01",
+    text: muted ? "UNMUTE" : "MUTE",
+    icon: muted ? "Bell-01" : "Bell-Off-01",
     run: () => toggleMute(chatId),
   };
   if (chat.isGroup)

@@ -4,7 +4,6 @@ import * as z from "zod/mini";
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import { corvelService } from "@/core/corvel";
-import { setSelfDestructionTime } from "@/core/corvel/accountSettings";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
@@ -51,12 +50,6 @@ async function loadWallpaper(): Promise<void> {
   colors.otherUserChatBubble = wallpaper?.chatBubbleColors?.left ?? colors.otherChatBgSingleColor;
 }
 
-async function postponeSelfDestruct(account: string): Promise<void> {
-  const id = prefs.SELF_DESTRUCTION_ID.of(account).get();
-  const duration = globalState.selfDestructDurations[id];
-  if (duration) setSelfDestructionTime(duration.durationSeconds, account);
-}
-
 async function followTappedNotification(): Promise<void> {
   checkIfNotificationOpened();
   await checkPushClicked();
@@ -97,7 +90,6 @@ async function moveGroupKeys(account: string): Promise<void> {
 const CHORES: Record<string, (account: string) => Promise<unknown>> = {
   "Reporting the previous device": reportPreviousDevice,
   "Loading the wallpaper": loadWallpaper,
-  "Postponing the self-destruct": postponeSelfDestruct,
   "Reporting the visit": () => addScreenLogToServer(ESCREENACTIVITIES.HOME_SCREEN),
   "Following a notification": followTappedNotification,
   "Refreshing the means of recovery": refreshRecoveryMeans,

@@ -11,6 +11,7 @@ import { addToast, appStore } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { EMarketingActions } from "@/core/theme/marketingActions";
 import { handleMarketingActions } from "@/services/menus/marketingActions";
+import { postponeSelfDestruct } from "@/services/retention/selfDestruct";
 import { getCurrentAppVersion, setCurrentAppVersion } from "@/services/server/versions";
 import { formatNumber } from "@/wire/numbers";
 import { loadPinnedChats } from "../actions/marks";
@@ -48,6 +49,7 @@ export function onHomeFocus(): void {
   globalState.currentChat = "";
   globalState.isSwitchingAccount = false;
   globalState.isSwitchingFrom = "";
+  postponeSelfDestruct();
   showVersionTour();
   // Both notices would give away that there is more; they wait for an ordinary start.
   if (isConcealing()) return;

@@ -3,15 +3,24 @@ import { createPortal } from "react-dom";
 import { mayShowChats } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { useStore } from "@/core/createStore";
+import { inBackground } from "@/core/debugLog";
+import { emitLocalEvent } from "@/core/events";
 import { useDrag } from "@/ui/kit/gestures/useDrag";
 import { ColumnContext } from "@/ui/kit/layers/AppWindow";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+import { messageFrom } from "@/wire/records/message";
 import styles from "./banner.module.css";
-import { hideBanner, shownBanner } from "./banners";
+import { expandBannerChannel, hideBanner, type ShownBanner, shownBanner } from "./banners";
 import { TopNotificationComponent } from "./TopNotificationComponent";
 
-const SWIPE_AWAY_PIXELS = 16;
+const SWIPE_PIXELS = 16;
 
+function answer(banner: ShownBanner): void {
+  banner.hold();
+  emitLocalEvent(expandBannerChannel(messageFrom(banner.message).created), true);
+}
+
+/** Drag it up to send it away, and down to answer the message. */
 export function BannerHost() {
   const column = use(ColumnContext);
   const banner = useStore(shownBanner);
@@ -19,20 +28,29 @@ export function BannerHost() {
   useLocalEvent(EListners.lockChanged, () => mayShowChats() || hideBanner());
   const swipe = useDrag({
     axis: "y",
-    onMove: (distance) => distance < -SWIPE_AWAY_PIXELS && hideBanner(),
+    onMove(distance) {
+      if (distance < -SWIPE_PIXELS) hideBanner();
+      else if (distance > SWIPE_PIXELS && banner?.reply) answer(banner);
+    },
     onEnd() {},
   });
   if (!column) return null;
 
   return createPortal(
-    <div {...swipe} aria-live="polite" className={styles.host}>
+    <div aria-live="polite" className={styles.host}>
       {banner && (
         <TopNotificationComponent
           key={banner.id}
+          swipe={swipe}
           friend={banner.sender}
           message={banner.message}
           isMentioned={banner.sender.isMentioned}
           onPress={() => banner.end(true)}
+          onReply={banner.reply && (() => answer(banner))}
+          messageCallback={(text) => {
+            const sent = banner.reply?.(text);
+            if (sent) inBackground("Answering from a banner", sent);
+          }}
         />
       )}
     </div>,

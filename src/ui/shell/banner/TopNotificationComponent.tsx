@@ -1,9 +1,10 @@
-import { useState } from "react";
+import { type ComponentProps, useState } from "react";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { translateText } from "@/core/texts";
 import { getMediaType } from "@/messaging/chats/previews";
 import type { BannerSender } from "@/messaging/control/ports";
 import { FirstCharComponent, GroupAvatar } from "@/ui/kit/avatar/Avatar";
+import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
@@ -18,7 +19,11 @@ interface TopNotificationProps {
   friend: BannerSender;
   message: MessageDraft;
   isMentioned?: boolean;
+  /** What follows a drag. The field for an answer is left to the selection of its text. */
+  swipe?: ComponentProps<"div">;
   onPress?(): void;
+  /** Without it the message can't be answered here. */
+  onReply?(): void;
   /** Called when a message that can't be shown here is expanded. */
   callback?(): void;
   messageCallback?(text: string): void;
@@ -65,15 +70,24 @@ export function TopNotificationComponent({ friend, ...props }: TopNotificationPr
 
   return (
     <div className={styles.card} data-testid="messageBanner">
-      <button type="button" className={styles.summary} onClick={props.onPress}>
-        <SenderPicture friend={friend} />
-        <span className={styles.lines}>
-          {userName === formatNumber(userNumber) && <b className="one-line">{userAlias}</b>}
-          {groupName && <b className="one-line">{groupName}</b>}
-          {!isSpecialNumber(userNumber) && <b className="one-line">{userName}</b>}
-          <span className={styles.text}>{text()}</span>
-        </span>
-      </button>
+      <div {...props.swipe} className={styles.head}>
+        <button type="button" className={styles.summary} onClick={props.onPress}>
+          <SenderPicture friend={friend} />
+          <span className={styles.lines}>
+            {userName === formatNumber(userNumber) && <b className="one-line">{userAlias}</b>}
+            {groupName && <b className="one-line">{groupName}</b>}
+            {!isSpecialNumber(userNumber) && <b className="one-line">{userName}</b>}
+            <span className={styles.text}>{text()}</span>
+          </span>
+        </button>
+        {isExpanded ? (
+          <IconButton name="close" label={translateText("CLOSE")} onClick={hideBanner} />
+        ) : (
+          props.onReply && (
+            <IconButton name="reply" label={translateText("REPLY")} onClick={props.onReply} />
+          )
+        )}
+      </div>
       {isExpanded && <TopNotificationInputBar otherUser={friend} myMessageCallback={reply} />}
     </div>
   );

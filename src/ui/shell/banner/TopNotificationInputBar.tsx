@@ -1,9 +1,13 @@
-import { useState } from "react";
+import { type KeyboardEvent, useState } from "react";
+import { trim } from "@/core/helpers/text";
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { isSubmitKey } from "@/ui/kit/fields/TextField";
 import { EMsgTypes } from "@/wire/enums";
+import { formatNumber } from "@/wire/numbers";
 import type { FriendProfile } from "@/wire/records/friend";
 import styles from "./banner.module.css";
+import { hideBanner } from "./banners";
 
 interface InputBarProps {
   otherUser: FriendProfile;
@@ -12,17 +16,25 @@ interface InputBarProps {
 
 export function TopNotificationInputBar({ otherUser, myMessageCallback }: InputBarProps) {
   const [value, setValue] = useState("");
-  const hasText = value.trim() !== "";
+  const hasText = trim(value) !== "";
 
   function send(): void {
     setValue("");
     if (hasText) myMessageCallback({ value, type: EMsgTypes.text });
   }
 
+  /** On the screen's own keyboard Enter breaks the line, as in a chat. */
+  function onKeyDown(event: KeyboardEvent): void {
+    if (event.key === "Escape") hideBanner();
+    if (!isSubmitKey(event) || event.shiftKey || !matchMedia("(pointer: fine)").matches) return;
+    event.preventDefault();
+    send();
+  }
+
   return (
     <div className={styles.reply}>
       {otherUser.isBlockedByFriend && (
-        <p>{otherUser.userNumber} is not accepting messages right now.</p>
+        <p>{translateText("NOT_ACCEPTING_MESSAGES", formatNumber(otherUser.userNumber))}</p>
       )}
       <textarea
         // biome-ignore lint/a11y/noAutofocus: it is opened in order to type
@@ -31,6 +43,7 @@ export function TopNotificationInputBar({ otherUser, myMessageCallback }: InputB
         placeholder={translateText("ENTER_TEXT_HERE")}
         value={value}
         onChange={(event) => setValue(event.target.value)}
+        onKeyDown={onKeyDown}
       />
       <IconButton
         name="Send-01"

@@ -4,6 +4,9 @@ import type { BannerRequest } from "@/messaging/control/ports";
 
 export interface ShownBanner extends BannerRequest {
   id: number;
+  /** Somebody is answering: it stays until they are done. */
+  isHeld: boolean;
+  hold(): void;
   /** Takes it off the screen, and tells whoever raised it whether it was tapped. */
   end(wasTapped: boolean): void;
 }
@@ -22,14 +25,23 @@ export function hideBanner(): void {
   shownBanner.get()?.end(false);
 }
 
-/** In place of the one on screen. Resolves once it has gone: true when it was tapped. */
-export function showBanner(request: BannerRequest): Promise<boolean> {
+/**
+ * In place of the one on screen, unless that is being answered. Resolves once it has gone: true when
+ * it was tapped.
+ */
+export async function showBanner(request: BannerRequest): Promise<boolean> {
+  if (shownBanner.get()?.isHeld) return false;
   hideBanner();
   return new Promise((resolve) => {
     const timer = setTimeout(() => banner.end(false), request.durationMs);
     const banner: ShownBanner = {
       ...request,
       id: ++lastId,
+      isHeld: false,
+      hold() {
+        clearTimeout(timer);
+        banner.isHeld = true;
+      },
       end(wasTapped) {
         clearTimeout(timer);
         if (shownBanner.get() === banner) shownBanner.set(undefined);

@@ -46,11 +46,15 @@ async function inChat() {
 
   const alerts = () => ada.alertRequests.get().map(({ message }) => message);
   const hasDraft = () => ada.getChatDraftValue(chatId) === "voice";
-  return { ada, chat, record, microphone, sounds, alerts, hasDraft };
+  return { ada, ben, chat, record, microphone, sounds, alerts, hasDraft };
 }
 
 test("every way out switches the microphone off, and keeps a whole second as the draft", async () => {
-  const { ada, chat, record, microphone, sounds, hasDraft } = await inChat();
+  const { ada, ben, chat, record, microphone, sounds, hasDraft } = await inChat();
+  const lockOut = (...numbers: string[]) => {
+    const chatLockedFor = Object.fromEntries(numbers.map((number) => [number, true]));
+    chat.set({ chat: { ...chat.get().chat, chatLockedFor } });
+  };
   const endings: [number, (note: Awaited<ReturnType<typeof record>>) => unknown, boolean][] = [
     [900, (note) => note.pauseRecording(), false],
     [3000, (note) => note.discard(), false],
@@ -58,11 +62,8 @@ test("every way out switches the microphone off, and keeps a whole second as the
     [3000, () => ada.device.setAppState("background"), true],
     [3000, () => ada.setPinLockShown(true), true],
     [300_000, () => {}, true],
-    [
-      3000,
-      () => chat.set({ chat: { ...chat.get().chat, chatLockedFor: { [ada.userNumber]: true } } }),
-      false,
-    ],
+    [3000, () => lockOut(ada.userNumber), false],
+    [3000, () => lockOut(ben.userNumber), false],
   ];
   for (const [ms, end, isKept] of endings) {
     const note = await record(ms);
@@ -74,6 +75,7 @@ test("every way out switches the microphone off, and keeps a whole second as the
     expect([await sounds(), hasDraft(), ada.flags.isRecordingVoice]).toEqual([[], false, false]);
     ada.device.setAppState("active");
     ada.setPinLockShown(false);
+    lockOut();
   }
 });
 

@@ -10,7 +10,6 @@ import { NO_VOICE_FILTER, VoiceFiltersTypes } from "@/device/voices/names";
 import { EMsgTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import { sendFile } from "../../session/sending";
-import { isLockedForMe } from "../../session/state";
 import type { ChatSession } from "../../session/types";
 import { createNoteFiles, newNotePath, noteOf } from "./noteFiles";
 import { startRecording } from "./recording";
@@ -39,8 +38,10 @@ export function openVoiceNote(session: ChatSession, from: "microphone" | "draft"
   let isOpen = true;
   const stopWatching = session.subscribe(_cancelVoiceRecordingIfActive);
 
+  /** Whichever side a screenshot has locked out: the chat is covered on both. */
   function _cancelVoiceRecordingIfActive(): void {
-    if (from === "microphone" && isLockedForMe(session.get())) void discard();
+    const isLocked = Object.values(session.get().chat.chatLockedFor).includes(true);
+    if (from === "microphone" && isLocked) void discard();
   }
 
   function take() {

@@ -52,10 +52,14 @@ async function expectTalk({ ada, ben }: Pair): Promise<void> {
   }
 }
 
+async function ring({ ada, ben, bens }: Pair): Promise<void> {
+  await probeOf(ada).dial(bens, false);
+  await phaseOf(ben).toBe("incoming");
+  await probeOf(ben).answer();
+}
+
 async function call(pair: Pair): Promise<void> {
-  await probeOf(pair.ada).dial(pair.bens, false);
-  await phaseOf(pair.ben).toBe("incoming");
-  await probeOf(pair.ben).answer();
+  await ring(pair);
   await expectTalk(pair);
 }
 
@@ -89,19 +93,22 @@ test.each(["device", "script"])(
   },
 );
 
-/** A relay on a wire that can be cut. */
+/** Enough to find each other, and too little to agree on a key. */
+const NARROW_BYTES = 400;
+
+/** A relay on a wire that lets only packets of some size through. */
 async function relayOnWire(secret: string) {
   const relay = await startBuiltInRelay({ address: HERE, port: 0, secret, onError() {} });
   const front = createSocket("udp4").bind(0, HERE);
   await once(front, "listening");
   const behind = new Map<number, Socket>();
-  let isCut = false;
+  let limit = Number.POSITIVE_INFINITY;
   front.on("message", (packet: Buffer, { port }: RemoteInfo) => {
-    if (isCut) return;
+    if (packet.length > limit) return;
     const wire = behind.get(port) ?? createSocket("udp4");
     if (!behind.has(port)) {
       behind.set(port, wire);
-      wire.on("message", (answer) => isCut || front.send(answer, port, HERE));
+      wire.on("message", (answer) => answer.length > limit || front.send(answer, port, HERE));
     }
     wire.send(packet, relay.port, HERE);
   });
@@ -111,25 +118,33 @@ async function relayOnWire(secret: string) {
   });
   return {
     urls: [`turn:${HERE}:${front.address().port}?transport=udp`],
-    cut: (isDown: boolean) => {
-      isCut = isDown;
+    letThrough: (bytes = Number.POSITIVE_INFINITY) => {
+      limit = bytes;
     },
   };
 }
 
-test("a call outlives a lost socket and line, but not a phone that is killed", async () => {
+test("a line that is too slow is named, and a call outlives a lost socket and line, but not a phone that is killed", async () => {
   const secret = "a secret";
-  const { urls, cut } = await relayOnWire(secret);
+  const { urls, letThrough } = await relayOnWire(secret);
   const pair = await callingPair({ isRelayOnly: true, outsideRelay: { urls, secret } });
   const phones = [pair.ada, pair.ben];
+  letThrough(NARROW_BYTES);
+  await ring(pair);
+  for (const { page } of phones) {
+    const notice = page.getByTestId("modal_SlowInternetModal");
+    await notice.getByText("The connection is too slow").waitFor({ timeout: 90_000 });
+    await notice.getByRole("button", { name: "Close" }).click();
+  }
+  letThrough();
   await call(pair);
 
   pair.ada.expectNetworkErrors();
   pair.ada.line.cut();
   await expectTalk(pair);
-  cut(true);
+  letThrough(0);
   for (const phone of phones) await phaseOf(phone).toBe("reconnecting");
-  cut(false);
+  letThrough();
   pair.ada.line.restore();
   await expectTalk(pair);
 

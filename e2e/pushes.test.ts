@@ -28,7 +28,7 @@ async function openPair({ askBack = false } = {}) {
   return { world, service, ada, ben, bens };
 }
 
-test("a closed app tells of a message, and the tap leads to its chat behind the PIN", async () => {
+test("a closed app tells of messages, of several at once with one sound, and the tap leads to its chat behind the PIN", async () => {
   const { ada, ben, bens } = await openPair();
   await openSetting(ada, "Chat privacy");
   await ada.page.getByRole("switch", { name: "Hide my name in notifications" }).click();
@@ -42,9 +42,13 @@ test("a closed app tells of a message, and the tap leads to its chat behind the 
   await contactRow(ada, { name: "Ben", number: bens }).click();
   await ada.tap("Chat");
   await enterChat(ada);
+  await ben.stopClock();
   await write(ada, "Where are you?");
   await ben.receive();
   expect(await ben.shown()).toEqual(["Ada: New message"]);
+  await write(ada, "We have begun");
+  await ben.receive();
+  expect(await ben.shown()).toEqual(["Ada: New message (silent)"]);
   await ben.tap();
   await unlock(ben.phone);
   await enterChat(ben.phone);

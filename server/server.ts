@@ -67,13 +67,18 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
     publicUrl,
   };
   const sockets = serveSockets(app.server, context);
-  const sweeper = setInterval(async () => {
+  async function clearOut(): Promise<void> {
     try {
       store.sweep();
       await store.files.removeExpired(settings.mediaLifeMs);
+      await store.backupObjects.removeForgotten();
     } catch (error) {
       settings.reportFault("Clearing out what has expired", error);
     }
+  }
+  let clearedOut = Promise.resolve();
+  const sweeper = setInterval(() => {
+    clearedOut = clearOut();
   }, SWEEP_EVERY);
 
   async function shutDown(): Promise<void> {
@@ -84,7 +89,7 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
     await app.close();
     clearTimeout(impatience);
     await relay.stop();
-    await Promise.all([store.files.settled(), store.backupObjects.settled()]);
+    await Promise.all([clearedOut, store.files.settled(), store.backupObjects.settled()]);
     store.close();
   }
 

@@ -3,7 +3,13 @@ import type { BackupRunPhase } from "@/backup/backupState";
 import type { Account } from "./accounts";
 import { eventually } from "./chatting";
 import { loadLinking } from "./linking";
-import { type Messenger, openBlankMessenger, openMessenger } from "./messenger";
+import {
+  befriend,
+  type Messenger,
+  openBlankMessenger,
+  openMessenger,
+  openServer,
+} from "./messenger";
 import { watchOutputs } from "./outputs";
 import type { TestServer } from "./server";
 
@@ -23,9 +29,11 @@ async function loadBackup() {
     ...(await import("@/backup/login/offerStore")),
     ...(await import("@/backup/login/settings")),
     ...(await import("@/backup/media/network")),
+    ...(await import("@/backup/media/queue")),
     ...(await import("@/backup/media/reports")),
     ...(await import("@/backup/media/restore")),
     ...(await import("@/backup/media/retention")),
+    ...(await import("@/backup/media/upload")),
     ...(await import("@/backup/purge/purge")),
     ...(await import("@/backup/purge/skip")),
     ...(await import("@/backup/restore/failure")),
@@ -62,6 +70,15 @@ export async function openBackupPhone(server: TestServer, name = "Ada"): Promise
 
 export const openBlankBackupPhone = (server: TestServer): Promise<BackupPhone> =>
   openBlankMessenger(server, { load });
+
+/** Two contacts, neither of whom has a backup yet. */
+export async function backupFriends() {
+  const server = await openServer();
+  const ada = await openBackupPhone(server);
+  const ben = await openBackupPhone(server, "Ben");
+  await befriend(ada, ben);
+  return { server, ada, ben };
+}
 
 /** The phone that held the account loses it. */
 export async function signInOn(phone: BackupPhone, { userNumber }: Account, pin: string) {

@@ -22,7 +22,7 @@ export async function openCallers(looks: { ada?: PhoneOptions; ben?: PhoneOption
   await addFriend(ada, { name: "Ben", number: bens });
   await addFriend(ben, { name: "Ada", number: adas }, { askBack: false });
   for (const phone of [ada, ben]) await callsOn(phone).watchConnections();
-  return { ada, ben };
+  return { ada, ben, bens };
 }
 
 /** Waits for the call's screen in this phase. */

@@ -85,6 +85,17 @@ export async function openNotifiedPhone(world: World, name: string, service: Tes
         return (await registration.pushManager.getSubscription()) !== null;
       }),
 
+    /** However slow the machine, what arrives from now on arrives at once. */
+    stopClock: () =>
+      phone.page
+        .context()
+        .serviceWorkers()
+        .at(-1)
+        ?.evaluate(() => {
+          const now = Date.now();
+          Date.now = () => now;
+        }),
+
     /** Hands the next push, or this one, to the service worker. Resolves once that has dealt with it. */
     async receive(push?: object): Promise<void> {
       if (!push) await expect.poll(() => service.to(name).length).toBeGreaterThan(taken);
@@ -106,7 +117,7 @@ export async function openNotifiedPhone(world: World, name: string, service: Tes
       const notices = await phone.page.evaluate(async () => {
         const registration = await navigator.serviceWorker.ready;
         return (await registration.getNotifications()).map(
-          ({ title, body }) => `${title}: ${body}`,
+          ({ title, body, silent }) => `${title}: ${body}${silent ? " (silent)" : ""}`,
         );
       });
       await phone.page.goto(NO_APP);

@@ -1,4 +1,4 @@
-import { readdir } from "node:fs/promises";
+import { readdir, writeFile } from "node:fs/promises";
 import { request } from "node:http";
 import { join } from "node:path";
 import { type RawPerson, signUpRaw } from "@testing/rawApi";
@@ -151,6 +151,22 @@ test("an upload that breaks off or doesn't fit leaves the last one whole", async
   expect(await bucket.get("a")).toHaveLength(60_000);
   // What it replaces makes room.
   expect(await bucket.put("a", "z".repeat(90_000))).toBe(200);
+});
+
+test("what a killed server has left on the disk goes, and nothing else", async () => {
+  const bucket = await bucketOf(ada);
+  await bucket.put("a", "mine");
+  const folder = join(server.dataFolder, "backups");
+  const known = await readdir(folder);
+  await server.pause();
+  await writeFile(join(folder, "forgotten"), "?");
+  await server.resume();
+  await bucket.put("b", "new");
+  await server.store.backupObjects.removeForgotten();
+  const left = await readdir(folder);
+  expect(left).toHaveLength(known.length + 1);
+  expect(left).toEqual(expect.arrayContaining(known));
+  expect([await bucket.get("a"), await bucket.get("b")]).toEqual(["mine", "new"]);
 });
 
 test("a new phone hears of a snapshot as soon as it has arrived, and until it is gone", async () => {

@@ -62,6 +62,8 @@ export function sendConfiguration(hub: Hub, connection: Connection): void {
     [EScoketEvents.GET_TOKEN]: {
       token: {
         iceServers: relay.serversFor(connection.account),
+        // For the details that support reads out of a call.
+        type: settings.calls.outsideRelay ? "outside relay" : "built-in relay",
         iceTransportPolicyAndroid: settings.calls.isRelayOnly ? "relay" : "all",
       },
     },

@@ -1,4 +1,5 @@
 import { createHash, randomBytes } from "node:crypto";
+import { setImmediate as nextRound } from "node:timers/promises";
 import { z } from "zod";
 import type { ObjectCredentials } from "@/wire/objects";
 import { HOUR } from "../time";
@@ -9,6 +10,7 @@ import { LEAST_SIZE } from "./files";
 const SESSION_LIFE = HOUR;
 
 const objectRow = z.object({ key: z.string(), id: z.string(), size: z.number() });
+const idRow = z.object({ rowid: z.number(), id: z.string() });
 const holderRow = z.object({ account: z.string(), udid: z.string() });
 const sumRow = z.object({ bytes: z.number() });
 const SUM = `SELECT total(max(size, ${LEAST_SIZE})) AS bytes FROM backupObjects`;
@@ -36,14 +38,8 @@ export function backupObjectStore(db: Database, folder: string) {
       prefix,
     );
 
-  // A server that was killed between the disk and the database left files that nobody knows.
-  const known = new Set(db.all(objectRow, "SELECT * FROM backupObjects").map(({ id }) => id));
-  void blobs.remove(
-    blobs
-      .ids()
-      .filter((id) => !known.has(id))
-      .map((id) => ({ id })),
-  );
+  /** Before anything new can arrive. */
+  const atStart = new Set(blobs.ids());
 
   async function remove(account: string, objects: BackupObject[]): Promise<void> {
     db.transaction(() => {
@@ -60,6 +56,21 @@ export function backupObjectStore(db: Database, folder: string) {
     remove,
     pathOf: blobs.pathOf,
     settled: blobs.settled,
+
+    /** What a server that was killed between the disk and the database has left, and nobody knows. */
+    async removeForgotten(): Promise<void> {
+      // A little at a time: there may be very many, and others wait for the database.
+      const next = "SELECT rowid, id FROM backupObjects WHERE rowid > ? ORDER BY rowid LIMIT 500";
+      let last: number | undefined = 0;
+      while (last !== undefined && atStart.size > 0) {
+        const rows: { rowid: number; id: string }[] = db.all(idRow, next, last);
+        for (const { id } of rows) atStart.delete(id);
+        last = rows.at(-1)?.rowid;
+        await nextRound();
+      }
+      await blobs.remove([...atStart].map((id) => ({ id })));
+      atStart.clear();
+    },
 
     bytesOf: (account: string) => db.get(sumRow, `${SUM} WHERE account = ?`, account)?.bytes ?? 0,
     bytesInAll: () => db.get(sumRow, SUM)?.bytes ?? 0,

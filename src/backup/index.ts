@@ -1,4 +1,5 @@
 /** The backup engine, as the rest of the app knows it. */
+import { watchAccount } from "@/core/async/lateReplies";
 import { inBackground } from "@/core/debugLog";
 import type { BackupEngine } from "@/core/engines/backup";
 import { globalState } from "@/core/globalState";
@@ -37,9 +38,12 @@ device.backupScheduler.onWake(() =>
 );
 
 async function catchUp(trigger: "app-start" | "app-active"): Promise<void> {
+  const isSameAccount = watchAccount();
   if (isAwaitingVemmoRestore()) await takeAwaitedRestore();
   await completePendingSwitch();
+  if (!isSameAccount()) return;
   await settleLogin();
+  if (!isSameAccount()) return;
   await runBackupIfDue(trigger);
 }
 

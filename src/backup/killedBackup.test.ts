@@ -1,51 +1,23 @@
-import { createHash, randomBytes } from "node:crypto";
 import { readFile } from "node:fs/promises";
-import {
-  type BackupPhone,
-  backUp,
-  openBackupPhone,
-  signInOnNewPhone,
-  switchOn,
-} from "@testing/backup";
+import { type BackupPhone, backUp, signInOnNewPhone, switchOn } from "@testing/backup";
 import { eventually } from "@testing/chatting";
-import { openServer } from "@testing/messenger";
+import { adaWhoKeeps, type Drafts, filesOn, keep, ownChatOf } from "@testing/ownFiles";
 import type { TestServer } from "@testing/server";
-import { expect, test, vi } from "vitest";
-import { createChatID } from "@/wire/chatId";
+import { expect, test } from "vitest";
 import type { BackupRunPhase } from "./backupState";
 
-vi.setConfig({ testTimeout: 180_000 });
-
-const chatOf = ({ userNumber }: BackupPhone) => createChatID(userNumber, "222222222");
-
 /** A text, and a picture that was sent. */
-async function write(phone: BackupPhone, moment: number): Promise<void> {
-  const path = `Yarvo/${moment}.jpg`;
-  await phone.device.files.write(`/documents/${path}`, new Uint8Array(randomBytes(200_000)));
-  const contents = { text: "Look", image: JSON.stringify({ path, text: "" }) };
-  for (const [index, [type, content]] of Object.entries(contents).entries()) {
-    const created = String(moment + index);
-    await phone.dbService.addMessage({
-      conversationId: chatOf(phone),
-      ...{ created, time: created, type, content, user: phone.userNumber },
-      ...{ isMine: true, isMsgSent: true, isMediaUploaded: true },
-    });
-  }
+function writtenAt(moment: number): Drafts {
+  const sent = { isMsgSent: true, isMediaUploaded: true };
+  return {
+    [moment]: { ...sent, type: "text", content: "Look" },
+    [moment + 1]: { ...sent, content: { path: `Yarvo/${moment}.jpg`, text: "" } },
+  };
 }
 
-/** Every row, and the digests of the files that are there. */
 async function historyOn(phone: BackupPhone) {
-  const rows = await phone.dbService.getMessagebyChatId(chatOf(phone));
-  const files = await phone.device.files.list("/documents/Yarvo");
-  const pictures = files.filter(({ name }) => name.endsWith(".jpg"));
-  const digests = pictures.map(async ({ name, path }) => {
-    const bytes = new Uint8Array(await (await phone.device.files.read(path)).arrayBuffer());
-    return `${name} ${createHash("sha256").update(bytes).digest("hex")}`;
-  });
-  return {
-    messages: rows.map(({ created }) => created).sort(),
-    pictures: await Promise.all(digests),
-  };
+  const rows = await phone.dbService.getMessagebyChatId(ownChatOf(phone));
+  return { messages: rows.map(({ created }) => created).sort(), files: await filesOn(phone) };
 }
 
 interface Scene {
@@ -101,14 +73,12 @@ test.each<[Name, BackupRunPhase]>([
   ["the disk is full", "uploading"],
   ["the disk is full", "media"],
 ])("when %s in a backup's phase %s, the last good backup is whole", async (name, phase) => {
-  const server = await openServer();
-  const phone = await openBackupPhone(server);
-  await write(phone, 1100);
+  const { server, ada: phone } = await adaWhoKeeps(writtenAt(1100));
   await switchOn(phone);
   await backUp(phone);
   const before = await snapshotOn(server, phone.userNumber);
 
-  await write(phone, 1200);
+  await keep(phone, writtenAt(1200));
   const struck = new Promise<void>((resolve) => {
     const stop = phone.backupState.subscribe(() => {
       if (phone.backupState.get().runProgress.phase !== phase) return;
@@ -139,10 +109,7 @@ test.each<[Name, "downloading" | "database" | "media"]>([
   ["the app is killed", "database"],
   ["the app is killed", "media"],
 ])("when %s in a restore's phase %s, the restore goes on", async (name, phase) => {
-  const server = await openServer();
-  const ada = await openBackupPhone(server);
-  await write(ada, 1100);
-  await write(ada, 1200);
+  const { server, ada } = await adaWhoKeeps({ ...writtenAt(1100), ...writtenAt(1200) });
   await switchOn(ada);
   await backUp(ada);
   const history = await historyOn(ada);

@@ -1,13 +1,12 @@
 import {
   type BackupPhone,
   backUp,
-  openBackupPhone,
+  backupFriends,
   openBlankBackupPhone,
   switchOn,
 } from "@testing/backup";
 import { eventually, say } from "@testing/chatting";
 import { link } from "@testing/linking";
-import { befriend, openServer } from "@testing/messenger";
 import type { TestServer } from "@testing/server";
 import { beforeEach, expect, test } from "vitest";
 
@@ -15,11 +14,9 @@ let server: TestServer;
 let ada: BackupPhone;
 let laptop: BackupPhone;
 beforeEach(async () => {
-  server = await openServer();
-  ada = await openBackupPhone(server);
-  const ben = await openBackupPhone(server, "Ben");
-  await befriend(ada, ben);
-  await say(ada, ben, "before");
+  const friends = await backupFriends();
+  ({ server, ada } = friends);
+  await say(ada, friends.ben, "before");
   await switchOn(ada);
   await backUp(ada);
   laptop = await openBlankBackupPhone(server);

@@ -2,23 +2,19 @@ import { randomBytes } from "node:crypto";
 import {
   type BackupPhone,
   backUp,
-  openBackupPhone,
+  backupFriends,
   signInOnNewPhone,
   switchOn,
 } from "@testing/backup";
 import { chatOf, eventually, rowWith, say } from "@testing/chatting";
 import { joinWhenInvited, sayIn, wordsOn } from "@testing/grouping";
-import { befriend, openServer } from "@testing/messenger";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { type MessageRecord, mediaPathsOf } from "@/wire/records/message";
-
-vi.setConfig({ testTimeout: 180_000 });
 
 const file = (size: number) => new Blob([new Uint8Array(randomBytes(size))]);
 
 /** Everything that a backup is for. */
 async function liveAWhile(ada: BackupPhone, ben: BackupPhone) {
-  await befriend(ada, ben);
   const pair = chatOf(ada, ben);
   const first = await say(ada, ben, "Hello");
   const typo = await say(ada, ben, "See you on Munday");
@@ -94,8 +90,7 @@ async function historyOn(phone: BackupPhone, chats: readonly string[]) {
 test.each(["the PIN", "the recovery phrase"])(
   "a lost phone loses nothing, with %s",
   async (means) => {
-    const server = await openServer();
-    const [ada, ben] = [await openBackupPhone(server), await openBackupPhone(server, "Ben")];
+    const { server, ada, ben } = await backupFriends();
     const { chats, first, regretted } = await liveAWhile(ada, ben);
     const words = await switchOn(ada);
     await backUp(ada);

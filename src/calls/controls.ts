@@ -4,6 +4,7 @@ import { type AudioRoute, device } from "@/device";
 import { callKeepService } from "./callKeep";
 import type { Call, CallEnd } from "./currentCall";
 import { endDeviceCall } from "./device";
+import { deviceCalls } from "./device/service";
 import { forgetEndedCall, isRunning, runningCall, updateCall } from "./lifecycle";
 import {
   answerScriptCall,
@@ -21,7 +22,7 @@ export async function answerCall(): Promise<void> {
   // The caller may have hung up while the person was being asked.
   if (!isRunning(call.key)) return;
   if (!isAllowed) declineCall();
-  else if (call.path === "device") device.calls.onAcceptCall();
+  else if (call.path === "device") deviceCalls.onAcceptCall();
   else await answerScriptCall(call);
 }
 
@@ -48,7 +49,7 @@ export function setMuted(isMuted: boolean): void {
   const call = runningCall();
   if (!call || call.isMuted === isMuted || !updateCall(call.key, { isMuted })) return;
   callKeepService.muteCall(isMuted);
-  if (call.path === "device") device.calls.toggleAudio(!isMuted);
+  if (call.path === "device") deviceCalls.toggleAudio(!isMuted);
   else switchMicrophone(call, !isMuted);
 }
 
@@ -57,7 +58,7 @@ export function setCameraOff(isCameraOff: boolean): void {
   if (!call || call.isAudio || call.isCameraOff === isCameraOff) return;
   updateCall(call.key, { isCameraOff });
   device.systemCalls.setCamera(!isCameraOff);
-  if (call.path === "device") device.calls.toggleVideo(!isCameraOff);
+  if (call.path === "device") deviceCalls.toggleVideo(!isCameraOff);
   else switchCameraOff(call, isCameraOff);
 }
 
@@ -65,7 +66,7 @@ export async function switchCamera(): Promise<void> {
   const call = runningCall();
   if (!call || call.isAudio) return;
   const isCameraFront = await (call.path === "device"
-    ? device.calls.switchCamera()
+    ? deviceCalls.switchCamera()
     : (peersOf(call.key)?.switchCamera() ?? true));
   updateCall(call.key, { isCameraFront });
 }

@@ -9,6 +9,7 @@ import { textFrom } from "@/wire/fields";
 import { listFrom, recordFrom } from "@/wire/json";
 import { answerCall, hangUp, setCameraOff, setMuted } from "./controls";
 import { endDeviceCall, listenCallNativeEvents } from "./device";
+import { deviceCalls } from "./device/service";
 import { initCallDurationWatch } from "./duration";
 import { followCalls, ringBehindLock } from "./effects";
 import { releaseIncomingCall } from "./incoming";
@@ -53,7 +54,7 @@ function followSystemControls(): void {
 }
 
 openCallLine();
-device.calls.attachLine(callLine);
+deviceCalls.attachLine(callLine);
 callLine.onSignal(hearSignal);
 callLine.onControl(hearControl);
 callLine.onControl(callNetworkQualityMonitor.hear);

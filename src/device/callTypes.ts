@@ -162,7 +162,11 @@ export type DeviceCallEvent =
   /** The other side has its microphone or camera on. */
   | { type: "AudioToggled"; data: boolean }
   | { type: "VideoToggled"; data: boolean }
-  | { type: "callEnded"; reason: DeviceCallEnd };
+  /** Too little got through for a call to begin or to go on. Its end follows. */
+  | { type: "slowInternetConnection" }
+  | { type: "callEnded"; reason: DeviceCallEnd }
+  /** For whoever looks into a bad call. */
+  | { type: "addDebugLog"; data: string };
 
 /** The phone's own call service: it rings, talks and finds the other phone again by itself. */
 export interface DeviceCalls {

@@ -1,4 +1,4 @@
-import type { PushGuide } from "@/wire/push";
+import type { MessagePush, PushGuide } from "@/wire/push";
 import type { Unsubscribe } from "./shared/listeners";
 
 export type VibrationKind = "keyTap" | "doubleKeyTap" | "callEnded" | "incomingCall";
@@ -12,6 +12,12 @@ export interface Vibration {
 
 /** -1: not asked yet, 0: refused or not offered by this browser, 1: granted. */
 export type NotificationPermissionState = -1 | 0 | 1;
+
+export interface NoticeOptions {
+  /** Where a tap leads. A later notice of the same chat takes its place. */
+  push?: MessagePush;
+  isQuiet?: boolean;
+}
 
 export interface Notifications {
   checkPermission(): NotificationPermissionState;
@@ -34,7 +40,7 @@ export interface Notifications {
   /** One was tapped while the app was open. */
   onTapped(listener: () => void): Unsubscribe;
   /** From the app itself, while it is in the background. */
-  show(title: string, text: string): Promise<void>;
+  show(title: string, text: string, more?: NoticeOptions): Promise<void>;
   clearPendingNotifcations(): Promise<void>;
   /** The number on the installed app's icon; 0 takes it away. */
   setBadgeCount(count: number): Promise<void>;

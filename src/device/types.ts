@@ -1,6 +1,6 @@
 import type { Audio, Recorder } from "./audioTypes";
 import type { BackupFiles, BackupScheduler, CompanionApp } from "./backupTypes";
-import type { CallMedia, DeviceCalls, SystemCalls } from "./callTypes";
+import type { CallMedia, SystemCalls } from "./callTypes";
 import type { Camera } from "./cameraTypes";
 import type { DeviceLinks } from "./linkTypes";
 import type { Pickers, Pictures, Videos } from "./mediaTypes";
@@ -54,7 +54,6 @@ export interface Device {
   recorder: Recorder;
   audio: Audio;
   callMedia: CallMedia;
-  calls: DeviceCalls;
   systemCalls: SystemCalls;
   deviceLinks: DeviceLinks;
   display: Display;

@@ -1,5 +1,5 @@
 import type { ApiReply } from "@/wire/records/account";
-import { directNodeClient } from "../requests/clients";
+import { directNodeClient, ownClientIn } from "../requests/clients";
 import * as asDevice from "../requests/deviceForms";
 import { send } from "../requests/http";
 import { reply } from "../requests/reply";
@@ -23,7 +23,7 @@ export const unAuthPost = answered(asDevice.unAuthPost);
 
 /** Doesn't renew the token. */
 export async function nodejsPut(path: string, body: unknown): Promise<ApiReply> {
-  return reply(send(asUser.ownClientIn("nodeClient"), { method: "PUT", path, body }));
+  return reply(send(ownClientIn("nodeClient"), { method: "PUT", path, body }));
 }
 
 /** Doesn't renew the token, and needs no client. */

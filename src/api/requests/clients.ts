@@ -57,8 +57,7 @@ export function initNodeHeader(): Record<string, string> {
   return nodeHeaders(corvelService.get().x_access_token ?? "");
 }
 
-/** Clients keep the token they were built with: call this after every change of it. */
-export async function setAPIInstance(): Promise<void> {
+function buildUserClients(): void {
   const { api, node, maintenance, friendsApi, yarvobackup } = globalState.apiUrls;
   const account = accountInRecord();
   const token = corvelService.get().authToken ?? "";
@@ -86,6 +85,21 @@ export async function setAPIInstance(): Promise<void> {
         account,
       }
     : undefined;
+}
+
+/** Clients keep the token they were built with: call this after every change of it. */
+export async function setAPIInstance(): Promise<void> {
+  buildUserClients();
+}
+
+/** The client for the signed-in account's requests. */
+export function ownClientIn(slot: UserSlot): UserClient {
+  // Built before somebody signed in, whose record is still being saved: it would carry no token.
+  if (!clientIn(slot).token && accountInRecord()) buildUserClients();
+  const client = clientIn(slot);
+  // Between a switch and the rebuilding, one account's data would go out as another's.
+  if (client.account && accountInRecord()) assertStillCurrent(client.account);
+  return client;
 }
 
 export function clearAPIInstance(): void {

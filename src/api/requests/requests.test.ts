@@ -115,6 +115,15 @@ describe("the user token", () => {
   });
 });
 
+test("while a sign-in is still being saved, requests carry its token already", async () => {
+  const { api, signIn, request } = await scriptedPhone("");
+  await api.setAPIInstance();
+  await signIn(ADA);
+  void outcomeOf(api.ybGetSettings());
+  await settle();
+  expect(request(0).headers.get("ybtoken")).toBe(`token of ${ADA}`);
+});
+
 describe("after a switch of accounts", () => {
   test("the old account's refused request isn't repeated as the new one's", async () => {
     const { api, switchTo, requests, request } = await scriptedPhone();

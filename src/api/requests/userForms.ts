@@ -1,12 +1,6 @@
 import { isConcealing } from "@/core/appLock";
 import { ApiError, isUnauthorised } from "../errors";
-import {
-  accountInRecord,
-  assertStillCurrent,
-  clientIn,
-  type UserClient,
-  type UserSlot,
-} from "./clients";
+import { accountInRecord, ownClientIn, type UserClient, type UserSlot } from "./clients";
 import { type HttpRequest, send } from "./http";
 import { reauthenticate } from "./userToken";
 
@@ -25,13 +19,6 @@ export async function sendRenewing(
     });
     return send(currentClient(), request);
   }
-}
-
-/** Between a switch and the rebuilding of the clients, one account's data would go out as another's. */
-export function ownClientIn(slot: UserSlot): UserClient {
-  const client = clientIn(slot);
-  if (client.account && accountInRecord()) assertStillCurrent(client.account);
-  return client;
 }
 
 function reader(slot: UserSlot) {

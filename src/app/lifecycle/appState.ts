@@ -1,4 +1,5 @@
 import { isAppLocked } from "@/core/appLock";
+import { watchAccount } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
 import { getAccurateTime } from "@/core/clock";
 import { socketEmitter } from "@/core/commands";
@@ -35,8 +36,10 @@ export function connect(): void {
 
 /** Once the app has had time to open: the engine's code and its work would be in the way. */
 export function catchUpBackup(trigger: "app-start" | "app-active"): void {
+  const isSameAccount = watchAccount();
   setTimeout(() => {
-    if (!hasUser()) return;
+    // A sign-in that has begun since asks for its own backup.
+    if (!hasUser() || !isSameAccount()) return;
     backupEngine.tell("Catching up with the backup", (backup) => backup.catchUp(trigger));
   }, BACKUP_DELAY_MS);
 }

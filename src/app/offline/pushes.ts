@@ -36,6 +36,8 @@ const PUSH_GUIDE = "/push-guide";
 const PUSH_TAP = "/push-tap";
 const APP_NAME = "Yarvo";
 const APP_ICON = "/icons/app-icon-192.png";
+/** Of messages that come one after the other only the first is heard. */
+const QUIET_FOR_MS = 15_000;
 const RINGING = [600, 400, 600, 400, 600, 400, 600];
 
 /** The app's windows. The questions and the privacy policy stand in others, which tell of nothing. */
@@ -60,11 +62,21 @@ function noticeOfCall(push: CallPush | CallOverPush, words: PushGuide["words"]):
   return { title: push.callerName, text: words[kind], tag, more };
 }
 
+let lastHeardAt = 0;
+
+function isHeard(): boolean {
+  const now = Date.now();
+  if (now - lastHeardAt < QUIET_FOR_MS) return false;
+  lastHeardAt = now;
+  return true;
+}
+
 function noticeOf(push: PushData, words: PushGuide["words"]): Notice {
   if (push.type === "call" || push.type === "callOver") return noticeOfCall(push, words);
   const text = words[push.type] ?? words.Message;
   if (push.type === "DEVICE_CHANGED") return { title: "", text, tag: push.type };
-  return { title: push.title, text, tag: push.chatId, more: { renotify: true } };
+  const more = isHeard() ? { renotify: true } : { silent: true };
+  return { title: push.title, text, tag: push.chatId, more };
 }
 
 async function showPush(push: PushData): Promise<void> {

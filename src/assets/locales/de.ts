@@ -126,7 +126,7 @@ const texts: TextTable = {
   BACKUP_NO_SPACE:
     "Auf diesem Telefon ist kein Platz für das Backup. Gib Speicher frei und versuche es erneut.",
   BACKUP_SERVER_FULL:
-    "Dein Platz auf dem Server ist voll, deshalb wurde das letzte Backup behalten. Lass Fotos und Videos weg oder bitte den Betreiber des Servers um mehr Platz.",
+    "Dein Platz auf dem Server ist voll, deshalb ist nicht alles gesichert. Lass Fotos und Videos weg oder bitte den Betreiber des Servers um mehr Platz.",
   BACKUP_FAILED_TRY_AGAIN:
     "Das Backup hat nicht geklappt. Dein letztes ist unverändert. Versuche es später noch einmal.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo ist auf diesem Telefon nicht installiert.",
@@ -145,7 +145,7 @@ const texts: TextTable = {
   BACKUP_NOTIFICATION_TITLE: "Backup läuft",
   BACKUP_NOTIFICATION_TEXT: "Deine Chats werden gesichert.",
   BACKUP_RECOVERY_PHRASE: "Wiederherstellungsphrase",
-  BACKUP_PHRASE_SETUP_HEADER: "Wiederherstellungsphrase",
+  BACKUP_PHRASE_SETUP_HEADER: "Wiederherstellungs\u00adphrase",
   BACKUP_PHRASE_GENERATING: "Deine Wörter werden ausgelost…",
   BACKUP_PHRASE_CREATE_TITLE: "Deine zwölf Wörter",
   BACKUP_PHRASE_SUBTITLE: "Sie öffnen dein Backup, wenn deine PIN es nicht kann.",
@@ -214,7 +214,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Erstellt am {0}",
   RESTORE: "Wiederherstellen",
-  RESTORING: "Wird wiederhergestellt…",
   RESTORE_STEP_DOWNLOADING: "Dein Backup wird geladen…",
   RESTORING_MESSAGES: "Deine Nachrichten kommen zurück…",
   RESTORING_MEDIA: "Deine Dateien kommen zurück:",
@@ -519,7 +518,6 @@ const texts: TextTable = {
   ADD: "Hinzufügen",
   ADD_CONTACT_BY_QR_SCAN: "QR-Code scannen",
   ADD_CONTACT_MANUALLY: "Mit Quon hinzufügen",
-  ADD_MEMBER: "Mitglied hinzufügen",
   ADD_NEW_CONTACTS: "Neue Kontakte hinzufügen",
   ADD_QUON_MANUALLY: "Quon eingeben",
   ADD_TO_CONTACT: "Mit Quon hinzufügen",
@@ -527,7 +525,7 @@ const texts: TextTable = {
   AFTER_THEY_INSTALL: "Wer über deinen Link dazukommt, erscheint auch hier.",
   ALERT1:
     "Diese Person muss dich erst annehmen. Deine erste Nachricht kommt bei ihr als Anfrage an.",
-  ALERT7: "Danke. Deine Meldung ist angekommen, und diese Person ist blockiert.",
+  ALERT7: "Danke. Deine Meldung ist angekommen.",
   AUDIO_CALL_WITH: "{0} anrufen",
   BLOCKED_FILTER: "Blockiert",
   BLOCKED_SEARCH_ALERT: "Zu viele unbekannte Quons hintereinander. Versuche es später noch einmal.",
@@ -1232,6 +1230,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Was dein Browser bestimmt",
   BROWSER_DECIDES_TEXT:
     "Solange Yarvo geschlossen ist, bestimmen Browser und Telefon Ton und Vibration und können Benachrichtigungen zurückhalten, um Akku zu sparen. Der Ton oben gilt, wenn Yarvo offen ist.",
+  DEFAULT_TONE: "Standard",
   NOTIFICATION_TONE: "Nachrichtenton",
   NOTIFICATION_SOUND: "Nachrichtenton",
   MESSAGE_NOTIFICATIONS: "Nachrichten",

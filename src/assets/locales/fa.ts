@@ -119,7 +119,7 @@ const texts: TextTable = {
   BACKUP_NO_SPACE:
     "روی این گوشی جایی برای نسخهٔ پشتیبان نیست. کمی فضا خالی کنید و دوباره امتحان کنید.",
   BACKUP_SERVER_FULL:
-    "جای شما روی سرور پر است، برای همین آخرین نسخهٔ پشتیبان نگه داشته شد. عکس‌ها و ویدیوها را کنار بگذارید، یا از گردانندهٔ سرور جای بیشتری بخواهید.",
+    "جای شما روی سرور پر است، برای همین از همه‌چیز نسخهٔ پشتیبان گرفته نشده است. عکس‌ها و ویدیوها را کنار بگذارید، یا از گردانندهٔ سرور جای بیشتری بخواهید.",
   BACKUP_FAILED_TRY_AGAIN:
     "پشتیبان‌گیری انجام نشد. آخرین نسخهٔ شما دست‌نخورده است. بعداً دوباره امتحان کنید.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "برنامهٔ Vemmo روی این گوشی نصب نیست.",
@@ -203,7 +203,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}، {1}",
   RESTORE_BACKUP_LAST_ON: "تاریخ ساخت: {0}",
   RESTORE: "بازگرداندن",
-  RESTORING: "در حال بازگرداندن…",
   RESTORE_STEP_DOWNLOADING: "در حال گرفتن نسخهٔ پشتیبان…",
   RESTORING_MESSAGES: "در حال بازگرداندن پیام‌ها…",
   RESTORING_MEDIA: "در حال بازگرداندن فایل‌ها:",
@@ -485,14 +484,13 @@ const texts: TextTable = {
   ADD: "افزودن",
   ADD_CONTACT_BY_QR_SCAN: "اسکن کد QR",
   ADD_CONTACT_MANUALLY: "افزودن با شمارهٔ Quon",
-  ADD_MEMBER: "افزودن عضو",
   ADD_NEW_CONTACTS: "افزودن مخاطبان تازه",
   ADD_QUON_MANUALLY: "وارد کردن شمارهٔ Quon",
   ADD_TO_CONTACT: "افزودن با شمارهٔ Quon",
   ADD_WITH_QR: "افزودن با کد QR",
   AFTER_THEY_INSTALL: "هر کس با پیوند شما بیاید، اینجا هم دیده می‌شود.",
   ALERT1: "اول باید این شخص شما را بپذیرد. اولین پیام شما به شکل درخواست به او می‌رسد.",
-  ALERT7: "ممنون. گزارش شما رسید و این شخص مسدود شد.",
+  ALERT7: "ممنون. گزارش شما رسید.",
   AUDIO_CALL_WITH: "تماس با {0}",
   BLOCKED_FILTER: "مسدودشده‌ها",
   BLOCKED_SEARCH_ALERT: "شماره‌های Quon ناشناس زیادی پشت سر هم وارد شد. بعداً دوباره امتحان کنید.",
@@ -1157,6 +1155,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "آنچه مرورگر شما تعیین می‌کند",
   BROWSER_DECIDES_TEXT:
     "وقتی Yarvo بسته است، مرورگر و گوشی شما صدا و لرزش را انتخاب می‌کنند و شاید برای صرفه‌جویی در باتری اعلان‌ها را نگه دارند. آهنگ بالا برای وقتی است که Yarvo باز است.",
+  DEFAULT_TONE: "پیش‌فرض",
   NOTIFICATION_TONE: "آهنگ پیام",
   NOTIFICATION_SOUND: "آهنگ پیام",
   MESSAGE_NOTIFICATIONS: "اعلان‌های پیام",

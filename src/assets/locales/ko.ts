@@ -120,7 +120,7 @@ const texts: TextTable = {
     "이 휴대폰의 내용이 마지막 백업보다 훨씬 적어서 마지막 백업을 그대로 두었어요. 먼저 복원하거나 내일 다시 시도해 주세요.",
   BACKUP_NO_SPACE: "이 휴대폰에 백업할 공간이 없어요. 저장 공간을 비우고 다시 시도해 주세요.",
   BACKUP_SERVER_FULL:
-    "서버에서 쓸 수 있는 공간이 가득 차서 마지막 백업을 그대로 두었어요. 사진과 동영상을 빼거나 서버 운영자에게 공간을 늘려 달라고 해 주세요.",
+    "서버에서 쓸 수 있는 공간이 가득 차서 일부는 백업하지 못했어요. 사진과 동영상을 빼거나 서버 운영자에게 공간을 늘려 달라고 해 주세요.",
   BACKUP_FAILED_TRY_AGAIN:
     "백업하지 못했어요. 마지막 백업은 그대로 있어요. 나중에 다시 시도해 주세요.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "이 휴대폰에 Vemmo가 설치되어 있지 않아요.",
@@ -200,7 +200,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "만든 날짜: {0}",
   RESTORE: "복원",
-  RESTORING: "복원 중…",
   RESTORE_STEP_DOWNLOADING: "백업을 가져오는 중…",
   RESTORING_MESSAGES: "메시지를 복원하는 중…",
   RESTORING_MEDIA: "파일 복원 중:",
@@ -440,7 +439,7 @@ const texts: TextTable = {
   UNKNOWN_MSG_LIMIT: "상대방이 답장하거나 나를 연락처에 추가하면 다시 보낼 수 있어요.",
   YOU_CAN_ONLY_SEND_N_NUMBER_OF_MESSAGES:
     "상대방이 답장하거나 나를 추가하기 전까지 보낼 수 있는 메시지: {0}",
-  IF_YOU_REPLY_TO_THIS_CONVERSATION: "답장하면 {1}님({0})이 계속 메시지를 보낼 수 있어요.",
+  IF_YOU_REPLY_TO_THIS_CONVERSATION: "답장하면 {1}님({0})\u2060이 계속 메시지를 보낼 수 있어요.",
   IF_YOU_REPLY_TO_THIS_CONVERSATION_NO_IN_CONTACTS:
     "답장하면 {0}님이 계속 메시지를 보낼 수 있어요.",
   OFFLINE_LOCK_ENABLED: "오프라인 잠금이 켜져 있어요",
@@ -490,14 +489,13 @@ const texts: TextTable = {
   ADD: "추가",
   ADD_CONTACT_BY_QR_SCAN: "QR 코드 스캔",
   ADD_CONTACT_MANUALLY: "Quon으로 추가",
-  ADD_MEMBER: "멤버 추가",
   ADD_NEW_CONTACTS: "새 연락처 추가",
   ADD_QUON_MANUALLY: "Quon 입력",
   ADD_TO_CONTACT: "Quon으로 추가",
   ADD_WITH_QR: "QR 코드 사용",
   AFTER_THEY_INSTALL: "내 링크로 가입한 사람도 여기에 나타나요.",
   ALERT1: "이 사람이 먼저 나를 수락해야 해요. 첫 메시지는 요청으로 보내져요.",
-  ALERT7: "고마워요. 신고를 받았고, 이 사람을 차단했어요.",
+  ALERT7: "고마워요. 신고를 받았어요.",
   AUDIO_CALL_WITH: "{0}님에게 전화 걸기",
   BLOCKED_FILTER: "차단됨",
   BLOCKED_SEARCH_ALERT: "없는 Quon을 연달아 입력했어요. 나중에 다시 시도해 주세요.",
@@ -564,7 +562,7 @@ const texts: TextTable = {
   FRIEND_ALREADY_IN_BLOCKED_LIST: "차단한 사람이에요. 먼저 차단을 해제해 주세요.",
   ALERT18: "이미 연락처에 있는 사람이에요.",
   SOMETHING_WENT_WRONG: "잘되지 않았어요. 다시 시도해 주세요.",
-  HAS_DELETED_THEIR_CHATS: "{1}님(…{0})이 채팅을 지웠어요.",
+  HAS_DELETED_THEIR_CHATS: "{1}님(…{0})\u2060이 채팅을 지웠어요.",
 
   FAST: "빠르게",
   HACKER_VOICE: "해커",
@@ -1137,7 +1135,7 @@ const texts: TextTable = {
   YARVO_TEAM: "Yarvo 팀",
   AUTHENTICATION: "본인 확인",
   AUTHENTICATE_VEMMO_TEXT:
-    "Vemmo가 여기에 로그인한 사람이 누구인지 물어요. 수락하면 Vemmo가 내 이름과 Quon({0})을 알게 돼요.",
+    "Vemmo가 여기에 로그인한 사람이 누구인지 물어요. 수락하면 Vemmo가 내 이름과 Quon({0})\u2060을 알게 돼요.",
   PLEASE_WAIT_FOR_UPDATE: "암호화 키를 새로 만들고 있어요. Yarvo를 열어 두세요.",
   PLEASE_WAIT_FOR_FRIENDS: "연락처를 다시 가져오고 있어요. Yarvo를 열어 두세요.",
   WAITING_FOR_CONNECTION: "연결을 기다리는 중",
@@ -1168,6 +1166,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "브라우저가 정하는 것",
   BROWSER_DECIDES_TEXT:
     "Yarvo가 닫혀 있을 때는 소리와 진동을 브라우저와 휴대폰이 정하고, 전력을 아끼려고 알림을 늦출 수도 있어요. 위의 알림음은 Yarvo가 열려 있을 때 쓰여요.",
+  DEFAULT_TONE: "기본",
   NOTIFICATION_TONE: "메시지 알림음",
   NOTIFICATION_SOUND: "메시지 알림음",
   MESSAGE_NOTIFICATIONS: "메시지 알림",
@@ -1325,7 +1324,7 @@ const texts: TextTable = {
   CODE_LEADS_NOWHERE: "이 코드는 이제 쓸 수 없어요. 새 코드를 받아 주세요.",
   ENCRYPTION_PAGE: "암호화 확인",
   FRIEND_ENCRYPTION_DESCRIPTION:
-    "이 숫자를 상대방(Quon {0})의 휴대폰에 있는 숫자와 비교하거나 그 코드를 스캔하세요. 서로 같으면 메시지는 두 사람만 읽을 수 있어요.",
+    "이 숫자를 상대방(Quon {0})\u2060의 휴대폰에 있는 숫자와 비교하거나 그 코드를 스캔하세요. 서로 같으면 메시지는 두 사람만 읽을 수 있어요.",
   ENCRYPTION_CODE: "이 채팅의 암호화 코드",
   NO_KEY_YET: "이 사람과는 아직 키가 없어요. 먼저 메시지를 보내 주세요.",
   SCAN: "스캔",
@@ -1459,7 +1458,7 @@ const texts: TextTable = {
   NOT_AVAILABLE_HERE: "이 버전의 Yarvo에서는 쓸 수 없어요.",
   USER_MESSAGE_PRIVACY_ONLY_FRIENDS: "이 사람은 연락처에 있는 사람의 메시지만 받아요.",
   OPEN_CHAT: "채팅 열기",
-  ALERT8: "상대방(Quon {0})이 나를 차단했어요.",
+  ALERT8: "상대방(Quon {0})\u2060이 나를 차단했어요.",
   ALERT_BLOCKED_BY_ME: "차단한 사람이에요. 먼저 차단을 해제해 주세요.",
   CALL_BLOCKED_ON_SS_FOR_ME: "전화를 걸 수 없어요. 내가 스크린샷을 찍어서 채팅이 잠겼어요.",
   CALL_BLOCKED_ON_SS_FOR_OTHER: "전화를 걸 수 없어요. 상대방이 스크린샷을 찍어서 채팅이 잠겼어요.",
@@ -1492,9 +1491,9 @@ const texts: TextTable = {
   REPORT: "신고",
   MORE: "더 보기",
   ASK_ERASE_MESSAGE: "이 메시지를 지울까요? 되돌릴 수 없어요.",
-  ASK_ERASE_MESSAGES: "선택한 메시지({0})를 지울까요? 되돌릴 수 없어요.",
+  ASK_ERASE_MESSAGES: "선택한 메시지({0})\u2060를 지울까요? 되돌릴 수 없어요.",
   ASK_ERASE_CHAT: "이 채팅을 지울까요? 되돌릴 수 없어요.",
-  ASK_ERASE_CHATS: "선택한 채팅({0})을 지울까요? 되돌릴 수 없어요.",
+  ASK_ERASE_CHATS: "선택한 채팅({0})\u2060을 지울까요? 되돌릴 수 없어요.",
   ERASE_FOR_ME: "나에게서 지우기",
   ERASE_FOR_EVERYONE: "모두에게서 지우기",
   ALERT_DELETE_ALL_MESSAGES_EVERYWHERE:

@@ -122,7 +122,7 @@ const texts: TextTable = {
   BACKUP_NO_SPACE:
     "Na tym telefonie nie ma miejsca na kopię zapasową. Zwolnij miejsce i spróbuj ponownie.",
   BACKUP_SERVER_FULL:
-    "Twoje miejsce na serwerze się skończyło, więc została ostatnia kopia. Pomiń zdjęcia i filmy albo poproś właściciela serwera o więcej miejsca.",
+    "Twoje miejsce na serwerze się skończyło, więc kopia nie obejmuje wszystkiego. Pomiń zdjęcia i filmy albo poproś właściciela serwera o więcej miejsca.",
   BACKUP_FAILED_TRY_AGAIN:
     "Nie udało się utworzyć kopii. Poprzednia jest bez zmian. Spróbuj później.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Na tym telefonie nie ma Vemmo.",
@@ -205,7 +205,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Utworzono {0}",
   RESTORE: "Przywróć",
-  RESTORING: "Przywracanie…",
   RESTORE_STEP_DOWNLOADING: "Pobieranie kopii…",
   RESTORING_MESSAGES: "Przywracanie wiadomości…",
   RESTORING_MEDIA: "Przywracanie plików:",
@@ -500,7 +499,6 @@ const texts: TextTable = {
   ADD: "Dodaj",
   ADD_CONTACT_BY_QR_SCAN: "Zeskanuj kod QR",
   ADD_CONTACT_MANUALLY: "Dodaj przez numer Quon",
-  ADD_MEMBER: "Dodaj uczestnika",
   ADD_NEW_CONTACTS: "Dodaj nowe kontakty",
   ADD_QUON_MANUALLY: "Wpisz Quon",
   ADD_TO_CONTACT: "Dodaj przez numer Quon",
@@ -508,7 +506,7 @@ const texts: TextTable = {
   AFTER_THEY_INSTALL: "Tu pojawi się też każdy, kto dołączy przez twój link.",
   ALERT1:
     "Ta osoba musi cię najpierw zaakceptować. Twoja pierwsza wiadomość dotrze do niej jako prośba.",
-  ALERT7: "Dziękujemy. Mamy twoje zgłoszenie, a ta osoba jest zablokowana.",
+  ALERT7: "Dziękujemy. Mamy twoje zgłoszenie.",
   AUDIO_CALL_WITH: "Zadzwoń: {0}",
   BLOCKED_FILTER: "Zablokowane",
   BLOCKED_SEARCH_ALERT: "Za dużo nieznanych numerów Quon z rzędu. Spróbuj później.",
@@ -1193,6 +1191,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "O czym decyduje przeglądarka",
   BROWSER_DECIDES_TEXT:
     "Gdy Yarvo jest zamknięte, dźwięk i wibracje wybierają przeglądarka i telefon. Mogą też wstrzymywać powiadomienia, by oszczędzać baterię. Dźwięk wybrany powyżej działa, gdy Yarvo jest otwarte.",
+  DEFAULT_TONE: "Domyślny",
   NOTIFICATION_TONE: "Dźwięk wiadomości",
   NOTIFICATION_SOUND: "Dźwięk wiadomości",
   MESSAGE_NOTIFICATIONS: "Powiadomienia o wiadomościach",

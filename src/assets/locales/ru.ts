@@ -121,7 +121,7 @@ const texts: TextTable = {
   BACKUP_NO_SPACE:
     "На этом телефоне нет места для резервной копии. Освободите место и попробуйте ещё раз.",
   BACKUP_SERVER_FULL:
-    "Ваше место на сервере закончилось, поэтому осталась прежняя копия. Не сохраняйте фото и видео или попросите больше места у владельца сервера.",
+    "Ваше место на сервере закончилось, поэтому сохранено не всё. Не сохраняйте фото и видео или попросите больше места у владельца сервера.",
   BACKUP_FAILED_TRY_AGAIN:
     "Не удалось создать копию. Прежняя осталась без изменений. Попробуйте позже.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo не установлен на этом телефоне.",
@@ -205,7 +205,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Создана {0}",
   RESTORE: "Восстановить",
-  RESTORING: "Восстанавливаем…",
   RESTORE_STEP_DOWNLOADING: "Скачиваем копию…",
   RESTORING_MESSAGES: "Возвращаем сообщения…",
   RESTORING_MEDIA: "Возвращаем файлы:",
@@ -286,8 +285,8 @@ const texts: TextTable = {
   YOU_DISABLED_CHAT_LOCK_SS: "Вы отключили защиту от скриншотов",
   ENABLED_CHAT_LOCK_SS: "{0} включает защиту от скриншотов",
   DISABLED_CHAT_LOCK_SS: "{0} отключает защиту от скриншотов",
-  MISSED_AUDIO_CALL: "Пропущенный аудиозвонок",
-  MISSED_VIDEO_CALL: "Пропущенный видеозвонок",
+  MISSED_AUDIO_CALL: "Пропущен аудиозвонок",
+  MISSED_VIDEO_CALL: "Пропущен видеозвонок",
   OUTGOING_AUDIO_CALL: "Исходящий аудиозвонок",
   OUTGOING_VIDEO_CALL: "Исходящий видеозвонок",
   CALL_DURATION: "Длительность: {0}",
@@ -501,7 +500,6 @@ const texts: TextTable = {
   ADD: "Добавить",
   ADD_CONTACT_BY_QR_SCAN: "Сканировать QR-код",
   ADD_CONTACT_MANUALLY: "Добавить по Quon",
-  ADD_MEMBER: "Добавить участника",
   ADD_NEW_CONTACTS: "Добавить новые контакты",
   ADD_QUON_MANUALLY: "Ввести Quon",
   ADD_TO_CONTACT: "Добавить по Quon",
@@ -509,7 +507,7 @@ const texts: TextTable = {
   AFTER_THEY_INSTALL: "Здесь появятся и те, кто придёт по вашей ссылке.",
   ALERT1:
     "Сначала этот человек должен вас принять. Ваше первое сообщение придёт к нему как запрос.",
-  ALERT7: "Спасибо. Мы получили вашу жалобу, а этот человек заблокирован.",
+  ALERT7: "Спасибо. Мы получили вашу жалобу.",
   AUDIO_CALL_WITH: "Позвонить: {0}",
   BLOCKED_FILTER: "Блокировки",
   BLOCKED_SEARCH_ALERT: "Слишком много неизвестных Quon подряд. Попробуйте позже.",
@@ -723,7 +721,7 @@ const texts: TextTable = {
   INVITED_ADMIN_TO_BECOME_ADMIN: "Приглашение стать администратором",
   LEFT_THIS_GROUP: "Больше не в группе",
   REJECTED_THIS_GROUP: "Приглашение отклонено",
-  PENDING_REQUEST: "Приглашение отправлено",
+  PENDING_REQUEST: "Ждём ответа",
   VIEW_PROFILE: "Открыть профиль",
   ADD_AS_ADMIN: "Назначить администратором",
   REMOVE_AS_ADMIN: "Снять с администраторов",
@@ -1197,6 +1195,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Что решает браузер",
   BROWSER_DECIDES_TEXT:
     "Пока Yarvo закрыт, звук и вибрацию выбирают браузер и телефон. Чтобы сберечь заряд, они могут задерживать уведомления. Звук, выбранный выше, действует, когда Yarvo открыт.",
+  DEFAULT_TONE: "По умолчанию",
   NOTIFICATION_TONE: "Звук сообщения",
   NOTIFICATION_SOUND: "Звук сообщения",
   MESSAGE_NOTIFICATIONS: "Уведомления о сообщениях",

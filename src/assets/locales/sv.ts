@@ -123,7 +123,7 @@ const texts: TextTable = {
   BACKUP_NO_SPACE:
     "Det finns inte plats för säkerhetskopian på den här telefonen. Frigör utrymme och försök igen.",
   BACKUP_SERVER_FULL:
-    "Ditt utrymme på servern är fullt, så den senaste säkerhetskopian behölls. Uteslut foton och videor, eller be den som driver servern om mer plats.",
+    "Ditt utrymme på servern är fullt, så allt är inte säkerhetskopierat. Uteslut foton och videor, eller be den som driver servern om mer plats.",
   BACKUP_FAILED_TRY_AGAIN:
     "Säkerhetskopieringen misslyckades. Din senaste är oförändrad. Försök igen senare.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo är inte installerad på den här telefonen.",
@@ -208,7 +208,6 @@ const texts: TextTable = {
   RESTORE_BACKUP_FROM_DEVICE_ON: "{0}, {1}",
   RESTORE_BACKUP_LAST_ON: "Gjord {0}",
   RESTORE: "Återställ",
-  RESTORING: "Återställer…",
   RESTORE_STEP_DOWNLOADING: "Hämtar säkerhetskopian…",
   RESTORING_MESSAGES: "Hämtar tillbaka dina meddelanden…",
   RESTORING_MEDIA: "Hämtar tillbaka dina filer:",
@@ -500,7 +499,6 @@ const texts: TextTable = {
   ADD: "Lägg till",
   ADD_CONTACT_BY_QR_SCAN: "Skanna en QR-kod",
   ADD_CONTACT_MANUALLY: "Lägg till med Quon",
-  ADD_MEMBER: "Lägg till medlem",
   ADD_NEW_CONTACTS: "Lägg till nya kontakter",
   ADD_QUON_MANUALLY: "Ange en Quon",
   ADD_TO_CONTACT: "Lägg till med Quon",
@@ -508,7 +506,7 @@ const texts: TextTable = {
   AFTER_THEY_INSTALL: "Den som går med via din länk visas också här.",
   ALERT1:
     "Den här personen måste godkänna dig först. Ditt första meddelande kommer fram som en förfrågan.",
-  ALERT7: "Tack. Vi har fått din anmälan och personen är blockerad.",
+  ALERT7: "Tack. Vi har fått din anmälan.",
   AUDIO_CALL_WITH: "Ring {0}",
   BLOCKED_FILTER: "Blockerade",
   BLOCKED_SEARCH_ALERT: "För många okända Quon-nummer i rad. Försök igen senare.",
@@ -1195,6 +1193,7 @@ const texts: TextTable = {
   BROWSER_DECIDES: "Det bestämmer webbläsaren",
   BROWSER_DECIDES_TEXT:
     "Medan Yarvo är stängd väljer webbläsaren och telefonen ljud och vibration, och de kan hålla inne notiser för att spara batteri. Tonen ovan gäller när Yarvo är öppen.",
+  DEFAULT_TONE: "Standard",
   NOTIFICATION_TONE: "Meddelandeton",
   NOTIFICATION_SOUND: "Meddelandeton",
   MESSAGE_NOTIFICATIONS: "Meddelandenotiser",

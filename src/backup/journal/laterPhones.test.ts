@@ -1,15 +1,10 @@
-import { backUp, openBackupPhone, reaching, signInOnNewPhone, switchOn } from "@testing/backup";
+import { backUp, backupFriends, reaching, signInOnNewPhone, switchOn } from "@testing/backup";
 import { chatOf, eventually, rowWith, say, textsOf } from "@testing/chatting";
 import { joinWhenInvited, sayIn, wordsOn } from "@testing/grouping";
-import { befriend, openServer } from "@testing/messenger";
-import { expect, test, vi } from "vitest";
-
-vi.setConfig({ testTimeout: 180_000 });
+import { expect, test } from "vitest";
 
 test("what is erased while the first backup goes up, or later, comes back on no later phone", async () => {
-  const server = await openServer();
-  const [ada, ben] = [await openBackupPhone(server), await openBackupPhone(server, "Ben")];
-  await befriend(ada, ben);
+  const { server, ada, ben } = await backupFriends();
   const { groupId } = await ben.groupActions.create({
     name: "Walkers",
     members: [ada.userNumber],

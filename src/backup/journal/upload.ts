@@ -4,6 +4,8 @@ import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { device } from "@/device";
 import { qlog } from "../log";
 import { isBackupOfAnotherPhone } from "../login/adoptSettings";
+import { isPurgeOwed, untilPurged } from "../purge/until";
+import { isVemmoDestination } from "../settings";
 import { copyJournal, getPendingChangesFilePath } from "./file";
 
 /** Stores the copy at the path where a restore finds it; resolves with whether it is stored. */
@@ -43,6 +45,7 @@ async function putOff(account: string, ms: number): Promise<void> {
 }
 
 async function upload(account: string, store: PendingChangesUploader): Promise<void> {
+  const purged = untilPurged(account);
   const path = getPendingChangesFilePath(account);
   const { size = 0 } = (await device.files.stat(path)) ?? {};
   const gap = size > LARGE_BYTES ? LARGE_QUIET_GAP_MS : QUIET_GAP_MS;
@@ -57,6 +60,7 @@ async function upload(account: string, store: PendingChangesUploader): Promise<v
   const count = unsentChanges;
   if (!(await copyJournal(account, copy))) return;
   try {
+    if (purged.aborted) return;
     if (await store(account, copy)) unsentChanges = Math.max(0, unsentChanges - count);
     lastAttemptAt = Date.now();
   } finally {
@@ -64,14 +68,22 @@ async function upload(account: string, store: PendingChangesUploader): Promise<v
   }
 }
 
+/** Whether a snapshot lies there that this phone's journal belongs to. */
+function hasPlace(account: string): boolean {
+  // It has a journal of its own, which this one may not replace.
+  if (isBackupOfAnotherPhone(account)) return false;
+  // A restore has still to fetch the one that lies there.
+  if (backupPrefs.replayOwedSince.of(account).isStored()) return false;
+  // What the server holds is about to go, and the journal would stay behind.
+  return isVemmoDestination(account) || !isPurgeOwed(account);
+}
+
 /**
- * Puts the journal beside the snapshot that it belongs to. Another phone's snapshot has a journal of
- * its own, which this one may not replace. Whoever asks while one is on its way waits for that.
+ * Puts the journal beside the snapshot that it belongs to. Whoever asks while one is on its way waits
+ * for that.
  */
 export async function uploadPendingChangesNow(account: string, reason: string): Promise<void> {
-  if (!uploader || !account || isBackupOfAnotherPhone(account)) return;
-  // A restore has still to fetch the one that lies there.
-  if (backupPrefs.replayOwedSince.of(account).isStored()) return;
+  if (!uploader || !account || !hasPlace(account)) return;
   if (!running) qlog("journal: uploading —", reason);
   running ??= upload(account, uploader).finally(() => {
     running = undefined;

@@ -1,5 +1,6 @@
 import { DeadlineError, withDeadline } from "@/core/async/deadline";
 import { watchAccount } from "@/core/async/lateReplies";
+import { createSharedRuns } from "@/core/async/serial";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { tolerate } from "@/services/session/tolerate";
@@ -36,19 +37,24 @@ export async function shouldGateForRestore({
   }
 }
 
-/**
- * Takes over the server's backup settings, and resolves with whether the sign-in stops at the offer to
- * restore. It never keeps the person waiting for long, and never rejects.
- */
-export async function stopsForRestore(): Promise<boolean> {
-  const account = backupAccount();
-  if (isPhonesBackup(account)) return false;
+async function decide(account: string): Promise<boolean> {
   const answer = await applyLoginBackupSettings(account);
   backupPrefs.isLoginSettled.of(account).set(answer.reachable);
   const isOffered = await shouldGateForRestore(answer);
   // Before its page has opened: an app that is killed until then asks again.
   if (isOffered) await tolerate("Noting an offer", RestoreOfferStore.note(account));
   return isOffered;
+}
+
+const decisions = createSharedRuns<boolean>();
+
+/**
+ * Takes over the server's backup settings, and resolves with whether the sign-in stops at the offer to
+ * restore. It never keeps the person waiting for long, and never rejects.
+ */
+export async function stopsForRestore(): Promise<boolean> {
+  const account = backupAccount();
+  return !isPhonesBackup(account) && decisions(account, () => decide(account));
 }
 
 /** For a sign-in that the backup server didn't answer: the offer is made over the chats. */

@@ -1,14 +1,9 @@
-import { backUp, openBackupPhone, signInOnNewPhone, switchOn } from "@testing/backup";
+import { backUp, backupFriends, signInOnNewPhone, switchOn } from "@testing/backup";
 import { say, textsOf } from "@testing/chatting";
-import { befriend, openServer } from "@testing/messenger";
-import { expect, test, vi } from "vitest";
-
-vi.setConfig({ testTimeout: 180_000 });
+import { expect, test } from "vitest";
 
 test("whoever owes the mailed code hears of the backup only after it", async () => {
-  const server = await openServer();
-  const [ada, ben] = [await openBackupPhone(server), await openBackupPhone(server, "Ben")];
-  await befriend(ada, ben);
+  const { server, ada, ben } = await backupFriends();
   await say(ada, ben, "hello");
   await switchOn(ada);
   await backUp(ada);

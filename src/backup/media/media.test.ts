@@ -1,69 +1,16 @@
-import { createHash, randomBytes } from "node:crypto";
 import { readFile, writeFile } from "node:fs/promises";
-import {
-  type BackupPhone,
-  backUp,
-  openBackupPhone,
-  signInOnNewPhone,
-  switchOn,
-} from "@testing/backup";
+import { type BackupPhone, backUp, signInOnNewPhone, switchOn } from "@testing/backup";
 import { eventually } from "@testing/chatting";
-import { openServer } from "@testing/messenger";
+import { adaWhoKeeps, filesOn, keep, ownChatOf } from "@testing/ownFiles";
 import type { TestServer } from "@testing/server";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { isMediaMissingFromBackup } from "@/core/helpers/content";
-import { createChatID } from "@/wire/chatId";
-import type { MessageDraft } from "@/wire/records/message";
-
-vi.setConfig({ testTimeout: 120_000 });
-
-const chatOf = ({ userNumber }: BackupPhone) => createChatID(userNumber, "222222222");
-
-/** Own messages, whose files are filled with chance. */
-async function keep(phone: BackupPhone, drafts: Record<string, Partial<MessageDraft>>) {
-  for (const [index, [created, draft]] of Object.entries(drafts).entries()) {
-    await phone.dbService.addMessage({
-      conversationId: chatOf(phone),
-      created,
-      time: created,
-      type: "image",
-      user: phone.userNumber,
-      isMine: true,
-      content: "",
-      ...draft,
-    });
-    for (const name of namesIn(draft.content)) {
-      await phone.device.files.write(
-        `/documents/${name}`,
-        new Uint8Array(randomBytes(index * 90_000)),
-      );
-    }
-  }
-}
-
-const namesIn = (content: unknown) => JSON.stringify(content).match(/Yarvo\/[\w./-]+/g) ?? [];
-
-/** The digests of the files in the media folder. */
-async function filesOn({ device }: BackupPhone): Promise<Record<string, string>> {
-  const entries = (await device.files.list("/documents/Yarvo")).filter(
-    (entry) => !entry.isDirectory,
-  );
-  const read = async (path: string) => {
-    const content = await (await device.files.read(path)).arrayBuffer();
-    return createHash("sha256").update(new Uint8Array(content)).digest("hex");
-  };
-  return Object.fromEntries(
-    await Promise.all(entries.map(async ({ name, path }) => [name, await read(path)] as const)),
-  );
-}
 
 const objectsOf = (server: TestServer, { userNumber }: BackupPhone) =>
   server.store.backupObjects.list(userNumber, `${userNumber}/tiles/`);
 
 test("every kind of file comes back, and what was to be seen once or not for long stays away", async () => {
-  const server = await openServer();
-  const ada = await openBackupPhone(server);
-  await keep(ada, {
+  const { server, ada } = await adaWhoKeeps({
     1001: { content: { path: "Yarvo/empty.jpg", text: "It's" } },
     1002: { type: "video", content: { path: "Yarvo/video.mp4" } },
     1003: { type: "multiImages", content: ["Yarvo/first.jpg", "Yarvo/second.jpg"] },
@@ -87,14 +34,12 @@ test("every kind of file comes back, and what was to be seen once or not for lon
 });
 
 async function givenUpOn(phone: BackupPhone): Promise<string[]> {
-  const rows = await phone.dbService.getMessagebyChatId(chatOf(phone));
+  const rows = await phone.dbService.getMessagebyChatId(ownChatOf(phone));
   return rows.filter(isMediaMissingFromBackup).map(({ created }) => created);
 }
 
 test("a damaged file and a missing one cost themselves alone, and what passes costs nothing", async () => {
-  const server = await openServer();
-  const ada = await openBackupPhone(server);
-  await keep(ada, {
+  const { server, ada } = await adaWhoKeeps({
     1001: { content: { path: "Yarvo/damaged.jpg" } },
     1002: { content: { path: "Yarvo/missing.jpg" } },
     1003: { content: { path: "Yarvo/sound.jpg" } },
@@ -148,10 +93,9 @@ test("a damaged file and a missing one cost themselves alone, and what passes co
 });
 
 test("files wait for Wi-Fi, and what a kill has left goes up at the next start", async () => {
-  const server = await openServer();
-  let ada = await openBackupPhone(server);
   const first = { 1001: { type: "voice", content: "Yarvo/first.m4a" } };
-  await keep(ada, first);
+  const { server, ...scene } = await adaWhoKeeps(first);
+  let { ada } = scene;
   await switchOn(ada);
   ada.device.setNetwork({ type: "cellular" });
   expect(await ada.runBackupNow()).toMatchObject({ ok: true });
@@ -171,15 +115,32 @@ test("files wait for Wi-Fi, and what a kill has left goes up at the next start",
   );
 });
 
+test("no further file goes up once media are left out", async () => {
+  const voice = (name: string) => ({ type: "voice", content: `Yarvo/${name}.m4a` });
+  const { server, ada } = await adaWhoKeeps({ 1000: voice("early") });
+  await switchOn(ada);
+  await backUp(ada);
+  await keep(ada, { 1001: voice("first"), 1002: voice("second"), 1003: voice("third") });
+  const leaveOutAfter = (sent = 0) => ada.setBackupMediaIncluded(sent !== 1);
+
+  await ada.uploadPendingMedia(ada.userNumber, ({ current }) => leaveOutAfter(current));
+  expect(objectsOf(server, ada)).toHaveLength(2);
+
+  ada.setBackupMediaIncluded(true);
+  ada.queueState.subscribe(() => leaveOutAfter(ada.queueState.get()?.settled));
+  expect(await ada.startBackgroundMediaQueue()).toBe(2);
+  await eventually(ada.queueState.get).toBe(undefined);
+  expect(objectsOf(server, ada)).toHaveLength(3);
+});
+
 test("a full server keeps the messages, and says that there is no room for files", async () => {
-  const server = await openServer({ limits: { backupBytes: 1_000_000 } });
-  const ada = await openBackupPhone(server);
-  await keep(ada, { 1001: { type: "voice", content: "Yarvo/long.m4a" } });
+  const drafts = { 1001: { type: "voice", content: "Yarvo/long.m4a" } };
+  const { server, ada } = await adaWhoKeeps(drafts, { limits: { backupBytes: 1_000_000 } });
   await ada.device.files.write("/documents/Yarvo/long.m4a", new Uint8Array(1_000_000));
   await switchOn(ada);
   expect(await ada.runBackupNow()).toMatchObject({ ok: true });
   expect(server.store.backupObjects.list(ada.userNumber).length).toBeGreaterThan(0);
   expect(objectsOf(server, ada)).toEqual([]);
-  expect(ada.backupState.get().isServerFull).toBe(true);
+  expect(ada.backupState.get().serverFullFor).toBe(ada.userNumber);
   expect(await ada.countPendingMediaUpload()).toMatchObject({ remaining: 1 });
 });

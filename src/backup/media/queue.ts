@@ -11,6 +11,7 @@ import { accountSwitchedAway, backupAccount } from "../account";
 import { getBackupBucketFolder } from "../bucket/session";
 import { qlog } from "../log";
 import { getBackupDir } from "../names";
+import { isPurgeOwed, untilPurged } from "../purge/until";
 import { isMediaRestorePending } from "../restore/state";
 import { canTransferMediaNow, isBackupMediaIncluded, isVemmoDestination } from "../settings";
 import { isSettledInLedger, readMediaLedger } from "./ledger";
@@ -66,7 +67,8 @@ async function sendAll({ account, stopping: { signal }, waiting }: Run): Promise
   let [failures, settled] = [0, 0];
   for (let file = waiting[0]; file && !signal.aborted; file = waiting[0]) {
     queueState.set({ account, settled, left: waiting.length });
-    if (accountSwitchedAway(account) || !(await canTransferMediaNow(account))) return;
+    if (accountSwitchedAway(account) || !isBackupMediaIncluded(account)) return;
+    if (!(await canTransferMediaNow(account))) return;
     const { remoteName } = file;
     const sent = await sendMediaFile(file, account, signal);
     if (sent.outcome === "failed") {
@@ -136,8 +138,9 @@ async function scan(account: string): Promise<MediaFileRef[]> {
 }
 
 async function handOver(account: string, mode: "scan" | "resume"): Promise<number> {
+  const purged = untilPurged(account);
   const files = await (mode === "scan" ? scan(account) : readUnsettledManifest(account));
-  if (files.length === 0) {
+  if (files.length === 0 || purged.aborted) {
     await device.files.remove(manifestPath(account));
     return 0;
   }
@@ -147,7 +150,7 @@ async function handOver(account: string, mode: "scan" | "resume"): Promise<numbe
     JSON.stringify({ quon: account, files: entries }),
   );
   // Otherwise the list waits for a better line.
-  if (!(await canTransferMediaNow(account))) return 0;
+  if (!(await canTransferMediaNow(account)) || purged.aborted) return 0;
   startBackupMediaQueue(account, files);
   return files.length;
 }
@@ -162,7 +165,7 @@ export async function startBackgroundMediaQueue(
 ): Promise<number> {
   const account = backupAccount(given);
   if (!account || !isBackupMediaIncluded(account) || isVemmoDestination(account)) return 0;
-  if (isMediaRestorePending(account) || isMediaPassInFlight()) return 0;
+  if (isMediaRestorePending(account) || isMediaPassInFlight() || isPurgeOwed(account)) return 0;
   if (!getBackupBucketFolder(account)) {
     qlog("queue: ABORT — no bucket folder");
     return 0;

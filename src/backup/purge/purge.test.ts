@@ -1,13 +1,9 @@
-import { backUp, openBackupPhone, signInOn, signInOnNewPhone, switchOn } from "@testing/backup";
+import { backUp, backupFriends, signInOn, signInOnNewPhone, switchOn } from "@testing/backup";
 import { chatOf, eventually, say } from "@testing/chatting";
-import { befriend, openServer } from "@testing/messenger";
-import { expect, test, vi } from "vitest";
-
-vi.setConfig({ testTimeout: 180_000 });
+import { expect, test } from "vitest";
 
 test("a purge that had to wait spares the backup that was made since, on whichever phone", async () => {
-  const server = await openServer();
-  const [ada, ben] = [await openBackupPhone(server), await openBackupPhone(server, "Ben")];
+  const { server, ada, ben } = await backupFriends();
   const { userNumber } = ada;
   const inFolder = (path: string) =>
     server.store.backupObjects.list(userNumber, `${userNumber}/${path}`);
@@ -20,7 +16,6 @@ test("a purge that had to wait spares the backup that was made since, on whichev
     );
     return ada.retryPendingPurges();
   };
-  await befriend(ada, ben);
   await say(ada, ben, "hello");
   await switchOn(ada);
   await backUp(ada);

@@ -4,6 +4,7 @@ import { getAccurateTime } from "@/core/clock";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { device } from "@/device";
+import { tolerate } from "@/services/session/tolerate";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { isOn, isRecord, listFrom, recordFrom } from "@/wire/json";
 import { BACKUP_DB_OBJECT } from "@/wire/objects";
@@ -24,7 +25,7 @@ import { deleteManifestPath } from "../media/retention";
 import { BACKUP_EXTRA_OBJECT, BACKUP_TRAIL_OBJECT } from "../names";
 import { clearBackupState, deleteLocalBackupFiles, reEnableIfKeyed } from "./local";
 import { resetBackupDataKeepingSettings } from "./reset";
-import { endForPurge } from "./until";
+import { endForPurge, isPurgeOwed } from "./until";
 
 const MOST_ATTEMPTS = 6;
 const FIRST_PAUSE_MS = 5 * 60_000;
@@ -90,8 +91,11 @@ export function cancelPendingPurge(account: string, reason: string): boolean {
   return true;
 }
 
+/** An account that stays has its folder's name from the session. */
+const folderOf = ({ quon, folder }: Purge): string => folder || getBackupBucketFolder(quon) || "";
+
 /** The folder is emptied anyway. The list tells of what its listing may not show. */
-async function writeManifest({ quon, folder }: Purge): Promise<string> {
+async function writeManifest(quon: string, folder: string): Promise<string> {
   const path = deleteManifestPath(quon);
   const keys = new Map<string, string>();
   for (const name of [BACKUP_DB_OBJECT, BACKUP_TRAIL_OBJECT, BACKUP_EXTRA_OBJECT]) {
@@ -113,15 +117,16 @@ const deletions = new Map<string, Promise<unknown>>();
 
 async function deleteObjects(purge: Purge): Promise<boolean> {
   const { quon, attempts } = purge;
-  const manifest = await writeManifest(purge);
+  const folder = folderOf(purge);
+  if (!folder) return false;
+  const manifest = await writeManifest(quon, folder);
   const { status, failed, listFailed } = await deleteBackupObjects(quon, manifest);
   return status === "ok" && failed === 0 && (!listFailed || attempts >= MOST_ATTEMPTS);
 }
 
 /** Whether nothing is left at the server, as far as that is known in time. */
-async function emptyFolder(purge: Purge, reason: string): Promise<boolean> {
+async function emptyFolder(purge: Purge): Promise<boolean> {
   const { quon, keepSettings } = purge;
-  if (quon === backupAccount()) await ensureBucketSession(`purge(${reason})`, quon);
   const work = deleteObjects(purge).catch((error: unknown) => {
     logFailure("Deleting a backup", error);
     return false;
@@ -147,34 +152,30 @@ async function forget({ quon, keepSettings, reEnable }: Purge, isOver: boolean):
   await deleteLocalBackupFiles(quon, { selfTest: !keepSettings, deleteManifest: isOver });
 }
 
-/**
- * Another phone may have stored a backup that this one has never looked for. Resolves with whether the
- * account can have one.
- */
-async function findFolder(purge: Purge): Promise<boolean> {
-  const { quon, folder, keepSettings } = purge;
-  if (folder) return true;
-  if (!keepSettings || quon !== backupAccount()) return false;
-  await ensureBucketSession("purge", quon);
-  purge.folder = getBackupBucketFolder(quon) ?? "";
-  return true;
-}
+/** Another phone may have stored a backup that this one has never looked for. */
+const canHaveBackup = (purge: Purge): boolean =>
+  folderOf(purge) !== "" || (purge.keepSettings && purge.quon === backupAccount());
 
 async function run(purge: Purge, reason: string): Promise<boolean> {
   const { quon, keepSettings, attempts } = purge;
   qlog("purge: START for", quon, "—", reason, { keepSettings, attempts });
   backupPrefs.givenUpAt.of(quon).set(getAccurateTime());
   backupPrefs.enabled.of(quon).set(false);
+  const isNeeded = canHaveBackup(purge);
+  // Before anything else is waited for: a killed app takes it up again, and nothing is stored meanwhile.
+  if (isNeeded) await tolerate("Noting a purge", putOff(purge));
   await stopBackupMediaQueue(quon);
-  if (!(await findFolder(purge))) {
+  if (!isNeeded) {
     await forget(purge, true);
     return true;
   }
-  await putOff(purge);
-  const isGone = purge.folder !== "" && (await emptyFolder(purge, reason));
+  if (quon === backupAccount()) await ensureBucketSession(`purge(${reason})`, quon);
+  // A new backup has ended it, and would go with the old one.
+  if (!isPurgeOwed(quon)) return true;
+  const isGone = await emptyFolder(purge);
   const isOver = isGone || attempts >= MOST_ATTEMPTS;
-  if (isOver) cancelPendingPurge(quon, isGone ? "done" : "given up");
   if (isOver || keepSettings) await forget(purge, isOver);
+  if (isOver) cancelPendingPurge(quon, isGone ? "done" : "given up");
   return isGone;
 }
 
@@ -234,10 +235,7 @@ export async function endPurgesOf(account: string): Promise<void> {
   const pending = readPending().find(({ quon }) => quon === account);
   if (!pending) return;
   if (backupPrefs.lastSuccessAt.of(account).get() <= pending.at) {
-    const folder = pending.folder || getBackupBucketFolder(account) || "";
-    await deleteObjects({ ...pending, folder }).catch((error: unknown) =>
-      logFailure("Deleting a backup", error),
-    );
+    await deleteObjects(pending).catch((error: unknown) => logFailure("Deleting a backup", error));
   }
   cancelPendingPurge(account, "a new backup is being stored");
 }

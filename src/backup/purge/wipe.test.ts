@@ -3,18 +3,15 @@ import { join } from "node:path";
 import {
   type BackupPhone,
   backUp,
-  openBackupPhone,
+  backupFriends,
   reaching,
   signInOn,
   signInOnNewPhone,
   switchOn,
 } from "@testing/backup";
 import { eventually, say, textsOf } from "@testing/chatting";
-import { befriend, openServer } from "@testing/messenger";
 import type { TestServer } from "@testing/server";
-import { expect, test, vi } from "vitest";
-
-vi.setConfig({ testTimeout: 180_000 });
+import { expect, onTestFinished, test, vi } from "vitest";
 
 const SLOW = 60_000;
 
@@ -53,6 +50,21 @@ const WIPES: Record<string, (scene: Scene) => Promise<BackupPhone>> = {
     return phone;
   },
 
+  // A batch of messages that waited asks for that whenever it comes.
+  async "while its journal is to go up"({ ada }) {
+    await ada.savePendingChange("DELETE FROM messages WHERE isMessageFor = ?", [ada.userNumber]);
+    const send = globalThis.fetch;
+    const spy = vi.spyOn(globalThis, "fetch").mockImplementation(async (url, init) => {
+      const answer = await send(url, init);
+      const isLastLook = String(url).includes("/objects/backups?");
+      if (isLastLook) await ada.backup.uploadPendingChangesNow(ada.userNumber, "test");
+      return answer;
+    });
+    onTestFinished(() => spy.mockRestore());
+    await ada.applyRversePin({ isReported: true });
+    return ada;
+  },
+
   async "without a line, by the next sign-in"({ ada }) {
     await ada.goOffline();
     await ada.applySelfDestruct(3600, ada.userNumber);
@@ -65,9 +77,7 @@ const WIPES: Record<string, (scene: Scene) => Promise<BackupPhone>> = {
 };
 
 test.each(Object.entries(WIPES))("an account is erased with its backup %s", async (_, wipe) => {
-  const server = await openServer();
-  const [ada, ben] = [await openBackupPhone(server), await openBackupPhone(server, "Ben")];
-  await befriend(ada, ben);
+  const { server, ada, ben } = await backupFriends();
   await say(ada, ben, "secret".repeat(5000));
   await ada.dbService.addCallLog({
     id: "call-1",
@@ -81,7 +91,8 @@ test.each(Object.entries(WIPES))("an account is erased with its backup %s", asyn
 
   const phone = await wipe({ server, ada });
   phone.line.slowTo(Number.POSITIVE_INFINITY);
-  await eventually(() => readdir(join(server.dataFolder, "backups"))).toEqual([]);
+  await eventually(() => phone.backupPrefs.pendingPurges.get()).toEqual([]);
+  expect(await readdir(join(server.dataFolder, "backups"))).toEqual([]);
   expect(await textsOf(phone, ben)).toEqual([]);
   expect(await phone.dbService.getCallLogById("call-1")).toBeNull();
 });

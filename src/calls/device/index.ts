@@ -1,13 +1,16 @@
 /** A call that the device's call service runs. The app places it, follows its reports and logs it. */
 import { currentUserNumber } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
-import { type DeviceCallEnd, type DeviceCallEvent, device } from "@/device";
+import { emitModalData } from "@/core/modals";
+import type { DeviceCallEnd, DeviceCallEvent } from "@/device";
 import type { Call, CallEnd, CallPerson } from "../currentCall";
 import { beginCall, endCall, runningCall, updateCall, updateParticipant } from "../lifecycle";
 import { hushCall } from "../line";
 import { logCall } from "../logging";
 import { callPorts } from "../ports";
+import { addDebugLog } from "../quality/debugLog";
 import { newCallToken } from "../signals";
+import { deviceCalls } from "./service";
 
 const UNANSWERED_MS = 30_000;
 
@@ -22,7 +25,7 @@ export function startNewCall(person: CallPerson, isAudio: boolean): void {
   const call = beginCall({ person, isAudio, path: "device" });
   if (!call) return;
   unanswered = setTimeout(() => endDeviceCall(call, "notAnswered"), UNANSWERED_MS);
-  device.calls.startOutGoingCall({
+  deviceCalls.startOutGoingCall({
     to: person.userNumber,
     from: currentUserNumber(),
     isAudioCall: isAudio,
@@ -36,7 +39,7 @@ export function ringDeviceCall(
 ): void {
   if (!beginCall({ person, isAudio: isAudioCall, path: "device", incomingId: id })) return;
   const [from, to] = [person.userNumber, currentUserNumber()];
-  device.calls.receiveCall({ id, from, to, isAudioCall, callerOffer });
+  deviceCalls.receiveCall({ id, from, to, isAudioCall, callerOffer });
 }
 
 /** Incoming calls are noted by the service, which also knows of those that the app has missed. */
@@ -52,18 +55,27 @@ function finish(call: Call, end: CallEnd): void {
 export function endDeviceCall(call: Call, end: CallEnd): void {
   finish(call, end);
   hushCall();
-  if (end === "declined") device.calls.onRejectCall();
-  else device.calls.endCall();
+  if (end === "declined") deviceCalls.onRejectCall();
+  else deviceCalls.endCall();
 }
 
-function endOf({ isOutgoing, since }: Call, reason: DeviceCallEnd): CallEnd {
+function endOf({ phase, since }: Call, reason: DeviceCallEnd): CallEnd {
   if (reason !== "hungUp") return reason;
   if (since !== null) return "finished";
-  return isOutgoing ? "notAnswered" : "failed";
+  return phase === "calling" || phase === "ringing" ? "notAnswered" : "failed";
+}
+
+function explainSlowLine(): void {
+  const callBack = () => emitModalData("SlowInternetModal", false);
+  emitModalData("SlowInternetModal", true, { callBack });
 }
 
 /** The reports of the service, in the store that the screens draw. */
 function follow(event: DeviceCallEvent): void {
+  if (event.type === "addDebugLog") {
+    addDebugLog(event.data);
+    return;
+  }
   const call = deviceCall();
   if (event.type === "callEnded") {
     if (call) finish(call, endOf(call, event.reason));
@@ -101,10 +113,13 @@ function follow(event: DeviceCallEvent): void {
     case "onGoingCallTimer":
       updateCall(key, { phase: "connected", since: event.connectionTime });
       break;
+    case "slowInternetConnection":
+      explainSlowLine();
+      break;
     case "reconnectingCall":
       updateCall(key, { phase: event.status ? "reconnecting" : "connected" });
       break;
   }
 }
 
-export const listenCallNativeEvents = () => device.calls.listen(follow);
+export const listenCallNativeEvents = () => deviceCalls.listen(follow);

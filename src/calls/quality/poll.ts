@@ -1,6 +1,7 @@
 import { logFailure } from "@/core/debugLog";
-import { device, type StatsEntry } from "@/device";
+import type { StatsEntry } from "@/device";
 import { currentCall } from "../currentCall";
+import { deviceCalls } from "../device/service";
 import { isRunning, runningCall, updateCall } from "../lifecycle";
 import { peersOf } from "../script";
 import { callNetworkQualityMonitor as monitor } from "./monitor";
@@ -12,7 +13,7 @@ const TICK_MS = 1000;
 async function measure(key: number, before: readonly StatsEntry[]): Promise<StatsEntry[]> {
   const isOfDevice = runningCall()?.path === "device";
   const entries = isOfDevice
-    ? await device.calls.peerConnectionGetStats()
+    ? await deviceCalls.peerConnectionGetStats()
     : ((await peersOf(key)?.stats()) ?? []);
   const call = runningCall();
   if (call?.key !== key) return entries;

@@ -1,4 +1,3 @@
-import { createCallService } from "../callService";
 import { connectToEngine } from "../database/client";
 import { createBackupFiles } from "../shared/backupFiles";
 import { createBackupScheduler } from "../shared/backupScheduler";
@@ -101,7 +100,6 @@ async function assemble(): Promise<Device> {
     recorder,
     audio: createAudio(files),
     callMedia,
-    calls: createCallService(callMedia, settings),
     systemCalls: createSystemCalls(),
     deviceLinks,
     display: browserDisplay,

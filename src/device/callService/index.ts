@@ -64,6 +64,8 @@ export function createCallService(media: CallMedia, settings: Settings): DeviceC
     const { session, incoming, id, other } = call;
     const talkedFor = session.talkedFor();
     const isLost = session.isLost();
+    // Each phone gives up by itself, and the second hears from the first.
+    const isTooSlow = session.isTooSlow() && (reason === "failed" || !isOwnDoing);
     if (isOwnDoing) session.hangUp();
     else session.close();
     if (isOwnDoing && id) {
@@ -76,7 +78,9 @@ export function createCallService(media: CallMedia, settings: Settings): DeviceC
       line.tell(EScoketEvents.DELETE_CURRENT_CALL_RECORD, { callID: id });
     }
     if (incoming && reason !== "elsewhere") noteCall(settings, { ...incoming, talkedFor, isLost });
-    tellApp({ type: "callEnded", reason });
+    tellApp({ type: "addDebugLog", data: `ended: ${reason}` });
+    if (isTooSlow) tellApp({ type: "slowInternetConnection" });
+    tellApp({ type: "callEnded", reason: isTooSlow ? "failed" : reason });
   }
 
   /** A step that fails ends its call, and no other. */

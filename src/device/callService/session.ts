@@ -11,6 +11,7 @@ import type {
   PeerState,
   StatsEntry,
 } from "../types";
+import { watchTrickle } from "./trickle";
 
 /** What its two phones say to each other without the server. */
 const HANG_UP = "endCall";
@@ -54,14 +55,24 @@ export function createSession(start: SessionStart, { line, media, say, onEnd }: 
   let isOver = false;
   let deadline: ReturnType<typeof setTimeout> | undefined;
   let seeking: ReturnType<typeof setInterval> | undefined;
+  /** While the phones aren't connected. */
+  let trickle: ReturnType<typeof watchTrickle> | undefined;
   const isEnabled = { AudioToggled: true, VideoToggled: !isAudio };
 
   const signal = (content: { sdp: SessionDescription } | { candidate: IceCandidate }) =>
     line.tell(EScoketEvents.CALL, { to: other, ...content });
 
+  const stats = async (): Promise<StatsEntry[]> => (await peer?.stats()) ?? [];
+
+  function stopWaiting(): void {
+    clearTimeout(deadline);
+    trickle?.stop();
+    trickle = undefined;
+  }
+
   function close(wordMs = 0): void {
     isOver = true;
-    clearTimeout(deadline);
+    stopWaiting();
     clearInterval(seeking);
     own?.stop();
     if (wordMs > 0) setTimeout(() => peer?.close(), wordMs);
@@ -69,21 +80,27 @@ export function createSession(start: SessionStart, { line, media, say, onEnd }: 
   }
 
   function giveUpAfter(ms: number): void {
-    clearTimeout(deadline);
+    stopWaiting();
     deadline = setTimeout(() => onEnd("failed"), ms);
+    trickle = watchTrickle(stats);
   }
+
+  const note = (data: string) => say({ type: "addDebugLog", data });
 
   /** Only the caller offers, so that two offers never meet. */
   async function seek(): Promise<void> {
-    if (!isOutgoing || !line.isUp() || !peer) return;
+    if (!isOutgoing || !peer) return;
+    note(line.isUp() ? "looking for the other phone" : "no line to the server");
+    if (!line.isUp()) return;
     peer.configure(await line.configuration());
     const sdp = await peer.createOffer({ isRestart: true }).catch(() => undefined);
     if (sdp && seeking) signal({ sdp });
   }
 
   function onState(state: PeerState): void {
+    note(state);
     if (state === "connected") {
-      clearTimeout(deadline);
+      stopWaiting();
       clearInterval(seeking);
       if (seeking) say({ type: "reconnectingCall", status: false });
       seeking = undefined;
@@ -131,6 +148,8 @@ export function createSession(start: SessionStart, { line, media, say, onEnd }: 
         onTextReady: () => (["AudioToggled", "VideoToggled"] as const).forEach(tellSwitch),
         onCandidate: (candidate) => (held ? held.push(candidate) : signal({ candidate })),
       });
+      const { iceServers = [], iceTransportPolicy = "all" } = configuration;
+      note(`relays: ${iceServers.length}, ways: ${iceTransportPolicy}`);
       peer.send(own, { maxBitrate: MAX_BITRATE, scaleDownBy: 2 });
       own.setMicrophone(isEnabled.AudioToggled);
       own.setCamera(isEnabled.VideoToggled);
@@ -167,9 +186,11 @@ export function createSession(start: SessionStart, { line, media, say, onEnd }: 
     },
 
     switchCamera: async () => own?.switchCamera() ?? true,
-    stats: async (): Promise<StatsEntry[]> => (await peer?.stats()) ?? [],
+    stats,
     /** The other phone is being looked for. */
     isLost: () => seeking !== undefined,
+    /** The phones hear from each other, and it isn't enough for a call. */
+    isTooSlow: () => trickle?.isTooSlow() ?? false,
     talkedFor: () => connectedAt && line.now() - connectedAt,
 
     /** Reaches the other phone also while the server can't be reached. */

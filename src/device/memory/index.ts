@@ -1,5 +1,4 @@
 import { ExpectedError } from "@/wire/expected";
-import { createCallService } from "../callService";
 import { connectToEngine } from "../database/client";
 import type { SendToEngine } from "../database/protocol";
 import { createBackupFiles } from "../shared/backupFiles";
@@ -121,7 +120,6 @@ function startOn(disk: Disk, options: MemoryDeviceOptions): MemoryDevice {
     permissions,
     ...calls,
     ...links,
-    calls: createCallService(calls.callMedia, settings),
     backgroundTimer: createMemoryBackgroundTimer(),
 
     setAppState: appState.set,

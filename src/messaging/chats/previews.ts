@@ -9,9 +9,6 @@ import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { checkIfFriends } from "../friends/lookup";
 
-/** What older apps send in place of a record. */
-const MISSED_AUDIO_CALL = "Missed Audio Call";
-
 /** These follow the author's name. */
 const AUTHORED_LINES = new Map<string, TextKey>([
   [EMsgTypes.image, "SHARED_A_PICTURE"],
@@ -59,8 +56,9 @@ export function isAudioCallIn(content: string): boolean {
   return isOn(isAudioCall ?? recordFrom(logData).isAudioCall);
 }
 
+/** Older apps store nothing but the English line. */
 function missedCallLine(content: string): string {
-  const isAudio = content === MISSED_AUDIO_CALL || isAudioCallIn(content);
+  const isAudio = content === "Missed Audio Call" || isAudioCallIn(content);
   return translateText(isAudio ? "MISSED_AUDIO_CALL" : "MISSED_VIDEO_CALL");
 }
 

@@ -15,6 +15,12 @@ test("a live message is announced as its chat and the state of the app call for"
     playIncomingInAppScreenShotSound: () => signs.push("shutter"),
   });
 
+  ben.device.answers.notificationPermission = 1;
+  ben.device.notifications.show = async (_, words, more) => {
+    expect(more).toMatchObject({ isQuiet: true, push: { chatId, to: ben.userNumber } });
+    signs.push(words);
+  };
+
   const text = { type: Type.text, sealed: "hello" };
   const reacting = (fields: object) => ({
     type: Type.reaction,
@@ -28,12 +34,14 @@ test("a live message is announced as its chat and the state of the app call for"
     reversPinEnabled: false,
   };
   const open = { currentChat: chatId };
+  const away = { ...open, answerdCall: true, isHidden: true } as const;
   const cases: [
     string,
     HandMade,
     Partial<typeof idle> & {
       isMuted?: true | "until now";
       answerdCall?: true;
+      isHidden?: true;
       wantsSoundOnly?: true;
     },
     string[],
@@ -43,6 +51,10 @@ test("a live message is announced as its chat and the state of the app call for"
     ["the open chat", text, open, ["sound"]],
     ["a profile over the open chat", text, { ...open, activeProfile: true }, ["banner", "sound"]],
     ["the open chat during a call", text, { ...open, answerdCall: true }, []],
+    ["a hidden app in a call", text, away, ["New message"]],
+    ["a hidden app in a call, locked", text, { ...away, showedPinModal: true }, ["New message"]],
+    ["a muted chat, hidden in a call", text, { ...away, isMuted: true }, []],
+    ["the decoy, hidden in a call", text, { ...away, reversPinEnabled: true }, []],
     ["a muted chat", text, { isMuted: true }, []],
     ["a chat whose mute has run out", text, { isMuted: "until now" }, ["banner", "sound"]],
     ["a muted chat that is open", text, { ...open, isMuted: true }, ["sound"]],
@@ -59,10 +71,11 @@ test("a live message is announced as its chat and the state of the app call for"
   ];
 
   for (const [name, message, given, expected] of cases) {
-    const { isMuted, answerdCall = false, wantsSoundOnly, ...state } = given;
+    const { isMuted, isHidden, answerdCall = false, wantsSoundOnly, ...state } = given;
     signs = [];
     Object.assign(ben.globalState, idle, state);
     ben.callState.set({ answerdCall });
+    ben.device.setAppState(isHidden ? "background" : "active");
     await ben.corvelService.set({
       messageNotificationAlertType: wantsSoundOnly ? "sound_only" : "banner",
     });
@@ -71,6 +84,6 @@ test("a live message is announced as its chat and the state of the app call for"
       mutedDuration: isMuted === "until now" ? 49 : 60,
     });
     await ben.messagesService.chatConfigEventReceived(await envelopeFor(ada, ben, message));
-    expect(signs, name).toEqual(expected);
+    await expect.poll(() => signs, { message: name }).toEqual(expected);
   }
-}, 60_000);
+});

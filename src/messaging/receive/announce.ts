@@ -1,8 +1,9 @@
 /** How the person and the open screens learn that something has arrived. */
 import { currentUserNumber } from "@/core/account";
-import { mayShowChats } from "@/core/appLock";
+import { isConcealing, mayShowChats } from "@/core/appLock";
 import { incomingMessageChannel } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
+import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
@@ -10,6 +11,7 @@ import type { MessageDraft } from "@/wire/records/message";
 import { isMuteOn } from "../chats/settings";
 import { checkIf2FAEnabledAndVerified } from "../chats/updates";
 import { playSoundFor } from "../control/notices/banner";
+import { isHiddenInCall, notifyQuietly } from "../control/notices/hidden";
 import { SHAKING_HEAD, vibrateOnShakeHeadEmoji } from "../control/notices/vibration";
 import type { Incoming } from "./incoming";
 
@@ -24,10 +26,21 @@ function wantsBanner({ chatId, account }: Incoming): boolean {
   return !(chat && isMuteOn(chat)) && Boolean(corvelService.get().enableMessageNotification);
 }
 
+/** As a push would, also behind the lock. */
+function announceOutside({ chatId, account }: Incoming, { type }: MessageDraft): void {
+  if (isConcealing() || !checkIf2FAEnabledAndVerified()) return;
+  inBackground("Telling of a message", notifyQuietly({ account, chatId, type }));
+}
+
 /** A sound for the chat on screen, a banner for any other. */
 export function announceMessage(incoming: Incoming, message: MessageDraft): void {
   const { chatId, source, isOwnCopy } = incoming;
-  if (isOwnCopy || mustKeepQuiet()) return;
+  if (isOwnCopy) return;
+  if (isHiddenInCall()) {
+    if (wantsBanner(incoming)) announceOutside(incoming, message);
+    return;
+  }
+  if (mustKeepQuiet()) return;
   const isOpen = globalState.currentChat === chatId;
   if (isOpen && message.content === SHAKING_HEAD) vibrateOnShakeHeadEmoji();
 
@@ -36,10 +49,11 @@ export function announceMessage(incoming: Incoming, message: MessageDraft): void
 }
 
 /** Muting doesn't silence a reaction to one's own message. */
-export function announceReaction({ chatId, source }: Incoming, message: MessageDraft): void {
-  if (mustKeepQuiet()) return;
-  if (globalState.currentChat === chatId) playSoundFor(message.type);
-  else source.showBanner(message);
+export function announceReaction(incoming: Incoming, message: MessageDraft): void {
+  if (isHiddenInCall()) announceOutside(incoming, message);
+  else if (mustKeepQuiet()) return;
+  else if (globalState.currentChat === incoming.chatId) playSoundFor(message.type);
+  else incoming.source.showBanner(message);
 }
 
 export function signalNewMessages({ chatId, account, road }: Incoming): void {

@@ -41,6 +41,10 @@ test("a quick opening hands over the first page, once, and reads the chat on eve
     },
   ]);
   expect(ada.globalState).toMatchObject({ currentChat: chatId, globalChatColors: "originalDark" });
+  // Left again at once, it opens at once.
+  ada.globalState.currentChat = "";
+  await tap();
+  expect(ada.moves).toHaveLength(2);
   await eventually(() => ada.dbService.getConversationsCountbyId(chatId)).toBe(0);
   await eventually(() => tablet.dbService.getChatCountInPreferences(chatId)).toBe(0);
 });

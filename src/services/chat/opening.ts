@@ -22,16 +22,21 @@ import type { ChatScreenParams, ChatSearch } from "./routes";
 /** A second tap within this time, on any chat, is taken for a slip of the finger. */
 const DOUBLE_TAP_MS = 1000;
 
-let latchTimer: ReturnType<typeof setTimeout> | undefined;
+/** Set until then. `chat` is where the first tap has led. */
+let latch: { chat?: string } | undefined;
 
 function releaseLatch(): void {
-  clearTimeout(latchTimer);
-  latchTimer = undefined;
+  latch = undefined;
 }
 
 function takeLatch(): boolean {
-  if (latchTimer !== undefined || globalState.currentRoute === Screens.QuonCaution) return false;
-  latchTimer = setTimeout(releaseLatch, DOUBLE_TAP_MS);
+  // Whoever has left the chat again means the next tap.
+  const isMeant = latch?.chat !== undefined && globalState.currentChat !== latch.chat;
+  const isHeld = latch !== undefined && !isMeant;
+  if (isHeld || globalState.currentRoute === Screens.QuonCaution) return false;
+  const taken = {};
+  latch = taken;
+  setTimeout(() => latch === taken && releaseLatch(), DOUBLE_TAP_MS);
   return true;
 }
 
@@ -151,6 +156,7 @@ export function openQuickChat(
 
     adoptChatLooks(stored);
     enter(chatId);
+    if (latch) latch.chat = chatId;
     markRead(chatId);
     const params = chatParams(chatId, otherUser, {
       stored,
@@ -206,6 +212,7 @@ export function openQuickGroupChat(chatId: string, search: ChatSearch = {}): Pro
 
     adoptChatLooks(groupDetail);
     globalState.currentChat = chatId;
+    if (latch) latch.chat = chatId;
     markRead(chatId);
     navigationEmit({
       type: "push",

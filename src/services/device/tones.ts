@@ -2,6 +2,7 @@ import { currentUserNumber } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
 import { MESSAGE_TONES } from "@/core/helpers/tones";
 import { prefs } from "@/core/prefs";
+import { translateText } from "@/core/texts";
 
 const FOLDER = "../../assets/sounds/";
 const ADDRESSES = import.meta.glob<string>(
@@ -18,7 +19,11 @@ export interface NotificationSoundEntry {
 
 /** A browser doesn't tell of the phone's own sounds, so these are the app's. */
 export const getAndroidSystemSounds = (): NotificationSoundEntry[] =>
-  MESSAGE_TONES.map(({ file, ...tone }) => ({ ...tone, url: ADDRESSES[FOLDER + file] ?? "" }));
+  MESSAGE_TONES.map(({ soundID, title, file }) => ({
+    soundID,
+    title: soundID === "default" ? translateText("DEFAULT_TONE") : title,
+    url: ADDRESSES[FOLDER + file] ?? "",
+  }));
 
 export const chosenToneId = () =>
   isConcealing() ? "" : prefs.ANDROID_NOTIFICATION_SOUND.of(currentUserNumber()).get();

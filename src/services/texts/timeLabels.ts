@@ -1,7 +1,7 @@
 import dayjs, { type Dayjs } from "dayjs";
 import { getAccurateTime } from "@/core/clock";
 import { globalState } from "@/core/globalState";
-import { agoText, translateText } from "@/core/texts";
+import { agoText, dateText, translateText } from "@/core/texts";
 import { parseUtc } from "./formats";
 
 /** Milliseconds since 1970. */
@@ -50,6 +50,10 @@ export function chatListTime(time: Time): string {
 export function formatReactionDateTime(time: Time): string {
   return `${returnTimeFormat(time, true)} ${timeOfDay(local(time))}`;
 }
+
+/** The date in full, whatever day it was, and the time. */
+export const fullTimeLabel = (time: number): string =>
+  `${dateText(time)}, ${timeOfDay(local(time))}`;
 
 /** Weeks run from Sunday to Saturday. */
 export function getLastSeenTimeFormat(time: Time): string {

@@ -27,6 +27,7 @@ export const notifications = {
     "While Yarvo is closed, your browser and your phone choose the sound and the vibration, and may hold notifications back to save power. The tone above is for when Yarvo is open.",
 
   // What they are like
+  DEFAULT_TONE: "Default",
   NOTIFICATION_TONE: "Message tone",
   NOTIFICATION_SOUND: "Message tone",
   MESSAGE_NOTIFICATIONS: "Message notifications",

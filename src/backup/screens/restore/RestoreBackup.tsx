@@ -11,12 +11,13 @@ import { inBackground, logFailure } from "@/core/debugLog";
 import { Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
+import { fullTimeLabel } from "@/services/texts/timeLabels";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { Icon } from "@/ui/kit/icons/Icon";
-import { ProgressBar } from "@/ui/kit/marks/Progress";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { BackupProgress } from "../BackupProgress";
 import { PhraseEntry } from "../phrase/PhraseEntry";
 import { type Onward, useOnward } from "./onward";
 import styles from "./restore.module.css";
@@ -28,11 +29,9 @@ declare module "@/core/navigation" {
   }
 }
 
-const WHEN = { dateStyle: "medium", timeStyle: "short" } as const;
-
 function detailOf({ deviceName, lastBackupAt }: BackupOriginDevice): string {
   if (!lastBackupAt) return deviceName;
-  const when = new Date(lastBackupAt).toLocaleString(undefined, WHEN);
+  const when = fullTimeLabel(lastBackupAt);
   return deviceName
     ? translateText("RESTORE_BACKUP_FROM_DEVICE_ON", deviceName, when)
     : translateText("RESTORE_BACKUP_LAST_ON", when);
@@ -93,16 +92,7 @@ export function RestoreOfferPage({ onward }: { onward: Onward }) {
       </div>
       <div className={styles.answers}>
         {isBusy ? (
-          <div className={styles.progress} role="status">
-            <p>{status}</p>
-            <ProgressBar
-              variant="track"
-              label={status}
-              total={100}
-              completed={percent ?? 0}
-              indeterminate={percent === null}
-            />
-          </div>
+          <BackupProgress label={status} percent={percent} />
         ) : (
           <div>
             <p>{translateText(found)}</p>

@@ -1,3 +1,5 @@
+import { useState } from "react";
+import { callDebugLogs } from "@/calls/quality/debugLog";
 import { callSpeed } from "@/calls/quality/speed";
 import { currentUserNumber } from "@/core/account";
 import { useStore } from "@/core/createStore";
@@ -11,6 +13,21 @@ export const mayDiagnose = () =>
   checkIfSpecificYarvoUser(globalState.specificNumbersAccess) ||
   isSpecialNumber(currentUserNumber(), true);
 
+/** A call that the app runs itself leaves none. */
+function DebugLogs() {
+  const logs = useStore(callDebugLogs);
+  const [isOpen, setOpen] = useState(false);
+  if (logs.length === 0) return null;
+  return (
+    <>
+      <button type="button" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+        callDebugLogs
+      </button>
+      {isOpen && <pre>{logs.join("\n")}</pre>}
+    </>
+  );
+}
+
 /** What support reads out of a running call. */
 export function CallBitrate() {
   const { mine, other, localTransportPolicy, remoteTransportPolicy } = useStore(callSpeed);
@@ -18,8 +35,8 @@ export function CallBitrate() {
   const lines = {
     downloading: `${other?.bitrate ?? 0} kbit/s`,
     uploading: `${mine?.bitrate ?? 0} kbit/s`,
-    totalBytesSentInMb: mine?.total ?? 0,
-    totalBytesReceivedInMb: other?.total ?? 0,
+    totalBytesSentInMb: `${mine?.total ?? 0} mbs`,
+    totalBytesReceivedInMb: `${other?.total ?? 0} mbs`,
     videoQuality: `${streamWidth?.dimWidth}x${streamWidth?.dimHeight} : ${streamFrameRate?.frValue}fps`,
     videobitrate: `${streamMaxBitrate?.brValue} bits per second`,
     streamResolutionScale: settings.streamResolutionScale?.rsValue,
@@ -28,13 +45,16 @@ export function CallBitrate() {
     connectedServer: settings.iceServerType,
   };
   return (
-    <dl className={styles.details} data-testid="videoCalling_CallBitrate">
-      {Object.entries(lines).map(([label, value]) => (
-        <div key={label}>
-          <dt>{label}: </dt>
-          <dd>{value}</dd>
-        </div>
-      ))}
-    </dl>
+    <div className={styles.details} data-testid="videoCalling_CallBitrate">
+      <dl>
+        {Object.entries(lines).map(([label, value]) => (
+          <div key={label}>
+            <dt>{label}: </dt>
+            <dd>{value}</dd>
+          </div>
+        ))}
+      </dl>
+      <DebugLogs />
+    </div>
   );
 }

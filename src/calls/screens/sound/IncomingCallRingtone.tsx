@@ -63,7 +63,7 @@ export function IncomingCallRingtone() {
   const rowOf = (ringtone: Ringtone) => (
     <SettingListItem
       key={ringtone.id}
-      text={ringtone.name}
+      text={ringtone === DEFAULT ? translateText("DEFAULT_TONE") : ringtone.name}
       aria-pressed={ringtone.file === file}
       showAdded={ringtone.file === file}
       DontShowArrow

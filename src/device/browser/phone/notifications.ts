@@ -28,8 +28,10 @@ export function createNotifications(): Notifications {
     onPush: arrivals.add,
     onTapped: taps.add,
 
-    async show(title, body) {
-      await (await registration())?.showNotification(title, { body, icon: ICON, tag: title });
+    async show(title, body, { push, isQuiet: silent = false } = {}) {
+      const tag = push?.chatId ?? title;
+      const options = { body, icon: ICON, tag, silent, data: push };
+      await (await registration())?.showNotification(title, options);
     },
 
     async clearPendingNotifcations() {

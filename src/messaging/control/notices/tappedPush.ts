@@ -5,6 +5,8 @@ import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
+import { callState } from "@/core/state/calls";
+import { appStore, setCallBackButtonClicked } from "@/core/store";
 import { dbService } from "@/db";
 import { socketInitProcess } from "@/transport";
 import { EChatIdInitial, partnerInChat } from "@/wire/chatId";
@@ -56,8 +58,13 @@ export async function checkPushClicked(): Promise<void> {
     const stored = isCall ? null : await dbService.getConvoByPushId(pushId);
     const target: Record<string, unknown> = stored ?? (await apiService.getPushInfo(pushId));
     // The call itself comes with the connection.
-    if (target.caller) socketInitProcess();
-    else await getUserDetailsFromChat(target);
+    if (target.caller) {
+      socketInitProcess();
+      return;
+    }
+    // A running call goes on behind the chat.
+    if (callState.get().isCallConnected) appStore.dispatch(setCallBackButtonClicked(true));
+    await getUserDetailsFromChat(target);
   } catch (error) {
     logFailure("Following a notification", error);
   }

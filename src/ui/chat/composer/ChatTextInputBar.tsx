@@ -1,6 +1,6 @@
 import type { ClipboardEvent, KeyboardEvent, Ref } from "react";
 import { showMessage } from "@/core/alerts";
-import { translateText } from "@/core/texts";
+import { countText, translateText } from "@/core/texts";
 import { isSubmitKey } from "@/ui/kit/fields/TextField";
 import styles from "./composer.module.css";
 import { MAX_TEXT_LENGTH } from "./composition";
@@ -27,7 +27,7 @@ function tellOfCutPaste({ clipboardData, currentTarget }: ClipboardEvent<HTMLTex
   const { value, selectionStart, selectionEnd } = currentTarget;
   const room = MAX_TEXT_LENGTH - value.length + (selectionEnd - selectionStart);
   if (clipboardData.getData("text").replaceAll("\r\n", "\n").length <= room) return;
-  showMessage(translateText("PASTE_WAS_CUT", MAX_TEXT_LENGTH.toLocaleString()), "neutral");
+  showMessage(translateText("PASTE_WAS_CUT", countText(MAX_TEXT_LENGTH)), "neutral");
 }
 
 /** An office program adds a picture of the text that it copies. */

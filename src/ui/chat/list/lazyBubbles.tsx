@@ -5,9 +5,11 @@ import { logFailure } from "@/core/debugLog";
 import { ViewLoadError } from "@/ui/shell/views/lazyView";
 import type { MessageRecord } from "@/wire/records/message";
 import type { BubbleProps } from "./bubbleProps";
-import { UnavailableMessage } from "./UnavailableMessage";
+import { LoadingMessage, UnavailableMessage } from "./UnavailableMessage";
 
 type Bubble = ComponentType<BubbleProps>;
+
+const STAND_INS = new Set<Bubble>([LoadingMessage, UnavailableMessage]);
 
 const loaders = new Map<string, () => Promise<void>>();
 
@@ -16,13 +18,14 @@ export function lazyBubble<Name extends string>(
   fetchModule: () => Promise<NoInfer<Record<Name, Bubble>>>,
   name: Name,
 ): Bubble {
-  const loaded = createStore<Bubble>(UnavailableMessage);
+  const loaded = createStore<Bubble>(LoadingMessage);
 
   async function load(): Promise<void> {
-    if (loaded.get() !== UnavailableMessage) return;
+    if (!STAND_INS.has(loaded.get())) return;
     try {
       loaded.set((await fetchModule())[name]);
     } catch (cause) {
+      loaded.set(UnavailableMessage);
       logFailure("Loading a bubble", new ViewLoadError(String(cause), { cause }));
     }
   }

@@ -2,7 +2,7 @@ import { alertService, showMessage } from "@/core/alerts";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { trim } from "@/core/helpers/text";
-import { translateText } from "@/core/texts";
+import { countText, translateText } from "@/core/texts";
 import type { SharedItem } from "@/services/links/handedIn";
 import { MAX_TEXT_LENGTH } from "../../composer/composition";
 import { openTarget } from "../targets/openTarget";
@@ -13,7 +13,7 @@ import { sendTextToMultipleUsers } from "./texts";
 /** Another app's text may be of any length. */
 function fitting(text: string): string {
   if (text.length <= MAX_TEXT_LENGTH) return text;
-  showMessage(translateText("PASTE_WAS_CUT", MAX_TEXT_LENGTH.toLocaleString()), "neutral");
+  showMessage(translateText("PASTE_WAS_CUT", countText(MAX_TEXT_LENGTH)), "neutral");
   return text.slice(0, MAX_TEXT_LENGTH);
 }
 

@@ -85,6 +85,14 @@ test("a message is answered from its banner, and nothing that follows takes the 
   await banner.getByRole("button", { name: "Send" }).click();
   await messageRow(ben, "Five is fine").waitFor();
   await banner.waitFor({ state: "detached" });
+
+  // What is erased doesn't stay readable here.
+  await write(ben, "The code is 4071");
+  await banner.getByRole("button", { name: "Reply" }).click();
+  await banner.getByText("The code is 4071").waitFor();
+  await chooseAction(ben, "The code is 4071", "Erase");
+  await ben.tap("Erase for everyone");
+  await banner.waitFor({ state: "detached" });
 });
 
 test("a message that the server refuses shows it, and goes once when it is sent again", async () => {

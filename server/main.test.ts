@@ -58,7 +58,9 @@ async function startBusyServer() {
 
 test("a signal ends it in good order, whatever is under way", async () => {
   const { server, folder, backups, ada, ended } = await startBusyServer();
-  server.kill("SIGTERM");
+  server.kill("SIGINT");
+  // npm's own copy of the same Ctrl+C.
+  server.kill("SIGINT");
   expect(await ended).toEqual([0, null]);
   expect(await backups()).toEqual([]);
   // All of it has gone into the database itself.

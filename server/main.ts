@@ -1,12 +1,16 @@
 import { type RunningServer, startServer } from "./server";
 import { readSettings, type Settings, StartError } from "./settings";
 
+/** Ctrl+C reaches this process from the terminal, and under some shells from npm as well. */
+const ECHO_MS = 1000;
+
 /** Ends what is under way in good order. Whoever can't wait for that asks a second time. */
 function stopOnSignals(server: RunningServer): void {
-  let isStopping = false;
-  async function stop(): Promise<void> {
-    if (isStopping) process.exit(1);
-    isStopping = true;
+  let first: { signal: string; at: number } | undefined;
+  async function stop(signal: string): Promise<void> {
+    if (first?.signal === signal && Date.now() - first.at < ECHO_MS) return;
+    if (first) process.exit(1);
+    first = { signal, at: Date.now() };
     await server.stop();
     process.exit();
   }

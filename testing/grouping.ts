@@ -12,6 +12,8 @@ export async function loadGroups() {
   const { downloadMedia } = await import("@/messaging/media");
   const { checkGroupLinkValidOrNot } = await import("@/services/links/groupInvitations");
   const { secrets } = await import("@/core/prefs");
+  const { sendQuickReply } = await import("@/ui/chat/share/quickReply");
+  const { alertRequests } = await import("@/core/alerts");
   const { watchExpiry } = await import("@/messaging/control/chats/expiry");
   return {
     ...(await load()),
@@ -21,6 +23,8 @@ export async function loadGroups() {
     downloadMedia,
     checkGroupLinkValidOrNot,
     secrets,
+    sendQuickReply,
+    alertRequests,
     watchExpiry,
   };
 }

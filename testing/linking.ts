@@ -16,6 +16,8 @@ export async function loadLinking() {
     "@/messaging/send/notices"
   );
   const { setChatTimer } = await import("@/messaging/send/timer");
+  const { hasUnsentScreenshotSettings } = await import("@/messaging/control/locks/unsentSettings");
+  const { conversationsMerged } = await import("@/transport");
   const { setOfflineLock } = await import("@/services/contacts/offlineLock");
   const { saveBlockUponScreenshot, saveScreenshotPolicy } = await import(
     "@/services/security/screenshotSettings"
@@ -42,6 +44,8 @@ export async function loadLinking() {
     handlePinCallback,
     noteOtherDevices,
     setChatTimer,
+    hasUnsentScreenshotSettings,
+    conversationsMerged,
     setOfflineLock,
     saveBlockUponScreenshot,
     saveScreenshotPolicy,

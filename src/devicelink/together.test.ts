@@ -1,4 +1,4 @@
-import { chatOf, eventually, say } from "@testing/chatting";
+import { caughtUp, chatOf, eventually, say } from "@testing/chatting";
 import { historyOn, joinWhenInvited, sayIn } from "@testing/grouping";
 import { type LinkingPhone, link, loadLinking, openBlank } from "@testing/linking";
 import { befriend, openMessenger, openServer } from "@testing/messenger";
@@ -134,6 +134,9 @@ test("a chat's locks and the screenshot settings are the same on both, also afte
   const settingsOn = (phone: LinkingPhone) => phone.dbService.getScreenshotSettings();
   const everyone = { mode: "BLOCK_EVERYONE", excludedNumbers: [], specificNumbers: [] } as const;
   const nobody = { ...everyone, mode: "OFF" } as const;
+  // Of two changes the one that reaches the server last holds.
+  const hasTold = (phone: LinkingPhone) =>
+    eventually(() => phone.hasUnsentScreenshotSettings(a)).toBe(false);
 
   await laptop.setOfflineLock(b, true);
   await laptop.saveScreenshotPolicy(everyone);
@@ -146,6 +149,7 @@ test("a chat's locks and the screenshot settings are the same on both, also afte
     blockUponSsFor: { [a]: true },
   });
 
+  await hasTold(laptop);
   await laptop.goOffline();
   await ada.setOfflineLock(b, false);
   await ada.saveBlockUponScreenshot([]);
@@ -153,11 +157,28 @@ test("a chat's locks and the screenshot settings are the same on both, also afte
   await eventually(() => chatOn(ben)).toMatchObject({ enableChatLock: { [a]: false } });
   await laptop.goOnline();
   await eventually(() => settingsOn(laptop)).toEqual({ ...nobody, blockUponNumbers: [] });
-  await eventually(() => chatOn(laptop)).toMatchObject({
+  const unlocked = {
     offlineLocked: false,
     enableChatLock: { [a]: false },
     blockUponSsFor: { [a]: false },
-  });
+  };
+  await eventually(() => chatOn(laptop)).toMatchObject(unlocked);
+
+  // It is greeted with the locks from before, and with what Ada's phone chose before it.
+  await laptop.goOffline();
+  await ada.saveScreenshotPolicy(everyone);
+  await ada.saveBlockUponScreenshot([cleo.userNumber]);
+  await hasTold(ada);
+  await laptop.saveBlockUponScreenshot([b]);
+  await laptop.goOnline();
+  const locked = { enableChatLock: { [a]: true }, blockUponSsFor: { [a]: true } };
+  await eventually(() => chatOn(ben)).toMatchObject(locked);
+  await laptop.conversationsMerged();
+  await eventually(() => chatOn(laptop)).toMatchObject(locked);
+  await caughtUp(server, laptop);
+  for (const phone of [ada, laptop]) {
+    await eventually(() => settingsOn(phone)).toEqual({ ...everyone, blockUponNumbers: [b] });
+  }
 });
 
 test("people, groups, pictures and what has been read are the same on both", async () => {

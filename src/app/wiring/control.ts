@@ -1,9 +1,11 @@
 import { currentUserNumber } from "@/core/account";
+import { watchAccount } from "@/core/async/lateReplies";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { dbService } from "@/db";
 import { type BannerRequest, provideControlPorts } from "@/messaging/control/ports";
 import { openQuickChat, openQuickGroupChat } from "@/services/chat/opening";
 import { resetSearchBlockStatus } from "@/services/checks/searchLockout";
+import { alertFailure } from "@/services/contacts/failures";
 import {
   playIncomingInAppReactionSound,
   playIncomingInAppScreenShotSound,
@@ -23,10 +25,17 @@ function answerable(request: BannerRequest): BannerRequest {
   const chat = dbService.getCachedConversationById(messageFrom(request.message).conversationId);
   const isLocked = chat?.offlineLocked || chat?.chatLockedFor[currentUserNumber()];
   if (isLocked || isSpecialNumber(request.sender.userNumber)) return request;
+  const isSameAccount = watchAccount();
   return {
     ...request,
-    reply: async (text) =>
-      (await import("@/ui/chat/share/quickReply")).sendQuickReply(request, text),
+    async reply(text) {
+      try {
+        const { sendQuickReply } = await import("@/ui/chat/share/quickReply");
+        if (isSameAccount()) await sendQuickReply(request, text);
+      } catch (error) {
+        alertFailure("Answering from a banner", error);
+      }
+    },
   };
 }
 

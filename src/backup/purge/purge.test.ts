@@ -1,6 +1,6 @@
 import { backUp, backupFriends, signInOn, signInOnNewPhone, switchOn } from "@testing/backup";
 import { chatOf, eventually, say } from "@testing/chatting";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 
 test("a purge that had to wait spares the backup that was made since, on whichever phone", async () => {
   const { server, ada, ben } = await backupFriends();
@@ -53,4 +53,40 @@ test("a purge that had to wait spares the backup that was made since, on whichev
   await retryAll();
   expect(owed()).toEqual([]);
   expect(stored()).toEqual(newer);
+});
+
+test("a purge that is taken up while a new backup is being stored spares it", async () => {
+  const { server, ada, ben } = await backupFriends();
+  const { userNumber, apiService } = ada;
+  await say(ada, ben, "hello");
+  await switchOn(ada);
+  await backUp(ada);
+  ada.line.cut();
+  expect(await ada.purgeBackupForAccount(userNumber, "test", { keepSettings: true })).toBe(false);
+  ada.line.restore();
+  const [owed] = ada.backupPrefs.pendingPurges.get();
+  ada.backupPrefs.pendingPurges.set([Object.assign({}, owed, { nextAt: 0 })]);
+
+  let answer = () => {};
+  const mayAnswer = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  const ask = apiService.ybGetSettings;
+  const asking = vi.spyOn(apiService, "ybGetSettings").mockImplementationOnce(async () => {
+    const settings = await ask();
+    await mayAnswer;
+    return settings;
+  });
+  const retrying = ada.retryPendingPurges();
+  await eventually(() => asking.mock.calls.length).toBe(1);
+  const files = ada.device.backupFiles;
+  const upload = files.uploadBackupFile;
+  vi.spyOn(files, "uploadBackupFile").mockImplementationOnce(async (...given) => {
+    const reply = await upload(...given);
+    answer();
+    await retrying;
+    return reply;
+  });
+  await backUp(ada);
+  expect(server.store.backupObjects.list(userNumber, `${userNumber}/atlas.db`)).toHaveLength(1);
 });

@@ -200,7 +200,8 @@ async function isOvertaken({ quon, at }: PendingPurge): Promise<boolean | undefi
 async function retry(pending: PendingPurge): Promise<void> {
   const isNewer = await isOvertaken(pending);
   if (isNewer) cancelPendingPurge(pending.quon, "a newer backup is stored");
-  if (isNewer !== false) return;
+  // Or a new one is being stored, and has ended it meanwhile.
+  if (isNewer !== false || !isPurgeOwed(pending.quon)) return;
   const { at, nextAt, ...purge } = pending;
   const next = { ...purge, attempts: purge.attempts + 1 };
   await run(next, "retry after an earlier failure").catch((error: unknown) =>
@@ -238,4 +239,6 @@ export async function endPurgesOf(account: string): Promise<void> {
     await deleteObjects(pending).catch((error: unknown) => logFailure("Deleting a backup", error));
   }
   cancelPendingPurge(account, "a new backup is being stored");
+  // One may have been taken up while this one was at work.
+  await deletions.get(account);
 }

@@ -26,6 +26,8 @@ export const accountPrefs = {
   // Work that is owed, or has been done
   /** Protections that hold here and that the server hasn't been told of. */
   UNSENT_PROTECTIONS: ofAccount("UNSENT_PROTECTIONS_{account}", plain(record)),
+  /** When this device last told the server of each of its screenshot settings. */
+  SCREENSHOT_SETTINGS_SENT: ofAccount("SCREENSHOT_SETTINGS_SENT_{account}", plain(record)),
   ERASURE_OWED: ofAccount("ERASURE_OWED_{account}", plain(mark())),
   /** The server was asked to close the account, and may have done so. */
   DELETION_ASKED: ofAccount("DELETION_ASKED_{account}", plain(mark())),

@@ -12,6 +12,7 @@ import {
   type ConversationInput,
   conversationChanges,
 } from "@/wire/records/conversation";
+import { locksSetBy } from "@/wire/socket/chatLocks";
 import { isAccepted } from "@/wire/socket/replies";
 import { groupEngine } from "../engines";
 
@@ -32,6 +33,18 @@ function emitSetting(type: EConvoType, to: string, conversation: Setting): void 
   socketService.emitSocketEvent(EScoketEvents.convoConfig, event);
 }
 
+async function repeatLocks({ chatId, to, ...maps }: Record<string, unknown>): Promise<void> {
+  const account = requireCurrentUser();
+  const locks = locksSetBy(account, textFrom(to), {
+    enableChatLockObj: maps.enableChatLock,
+    chatLockedForObj: maps.chatLockedFor,
+    blockUponSsForObj: maps.blockUponSsFor,
+  });
+  await conversationsMerged();
+  const chat = await dbService.getConversationsbyId(textFrom(chatId), account);
+  if (chat) await dbService.updateConversationChatLockOnSS(chat.chatId, locks, account);
+}
+
 /** A connection begins with the server's list of chats, which undoes what was set while offline. */
 export async function processReplayedEvent(eventName: string, data: unknown): Promise<void> {
   if (eventName === EGroupEvents.GROUP_CONFIG) {
@@ -40,7 +53,9 @@ export async function processReplayedEvent(eventName: string, data: unknown): Pr
     );
   }
   const { type, conversation, from } = recordFrom(data);
-  if (eventName !== EScoketEvents.convoConfig || !SETTING_EVENTS.has(type)) return;
+  if (eventName !== EScoketEvents.convoConfig) return;
+  if (type === EConvoType.UPDATE_CHAT_LOCK) return repeatLocks(recordFrom(data));
+  if (!SETTING_EVENTS.has(type)) return;
   const { chatId = "", ...setting } = conversationChanges(recordFrom(conversation));
   const account = textFrom(from);
   await conversationsMerged();

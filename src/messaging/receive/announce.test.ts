@@ -54,6 +54,7 @@ test("a live message is announced as its chat and the state of the app call for"
     ["a hidden app in a call", text, away, ["New message"]],
     ["a hidden app in a call, locked", text, { ...away, showedPinModal: true }, ["New message"]],
     ["a muted chat, hidden in a call", text, { ...away, isMuted: true }, []],
+    ["a reaction in a muted chat, hidden in a call", heart, { ...away, isMuted: true }, []],
     ["the decoy, hidden in a call", text, { ...away, reversPinEnabled: true }, []],
     ["a muted chat", text, { isMuted: true }, []],
     ["a chat whose mute has run out", text, { isMuted: "until now" }, ["banner", "sound"]],

@@ -27,8 +27,9 @@ function wantsBanner({ chatId, account }: Incoming): boolean {
 }
 
 /** As a push would, also behind the lock. */
-function announceOutside({ chatId, account }: Incoming, { type }: MessageDraft): void {
-  if (isConcealing() || !checkIf2FAEnabledAndVerified()) return;
+function announceOutside(incoming: Incoming, { type }: MessageDraft): void {
+  if (!wantsBanner(incoming) || isConcealing() || !checkIf2FAEnabledAndVerified()) return;
+  const { chatId, account } = incoming;
   inBackground("Telling of a message", notifyQuietly({ account, chatId, type }));
 }
 
@@ -37,7 +38,7 @@ export function announceMessage(incoming: Incoming, message: MessageDraft): void
   const { chatId, source, isOwnCopy } = incoming;
   if (isOwnCopy) return;
   if (isHiddenInCall()) {
-    if (wantsBanner(incoming)) announceOutside(incoming, message);
+    announceOutside(incoming, message);
     return;
   }
   if (mustKeepQuiet()) return;

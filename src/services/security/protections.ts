@@ -5,7 +5,7 @@
 import { apiService } from "@/api";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
-import { getUniqueMessageTime } from "@/core/clock";
+import { getAccurateTime, getUniqueMessageTime } from "@/core/clock";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
@@ -42,6 +42,10 @@ async function sendUnsent(account: string): Promise<void> {
     const wanted = unsent.get()[name];
     if (wanted === undefined || account !== currentUserNumber()) continue;
     try {
+      if (name in SCREENSHOT_SETTINGS) {
+        const sent = prefs.SCREENSHOT_SETTINGS_SENT.of(account);
+        sent.set({ ...sent.get(), [name]: getAccurateTime() });
+      }
       await send(wanted);
       const { [name]: latest, ...others } = unsent.get();
       if (latest === wanted) await unsent.save(others);

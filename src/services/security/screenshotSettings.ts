@@ -65,7 +65,10 @@ function store({ to, hasChat, locks, notice }: News, account: string): Promise<u
 
 async function carryOut({ name, settings, news, save }: Change, account: string): Promise<void> {
   const protections = await dbService.protectionsUnder(settings, account);
-  const tellOwnDevices = await tellerOf({ type: "screenshotSettings", settings });
+  // Only what has changed: this device's copy of the rest may be old.
+  const { blockUponNumbers, ...policy } = settings;
+  const changed = name === "screenshotPolicy" ? policy : { blockUponNumbers };
+  const tellOwnDevices = await tellerOf({ type: "screenshotSettings", name, settings: changed });
   assertSignedIn(account);
   await noteUnsent(name, account);
   await commitAndTell(

@@ -68,8 +68,10 @@ async function announceInChat(chatId: string, friend: FriendRecord, message: Mes
 type GroupMessage = MessageDraft & { mentionUsers?: unknown };
 
 async function announceInGroup(chatId: string, message: GroupMessage) {
+  const isSameAccount = watchAccount();
   const { user } = await checkIfFriends(message.user ?? "");
   const group = await dbService.getConversationsbyId(chatId);
+  if (!isSameAccount()) return;
   const sender: BannerSender = {
     ...friendProfileFrom(user),
     ...(group?.isGroup && {

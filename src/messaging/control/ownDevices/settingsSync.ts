@@ -7,12 +7,12 @@ import { globalState } from "@/core/globalState";
 import { appStore, updateCallLogsCount } from "@/core/store";
 import { dbService } from "@/db";
 import { device } from "@/device";
-import { textFrom } from "@/wire/fields";
+import { numberFrom, textFrom } from "@/wire/fields";
 import { isRecord, listFrom, recordFrom } from "@/wire/json";
 import type { ConversationInput } from "@/wire/records/conversation";
 import type { MessageRecord } from "@/wire/records/message";
 import { permissionsIn } from "../friends/changes";
-import { hasUnsentScreenshotSettings } from "../locks/unsentSettings";
+import { isScreenshotSettingOutdated } from "../locks/unsentSettings";
 import { releaseServerCopy } from "../serverCopy";
 import { inOrderOfChanges, type OwnChange, takeOverPrivacy } from "./ownChange";
 
@@ -76,10 +76,11 @@ const takeOverChatPrivacy: OwnChange = async (change) => {
   emitLocalEvent(EListners.chatPrivacySynced, permissionsIn(corvelService.get()));
 };
 
-const takeOverScreenshotSettings: OwnChange = async ({ settings }, account) => {
-  // What was chosen here meanwhile is on its way to the other devices.
-  if (hasUnsentScreenshotSettings(account)) return;
-  const given = dbService.screenshotSettingsFrom(recordFrom(settings));
+const takeOverScreenshotSettings: OwnChange = async ({ name, settings, toldAt }, account) => {
+  // What was chosen here meanwhile is on its way to the other devices, or there.
+  if (isScreenshotSettingOutdated(textFrom(name), numberFrom(toldAt), account)) return;
+  const stored = await dbService.getScreenshotSettings(account);
+  const given = dbService.screenshotSettingsFrom({ ...stored, ...recordFrom(settings) });
   await dbService.takeOverScreenshotSettings(given, account);
 };
 
@@ -143,7 +144,10 @@ const CHANGES = new Map<unknown, OwnChange>([
 /** The server's copy goes whatever the outcome: replayed later, it would undo newer changes. */
 export function processSyncUserSettings(payload: unknown): Promise<void> {
   const event = recordFrom(payload);
-  const change = recordFrom(event.content);
+  const change: Record<string, unknown> = {
+    ...recordFrom(event.content),
+    toldAt: event.created,
+  };
   return inOrderOfChanges(async (account) => {
     await CHANGES.get(change.type)?.(change, account).catch((error) =>
       logFailure("Applying a setting from another device", error),

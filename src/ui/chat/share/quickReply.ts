@@ -1,22 +1,51 @@
+import { requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
+import { checkFeatureAccess } from "@/core/corvel/featureAccess";
+import { inBackground, logFailure } from "@/core/debugLog";
 import { trim } from "@/core/helpers/text";
+import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
+import { groupStanding } from "@/groups/standing";
 import type { BannerRequest } from "@/messaging/control/ports";
+import { sendTextToGroup } from "@/messaging/send/text";
 import { markRead } from "@/services/chat/reading";
+import { EChatIdInitial } from "@/wire/chatId";
 import { toChatDetails } from "@/wire/records/conversation";
 import { messageFrom } from "@/wire/records/message";
 import { sendTextToMultipleUsers } from "./forward/texts";
-import { groupTarget, personTarget } from "./targets/target";
+import { mayPostIn } from "./targets/refusal";
+import { personTarget } from "./targets/target";
 
-/** Answers a message from its banner, under the rules of its chat and without opening it. */
+/** Says why it can't go. The group may have ended, or gone on without the person, meanwhile. */
+async function answerGroup(groupId: string, text: string): Promise<string | undefined> {
+  const account = requireCurrentUser();
+  const row = await dbService.getConversationsbyId(groupId, account);
+  const group = toChatDetails(row ?? {});
+  const standing = groupStanding(group, account);
+  if (standing !== "admin" && standing !== "member") return translateText("GROUP_GONE_LEFT");
+  if (!mayPostIn(group)) return translateText("ONLY_ADMINS_CAN_SEND_MESSAGE");
+  const disappearsAfter = checkFeatureAccess("groupTimer") ? group.bubbleMessageTimer : 0;
+  try {
+    const { message, sent } = await sendTextToGroup(groupId, { text, disappearsAfter });
+    inBackground("Following a sent message", sent);
+    const { created, type, user } = message;
+    await dbService.setMyLastMessageLocal({ created, type, user }, groupId);
+  } catch (error) {
+    logFailure("Answering a group", error);
+    return translateText("MESSAGE_NOT_STORED");
+  }
+}
+
+/** Answers a message from its banner, under the rules and the timer of its chat, without opening it. */
 export async function sendQuickReply(
   { message, sender }: Pick<BannerRequest, "message" | "sender">,
-  text: string,
+  written: string,
 ): Promise<void> {
   const { conversationId } = messageFrom(message);
-  const chat = toChatDetails((await dbService.getConversationsbyId(conversationId)) ?? {});
-  const target = chat.isGroup ? groupTarget(chat) : personTarget(sender);
-  const [refusal] = await sendTextToMultipleUsers([target], [trim(text)]);
+  const text = trim(written);
+  const [refusal] = conversationId.startsWith(EChatIdInitial.singleChatPrefix)
+    ? await sendTextToMultipleUsers([personTarget(sender)], [text])
+    : [await answerGroup(conversationId, text)];
   if (refusal) alertService.show(refusal);
   else markRead(conversationId);
 }

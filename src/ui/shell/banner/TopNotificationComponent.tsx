@@ -1,8 +1,10 @@
-import { type ComponentProps, useState } from "react";
+import { type ComponentProps, useEffect, useEffectEvent, useState } from "react";
+import { currentUserNumber } from "@/core/account";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { translateText } from "@/core/texts";
 import { getMediaType } from "@/messaging/chats/previews";
 import type { BannerSender } from "@/messaging/control/ports";
+import { onErased } from "@/messaging/media/erasure";
 import { FirstCharComponent, GroupAvatar } from "@/ui/kit/avatar/Avatar";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { Icon } from "@/ui/kit/icons/Icon";
@@ -54,6 +56,8 @@ export function TopNotificationComponent({ friend, ...props }: TopNotificationPr
     setExpanded(expand);
     if (expand && !isPlainText) props.callback?.();
   });
+  const watchWords = useEffectEvent(() => onErased(message, currentUserNumber(), hideBanner));
+  useEffect(() => (isPlainText ? watchWords() : undefined), [isPlainText]);
   if (isHidden) return null;
 
   function text(): string {

@@ -14,7 +14,8 @@ import { usePartner } from "../rows/useRowState";
 import styles from "./list.module.css";
 
 function PartnerName({ friend }: { friend: FriendProfile }) {
-  if (friend.hideQuon) return <i>({friend.userName})</i>;
+  // Despite its name, `hideQuon` is true while the number may be shown.
+  if (!friend.hideQuon) return <i>({friend.userName})</i>;
   return (
     <i>
       {friend.userName}

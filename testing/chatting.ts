@@ -19,9 +19,8 @@ export async function load() {
 export type Chatter = Messenger<Awaited<ReturnType<typeof load>>>;
 
 /** Long enough for a reconnect on a busy machine. */
-const PATIENCE = { timeout: 20_000 };
 
-export const eventually = <T>(read: () => T) => expect.poll(read, PATIENCE);
+export const eventually = <T>(read: () => T) => expect.poll(read);
 
 export const openChatter = (server: TestServer, name: string): Promise<Chatter> =>
   openMessenger(server, name, { load });

@@ -16,9 +16,9 @@ export async function openCallers(looks: { ada?: PhoneOptions; ben?: PhoneOption
     world.phone("ada", { tone: 440, ...looks.ada }),
     world.phone("ben", { tone: 1000, ...looks.ben }),
   ]);
-  await makeFriends(ada, ben);
+  const [, bens] = await makeFriends(ada, ben);
   for (const phone of [ada, ben]) await callsOn(phone).watchConnections();
-  return { ada, ben };
+  return { ada, ben, bens };
 }
 
 /** Waits for the call's screen in this phase. */

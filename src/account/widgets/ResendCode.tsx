@@ -2,9 +2,8 @@ import { useState } from "react";
 import { getAccurateTime } from "@/core/clock";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
-import { minutesAndSeconds } from "@/services/texts/formats";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
-import { useSecondsUntil } from "@/ui/kit/useSecondsUntil";
+import { useCountdown } from "@/ui/kit/useCountdown";
 
 const PAUSE_MS = 90_000;
 
@@ -17,7 +16,7 @@ interface ResendProps {
 export function ResendCode({ onResend }: ResendProps) {
   const [sent, setSent] = useState(() => ({ at: getAccurateTime(), again: 0 }));
   const [isBusy, setBusy] = useState(false);
-  const secondsLeft = useSecondsUntil(sent.at + PAUSE_MS);
+  const timeLeft = useCountdown(sent.at + PAUSE_MS);
   const isUsedUp = sent.again >= globalState.resendCount;
 
   async function resend(): Promise<void> {
@@ -27,10 +26,8 @@ export function ResendCode({ onResend }: ResendProps) {
   }
 
   return (
-    <TextButton disabled={isBusy || secondsLeft > 0 || isUsedUp} onClick={() => void resend()}>
-      {secondsLeft > 0
-        ? translateText("RESEND_IN", minutesAndSeconds(secondsLeft))
-        : translateText("RESEND")}
+    <TextButton disabled={isBusy || timeLeft !== "" || isUsedUp} onClick={() => void resend()}>
+      {timeLeft ? translateText("RESEND_IN", timeLeft) : translateText("RESEND")}
     </TextButton>
   );
 }

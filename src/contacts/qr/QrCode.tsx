@@ -3,14 +3,13 @@ import { useOwnRecord } from "@/core/corvel";
 import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { textWithOwnCode } from "@/services/links/sharing";
-import { minutesAndSeconds } from "@/services/texts/formats";
 import { attempt } from "@/ui/kit/attempt";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
-import { useSecondsUntil } from "@/ui/kit/useSecondsUntil";
+import { useCountdown } from "@/ui/kit/useCountdown";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { formatNumber } from "@/wire/numbers";
@@ -29,7 +28,7 @@ declare module "@/core/navigation" {
 }
 
 function ResetButton({ resetTime }: { resetTime: number }) {
-  const seconds = useSecondsUntil(resetTime);
+  const timeLeft = useCountdown(resetTime);
   const [isAsking, setAsking] = useState(false);
 
   async function reset(): Promise<void> {
@@ -38,10 +37,10 @@ function ResetButton({ resetTime }: { resetTime: number }) {
     setAsking(false);
   }
 
-  if (seconds > 0) {
+  if (timeLeft) {
     return (
       <p role="timer" className={styles.countdown}>
-        {translateText("NEW_QR_CODE_IN", minutesAndSeconds(seconds))}
+        {translateText("NEW_QR_CODE_IN", timeLeft)}
       </p>
     );
   }

@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { reportGroup } from "@/contacts/report/reportActions";
 import { currentUserNumber } from "@/core/account";
 import { emitModalData } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
@@ -10,6 +11,7 @@ import { askToEraseInGroup } from "@/ui/home/actions/eraseInGroup";
 import { toggleMute } from "@/ui/home/actions/mute";
 import { attempt } from "@/ui/kit/attempt";
 import { GroupAvatar } from "@/ui/kit/avatar/Avatar";
+import { fullPictureOf } from "@/ui/kit/avatar/avatarRules";
 import { ProfileButton } from "@/ui/kit/buttons/ProfileButton";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { classNames } from "@/ui/kit/classNames";
@@ -20,7 +22,7 @@ import { Block, SettingListItem, SettingSwitch } from "@/ui/kit/rows/SettingList
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { WHOCANPOSTINGROUP } from "@/wire/enums";
 import type { ChatDetails } from "@/wire/records/conversation";
-import { openGroupScreen, openMemberPicker } from "../openers";
+import { openGroupLooks, openGroupScreen, openMemberPicker } from "../openers";
 import { useGroupRow } from "../useGroupRow";
 import styles from "./details.module.css";
 import { askToDelete, askToLeave } from "./leaving";
@@ -85,7 +87,13 @@ function AdminBlock({ group }: { group: ChatDetails }) {
   );
 }
 
-function Farewell({ group, isMember }: { group: ChatDetails; isMember: boolean }) {
+interface FarewellProps {
+  group: ChatDetails;
+  isMember: boolean;
+  isAdmin: boolean;
+}
+
+function Farewell({ group, isMember, isAdmin }: FarewellProps) {
   async function go(what: string, ask: (group: ChatDetails) => Promise<boolean>): Promise<void> {
     await attempt(what, async () => {
       if (await ask(group)) leaveBoth();
@@ -115,6 +123,14 @@ function Farewell({ group, isMember }: { group: ChatDetails; isMember: boolean }
         DontShowArrow
         onClick={() => go("Deleting a group", askToDelete)}
       />
+      {!isAdmin && (
+        <SettingListItem
+          iconName="Report"
+          destructive
+          text={translateText("REPORT")}
+          onClick={() => reportGroup(group)}
+        />
+      )}
     </Block>
   );
 }
@@ -171,6 +187,7 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
             type="button"
             aria-label={translateText("GROUP_PICTURE")}
             className={styles.picture}
+            disabled={!isAdmin && !fullPictureOf(group)}
             onClick={() =>
               attempt("Changing a group's picture", () => offerPicture(group, isAdmin))
             }
@@ -230,10 +247,15 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
             DontShowArrow
             onClick={() => attempt("Muting a group", () => toggleMute(groupId))}
           />
+          <SettingListItem
+            iconName="ChangeTheme"
+            text={translateText("CHAT_THEME")}
+            onClick={() => openGroupLooks(group)}
+          />
         </Block>
         {isAdmin && <AdminBlock group={group} />}
         <MemberList group={group} isAdmin={isAdmin} />
-        <Farewell group={group} isMember={isMember} />
+        <Farewell group={group} isMember={isMember} isAdmin={isAdmin} />
       </ScrollArea>
     </Screen>
   );

@@ -11,7 +11,7 @@ import { GroupOptionItem, OptionGroup } from "@/ui/kit/rows/GroupOptionItem";
 import type { ChatDetails } from "@/wire/records/conversation";
 import { useGroupRow } from "../useGroupRow";
 import styles from "./details.module.css";
-import { askToDelete, askToLeave } from "./leaving";
+import { askToDelete, askToLeaveFromList } from "./leaving";
 
 declare module "@/core/modals" {
   interface ModalProps {
@@ -34,7 +34,7 @@ function optionsFor(group: ChatDetails): Option[] {
     text: "LEAVE_GROUP",
     icon: "SignoutRed",
     destructive: true,
-    run: askToLeave,
+    run: askToLeaveFromList,
   };
   return [
     {

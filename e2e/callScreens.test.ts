@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { Phone } from "./harness";
 import { unlock } from "./steps/accounts";
 import { callGone, callScreen, openCallers } from "./steps/calls";
-import { enterChat, leaveChat, messageRows, openChat, write } from "./steps/chats";
+import { enterChat, leaveChat, messageField, messageRows, openChat, write } from "./steps/chats";
 import { openContacts } from "./steps/friends";
 
 /** Pictures that move, wherever on the screen they are. */
@@ -47,9 +47,11 @@ test("a call goes on behind the screens and the lock, a message can be read mean
 });
 
 test("both see each other, and whoever declines gets a voice message", async () => {
-  const { ada, ben } = await openCallers({ ben: { size: "small", theme: "light" } });
-  await openChat(ada, "Ben");
-  await ada.tap("Video call");
+  const { ada, ben, bens } = await openCallers({ ben: { size: "small", theme: "light" } });
+  await openContacts(ada);
+  await ada.tap("Find by Quon");
+  await ada.page.getByRole("textbox", { name: "Quon" }).fill(bens);
+  await ada.tap("Video call Ben");
   await callScreen(ben, "incoming");
   await moving(ben, "ownPicture").toBe(true);
   await ben.tap("Accept");
@@ -65,6 +67,8 @@ test("both see each other, and whoever declines gets a voice message", async () 
   await ben.tap("End call");
   for (const phone of [ada, ben]) await callGone(phone);
 
+  await ada.tap("Back");
+  await openChat(ada, "Ben");
   await expect
     .poll(() => ada.page.getByRole("button", { name: "Voice call" }).isEnabled())
     .toBe(true);
@@ -83,4 +87,14 @@ test("both see each other, and whoever declines gets a voice message", async () 
   await callGone(ada);
   await openChat(ben, "Ada");
   await messageRows(ben).getByRole("button", { name: /Play/ }).waitFor();
+
+  await ada.tap("Voice call");
+  await ben.tap("Decline");
+  await ada.page.getByTestId("callNotAnswered").getByRole("button", { name: "Text" }).click();
+  await callGone(ada);
+  await expect
+    .poll(() => messageField(ada).evaluate((field) => field === document.activeElement))
+    .toBe(true);
+  // It was written in the chat that the call began in, not in another on top.
+  await leaveChat(ada);
 });

@@ -7,7 +7,6 @@ import { leaveChat, messageRow, messageRows, openChat } from "./steps/chats";
 import { restingBox, restOf } from "./steps/gestures";
 
 const PARTNER = "200000000";
-const PATIENCE = { timeout: 15_000 };
 
 const grow = (row: Locator) => row.evaluate(({ style }) => style.setProperty("height", "400px"));
 
@@ -32,8 +31,8 @@ test("a chat follows its newest message until the person scrolls, and then holds
   const distanceToEnd = () =>
     list.evaluate((box) => box.scrollHeight - box.scrollTop - box.clientHeight);
   async function follows(text: string): Promise<void> {
-    await expect.poll(() => messageRows(ada).last().textContent(), PATIENCE).toContain(text);
-    await expect.poll(distanceToEnd, PATIENCE).toBeLessThan(2);
+    await expect.poll(() => messageRows(ada).last().textContent()).toContain(text);
+    await expect.poll(distanceToEnd).toBeLessThan(2);
     await restOf(messageRows(ada).last());
     expect(await distanceToEnd()).toBeLessThan(2);
   }

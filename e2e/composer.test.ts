@@ -5,7 +5,7 @@ import { frontScreen, register, unlock } from "./steps/accounts";
 import { enterChat, messageField, messageRow, write } from "./steps/chats";
 import { restingBox } from "./steps/gestures";
 
-const PATIENT = { timeout: 30_000, interval: 250 };
+const PATIENT = { interval: 250 };
 
 const openComposerWorld = () =>
   openWorld({ probe: new URL("./probes/composer.probe.ts", import.meta.url) });

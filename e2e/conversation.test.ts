@@ -7,15 +7,13 @@ import { addFriend } from "./steps/friends";
 import { restingBox } from "./steps/gestures";
 import { chooseAction } from "./steps/messageActions";
 
-const PATIENCE = { timeout: 30_000 };
-
 function seesMark(phone: Phone, text: string, mark: string): Promise<void> {
   return messageRow(phone, text).getByRole("img", { name: mark, exact: true }).waitFor();
 }
 
 async function showsOnceInOrder(phones: Phone[], texts: string[]): Promise<void> {
   for (const phone of phones) {
-    await expect.poll(() => shownTexts(phone, texts), PATIENCE).toEqual(texts);
+    await expect.poll(() => shownTexts(phone, texts)).toEqual(texts);
   }
 }
 

@@ -84,8 +84,16 @@ test("four people meet in a group, some of them away, and an admin has the say",
   await expect.poll(() => shownTexts(eva, texts)).toEqual(["At half past eight?", "At nine!"]);
   await bubble(eva, "At nine!").getByTestId("reactionOnMessage").waitFor();
 
+  // Its only admin can't go, and is led to where another is named.
+  await leaveChat(ada);
+  const row = frontScreen(ada, "messages").getByRole("button", { name: new RegExp(`^${GROUP}`) });
+  await row.click({ button: "right" });
+  await ada.page.getByRole("menuitem", { name: "More" }).click();
+  await ada.tap("Leave group");
+  await ada.page.getByRole("alertdialog").getByRole("button", { name: "Group details" }).click();
+  const page = frontScreen(ada, "groupDetailModal");
+
   // Max comes by the link, asks, and is let in.
-  const page = await openGroupDetails(ada);
   await page.getByRole("button", { name: "Invite by link" }).click();
   const link = frontScreen(ada, "groupLink").getByTestId("groupLink");
   await expect.poll(() => link.textContent()).toContain("/group/");
@@ -122,7 +130,18 @@ test("four people meet in a group, some of them away, and an admin has the say",
   await messageRow(ben, "Without Max").waitFor();
   expect(await shownTexts(max, ["Without Max"])).toEqual([]);
 
-  // The group ends for all.
+  const evas = await openGroupDetails(eva);
+  await evas.getByRole("button", { name: "Report" }).click();
+  await eva.tap("Spam or fraud in this group");
+  await eva.tap("Send report");
+  const thanks = eva.page.getByRole("alertdialog").filter({ hasText: "We have your report" });
+  await thanks.getByRole("button", { name: "OK" }).click();
+  await messageField(eva).waitFor();
+
+  // The group ends for all, whatever they have open.
+  await (await openGroupDetails(ben)).getByTestId(`groupUser_${a}`).click();
+  const sheet = ben.page.getByTestId("modal_GroupMemberInfoModal");
+  await sheet.waitFor();
   await page.getByRole("button", { name: "Delete group" }).click();
   await ada.page.getByRole("alertdialog").getByRole("button", { name: "Delete group" }).click();
   await frontScreen(ada, "messages").waitFor();
@@ -134,6 +153,7 @@ test("four people meet in a group, some of them away, and an admin has the say",
       .waitFor({ state: "detached" });
   }
   await ben.sees(`Ada ended the group ${GROUP}`);
+  await sheet.waitFor({ state: "detached" });
   await leaveChat(max);
 });
 

@@ -89,7 +89,7 @@ test("the quick guide leads a newcomer to his chats, and anybody else back", asy
   await openGuide();
   await phone.tap("Skip");
   await frontScreen(phone, "messages").waitFor();
-  await expect.poll(guides.isFirstRun, { timeout: 15_000 }).toBe(false);
+  await expect.poll(guides.isFirstRun).toBe(false);
 
   await openGuide();
   expect(await phone.page.getByRole("button", { name: /Skip|Finish/ }).count()).toBe(0);

@@ -10,7 +10,7 @@ const home = (phone: Phone) => phone.page.getByTestId("home");
 const rows = (phone: Phone) => home(phone).getByTestId(/^chatRow_/);
 const row = (phone: Phone, name: string) => rows(phone).filter({ hasText: name });
 const filter = (phone: Phone, name: string) => home(phone).getByRole("tab", { name }).click();
-const shown = (phone: Phone) => expect.poll(() => rows(phone).allInnerTexts(), { timeout: 15_000 });
+const shown = (phone: Phone) => expect.poll(() => rows(phone).allInnerTexts());
 const rowWith = (text: string | RegExp) => expect.stringMatching(text);
 
 async function openMessagesTab(phone: Phone, name: string): Promise<string> {

@@ -29,9 +29,7 @@ async function readInEverySize(phone: Phone, screen: string, check?: Check): Pro
     await browser.send("Page.setFontSizes", { fontSizes: { standard: size.type } });
     await phone.page.setViewportSize(size);
     const message = `${screen} at ${size.name}`;
-    await expect
-      .poll(() => phone.page.evaluate(findFlaws), { message, timeout: 10_000 })
-      .toEqual([]);
+    await expect.poll(() => phone.page.evaluate(findFlaws), { message }).toEqual([]);
     await check?.(size);
   }
 }

@@ -30,12 +30,18 @@ test("an older backup comes back with its password, and only once", async () => 
   const phone = await world.phone("phone-a");
   const account = await register(phone, "Ada");
   const probe = phone.probe<typeof OlderBackupProbe>();
-  await serve(phone, account, await probe.makeBackup("sesame"));
+  const objects = await probe.makeBackup("sesame");
+  await serve(phone, account, objects);
   await probe.openPage(phone.origin + STORAGE);
   await phone.tap("Restore Backup");
   await phone.screenshot("older backup prompt");
 
   await restoreWith(phone, "open", "Wrong password");
+  const database = `${account}_backup`;
+  const { [database]: whole = "" } = objects;
+  objects[database] = "";
+  await restoreWith(phone, "sesame", "Your backup couldn’t be restored.");
+  objects[database] = whole;
   expect(await probe.holdings()).toMatchObject({ friends: 0, texts: [], pictures: 0 });
   for (const _run of [1, 2]) {
     await restoreWith(phone, "sesame", "Files that couldn’t be fetched: 1.");

@@ -19,9 +19,8 @@ export async function load() {
 export type Chatter = Messenger<Awaited<ReturnType<typeof load>>>;
 
 /** Long enough for a reconnect on a busy machine. */
-const PATIENCE = { timeout: 20_000 };
 
-export const eventually = <T>(read: () => T) => expect.poll(read, PATIENCE);
+export const eventually = <T>(read: () => T) => expect.poll(read);
 
 export const openChatter = (server: TestServer, name: string): Promise<Chatter> =>
   openMessenger(server, name, { load });
@@ -67,7 +66,7 @@ export function caughtUp(server: TestServer, phone: Messenger): Promise<void> {
   return eventually(() => waitingOn(server, phone)).toEqual([]);
 }
 
-export async function sealFor(from: Chatter, to: Account, content: unknown): Promise<string> {
+async function sealFor(from: Chatter, to: Account, content: unknown): Promise<string> {
   const secretKey = await from.cryptoService.getSharedSecretKey({
     myPrivateKey: from.privateKey,
     otherUserPublicKey: to.publicKey,

@@ -9,11 +9,17 @@ export async function loadLinking() {
   const { initKeyChangeProcessV2 } = await import("@/messaging/keys/rotation");
   const { awaitLink } = await import("@/devicelink/newDevice");
   const { deleteAccount, finishOwedRemovals } = await import("@/account/verifyPin/deleteAccount");
+  const { checkPin } = await import("@/account/verifyPin/checkPin");
+  const { checkSixDigit, handlePinCallback } = await import("@/services/security/lock");
   const { leaveEndedSession, signoutProcess } = await import("@/services/session/signOut");
   const { emitMessageBubbleMessageSeenTime, emitViewOnceOpened } = await import(
     "@/messaging/send/notices"
   );
   const { setChatTimer } = await import("@/messaging/send/timer");
+  const { setOfflineLock } = await import("@/services/contacts/offlineLock");
+  const { saveBlockUponScreenshot, saveScreenshotPolicy } = await import(
+    "@/services/security/screenshotSettings"
+  );
   const { noteOtherDevices } = await import("@/services/session/devices");
   const { alertRequests } = await import("@/core/alerts");
   const { addEditMessage } = await import("@/messaging/send/edit");
@@ -31,8 +37,14 @@ export async function loadLinking() {
     finishOwedRemovals,
     leaveEndedSession,
     signoutProcess,
+    checkPin,
+    checkSixDigit,
+    handlePinCallback,
     noteOtherDevices,
     setChatTimer,
+    setOfflineLock,
+    saveBlockUponScreenshot,
+    saveScreenshotPolicy,
     emitMessageBubbleMessageSeenTime,
     emitViewOnceOpened,
     addEditMessage,

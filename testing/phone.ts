@@ -1,4 +1,5 @@
 import { vi } from "vitest";
+import { english } from "@/assets/locales";
 import type { Device } from "@/device";
 
 let loading: Promise<unknown> = Promise.resolve();
@@ -12,6 +13,7 @@ export function loadPhone<Modules>(device: Device, load: () => Promise<Modules>)
   const loadAlone = async () => {
     vi.resetModules();
     (await import("@/device")).installDevice(device);
+    (await import("@/core/texts")).addEnglish(english);
     return load();
   };
   const loaded = loading.then(loadAlone, loadAlone);

@@ -40,6 +40,17 @@ function isInView(row: Element | undefined): boolean {
   return top >= 0 && bottom <= innerHeight;
 }
 
+/** The same as `find(isInView)`, for rows in their order. It runs in every frame that is timed. */
+function firstInView(mounted: readonly HTMLElement[]): HTMLElement | undefined {
+  let [start, end] = [0, mounted.length];
+  while (start < end) {
+    const middle = (start + end) >> 1;
+    if ((mounted[middle]?.getBoundingClientRect().top ?? 0) < 0) start = middle + 1;
+    else end = middle;
+  }
+  return mounted.slice(start).find(isInView);
+}
+
 /** A task that is posted from a frame's callback runs once that frame has been painted. */
 async function nextPaint(): Promise<void> {
   await nextFrame();
@@ -140,7 +151,7 @@ export async function openChatWith(userNumber: string): Promise<void> {
   await until(() => document.querySelector(`${FRONT} [role=log]`) !== null);
 }
 
-export async function closeChat(): Promise<void> {
+async function closeChat(): Promise<void> {
   (await app()).navigationEmit({ type: "poptotop" });
   await until(() => document.querySelector('[data-route="chat"]') === null);
 }
@@ -212,7 +223,7 @@ async function watch(slowMs: number): Promise<void> {
     const mounted = rows();
     for (const row of mounted) scrolling.passed.add(row.dataset.created);
     scrolling.mostRows = Math.max(scrolling.mostRows, mounted.length);
-    const anchor = mounted.find(isInView);
+    const anchor = firstInView(mounted);
     const [top, from] = [anchor?.getBoundingClientRect().top ?? 0, position()];
 
     const time = await nextFrame();

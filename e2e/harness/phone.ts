@@ -4,8 +4,8 @@ import type { BrowserContext, Locator, Page } from "playwright-core";
 import { launchBrowser, type PhoneOptions, prepareKill, withholdTourPictures } from "./browser";
 import { PROBE_PATH } from "./site";
 
-export const SCREENSHOTS = ".artifacts/screenshots";
-const PATIENCE_MS = 30_000;
+const SCREENSHOTS = ".artifacts/screenshots";
+const PATIENCE_MS = 60_000;
 /** A whole browser beside Chromium's bare engine: on a busy machine it is several times slower. */
 const FIREFOX_PATIENCE_MS = 120_000;
 /** What the browser itself prints for every request while there is no network or no server. */

@@ -18,10 +18,14 @@ const digestOf = (content: string | Buffer) =>
 
 /**
  * Writes the service worker, with the digest of each of this release's files and which of them it
- * stores at once. Resolves with the names of all files.
+ * stores at once. Resolves with the names of all files, without those of earlier releases.
  */
-export async function writeServiceWorker(dir: string, kept: Set<string>): Promise<string[]> {
-  const files = filesIn(dir);
+export async function writeServiceWorker(
+  dir: string,
+  kept: ReadonlySet<string>,
+  earlier: ReadonlySet<string>,
+): Promise<string[]> {
+  const files = filesIn(dir).filter((file) => !earlier.has(file));
   const digests = Object.fromEntries(
     files.map((file) => [`/${file}`, digestOf(readFileSync(join(dir, file)))]),
   );

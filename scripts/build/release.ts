@@ -1,6 +1,7 @@
-import { join, relative } from "node:path";
+import { join, relative, resolve } from "node:path";
 import { type HtmlTagDescriptor, normalizePath, type Plugin, type Rolldown } from "vite";
 import { precompress } from "./compress.ts";
+import { clearForRelease, keepEarlierAssets } from "./earlier.ts";
 import { keptFiles } from "./kept.ts";
 import { writeServiceWorker } from "./offline.ts";
 import { type ModuleImports, planStages } from "./stages.ts";
@@ -31,12 +32,18 @@ function preloadsOfStart(bundle: Rolldown.OutputBundle): HtmlTagDescriptor[] {
 /** Cuts the app into its stages, and makes of the result a release that can be stored and served. */
 export function release({ compress }: { compress: boolean }): Plugin {
   let stages = new Map<string, string>();
+  let clearFolder: () => void;
   const stageOf = (moduleId: string) => stages.get(pathOf(moduleId));
   return {
     name: "release",
     apply: "build",
+    config: () => ({ build: { emptyOutDir: false } }),
+    configResolved({ root, build }) {
+      clearFolder = () => clearForRelease(resolve(root, build.outDir));
+    },
     buildEnd(error) {
       if (error) return;
+      clearFolder();
       const graph = new Map<string, ModuleImports>();
       for (const id of this.getModuleIds()) {
         const { importedIds = [], dynamicallyImportedIds = [] } = this.getModuleInfo(id) ?? {};
@@ -55,7 +62,8 @@ export function release({ compress }: { compress: boolean }): Plugin {
     async writeBundle({ dir }, bundle) {
       if (!dir) throw new Error("The build has no output folder");
       const kept = keptFiles(bundle, (id) => stageOf(id) !== undefined);
-      const files = await writeServiceWorker(dir, new Set([...kept, ...OF_THE_PAGE]));
+      const earlier = keepEarlierAssets(dir, new Set(Object.keys(bundle)));
+      const files = await writeServiceWorker(dir, new Set([...kept, ...OF_THE_PAGE]), earlier);
       if (!compress) return;
       await Promise.all(
         files.map((file) => precompress(join(dir, file), { isUrgent: kept.has(file) })),

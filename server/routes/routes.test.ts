@@ -141,7 +141,7 @@ test("the sticker catalogue ends, and every picture in it can be fetched", async
   for (const url of urls) {
     expect(await (await fetch(url)).text(), url).toMatch(/^(.PNG|<svg |\{"v":)/);
   }
-}, 120_000);
+});
 
 test("backup keys come back to their owner alone, until they are reset", async () => {
   const keysOf = async (who: RawPerson) => (await who.ask("POST /api/Backup/recovery", {})).data;

@@ -2,9 +2,11 @@ import { PinLock } from "@/account/lock/PinLock";
 import { PassCodeSecurityComponent } from "@/account/overlays/PassCodeSecurityComponent";
 import { StealthWipeoutOverlay } from "@/account/overlays/StealthWipeoutOverlay";
 import { TouchIDSecurityComponent } from "@/account/overlays/TouchIDSecurityComponent";
+import { english } from "@/assets/locales";
 import { RestoreGate } from "@/backup/screens/restore/RestoreGate";
 import { CallingComponents } from "@/calls/screens/CallingComponents";
 import { inBackground } from "@/core/debugLog";
+import { addEnglish } from "@/core/texts";
 import { provideServicePorts } from "@/services/ports";
 import { BannerHost } from "@/ui/shell/banner/BannerHost";
 import { hideBanner } from "@/ui/shell/banner/banners";
@@ -28,6 +30,7 @@ export const overlays = (
 );
 
 export function startEngines(): void {
+  addEnglish(english);
   wireRooms();
   provideServicePorts({ hideBanner, showSplash, hideSplash: revealApp });
   listenForInvitations();

@@ -43,8 +43,8 @@ interface BackupState {
   restoreOffer: RestoreOffer | null;
   mediaUpload: MediaUploadProgress;
   mediaRestore: MediaRestoreProgress;
-  /** The last upload found the account's room on the server used up. */
-  isServerFull: boolean;
+  /** Whose room on the server an upload has found used up since the last run began. */
+  serverFullFor: string;
   /** Where backups go since a switch was completed after its page had closed. */
   destination: "cloud" | "vemmo" | "none" | null;
   /** A restore from the companion app is awaited. */
@@ -59,7 +59,7 @@ export const backupState = createRecordStore<BackupState>({
   restoreOffer: null,
   mediaUpload: { active: false, current: 0, total: 0, quon: "" },
   mediaRestore: { active: false, current: 0, total: 0, failed: 0, quon: "" },
-  isServerFull: false,
+  serverFullFor: "",
   destination: null,
   awaitingVemmoRestore: false,
   backupNoForegroundRun: false,

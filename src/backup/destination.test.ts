@@ -1,9 +1,7 @@
 import { backUp, openBackupPhone, switchOn } from "@testing/backup";
 import { eventually } from "@testing/chatting";
 import { openServer } from "@testing/messenger";
-import { expect, test, vi } from "vitest";
-
-vi.setConfig({ testTimeout: 120_000 });
+import { expect, test } from "vitest";
 
 test("backups move to the companion app and back, and the old copy goes each time", async () => {
   const server = await openServer();

@@ -3,10 +3,8 @@ import { type BackupPhone, backUp, signInOnNewPhone, switchOn } from "@testing/b
 import { eventually } from "@testing/chatting";
 import { adaWhoKeeps, type Drafts, filesOn, keep, ownChatOf } from "@testing/ownFiles";
 import type { TestServer } from "@testing/server";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import type { BackupRunPhase } from "./backupState";
-
-vi.setConfig({ testTimeout: 180_000 });
 
 /** A text, and a picture that was sent. */
 function writtenAt(moment: number): Drafts {

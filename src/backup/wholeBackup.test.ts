@@ -8,10 +8,8 @@ import {
 } from "@testing/backup";
 import { chatOf, eventually, rowWith, say } from "@testing/chatting";
 import { joinWhenInvited, sayIn, wordsOn } from "@testing/grouping";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { type MessageRecord, mediaPathsOf } from "@/wire/records/message";
-
-vi.setConfig({ testTimeout: 180_000 });
 
 const file = (size: number) => new Blob([new Uint8Array(randomBytes(size))]);
 

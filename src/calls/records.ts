@@ -72,14 +72,15 @@ export function noticeOf(call: EndedCall, logData: ReturnType<typeof logOf>): Me
   };
 }
 
-export function durationOf(milliseconds: number, startCallTime: number | null) {
-  const seconds = Math.max(0, Math.floor(milliseconds / 1000));
-  return {
-    secs: seconds % 60,
-    mins: Math.floor(seconds / 60) % 60,
-    hours: Math.floor(seconds / 3600),
-    startCallTime,
-  };
+/** It stands where the call began: whatever was written meanwhile stays the chat's newest. */
+export async function storeNotice(
+  call: EndedCall,
+  notice: MessageDraft,
+  account: string,
+): Promise<void> {
+  const callNotMissed = call.isOutgoing || call.status === ECallType.COMPLETE;
+  await dbService.addMessage(notice, { callNotMissed, account });
+  await dbService.setLastMessageOnMessageDelete(notice.conversationId, account);
 }
 
 export async function sendNotice(notice: MessageDraft, to: string): Promise<void> {
@@ -103,8 +104,7 @@ export async function emitCallLog(
   const log = logOf(call, friend, account);
   const notice = noticeOf(call, log);
   await ensureLocalConversation(other, account);
-  const callNotMissed = call.isOutgoing || call.status === ECallType.COMPLETE;
-  await dbService.addMessage(notice, { callNotMissed, account });
+  await storeNotice(call, notice, account);
   await callPorts.addCallLog(log, account);
   if (isSent) inBackground("Telling of a call", sendNotice(notice, other));
 }

@@ -5,7 +5,7 @@ import { createMemoryDevice } from "@/device/memory";
 import { findText, translateText } from "./texts";
 
 const areas = import.meta.glob<Record<string, Record<string, string>>>(
-  ["../assets/locales/en/*.ts", "!**/index.ts"],
+  ["../assets/locales/en/*.ts", "!**/{index,atStart}.ts"],
   { eager: true },
 );
 const keysOfAllAreas = Object.values(areas)

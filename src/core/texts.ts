@@ -1,4 +1,5 @@
-import { english, type TextKey } from "@/assets/locales";
+import type { TextKey, TextTable } from "@/assets/locales";
+import { atStart } from "@/assets/locales/en/atStart";
 import { languageTag, loadedLocale } from "@/assets/locales/languages";
 import { format } from "./helpers/text";
 
@@ -16,8 +17,18 @@ const isRightToLeft = language === "ar" || language === "fa";
 const isolated = (value: TextValue) =>
   typeof value === "string" && value !== "" ? `\u2068${value}\u2069` : value;
 
+const english: Partial<TextTable> = { ...atStart };
+
+/** The rest of English, which comes with the engines: before any view but the first is drawn. */
+export function addEnglish(texts: TextTable): void {
+  Object.assign(english, texts);
+}
+
 export function translateText(key: TextKey, ...values: TextValue[]): string {
-  return format(table?.[key] ?? english[key], ...(isRightToLeft ? values.map(isolated) : values));
+  return format(
+    table?.[key] ?? english[key] ?? key,
+    ...(isRightToLeft ? values.map(isolated) : values),
+  );
 }
 
 /** "You: See you at 18:30?", in which the text keeps its own direction. */

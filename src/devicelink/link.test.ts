@@ -12,6 +12,7 @@ import {
 import { openFriends, openServer } from "@testing/messenger";
 import type { TestServer } from "@testing/server";
 import { beforeEach, describe, expect, test, vi } from "vitest";
+import { createHash } from "@/wire/digest";
 
 let server: TestServer;
 let ada: LinkingPhone;
@@ -97,6 +98,23 @@ describe("a linked device signs out, keeps nothing and says so", () => {
     await eventually(laptop.alerts).toEqual(said ? [expect.stringMatching(said)] : []);
   });
 
+  test("after too many wrong PINs, and can be linked again at once", async () => {
+    await ada.corvelService.set({ pin: await createHash(ada.pin), digitPin: [...ada.pin] });
+    const laptop = await link(ada, await openBlank(server));
+    for (let attempt = 1; attempt <= 4; attempt++) await laptop.handlePinCallback("9999");
+    await expectNothingLeft(laptop);
+    await eventually(() => laptop.alerts().at(-1)).toMatch(UNLINKED);
+
+    await link(ada, laptop);
+    laptop.checkSixDigit();
+    expect(await laptop.handlePinCallback(ada.pin)).toMatchObject({ isAccepted: true });
+    for (const text of [/Wrong PIN/, /Wrong PIN/, UNLINKED]) {
+      const verdict = await laptop.checkPin("9999", "deleteAccount");
+      expect(verdict).toMatchObject({ kind: "refused", text: expect.stringMatching(text) });
+    }
+    await expectNothingLeft(laptop);
+  });
+
   test("when it is removed while it is away", async () => {
     const laptop = await link(ada, await openBlank(server));
     const token = laptop.corvelService.get().authToken ?? "";
@@ -161,7 +179,8 @@ describe("nothing is left of a link", () => {
     const laptop = await openBlank(server);
     const ended = new Promise<LinkingPhone>((resolve) => {
       const stop = laptop.subscribeTo(laptop.EListners.syncProgress, ({ completed }) => {
-        if (completed !== 1) return;
+        // Her chat, and the first table.
+        if (completed !== 2) return;
         stop();
         resolve(end(laptop));
       });

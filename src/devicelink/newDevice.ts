@@ -21,8 +21,8 @@ const offerShape = z.object({
 });
 
 /**
- * Waits for a phone to read the code that `onCode` is given, again whenever it changes. The result ends
- * the wait, unless the account has come already.
+ * Waits for a phone to read the code that `onCode` is given, again whenever it changes, and empty while
+ * there is none. The result ends the wait, unless the account has come already.
  */
 export function awaitLink(onCode: (code: string) => void): () => void {
   let intake: ReturnType<typeof createIntake> | undefined;
@@ -83,6 +83,7 @@ export function awaitLink(onCode: (code: string) => void): () => void {
     },
     onEnd: () => intake?.discard(),
     onIdleDrop() {
+      onCode("");
       stopNext = awaitLink(onCode);
     },
   });

@@ -24,6 +24,7 @@ const DEFAULT_TABLE_COUNT = 6;
 const row = z.looseObject({});
 
 const messageShape = z.discriminatedUnion("type", [
+  z.object({ type: z.literal("metadata"), data: z.object({ conversationsCount: z.number() }) }),
   z.object({ type: z.literal("table_count"), data: z.optional(z.number()) }),
   z.object({ type: z.literal("completed") }),
   z.object({ type: z.literal("End") }),
@@ -57,13 +58,19 @@ export function createIntake(account: string) {
   const tables = new Map<LinkTable, z.output<typeof row>[]>();
   const removalOwed = prefs.REMOVAL_OWED.of(account);
   let isNew = false;
+  let expectedChats = 0;
+  let expectedTables = DEFAULT_TABLE_COUNT;
   let completed = 0;
-  let total = 0;
   let storing = clearing.then(async () => {
     isNew = !(await dbService.getUserByYarvoNumber(account));
     if (isNew) await removalOwed.save(true);
   });
   storing.catch(() => {});
+
+  function report(reached: number): void {
+    completed = reached;
+    emitLocalEvent(EListners.syncProgress, { completed, total: expectedChats + expectedTables });
+  }
 
   function keep(chats: readonly LinkedChat[]): void {
     storing = storing.then(() => dbService.addLinkedChats(account, chats));
@@ -79,8 +86,7 @@ export function createIntake(account: string) {
       if (!table) throw new ExpectedError(`The table ${tableName} arrived damaged`);
       tables.set(tableName, table.data);
     }
-    completed += 1;
-    emitLocalEvent(EListners.syncProgress, { completed, total });
+    report(completed + 1);
   }
 
   const rowsOf = (name: LinkTable) => tables.get(name) ?? [];
@@ -123,13 +129,17 @@ export function createIntake(account: string) {
       const message = checked(messageShape, parseJson(text));
       if (!message) return "ignored";
       switch (message.type) {
-        case "table_count":
-          total = message.data ?? DEFAULT_TABLE_COUNT;
-          completed = 0;
-          emitLocalEvent(EListners.syncProgress, { completed, total });
+        case "metadata":
+          expectedChats = message.data.conversationsCount;
+          report(0);
           return "waiting";
         case "conversation_object":
           keep([{ groupKeys: [], ...message.data }]);
+          report(Math.min(completed + 1, expectedChats));
+          return "waiting";
+        case "table_count":
+          expectedTables = message.data ?? DEFAULT_TABLE_COUNT;
+          report(expectedChats);
           return "waiting";
         case "db_transfer": {
           const { tableName, data } = message;

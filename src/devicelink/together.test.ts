@@ -95,19 +95,68 @@ test("a chat that is erased on one device takes nothing that the other has yet t
   await eventually(() => textsOn(laptop, pair)).toEqual(["on its way"]);
 });
 
-test("what is opened on one device can't be opened on the other, and disappears from both", async () => {
-  const message = await say(ben, ada, "for your eyes only");
-  for (const phone of [ada, laptop]) await eventually(() => rowOn(phone, message)).toBeTruthy();
+test("what is opened once on one device is gone from the other, and disappears from both", async () => {
   await laptop.setChatTimer({ account: ada.userNumber, chatId: pair }, 3600);
   await eventually(() => ada.dbService.getConversationsbyId(pair)).toMatchObject({
     bubbleMessageTimer: 3600,
   });
-  laptop.emitViewOnceOpened(pair, ben.userNumber, message.created);
-  laptop.emitMessageBubbleMessageSeenTime(ben.userNumber, message.created);
-  await eventually(() => rowOn(ada, message)).toMatchObject({
-    metaData: { viewOnceViewed: true },
-    isBubbleMsgSeen: true,
-    bubbleMessageAddedTime: expect.stringMatching(/^\d+$/),
+  for (const chatId of [pair, group]) {
+    await ben.device.files.write("/cache/picture.jpg", new Uint8Array(5000));
+    const type = EMsgTypes.image;
+    const sent = await ben.sendMedia({
+      ...{ chatId, type, paths: ["/cache/picture.jpg"], viewOnce: true, disappearsAfter: 3600 },
+    });
+    const { message } = sent;
+    expect(await sent.sent).toBe(true);
+    for (const phone of [ada, laptop]) await eventually(() => rowOn(phone, message)).toBeTruthy();
+    const row = await rowOn(ada, message);
+    const path = `/documents/${JSON.parse((row && (await ada.downloadMedia(row)))?.content ?? "").path}`;
+    expect(await ada.device.files.exists(path)).toBe(true);
+
+    laptop.emitViewOnceOpened(chatId, ben.userNumber, message.created);
+    await eventually(() => rowOn(ada, message)).toMatchObject({
+      metaData: { viewOnceViewed: true },
+      content: JSON.stringify({ path: "", text: "" }),
+    });
+    await eventually(() => ada.device.files.exists(path)).toBe(false);
+    if (chatId === group) continue;
+    laptop.emitMessageBubbleMessageSeenTime(ben.userNumber, message.created);
+    await eventually(() => rowOn(ada, message)).toMatchObject({
+      isBubbleMsgSeen: true,
+      bubbleMessageAddedTime: expect.stringMatching(/^\d+$/),
+    });
+  }
+});
+
+test("a chat's locks and the screenshot settings are the same on both, also after either was away", async () => {
+  const [a, b] = [ada.userNumber, ben.userNumber];
+  const chatOn = (phone: LinkingPhone) => phone.dbService.getConversationsbyId(pair);
+  const settingsOn = (phone: LinkingPhone) => phone.dbService.getScreenshotSettings();
+  const everyone = { mode: "BLOCK_EVERYONE", excludedNumbers: [], specificNumbers: [] } as const;
+  const nobody = { ...everyone, mode: "OFF" } as const;
+
+  await laptop.setOfflineLock(b, true);
+  await laptop.saveScreenshotPolicy(everyone);
+  await laptop.saveBlockUponScreenshot([b]);
+  await eventually(() => settingsOn(ada)).toEqual({ ...everyone, blockUponNumbers: [b] });
+  await eventually(() => chatOn(ada)).toMatchObject({
+    offlineLocked: true,
+    offlineLockedBy: a,
+    enableChatLock: { [a]: true },
+    blockUponSsFor: { [a]: true },
+  });
+
+  await laptop.goOffline();
+  await ada.setOfflineLock(b, false);
+  await ada.saveBlockUponScreenshot([]);
+  await ada.saveScreenshotPolicy(nobody);
+  await eventually(() => chatOn(ben)).toMatchObject({ enableChatLock: { [a]: false } });
+  await laptop.goOnline();
+  await eventually(() => settingsOn(laptop)).toEqual({ ...nobody, blockUponNumbers: [] });
+  await eventually(() => chatOn(laptop)).toMatchObject({
+    offlineLocked: false,
+    enableChatLock: { [a]: false },
+    blockUponSsFor: { [a]: false },
   });
 });
 

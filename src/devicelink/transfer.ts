@@ -111,22 +111,39 @@ export async function sendFilesV2(
 /** A stored message takes more than a kilobyte, so a chat's message never holds as many. */
 const MOST_MESSAGES = 224;
 
+const CHATS_AT_ONCE = 50;
+
+/** Blobs, and a few chats at a time: a long history may be more than a page's own memory holds. */
+async function readChats(): Promise<{ size: number; conversationsData: Blob[] }> {
+  const [chats, groupKeys] = await Promise.all([
+    dbService.getConversationsAndMessagesCount(),
+    dbService.getLast20KeysPerConversation(),
+  ]);
+  const conversationsData: Blob[] = [];
+  let size = 0;
+  for (let start = 0; start < chats.length; start += CHATS_AT_ONCE) {
+    const some = chats.slice(start, start + CHATS_AT_ONCE);
+    const chatIds = some.map(({ chatId }) => chatId);
+    const messages = await dbService.getLast50Messages(MOST_MESSAGES, chatIds);
+    const read = getChatsSendingSize(some, messages, groupKeys);
+    size += read.size;
+    conversationsData.push(...read.conversationsData.map((text) => new Blob([text])));
+  }
+  return { size, conversationsData };
+}
+
 /** Cuts all that the account has here into messages. */
 export async function readAccount(account: string) {
-  const [friendsCount, conversationsCount, chats, messages, groupKeys] = await Promise.all([
+  const [friendsCount, conversationsCount, { size, conversationsData }] = await Promise.all([
     dbService.getFriendsCount(account),
     dbService.getTotalConversationsCountForSync(),
-    dbService.getConversationsAndMessagesCount(),
-    dbService.getLast50Messages(MOST_MESSAGES),
-    dbService.getLast20KeysPerConversation(),
+    readChats(),
   ]);
   const user = await chunksOf("user");
   const friends = await chunksOf("friends");
   const settings = await chunksOf("settings");
   const devices = await chunksOf("userDevices");
   if (currentUserNumber() !== account) throw new ExpectedError("The account has changed");
-
-  const { size, conversationsData } = getChatsSendingSize(chats, messages, groupKeys);
   const approxSize = user.size + friends.size + settings.size + size;
   return {
     metadata: { friendsCount, conversationsCount, approxSize },
@@ -145,18 +162,19 @@ export async function sendAccount(
   account: string,
   reading: ReturnType<typeof readAccount>,
 ): Promise<void> {
+  const report = (completed: number, total: number, tableName: string | null = null) =>
+    emitLocalEvent(EListners.syncProgress, { tableName, completed, total });
+  report(0, SENT_TABLES.length);
   await say(outlet, { userNumber: account });
   const { metadata, conversationsData, lists, devices } = await reading;
   await say(outlet, { type: "metadata", data: metadata });
-  for (const text of conversationsData) await safeSend(outlet, text);
-
-  const total = SENT_TABLES.length;
+  const total = conversationsData.length + SENT_TABLES.length;
   let completed = 0;
-  function count(tableName: LinkTable): void {
-    completed += 1;
-    emitLocalEvent(EListners.syncProgress, { tableName, completed, total });
+  for (const chat of conversationsData) {
+    await safeSend(outlet, await chat.text());
+    report(++completed, total);
   }
-  emitLocalEvent(EListners.syncProgress, { tableName: null, completed, total });
+  const count = (tableName: LinkTable) => report(++completed, total, tableName);
   await Promise.all([
     sendPaced(outlet, devices).then(() => count("userDevices")),
     sendFilesV2(outlet, lists, count),

@@ -10,10 +10,8 @@ import {
   wordsOn,
 } from "@testing/grouping";
 import { befriend } from "@testing/messenger";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { EMsgTypes, EGroupTypes as Type, WHOCANPOSTINGROUP } from "@/wire/enums";
-
-vi.setConfig({ testTimeout: 120_000 });
 
 /** What the chat says of its members' doings. */
 async function eventsOn(phone: Member, groupId: string) {

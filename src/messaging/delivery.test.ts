@@ -18,8 +18,6 @@ import { expect, test, vi } from "vitest";
 import { ECALLSTATES, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 
-vi.setConfig({ testTimeout: 60_000 });
-
 const DELIVERED = { isMsgSent: true, isMessageDelivered: true, lastDelivered: expect.any(Number) };
 
 test("two people who are online read each other, and see that it arrived", async () => {

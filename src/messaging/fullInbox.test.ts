@@ -8,13 +8,11 @@ import {
   textsOf,
   twoFriends,
 } from "@testing/chatting";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 
 /** Longer than the pauses after which the app tries again. */
 const PATIENTLY = { timeout: 60_000 };
-
-vi.setConfig({ testTimeout: 120_000 });
 
 test("an edit and a text that found no room follow by themselves once there is some", async () => {
   const { server, ada, ben } = await twoFriends({ limits: { waitingKbFromFriend: 5 } });

@@ -12,7 +12,7 @@ import {
   twoFriends,
 } from "@testing/chatting";
 import { befriend } from "@testing/messenger";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import {
   EConvoType,
   EScoketEvents,
@@ -20,8 +20,6 @@ import {
   ESocketChatConfigEvents as Kind,
   EMsgTypes as Type,
 } from "@/wire/enums";
-
-vi.setConfig({ testTimeout: 90_000 });
 
 const CALL_WITH_ADA = "call-1";
 

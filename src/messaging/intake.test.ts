@@ -13,12 +13,10 @@ import {
   twoFriends,
   waitingOn,
 } from "@testing/chatting";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { EMsgTypes as Type } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 import type { MessageRecord } from "@/wire/records/message";
-
-vi.setConfig({ testTimeout: 60_000 });
 
 const DAY = 86_400_000;
 const FILE = "https://files.example/f/1";

@@ -12,8 +12,6 @@ import {
 import { expect, test, vi } from "vitest";
 import { ESocketChatConfigEvents as Kind, EMsgTypes as Type } from "@/wire/enums";
 
-vi.setConfig({ testTimeout: 60_000 });
-
 test("a friend who hides his delivery status leaves no mark", async () => {
   const { server, ada, ben } = await twoFriends();
   server.store.accounts.update(ben.userNumber, { hideDS: false });

@@ -9,8 +9,6 @@ const PATIENTLY = { timeout: 15_000 };
 /** The server relays every one of these, so one that is sent twice is heard twice. */
 const NOTE = "UPDATE_USER_REAL_TIMEINFO";
 
-vi.setConfig({ testTimeout: 60_000 });
-
 let server: TestServer;
 beforeEach(async () => {
   server = await openServer();

@@ -9,7 +9,7 @@ import { refuse } from "../../refusal";
 import { announceChat, chatIdOf, openChat, pairOf } from "../chats";
 import type { Connection } from "../connections";
 import { eraseForBoth, eraseForSelf } from "../erasure";
-import { admit, type Pair } from "../gate";
+import { admit, otherDevicesOf, type Pair } from "../gate";
 import { flatConversation } from "../greeting";
 import { seatIn } from "../groups/rights";
 import type { Hub } from "../hub";
@@ -117,7 +117,7 @@ function detailsAfter(input: z.infer<typeof change>, pair: Pair): Record<string,
   }
 }
 
-/** A partner who is away learns of it from his next `INIT`. */
+/** Whoever is away learns of it from the next `INIT`. */
 function apply(hub: Hub, input: z.infer<typeof change>, caller: Connection): void {
   const { type } = input;
   const claimed = "chatId" in input ? input.chatId : input.conversation.chatId;
@@ -141,6 +141,7 @@ function apply(hub: Hub, input: z.infer<typeof change>, caller: Connection): voi
       : { conversation: { chatId: id, ...changes } };
   const event = { type, from: caller.account, to: input.to, ...news };
   hub.post.tell(partner, EScoketEvents.convoConfig, event);
+  if (!revives) hub.post.tell(otherDevicesOf(caller), EScoketEvents.convoConfig, event);
 }
 
 function setMute(hub: Hub, input: z.infer<typeof muting>, caller: Connection): void {

@@ -103,7 +103,7 @@ describe("what is read", () => {
       await sender.ask("chatConfig", album);
       await delay(20);
     }
-  }, 60_000);
+  });
 });
 
 describe("how many", () => {

@@ -1,4 +1,4 @@
-import { eventually, say, textsOf } from "@testing/chatting";
+import { eventually, say, textsOf, waitingOn } from "@testing/chatting";
 import { befriend, openServer } from "@testing/messenger";
 import { openRawDevice } from "@testing/rawApi";
 import {
@@ -88,6 +88,20 @@ test("a PIN that the server refuses isn't taken over", async () => {
 
   await expect(ada.savePin("135790")).rejects.toMatchObject({ reason: "refused" });
   expect(await enter(ada, PIN)).toBe(true);
+});
+
+test("a new decoy PIN is told to the other devices, sealed", async () => {
+  const { server, ada } = await signedIn();
+  const tablet = await ada.openSecondDevice();
+  for (const { device } of [ada, tablet]) {
+    await ada.dbService.addOrUpdateUserDevice({ deviceUdid: device.info.uniqueId });
+  }
+  await tablet.goOffline();
+
+  const { decoyPin } = await ada.saveDecoyPin(DECOY_PIN);
+
+  await eventually(() => JSON.stringify(waitingOn(server, tablet))).toContain("decoyPinChanged");
+  expect(JSON.stringify(waitingOn(server, tablet))).not.toContain(decoyPin);
 });
 
 test("whoever came in by the decoy PIN can open no way into the account", async () => {

@@ -1,20 +1,38 @@
 import { apiService } from "@/api";
 import { RefusalError } from "@/api/errors";
+import { requireCurrentUser } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
-import { emitDecoyModeSync } from "@/messaging/control/ownDevices/emit";
+import { dbService } from "@/db";
+import { emitChangeDecoyPinSync, emitDecoyModeSync } from "@/messaging/control/ownDevices/emit";
+import { requireKeyedFriend } from "@/messaging/friends/lookup";
+import { cryptoService } from "@/transport";
 import { createHash } from "@/wire/digest";
+import { statusOf } from "./savePin";
+
+/** Sealed as a note to self is, which only the account's own devices can open. */
+async function tellOtherDevices(account: string, decoy: string, digest: string): Promise<void> {
+  if ((await dbService.getUserDeviceInfo(account)).length < 2) return;
+  const { secretKey } = await requireKeyedFriend(account, account);
+  await emitChangeDecoyPinSync({
+    pinStatus: statusOf(decoy),
+    changedPinHash: await cryptoService.encryptMessage({ message: digest, secretKey }),
+  });
+}
 
 /** Resolves with the fields that it stored, which it does only after the server has them. */
 export async function saveDecoyPin(decoy: string): Promise<Corvel> {
+  const account = requireCurrentUser();
   const isSameAccount = watchAccount();
   const { pin, isDecoyPinEnabled } = corvelService.get();
   const fields = { decoyPin: await createHash(decoy), isDecoyPinEnabled: true };
   const reply = await apiService.updateDecoyPin(pin ?? "", fields.decoyPin);
   if (reply.status === "error") throw new RefusalError(reply.data);
   if (isSameAccount() && !isDecoyPinEnabled) await apiService.updateUser({ IsEnticeKey: true });
-  if (isSameAccount()) await corvelService.set(fields);
+  if (!isSameAccount()) return fields;
+  await corvelService.set(fields);
+  inBackground("Telling the other devices", tellOtherDevices(account, decoy, fields.decoyPin));
   return fields;
 }
 

@@ -18,7 +18,7 @@ import { tolerate } from "@/services/session/tolerate";
 import { passwordDigest } from "@/wire/digest";
 import { PINLENGTH } from "@/wire/enums";
 
-const statusOf = (pin: string) => (pin.length === 6 ? PINLENGTH.SIX : PINLENGTH.FOUR);
+export const statusOf = (pin: string) => (pin.length === 6 ? PINLENGTH.SIX : PINLENGTH.FOUR);
 
 /** Else the next start would take the server's date of the change for news from another device. */
 async function noteChangeAsOwn(): Promise<void> {

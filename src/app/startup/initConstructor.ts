@@ -1,7 +1,6 @@
 // Imports files, not `dbService` and `apiService`: all that stands here loads before the start page.
 
 import { setAPIInstance } from "@/api/requests/clients";
-import { currentUserNumber } from "@/core/account";
 import { getAccurateTime } from "@/core/clock";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
@@ -29,7 +28,6 @@ async function restoreAccount(): Promise<Corvel> {
   if (!isFirstVisit()) await restoreNumber();
   if (prefs.currentUser.get()) await loadDatabase();
   const record = await corvelService.init();
-  globalState.currentUserDebugLogsEnabled = prefs.enableDebugLogs.of(currentUserNumber()).get();
   globalState.digitPin = Number(record.pinLength) === 6 ? 6 : 4;
   writeLogToFile(`USER_INITIALIZED: ${globalState.currentUser}`);
   await setAPIInstance();

@@ -126,7 +126,7 @@ const texts: TextTable = {
   BACKUP_NO_SPACE:
     "Auf diesem Telefon ist kein Platz für das Backup. Gib Speicher frei und versuche es erneut.",
   BACKUP_SERVER_FULL:
-    "Dein Platz auf dem Server ist voll, deshalb wurde das letzte Backup behalten. Lass Fotos und Videos weg oder bitte den Betreiber des Servers um mehr Platz.",
+    "Dein Platz auf dem Server ist voll, deshalb ist nicht alles gesichert. Lass Fotos und Videos weg oder bitte den Betreiber des Servers um mehr Platz.",
   BACKUP_FAILED_TRY_AGAIN:
     "Das Backup hat nicht geklappt. Dein letztes ist unverändert. Versuche es später noch einmal.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo ist auf diesem Telefon nicht installiert.",
@@ -519,7 +519,6 @@ const texts: TextTable = {
   ADD: "Hinzufügen",
   ADD_CONTACT_BY_QR_SCAN: "QR-Code scannen",
   ADD_CONTACT_MANUALLY: "Mit Quon hinzufügen",
-  ADD_MEMBER: "Mitglied hinzufügen",
   ADD_NEW_CONTACTS: "Neue Kontakte hinzufügen",
   ADD_QUON_MANUALLY: "Quon eingeben",
   ADD_TO_CONTACT: "Mit Quon hinzufügen",
@@ -527,7 +526,7 @@ const texts: TextTable = {
   AFTER_THEY_INSTALL: "Wer über deinen Link dazukommt, erscheint auch hier.",
   ALERT1:
     "Diese Person muss dich erst annehmen. Deine erste Nachricht kommt bei ihr als Anfrage an.",
-  ALERT7: "Danke. Deine Meldung ist angekommen, und diese Person ist blockiert.",
+  ALERT7: "Danke. Deine Meldung ist angekommen.",
   AUDIO_CALL_WITH: "{0} anrufen",
   BLOCKED_FILTER: "Blockiert",
   BLOCKED_SEARCH_ALERT: "Zu viele unbekannte Quons hintereinander. Versuche es später noch einmal.",

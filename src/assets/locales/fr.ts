@@ -124,7 +124,7 @@ const texts: TextTable = {
   BACKUP_NO_SPACE:
     "Il n’y a pas assez de place pour la sauvegarde sur ce téléphone. Libérez de l’espace et réessayez.",
   BACKUP_SERVER_FULL:
-    "Votre espace sur le serveur est plein : la dernière sauvegarde a été conservée. Laissez de côté les photos et vidéos, ou demandez plus d’espace à la personne qui gère le serveur.",
+    "Votre espace sur le serveur est plein : tout n’est pas sauvegardé. Laissez de côté les photos et vidéos, ou demandez plus d’espace à la personne qui gère le serveur.",
   BACKUP_FAILED_TRY_AGAIN:
     "La sauvegarde a échoué. La précédente est intacte. Réessayez plus tard.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo n’est pas installé sur ce téléphone.",
@@ -507,7 +507,6 @@ const texts: TextTable = {
   ADD: "Ajouter",
   ADD_CONTACT_BY_QR_SCAN: "Scanner un QR code",
   ADD_CONTACT_MANUALLY: "Ajouter avec un Quon",
-  ADD_MEMBER: "Ajouter un membre",
   ADD_NEW_CONTACTS: "Ajouter de nouveaux contacts",
   ADD_QUON_MANUALLY: "Saisir un Quon",
   ADD_TO_CONTACT: "Ajouter avec un Quon",
@@ -515,7 +514,7 @@ const texts: TextTable = {
   AFTER_THEY_INSTALL: "Les personnes qui arrivent par votre lien apparaissent aussi ici.",
   ALERT1:
     "Cette personne doit d’abord vous accepter. Votre premier message lui parvient comme une demande.",
-  ALERT7: "Merci. Nous avons reçu votre signalement, et cette personne est bloquée.",
+  ALERT7: "Merci. Nous avons reçu votre signalement.",
   AUDIO_CALL_WITH: "Appeler {0}",
   BLOCKED_FILTER: "Bloqués",
   BLOCKED_SEARCH_ALERT: "Trop de Quons inconnus d’affilée. Réessayez plus tard.",

@@ -126,7 +126,7 @@ const texts: TextTable = {
   BACKUP_NO_SPACE:
     "このスマホにバックアップ用の空きがありません。空き容量を増やして、もう一度お試しください。",
   BACKUP_SERVER_FULL:
-    "サーバーの割り当てがいっぱいのため、前回のバックアップを残しました。写真と動画を外すか、サーバーの管理者に容量を増やしてもらってください。",
+    "サーバーの割り当てがいっぱいのため、一部はバックアップされていません。写真と動画を外すか、サーバーの管理者に容量を増やしてもらってください。",
   BACKUP_FAILED_TRY_AGAIN:
     "バックアップできませんでした。前回のものはそのまま残っています。しばらくしてから、もう一度お試しください。",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "このスマホにはVemmoが入っていません。",
@@ -503,7 +503,6 @@ const texts: TextTable = {
   ADD: "追加",
   ADD_CONTACT_BY_QR_SCAN: "QRコードをスキャン",
   ADD_CONTACT_MANUALLY: "Quonで追加",
-  ADD_MEMBER: "メンバーを追加",
   ADD_NEW_CONTACTS: "新しい連絡先を追加",
   ADD_QUON_MANUALLY: "Quonを入力",
   ADD_TO_CONTACT: "Quonで追加",
@@ -511,7 +510,7 @@ const texts: TextTable = {
   AFTER_THEY_INSTALL: "リンクから参加した人も、ここに表示されます。",
   ALERT1:
     "まず、この人がリクエストに応じる必要があります。最初のメッセージがリクエストとして届きます。",
-  ALERT7: "ありがとうございます。通報を受け取り、この人をブロックしました。",
+  ALERT7: "ありがとうございます。通報を受け取りました。",
   AUDIO_CALL_WITH: "{0}に電話",
   BLOCKED_FILTER: "ブロック中",
   BLOCKED_SEARCH_ALERT: "存在しないQuonが続きました。しばらくしてから、もう一度お試しください。",

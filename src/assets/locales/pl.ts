@@ -122,7 +122,7 @@ const texts: TextTable = {
   BACKUP_NO_SPACE:
     "Na tym telefonie nie ma miejsca na kopię zapasową. Zwolnij miejsce i spróbuj ponownie.",
   BACKUP_SERVER_FULL:
-    "Twoje miejsce na serwerze się skończyło, więc została ostatnia kopia. Pomiń zdjęcia i filmy albo poproś właściciela serwera o więcej miejsca.",
+    "Twoje miejsce na serwerze się skończyło, więc kopia nie obejmuje wszystkiego. Pomiń zdjęcia i filmy albo poproś właściciela serwera o więcej miejsca.",
   BACKUP_FAILED_TRY_AGAIN:
     "Nie udało się utworzyć kopii. Poprzednia jest bez zmian. Spróbuj później.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Na tym telefonie nie ma Vemmo.",
@@ -500,7 +500,6 @@ const texts: TextTable = {
   ADD: "Dodaj",
   ADD_CONTACT_BY_QR_SCAN: "Zeskanuj kod QR",
   ADD_CONTACT_MANUALLY: "Dodaj przez numer Quon",
-  ADD_MEMBER: "Dodaj uczestnika",
   ADD_NEW_CONTACTS: "Dodaj nowe kontakty",
   ADD_QUON_MANUALLY: "Wpisz Quon",
   ADD_TO_CONTACT: "Dodaj przez numer Quon",
@@ -508,7 +507,7 @@ const texts: TextTable = {
   AFTER_THEY_INSTALL: "Tu pojawi się też każdy, kto dołączy przez twój link.",
   ALERT1:
     "Ta osoba musi cię najpierw zaakceptować. Twoja pierwsza wiadomość dotrze do niej jako prośba.",
-  ALERT7: "Dziękujemy. Mamy twoje zgłoszenie, a ta osoba jest zablokowana.",
+  ALERT7: "Dziękujemy. Mamy twoje zgłoszenie.",
   AUDIO_CALL_WITH: "Zadzwoń: {0}",
   BLOCKED_FILTER: "Zablokowane",
   BLOCKED_SEARCH_ALERT: "Za dużo nieznanych numerów Quon z rzędu. Spróbuj później.",

@@ -123,7 +123,7 @@ const texts: TextTable = {
   BACKUP_NO_SPACE:
     "Det finns inte plats för säkerhetskopian på den här telefonen. Frigör utrymme och försök igen.",
   BACKUP_SERVER_FULL:
-    "Ditt utrymme på servern är fullt, så den senaste säkerhetskopian behölls. Uteslut foton och videor, eller be den som driver servern om mer plats.",
+    "Ditt utrymme på servern är fullt, så allt är inte säkerhetskopierat. Uteslut foton och videor, eller be den som driver servern om mer plats.",
   BACKUP_FAILED_TRY_AGAIN:
     "Säkerhetskopieringen misslyckades. Din senaste är oförändrad. Försök igen senare.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo är inte installerad på den här telefonen.",
@@ -500,7 +500,6 @@ const texts: TextTable = {
   ADD: "Lägg till",
   ADD_CONTACT_BY_QR_SCAN: "Skanna en QR-kod",
   ADD_CONTACT_MANUALLY: "Lägg till med Quon",
-  ADD_MEMBER: "Lägg till medlem",
   ADD_NEW_CONTACTS: "Lägg till nya kontakter",
   ADD_QUON_MANUALLY: "Ange en Quon",
   ADD_TO_CONTACT: "Lägg till med Quon",
@@ -508,7 +507,7 @@ const texts: TextTable = {
   AFTER_THEY_INSTALL: "Den som går med via din länk visas också här.",
   ALERT1:
     "Den här personen måste godkänna dig först. Ditt första meddelande kommer fram som en förfrågan.",
-  ALERT7: "Tack. Vi har fått din anmälan och personen är blockerad.",
+  ALERT7: "Tack. Vi har fått din anmälan.",
   AUDIO_CALL_WITH: "Ring {0}",
   BLOCKED_FILTER: "Blockerade",
   BLOCKED_SEARCH_ALERT: "För många okända Quon-nummer i rad. Försök igen senare.",

@@ -79,9 +79,9 @@ export async function putToBackupBucket(
     name,
   );
   if (reply === undefined || reply === "timed-out") return undefined;
-  const isServerFull = reply.status === "failed" && reply.data === "quota";
-  if (isServerFull || reply.status === "ok") backupState.set({ isServerFull });
   if (reply.status === "ok") return objectKey;
+  if (reply.status === "failed" && reply.data === "quota")
+    backupState.set({ serverFullFor: account });
   qlog(`${name}: FAILED —`, reply.status === "failed" ? reply.data : reply.status);
   return undefined;
 }

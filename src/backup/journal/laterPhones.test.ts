@@ -1,9 +1,7 @@
 import { backUp, backupFriends, reaching, signInOnNewPhone, switchOn } from "@testing/backup";
 import { chatOf, eventually, rowWith, say, textsOf } from "@testing/chatting";
 import { joinWhenInvited, sayIn, wordsOn } from "@testing/grouping";
-import { expect, test, vi } from "vitest";
-
-vi.setConfig({ testTimeout: 180_000 });
+import { expect, test } from "vitest";
 
 test("what is erased while the first backup goes up, or later, comes back on no later phone", async () => {
   const { server, ada, ben } = await backupFriends();

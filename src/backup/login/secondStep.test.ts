@@ -1,8 +1,6 @@
 import { backUp, backupFriends, signInOnNewPhone, switchOn } from "@testing/backup";
 import { say, textsOf } from "@testing/chatting";
-import { expect, test, vi } from "vitest";
-
-vi.setConfig({ testTimeout: 180_000 });
+import { expect, test } from "vitest";
 
 test("whoever owes the mailed code hears of the backup only after it", async () => {
   const { server, ada, ben } = await backupFriends();

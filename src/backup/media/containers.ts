@@ -61,10 +61,9 @@ async function upload(
     device.backupFiles.uploadBackupFile(path, place, signal),
   );
   if (!reply) return { outcome: "failed", reason: "no session" };
-  const isServerFull = reply.status === "failed" && reply.data === "quota";
-  if (isServerFull || reply.status === "ok") backupState.set({ isServerFull });
   if (reply.status === "ok") return { outcome: "uploaded", objectKey };
   if (reply.status === "missing") return { outcome: "failed", reason: "status 404" };
+  if (reply.data === "quota") backupState.set({ serverFullFor: account });
   if (reply.data === "too large") return { outcome: "unprocessable" };
   return { outcome: "failed", reason: reply.data };
 }

@@ -3,10 +3,8 @@ import { type BackupPhone, backUp, signInOnNewPhone, switchOn } from "@testing/b
 import { eventually } from "@testing/chatting";
 import { adaWhoKeeps, filesOn, keep, ownChatOf } from "@testing/ownFiles";
 import type { TestServer } from "@testing/server";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { isMediaMissingFromBackup } from "@/core/helpers/content";
-
-vi.setConfig({ testTimeout: 120_000 });
 
 const objectsOf = (server: TestServer, { userNumber }: BackupPhone) =>
   server.store.backupObjects.list(userNumber, `${userNumber}/tiles/`);
@@ -117,6 +115,24 @@ test("files wait for Wi-Fi, and what a kill has left goes up at the next start",
   );
 });
 
+test("no further file goes up once media are left out", async () => {
+  const voice = (name: string) => ({ type: "voice", content: `Yarvo/${name}.m4a` });
+  const { server, ada } = await adaWhoKeeps({ 1000: voice("early") });
+  await switchOn(ada);
+  await backUp(ada);
+  await keep(ada, { 1001: voice("first"), 1002: voice("second"), 1003: voice("third") });
+  const leaveOutAfter = (sent = 0) => ada.setBackupMediaIncluded(sent !== 1);
+
+  await ada.uploadPendingMedia(ada.userNumber, ({ current }) => leaveOutAfter(current));
+  expect(objectsOf(server, ada)).toHaveLength(2);
+
+  ada.setBackupMediaIncluded(true);
+  ada.queueState.subscribe(() => leaveOutAfter(ada.queueState.get()?.settled));
+  expect(await ada.startBackgroundMediaQueue()).toBe(2);
+  await eventually(ada.queueState.get).toBe(undefined);
+  expect(objectsOf(server, ada)).toHaveLength(3);
+});
+
 test("a full server keeps the messages, and says that there is no room for files", async () => {
   const drafts = { 1001: { type: "voice", content: "Yarvo/long.m4a" } };
   const { server, ada } = await adaWhoKeeps(drafts, { limits: { backupBytes: 1_000_000 } });
@@ -125,6 +141,6 @@ test("a full server keeps the messages, and says that there is no room for files
   expect(await ada.runBackupNow()).toMatchObject({ ok: true });
   expect(server.store.backupObjects.list(ada.userNumber).length).toBeGreaterThan(0);
   expect(objectsOf(server, ada)).toEqual([]);
-  expect(ada.backupState.get().isServerFull).toBe(true);
+  expect(ada.backupState.get().serverFullFor).toBe(ada.userNumber);
   expect(await ada.countPendingMediaUpload()).toMatchObject({ remaining: 1 });
 });

@@ -67,7 +67,8 @@ async function sendAll({ account, stopping: { signal }, waiting }: Run): Promise
   let [failures, settled] = [0, 0];
   for (let file = waiting[0]; file && !signal.aborted; file = waiting[0]) {
     queueState.set({ account, settled, left: waiting.length });
-    if (accountSwitchedAway(account) || !(await canTransferMediaNow(account))) return;
+    if (accountSwitchedAway(account) || !isBackupMediaIncluded(account)) return;
+    if (!(await canTransferMediaNow(account))) return;
     const { remoteName } = file;
     const sent = await sendMediaFile(file, account, signal);
     if (sent.outcome === "failed") {

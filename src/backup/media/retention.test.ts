@@ -1,8 +1,6 @@
 import { type BackupPhone, backUp, openBackupPhone, switchOn } from "@testing/backup";
 import { openServer } from "@testing/messenger";
-import { expect, test, vi } from "vitest";
-
-vi.setConfig({ testTimeout: 120_000 });
+import { expect, test } from "vitest";
 
 const DAY_MS = 24 * 60 * 60 * 1000;
 const NAMES = ["a", "b", "c", "d", "e", "f"];

@@ -76,7 +76,8 @@ async function sendFirst(
   if (total > 0) onProgress?.({ phase: "media", current: 0, total });
 
   for (const [index, file] of batch.entries()) {
-    if (accountSwitchedAway(account) || !(await canTransferMediaNow(account))) break;
+    if (accountSwitchedAway(account) || !isBackupMediaIncluded(account)) break;
+    if (!(await canTransferMediaNow(account))) break;
     if (signal?.aborted) return;
     const { outcome } = await sendMediaFile(file, account, signal);
     if (outcome === "failed") {

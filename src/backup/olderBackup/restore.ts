@@ -9,7 +9,7 @@ import { renewMediaSessionIfDue } from "@/messaging/media/session";
 import { addresses } from "@/services/links/addresses";
 import { nativeHelper } from "@/transport";
 import { passwordDigest } from "@/wire/digest";
-import { isExpected } from "@/wire/expected";
+import { ExpectedError, isExpected } from "@/wire/expected";
 import { mediaPathsOf, messageFrom } from "@/wire/records/message";
 import { refreshChats } from "../restore/chats";
 import { BackupDatabaseReader, databasePath, discardDatabase } from "./reader";
@@ -93,6 +93,8 @@ async function restore(quon: string, password: string): Promise<OlderRestore> {
   const download = { url: addressOf(quon, `${quon}_backup`), to: databasePath(fileName) };
   try {
     await device.transfers.downloadFile(download, following());
+    // The engine takes an empty file for a new database, which any password opens.
+    if (!(await device.files.stat(download.to))?.size) throw new ExpectedError("It is empty");
     await BackupDatabaseReader.initDb(key, fileName);
     await importRows(quon);
     return { outcome: "done", missing: await fetchMedia(quon, key) };

@@ -1,8 +1,6 @@
 import { backUp, backupFriends, signInOn, signInOnNewPhone, switchOn } from "@testing/backup";
 import { chatOf, eventually, say } from "@testing/chatting";
-import { expect, test, vi } from "vitest";
-
-vi.setConfig({ testTimeout: 180_000 });
+import { expect, test } from "vitest";
 
 test("a purge that had to wait spares the backup that was made since, on whichever phone", async () => {
   const { server, ada, ben } = await backupFriends();

@@ -13,8 +13,6 @@ import { eventually, say, textsOf } from "@testing/chatting";
 import type { TestServer } from "@testing/server";
 import { expect, onTestFinished, test, vi } from "vitest";
 
-vi.setConfig({ testTimeout: 180_000 });
-
 const SLOW = 60_000;
 
 interface Scene {

@@ -152,5 +152,5 @@ test("a full account is told apart from other failures", async () => {
   const phone = await openPhone({ backupBytes: 3 });
   const file = await written(phone, "file", "too much");
   expect(await phone.putToBackupBucket(file, `${folderOf(phone)}/file`, "test")).toBeUndefined();
-  expect(phone.backupState.get().isServerFull).toBe(true);
+  expect(phone.backupState.get().serverFullFor).toBe(phone.userNumber);
 });

@@ -18,6 +18,7 @@ import {
 } from "../companion/request";
 import { getBackupSecretKey } from "../keys/secretKey";
 import { qlog } from "../log";
+import { isBackupOfAnotherPhone } from "../login/adoptSettings";
 import { getLastDeviceInfo, NO_ORIGIN, setLastDeviceInfo } from "../login/settings";
 import { startMediaRestore } from "../media/restore";
 import { untilPurged } from "../purge/until";
@@ -60,8 +61,10 @@ export async function shouldOfferRestore(): Promise<boolean> {
     qlog("restore offer: no completed backup on the server for this account — not offering");
     return false;
   }
-  // Messages that are here already are worth replacing only by those of another phone.
-  const isWanted = origin.verdict === "different" || (await isLocalHistoryEmpty(account));
+  // Beside messages that are here already, only those of another phone are worth having, and once.
+  const isWanted =
+    (origin.verdict === "different" && isBackupOfAnotherPhone(account)) ||
+    (await isLocalHistoryEmpty(account));
   if (!isWanted) return false;
   // Asked last, since every change of account waits for this.
   await waitForBucketSession("restore offer", account);

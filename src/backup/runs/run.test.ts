@@ -3,16 +3,15 @@ import {
   backUp,
   backupFriends,
   reaching,
+  signInOn,
   signInOnNewPhone,
   switchOn,
 } from "@testing/backup";
 import { eventually, say, textsOf } from "@testing/chatting";
 import { befriend } from "@testing/messenger";
 import { dropRequests } from "@testing/signIn";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import type { BackupRunPhase } from "../backupState";
-
-vi.setConfig({ testTimeout: 180_000 });
 
 /** Ada has backed up one message, and written another since. */
 async function adaWithBackup() {
@@ -70,6 +69,18 @@ test("a new phone leaves the stored backup alone until its person has decided", 
   await say(phone, ben, "anew");
   await backUp(phone);
   expect(stored()).not.toBeNull();
+});
+
+test("a backup that was restored isn't offered again when its account returns to the phone", async () => {
+  const { server, ada, ben } = await adaWithBackup();
+  const phone = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await phone.restoreFromActiveSource()).toBe(true);
+  for (const account of [ben, ada]) {
+    await phone.signoutProcess();
+    await signInOn(phone, account, account.pin);
+    expect(phone.moves.at(-1)).toMatchObject({ routeName: "messages" });
+  }
+  expect(await textsOf(phone, ben)).toEqual(["first"]);
 });
 
 test("after a kill the next backup is made all the same", async () => {

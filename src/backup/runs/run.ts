@@ -121,7 +121,7 @@ async function storeSnapshot(run: Run): Promise<BackupSnapshot | BackupOutcome> 
   if (purged.aborted) return "not-enabled";
   if (!isStored) {
     qlog(`backup run(${source}): upload FAILED, last_success_at left unchanged — will retry`);
-    return backupState.get().isServerFull ? "server-full" : "failed";
+    return backupState.get().serverFullFor === account ? "server-full" : "failed";
   }
   return snapshot;
 }
@@ -191,6 +191,7 @@ export async function performBackupRun(
     if (refusal) return { ok: false, outcome: refusal };
     reconcileInterruptedRun(account);
     if (!beginRun(account)) return { ok: false, outcome: "busy" };
+    backupState.set({ serverFullFor: "" });
     try {
       return await backUp(run);
     } finally {

@@ -32,7 +32,7 @@ export function DiretMesageComponent({ user: given, isFromCall, disabled }: Card
   const name = (isSupport && user.userAlias) || (isSaved ? user.userName : number);
 
   const write = () => inBackground("Opening a chat", writeTo(user));
-  const call = () => callFromCard(user, setChanged);
+  const call = (isAudio: boolean) => () => callFromCard(user, isAudio, setChanged);
   const add = () =>
     openAddByNumber({
       isIamHisFriend: user.imHisFriend,
@@ -68,7 +68,7 @@ export function DiretMesageComponent({ user: given, isFromCall, disabled }: Card
               name="Call"
               variant="accent"
               label={translateText("AUDIO_CALL_WITH", name)}
-              onClick={call}
+              onClick={call(true)}
             />
           )}
           {takesCalls && isSaved && (
@@ -76,7 +76,7 @@ export function DiretMesageComponent({ user: given, isFromCall, disabled }: Card
               name="VideoCall"
               variant="accent"
               label={translateText("VIDEO_CALL_WITH", name)}
-              onClick={call}
+              onClick={call(false)}
             />
           )}
           {!isSaved && !isSpecialNumber(userNumber) && (

@@ -28,11 +28,12 @@ export async function writeTo(user: FriendProfile): Promise<void> {
 /** Offers to lift the account's own block first; `onUnblocked` hears when that has happened. */
 export async function callFromCard(
   user: FriendProfile,
+  isAudio: boolean,
   onUnblocked: (user: FriendProfile) => void,
 ): Promise<void> {
   const name = user.isInMyContacts ? user.userName : user.userAlias;
   if (!user.isBlockedByMe) {
-    if (!user.isBlockedByFriend) return callContact(user);
+    if (!user.isBlockedByFriend) return callContact(user, isAudio);
     return alertService.show(translateText("IS_NOT_ACCEPTIN_CALLS_RIGHT_NOW", name));
   }
 
@@ -44,5 +45,5 @@ export async function callFromCard(
   const unblocked = isWanted && (await toggleBlock(user));
   if (!unblocked) return;
   onUnblocked(unblocked);
-  callContact(unblocked);
+  callContact(unblocked, isAudio);
 }

@@ -36,7 +36,7 @@ export function ContactListForFriends({
   return (
     <Screen>
       <SettingHeaderComponent
-        title={translateText("ADD_MEMBER")}
+        title={translateText("ADD_MEMBERS")}
         showText
         onBack={() => callCallback()}
       >

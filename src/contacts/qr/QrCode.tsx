@@ -1,15 +1,15 @@
-import { useEffect, useState } from "react";
-import { getAccurateTime } from "@/core/clock";
+import { useState } from "react";
 import { useOwnRecord } from "@/core/corvel";
 import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { textWithOwnCode } from "@/services/links/sharing";
-import { attempt } from "@/ui/home/actions/attempt";
+import { attempt } from "@/ui/kit/attempt";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { useCountdown } from "@/ui/kit/useCountdown";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { formatNumber } from "@/wire/numbers";
@@ -27,27 +27,8 @@ declare module "@/core/navigation" {
   }
 }
 
-const SECOND_MS = 1000;
-
-/** Counts down to `time` on the server's clock; 0 from then on. */
-function useSecondsUntil(time: number): number {
-  const left = () => Math.max(0, Math.ceil((time - getAccurateTime()) / SECOND_MS));
-  const [, setSeconds] = useState(left);
-  const isAhead = left() > 0;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: `left` follows `time`
-  useEffect(() => {
-    if (!isAhead) return;
-    const timer = setInterval(() => setSeconds(left()), SECOND_MS);
-    return () => clearInterval(timer);
-  }, [time, isAhead]);
-  return left();
-}
-
-const clockOf = (seconds: number) =>
-  [seconds / 60, seconds % 60].map((part) => String(Math.floor(part)).padStart(2, "0")).join(":");
-
 function ResetButton({ resetTime }: { resetTime: number }) {
-  const seconds = useSecondsUntil(resetTime);
+  const timeLeft = useCountdown(resetTime);
   const [isAsking, setAsking] = useState(false);
 
   async function reset(): Promise<void> {
@@ -56,10 +37,10 @@ function ResetButton({ resetTime }: { resetTime: number }) {
     setAsking(false);
   }
 
-  if (seconds > 0) {
+  if (timeLeft) {
     return (
       <p role="timer" className={styles.countdown}>
-        {translateText("NEW_QR_CODE_IN", clockOf(seconds))}
+        {translateText("NEW_QR_CODE_IN", timeLeft)}
       </p>
     );
   }

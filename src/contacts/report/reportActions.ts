@@ -7,6 +7,7 @@ import { createChatID } from "@/messaging/friends/lookup";
 import { alertFailure } from "@/services/contacts/failures";
 import { removeFriend } from "@/services/contacts/removal";
 import { withMainSpinner } from "@/services/device/spinner";
+import type { ChatDetails } from "@/wire/records/conversation";
 
 const closeSheet = () => emitModalData("MessageReportModal", false);
 const leaveChat = () => navigationEmit({ type: "poptotop" });
@@ -29,16 +30,20 @@ async function terminate(userNumber: string): Promise<boolean> {
 
 type Reported = Pick<
   PropsOfModal<"ReportUser">,
-  "userNumber" | "reportModule" | "reportIdentifier"
+  "userNumber" | "reportModule" | "reportIdentifier" | "groupName"
 >;
 
-function report(reported: Reported, cutOff: (userNumber: string) => Promise<boolean>): void {
+function report(
+  reported: Reported,
+  cutOff: (userNumber: string) => Promise<boolean>,
+  onPress = leaveChat,
+): void {
   emitModalData("ReportUser", true, {
     ...reported,
     async callback(answer) {
       emitModalData("ReportUser", false);
       if (answer !== "REPORTED" || !(await cutOff(reported.userNumber))) return;
-      alertService.show(translateText("ALERT7"), { onPress: leaveChat });
+      alertService.show(translateText("ALERT7"), { onPress });
     },
   });
 }
@@ -62,6 +67,21 @@ export function reportAndTerminate(userNumber: string): void {
 /** From a person's profile. */
 export function reportAndBlockContact(userNumber: string): void {
   report({ userNumber, reportModule: "user", reportIdentifier: userNumber }, block);
+}
+
+/** From the group's page. Its creator answers for it, and nobody is blocked. */
+export function reportGroup({ chatId, creator, groupName }: ChatDetails): void {
+  const reported = {
+    userNumber: creator,
+    reportModule: "group",
+    reportIdentifier: chatId,
+    groupName,
+  } as const;
+  report(
+    reported,
+    async () => true,
+    () => navigationEmit({ type: "goback" }),
+  );
 }
 
 export async function askToBlock(userNumber: string): Promise<void> {

@@ -14,9 +14,9 @@ export interface CallEvent {
   data?: unknown;
 }
 
-/** What was recorded for somebody who didn't answer. */
+/** What somebody who didn't answer is left: a recording, or a text that has yet to be written. */
 export interface CallFollowUp {
-  type: "VoiceMail" | "Video";
+  type: "Message" | "VoiceMail" | "Video";
   voiceData: unknown;
 }
 

@@ -23,17 +23,22 @@ export function getConversationsAndMessagesCount(): Promise<
   );
 }
 
-/** The newest 500 messages of every chat by chat id, oldest first, or as many as `most` says. */
+/**
+ * The newest 500 messages of every chat by chat id, oldest first, or as many as `most` says. With
+ * `chatIds` only of those.
+ */
 export async function getLast50Messages(
   most = MESSAGES_PER_CHAT,
+  chatIds?: readonly (string | null)[],
 ): Promise<Record<string, Row<"messages">[]>> {
   const rows = await readRows<Row<"messages">>(
     `SELECT message.* FROM conversations CROSS JOIN messages AS message
-     WHERE isChatFor = ? AND message.id IN (
-       SELECT id FROM ${messagesBy("byKey")}
-       WHERE isMessageFor = isChatFor AND conversationId = chatId ORDER BY created DESC LIMIT ?)
+     WHERE isChatFor = ?1 AND (?3 IS NULL OR chatId IN (SELECT value FROM json_each(?3)))
+       AND message.id IN (
+         SELECT id FROM ${messagesBy("byKey")}
+         WHERE isMessageFor = isChatFor AND conversationId = chatId ORDER BY created DESC LIMIT ?2)
      ORDER BY message.created`,
-    [currentAccount(), most],
+    [currentAccount(), most, chatIds ? JSON.stringify(chatIds) : null],
   );
   return groupByChat(rows, (row) => row.conversationId ?? "");
 }

@@ -114,6 +114,16 @@ export async function applyGlobalSsBlockToSingleConversation(
   await orElse(protectFriends([{ number, chatId, isOn: true }], account), undefined);
 }
 
+/** Saves the settings and puts them into effect. */
+export async function takeOverScreenshotSettings(
+  settings: ScreenshotSettings,
+  account: string,
+): Promise<void> {
+  await saveSsBlockGlobalSetting(settings, account);
+  await saveBlockUponSsNumbers(settings.blockUponNumbers, account);
+  await applyGlobalSsBlockToFriends(settings, account);
+}
+
 /** The next page of a re-sync is asked for while this one is applied, and builds on its lists. */
 const pageByPage = createKeyedQueue();
 
@@ -128,9 +138,6 @@ export async function syncFriendScreenshotSettings(
     const before = isFirstPage
       ? { mode: policy.mode, excludedNumbers: [], specificNumbers: [], blockUponNumbers: [] }
       : { ...policy, blockUponNumbers: await readBlockUponNumbers(account) };
-    const settings = withFriendPage(before, items);
-    await saveSsBlockGlobalSetting(settings, account);
-    await saveBlockUponSsNumbers(settings.blockUponNumbers, account);
-    await applyGlobalSsBlockToFriends(settings, account);
+    await takeOverScreenshotSettings(withFriendPage(before, items), account);
   });
 }

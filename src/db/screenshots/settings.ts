@@ -23,18 +23,26 @@ function numbersIn(list: unknown): string[] {
   return userNumbersFrom(list).map(padNumber);
 }
 
+function policyFrom(mode: unknown, lists: Record<string, unknown>): SsBlockGlobalSetting {
+  return {
+    mode: isMemberOf(ESSBlockMode, mode) ? mode : ESSBlockMode.OFF,
+    excludedNumbers: numbersIn(lists.excludedNumbers),
+    specificNumbers: numbersIn(lists.specificNumbers),
+  };
+}
+
+/** As another device of the account has sent them. */
+export function screenshotSettingsFrom(given: Record<string, unknown>): ScreenshotSettings {
+  return { ...policyFrom(given.mode, given), blockUponNumbers: numbersIn(given.blockUponNumbers) };
+}
+
 /** Rejects when it can't be read: whoever writes on the strength of it mustn't take that for "off". */
 export async function readPolicy(account: string): Promise<SsBlockGlobalSetting> {
   const [mode, stored] = await Promise.all([
     readSetting(account, MODE_SETTING),
     readSetting(account, LISTS_SETTING),
   ]);
-  const lists = recordFrom(stored);
-  return {
-    mode: isMemberOf(ESSBlockMode, mode) ? mode : ESSBlockMode.OFF,
-    excludedNumbers: numbersIn(lists.excludedNumbers),
-    specificNumbers: numbersIn(lists.specificNumbers),
-  };
+  return policyFrom(mode, recordFrom(stored));
 }
 
 export async function readBlockUponNumbers(account: string): Promise<string[]> {

@@ -11,9 +11,10 @@ import {
   setSettingByName,
 } from "./settings";
 
-/** The three copies of the number beside the table's. */
+/** The three copies of the number beside the table's. Whether a log is kept is each account's choice. */
 function publish(userNumber: string | null): void {
   globalState.currentUser = userNumber;
+  globalState.currentUserDebugLogsEnabled = prefs.enableDebugLogs.of(userNumber ?? "").get();
   prefs.currentUser.set(userNumber ?? "");
   inBackground(
     "Sharing the user number",

@@ -3,6 +3,8 @@ import { negotiate } from "./calls/negotiation";
 import { keepAwake } from "./phone/keepAwake";
 
 const LITTLE = 256 * 1024;
+/** A killed device says nothing, and neither does one that is only out of reach for a moment. */
+const GONE_AFTER_MS = 30_000;
 
 const certificates = new WeakMap<LinkIdentity, RTCCertificate>();
 
@@ -28,6 +30,7 @@ export const deviceLinks: DeviceLinks = {
     });
     let channel: RTCDataChannel | undefined;
     let hasEnded = false;
+    let absence: ReturnType<typeof setTimeout> | undefined;
 
     function end(): void {
       hasEnded = true;
@@ -50,7 +53,11 @@ export const deviceLinks: DeviceLinks = {
     }
 
     connection.oniceconnectionstatechange = () => {
-      if (connection.iceConnectionState === "failed") lose("there is no way to the other device");
+      const state = connection.iceConnectionState;
+      const giveUp = () => lose("the line is dead");
+      clearTimeout(absence);
+      if (state === "failed") giveUp();
+      if (state === "disconnected") absence = setTimeout(giveUp, GONE_AFTER_MS);
     };
     if (opensChannel) adopt(connection.createDataChannel("tranferData", { protocol: "json" }));
     else connection.ondatachannel = (event) => adopt(event.channel);

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { EListners } from "@/core/channels";
 import { translateText } from "@/core/texts";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
@@ -24,10 +24,11 @@ export function LinkProgress({ onFull }: { onFull?: () => void }) {
   });
   useLocalEvent(EListners.dataTransferCompleted, () => setDone(true));
 
+  const move = useEffectEvent(() => setValue(valueAt(creep, Date.now())));
   useEffect(() => {
-    const timer = setInterval(() => setValue(valueAt(creep, Date.now())), TICK_MS);
+    const timer = setInterval(move, TICK_MS);
     return () => clearInterval(timer);
-  }, [creep]);
+  }, []);
   useEffect(() => {
     if (!isDone || !onFull) return;
     const timer = setTimeout(onFull, FINISH_MS);

@@ -1,5 +1,6 @@
 /** What each type of message does in a group. */
 import { dbService } from "@/db";
+import { forgetViewOnce } from "@/messaging/media/viewOnce";
 import { decodeNotice } from "@/messaging/receive/content/decoders";
 import { processMediaTimeExceeded } from "@/messaging/receive/effects/receipts";
 import { COMMON_RULES } from "@/messaging/receive/handlers";
@@ -30,7 +31,8 @@ const changeKey: MessageHandler = async ({ message, chatId, account }) => {
 /** Each member may open it once, so it is spent here only for its author, and by the own devices. */
 const spendViewOnce: MessageHandler = async ({ message, chatId, account, isOwnCopy }) => {
   const key = { conversationId: chatId, created: message.content };
-  await dbService.updateViewOnceOpened(isOwnCopy ? key : { ...key, user: account }, account);
+  if (isOwnCopy) await forgetViewOnce(key, account);
+  else await dbService.updateViewOnceOpened({ ...key, user: account }, account);
   return "done";
 };
 

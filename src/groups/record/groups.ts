@@ -111,7 +111,10 @@ export async function deleteGroup(
   await corvelService.deleteSingleChat({ chatId: groupId });
   await forgetGroupKeys(groupId, account);
   if (account !== currentUserNumber()) return;
-  if (isOpen) navigationEmit({ type: "reset", routeName: Screens.messages });
+  if (isOpen) {
+    emitLocalEvent(EListners.closeAllModals);
+    navigationEmit({ type: "reset", routeName: Screens.messages });
+  }
   if (group && from && from !== account && mayShowChats()) {
     inBackground("Naming an admin", sayWhyItWent(ending, group.groupName, from));
   }

@@ -1,6 +1,7 @@
 /** The ways to a group's screens. Each reads the group itself, so its id is enough. */
 import { emitModalData } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
+import type { ChatDetails } from "@/wire/records/conversation";
 
 export interface GroupParams {
   groupId: string;
@@ -35,6 +36,11 @@ export function openGroupDetails(groupId: string, onSearch?: () => void): void {
     routeName: Screens.groupDetailModal,
     params: { groupId, ...(onSearch && { onSearch }) },
   });
+}
+
+export function openGroupLooks({ chatId, groupName }: ChatDetails): void {
+  const params = { chatId, otherUser: { userName: groupName } };
+  navigationEmit({ type: "navigate", routeName: Screens.SelectWallpaper, params });
 }
 
 export function openMemberPicker(groupId: string): void {

@@ -30,11 +30,11 @@ export async function openChatInFront(friend: FriendProfile): Promise<void> {
   if (globalState.currentChat !== chatId) throw new ExpectedError("The friend's chat did not open");
 }
 
-/** Has the friend's chat send what was recorded after an unanswered call. */
+/** Has the friend's chat send what was recorded after an unanswered call, or take a text. */
 export async function initSendMessage(
   friend: FriendProfile,
   type: CallFollowUp["type"],
-  voiceData: unknown,
+  voiceData?: unknown,
 ): Promise<void> {
   await openChatInFront(friend);
   emitLocalEvent(EListners.callNotAnswredListner, { type, voiceData });

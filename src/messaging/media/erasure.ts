@@ -2,10 +2,11 @@ import { onChatChange } from "@/core/chatChanges";
 import { dbService } from "@/db";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
 
-/** Null once it was erased or has run out. */
+/** Null once it was erased, has run out, or could be opened only once and was. */
 export async function readLiving(key: MessageKey, account: string): Promise<MessageRecord | null> {
   const row = await dbService.getMessagebyCreated(key, account);
-  return row?.content && !row.isDeleted && !row.isBubbleTimerFinished ? row : null;
+  if (!row?.content || row.isDeleted || row.isBubbleTimerFinished) return null;
+  return row.metaData.viewOnceViewed && !row.isMine ? null : row;
 }
 
 /** Whichever way it goes: alone or with its chat, here or on another device. The result ends it. */

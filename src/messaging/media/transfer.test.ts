@@ -15,8 +15,6 @@ import { EMsgTypes } from "@/wire/enums";
 import { type MessageRecord, mediaPathsOf, visualContentOf } from "@/wire/records/message";
 import type { MediaToSend } from "./send";
 
-vi.setConfig({ testTimeout: 120_000 });
-
 const KB = 1024;
 const DAY_MS = 24 * 60 * 60 * 1000;
 const MEDIA_FOLDER = "/documents/Yarvo";

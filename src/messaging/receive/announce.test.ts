@@ -42,6 +42,7 @@ test("a live message is announced as its chat and the state of the app call for"
       isMuted?: true | "until now";
       answerdCall?: true;
       isHidden?: true;
+      wantsSoundOnly?: true;
     },
     string[],
   ][] = [
@@ -61,22 +62,23 @@ test("a live message is announced as its chat and the state of the app call for"
     ["behind the decoy", text, { reversPinEnabled: true }, []],
     ["a screenshot", { type: Type.screenShot }, {}, ["banner", "shutter"]],
     ["a reaction in a muted chat", heart, { isMuted: true }, ["banner", "pop"]],
+    ["another chat, with sounds only", text, { wantsSoundOnly: true }, ["sound"]],
+    ["a reaction, with sounds only", heart, { wantsSoundOnly: true }, ["pop"]],
     ["a reaction in the open chat", heart, open, ["pop"]],
     ["a reaction behind the decoy", heart, { ...open, reversPinEnabled: true }, []],
     ["a reaction taken back", reacting({ type: "remove" }), {}, []],
     ["a reaction to her own text", reacting({ created: "1700000000000", emoji: "sad" }), {}, []],
   ];
 
-  for (const [
-    name,
-    message,
-    { isMuted, isHidden, answerdCall = false, ...state },
-    expected,
-  ] of cases) {
+  for (const [name, message, given, expected] of cases) {
+    const { isMuted, isHidden, answerdCall = false, wantsSoundOnly, ...state } = given;
     signs = [];
     Object.assign(ben.globalState, idle, state);
     ben.callState.set({ answerdCall });
     ben.device.setAppState(isHidden ? "background" : "active");
+    await ben.corvelService.set({
+      messageNotificationAlertType: wantsSoundOnly ? "sound_only" : "banner",
+    });
     await ben.dbService.updateConversationsbyId(chatId, {
       mutedAt: isMuted ? Date.now() - 50 * 60_000 : "",
       mutedDuration: isMuted === "until now" ? 49 : 60,

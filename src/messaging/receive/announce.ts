@@ -45,11 +45,7 @@ export function announceMessage(incoming: Incoming, message: MessageDraft): void
   if (isOpen && message.content === SHAKING_HEAD) vibrateOnShakeHeadEmoji();
 
   if (isOpen && !globalState.activeProfile) playSoundFor(message.type);
-  else if (wantsBanner(incoming)) {
-    if (corvelService.get().messageNotificationAlertType === "sound_only") {
-      playSoundFor(message.type);
-    } else source.showBanner(message);
-  }
+  else if (wantsBanner(incoming)) source.showBanner(message);
 }
 
 /** Muting doesn't silence a reaction to one's own message. */

@@ -9,10 +9,8 @@ import {
   textsOf,
   twoFriends,
 } from "@testing/chatting";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { EScoketEvents, EUPDATEUSERINFO, EMsgTypes as Type } from "@/wire/enums";
-
-vi.setConfig({ testTimeout: 60_000 });
 
 const TRAP = { toString: 1, valueOf: 1 };
 const DEEP = `{"a":${"[".repeat(10_000)}${"]".repeat(10_000)}}`;

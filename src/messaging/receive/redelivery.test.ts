@@ -13,8 +13,6 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { EMsgTypes as Type } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 
-vi.setConfig({ testTimeout: 60_000 });
-
 const DAY = 86_400_000;
 const TEXT = { type: Type.text, sealed: "secret" };
 

@@ -7,7 +7,6 @@ import { ECALLSTATES, EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums"
 import { ExpectedError } from "@/wire/expected";
 import { isRecord } from "@/wire/json";
 
-vi.setConfig({ testTimeout: 60_000 });
 const PATIENCE = { timeout: 20_000 };
 
 const load = async () => ({ ...(await import("@/messaging")) });

@@ -9,8 +9,6 @@ import { messageFrom } from "@/wire/records/message";
 import type { GroupEngine, MediaEngine, Upload } from "../engines";
 import type { Recipient } from "./sealer";
 
-vi.setConfig({ testTimeout: 60_000 });
-
 const GROUP = "group_1";
 const GROUP_EVENT = "standInGroupEvent";
 

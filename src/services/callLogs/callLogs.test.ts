@@ -50,6 +50,19 @@ test("ended calls become logs and notices, and all others stay noted", async () 
   expect(ada.appStore.getState().callLogsCount).toBe(1);
 });
 
+test("a call is noted where it began, and what was written meanwhile stays on top", async () => {
+  const { ada, ben, incoming, note } = await adaAndBen();
+  const chatId = chatOf(ada, ben);
+  const created = String(Date.now());
+  const message = { conversationId: chatId, created, time: created, type: "text", content: "Hi" };
+  await ada.dbService.addMessage({ ...message, user: ben.userNumber });
+  note([{ id: 8, status: "completed", ...incoming, startTime: Number(created) - 60_000 }]);
+  await ada.commonService.processStoredCallLogs();
+
+  expect(await ada.dbService.getAllCallMessages()).toHaveLength(1);
+  expect(ada.dbService.getLastMessageForChatInPreferences(chatId)?.created).toBe(created);
+});
+
 test("a call that is reported twice gets one notice, and goes with a terminated contact", async () => {
   const { ada, ben, incoming, note, noted } = await adaAndBen();
   const { processStoredCallLogs, deleteCallLogsOnTerminate } = ada.commonService;

@@ -1,8 +1,7 @@
-import { logOf, noticeOf, sendNotice } from "@/calls/records";
+import { logOf, noticeOf, sendNotice, storeNotice } from "@/calls/records";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
 import { inBackground, logFailure } from "@/core/debugLog";
-import { dbService } from "@/db";
 import { hasCallNotice } from "@/db/callLogs/callMessages";
 import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
 import { markCallIdAsNativeProcessed } from "@/messaging/state";
@@ -24,9 +23,8 @@ async function logStoredCall(call: NativeCallRecord, other: string, account: str
 
   const log = logOf(call, friend, account);
   const notice = noticeOf(call, log);
-  const callNotMissed = call.isOutgoing || call.status === ECallType.COMPLETE;
   // The notice first: only a call that has one counts towards the badge.
-  await dbService.addMessage(notice, { callNotMissed, account });
+  await storeNotice(call, notice, account);
   await addCallLog(log, account);
   if (call.isLost) inBackground("Telling of a lost call", sendNotice(notice, other));
   removeStoredCallLogs([call.id]);

@@ -51,9 +51,12 @@ export function openVemmoAuthModal(show: boolean, url = ""): void {
   emitModalData(EAllModals.vemmoAuthModal, show, props);
 }
 
-/** An address ends up in histories and logs: of the whole record only these two may enter it. */
+/**
+ * The whole query, which the companion app reads as one JSON text. An address ends up in histories
+ * and logs, so of the record only these two may enter it.
+ */
 export function consentQuery({ userNumber, userName }: Corvel): string {
-  return `data=${encodeURIComponent(JSON.stringify({ userNumber, userName }))}`;
+  return encodeURIComponent(JSON.stringify({ userNumber, userName }));
 }
 
 /**

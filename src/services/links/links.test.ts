@@ -130,9 +130,9 @@ test.each([
 
 test("the companion app learns number and name, and nothing else of the account", () => {
   const me = { userNumber: "111222333", userName: "A&B", privateKey: "secret", password: "secret" };
-  expect([...new URLSearchParams(consentQuery(me))]).toEqual([
-    ["data", '{"userNumber":"111222333","userName":"A&B"}'],
-  ]);
+  const { search } = new URL(`https://companion.example/?${consentQuery(me)}`);
+  const told = JSON.parse(decodeURIComponent(search.slice(1)));
+  expect(told).toEqual({ userNumber: "111222333", userName: "A&B" });
 });
 
 test("only web addresses are opened", async () => {

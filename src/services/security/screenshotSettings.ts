@@ -12,6 +12,7 @@ import {
   type SsBlockGlobalSetting,
 } from "@/db/screenshots/policy";
 import { emitChatLockDataToServer, protectionNotice } from "@/messaging/control/locks/chatLocks";
+import { tellerOf } from "@/messaging/control/ownDevices/emit";
 import { assertSignedIn } from "@/messaging/friends/store";
 import { emitControlMessage } from "@/messaging/send/control";
 import { commitAndTell, conversationsMerged } from "@/transport";
@@ -64,6 +65,7 @@ function store({ to, hasChat, locks, notice }: News, account: string): Promise<u
 
 async function carryOut({ name, settings, news, save }: Change, account: string): Promise<void> {
   const protections = await dbService.protectionsUnder(settings, account);
+  const tellOwnDevices = await tellerOf({ type: "screenshotSettings", settings });
   assertSignedIn(account);
   await noteUnsent(name, account);
   await commitAndTell(
@@ -73,7 +75,10 @@ async function carryOut({ name, settings, news, save }: Change, account: string)
         dbService.protectFriends(protections, account),
         ...news.flatMap((item) => store(item, account)),
       ]),
-    () => news.forEach(tell),
+    () => {
+      tellOwnDevices();
+      news.forEach(tell);
+    },
   );
   await noteUnsent(name, account);
   inBackground("Sending the screenshot settings", sendUnsentProtections());

@@ -114,9 +114,12 @@ describe("switching to a stored account", () => {
 
   test("opens its own chats, with its own keys, connected", async () => {
     const { phone, cleo } = await twoAccounts();
+    // Ada's choice to keep a log isn't Cleo's.
+    phone.globalState.currentUserDebugLogsEnabled = true;
 
     await phone.switchUserWithoutKeyChange(cleo);
 
+    expect(phone.globalState.currentUserDebugLogsEnabled).toBe(false);
     expect(phone.corvelService.get()).toMatchObject({ privateKey: cleo.privateKey });
     expect(phone.navigations).toMatchObject([{ routeName: "messages", params: { chats: [] } }]);
     expect((await phone.apiService.getUserDetail()).data.userName).toBe("Cleo");

@@ -12,7 +12,7 @@ import { AccountSwitch } from "../page/AccountSwitch";
 import { changeSetting } from "../page/changeSetting";
 import { SettingPage, useShownRecord } from "../page/SettingPage";
 import { setDoNotDisturb } from "../tab/actions";
-import { pickTone, setTone } from "./tone";
+import { applyTone, pickTone } from "./tone";
 
 /** As stored, each under the text of the same name in capitals. */
 const STYLES = { BANNER: "banner", SOUND_ONLY: "sound_only" } as const;
@@ -45,7 +45,7 @@ async function reset(): Promise<void> {
       await corvelService.set(settings);
       prefs.ownCallSound.of(currentUserNumber()).remove();
       prefs.CALL_SOUND.remove();
-      if (first) await setTone(first);
+      await applyTone(first);
     },
   });
   if (isDone) alertService.show(translateText("YOUR_NOTIFICATION_SETTINGS_ARE_RESET"));

@@ -9,19 +9,16 @@ import { prefs } from "@/core/prefs";
 import { getAndroidSystemSounds, type NotificationSoundEntry } from "@/services/device/tones";
 import { tellNotSaved } from "../page/changeSetting";
 
-/** The sound stays on this phone. The others learn by the new name that there is another. */
-export async function setTone({ soundID }: NotificationSoundEntry): Promise<string> {
-  prefs.ANDROID_NOTIFICATION_SOUND.of(requireCurrentUser()).set(soundID);
-  const messageNotificationSound = String(Math.floor(getAccurateTime()));
-  await corvelService.set({ messageNotificationSound });
-  return messageNotificationSound;
-}
-
-/** Nothing changes if the person has cancelled. */
+/**
+ * The sound stays on this phone. The others learn by the new name that there is another.
+ * Nothing changes if the person has cancelled.
+ */
 export async function applyTone(tone: NotificationSoundEntry | undefined): Promise<void> {
   if (!tone) return;
   if (isConcealing()) return tellNotSaved();
-  const messageNotificationSound = await setTone(tone);
+  prefs.ANDROID_NOTIFICATION_SOUND.of(requireCurrentUser()).set(tone.soundID);
+  const messageNotificationSound = String(Math.floor(getAccurateTime()));
+  await corvelService.set({ messageNotificationSound });
   inBackground("Reporting the tone", apiService.updateUser({ messageNotificationSound }));
 }
 

@@ -1,8 +1,6 @@
 import { type Messenger, openFriends, openServer } from "@testing/messenger";
 import { expect, onTestFinished, test, vi } from "vitest";
 
-vi.setConfig({ testTimeout: 120_000 });
-
 const NOTE = "UPDATE_USER_REAL_TIMEINFO";
 /** 1.6 Mbit/s. */
 const CHEAP_LINE = 200_000;

@@ -38,7 +38,7 @@ export const backup = {
     "This phone holds far less than your last backup, so that one was kept. Restore it first, or try again tomorrow.",
   BACKUP_NO_SPACE: "There is no room for the backup on this phone. Free some space and try again.",
   BACKUP_SERVER_FULL:
-    "Your room on the server is full, so the last backup was kept. Leave out photos and videos, or ask whoever runs the server for more room.",
+    "Your room on the server is full, so not everything is backed up. Leave out photos and videos, or ask whoever runs the server for more.",
   BACKUP_FAILED_TRY_AGAIN: "The backup didn’t work. Your last one is unchanged. Try again later.",
   BACKUP_VEMMO_NOT_INSTALLED_LOCAL: "Vemmo isn’t installed on this phone.",
   BACKUP_VEMMO_WRONG_ACCOUNT: "Another account is logged in to Vemmo.",

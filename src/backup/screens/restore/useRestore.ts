@@ -86,7 +86,8 @@ export function useRestore(goOn: () => Promise<void>) {
     const question = {
       title: translateText("RESTORE_BACKUP"),
       message: translateText("RESTORE_SKIP_WARNING"),
-      confirmText: translateText("SKIP"),
+      // Whoever skips without reading must see what the second press does.
+      confirmText: translateText("DELETE"),
       style: "destructive",
     } as const;
     if (!(await alertService.ask(question))) return;

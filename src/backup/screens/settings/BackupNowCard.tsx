@@ -1,3 +1,6 @@
+import { backupState } from "@/backup/backupState";
+import { currentUserNumber } from "@/core/account";
+import { useStore } from "@/core/createStore";
 import { translateText } from "@/core/texts";
 import { fullTimeLabel } from "@/services/texts/timeLabels";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
@@ -17,6 +20,8 @@ interface BackupNowCardProps {
 
 export function BackupNowCard(card: BackupNowCardProps) {
   const { isBusy, percent, label } = card.progress;
+  const serverFullFor = useStore(backupState, (state) => state.serverFullFor);
+  const isServerFull = serverFullFor !== "" && serverFullFor === currentUserNumber();
 
   function status(): string {
     if (card.isPreparing) return translateText("BACKUP_PREPARING");
@@ -39,6 +44,7 @@ export function BackupNowCard(card: BackupNowCardProps) {
         </AppButton>
       )}
       <p data-testid="backupStatus">{status()}</p>
+      {isServerFull && !isBusy && <p>{translateText("BACKUP_SERVER_FULL")}</p>}
     </Block>
   );
 }

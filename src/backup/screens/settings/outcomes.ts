@@ -1,3 +1,5 @@
+import { isMediaRestoreRunning } from "@/backup/media/restore";
+import { isDbRestoreInFlight } from "@/backup/restore/state";
 import type { BackupOutcome, BackupRunResult } from "@/backup/runs/state";
 import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
@@ -16,8 +18,15 @@ const TEXTS: Partial<Record<BackupOutcome, TextKey | null>> = {
   "server-full": "BACKUP_SERVER_FULL",
 };
 
-export function tellOutcome({ ok, outcome }: BackupRunResult): void {
+function textOf(outcome: BackupOutcome): TextKey | null {
+  const isRestoring = isDbRestoreInFlight() || isMediaRestoreRunning();
+  if (outcome === "held" && isRestoring) return "BACKUP_SWITCH_BUSY";
   const { [outcome]: text = "BACKUP_FAILED_TRY_AGAIN" } = TEXTS;
+  return text;
+}
+
+export function tellOutcome({ ok, outcome }: BackupRunResult): void {
+  const text = textOf(outcome);
   // The run outlasts the page on which it was begun.
   if (!ok && text && !isConcealing())
     alertService.show(translateText(text), { title: translateText("BACKUP_NOW") });

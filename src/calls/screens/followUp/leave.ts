@@ -6,8 +6,6 @@ import { deleteLocalFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
 import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { initSendMessage, openChatInFront } from "@/messaging/chats/opening";
-import { createChatID } from "@/messaging/friends/lookup";
-import { openQuickChat } from "@/services/chat/opening";
 import { ECALLSTATES } from "@/wire/enums";
 import type { FriendProfile } from "@/wire/records/friend";
 
@@ -19,7 +17,7 @@ export interface VoiceMail {
 }
 
 export function leaveText(friend: FriendProfile): void {
-  void openQuickChat(createChatID(friend.userNumber), friend);
+  inBackground("Leaving a text", initSendMessage(friend, "Message"));
 }
 
 export function leaveVoice(friend: FriendProfile, { path, recordTimer }: VoiceMail): void {

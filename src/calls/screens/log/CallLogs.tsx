@@ -2,12 +2,12 @@ import { useEffect, useRef, useState } from "react";
 import { openNumberPad } from "@/contacts/add/ways";
 import { alertService } from "@/core/alerts";
 import { useIsConcealing } from "@/core/appLock";
-import { navigationEmit, Screens } from "@/core/navigation";
 import { ECallLogsType } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { deleteCalls, deleteEveryCall } from "@/services/callLogs/deletion";
 import { alertFailure } from "@/services/contacts/failures";
+import { showProfile } from "@/services/contacts/showProfile";
 import { withMainSpinner } from "@/services/device/spinner";
 import { OnBoardingComponent } from "@/ui/home/onboarding/OnBoardingComponent";
 import { useOnboarding } from "@/ui/home/onboarding/useOnboarding";
@@ -35,11 +35,7 @@ const openContacts = () => showTab("friendsNRequests");
 function showDetail(call: CallLogRecord): void {
   const { number } = callLineOf(call);
   const otherUser = dbService.getFriendInPreferences(number);
-  navigationEmit({
-    type: "navigate",
-    routeName: Screens.chatViewDetails,
-    params: { otherUser, otherUserNumber: number, callLog: call },
-  });
+  showProfile({ otherUser, otherUserNumber: number, callLog: call });
 }
 
 function NoCalls({ isSearching, isMissedTab }: { isSearching: boolean; isMissedTab: boolean }) {
@@ -72,10 +68,11 @@ const TABS = [
 /** The Calls tab. */
 export function CalllLogs() {
   const { calls, isMissedTab, select } = useCallLogs();
-  const { selected, toggle, begin, end, selectAll } = useSelection();
+  const { selected, toggle, select: selectCalls, end } = useSelection();
   const [typed, setTyped] = useState("");
   const searchBar = useRef<SearchBarHandle>(null);
   const isEditing = selected !== undefined;
+  const areAllSelected = isEditing && calls.every(({ logId }) => selected.has(logId));
   const isConcealing = useIsConcealing();
   const shown = isConcealing ? [] : findCalls(calls, typed);
   const hasCalls = !isConcealing && calls.length > 0;
@@ -99,15 +96,16 @@ export function CalllLogs() {
 
   async function erase(): Promise<void> {
     if (!selected?.size) return;
-    const isAll = selected.size === calls.length;
     const isWanted = await alertService.ask({
-      message: translateText(isAll ? "ALERT38" : "DELETE_SELECTED_LOGS"),
+      message: translateText(areAllSelected ? "ALERT38" : "DELETE_SELECTED_LOGS"),
       confirmText: translateText("DELETE"),
       style: "destructive",
     });
     if (!isWanted) return;
     const erasing = () =>
-      isAll ? deleteEveryCall({ isMissedOnly: isMissedTab }) : deleteCalls([...selected.values()]);
+      areAllSelected
+        ? deleteEveryCall({ isMissedOnly: isMissedTab })
+        : deleteCalls([...selected.values()]);
     await withMainSpinner(erasing).then(end, (error: unknown) =>
       alertFailure("Deleting calls", error),
     );
@@ -119,10 +117,14 @@ export function CalllLogs() {
         title={translateText("CALLS")}
         selectionMode={isEditing}
         onCancelSelection={end}
-        onSelectAll={() => selectAll(calls)}
+        onSelectAll={() => selectCalls(areAllSelected ? [] : calls)}
+        areAllSelected={areAllSelected}
         onBack={leave}
         left={
-          !leave && hasCalls && <TextButton onClick={begin}>{translateText("EDIT")}</TextButton>
+          !leave &&
+          hasCalls && (
+            <TextButton onClick={() => selectCalls([])}>{translateText("EDIT")}</TextButton>
+          )
         }
       >
         <IconButton name="newCallIcon" label={translateText("NEW_CALL")} onClick={openContacts} />

@@ -19,9 +19,8 @@ export function useSelection() {
   return {
     selected,
     toggle,
-    begin: () => setSelected(new Map()),
     end: () => setSelected(undefined),
-    selectAll: (calls: readonly CallLogRecord[]) =>
+    select: (calls: readonly CallLogRecord[]) =>
       setSelected(new Map(calls.map((call) => [call.logId, call]))),
   };
 }

@@ -5,6 +5,7 @@ import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { GroupContext } from "./context";
 import { AdminInvitation, GroupClosedFooter } from "./footer/answers";
 import { GroupActions } from "./header/GroupActions";
+import { GroupServerSlot } from "./header/GroupServerSlot";
 import { GroupTitle } from "./header/GroupTitle";
 import { EmptyGroupMessage } from "./intro/EmptyGroupMessage";
 import { createGroupSession } from "./kind";
@@ -13,6 +14,7 @@ import { GroupNotesModal } from "./notes/GroupNotesModal";
 const PARTS: KindParts = {
   title: <GroupTitle />,
   actions: <GroupActions />,
+  aboveMessages: <GroupServerSlot />,
   whileEmpty: <EmptyGroupMessage />,
   footerNotes: <AdminInvitation />,
   closedFooter: <GroupClosedFooter />,

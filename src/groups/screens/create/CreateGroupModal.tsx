@@ -116,7 +116,7 @@ function MoreMembers({ groupId }: { groupId: string }) {
 
   return (
     <Screen>
-      <SettingHeaderComponent title={translateText("ADD_MEMBER")} showText onBack={close}>
+      <SettingHeaderComponent title={translateText("ADD_MEMBERS")} showText onBack={close}>
         {isAdding ? (
           <ActivityIndicator />
         ) : (

@@ -1,25 +1,28 @@
 import { useState } from "react";
+import { reportGroup } from "@/contacts/report/reportActions";
 import { currentUserNumber } from "@/core/account";
 import { emitModalData } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
-import { type TextKey, translateText } from "@/core/texts";
+import { translateText } from "@/core/texts";
 import { groupActions } from "@/groups/actions";
 import { isMuteOn } from "@/messaging/chats/settings";
 import { setFavorite } from "@/services/contacts/favorites";
-import { attempt } from "@/ui/home/actions/attempt";
 import { askToEraseInGroup } from "@/ui/home/actions/eraseInGroup";
 import { toggleMute } from "@/ui/home/actions/mute";
+import { attempt } from "@/ui/kit/attempt";
 import { GroupAvatar } from "@/ui/kit/avatar/Avatar";
+import { fullPictureOf } from "@/ui/kit/avatar/avatarRules";
+import { ProfileButton } from "@/ui/kit/buttons/ProfileButton";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { classNames } from "@/ui/kit/classNames";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
-import { Icon, type IconName } from "@/ui/kit/icons/Icon";
+import { Icon } from "@/ui/kit/icons/Icon";
 import { Block, SettingListItem, SettingSwitch } from "@/ui/kit/rows/SettingListItem";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { WHOCANPOSTINGROUP } from "@/wire/enums";
 import type { ChatDetails } from "@/wire/records/conversation";
-import { openGroupScreen, openMemberPicker } from "../openers";
+import { openGroupLooks, openGroupScreen, openMemberPicker } from "../openers";
 import { useGroupRow } from "../useGroupRow";
 import styles from "./details.module.css";
 import { askToDelete, askToLeave } from "./leaving";
@@ -28,15 +31,6 @@ import { offerPicture } from "./picture";
 
 const goBack = () => navigationEmit({ type: "goback" });
 const leaveBoth = () => navigationEmit({ type: "poptotop" });
-
-function Action(props: { icon: IconName; text: TextKey; onPress(): void }) {
-  return (
-    <button type="button" className={styles.action} onClick={props.onPress}>
-      <Icon name={props.icon} />
-      <span className="one-line">{translateText(props.text)}</span>
-    </button>
-  );
-}
 
 const LONG_DESCRIPTION = 120;
 
@@ -93,7 +87,13 @@ function AdminBlock({ group }: { group: ChatDetails }) {
   );
 }
 
-function Farewell({ group, isMember }: { group: ChatDetails; isMember: boolean }) {
+interface FarewellProps {
+  group: ChatDetails;
+  isMember: boolean;
+  isAdmin: boolean;
+}
+
+function Farewell({ group, isMember, isAdmin }: FarewellProps) {
   async function go(what: string, ask: (group: ChatDetails) => Promise<boolean>): Promise<void> {
     await attempt(what, async () => {
       if (await ask(group)) leaveBoth();
@@ -123,6 +123,14 @@ function Farewell({ group, isMember }: { group: ChatDetails; isMember: boolean }
         DontShowArrow
         onClick={() => go("Deleting a group", askToDelete)}
       />
+      {!isAdmin && (
+        <SettingListItem
+          iconName="Report"
+          destructive
+          text={translateText("REPORT")}
+          onClick={() => reportGroup(group)}
+        />
+      )}
     </Block>
   );
 }
@@ -179,6 +187,7 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
             type="button"
             aria-label={translateText("GROUP_PICTURE")}
             className={styles.picture}
+            disabled={!isAdmin && !fullPictureOf(group)}
             onClick={() =>
               attempt("Changing a group's picture", () => offerPicture(group, isAdmin))
             }
@@ -189,11 +198,11 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
           <h1 dir="auto">{groupName}</h1>
         </header>
         <nav className={styles.actions}>
-          <Action icon="Message" text="CHAT" onPress={goBack} />
-          <Action
-            icon="Media"
-            text="MEDIA"
-            onPress={() =>
+          <ProfileButton iconName="Message" text={translateText("CHAT")} onClick={goBack} />
+          <ProfileButton
+            iconName="Media"
+            text={translateText("MEDIA")}
+            onClick={() =>
               navigationEmit({
                 type: "navigate",
                 routeName: Screens.chatMedia,
@@ -202,13 +211,17 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
             }
           />
           {isAdmin && (
-            <Action icon="addContact" text="ADD" onPress={() => openMemberPicker(groupId)} />
+            <ProfileButton
+              iconName="addContact"
+              text={translateText("ADD")}
+              onClick={() => openMemberPicker(groupId)}
+            />
           )}
           {onSearch && (
-            <Action
-              icon="search"
-              text="SEARCH"
-              onPress={() => {
+            <ProfileButton
+              iconName="search"
+              text={translateText("SEARCH")}
+              onClick={() => {
                 goBack();
                 onSearch();
               }}
@@ -234,10 +247,15 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
             DontShowArrow
             onClick={() => attempt("Muting a group", () => toggleMute(groupId))}
           />
+          <SettingListItem
+            iconName="ChangeTheme"
+            text={translateText("CHAT_THEME")}
+            onClick={() => openGroupLooks(group)}
+          />
         </Block>
         {isAdmin && <AdminBlock group={group} />}
         <MemberList group={group} isAdmin={isAdmin} />
-        <Farewell group={group} isMember={isMember} />
+        <Farewell group={group} isMember={isMember} isAdmin={isAdmin} />
       </ScrollArea>
     </Screen>
   );

@@ -1,13 +1,15 @@
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
+import { isSpecialNumber } from "@/core/helpers/people";
 import { emitModalData, type PropsOfModal } from "@/core/modals";
 import { type TextKey, translateText } from "@/core/texts";
 import { groupActions } from "@/groups/actions";
 import { memberNameOf } from "@/ui/chat/bubbles/people/names";
 import { openProfile } from "@/ui/chat/bubbles/people/openProfile";
 import { usePerson } from "@/ui/chat/bubbles/people/usePerson";
-import { attempt } from "@/ui/home/actions/attempt";
+import { CallButtons } from "@/ui/chat/header/CallButtons";
 import { changeBlock } from "@/ui/home/actions/people";
+import { attempt } from "@/ui/kit/attempt";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
 import type { IconName } from "@/ui/kit/icons/Icon";
 import { GroupOptionItem, OptionGroup } from "@/ui/kit/rows/GroupOptionItem";
@@ -74,6 +76,8 @@ export function GroupMemberInfoModal({
   const member = usePerson(userNumber);
   if (!group || !member) return null;
   const name = memberNameOf(member);
+  const canCall =
+    !isSpecialNumber(userNumber) && !member.isBlockedByMe && !member.isBlockedByFriend;
 
   async function choose(option: MemberOption): Promise<void> {
     if (!group || !member) return;
@@ -96,6 +100,7 @@ export function GroupMemberInfoModal({
           </b>
           {member.hideQuon && <small className="quon">{formatNumber(userNumber)}</small>}
         </span>
+        {canCall && <CallButtons person={member} />}
       </header>
       <OptionGroup className={styles.options}>
         {memberOptions(group, currentUserNumber(), userNumber).map((option) => (

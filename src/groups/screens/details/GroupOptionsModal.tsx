@@ -2,16 +2,16 @@ import { currentUserNumber } from "@/core/account";
 import { emitModalData, type PropsOfModal } from "@/core/modals";
 import { type TextKey, translateText } from "@/core/texts";
 import { isMuteOn } from "@/messaging/chats/settings";
-import { attempt } from "@/ui/home/actions/attempt";
 import { askToEraseInGroup } from "@/ui/home/actions/eraseInGroup";
 import { toggleMute } from "@/ui/home/actions/mute";
+import { attempt } from "@/ui/kit/attempt";
 import { GroupAvatar } from "@/ui/kit/avatar/Avatar";
 import type { IconName } from "@/ui/kit/icons/Icon";
 import { GroupOptionItem, OptionGroup } from "@/ui/kit/rows/GroupOptionItem";
 import type { ChatDetails } from "@/wire/records/conversation";
 import { useGroupRow } from "../useGroupRow";
 import styles from "./details.module.css";
-import { askToDelete, askToLeave } from "./leaving";
+import { askToDelete, askToLeaveFromList } from "./leaving";
 
 declare module "@/core/modals" {
   interface ModalProps {
@@ -34,7 +34,7 @@ function optionsFor(group: ChatDetails): Option[] {
     text: "LEAVE_GROUP",
     icon: "SignoutRed",
     destructive: true,
-    run: askToLeave,
+    run: askToLeaveFromList,
   };
   return [
     {

@@ -31,7 +31,7 @@ export function MemberRow({ group, userNumber, isOnline }: MemberRowProps) {
   const member = usePerson(userNumber);
   const isMe = userNumber === me;
   const viewerIsAdmin = group.admin.includes(me);
-  const status = memberStatus(group, userNumber);
+  const status = memberStatus(group, me, userNumber);
   const isGone = group.rejectedUsers.includes(userNumber);
   const isOpen = !isMe && member && (viewerIsAdmin || (member.isInMyContacts && !isGone));
   const details = [

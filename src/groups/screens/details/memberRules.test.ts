@@ -27,9 +27,13 @@ test.each([
   ["somebody invited", "100000005", "PENDING_REQUEST", ["CANCEL_INVITATION"]],
   ["somebody who declined", "100000006", "REJECTED_THIS_GROUP", ["REMOVE_FROM_GROUP"]],
 ])("%s is named so, and an admin has the right means", (_who, userNumber, status, means) => {
-  expect(memberStatus(GROUP, userNumber)).toBe(status);
+  expect(memberStatus(GROUP, "100000002", userNumber)).toBe(status);
   expect(memberOptions(GROUP, "100000002", userNumber)).toEqual([...ANY, ...means, "BLOCK"]);
   expect(memberOptions(GROUP, "100000003", userNumber)).toEqual([...ANY, "BLOCK"]);
+});
+
+test("only admins see who was asked to be one", () => {
+  expect(memberStatus(GROUP, "100000003", "100000004")).toBeUndefined();
 });
 
 test("who has left is listed no more, and an admin who left has no say", () => {

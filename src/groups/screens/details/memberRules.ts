@@ -11,10 +11,15 @@ export type MemberOption =
   | "CANCEL_INVITATION"
   | "BLOCK";
 
-/** Nothing for a plain member. */
-export function memberStatus(group: ChatDetails, userNumber: string): TextKey | undefined {
+/** Nothing for a plain member. Only admins see whom they have asked to join them. */
+export function memberStatus(
+  group: ChatDetails,
+  viewer: string,
+  userNumber: string,
+): TextKey | undefined {
   const isIn = (list: readonly string[]) => list.includes(userNumber);
-  if (isIn(group.invitedAdmins)) return "INVITED_ADMIN_TO_BECOME_ADMIN";
+  if (isIn(group.invitedAdmins) && group.admin.includes(viewer))
+    return "INVITED_ADMIN_TO_BECOME_ADMIN";
   if (isIn(group.admin)) return "ADMIN";
   if (isIn(group.chatContainIDs)) return undefined;
   if (isIn(group.leftUsers)) return "LEFT_THIS_GROUP";

@@ -52,7 +52,6 @@ export async function offerPicture(group: ChatDetails, isAdmin: boolean): Promis
     ? (["VIEW_PHOTO", ...(isAdmin ? ["REMOVE_IMAGE" as const] : [])] as const)
     : [];
   const offered: (keyof typeof CHOICES)[] = [...changes, ...rest];
-  if (offered.length === 0) return;
   const choice = await choose(offered);
   if (choice) await CHOICES[choice](group);
 }

@@ -100,7 +100,19 @@ async function updateLocks({ event, chatId, from, account }: ChatEvent): Promise
     blockUponSsForObj: event.blockUponSsFor,
   });
   await mergeChatLocks(chatId, locks, account);
+  for (const [member, isLocked] of Object.entries(locks.chatLockedForObj)) {
+    if (!isLocked) await dbService.resetSsUnblockRequestFor(chatId, member, account);
+  }
   emitLocalEvent(convoConfigChannel, event);
+}
+
+/** For the partner it comes as a message. What the account did on another device comes only so. */
+async function updateOfflineLock({ event, chatId, from, account }: ChatEvent): Promise<void> {
+  if (from !== account) return;
+  const isLocked = event.type === EConvoType.OFFLINELOCK;
+  const chat = await dbService.getConversationsbyId(chatId, account);
+  if (!chat || account !== currentUserNumber()) return;
+  await dbService.updateConversationOfflineLock(chatId, isLocked, isLocked ? account : "");
 }
 
 async function passToScreens({ event }: ChatEvent): Promise<void> {
@@ -114,6 +126,8 @@ const HANDLERS = new Map<string, (event: ChatEvent) => Promise<void>>([
   [EConvoType.DELETE_FOR_ME, deleteForMe],
   [EConvoType.REVERSE_PIN_TRGIGGERED, wipeAfterReversePin],
   [EConvoType.UPDATE_CHAT_LOCK, updateLocks],
+  [EConvoType.OFFLINELOCK, updateOfflineLock],
+  [EConvoType.OFFLINEUNLOCK, updateOfflineLock],
 ]);
 
 function admit(payload: unknown, account: string): ChatEvent | null {

@@ -83,7 +83,7 @@ async function updateChat(
   account: string,
 ) {
   writeLogToFile("Updating existing chat");
-  const { offlineLockedBy = "", enableChatLock = {}, chatLockedFor = {} } = fields;
+  const { offlineLockedBy = "" } = fields;
   const wanted = {
     ...fields,
     // The server knows nothing of what was written here while the phone was offline.
@@ -96,12 +96,18 @@ async function updateChat(
   if (Object.keys(changes).length > 0) {
     await dbService.updateConversationsbyId(chatId, changes, account);
   }
+  const { enableChatLock = {}, chatLockedFor = {}, blockUponSsFor = {} } = fields;
   if (
     addsTo(stored.enableChatLock, enableChatLock) ||
-    addsTo(stored.chatLockedFor, chatLockedFor)
+    addsTo(stored.chatLockedFor, chatLockedFor) ||
+    addsTo(stored.blockUponSsFor, blockUponSsFor)
   ) {
-    const locks = { enableChatLockObj: enableChatLock, chatLockedForObj: chatLockedFor };
-    await mergeChatLocks(chatId, { ...locks, blockUponSsForObj: {} }, account);
+    const locks = {
+      enableChatLockObj: enableChatLock,
+      chatLockedForObj: chatLockedFor,
+      blockUponSsForObj: blockUponSsFor,
+    };
+    await mergeChatLocks(chatId, locks, account);
   }
 }
 

@@ -4,13 +4,14 @@ import { currentUserNumber } from "@/core/account";
 import { mayShowChats } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
+import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { pathFinder } from "@/core/media/mediaPaths";
 import { isInCall } from "@/core/state/calls";
 import { defaultImage } from "@/core/theme/pictures";
 import { dbService } from "@/db";
-import { EChatIdInitial } from "@/wire/chatId";
+import { isOneToOne } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import { userNumbersFrom } from "@/wire/fields";
 import { type FriendRecord, friendProfileFrom } from "@/wire/records/friend";
@@ -34,7 +35,10 @@ export function playSoundFor(type: string): void {
   else controlPorts.playIncomingInAppSound();
 }
 
-/** Resolves when the banner has gone. During a call, the call's screen shows the message instead. */
+/**
+ * Resolves when the banner has gone. During a call, the call's screen shows the message instead. Who
+ * wants no banners hears the sound alone.
+ */
 export async function showInAppNotification(
   message: MessageDraft,
   sender: BannerSender,
@@ -42,6 +46,10 @@ export async function showInAppNotification(
   if (!mayShowChats()) return { pressed: false };
   if (isInCall()) {
     emitLocalEvent(EListners.inCallMessageNotification, { message, friend: sender });
+    return { pressed: false };
+  }
+  if (corvelService.get().messageNotificationAlertType === "sound_only") {
+    playSoundFor(message.type);
     return { pressed: false };
   }
   const isSameAccount = watchAccount();
@@ -91,7 +99,7 @@ export function initInAppNotification(
   details: { chatId: string },
 ): void {
   const { conversationId: chatId } = message;
-  if (!chatId.startsWith(EChatIdInitial.singleChatPrefix)) {
+  if (!isOneToOne(chatId)) {
     inBackground("Showing a banner", announceInGroup(details.chatId, message));
   } else if (friend) {
     showMessageBanner({ chatId, friend, message });

@@ -12,6 +12,7 @@ import { isRecord, listFrom, recordFrom } from "@/wire/json";
 import type { ConversationInput } from "@/wire/records/conversation";
 import type { MessageRecord } from "@/wire/records/message";
 import { permissionsIn } from "../friends/changes";
+import { hasUnsentScreenshotSettings } from "../locks/unsentSettings";
 import { releaseServerCopy } from "../serverCopy";
 import { inOrderOfChanges, type OwnChange, takeOverPrivacy } from "./ownChange";
 
@@ -75,6 +76,13 @@ const takeOverChatPrivacy: OwnChange = async (change) => {
   emitLocalEvent(EListners.chatPrivacySynced, permissionsIn(corvelService.get()));
 };
 
+const takeOverScreenshotSettings: OwnChange = async ({ settings }, account) => {
+  // What was chosen here meanwhile is on its way to the other devices.
+  if (hasUnsentScreenshotSettings(account)) return;
+  const given = dbService.screenshotSettingsFrom(recordFrom(settings));
+  await dbService.takeOverScreenshotSettings(given, account);
+};
+
 const noteNewDevice: OwnChange = async ({ device: given }, account) => {
   const info = recordFrom(given);
   const deviceUdid = textFrom(info.deviceUdid);
@@ -126,6 +134,7 @@ const CHANGES = new Map<unknown, OwnChange>([
   ["removePrevResendMessage", dropResent],
   ["syncQRCode", takeOverQrLink],
   ["newDeviceAdded", noteNewDevice],
+  ["screenshotSettings", takeOverScreenshotSettings],
   ["chatPrivacyUpdate", takeOverChatPrivacy],
   ["hideCallLogsInChat", hideCalls],
   ["deleteCallLogs", ({ createds }, account) => deleteCallBannersByCreated(createds, account)],

@@ -5,6 +5,7 @@ import { dbService } from "@/db";
 import { EDOTBADGETYPES } from "@/wire/enums";
 import type { MessageKey } from "@/wire/records/message";
 import { writtenAt } from "@/wire/time";
+import { forgetViewOnce } from "../../media/viewOnce";
 import { markSent } from "../../send/handOver";
 import type { Incoming, MessageHandler } from "../incoming";
 import type { FromFriend, PairHandler } from "../pair/fromFriend";
@@ -65,7 +66,10 @@ export const processBubbleMessageSeen: PairHandler = async (incoming) => {
 };
 
 export const processViewOnceOpened: PairHandler = async (incoming) => {
-  await dbService.updateViewOnceOpened(reportedKey(incoming), incoming.account);
+  const { account, isOwnCopy } = incoming;
+  const key = reportedKey(incoming);
+  if (isOwnCopy) await forgetViewOnce(key, account);
+  else await dbService.updateViewOnceOpened(key, account);
   return "done";
 };
 

@@ -1,7 +1,9 @@
+import { createServer } from "node:http";
 import { caughtUp, chatOf, eventually, rowsOf, rowWith, say, textsOf } from "@testing/chatting";
 import { openFriends, openServer } from "@testing/messenger";
 import { loadChats, openChatWith } from "@testing/openChats";
-import { describe, expect, test } from "vitest";
+import { describe, expect, onTestFinished, test } from "vitest";
+import { z } from "zod";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { friendFrom } from "@/wire/records/friend";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
@@ -13,6 +15,7 @@ async function load() {
   return {
     ...(await chatting.load()),
     ...(await loadChats()),
+    ...(await import("@/services/menus/messageActions")),
     ...(await import("../pair/erasing")),
     ...(await import("../reactions/react")),
   };
@@ -21,8 +24,8 @@ async function load() {
 const personPeer = (userNumber: string) =>
   ({ kind: "person", person: friendFrom({ userNumber }) }) as const;
 
-async function twoPhones() {
-  const server = await openServer();
+async function twoPhones(settings?: Parameters<typeof openServer>[0]) {
+  const server = await openServer(settings);
   const { ada, ben } = await openFriends(server, { load });
   const peer = personPeer(ben.userNumber);
   const adasChat = { chatId: chatOf(ada, ben), me: ada.userNumber, peer };
@@ -115,4 +118,15 @@ test.each<[string, Partial<MessageRecord>, boolean, string]>([
   const message = messageFrom({ type: EMsgTypes.text, created: String(Date.now()), ...fields });
   const rows = offeredActions(message, !isBlocked).flat();
   expect(rows.map(({ actionKey }) => actionKey).join(" ")).toBe(expected);
+});
+
+test("a translation stays with its message", async () => {
+  const service = createServer((_, response) => response.end('{"translatedText":"Good evening"}'));
+  onTestFinished(() => void service.close());
+  const { port } = z.object({ port: z.number() }).parse(service.listen(0).address());
+  const { ada, ben } = await twoPhones({ translateUrl: `http://127.0.0.1:${port}` });
+  const message = await rowWith(ada, ben, "from Ben");
+  if (!message) throw new Error("The chat is empty");
+  await ada.getContextMenuMethods("translate", message);
+  expect(await rowWith(ada, ben, "from Ben")).toMatchObject({ translatedText: "Good evening" });
 });

@@ -50,7 +50,7 @@ export function ContactMessage(props: BubbleProps) {
           <b className={classNames("one-line", !isSaved && styles.unsaved)}>
             {card.userNumber ? nameOf(person) : translateText("CONTACT_CARD_UNREADABLE")}
           </b>
-          <span className="quon">{formatNumber(card.userNumber)}</span>
+          <span className={classNames("quon", styles.number)}>{formatNumber(card.userNumber)}</span>
         </span>
         <Icon name="caret-right" size={14} />
       </button>

@@ -3,19 +3,17 @@ import { translateText } from "@/core/texts";
 import { checkGroupLinkValidOrNot } from "@/services/links/groupInvitations";
 import { GroupAvatar } from "@/ui/kit/avatar/Avatar";
 import { Icon } from "@/ui/kit/icons/Icon";
-import { groupCardFrom } from "@/wire/records/cards";
 import type { BubbleProps } from "../list/bubbleProps";
 import styles from "./bubbles.module.css";
 import { BubbleFrame } from "./frame/BubbleFrame";
 import { BubbleMeta } from "./marks/BubbleMeta";
+import { sharedGroupOf } from "./people/sharedGroup";
 
 /** An invitation to a group. A tap asks the server whether it still holds. */
 export function GroupLinkMessage(props: BubbleProps) {
   const { message } = props;
   const [isAsking, setAsking] = useState(false);
-  const card = groupCardFrom(message.isDecryptionFailed ? "" : message.content);
-  // The path of the sender's own copy means nothing here.
-  const picture = message.isMine ? card : { ...card, thumbLocalUrl: "" };
+  const card = sharedGroupOf(message.isDecryptionFailed ? { ...message, content: "" } : message);
 
   async function open(): Promise<void> {
     setAsking(true);
@@ -31,7 +29,7 @@ export function GroupLinkMessage(props: BubbleProps) {
         className={styles.contact}
         onClick={open}
       >
-        <GroupAvatar group={picture} size={40} />
+        <GroupAvatar group={card} size={40} />
         <span className="grow">
           <b className="one-line" dir="auto">
             {card.inviteLink ? card.groupName : translateText("GROUP_LINK_UNREADABLE")}

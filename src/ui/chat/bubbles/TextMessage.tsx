@@ -1,4 +1,5 @@
 import { isSpecialNumber } from "@/core/helpers/people";
+import { classNames } from "@/ui/kit/classNames";
 import { CopyUrlButton } from "../actions/CopyUrlButton";
 import { MediaMessageAction } from "../actions/MediaMessageAction";
 import type { BubbleProps } from "../list/bubbleProps";
@@ -10,6 +11,9 @@ import styles from "./bubbles.module.css";
 import { BubbleFrame } from "./frame/BubbleFrame";
 import { BubbleMeta } from "./marks/BubbleMeta";
 
+/** Only what needs a clip has one: in every row it would cost each frame of a scroll. */
+const STACKED_ACCENTS = /\p{M}{3}/u;
+
 export function TextMessage(props: BubbleProps) {
   const { message } = props;
   const searchText = useChat(({ search }) => search.text);
@@ -19,7 +23,10 @@ export function TextMessage(props: BubbleProps) {
 
   return (
     <BubbleFrame {...props} look={isEmoji ? "bare" : undefined} isReadable>
-      <div dir="auto" className={styles.words}>
+      <div
+        dir="auto"
+        className={classNames(styles.words, STACKED_ACCENTS.test(text) && styles.stacked)}
+      >
         <TextInnerComponent message={message} content={text} searchText={searchText} />
         {message.translatedText && <p className={styles.translation}>{message.translatedText}</p>}
         <CopyUrlButton messageText={text} isMarketingMessage={isOfficial} />

@@ -1,11 +1,13 @@
 import { useEffect, useRef, useSyncExternalStore } from "react";
+import { EListners } from "@/core/channels";
 import { subscribeToLayers, topLayerElement } from "@/ui/kit/layers/layerStack";
+import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { wasLeftInField } from "@/ui/shell/keyboard";
 import { useChat } from "../session/context";
 
 /**
- * The field takes the caret for a reply or an edit, back from a person who left the app while
- * typing, and where there is a mouse, from the start.
+ * The field takes the caret for a reply, an edit or a text after an unanswered call, back from a
+ * person who left the app while typing, and where there is a mouse, from the start.
  */
 export function useFieldFocus() {
   const ref = useRef<HTMLTextAreaElement>(null);
@@ -33,5 +35,9 @@ export function useFieldFocus() {
     });
     return () => cancelAnimationFrame(frame);
   }, [subject, isInFront, isCovered]);
+
+  useLocalEvent(EListners.callNotAnswredListner, ({ type }) => {
+    if (type === "Message" && isInFront) ref.current?.focus({ preventScroll: true });
+  });
   return ref;
 }

@@ -11,8 +11,9 @@ import { appStore, updateCallLogsCount } from "@/core/store";
 import { dbService, dbStorage } from "@/db";
 import { device } from "@/device";
 import { checkPushClicked } from "@/messaging/control/notices/tappedPush";
+import { processStoredCallLogs } from "@/services/callLogs/processStored";
 import { fetchAllGroupChatPrefrences } from "@/services/chat/groupKeyMigration";
-import { resetFriendColors } from "@/services/friends/resetFriendColors";
+import { resetFriendColors } from "@/services/contacts/resetFriendColors";
 import { checkIfNotificationOpened } from "@/services/links/notificationTap";
 import { PushNotificationService } from "@/services/push/pushNotificationService";
 import { addScreenLogToServer, ESCREENACTIVITIES } from "@/services/server/activity";
@@ -95,6 +96,7 @@ const CHORES: Record<string, (account: string) => Promise<unknown>> = {
   "Refreshing the means of recovery": refreshRecoveryMeans,
   "Offering the picture tour": offerPictureTour,
   "Registering for pushes": registerForPushes,
+  "Logging the calls of an earlier run": processStoredCallLogs,
   "Counting missed calls": countMissedCalls,
   "Resetting friend colours": () => resetFriendColors(),
   "Moving group keys": moveGroupKeys,

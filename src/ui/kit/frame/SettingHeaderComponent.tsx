@@ -24,6 +24,8 @@ interface HeaderProps {
   selectionMode?: boolean;
   onCancelSelection?: () => void;
   onSelectAll?: () => void;
+  /** "Select all" then takes it all back. */
+  areAllSelected?: boolean;
   className?: string;
   /** The screen's own controls, on the right. */
   children?: ReactNode;
@@ -45,9 +47,12 @@ function leftOf({
   return <IconButton {...back} name="Back-01" size={26} label={translateText("BACK")} />;
 }
 
-function rightOf({ selectionMode, onSelectAll, onSelectPress, children }: HeaderProps) {
-  if (selectionMode)
-    return <TextButton onClick={onSelectAll}>{translateText("SELECT_ALL")}</TextButton>;
+function rightOf(props: HeaderProps) {
+  const { selectionMode, onSelectAll, areAllSelected, onSelectPress, children } = props;
+  if (selectionMode) {
+    const text = translateText(areAllSelected ? "DESELECT_ALL" : "SELECT_ALL");
+    return <TextButton onClick={onSelectAll}>{text}</TextButton>;
+  }
   if (onSelectPress)
     return <TextButton onClick={onSelectPress}>{translateText("SELECT")}</TextButton>;
   return children;

@@ -1,11 +1,10 @@
 import { checkFeatureAccess } from "@/core/corvel/featureAccess";
-import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { ChatMenu } from "@/ui/chat/header/ChatMenu";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import type { MenuItem } from "@/ui/kit/layers/Menu";
 import { Badge } from "@/ui/kit/marks/Badge";
-import { openGroupDetails, openGroupScreen } from "../../openers";
+import { openGroupDetails, openGroupLooks, openGroupScreen } from "../../openers";
 import { useGroup, useGroupSession } from "../context";
 import { isGroupAdmin } from "../kind";
 
@@ -38,11 +37,7 @@ export function GroupActions() {
   const looks: MenuItem = {
     label: translateText("CHAT_THEME"),
     icon: "ChangeTheme",
-    onPress() {
-      const { chatId, chat } = session.get();
-      const params = { chatId, otherUser: { userName: chat.groupName } };
-      navigationEmit({ type: "navigate", routeName: Screens.SelectWallpaper, params });
-    },
+    onPress: () => openGroupLooks(session.get().chat),
   };
   const details: MenuItem = {
     label: translateText("GROUP_DETAILS"),

@@ -92,7 +92,7 @@ export function BubbleFrame(props: FrameProps) {
           tabIndex={isSelecting ? -1 : 0}
           className={classNames(styles.bubble, look && styles[look], shape.className)}
         >
-          <span className="unseen">{author.name}: </span>
+          <span className={styles.author}>{author.name}: </span>
           {content}
           {isReacted && <ReactionOnMessage message={message} />}
         </Bubble>

@@ -5,22 +5,19 @@ import type { MessageRecord } from "@/wire/records/message";
 import { type Marks, marksLabel, marksOf } from "./deliveryMarks";
 import styles from "./marks.module.css";
 
-const MARK_SIDE = 4.5;
-const MARK_PLACES = [0, 7.5, 16];
-
 export function SentDeliverDots({ marks }: { marks: Marks }) {
+  const [stored, sent, delivered] = marks;
   return (
-    <svg role="img" aria-label={translateText(marksLabel(marks))} className={styles.marks}>
-      {MARK_PLACES.map((x, index) => (
-        <rect
-          key={x}
-          x={x}
-          width={MARK_SIDE}
-          height={MARK_SIDE}
-          className={marks[index] ? styles.filled : undefined}
-        />
-      ))}
-    </svg>
+    <span
+      role="img"
+      aria-label={translateText(marksLabel(marks))}
+      className={classNames(
+        styles.marks,
+        stored && styles.stored,
+        sent && styles.sent,
+        delivered && styles.delivered,
+      )}
+    />
   );
 }
 

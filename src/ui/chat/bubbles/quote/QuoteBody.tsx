@@ -5,7 +5,6 @@ import { FirstCharComponent, GroupAvatar } from "@/ui/kit/avatar/Avatar";
 import { Icon, type IconName } from "@/ui/kit/icons/Icon";
 import { EMsgTypes } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
-import { recordFrom } from "@/wire/json";
 import { formatNumber } from "@/wire/numbers";
 import { type MessageRecord, mediaPathsOf, visualContentOf } from "@/wire/records/message";
 import { ChatVideoThumbnail, PhotoThumbnail } from "../../media/pictures/StoredPicture";
@@ -14,6 +13,7 @@ import { TextInnerComponent } from "../../text/TextInnerComponent";
 import { textOf } from "../../text/textOf";
 import { nameOf } from "../people/names";
 import { sharedContactOf } from "../people/sharedContact";
+import { sharedGroupOf } from "../people/sharedGroup";
 import { usePerson } from "../people/usePerson";
 import styles from "./quote.module.css";
 import { isReceivedViewOnce } from "./quoteRules";
@@ -106,7 +106,11 @@ function Contact({ content }: { content: string }) {
   const person = usePerson(card.userNumber) ?? card;
   return (
     <Summary
-      sign={<FirstCharComponent user={person} size={AVATAR} />}
+      sign={
+        <span className={styles.portrait}>
+          <FirstCharComponent user={person} size={AVATAR} />
+        </span>
+      }
       title={nameOf(person)}
       detail={formatNumber(card.userNumber)}
     />
@@ -154,9 +158,15 @@ export function QuoteBody({ message, lines }: BodyProps) {
     case EMsgTypes.shareContact:
       return <Contact content={content} />;
     case EMsgTypes.groupLink: {
-      const { groupName, inviteLink } = recordFrom(content);
-      const sign = <GroupAvatar size={AVATAR} />;
-      return <Summary sign={sign} title={textFrom(groupName)} detail={textFrom(inviteLink)} />;
+      const card = sharedGroupOf(message);
+      const sign = <GroupAvatar group={card} size={AVATAR} />;
+      return (
+        <Summary
+          sign={<span className={styles.portrait}>{sign}</span>}
+          title={card.groupName}
+          detail={card.inviteLink}
+        />
+      );
     }
     default:
       return null;

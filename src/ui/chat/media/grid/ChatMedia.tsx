@@ -113,9 +113,8 @@ export function ChatMedia({ params: { chatId } }: ScreenProps<"chatMedia">) {
     setSelection(others.length < (selection?.length ?? 0) ? others : [...others, id]);
   }
 
-  function toggleAll(): void {
-    setSelection(selected.length === messages.length ? [] : messages.map(({ id }) => id));
-  }
+  const areAllSelected = selected.length === messages.length;
+  const toggleAll = () => setSelection(areAllSelected ? [] : messages.map(({ id }) => id));
 
   async function erase(): Promise<void> {
     try {
@@ -134,6 +133,7 @@ export function ChatMedia({ params: { chatId } }: ScreenProps<"chatMedia">) {
         selectionMode={selection !== null}
         onCancelSelection={() => setSelection(null)}
         onSelectAll={toggleAll}
+        areAllSelected={areAllSelected}
         {...(messages.length > 0 && { onSelectPress: () => setSelection([]) })}
       />
       {media && (

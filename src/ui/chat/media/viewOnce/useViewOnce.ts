@@ -2,9 +2,10 @@ import { useEffect, useEffectEvent, useState } from "react";
 import { showMessage } from "@/core/alerts";
 import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
+import { destroyViewOnce } from "@/messaging/media/viewOnce";
 import type { MessageRecord } from "@/wire/records/message";
 import { isReceivedViewOnce } from "../../bubbles/quote/quoteRules";
-import { destroyViewOnce, spendViewOnce } from "./viewOnce";
+import { spendViewOnce } from "./viewOnce";
 
 const STAYS_MS = 5000;
 

@@ -1,46 +1,15 @@
-import { callContact } from "@/contacts/calling";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { navigationEmit, Screens } from "@/core/navigation";
-import { useIsConnecting } from "@/core/state/socket";
-import { useAppSelector } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { canCallUser } from "@/services/chat/callCheck";
-import { IconButton } from "@/ui/kit/buttons/IconButton";
 import type { MenuItem } from "@/ui/kit/layers/Menu";
+import { CallButtons } from "../../header/CallButtons";
 import { ChatMenu } from "../../header/ChatMenu";
-import styles from "../../header/header.module.css";
 import { usePair, usePairSession } from "../context";
 import { hasBegun, type PairState } from "../state";
 
 function isCallable({ isNoteToSelf, peer }: PairState): boolean {
   return !isNoteToSelf && !isSpecialNumber(peer.person.userNumber) && canCallUser(peer.person);
-}
-
-function CallButtons() {
-  const session = usePairSession();
-  const canCall = usePair(isCallable);
-  const isConnecting = useIsConnecting();
-  const isBusy = useAppSelector((state) => state.isCallButtonsDisabled);
-  if (!canCall || isConnecting) return null;
-
-  const call = (isAudio: boolean) => () => callContact(session.get().peer.person, isAudio);
-  const button = { variant: "accent", disabled: isBusy } as const;
-  return (
-    <div className={styles.calls} data-testid="chatHeader_View_6">
-      <IconButton
-        name="VideoCall"
-        label={translateText("VIDEO_CALL")}
-        {...button}
-        onClick={call(false)}
-      />
-      <IconButton
-        name="Call"
-        label={translateText("AUDIO_CALL")}
-        {...button}
-        onClick={call(true)}
-      />
-    </div>
-  );
 }
 
 /** These have no way to search, or to change its looks, from a profile. */
@@ -50,6 +19,8 @@ function hasMenu({ isNoteToSelf, peer }: PairState): boolean {
 
 export function PairActions() {
   const session = usePairSession();
+  const person = usePair(({ peer }) => peer.person);
+  const canCall = usePair(isCallable);
   const isMenuShown = usePair(hasMenu);
   const canChangeLooks = usePair((state) => state.isNoteToSelf && hasBegun(state));
   const looks: MenuItem = {
@@ -63,7 +34,7 @@ export function PairActions() {
   };
   return (
     <>
-      <CallButtons />
+      {canCall && <CallButtons person={person} />}
       {isMenuShown && <ChatMenu more={canChangeLooks ? [looks] : []} />}
     </>
   );

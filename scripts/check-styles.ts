@@ -1,0 +1,30 @@
+import { readdirSync, readFileSync } from "node:fs";
+
+const RULES = [
+  {
+    // Type in px ignores the font size that a person has set in the browser.
+    fault: /(?<![\w-])(?:font|font-size|line-height):[^;]*\dpx/g,
+    message: "sets type in px. Use a --type-* token, or rem",
+  },
+  {
+    // The browser tries it on every element, and styles a whole list anew whenever a row comes or goes.
+    fault:
+      /(?<![\w.#[\]-])(?:[a-z][a-z1-6]*|\*)(?::[\w-]+(?:\([^()]*\))?)*(?:\s*[+~]\s+[^\d\s]|:has\([+~])/g,
+    message: "looks for the neighbour of a bare tag. Name a class, or use :first-child",
+  },
+];
+
+const sheets = readdirSync("src", { recursive: true, encoding: "utf8" })
+  .filter((path) => path.endsWith(".css"))
+  .map((path) => `src/${path}`);
+
+for (const sheet of sheets) {
+  const css = readFileSync(sheet, "utf8");
+  for (const { fault, message } of RULES) {
+    for (const { index } of css.matchAll(fault)) {
+      const line = css.slice(0, index).split("\n").length;
+      console.error(`${sheet}:${line} ${message}.`);
+      process.exitCode = 1;
+    }
+  }
+}

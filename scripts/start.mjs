@@ -1,0 +1,19 @@
+// `npm start`: installs, builds and serves, in one process from here on.
+import { spawnSync } from "node:child_process";
+import "./install.mjs";
+
+const PARENT = process.ppid;
+
+const vite = ["node_modules/vite/bin/vite.js", "build", "--logLevel", "warn"];
+const { status } = spawnSync(process.execPath, vite, { stdio: "inherit" });
+if (status !== 0) process.exit(1);
+
+const { register } = await import("tsx/esm/api");
+register();
+await import("../server/main.ts");
+
+// npm passes a signal on to the shell between us, which ends without a word.
+const watch = setInterval(() => {
+  if (process.ppid !== PARENT) process.kill(process.pid, "SIGTERM");
+}, 500);
+for (const signal of ["SIGINT", "SIGTERM"]) process.once(signal, () => clearInterval(watch));

@@ -1,0 +1,32 @@
+import { callContact } from "@/contacts/calling";
+import { useIsConnecting } from "@/core/state/socket";
+import { useAppSelector } from "@/core/store";
+import { translateText } from "@/core/texts";
+import { IconButton } from "@/ui/kit/buttons/IconButton";
+import type { FriendProfile } from "@/wire/records/friend";
+import styles from "./header.module.css";
+
+/** For somebody who takes calls. They go while there is no line. */
+export function CallButtons({ person }: { person: FriendProfile }) {
+  const isConnecting = useIsConnecting();
+  const isBusy = useAppSelector((state) => state.isCallButtonsDisabled);
+  if (isConnecting) return null;
+
+  const button = { variant: "accent", disabled: isBusy } as const;
+  return (
+    <div className={styles.calls} data-testid="chatHeader_View_6">
+      <IconButton
+        name="VideoCall"
+        label={translateText("VIDEO_CALL")}
+        {...button}
+        onClick={() => callContact(person, false)}
+      />
+      <IconButton
+        name="Call"
+        label={translateText("AUDIO_CALL")}
+        {...button}
+        onClick={() => callContact(person)}
+      />
+    </div>
+  );
+}

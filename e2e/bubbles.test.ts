@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import { openWorld } from "./harness";
 import type { Phone } from "./harness/phone";
-import { register } from "./steps/accounts";
+
 import { messageRow, messageRows, openChat, write } from "./steps/chats";
-import { addFriend } from "./steps/friends";
+import { makeFriends } from "./steps/friends";
 import { restingBox } from "./steps/gestures";
 
 const LINES_OF_A_SCREEN = 40;
@@ -21,9 +21,7 @@ async function swipeRight(phone: Phone, text: string): Promise<void> {
 test("a disappearing message waits until it is seen, then leaves both phones and its quote", async () => {
   const world = await openWorld({ probe: new URL("./probes/bubbles.probe.ts", import.meta.url) });
   const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
-  const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
-  await addFriend(ada, { name: "Ben", number: bens });
-  await addFriend(ben, { name: "Ada", number: adas }, { askBack: false });
+  const [, bens] = await makeFriends(ada, ben);
   await Promise.all([openChat(ada, "Ben"), openChat(ben, "Ada")]);
 
   // Ben reads the top of a long message, so what comes next is drawn but lies below his screen.

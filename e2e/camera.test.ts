@@ -2,9 +2,9 @@ import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { openWorld } from "./harness";
 import type { Phone } from "./harness/phone";
-import { register, unlock } from "./steps/accounts";
+import { unlock } from "./steps/accounts";
 import { messageRow, messageRows, openChat } from "./steps/chats";
-import { addFriend } from "./steps/friends";
+import { makeFriends } from "./steps/friends";
 import { fixture, pick } from "./steps/picking";
 
 const probeOf = (phone: Phone) => phone.probe<typeof import("./probes/camera.probe")>();
@@ -71,9 +71,7 @@ async function play(phone: Phone, row: Locator): Promise<number[]> {
 async function twoFriends() {
   const world = await openWorld({ probe: new URL("./probes/camera.probe.ts", import.meta.url) });
   const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
-  const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
-  await addFriend(ada, { name: "Ben", number: bens });
-  await addFriend(ben, { name: "Ada", number: adas }, { askBack: false });
+  const [, bens] = await makeFriends(ada, ben);
   await openChat(ada, "Ben");
   await probeOf(ada).watchCamera();
   return { ada, ben, bens };

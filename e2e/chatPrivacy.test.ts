@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { openWorld } from "./harness";
 import type { Phone } from "./harness/phone";
-import { frontScreen, register, unlock } from "./steps/accounts";
+import { frontScreen, unlock } from "./steps/accounts";
 import {
   leaveChat,
   leaveProfile,
@@ -11,7 +11,7 @@ import {
   openProfile,
   write,
 } from "./steps/chats";
-import { addFriend } from "./steps/friends";
+import { makeFriends } from "./steps/friends";
 
 const inside = (phone: Phone) => phone.probe<typeof import("./probes/chatPrivacy.probe")>();
 
@@ -23,9 +23,7 @@ async function twoOpenChats() {
     world.phone("phone-a", { theme: "dark", size: "large" }),
     world.phone("phone-b", { theme: "light", size: "small" }),
   ]);
-  const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
-  await addFriend(ada, { name: "Ben", number: bens });
-  await addFriend(ben, { name: "Ada", number: adas }, { askBack: false });
+  const [adas, bens] = await makeFriends(ada, ben);
   await Promise.all([openChat(ada, "Ben"), openChat(ben, "Ada")]);
   return { ada, ben, adas, bens };
 }

@@ -4,9 +4,9 @@ import { expect, test } from "vitest";
 import { createChatID } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import { openWorld, type Phone } from "./harness";
-import { register } from "./steps/accounts";
+
 import { messageRow, openChat, write } from "./steps/chats";
-import { addFriend } from "./steps/friends";
+import { makeFriends } from "./steps/friends";
 import { bubble, chooseAction, overlay } from "./steps/messageActions";
 import { attach, fixture } from "./steps/picking";
 
@@ -37,9 +37,7 @@ const colourAtFoot = (canvas: HTMLCanvasElement) => [
 test("documents are previewed, sent, read, saved and passed on, and leave nothing behind", async () => {
   const world = await openWorld({ probe: new URL("./probes/pictures.probe.ts", import.meta.url) });
   const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
-  const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
-  await addFriend(ada, { name: "Ben", number: bens });
-  await addFriend(ben, { name: "Ada", number: adas }, { askBack: false });
+  const [adas, bens] = await makeFriends(ada, ben);
   await openChat(ada, "Ben");
   await write(ada, "The papers");
   await openChat(ben, "Ada");

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { openWorld, type Phone } from "./harness";
-import { register } from "./steps/accounts";
+
 import { leaveChat, messageField, messageRow, openChat, shownTexts, write } from "./steps/chats";
-import { addFriend } from "./steps/friends";
+import { makeFriends } from "./steps/friends";
 import { bubble, chooseAction, holdMessage, overlay, react } from "./steps/messageActions";
 
 const QUESTION = "Dinner at eight?";
@@ -51,9 +51,7 @@ test("two people copy, answer, react to, edit and erase their messages", async (
     world.phone("phone-a", { size: "small" }),
     world.phone("phone-b", { size: "desktop", theme: "light" }),
   ]);
-  const [adasNumber, bensNumber] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
-  await addFriend(ada, { name: "Ben", number: bensNumber });
-  await addFriend(ben, { name: "Ada", number: adasNumber }, { askBack: false });
+  await makeFriends(ada, ben);
   await openChat(ada, "Ben");
   await openChat(ben, "Ada");
   await write(ben, "The menu is at https://example.com/menu.");

@@ -4,9 +4,9 @@ import { expect, test } from "vitest";
 import { EMsgTypes } from "@/wire/enums";
 import { openWorld } from "./harness";
 import type { Phone } from "./harness/phone";
-import { register, unlock } from "./steps/accounts";
+import { unlock } from "./steps/accounts";
 import { messageRow, messageRows, openChat, write } from "./steps/chats";
-import { addFriend } from "./steps/friends";
+import { makeFriends } from "./steps/friends";
 import { overlay } from "./steps/messageActions";
 
 const PHOTO = { type: EMsgTypes.image };
@@ -45,9 +45,7 @@ async function eraseForEveryone(phone: Phone, created: string): Promise<void> {
 async function twoFriends() {
   const world = await openWorld({ probe: new URL("./probes/pictures.probe.ts", import.meta.url) });
   const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
-  const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
-  await addFriend(ada, { name: "Ben", number: bens });
-  await addFriend(ben, { name: "Ada", number: adas }, { askBack: false });
+  const [, bens] = await makeFriends(ada, ben);
   await openChat(ada, "Ben");
   return { ada, ben, bens };
 }

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { openWorld, type Phone } from "./harness";
 import { frontScreen, register, unlock } from "./steps/accounts";
 import { leaveChat, messageRow, openChat, write } from "./steps/chats";
-import { addFriend } from "./steps/friends";
+import { makeFriends } from "./steps/friends";
 import { openSetting, returnWith, settingsList } from "./steps/settings";
 import { signIn } from "./steps/signIn";
 
@@ -102,9 +102,7 @@ test("every switch stays as it was set, on this phone and on the next", async ()
 test("the reverse PIN is switched on through its page, and erases", async () => {
   const world = await openWorld();
   const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
-  const [adas, number] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
-  await addFriend(ada, { name: "Ben", number });
-  await addFriend(ben, { name: "Ada", number: adas }, { askBack: false });
+  await makeFriends(ada, ben);
   await openChat(ada, "Ben");
   await write(ada, "Burn this");
   await openChat(ben, "Ada");

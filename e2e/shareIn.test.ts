@@ -2,9 +2,9 @@ import { readFile } from "node:fs/promises";
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { openWorld, type Phone } from "./harness";
-import { register, unlock } from "./steps/accounts";
+import { unlock } from "./steps/accounts";
 import { messageRow, messageRows, openChat } from "./steps/chats";
-import { addFriend } from "./steps/friends";
+import { makeFriends } from "./steps/friends";
 
 interface Shared {
   name: string;
@@ -78,9 +78,7 @@ async function sendFirst(phone: Phone): Promise<void> {
 test("what another app shares waits for the PIN, outlasts a kill, and goes to the chosen chat", async () => {
   const world = await openWorld();
   const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
-  const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
-  await addFriend(ada, { name: "Ben", number: bens });
-  await addFriend(ben, { name: "Ada", number: adas }, { askBack: false });
+  await makeFriends(ada, ben);
   await openChat(ben, "Ada");
 
   const base64 = await readFile(new URL("./fixtures/sideways.jpg", import.meta.url), "base64");

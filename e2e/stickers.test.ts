@@ -2,9 +2,9 @@ import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { openWorld } from "./harness";
 import type { Phone } from "./harness/phone";
-import { register, unlock } from "./steps/accounts";
+import { unlock } from "./steps/accounts";
 import { messageRow, openChat, write } from "./steps/chats";
-import { addFriend } from "./steps/friends";
+import { makeFriends } from "./steps/friends";
 import { bubble, chooseAction, react } from "./steps/messageActions";
 
 const picker = (phone: Phone) => phone.page.getByTestId("modal_StickersModal");
@@ -21,9 +21,7 @@ async function openPicker(phone: Phone): Promise<void> {
 async function twoFriends() {
   const world = await openWorld();
   const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
-  const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
-  await addFriend(ada, { name: "Ben", number: bens });
-  await addFriend(ben, { name: "Ada", number: adas }, { askBack: false });
+  await makeFriends(ada, ben);
   await openChat(ada, "Ben");
   return { ada, ben };
 }

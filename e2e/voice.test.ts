@@ -1,9 +1,9 @@
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { openWorld, type Phone } from "./harness";
-import { register, unlock } from "./steps/accounts";
+import { unlock } from "./steps/accounts";
 import { leaveChat, openChat } from "./steps/chats";
-import { addFriend } from "./steps/friends";
+import { makeFriends } from "./steps/friends";
 import { overlay } from "./steps/messageActions";
 
 const probeOf = (phone: Phone) => phone.probe<typeof import("./probes/voice.probe")>();
@@ -37,9 +37,7 @@ async function choose(phone: Phone, note: Locator, action: string): Promise<void
 test("a voice note waits as a draft, is changed, played and answered, and leaves no file", async () => {
   const world = await openWorld({ probe: new URL("./probes/voice.probe.ts", import.meta.url) });
   const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
-  const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
-  await addFriend(ada, { name: "Ben", number: bens });
-  await addFriend(ben, { name: "Ada", number: adas }, { askBack: false });
+  const [adas] = await makeFriends(ada, ben);
   await openChat(ada, "Ben");
   await openChat(ben, "Ada");
 

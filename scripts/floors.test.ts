@@ -64,3 +64,8 @@ test.each([
   const files = { "src/db/a.ts": text, "src/api/index.ts": importing("@/db/a") };
   expect(check(files)).toContain("src/db/a.ts → src/api/index.ts → src/db/a.ts");
 });
+
+test("two files may not have one name on a disk that ignores capitals", () => {
+  expect(check({ "src/db/Log.tsx": "", "src/db/log.ts": "" })).toContain("capitals");
+  expect(check({ "src/db/log.ts": "", "src/db/log.test.ts": "" })).toBe("");
+});

@@ -118,6 +118,18 @@ function usesRawKeys(file: string, text: string): boolean {
   return !mayUse && !isTest(file) && RAW_KEY.test(text);
 }
 
+const moduleOf = (file: string) => file.replace(/\.tsx?$/, "").toLowerCase();
+
+/** Where the disk takes capitals for small letters, as on a Mac, either name leads to the same file. */
+function twinsIn(files: readonly string[]): [string, string][] {
+  const known = new Map<string, string>();
+  return files.flatMap((file): [string, string][] => {
+    const twin = known.get(moduleOf(file));
+    known.set(moduleOf(file), file);
+    return twin ? [[twin, file]] : [];
+  });
+}
+
 /** One line for each fault in these files, which are given as text by their path in the project. */
 export function faultsIn(files: ReadonlyMap<string, string>): string[] {
   const imports = new Map([...files.keys()].map((file) => [file, importsOf(file, files)]));
@@ -135,6 +147,9 @@ export function faultsIn(files: ReadonlyMap<string, string>): string[] {
     ...[...files]
       .filter(([file, text]) => usesRawKeys(file, text))
       .map(([file]) => `${file}: it stores by raw key. Declare the value in src/core/prefs.`),
+    ...twinsIn([...files.keys()]).map(
+      ([one, other]) => `${one} and ${other}: their names differ by no more than capitals.`,
+    ),
     ...circlesIn(imports).map((circle) => `These imports go round: ${circle}`),
   ];
 }

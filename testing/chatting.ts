@@ -66,7 +66,7 @@ export function caughtUp(server: TestServer, phone: Messenger): Promise<void> {
   return eventually(() => waitingOn(server, phone)).toEqual([]);
 }
 
-export async function sealFor(from: Chatter, to: Account, content: unknown): Promise<string> {
+async function sealFor(from: Chatter, to: Account, content: unknown): Promise<string> {
   const secretKey = await from.cryptoService.getSharedSecretKey({
     myPrivateKey: from.privateKey,
     otherUserPublicKey: to.publicKey,

@@ -36,7 +36,7 @@ export const openMember = (server: TestServer, name: string): Promise<Member> =>
   openMessenger(server, name, { load: loadGroups });
 
 /** A server and people on it, of whom the first knows all the others. */
-export async function acquainted(
+async function acquainted(
   names: readonly string[],
   settings?: Parameters<typeof startTestServer>[0],
 ) {

@@ -28,7 +28,7 @@ export interface RawPerson extends RawDevice {
   password: string;
 }
 
-export const RAW_PIN = "1234";
+const RAW_PIN = "1234";
 
 export async function pinPair(digits: string): Promise<string> {
   const reversed = [...digits].reverse().join("");

@@ -151,7 +151,7 @@ export async function openChatWith(userNumber: string): Promise<void> {
   await until(() => document.querySelector(`${FRONT} [role=log]`) !== null);
 }
 
-export async function closeChat(): Promise<void> {
+async function closeChat(): Promise<void> {
   (await app()).navigationEmit({ type: "poptotop" });
   await until(() => document.querySelector('[data-route="chat"]') === null);
 }

@@ -4,7 +4,7 @@ import type { BrowserContext, Locator, Page } from "playwright-core";
 import { launchBrowser, type PhoneOptions, prepareKill, withholdTourPictures } from "./browser";
 import { PROBE_PATH } from "./site";
 
-export const SCREENSHOTS = ".artifacts/screenshots";
+const SCREENSHOTS = ".artifacts/screenshots";
 const PATIENCE_MS = 60_000;
 /** A whole browser beside Chromium's bare engine: on a busy machine it is several times slower. */
 const FIREFOX_PATIENCE_MS = 120_000;

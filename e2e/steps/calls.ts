@@ -2,8 +2,7 @@ import { readSettings } from "@server/settings";
 import type { Page } from "playwright-core";
 import { openWorld, type Phone } from "../harness";
 import type { PhoneOptions } from "../harness/browser";
-import { register } from "./accounts";
-import { addFriend } from "./friends";
+import { makeFriends } from "./friends";
 
 export const callsOn = (phone: Phone) => phone.probe<typeof import("../probes/calls.probe")>();
 
@@ -17,10 +16,7 @@ export async function openCallers(looks: { ada?: PhoneOptions; ben?: PhoneOption
     world.phone("ada", { tone: 440, ...looks.ada }),
     world.phone("ben", { tone: 1000, ...looks.ben }),
   ]);
-  const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
-  // One after the other: only somebody who hasn't added Ada yet is asked to, and has a chat with her.
-  await addFriend(ada, { name: "Ben", number: bens });
-  await addFriend(ben, { name: "Ada", number: adas }, { askBack: false });
+  const [, bens] = await makeFriends(ada, ben);
   for (const phone of [ada, ben]) await callsOn(phone).watchConnections();
   return { ada, ben, bens };
 }

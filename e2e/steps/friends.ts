@@ -1,6 +1,6 @@
 import type { Locator } from "playwright-core";
 import type { Phone } from "../harness/phone";
-import { frontScreen } from "./accounts";
+import { frontScreen, register } from "./accounts";
 
 export interface Person {
   name: string;
@@ -43,4 +43,15 @@ export async function addFriend(phone: Phone, friend: Person, { askBack = true }
   if (!askBack) await screen.getByText("Ask them to add you too").click();
   await saveNumber(screen, friend);
   await frontScreen(phone, "messages").waitFor();
+}
+
+/**
+ * Signs both up, and has each add the other. One after the other: only somebody who hasn't added Ada
+ * yet is asked to, and so has a chat with her. Resolves with their numbers.
+ */
+export async function makeFriends(ada: Phone, ben: Phone): Promise<[adas: string, bens: string]> {
+  const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
+  await addFriend(ada, { name: "Ben", number: bens });
+  await addFriend(ben, { name: "Ada", number: adas }, { askBack: false });
+  return [adas, bens];
 }

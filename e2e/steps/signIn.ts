@@ -1,7 +1,7 @@
 import type { Phone } from "../harness/phone";
 import { enterPin, frontScreen, PIN } from "./accounts";
 
-export const loginScreen = (phone: Phone) => frontScreen(phone, "loginNumberScreen");
+const loginScreen = (phone: Phone) => frontScreen(phone, "loginNumberScreen");
 
 export const deviceQuestion = (phone: Phone) =>
   phone.page.getByTestId("modal_ConfirmDeviceLogoutModel");

@@ -2,7 +2,7 @@ import { createHmac } from "node:crypto";
 import { DAY, SECOND } from "../time";
 
 /** One that runs out ends the call it is used in, and phones get the next when they connect. */
-export const CALL_LIFE = 7 * DAY;
+const CALL_LIFE = 7 * DAY;
 
 export interface RelayServer {
   urls: string[];

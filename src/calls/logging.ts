@@ -1,8 +1,9 @@
 import { getAccurateTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
 import { ECallType } from "@/wire/enums";
+import { callDurationOf } from "@/wire/records/callLog";
 import type { Call } from "./currentCall";
-import { durationOf, emitCallLog } from "./records";
+import { emitCallLog } from "./records";
 
 /** Writes an ended call down, with its length. */
 export function logCall(call: Call, { isSent }: { isSent: boolean }): void {
@@ -15,7 +16,7 @@ export function logCall(call: Call, { isSent }: { isSent: boolean }): void {
     isOutgoing: call.isOutgoing,
     isAudioCall: call.isAudio,
     startTime: String(startedAt),
-    duration: durationOf(now - startedAt, call.since),
+    duration: { ...callDurationOf(now - startedAt), startCallTime: call.since },
   };
   inBackground("Logging a call", emitCallLog(ended, person.userNumber, { isSent }));
 }

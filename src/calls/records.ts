@@ -72,16 +72,6 @@ export function noticeOf(call: EndedCall, logData: ReturnType<typeof logOf>): Me
   };
 }
 
-export function durationOf(milliseconds: number, startCallTime: number | null) {
-  const seconds = Math.max(0, Math.floor(milliseconds / 1000));
-  return {
-    secs: seconds % 60,
-    mins: Math.floor(seconds / 60) % 60,
-    hours: Math.floor(seconds / 3600),
-    startCallTime,
-  };
-}
-
 /** It stands where the call began: whatever was written meanwhile stays the chat's newest. */
 export async function storeNotice(
   call: EndedCall,

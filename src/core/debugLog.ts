@@ -5,8 +5,8 @@ import { currentUserNumber } from "./account";
 import { createKeyedQueue } from "./async/serial";
 import { formatUTCYYYYMMDD, getAccurateTime } from "./clock";
 import { globalState } from "./globalState";
+import { MEGABYTE } from "./helpers/files";
 
-const MEGABYTE = 1024 * 1024;
 const TRIMMED_SIZE = 5 * MEGABYTE;
 
 const inTurn = createKeyedQueue();

@@ -23,7 +23,6 @@ import {
 } from "@/messaging/friends/lookup";
 import { generateKey } from "@/messaging/friends/store";
 import * as keyPairs from "@/messaging/keys/keyPairs";
-import { base64fromLocalFilePath } from "@/messaging/pending/media";
 import { emitSeenMessageEvent } from "@/messaging/receive/readSync";
 import { formatNumber, isUserNumber } from "@/wire/numbers";
 import { callLogOperations } from "./callLogs";
@@ -39,6 +38,7 @@ import * as access from "./checks/access";
 import * as names from "./checks/names";
 import * as searchLockout from "./checks/searchLockout";
 import * as secrets from "./checks/secrets";
+import { resetFriendColors } from "./contacts/resetFriendColors";
 import { updateNotificationBadge } from "./device/badge";
 import * as biometricPrompts from "./device/biometricPrompts";
 import * as permissions from "./device/permissions";
@@ -51,7 +51,6 @@ import * as cleanUp from "./files/cleanUp";
 import * as folders from "./files/folders";
 import * as mediaFolder from "./files/mediaFolder";
 import * as pictures from "./files/pictures";
-import { resetFriendColors } from "./friends/resetFriendColors";
 import * as companion from "./links/companion";
 import { checkGroupLinkValidOrNot } from "./links/groupInvitations";
 import { checkIfAnyIntentReceived, openSharedContentModal } from "./links/intents";
@@ -155,7 +154,6 @@ export const commonService = {
   ...folders,
   ...mediaFolder,
   ...pictures,
-  base64fromLocalFilePath,
   deleteLocalFiles,
   downloadDirectImage,
 

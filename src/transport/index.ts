@@ -3,7 +3,7 @@ import * as keys from "./crypto/keys";
 import * as textForms from "./crypto/textForms";
 import { listenSocketEvent, removeSocketEvent } from "./incoming/subscriptions";
 import { askServer, emitAndWait, emitSocketEvent, getUserDevice } from "./outgoing/emit";
-import * as groupCalls from "./outgoing/groupCallSocket";
+import * as groupCalls from "./outgoing/groupCalls";
 
 export { startSocketEventListner, startSocketListner } from "./commands";
 export { SocketDownError } from "./connection/link";

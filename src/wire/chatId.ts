@@ -8,6 +8,11 @@ export function createChatID(one: string, other: string): string {
   return EChatIdInitial.singleChatPrefix + pair;
 }
 
+/** Between two people, or the note to self. It says nothing of who may be in it. */
+export function isOneToOne(chatId: string): boolean {
+  return chatId.startsWith(EChatIdInitial.singleChatPrefix);
+}
+
 /** `undefined` for a group, and for anything that `createChatID` would not have made. */
 export function membersOfChat(chatId: string): readonly [string, string] | undefined {
   const [, first, second] = ONE_TO_ONE.exec(chatId) ?? [];

@@ -4,7 +4,7 @@ import { toHex, utf8ToBytes } from "./bytes";
  * The fixed word inside password digests and transport keys. It is public, so it protects nothing;
  * changing it signs every account out for good.
  */
-export const DIGEST_WORD = "seal";
+const DIGEST_WORD = "seal";
 
 /** SHA-256 in 64 hex digits. */
 export async function createHash(text: string): Promise<string> {

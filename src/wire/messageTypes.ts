@@ -112,7 +112,7 @@ const TABLE = {
   [EMsgTypes.sticker]: { ...WRITING, previewed: false },
   [EMsgTypes.shareContact]: { ...WRITING, card: true, clutterOnceErased: false },
   [EMsgTypes.groupLink]: { ...WRITING, card: true, reportable: false },
-  [EMsgTypes.marketing]: { ...LISTED, previewed: false },
+  [EMsgTypes.marketing]: LISTED,
 
   [EMsgTypes.acceptedCall]: { ...CALL, soundless: true },
   [EMsgTypes.missedCall]: { ...CALL, unpushed: true },

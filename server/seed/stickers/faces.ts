@@ -9,7 +9,6 @@ export const SKY = "#6cb8f4";
 export const MINT = "#5fcfa4";
 export const LILAC = "#96a2f6";
 export const MIST = "#e4e7fd";
-export const PEACH = "#ffd9c2";
 export const WHITE = "#ffffff";
 
 const ink = { line: 4.5 };

@@ -17,7 +17,7 @@ import { useFocusedField } from "../login/pages/AccountPages";
 import { EntryPage } from "../login/pages/EntryPage";
 import { PasswordTextInput } from "../widgets/PasswordTextInput";
 import { QuestionPicture } from "../widgets/QuestionPicture";
-import { changePassword, entryProblem } from "./changePassword";
+import { changePassword, entryProblem } from "./savePassword";
 
 interface ChangePasswordParams {
   showForgotOption?: boolean;

@@ -19,7 +19,6 @@ const serverCallRecord = z.object({
   /** UTC date text. */
   dateAdded: z.string(),
 });
-export type ServerCallRecord = z.infer<typeof serverCallRecord>;
 
 /** The latest fifty. */
 export const getCallLogs = () =>

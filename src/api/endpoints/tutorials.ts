@@ -13,7 +13,7 @@ const tutorial = z.object({
 });
 
 /** The list comes bare, or as `data`, or as `data.items`. An entry that can't be played is dropped. */
-export function tutorialsIn(reply: unknown): Tutorial[] {
+function tutorialsIn(reply: unknown): Tutorial[] {
   const data = isRecord(reply) ? reply.data : reply;
   const items = isRecord(data) ? data.items : data;
   if (!Array.isArray(items)) return [];

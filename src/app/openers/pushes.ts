@@ -21,7 +21,7 @@ const ACCEPT_CALL_AFTER_MS = 2000;
 
 const pushShape = z.object({ data: z.record(z.string(), z.string()) });
 
-export async function handleForegroundPush(message: unknown): Promise<void> {
+async function handleForegroundPush(message: unknown): Promise<void> {
   const data = checked(pushShape, message)?.data;
   if (data?.type !== EConvoType.DEVICE_CHANGED) return;
   const isDeleteData = data.isDeleteData === "true";
@@ -29,7 +29,7 @@ export async function handleForegroundPush(message: unknown): Promise<void> {
 }
 
 /** Keeps a call that rings while the app is away for its next start. */
-export function handleBackgroundPush(message: unknown): void {
+function handleBackgroundPush(message: unknown): void {
   const data = checked(pushShape, message)?.data;
   if (data?.type !== "call" || !data.from) return;
   const call = {

@@ -326,6 +326,7 @@ const texts: TextTable = {
   OFFICIAL_YARVO_ACCOUNT: "حساب Yarvo الرسمي",
   ALL_CALLS: "كل المكالمات",
   MISSED_CALLS: "الفائتة",
+  NO_MISSED_CALLS: "لا مكالمات فائتة",
   CALL_DETAILS: "تفاصيل المكالمة مع {0}",
   CALL_FAMILY_FRIENDS_TEXT: "ستظهر مكالماتك هنا.",
   MAKE_A_CALL: "إجراء مكالمة",
@@ -1753,7 +1754,7 @@ const texts: TextTable = {
   ARE_YOU_SURE_YOU_WANT_TO_DELETE_QUON_PERMANENTLY:
     "إزالة {0} من هذه القائمة؟ ستحتاج إلى رقم Quon لتسجيل الدخول من جديد.",
   ALREADY_LOGGED_IN: "حسابك مسجّل على جهاز آخر",
-  ONCE_LOGIN_HERE: "تسجيل الدخول هنا يُخرجك من هناك. الرسائل السابقة لا تنتقل معك.",
+  ONCE_LOGIN_HERE: "تسجيل الدخول هنا يُخرجك من هناك. الرسائل السابقة لا تعود إلا من نسخة احتياطية.",
   DEVICE: "الجهاز",
   DELETE_ALL_MY_MESSAGES: "مسح رسائلي من ذلك الجهاز",
   SIGNING_OUT_OF_QUON: "جارٍ تسجيل الخروج من رقم Quon",

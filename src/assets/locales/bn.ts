@@ -321,6 +321,7 @@ const texts: TextTable = {
   OFFICIAL_YARVO_ACCOUNT: "Yarvo-র অফিশিয়াল অ্যাকাউন্ট",
   ALL_CALLS: "সব কল",
   MISSED_CALLS: "মিসড কল",
+  NO_MISSED_CALLS: "কোনো মিসড কল নেই",
   CALL_DETAILS: "{0}-এর সঙ্গে কলের তথ্য",
   CALL_FAMILY_FRIENDS_TEXT: "আপনার কলগুলো এখানে দেখা যাবে।",
   MAKE_A_CALL: "কাউকে কল করুন",
@@ -1735,7 +1736,7 @@ const texts: TextTable = {
   ARE_YOU_SURE_YOU_WANT_TO_DELETE_QUON_PERMANENTLY:
     "এই তালিকা থেকে {0} সরাবেন? আবার লগ ইন করতে Quon লাগবে।",
   ALREADY_LOGGED_IN: "আপনি অন্য ডিভাইসে লগ ইন করে আছেন",
-  ONCE_LOGIN_HERE: "এখানে লগ ইন করলে সেখান থেকে লগ আউট হয়ে যাবেন। আগের মেসেজ আপনার সঙ্গে আসবে না।",
+  ONCE_LOGIN_HERE: "এখানে লগ ইন করলে সেখান থেকে লগ আউট হয়ে যাবেন। আগের মেসেজ শুধু ব্যাকআপ থেকে ফিরে আসে।",
   DEVICE: "ডিভাইস",
   DELETE_ALL_MY_MESSAGES: "সেই ডিভাইস থেকে আমার মেসেজ মুছুন",
   SIGNING_OUT_OF_QUON: "লগ আউট হচ্ছে এই Quon থেকে",

@@ -330,6 +330,7 @@ const texts: TextTable = {
   OFFICIAL_YARVO_ACCOUNT: "Officiel Yarvo-konto",
   ALL_CALLS: "Alle",
   MISSED_CALLS: "Ubesvarede",
+  NO_MISSED_CALLS: "Ingen ubesvarede opkald",
   CALL_DETAILS: "Om opkaldet med {0}",
   CALL_FAMILY_FRIENDS_TEXT: "Her kommer dine opkald til at stå.",
   MAKE_A_CALL: "Ring til nogen",
@@ -1834,7 +1835,7 @@ const texts: TextTable = {
     "Fjern {0} fra denne liste? Du skal bruge den Quon for at logge ind igen.",
   ALREADY_LOGGED_IN: "Du er logget ind på en anden enhed",
   ONCE_LOGIN_HERE:
-    "Når du logger ind her, bliver du logget ud der. Tidligere beskeder flytter ikke med.",
+    "Når du logger ind her, bliver du logget ud der. Tidligere beskeder kommer kun tilbage fra en backup.",
   DEVICE: "Enhed",
   DELETE_ALL_MY_MESSAGES: "Slet mine beskeder på den enhed",
   SIGNING_OUT_OF_QUON: "Logger ud af Quon",

@@ -351,6 +351,7 @@ const texts: TextTable = {
   OFFICIAL_YARVO_ACCOUNT: "Offizielles Yarvo-Konto",
   ALL_CALLS: "Alle",
   MISSED_CALLS: "Verpasst",
+  NO_MISSED_CALLS: "Keine verpassten Anrufe",
   CALL_DETAILS: "Infos zum Anruf mit {0}",
   CALL_FAMILY_FRIENDS_TEXT: "Hier stehen später deine Anrufe.",
   MAKE_A_CALL: "Jemanden anrufen",
@@ -1916,7 +1917,7 @@ const texts: TextTable = {
     "{0} aus dieser Liste entfernen? Um dich wieder anzumelden, brauchst du die Quon.",
   ALREADY_LOGGED_IN: "Du bist auf einem anderen Gerät angemeldet",
   ONCE_LOGIN_HERE:
-    "Wenn du dich hier anmeldest, wirst du dort abgemeldet. Frühere Nachrichten ziehen nicht mit um.",
+    "Wenn du dich hier anmeldest, wirst du dort abgemeldet. Frühere Nachrichten kommen nur aus einem Backup zurück.",
   DEVICE: "Gerät",
   DELETE_ALL_MY_MESSAGES: "Meine Nachrichten auf jenem Gerät löschen",
   SIGNING_OUT_OF_QUON: "Abmelden von Quon",

@@ -336,6 +336,7 @@ const texts: TextTable = {
   OFFICIAL_YARVO_ACCOUNT: "Cuenta oficial de Yarvo",
   ALL_CALLS: "Todas",
   MISSED_CALLS: "Perdidas",
+  NO_MISSED_CALLS: "No hay llamadas perdidas",
   CALL_DETAILS: "Detalles de la llamada con {0}",
   CALL_FAMILY_FRIENDS_TEXT: "Aquí aparecerán tus llamadas.",
   MAKE_A_CALL: "Llamar a alguien",
@@ -1850,7 +1851,7 @@ const texts: TextTable = {
     "¿Quitar {0} de esta lista? Necesitarás el Quon para iniciar sesión de nuevo.",
   ALREADY_LOGGED_IN: "Tu sesión está abierta en otro dispositivo",
   ONCE_LOGIN_HERE:
-    "Si inicias sesión aquí, se cierra allí. Los mensajes anteriores no vienen contigo.",
+    "Si inicias sesión aquí, se cierra allí. Los mensajes anteriores solo vuelven desde una copia de seguridad.",
   DEVICE: "Dispositivo",
   DELETE_ALL_MY_MESSAGES: "Borrar mis mensajes en ese dispositivo",
   SIGNING_OUT_OF_QUON: "Cerrar la sesión del Quon",

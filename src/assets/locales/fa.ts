@@ -331,6 +331,7 @@ const texts: TextTable = {
   OFFICIAL_YARVO_ACCOUNT: "حساب رسمی Yarvo",
   ALL_CALLS: "همهٔ تماس‌ها",
   MISSED_CALLS: "بی‌پاسخ",
+  NO_MISSED_CALLS: "تماس بی‌پاسخی نیست",
   CALL_DETAILS: "دربارهٔ تماس با {0}",
   CALL_FAMILY_FRIENDS_TEXT: "تماس‌های شما اینجا می‌آید.",
   MAKE_A_CALL: "تماس با کسی",
@@ -1789,7 +1790,8 @@ const texts: TextTable = {
   ARE_YOU_SURE_YOU_WANT_TO_DELETE_QUON_PERMANENTLY:
     "{0} از این فهرست برداشته شود؟ برای ورود دوباره به شمارهٔ Quon نیاز دارید.",
   ALREADY_LOGGED_IN: "در دستگاه دیگری وارد شده‌اید",
-  ONCE_LOGIN_HERE: "با ورود در اینجا، از آنجا خارج می‌شوید. پیام‌های قبلی با شما نمی‌آید.",
+  ONCE_LOGIN_HERE:
+    "با ورود در اینجا، از آنجا خارج می‌شوید. پیام‌های قبلی فقط از نسخهٔ پشتیبان برمی‌گردند.",
   DEVICE: "دستگاه",
   DELETE_ALL_MY_MESSAGES: "پاک کردن پیام‌های من از آن دستگاه",
   SIGNING_OUT_OF_QUON: "در حال خروج از شمارهٔ Quon",

@@ -340,6 +340,7 @@ const texts: TextTable = {
   OFFICIAL_YARVO_ACCOUNT: "Compte officiel de Yarvo",
   ALL_CALLS: "Tous",
   MISSED_CALLS: "Manqués",
+  NO_MISSED_CALLS: "Aucun appel manqué",
   CALL_DETAILS: "Détails de l’appel avec {0}",
   CALL_FAMILY_FRIENDS_TEXT: "Vos appels apparaîtront ici.",
   MAKE_A_CALL: "Appeler quelqu’un",
@@ -1902,7 +1903,7 @@ const texts: TextTable = {
     "Retirer {0} de cette liste ? Il vous faudra le Quon pour vous reconnecter.",
   ALREADY_LOGGED_IN: "Votre compte est ouvert sur un autre appareil",
   ONCE_LOGIN_HERE:
-    "Vous connecter ici vous déconnecte là-bas. Les anciens messages ne vous suivent pas.",
+    "Vous connecter ici vous déconnecte là-bas. Les anciens messages ne reviennent que d’une sauvegarde.",
   DEVICE: "Appareil",
   DELETE_ALL_MY_MESSAGES: "Effacer mes messages sur cet appareil",
   SIGNING_OUT_OF_QUON: "Déconnexion du Quon",

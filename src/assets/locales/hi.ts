@@ -325,6 +325,7 @@ const texts: TextTable = {
   OFFICIAL_YARVO_ACCOUNT: "Yarvo का आधिकारिक अकाउंट",
   ALL_CALLS: "सभी कॉल",
   MISSED_CALLS: "मिस्ड कॉल",
+  NO_MISSED_CALLS: "कोई मिस्ड कॉल नहीं",
   CALL_DETAILS: "{0} के साथ हुई कॉल की जानकारी",
   CALL_FAMILY_FRIENDS_TEXT: "आपकी कॉल यहाँ दिखेंगी।",
   MAKE_A_CALL: "किसी को कॉल करें",
@@ -1749,7 +1750,7 @@ const texts: TextTable = {
   ARE_YOU_SURE_YOU_WANT_TO_DELETE_QUON_PERMANENTLY:
     "{0} को इस सूची से हटाएँ? फिर से लॉग इन करने के लिए आपको Quon चाहिए होगा।",
   ALREADY_LOGGED_IN: "आप दूसरे डिवाइस पर लॉग इन हैं",
-  ONCE_LOGIN_HERE: "यहाँ लॉग इन करने पर आप वहाँ से लॉग आउट हो जाएँगे। पुराने मैसेज आपके साथ यहाँ नहीं आएँगे।",
+  ONCE_LOGIN_HERE: "यहाँ लॉग इन करने पर आप वहाँ से लॉग आउट हो जाएँगे। पुराने मैसेज केवल बैकअप से वापस आते हैं।",
   DEVICE: "डिवाइस",
   DELETE_ALL_MY_MESSAGES: "उस डिवाइस से मेरे मैसेज मिटाएँ",
   SIGNING_OUT_OF_QUON: "इस Quon से लॉग आउट हो रहा है",

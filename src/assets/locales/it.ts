@@ -339,6 +339,7 @@ const texts: TextTable = {
   OFFICIAL_YARVO_ACCOUNT: "Account ufficiale di Yarvo",
   ALL_CALLS: "Tutte",
   MISSED_CALLS: "Perse",
+  NO_MISSED_CALLS: "Nessuna chiamata persa",
   CALL_DETAILS: "Dettagli della chiamata con {0}",
   CALL_FAMILY_FRIENDS_TEXT: "Le tue chiamate appariranno qui.",
   MAKE_A_CALL: "Chiama qualcuno",
@@ -1863,7 +1864,8 @@ const texts: TextTable = {
   ARE_YOU_SURE_YOU_WANT_TO_DELETE_QUON_PERMANENTLY:
     "Rimuovere {0} da questa lista? Per accedere di nuovo ti servirà il Quon.",
   ALREADY_LOGGED_IN: "Il tuo account è aperto su un altro dispositivo",
-  ONCE_LOGIN_HERE: "Se accedi qui, lì la sessione si chiude. I messaggi precedenti non ti seguono.",
+  ONCE_LOGIN_HERE:
+    "Se accedi qui, lì la sessione si chiude. I messaggi precedenti tornano solo da un backup.",
   DEVICE: "Dispositivo",
   DELETE_ALL_MY_MESSAGES: "Cancella i miei messaggi su quel dispositivo",
   SIGNING_OUT_OF_QUON: "Stai uscendo dal Quon",

@@ -342,6 +342,7 @@ const texts: TextTable = {
   OFFICIAL_YARVO_ACCOUNT: "Yarvo公式アカウント",
   ALL_CALLS: "すべて",
   MISSED_CALLS: "不在着信",
+  NO_MISSED_CALLS: "不在着信はありません",
   CALL_DETAILS: "{0}との通話の詳細",
   CALL_FAMILY_FRIENDS_TEXT: "通話の履歴がここに表示されます。",
   MAKE_A_CALL: "電話をかける",
@@ -1850,7 +1851,7 @@ const texts: TextTable = {
     "{0}をこの一覧から外しますか？もう一度ログインするにはQuonが必要です。",
   ALREADY_LOGGED_IN: "別の端末でログインしています",
   ONCE_LOGIN_HERE:
-    "ここでログインすると、別の端末ではログアウトします。以前のメッセージは移りません。",
+    "ここでログインすると、別の端末ではログアウトします。以前のメッセージはバックアップからのみ戻せます。",
   DEVICE: "端末",
   DELETE_ALL_MY_MESSAGES: "その端末のメッセージを消去",
   SIGNING_OUT_OF_QUON: "ログアウトするQuon",

@@ -329,6 +329,7 @@ const texts: TextTable = {
   OFFICIAL_YARVO_ACCOUNT: "Yarvo 공식 계정",
   ALL_CALLS: "전체",
   MISSED_CALLS: "부재중",
+  NO_MISSED_CALLS: "부재중 전화가 없어요",
   CALL_DETAILS: "{0}님과의 통화 정보",
   CALL_FAMILY_FRIENDS_TEXT: "통화 기록이 여기에 표시돼요.",
   MAKE_A_CALL: "전화 걸기",
@@ -1808,7 +1809,8 @@ const texts: TextTable = {
   ARE_YOU_SURE_YOU_WANT_TO_DELETE_QUON_PERMANENTLY:
     "{0} 계정을 이 목록에서 제거할까요? 다시 로그인하려면 Quon이 필요해요.",
   ALREADY_LOGGED_IN: "다른 기기에 로그인되어 있어요",
-  ONCE_LOGIN_HERE: "여기서 로그인하면 그 기기에서는 로그아웃돼요. 예전 메시지는 옮겨지지 않아요.",
+  ONCE_LOGIN_HERE:
+    "여기서 로그인하면 그 기기에서는 로그아웃돼요. 예전 메시지는 백업에서만 되돌릴 수 있어요.",
   DEVICE: "기기",
   DELETE_ALL_MY_MESSAGES: "그 기기에서 내 메시지 지우기",
   SIGNING_OUT_OF_QUON: "로그아웃할 Quon",

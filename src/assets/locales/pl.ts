@@ -338,6 +338,7 @@ const texts: TextTable = {
   OFFICIAL_YARVO_ACCOUNT: "Oficjalne konto Yarvo",
   ALL_CALLS: "Wszystkie",
   MISSED_CALLS: "Nieodebrane",
+  NO_MISSED_CALLS: "Brak nieodebranych połączeń",
   CALL_DETAILS: "O połączeniu: {0}",
   CALL_FAMILY_FRIENDS_TEXT: "Tu pojawią się twoje połączenia.",
   MAKE_A_CALL: "Zadzwoń do kogoś",
@@ -1849,7 +1850,7 @@ const texts: TextTable = {
     "Usunąć {0} z tej listy? Do ponownego zalogowania potrzebny będzie Quon.",
   ALREADY_LOGGED_IN: "Konto jest zalogowane na innym urządzeniu",
   ONCE_LOGIN_HERE:
-    "Logując się tutaj, wylogujesz się tam. Wcześniejsze wiadomości się nie przeniosą.",
+    "Logując się tutaj, wylogujesz się tam. Wcześniejsze wiadomości wrócą tylko z kopii zapasowej.",
   DEVICE: "Urządzenie",
   DELETE_ALL_MY_MESSAGES: "Skasuj moje wiadomości na tamtym urządzeniu",
   SIGNING_OUT_OF_QUON: "Wylogowywanie z konta",

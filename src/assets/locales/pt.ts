@@ -337,6 +337,7 @@ const texts: TextTable = {
   OFFICIAL_YARVO_ACCOUNT: "Conta oficial do Yarvo",
   ALL_CALLS: "Todas",
   MISSED_CALLS: "Perdidas",
+  NO_MISSED_CALLS: "Nenhuma chamada perdida",
   CALL_DETAILS: "Detalhes da chamada com {0}",
   CALL_FAMILY_FRIENDS_TEXT: "As suas chamadas vão aparecer aqui.",
   MAKE_A_CALL: "Ligar para alguém",
@@ -1873,7 +1874,8 @@ const texts: TextTable = {
   ARE_YOU_SURE_YOU_WANT_TO_DELETE_QUON_PERMANENTLY:
     "Remover {0} desta lista? Você vai precisar do Quon para entrar de novo.",
   ALREADY_LOGGED_IN: "A sua conta está aberta em outro dispositivo",
-  ONCE_LOGIN_HERE: "Se você entrar aqui, sai de lá. As mensagens anteriores não vêm junto.",
+  ONCE_LOGIN_HERE:
+    "Se você entrar aqui, sai de lá. As mensagens anteriores só voltam de um backup.",
   DEVICE: "Dispositivo",
   DELETE_ALL_MY_MESSAGES: "Apagar as minhas mensagens naquele dispositivo",
   SIGNING_OUT_OF_QUON: "Saindo do Quon",

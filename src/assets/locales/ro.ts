@@ -336,6 +336,7 @@ const texts: TextTable = {
   OFFICIAL_YARVO_ACCOUNT: "Cont oficial Yarvo",
   ALL_CALLS: "Toate",
   MISSED_CALLS: "Pierdute",
+  NO_MISSED_CALLS: "Niciun apel pierdut",
   CALL_DETAILS: "Detalii despre apelul cu {0}",
   CALL_FAMILY_FRIENDS_TEXT: "Apelurile tale vor apărea aici.",
   MAKE_A_CALL: "Sună pe cineva",
@@ -1870,7 +1871,8 @@ const texts: TextTable = {
   ARE_YOU_SURE_YOU_WANT_TO_DELETE_QUON_PERMANENTLY:
     "Elimini {0} din această listă? Ca să intri din nou în cont, vei avea nevoie de Quon.",
   ALREADY_LOGGED_IN: "Contul tău este deschis pe alt dispozitiv",
-  ONCE_LOGIN_HERE: "Dacă intri aici, ieși de acolo. Mesajele de până acum nu vin cu tine.",
+  ONCE_LOGIN_HERE:
+    "Dacă intri aici, ieși de acolo. Mesajele de până acum revin doar dintr-un backup.",
   DEVICE: "Dispozitiv",
   DELETE_ALL_MY_MESSAGES: "Șterge mesajele mele de pe acel dispozitiv",
   SIGNING_OUT_OF_QUON: "Ieși din contul cu Quonul",

@@ -338,6 +338,7 @@ const texts: TextTable = {
   OFFICIAL_YARVO_ACCOUNT: "Официальный аккаунт Yarvo",
   ALL_CALLS: "Все",
   MISSED_CALLS: "Пропущенные",
+  NO_MISSED_CALLS: "Пропущенных звонков нет",
   CALL_DETAILS: "О звонке: {0}",
   CALL_FAMILY_FRIENDS_TEXT: "Здесь появятся ваши звонки.",
   MAKE_A_CALL: "Позвонить",
@@ -1854,7 +1855,8 @@ const texts: TextTable = {
   ARE_YOU_SURE_YOU_WANT_TO_DELETE_QUON_PERMANENTLY:
     "Убрать {0} из этого списка? Чтобы войти снова, понадобится Quon.",
   ALREADY_LOGGED_IN: "Аккаунт открыт на другом устройстве",
-  ONCE_LOGIN_HERE: "Если вы войдёте здесь, то выйдете там. Прежние сообщения сюда не перейдут.",
+  ONCE_LOGIN_HERE:
+    "Если вы войдёте здесь, то выйдете там. Прежние сообщения можно вернуть только из резервной копии.",
   DEVICE: "Устройство",
   DELETE_ALL_MY_MESSAGES: "Стереть мои сообщения на том устройстве",
   SIGNING_OUT_OF_QUON: "Вы выходите из аккаунта",

@@ -338,6 +338,7 @@ const texts: TextTable = {
   OFFICIAL_YARVO_ACCOUNT: "Officiellt Yarvo-konto",
   ALL_CALLS: "Alla",
   MISSED_CALLS: "Missade",
+  NO_MISSED_CALLS: "Inga missade samtal",
   CALL_DETAILS: "Om samtalet med {0}",
   CALL_FAMILY_FRIENDS_TEXT: "Här visas dina samtal.",
   MAKE_A_CALL: "Ring någon",
@@ -1851,7 +1852,8 @@ const texts: TextTable = {
   ARE_YOU_SURE_YOU_WANT_TO_DELETE_QUON_PERMANENTLY:
     "Ta bort {0} från den här listan? Du behöver det Quon-numret för att logga in igen.",
   ALREADY_LOGGED_IN: "Du är inloggad på en annan enhet",
-  ONCE_LOGIN_HERE: "När du loggar in här loggas du ut där. Tidigare meddelanden följer inte med.",
+  ONCE_LOGIN_HERE:
+    "När du loggar in här loggas du ut där. Tidigare meddelanden kommer bara tillbaka från en säkerhetskopia.",
   DEVICE: "Enhet",
   DELETE_ALL_MY_MESSAGES: "Radera mina meddelanden på den enheten",
   SIGNING_OUT_OF_QUON: "Loggar ut från Quon",

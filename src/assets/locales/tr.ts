@@ -332,6 +332,7 @@ const texts: TextTable = {
   OFFICIAL_YARVO_ACCOUNT: "Resmî Yarvo hesabı",
   ALL_CALLS: "Tümü",
   MISSED_CALLS: "Cevapsız",
+  NO_MISSED_CALLS: "Cevapsız arama yok",
   CALL_DETAILS: "Aramanın ayrıntıları: {0}",
   CALL_FAMILY_FRIENDS_TEXT: "Aramalarınız burada listelenecek.",
   MAKE_A_CALL: "Birini ara",
@@ -1846,7 +1847,8 @@ const texts: TextTable = {
   ARE_YOU_SURE_YOU_WANT_TO_DELETE_QUON_PERMANENTLY:
     "{0} bu listeden kaldırılsın mı? Yeniden giriş yapmak için bu Quon numarası gerekir.",
   ALREADY_LOGGED_IN: "Başka bir cihazda giriş yaptınız",
-  ONCE_LOGIN_HERE: "Burada giriş yaparsanız orada çıkış yapılır. Önceki mesajlar buraya taşınmaz.",
+  ONCE_LOGIN_HERE:
+    "Burada giriş yaparsanız orada çıkış yapılır. Önceki mesajlar yalnızca bir yedekten geri gelir.",
   DEVICE: "Cihaz",
   DELETE_ALL_MY_MESSAGES: "O cihazdaki mesajlarımı sil",
   SIGNING_OUT_OF_QUON: "Çıkış yapılan Quon",

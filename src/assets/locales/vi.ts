@@ -333,6 +333,7 @@ const texts: TextTable = {
   OFFICIAL_YARVO_ACCOUNT: "Tài khoản chính thức của Yarvo",
   ALL_CALLS: "Tất cả",
   MISSED_CALLS: "Gọi nhỡ",
+  NO_MISSED_CALLS: "Không có cuộc gọi nhỡ",
   CALL_DETAILS: "Chi tiết cuộc gọi với {0}",
   CALL_FAMILY_FRIENDS_TEXT: "Các cuộc gọi của bạn sẽ hiện ở đây.",
   MAKE_A_CALL: "Gọi cho ai đó",
@@ -1845,7 +1846,8 @@ const texts: TextTable = {
   ARE_YOU_SURE_YOU_WANT_TO_DELETE_QUON_PERMANENTLY:
     "Gỡ {0} khỏi danh sách này? Bạn sẽ cần số Quon để đăng nhập lại.",
   ALREADY_LOGGED_IN: "Bạn đang đăng nhập trên thiết bị khác",
-  ONCE_LOGIN_HERE: "Đăng nhập ở đây sẽ đăng xuất bạn ở đó. Tin nhắn trước đây không chuyển theo.",
+  ONCE_LOGIN_HERE:
+    "Đăng nhập ở đây sẽ đăng xuất bạn ở đó. Tin nhắn trước đây chỉ trở lại từ bản sao lưu.",
   DEVICE: "Thiết bị",
   DELETE_ALL_MY_MESSAGES: "Xóa tin nhắn của tôi trên thiết bị đó",
   SIGNING_OUT_OF_QUON: "Đăng xuất khỏi Quon",

@@ -320,6 +320,7 @@ const texts: TextTable = {
   OFFICIAL_YARVO_ACCOUNT: "Yarvo 官方账号",
   ALL_CALLS: "全部通话",
   MISSED_CALLS: "未接来电",
+  NO_MISSED_CALLS: "没有未接来电",
   CALL_DETAILS: "与 {0} 的通话详情",
   CALL_FAMILY_FRIENDS_TEXT: "你的通话会显示在这里。",
   MAKE_A_CALL: "打个电话",
@@ -1751,7 +1752,7 @@ const texts: TextTable = {
   ARE_YOU_SURE_YOU_WANT_TO_DELETE_QUON_PERMANENTLY:
     "要从这个列表中移除 {0} 吗？再次登录时需要它的 Quon。",
   ALREADY_LOGGED_IN: "你已在另一台设备上登录",
-  ONCE_LOGIN_HERE: "在这里登录后，那边会退出登录。以前的消息不会转移过来。",
+  ONCE_LOGIN_HERE: "在这里登录后，那边会退出登录。以前的消息只能从备份中恢复。",
   DEVICE: "设备",
   DELETE_ALL_MY_MESSAGES: "删除那台设备上我的消息",
   SIGNING_OUT_OF_QUON: "将退出的 Quon",

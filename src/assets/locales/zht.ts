@@ -321,6 +321,7 @@ const texts: TextTable = {
   OFFICIAL_YARVO_ACCOUNT: "Yarvo 官方帳戶",
   ALL_CALLS: "所有通話",
   MISSED_CALLS: "未接來電",
+  NO_MISSED_CALLS: "沒有未接來電",
   CALL_DETAILS: "與 {0} 的通話詳情",
   CALL_FAMILY_FRIENDS_TEXT: "你的通話會在這裏列出。",
   MAKE_A_CALL: "打電話",
@@ -1752,7 +1753,7 @@ const texts: TextTable = {
   ARE_YOU_SURE_YOU_WANT_TO_DELETE_QUON_PERMANENTLY:
     "要從這個清單移除 {0} 嗎？再次登入時需要它的 Quon。",
   ALREADY_LOGGED_IN: "你已在另一部裝置登入",
-  ONCE_LOGIN_HERE: "在這裏登入後，那邊便會登出。以前的訊息不會轉移過來。",
+  ONCE_LOGIN_HERE: "在這裏登入後，那邊便會登出。以前的訊息只能從備份還原。",
   DEVICE: "裝置",
   DELETE_ALL_MY_MESSAGES: "刪除那部裝置上我的訊息",
   SIGNING_OUT_OF_QUON: "將會登出的 Quon",

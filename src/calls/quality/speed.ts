@@ -1,4 +1,5 @@
 import { createRecordStore } from "@/core/createStore";
+import { MEGABYTE } from "@/core/helpers/files";
 import type { StatsEntry } from "@/device";
 import { EICECANDIDATETYPE } from "@/wire/enums";
 import type { Call } from "../currentCall";
@@ -29,8 +30,6 @@ const POLICIES = new Map<unknown, Policy>([
   [LOCAL, "LOCAL"],
 ]);
 
-const MIB = 1024 * 1024;
-
 /** Below it, in kbit/s, a line counts as slow. */
 export function getThreshHold({ isAudio, isCameraOff, isMuted }: Call): number {
   if (!isAudio && !isCameraOff) return 100;
@@ -56,7 +55,7 @@ function directionOf(
   const elapsed = Number(entry.timestamp) - Number(last.timestamp);
   const rate = Math.floor((8 * (bytes - Number(last[field]))) / elapsed);
   if (!(rate >= 0)) return null;
-  return { bitrate: rate, isSlow: rate < threshold, total: Number((bytes / MIB).toFixed(2)) };
+  return { bitrate: rate, isSlow: rate < threshold, total: Number((bytes / MEGABYTE).toFixed(2)) };
 }
 
 function policyOf(entries: readonly StatsEntry[], side: "local" | "remote"): Policy | undefined {

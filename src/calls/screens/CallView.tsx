@@ -13,7 +13,7 @@ import { lockCaptureForCall, unlockCaptureAfterCall } from "@/services/security/
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { showBanner } from "@/ui/shell/banner/banners";
 import { dismissKeyboard } from "@/ui/shell/keyboard";
-import { EChatIdInitial } from "@/wire/chatId";
+import { isOneToOne } from "@/wire/chatId";
 import { messageFrom } from "@/wire/records/message";
 import { CallBox } from "./box/CallBox";
 import { CallLayer } from "./CallLayer";
@@ -42,7 +42,7 @@ function useMessageBanner(): void {
       dispatch(setCallBackButtonClicked(true));
       await delay(CHAT_AFTER_MS);
       if (globalState.currentChat === conversationId) return;
-      const isPair = conversationId.startsWith(EChatIdInitial.singleChatPrefix);
+      const isPair = isOneToOne(conversationId);
       await (isPair ? openQuickChat(conversationId, friend) : openQuickGroupChat(conversationId));
     });
     inBackground("Opening a chat during a call", opened);

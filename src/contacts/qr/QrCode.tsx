@@ -3,7 +3,7 @@ import { useOwnRecord } from "@/core/corvel";
 import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { textWithOwnCode } from "@/services/links/sharing";
-import { attempt } from "@/ui/home/actions/attempt";
+import { attempt } from "@/ui/kit/attempt";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { TextButton } from "@/ui/kit/buttons/TextButton";

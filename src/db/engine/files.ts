@@ -5,7 +5,7 @@ export const SINGLE_COPY = "Yarvo_backup.sqlite";
 export const SLOT_COUNT = 4;
 
 /** One page. Anything smaller can't be a database, so replacing it loses nothing. */
-export const SMALLEST_DATABASE_BYTES = 4096;
+const SMALLEST_DATABASE_BYTES = 4096;
 
 export function getBackupSlotPath(slot: number): string {
   return `Yarvo_backup_${slot + 1}.sqlite`;

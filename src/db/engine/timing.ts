@@ -2,7 +2,7 @@ import { writeLogToFile } from "@/core/debugLog";
 
 const SLOW_MS = 100;
 
-export const statementTotals = { count: 0, milliseconds: 0 };
+const statementTotals = { count: 0, milliseconds: 0 };
 let lastFinished = 0;
 
 /** A verb and a table, such as "SELECT messages": enough to find it, and never any content. */

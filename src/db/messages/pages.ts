@@ -1,4 +1,4 @@
-import { EChatIdInitial } from "@/wire/chatId";
+import { isOneToOne } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessagePage, MessageRecord } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
@@ -20,7 +20,6 @@ type Logs = Pick<MessagePage, "created" | "previousCreated" | "callLogsCount">;
 const NO_LOGS: Logs = { created: "", previousCreated: "", callLogsCount: 0 };
 
 const emptyPage = (): MessagePage => ({ hasOlder: false, data: [], ...NO_LOGS });
-const isOneToOne = (chatId: string) => chatId.startsWith(EChatIdInitial.singleChatPrefix);
 
 /**
  * `limit` counts times, so two people who wrote in the same millisecond share a page. Of one author's

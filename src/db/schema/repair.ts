@@ -7,7 +7,7 @@ const MISSING_COLUMN = /(?:has no column named|no such column:) (?:\w+\.)?(\w+)/
 const STORED_COLUMNS = `SELECT t.name || '.' || c.name AS name
   FROM sqlite_master t, pragma_table_info(t.name) c WHERE t.type = 'table'`;
 
-export function isDuplicateColumn(error: unknown): boolean {
+function isDuplicateColumn(error: unknown): boolean {
   return error instanceof SqlError && /duplicate column name/i.test(error.message);
 }
 

@@ -1,3 +1,4 @@
+import { callDurationOf } from "@/wire/records/callLog";
 import type { IncomingCallRecord, Settings } from "../types";
 
 const KEY = "callLogData";
@@ -23,7 +24,6 @@ function readNotes(settings: Settings): unknown[] {
 
 /** Notes an incoming call for the app, which logs it. Outgoing ones the app logs by itself. */
 export function noteCall(settings: Settings, { call, rangAt, talkedFor, isLost }: Ended): void {
-  const seconds = Math.floor((talkedFor ?? 0) / 1000);
   const note = {
     id: call.id,
     status: talkedFor === undefined ? "missed" : "completed",
@@ -33,11 +33,7 @@ export function noteCall(settings: Settings, { call, rangAt, talkedFor, isLost }
     from: call.from,
     to: call.to,
     startTime: rangAt,
-    duration: {
-      secs: seconds % 60,
-      mins: Math.floor(seconds / 60) % 60,
-      hours: Math.floor(seconds / 3600),
-    },
+    duration: callDurationOf(talkedFor ?? 0),
   };
   settings.setSetting(KEY, JSON.stringify([...readNotes(settings), note]));
 }

@@ -1,6 +1,6 @@
 import type { FileEntry, Files } from "../types";
 
-export const FOLDERS = { documents: "/documents", cache: "/cache", library: "/library" } as const;
+const FOLDERS = { documents: "/documents", cache: "/cache", library: "/library" } as const;
 const ROOTS: readonly string[] = Object.values(FOLDERS);
 
 export type FileFacts = Omit<FileEntry, "name" | "path">;

@@ -1,18 +1,13 @@
 import { createBurstCollector } from "@/transport";
 import { EScoketEvents } from "@/wire/enums";
 import type { WireMessage } from "@/wire/socket/chatConfig";
-
-interface Handled {
-  messageId: string;
-  chatId: string;
-  sender: string;
-}
+import type { GroupAcknowledgement } from "@/wire/socket/groups";
 
 const MOST_AT_ONCE = 500;
 
-const release = createBurstCollector<Handled>(
+const release = createBurstCollector<GroupAcknowledgement["messages"][number]>(
   EScoketEvents.GROUP_MESSAGES_REMOVE_MESSAGES_BY_ID,
-  (messages, userNumber) => ({ userNumber, messages }),
+  (messages, userNumber): GroupAcknowledgement => ({ userNumber, messages }),
   { delay: 100, maxItems: MOST_AT_ONCE },
 );
 

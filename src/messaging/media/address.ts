@@ -3,6 +3,7 @@
  * that text, so only id and salt are read from it: the file is always asked of our own server.
  */
 import { globalState } from "@/core/globalState";
+import { toHex } from "@/wire/bytes";
 
 const ADDRESS = /^https?:\/\/[^#?]+\/files\/([0-9a-f]{1,64})(?:#([0-9a-f]{64}))?$/;
 
@@ -21,6 +22,5 @@ export function locate(address: string): Located | undefined {
 }
 
 export function newSalt(): string {
-  const bytes = crypto.getRandomValues(new Uint8Array(32));
-  return Array.from(bytes, (byte) => byte.toString(16).padStart(2, "0")).join("");
+  return toHex(crypto.getRandomValues(new Uint8Array(32)));
 }

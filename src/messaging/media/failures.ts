@@ -25,7 +25,7 @@ function isDiskFull(error: unknown): boolean {
     : error.name === "QuotaExceededError";
 }
 
-export function isTooLarge(error: unknown): boolean {
+function isTooLarge(error: unknown): boolean {
   return error instanceof FileTooLargeError || codeOf(error) === "file_too_large";
 }
 

@@ -9,11 +9,11 @@ import { partnerInChat } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import { formatNumber } from "@/wire/numbers";
+import { isBlocked } from "@/wire/records/friend";
 import { controlPorts } from "../control/ports";
 import type { CompanionFile, MediaToShare } from "../engines";
 import { getFreindFromServerAndUpdateToDB } from "../friends/lookup";
 import { assertSignedIn } from "../friends/store";
-import { isBlocked } from "../send/pairSealer";
 import { sendMedia } from "./send";
 
 async function openChat(chatId: string, account: string): Promise<unknown> {

@@ -3,6 +3,7 @@ import { apiService } from "@/api";
 import { ApiError } from "@/api/errors";
 import { writeLogToFile } from "@/core/debugLog";
 import { fetchWhole } from "@/core/fetchWhole";
+import { MEGABYTE } from "@/core/helpers/files";
 import { beginStage } from "@/core/media/progress";
 import { device } from "@/device";
 import { FileTooLargeError } from "@/device/errors";
@@ -21,7 +22,6 @@ import { withUploadStallTimeout } from "./stall";
 
 const ATTEMPTS = 3;
 const CHECK_DEADLINE_MS = 10_000;
-const MEGABYTE = 1024 * 1024;
 
 async function contentOf(row: MessageRecord): Promise<Blob> {
   const files = await Promise.all(mediaPathsOf(row).map(readLocal));

@@ -7,11 +7,11 @@ import { isImageOrVideo } from "@/core/helpers/content";
 import { startBackgroundTask, stopBackgroundTask } from "@/core/media/transfers";
 import { dbService } from "@/db";
 import { partnerInChat } from "@/wire/chatId";
+import { isBlocked } from "@/wire/records/friend";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
 import { getFriendFromServer } from "../friends/lookup";
 import { resumeKeyChange } from "../keys/rotation";
 import { flushChat, needsUpload, releaseHeld, sendInOrder } from "../send/outbox";
-import { isBlocked } from "../send/pairSealer";
 import type { Route } from "../send/sealer";
 
 async function logged(what: string, work: Promise<unknown>): Promise<void> {

@@ -26,7 +26,7 @@ export interface EnvelopeOptions {
   isSilent?: boolean;
 }
 
-export function envelopeKind(
+function envelopeKind(
   { allowMessages, imHisFriend }: FriendProfile,
   conversation: RequestState,
 ): ESocketChatConfigEvents {

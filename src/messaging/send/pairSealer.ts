@@ -3,15 +3,12 @@ import { partnerInChat } from "@/wire/chatId";
 import { EScoketEvents } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { ConversationRecord } from "@/wire/records/conversation";
-import type { FriendProfile, FriendRecord } from "@/wire/records/friend";
+import { type FriendRecord, isBlocked } from "@/wire/records/friend";
 import { requireKeyedFriend } from "../friends/lookup";
 import { controlEnvelope, sealedEnvelope, wireMessageOf } from "./envelope";
 import { ensureConversation, getEstablishedConversation } from "./establish";
 import { MessageRefusedError } from "./handOver";
 import type { Recipient, Route, Sealer } from "./sealer";
-
-export const isBlocked = (friend: FriendProfile) =>
-  friend.isBlockedByMe || friend.isBlockedByFriend;
 
 /** In the note to self, the account itself. */
 export function partnerOf({ account, chatId }: Route): string {

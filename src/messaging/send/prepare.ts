@@ -13,7 +13,7 @@ import { mediaEngine } from "../engines";
 import { assertSignedIn } from "../friends/store";
 import { onErased, readLiving } from "../media/erasure";
 import { isUnsendable } from "../media/failures";
-import { withPreparedMedia } from "../pending/media";
+import { withPreparedMedia } from "../media/video";
 import type { OutgoingMessage } from "./envelope";
 import { MessageRefusedError } from "./handOver";
 

@@ -2,7 +2,7 @@ import { requireCurrentUser } from "@/core/account";
 import { dbService } from "@/db";
 import { membersOfChat } from "@/wire/chatId";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
-import type { FriendProfile } from "@/wire/records/friend";
+import { type FriendProfile, isBlocked } from "@/wire/records/friend";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import type { ReactionKey } from "@/wire/records/reactions";
 import type { WireMessage } from "@/wire/socket/chatConfig";
@@ -12,7 +12,6 @@ import { controlMessage } from "./control";
 import { controlEnvelope } from "./envelope";
 import { emitSealed } from "./handOver";
 import { commitAndTellChat, sealerOf } from "./outbox";
-import { isBlocked } from "./pairSealer";
 import { getChatPushType, getPushObject, validateConversationToken } from "./push";
 import type { Sealed } from "./sealer";
 

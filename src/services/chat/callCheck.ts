@@ -3,7 +3,7 @@ import { alertService } from "@/core/alerts";
 import { getOtherUserNumberFromChatId } from "@/core/helpers/people";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { createChatID, EChatIdInitial } from "@/wire/chatId";
+import { createChatID, isOneToOne } from "@/wire/chatId";
 import { enumeration, type ValueOf } from "@/wire/enumeration";
 import { padNumber } from "@/wire/numbers";
 import type { FriendProfile } from "@/wire/records/friend";
@@ -39,8 +39,7 @@ const MESSAGES: Record<ECallBlockReason, (userNumber: string) => string> = {
 
 function partnerOf(target: CallTarget): string {
   const named = typeof target === "string" ? target : target?.userNumber || target?.chatId || "";
-  const isChat = named.startsWith(EChatIdInitial.singleChatPrefix);
-  return isChat ? (getOtherUserNumberFromChatId(named) ?? "") : padNumber(named);
+  return isOneToOne(named) ? (getOtherUserNumberFromChatId(named) ?? "") : padNumber(named);
 }
 
 function friendOf(target: CallTarget): Partial<FriendProfile> | null {

@@ -2,9 +2,9 @@ import { getUniqueMessageTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { deleteLocalFiles, type MediaOwner } from "@/core/media/mediaFiles";
-import { pathFinder, resolveInside } from "@/core/media/mediaPaths";
+import { pathFinder, replaceUrlYarvo, resolveInside } from "@/core/media/mediaPaths";
 import { device } from "@/device";
-import { base64fromLocalFilePath } from "@/messaging/pending/media";
+import { toBase64 } from "@/wire/bytes";
 import { mediaPathsOf } from "@/wire/records/message";
 
 export const withoutScheme = (path: string): string => path.replace(/^file:\/\//, "");
@@ -19,6 +19,11 @@ export function newFileIn(folder: string, extension: string, name?: string): str
   const path = resolveInside(folder, `${name || getUniqueMessageTime()}${extension}`);
   if (!path) throw new Error("The file's name leads out of its folder");
   return path;
+}
+
+export async function base64fromLocalFilePath(path: string): Promise<string> {
+  const file = await device.files.read(replaceUrlYarvo(path.replace("/Yarvo//Yarvo", "/Yarvo/")));
+  return toBase64(new Uint8Array(await file.arrayBuffer()));
 }
 
 export async function getBase64WithLocalMediaMsg(path: string) {

@@ -7,9 +7,8 @@ import { pathFinder } from "@/core/media/mediaPaths";
 import { dbService } from "@/db";
 import { device, type Picture } from "@/device";
 import { downloadDirectImage } from "@/messaging/chats/groups";
-import { base64fromLocalFilePath } from "@/messaging/pending/media";
 import { fromBase64 } from "@/wire/bytes";
-import { newFileIn, storedForm } from "./mediaFolder";
+import { base64fromLocalFilePath, newFileIn, storedForm } from "./mediaFolder";
 
 const THUMBNAIL = { width: 75, height: 75, quality: 80, fit: "contain" } as const;
 const SIZE_WHEN_UNKNOWN = { height: 512, width: 512 };

@@ -1,6 +1,6 @@
 import { DATABASE_FILE } from "@/db/engine/files";
 import { device } from "@/device";
-import { twoDigits } from "../texts/formats";
+import { minutesAndSeconds } from "../texts/formats";
 
 /** Bytes. */
 export async function getDBSize(): Promise<number> {
@@ -9,6 +9,5 @@ export async function getDBSize(): Promise<number> {
 
 /** As "mm:ss". Rejects with an `UnreadableMediaError` when it is none. */
 export async function getAudioDurationInSeconds(sound: string | Blob): Promise<string> {
-  const seconds = await device.sound.getDuration(sound);
-  return `${twoDigits(seconds / 60)}:${twoDigits(seconds % 60)}`;
+  return minutesAndSeconds(await device.sound.getDuration(sound));
 }

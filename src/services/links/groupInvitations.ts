@@ -7,7 +7,7 @@ import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { groupFieldsFrom } from "@/messaging/control/chats/initialMerge";
 import { InitSocket, socketService } from "@/transport";
-import { EChatIdInitial } from "@/wire/chatId";
+import { isOneToOne } from "@/wire/chatId";
 import { EGroupEvents } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
@@ -22,11 +22,11 @@ async function storeGroup(chatId: string, group: Record<string, unknown>): Promi
   });
 }
 
-export async function followGroupLinkReply(reply: unknown): Promise<void> {
+async function followGroupLinkReply(reply: unknown): Promise<void> {
   const { status, statusCode, data } = recordFrom(reply);
   const group = recordFrom(data);
   const chatId = textFrom(group.groupId);
-  if (status === "ok" && chatId && !chatId.startsWith(EChatIdInitial.singleChatPrefix)) {
+  if (status === "ok" && chatId && !isOneToOne(chatId)) {
     await storeGroup(chatId, group);
     await openQuickGroupChat(chatId);
   } else if (statusCode === "group_full") {

@@ -23,7 +23,7 @@ export const UNKNOWN_BIOMETRIC_SUPPORT: BiometricSupportData = {
   deviceBiometricSettings: { isEnbaledForUnlock: false, isEnabledForLogin: false },
 };
 
-export class BiometricError extends ExpectedError {
+class BiometricError extends ExpectedError {
   override readonly name = "BiometricError";
 }
 

@@ -5,6 +5,11 @@ export function twoDigits(value: number): string {
   return String(Math.floor(value)).padStart(2, "0");
 }
 
+/** "07:05". The minutes go on past an hour. */
+export function minutesAndSeconds(seconds: number): string {
+  return `${twoDigits(seconds / 60)}:${twoDigits(seconds % 60)}`;
+}
+
 export function formatFileSize(bytes: number): string {
   const step = Math.max(
     0,

@@ -3,7 +3,7 @@ import { corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
-import { EChatIdInitial } from "@/wire/chatId";
+import { isOneToOne } from "@/wire/chatId";
 import { formatNumber } from "@/wire/numbers";
 import type { MessageRecord } from "@/wire/records/message";
 
@@ -15,8 +15,7 @@ export interface Mentions {
 
 const MENTION = /@\{(\d{9})\}/;
 
-const isInGroup = ({ conversationId }: MessageRecord) =>
-  !conversationId.startsWith(EChatIdInitial.singleChatPrefix);
+const isInGroup = ({ conversationId }: MessageRecord) => !isOneToOne(conversationId);
 
 async function nameOf(userNumber: string): Promise<string | null | undefined> {
   if (userNumber === currentUserNumber()) return corvelService.get().userName;

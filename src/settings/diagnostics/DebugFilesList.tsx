@@ -9,7 +9,7 @@ import { EmptyState } from "@/ui/kit/frame/EmptyState";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
 import { SettingPage } from "../page/SettingPage";
-import { dayOf, fetchLogFiles, type LogFile, sizeInWords } from "./logFiles";
+import { dayOf, fetchLogFiles, type LogFile, sizeInWords } from "./logList";
 
 interface DebugFileItemProps {
   file: LogFile;

@@ -4,6 +4,7 @@ import { watchAccount } from "@/core/async/lateReplies";
 import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { withMainSpinner } from "@/services/device/spinner";
+import { attempt } from "@/ui/kit/attempt";
 
 export interface SettingChange {
   /** Asks the server, and rejects when it refuses. */
@@ -18,6 +19,11 @@ export function tellNotSaved(): void {
   alertService.show(translateText("TOO_MANY_REQUEST_ALERT_DESCRIPTION"), {
     title: translateText("TOO_MANY_REQUEST_ALERT"),
   });
+}
+
+/** For what is stored on this phone first: only a phone that can't store it fails. */
+export function attemptHere(what: string, work: () => Promise<unknown>): Promise<void> {
+  return attempt(what, work, tellNotSaved);
 }
 
 /**

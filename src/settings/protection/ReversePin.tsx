@@ -11,10 +11,9 @@ import { setProtection } from "@/services/security/protections";
 import { Block } from "@/ui/kit/rows/SettingListItem";
 import { isOn } from "@/wire/json";
 import { AccountSwitch } from "../page/AccountSwitch";
-import { tellNotSaved } from "../page/changeSetting";
+import { attemptHere, tellNotSaved } from "../page/changeSetting";
 import { Explanation, SettingPage, useShownRecord } from "../page/SettingPage";
 import { useWarnings } from "../page/Warnings";
-import { attempt } from "./attempt";
 
 const WARNINGS = [
   {
@@ -74,7 +73,7 @@ export function ReversePin() {
     if (isConcealing()) return tellNotSaved();
     // A PIN changed on the way may have switched it on already.
     if (isEnabled === isOn(corvelService.get().isReversePinEnabled)) return;
-    await attempt("Setting the reverse PIN", () =>
+    await attemptHere("Setting the reverse PIN", () =>
       isEnabled ? switchOn(warnings.ask) : switchOff(),
     );
   }

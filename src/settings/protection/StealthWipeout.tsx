@@ -7,9 +7,8 @@ import { setProtection } from "@/services/security/protections";
 import { Block } from "@/ui/kit/rows/SettingListItem";
 import { isOn } from "@/wire/json";
 import { AccountSwitch } from "../page/AccountSwitch";
-import { tellNotSaved } from "../page/changeSetting";
+import { attemptHere, tellNotSaved } from "../page/changeSetting";
 import { Explanation, SettingPage, useShownRecord } from "../page/SettingPage";
-import { attempt } from "./attempt";
 
 const EXPLANATION = [
   { title: "WHAT_IS_REMOTE_WIPEOUT", text: "STEALTH_WIPEOUT_DESCRIPTION_ONE" },
@@ -27,7 +26,7 @@ async function change(isEnabled: boolean): Promise<void> {
     cancelText: translateText(isEnabled ? "NO" : "CANCEL"),
   });
   if (!isConfirmed) return;
-  await attempt("Setting the remote wipeout", async () => {
+  await attemptHere("Setting the remote wipeout", async () => {
     await setProtection("stealthWipeout", isEnabled);
     inBackground("Telling the other devices", emitStealthWipeOutSync(isEnabled));
   });

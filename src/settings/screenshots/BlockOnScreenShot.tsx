@@ -8,8 +8,8 @@ import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
 import { useLeave } from "@/ui/shell/navigation/place";
 import { ESSBlockMode } from "@/wire/enums";
+import { attemptHere } from "../page/changeSetting";
 import { SettingPage } from "../page/SettingPage";
-import { attempt } from "../protection/attempt";
 import { isSamePolicy } from "./lists";
 import { useStoredSettings } from "./useStoredSettings";
 
@@ -98,7 +98,7 @@ export function BlockOnScreenShot() {
   async function handleSave(): Promise<void> {
     if (!policy) return;
     setSaving(true);
-    await attempt("Saving the screenshot policy", async () => {
+    await attemptHere("Saving the screenshot policy", async () => {
       await saveScreenshotPolicy(policy);
       leave?.();
     });

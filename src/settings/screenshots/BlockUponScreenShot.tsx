@@ -9,8 +9,8 @@ import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { SearchBarComponent } from "@/ui/kit/fields/SearchBarComponent";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
+import { attemptHere } from "../page/changeSetting";
 import { Explanation, SettingPage } from "../page/SettingPage";
-import { attempt } from "../protection/attempt";
 import styles from "./screenshots.module.css";
 import { useStoredSettings } from "./useStoredSettings";
 
@@ -28,7 +28,7 @@ export function BlockUponScreenShot() {
   async function change(blockUponNumbers: readonly string[]): Promise<void> {
     setStored((settings) => settings && { ...settings, blockUponNumbers });
     let isSaved = false;
-    await attempt("Saving who is locked out", async () => {
+    await attemptHere("Saving who is locked out", async () => {
       await saveBlockUponScreenshot(blockUponNumbers);
       isSaved = true;
     });

@@ -34,7 +34,7 @@ export async function generateDecryptedMessage(payload: string, key: Key): Promi
 }
 
 /** The official accounts write and read in the clear. */
-export function isExemptFromEncryption(userNumber: string): boolean {
+function isExemptFromEncryption(userNumber: string): boolean {
   return isSpecialNumber(userNumber) && !ifTechSupportWithLimitedActions(userNumber);
 }
 

@@ -1,6 +1,6 @@
 import { useEffect, useReducer } from "react";
 import { getAccurateTime } from "@/core/clock";
-import { twoDigits } from "@/services/texts/formats";
+import { minutesAndSeconds } from "@/services/texts/formats";
 
 const SECOND_MS = 1000;
 
@@ -17,5 +17,5 @@ export function useCountdown(end: number): string {
     const timer = setInterval(redraw, SECOND_MS);
     return () => clearInterval(timer);
   }, [isRunning]);
-  return isRunning ? `${twoDigits(seconds / 60)}:${twoDigits(seconds % 60)}` : "";
+  return isRunning ? minutesAndSeconds(seconds) : "";
 }

@@ -34,6 +34,16 @@ export type CallLogInput = {
   readonly [Name in Exclude<keyof CallLogRecord, "logId" | "caller"> | "from"]?: unknown;
 };
 
+/** How long two people have talked, as a call's notice says it. */
+export function callDurationOf(milliseconds: number) {
+  const seconds = Math.max(0, Math.floor(milliseconds / 1000));
+  return {
+    secs: seconds % 60,
+    mins: Math.floor(seconds / 60) % 60,
+    hours: Math.floor(seconds / 3600),
+  };
+}
+
 export function toCallLog(input: CallLogInput): CallLogRecord {
   return readFields(FIELDS, { ...input, caller: input.from });
 }

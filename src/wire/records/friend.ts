@@ -61,6 +61,11 @@ export interface FriendRecord {
 /** What screens need of a friend: everything but the agreed secret. */
 export type FriendProfile = Omit<FriendRecord, "secretKey">;
 
+type Blocks = Pick<FriendProfile, "isBlockedByMe" | "isBlockedByFriend">;
+
+/** Whichever of the two has blocked the other. */
+export const isBlocked = (friend: Blocks) => friend.isBlockedByMe || friend.isBlockedByFriend;
+
 /** Any of a friend's fields in any encoding: a row, a server's record or a change. */
 export type FriendFields = { readonly [Field in keyof FriendRecord]?: unknown };
 

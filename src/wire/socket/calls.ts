@@ -62,17 +62,6 @@ export interface CallPushData {
   userNumber: string;
 }
 
-/** `UPDATE_CALL_STATUS`. "accepted" is refused when another phone was faster, or the call is over. */
-export interface CallStatusUpdate {
-  id: string;
-  status: ECallType;
-}
-
-/** `DELETE_CURRENT_CALL_RECORD`: the call is over. Its log entry stays. */
-export interface CallDeletion {
-  callID: string;
-}
-
 /** `CALL`: one description, or one candidate. */
 export interface CallSignal {
   to: string;

@@ -32,7 +32,7 @@ export const wireMessageShape = z.looseObject({
 export type WireMessage = z.output<typeof wireMessageShape>;
 
 /** What the server makes a notification of. */
-export const pushObjectShape = z.object({
+const pushObjectShape = z.object({
   userNumber: textShape,
   badge: textShape,
   deviceToken: textShape,
@@ -44,7 +44,7 @@ export const pushObjectShape = z.object({
 export type PushObject = z.output<typeof pushObjectShape>;
 
 /** A `chatConfig` event that carries a message. Control messages leave the push fields out. */
-export const chatConfigEnvelopeShape = z.looseObject({
+const chatConfigEnvelopeShape = z.looseObject({
   /** A member of `ESocketChatConfigEvents`. */
   type: z.string(),
   to: userNumberShape,
@@ -64,7 +64,7 @@ export const chatConfigEnvelopeShape = z.looseObject({
 export type ChatConfigEnvelope = z.output<typeof chatConfigEnvelopeShape>;
 
 /** One entry of the list in `DELETE_MULTIPLE_MESSAGES`, which travels as JSON text. */
-export const serverDeleteItemShape = z.object({
+const serverDeleteItemShape = z.object({
   /** The item's `created`. */
   id: idShape,
   conversationId: textShape,

@@ -95,7 +95,6 @@ export const groupBatchItemShape = z.extend(groupMessageShape, {
   /** Always holds the receiver. */
   remainingDeliveredTo: numbersShape,
 });
-export type GroupBatchItem = z.output<typeof groupBatchItemShape>;
 
 /** `GET_ALL_GROUP_MESSAGES`: what waited comes in pages, oldest first, and the last may be empty. */
 export const groupBatchShape = z.object({

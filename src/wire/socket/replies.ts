@@ -23,13 +23,6 @@ export const chatConfigReplyShape = z.object({
 });
 export type ChatConfigReply = z.output<typeof chatConfigReplyShape>;
 
-/** To "checkUserStatus". */
-export const userStatusReplyShape = z.object({
-  online: z.boolean(),
-  lastSeen: z.nullish(z.union([z.string(), z.number()])),
-  hideLastSeen: z.boolean(),
-});
-
 /** To `reSyncFriends`. */
 export const friendsPageReplyShape = z.object({
   items: z.array(z.unknown()),

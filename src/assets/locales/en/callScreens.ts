@@ -33,6 +33,7 @@ export const callScreens = {
 
   ALL_CALLS: "All calls",
   MISSED_CALLS: "Missed calls",
+  NO_MISSED_CALLS: "No missed calls",
   CALL_DETAILS: "About the call with {0}",
   CALL_FAMILY_FRIENDS_TEXT: "Your calls will be listed here.",
   MAKE_A_CALL: "Call someone",

@@ -42,7 +42,8 @@ export const signin = {
     "Remove {0} from this list? You’ll need the Quon to log in again.",
 
   ALREADY_LOGGED_IN: "You’re logged in on another device",
-  ONCE_LOGIN_HERE: "Logging in here logs you out there. Earlier messages don’t move with you.",
+  ONCE_LOGIN_HERE:
+    "Logging in here logs you out there. Earlier messages come back only from a backup.",
   DEVICE: "Device",
   DELETE_ALL_MY_MESSAGES: "Erase my messages on that device",
 

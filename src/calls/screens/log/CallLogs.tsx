@@ -38,8 +38,9 @@ function showDetail(call: CallLogRecord): void {
   showProfile({ otherUser, otherUserNumber: number, callLog: call });
 }
 
-function NoCalls({ isSearching }: { isSearching: boolean }) {
+function NoCalls({ isSearching, isMissedTab }: { isSearching: boolean; isMissedTab: boolean }) {
   if (isSearching) return <EmptyState icon="search" text={translateText("NOTHING_FOUND")} />;
+  if (isMissedTab) return <EmptyState icon="Call" text={translateText("NO_MISSED_CALLS")} />;
   return (
     <EmptyState icon="Call" text={translateText("CALL_FAMILY_FRIENDS_TEXT")}>
       <AppButton iconName="newCallIcon" onClick={openContacts}>
@@ -160,7 +161,7 @@ export function CalllLogs() {
                 showDetail={showDetail}
               />
             )}
-            empty={<NoCalls isSearching={typed !== ""} />}
+            empty={<NoCalls isSearching={typed !== ""} isMissedTab={isMissedTab} />}
           />
         </>
       )}

@@ -3,7 +3,7 @@ import { inBackground, logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { savePicture } from "@/services/files/saving";
 import { sharePicture } from "@/services/links/sharing";
-import { attempt } from "@/ui/home/actions/attempt";
+import { attempt } from "@/ui/kit/attempt";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import { useBlobAddress } from "@/ui/kit/useBlobAddress";

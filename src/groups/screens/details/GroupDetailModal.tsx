@@ -3,20 +3,21 @@ import { reportGroup } from "@/contacts/report/reportActions";
 import { currentUserNumber } from "@/core/account";
 import { emitModalData } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
-import { type TextKey, translateText } from "@/core/texts";
+import { translateText } from "@/core/texts";
 import { groupActions } from "@/groups/actions";
 import { isMuteOn } from "@/messaging/chats/settings";
 import { setFavorite } from "@/services/contacts/favorites";
-import { attempt } from "@/ui/home/actions/attempt";
 import { askToEraseInGroup } from "@/ui/home/actions/eraseInGroup";
 import { toggleMute } from "@/ui/home/actions/mute";
+import { attempt } from "@/ui/kit/attempt";
 import { GroupAvatar } from "@/ui/kit/avatar/Avatar";
 import { fullPictureOf } from "@/ui/kit/avatar/avatarRules";
+import { ProfileButton } from "@/ui/kit/buttons/ProfileButton";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { classNames } from "@/ui/kit/classNames";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
-import { Icon, type IconName } from "@/ui/kit/icons/Icon";
+import { Icon } from "@/ui/kit/icons/Icon";
 import { Block, SettingListItem, SettingSwitch } from "@/ui/kit/rows/SettingListItem";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { WHOCANPOSTINGROUP } from "@/wire/enums";
@@ -30,15 +31,6 @@ import { offerPicture } from "./picture";
 
 const goBack = () => navigationEmit({ type: "goback" });
 const leaveBoth = () => navigationEmit({ type: "poptotop" });
-
-function Action(props: { icon: IconName; text: TextKey; onPress(): void }) {
-  return (
-    <button type="button" className={styles.action} onClick={props.onPress}>
-      <Icon name={props.icon} />
-      <span className="one-line">{translateText(props.text)}</span>
-    </button>
-  );
-}
 
 const LONG_DESCRIPTION = 120;
 
@@ -206,11 +198,11 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
           <h1 dir="auto">{groupName}</h1>
         </header>
         <nav className={styles.actions}>
-          <Action icon="Message" text="CHAT" onPress={goBack} />
-          <Action
-            icon="Media"
-            text="MEDIA"
-            onPress={() =>
+          <ProfileButton iconName="Message" text={translateText("CHAT")} onClick={goBack} />
+          <ProfileButton
+            iconName="Media"
+            text={translateText("MEDIA")}
+            onClick={() =>
               navigationEmit({
                 type: "navigate",
                 routeName: Screens.chatMedia,
@@ -219,13 +211,17 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
             }
           />
           {isAdmin && (
-            <Action icon="addContact" text="ADD" onPress={() => openMemberPicker(groupId)} />
+            <ProfileButton
+              iconName="addContact"
+              text={translateText("ADD")}
+              onClick={() => openMemberPicker(groupId)}
+            />
           )}
           {onSearch && (
-            <Action
-              icon="search"
-              text="SEARCH"
-              onPress={() => {
+            <ProfileButton
+              iconName="search"
+              text={translateText("SEARCH")}
+              onClick={() => {
                 goBack();
                 onSearch();
               }}

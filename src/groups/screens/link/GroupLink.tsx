@@ -4,7 +4,7 @@ import { emitModalData } from "@/core/modals";
 import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { groupActions } from "@/groups/actions";
-import { attempt } from "@/ui/home/actions/attempt";
+import { attempt } from "@/ui/kit/attempt";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";

@@ -1,7 +1,7 @@
 import { emitModalData, type PropsOfModal } from "@/core/modals";
 import { type TextKey, translateText } from "@/core/texts";
 import { createShareUrlForGroup } from "@/services/links/sharing";
-import { attempt } from "@/ui/home/actions/attempt";
+import { attempt } from "@/ui/kit/attempt";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import type { IconName } from "@/ui/kit/icons/Icon";
 import { GroupOptionItem, OptionGroup } from "@/ui/kit/rows/GroupOptionItem";

@@ -4,7 +4,7 @@ import { PassOnButtons, QrCard, useCardPicture } from "@/contacts/qr/card/QrCard
 import { currentUserNumber } from "@/core/account";
 import { translateText } from "@/core/texts";
 import { inviteLinkOf } from "@/services/links/sharing";
-import { attempt } from "@/ui/home/actions/attempt";
+import { attempt } from "@/ui/kit/attempt";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useLeave } from "@/ui/shell/navigation/place";

@@ -1,18 +1,17 @@
 import { useState } from "react";
 import { navigationEmit } from "@/core/navigation";
-import { type TextKey, translateText } from "@/core/texts";
+import { translateText } from "@/core/texts";
 import { groupActions } from "@/groups/actions";
 import { memberNameOf } from "@/ui/chat/bubbles/people/names";
 import { usePerson } from "@/ui/chat/bubbles/people/usePerson";
-import { attempt } from "@/ui/home/actions/attempt";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
-import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { type FilterTab, MessageListFilters } from "@/ui/kit/fields/MessageListFilters";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { formatNumber } from "@/wire/numbers";
+import { type Answer, AnswerButtons } from "../AnswerButtons";
 import { useGroupRow } from "../useGroupRow";
 import styles from "./requests.module.css";
 
@@ -21,48 +20,29 @@ const FEW_REQUESTS = 3;
 
 type Tab = "joinRequests" | "rejectedRequests";
 
-interface Answer {
-  text: TextKey;
-  isMain?: true;
+interface AdminAnswer extends Answer {
   give(groupId: string, users: string[]): Promise<unknown>;
 }
 
-const REJECT: Answer = { text: "REJECT", give: groupActions.refuse };
-const ACCEPT: Answer = { text: "ACCEPT", isMain: true, give: groupActions.grant };
-const FORGIVE: Answer = {
+const REJECT: AdminAnswer = { text: "REJECT", give: groupActions.refuse };
+const ACCEPT: AdminAnswer = { text: "ACCEPT", isMain: true, give: groupActions.grant };
+const FORGIVE: AdminAnswer = {
   text: "REMOVE",
   give: (groupId, users) => Promise.all(users.map((user) => groupActions.forgive(groupId, user))),
 };
+/** To everybody who waits. */
+const TO_ALL: readonly AdminAnswer[] = [
+  { ...REJECT, text: "REJECT_ALL" },
+  { ...ACCEPT, text: "ACCEPT_ALL" },
+];
 
-interface AnswersProps {
+interface RequestProps {
   groupId: string;
-  users: string[];
-  answers: readonly Answer[];
-  textOf?(answer: Answer): TextKey;
+  userNumber: string;
+  answers: readonly AdminAnswer[];
 }
 
-function Answers({ groupId, users, answers, textOf = ({ text }) => text }: AnswersProps) {
-  const [given, setGiven] = useState<Answer | null>(null);
-  async function answer(choice: Answer): Promise<void> {
-    setGiven(choice);
-    await attempt("Answering a request to join", () => choice.give(groupId, users));
-    setGiven(null);
-  }
-  return answers.map((choice) => (
-    <AppButton
-      key={choice.text}
-      variant={choice.isMain ? "main" : "soft"}
-      compact
-      showLoader={given === choice}
-      disabled={given !== null}
-      onClick={() => answer(choice)}
-    >
-      {translateText(textOf(choice))}
-    </AppButton>
-  ));
-}
-
-function Request({ userNumber, ...answers }: Omit<AnswersProps, "users"> & { userNumber: string }) {
+function Request({ groupId, userNumber, answers }: RequestProps) {
   const person = usePerson(userNumber);
   return (
     <li className={styles.request} data-testid={`joinRequest_${userNumber}`}>
@@ -73,7 +53,7 @@ function Request({ userNumber, ...answers }: Omit<AnswersProps, "users"> & { use
         </b>
         <small className="quon">{formatNumber(userNumber)}</small>
       </span>
-      <Answers {...answers} users={[userNumber]} />
+      <AnswerButtons answers={answers} give={({ give }) => give(groupId, [userNumber])} />
     </li>
   );
 }
@@ -127,12 +107,7 @@ export function GroupPendingRequests({ params: { groupId } }: ScreenProps<"group
       )}
       {isWaiting && users.length > FEW_REQUESTS && (
         <footer className={styles.all}>
-          <Answers
-            groupId={groupId}
-            users={users}
-            answers={[REJECT, ACCEPT]}
-            textOf={({ isMain }) => (isMain ? "ACCEPT_ALL" : "REJECT_ALL")}
-          />
+          <AnswerButtons answers={TO_ALL} give={({ give }) => give(groupId, users)} />
         </footer>
       )}
     </Screen>

@@ -11,7 +11,7 @@ import { pathFinder } from "@/core/media/mediaPaths";
 import { isInCall } from "@/core/state/calls";
 import { defaultImage } from "@/core/theme/pictures";
 import { dbService } from "@/db";
-import { EChatIdInitial } from "@/wire/chatId";
+import { isOneToOne } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import { userNumbersFrom } from "@/wire/fields";
 import { type FriendRecord, friendProfileFrom } from "@/wire/records/friend";
@@ -101,7 +101,7 @@ export function initInAppNotification(
   details: { chatId: string },
 ): void {
   const { conversationId: chatId } = message;
-  if (!chatId.startsWith(EChatIdInitial.singleChatPrefix)) {
+  if (!isOneToOne(chatId)) {
     inBackground("Showing a banner", announceInGroup(details.chatId, message));
   } else if (friend) {
     showMessageBanner({ chatId, friend, message });

@@ -9,7 +9,7 @@ import { callState } from "@/core/state/calls";
 import { appStore, setCallBackButtonClicked } from "@/core/store";
 import { dbService } from "@/db";
 import { socketInitProcess } from "@/transport";
-import { EChatIdInitial, partnerInChat } from "@/wire/chatId";
+import { isOneToOne, partnerInChat } from "@/wire/chatId";
 import { EGroupTypes, EPushSecret } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
 import { toChatDetails } from "@/wire/records/conversation";
@@ -43,7 +43,7 @@ async function openGroup(chatId: string, target: Record<string, unknown>, accoun
 export async function getUserDetailsFromChat(target: Record<string, unknown>): Promise<void> {
   const account = requireCurrentUser();
   const chatId = textFrom(target.chatId);
-  if (chatId.startsWith(EChatIdInitial.singleChatPrefix)) return openPairChat(chatId, account);
+  if (isOneToOne(chatId)) return openPairChat(chatId, account);
   const groupId = textFrom(target.groupId) || chatId;
   if (groupId) await openGroup(groupId, target, account);
 }

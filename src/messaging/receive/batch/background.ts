@@ -2,7 +2,7 @@ import { currentUserNumber } from "@/core/account";
 import { logFailure } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
-import { EChatIdInitial, partnerInChat } from "@/wire/chatId";
+import { isOneToOne, partnerInChat } from "@/wire/chatId";
 import { controlPorts } from "../../control/ports";
 import { groupEngine } from "../../engines";
 import { getFriendFromNativeSettings } from "../../friends/lookup";
@@ -25,7 +25,7 @@ async function openTappedChat(): Promise<void> {
   const chatId = prefs.notificationClickedId.get();
   if (!chatId) return;
   prefs.notificationClickedId.remove();
-  if (!chatId.startsWith(EChatIdInitial.singleChatPrefix)) {
+  if (!isOneToOne(chatId)) {
     await controlPorts.openQuickGroupChat(chatId);
     return;
   }

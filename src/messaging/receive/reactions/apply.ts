@@ -29,7 +29,7 @@ export function reactionFrom(content: unknown): Reaction | null {
 }
 
 /** A person stands under one emoji at most. */
-export function withReaction(map: ReactionMap, user: string, emoji?: string): ReactionMap {
+function withReaction(map: ReactionMap, user: string, emoji?: string): ReactionMap {
   const lists = new Map(
     Object.entries(map).map(([key, users]) => [key, users.filter((other) => other !== user)]),
   );

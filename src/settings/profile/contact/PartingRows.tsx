@@ -2,9 +2,9 @@ import { reportAndBlockContact } from "@/contacts/report/reportActions";
 import { navigationEmit } from "@/core/navigation";
 import { type TextKey, translateText } from "@/core/texts";
 import { clearConversationClutterMessages } from "@/messaging/chats/housekeeping";
-import { attempt } from "@/ui/home/actions/attempt";
 import { askToEraseChats } from "@/ui/home/actions/erase";
 import { changeBlock, terminate } from "@/ui/home/actions/people";
+import { attempt } from "@/ui/kit/attempt";
 import type { IconName } from "@/ui/kit/icons/Icon";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
 

@@ -1,7 +1,7 @@
-import { navigationEmit, Screens } from "@/core/navigation";
+import { openAddByNumber } from "@/contacts/add/ways";
 import { translateText } from "@/core/texts";
 import { setFavorite } from "@/services/contacts/favorites";
-import { attempt } from "@/ui/home/actions/attempt";
+import { attempt } from "@/ui/kit/attempt";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
 
 import type { ProfileOffers } from "./offers";
@@ -17,15 +17,11 @@ export function PersonRows({
   const { isFavorite, userNumber, userAlias, imHisFriend } = person;
 
   function add(): void {
-    navigationEmit({
-      type: "navigate",
-      routeName: Screens.searchByYarvoNumber,
-      params: {
-        isIamHisFriend: imHisFriend,
-        prefilledNumber: userNumber,
-        prefilledName: userAlias,
-        callback: params.addFriendCallback,
-      },
+    openAddByNumber({
+      isIamHisFriend: imHisFriend,
+      prefilledNumber: userNumber,
+      prefilledName: userAlias,
+      callback: params.addFriendCallback,
     });
   }
   if (!offers.favorite && !offers.adding) return null;

@@ -6,8 +6,8 @@ import { globalState } from "@/core/globalState";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { browseMultipleImages, type Photo, readPhoto } from "@/services/pickers/photos";
+import { minutesAndSeconds } from "@/services/texts/formats";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
-import { playerTimeOf } from "../media/voice/times";
 import styles from "./camera.module.css";
 import { Finder, FlashButton, FlipButton } from "./Finder";
 import { ImageStack } from "./ImageStack";
@@ -87,7 +87,7 @@ function Camera({ studio, image, videoOnly, callback }: CameraProps & { studio: 
       </header>
       {isRecording && (
         <time role="timer" className={styles.timer}>
-          {playerTimeOf(seconds)}
+          {minutesAndSeconds(seconds)}
         </time>
       )}
       <footer className={styles.bar}>

@@ -4,11 +4,11 @@ import { inBackground } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { processing } from "@/services/pickers/choose";
 import type { Video } from "@/services/pickers/videos";
+import { minutesAndSeconds } from "@/services/texts/formats";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { Logo } from "@/ui/kit/marks/Brand";
 import { formatNumber } from "@/wire/numbers";
-import { playerTimeOf } from "../media/voice/times";
 import { savedNameOrAlias } from "../session/peer";
 import { ClipPlayer } from "./ClipPlayer";
 import styles from "./camera.module.css";
@@ -110,7 +110,7 @@ function Stage({ studio, clip, otherUser, callback, onClose, onDelete }: StagePr
         <div className={styles.badge}>
           {isRecording && (
             <time role="timer" className={styles.timer}>
-              {playerTimeOf(seconds)}
+              {minutesAndSeconds(seconds)}
             </time>
           )}
         </div>

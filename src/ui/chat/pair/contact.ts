@@ -1,7 +1,7 @@
 /** Adding, renaming, blocking and accepting the partner from inside the chat. */
 import { apiService } from "@/api";
+import { openAddByNumber } from "@/contacts/add/ways";
 import { inBackground } from "@/core/debugLog";
-import { navigationEmit, Screens } from "@/core/navigation";
 import { friendUpdatedSocketEmit, notASpam } from "@/messaging/control/friends/actions";
 import { toggleBlock } from "@/services/contacts/blocking";
 import { recordFrom } from "@/wire/json";
@@ -35,15 +35,11 @@ export async function acceptRequest(session: PairSession): Promise<void> {
 
 export function addToFriends(session: PairSession): void {
   const { imHisFriend, userNumber, userAlias } = session.get().peer.person;
-  navigationEmit({
-    type: "navigate",
-    routeName: Screens.searchByYarvoNumber,
-    params: {
-      isIamHisFriend: imHisFriend,
-      prefilledNumber: userNumber,
-      prefilledName: userAlias,
-      callback: (result: ContactResult) => handleAddYarvoNumberCallback(session, result),
-    },
+  openAddByNumber({
+    isIamHisFriend: imHisFriend,
+    prefilledNumber: userNumber,
+    prefilledName: userAlias,
+    callback: (result) => handleAddYarvoNumberCallback(session, result),
   });
 }
 

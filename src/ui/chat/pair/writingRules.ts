@@ -1,6 +1,6 @@
 /** Who may write in a chat, and what they are told. The server enforces the same. */
 import { ECALLSTATES } from "@/wire/enums";
-import type { FriendProfile } from "@/wire/records/friend";
+import { type FriendProfile, isBlocked } from "@/wire/records/friend";
 import { type ChatLimits, UNKNOWN_CONTACT_LIMIT } from "./limits";
 
 export interface WritingFacts
@@ -27,8 +27,6 @@ export type WritingArea =
   | "blockedByMe"
   | "blockedByFriend"
   | "nothing";
-
-const isBlocked = (facts: WritingFacts) => facts.isBlockedByMe || facts.isBlockedByFriend;
 
 function isOpen(facts: WritingFacts): boolean {
   if (facts.isNoteToSelf) return true;

@@ -1,5 +1,5 @@
 /** From the picker or the camera, through the preview, into the open chat. None of these rejects. */
-import { compressionWish } from "@/messaging/pending/video";
+import { compressionWish } from "@/messaging/media/video";
 import {
   browseMultipleImages,
   fitsOneSending,

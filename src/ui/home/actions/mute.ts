@@ -6,10 +6,10 @@ import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { isMuteOn } from "@/messaging/chats/settings";
 import { socketService } from "@/transport";
+import { attempt } from "@/ui/kit/attempt";
 import { EConvoType, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import { isAccepted } from "@/wire/socket/replies";
-import { attempt } from "./attempt";
 import { choose } from "./choose";
 
 export const EMuteMinutes = {

@@ -9,6 +9,7 @@ import {
   useAppSelector,
 } from "@/core/store";
 import { translateText } from "@/core/texts";
+import { attempt } from "@/ui/kit/attempt";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { Icon } from "@/ui/kit/icons/Icon";
@@ -16,7 +17,6 @@ import { ActivityIndicator, CustomBarLoader } from "@/ui/kit/marks/Progress";
 import { showTab } from "@/ui/shell/navigation/navigator";
 import { useBackHandler } from "@/ui/shell/navigation/place";
 import { isOn } from "@/wire/json";
-import { attempt } from "../actions/attempt";
 import { showAddFriendOptions, showCreateGroup } from "../actions/entries";
 import { askToEraseChats } from "../actions/erase";
 import { AccountSummary } from "./AccountSummary";

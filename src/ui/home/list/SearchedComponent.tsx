@@ -4,17 +4,18 @@ import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import type { TextMatches } from "@/db/messages/search";
 import { openQuickChat, openQuickGroupChat } from "@/services/chat/opening";
+import { attempt } from "@/ui/kit/attempt";
 import { ListRow } from "@/ui/kit/rows/ListRow";
 import { toChatDetails } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
-import { attempt } from "../actions/attempt";
 import { ChatAvatar } from "../rows/ChatAvatar";
 import { isNoteToSelf, partnerOf } from "../rows/partner";
 import { usePartner } from "../rows/useRowState";
 import styles from "./list.module.css";
 
 function PartnerName({ friend }: { friend: FriendProfile }) {
-  if (friend.hideQuon) return <i>({friend.userName})</i>;
+  // Despite its name, `hideQuon` is true while the number may be shown.
+  if (!friend.hideQuon) return <i>({friend.userName})</i>;
   return (
     <i>
       {friend.userName}

@@ -7,6 +7,7 @@ import { useAppSelector } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { createShareUrl } from "@/services/links/sharing";
+import { attempt } from "@/ui/kit/attempt";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { ScrollArea } from "@/ui/kit/frame/Screen";
@@ -14,7 +15,6 @@ import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { Logo } from "@/ui/kit/marks/Brand";
 import { formatNumber } from "@/wire/numbers";
-import { attempt } from "../actions/attempt";
 import { showAddFriendOptions } from "../actions/entries";
 import styles from "./onboarding.module.css";
 

@@ -1,11 +1,11 @@
 import { useReducer } from "react";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
+import { attempt } from "@/ui/kit/attempt";
 import { GroupOptionItem } from "@/ui/kit/rows/GroupOptionItem";
 import { SettingListItem } from "@/ui/kit/rows/SettingListItem";
 import { useChatChange } from "@/ui/kit/useChatChange";
 import { enumeration, type ValueOf } from "@/wire/enumeration";
-import { attempt } from "../actions/attempt";
 import { isMuted, toggleMute } from "../actions/mute";
 
 export const EMuteComponentType = enumeration(

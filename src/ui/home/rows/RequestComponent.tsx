@@ -6,12 +6,12 @@ import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { eraseForMe } from "@/messaging/control/chats/erasing";
 import { openQuickChat } from "@/services/chat/opening";
+import { attempt } from "@/ui/kit/attempt";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { ListRow } from "@/ui/kit/rows/ListRow";
 import { formatNumber, padNumber } from "@/wire/numbers";
 import { type FriendFields, friendProfileFrom } from "@/wire/records/friend";
-import { attempt } from "../actions/attempt";
 import { acceptRequest } from "../actions/people";
 import styles from "./rows.module.css";
 

@@ -30,6 +30,14 @@ test.each([
   expect(["", text]).toContain(cachedRowState(chat).preview.text);
 });
 
+test("the team's welcome is previewed where nothing is cached, as after a restore", async () => {
+  await addChat();
+  await store(received(1, { type: "marketing" }));
+  dbService.removeLastMessageForChatInPreferences(CHAT);
+
+  expect((await loadRowState(chat)).preview.text).toBe("Welcome to Yarvo");
+});
+
 test("a draft takes the preview's place, and the count stays", async () => {
   await addChat();
   await store(received(1), received(2));

@@ -13,7 +13,7 @@ import { device } from "@/device";
 import { checkPushClicked } from "@/messaging/control/notices/tappedPush";
 import { processStoredCallLogs } from "@/services/callLogs/processStored";
 import { fetchAllGroupChatPrefrences } from "@/services/chat/groupKeyMigration";
-import { resetFriendColors } from "@/services/friends/resetFriendColors";
+import { resetFriendColors } from "@/services/contacts/resetFriendColors";
 import { checkIfNotificationOpened } from "@/services/links/notificationTap";
 import { PushNotificationService } from "@/services/push/pushNotificationService";
 import { addScreenLogToServer, ESCREENACTIVITIES } from "@/services/server/activity";

@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useState } from "react";
 import { globalState } from "@/core/globalState";
 import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
@@ -75,6 +75,16 @@ export function UserImageComponent({ user, isFromGroup, showFullImage, ...circle
   );
 }
 
+/** What a person's picture was shown as until now, while their record names a file to fetch. */
+function useEarlierThumbnail(userNumber: AvatarOwner["userNumber"], picture: string) {
+  const [earlier, setEarlier] = useState({ userNumber, picture });
+  const isAtHand = !picture || picture.startsWith("data:");
+  if (earlier.userNumber !== userNumber || (isAtHand && earlier.picture !== picture)) {
+    setEarlier({ userNumber, picture });
+  }
+  return earlier.picture.startsWith("data:") ? earlier.picture : undefined;
+}
+
 interface FirstCharProps extends PersonProps {
   /** In place of the friend's own colour. */
   bgColor?: string;
@@ -86,11 +96,12 @@ interface FirstCharProps extends PersonProps {
 export function FirstCharComponent({ bgColor, hideBadge, ...person }: FirstCharProps) {
   const { size, className, isFromGroup, showFullImage } = person;
   const user = person.user ?? {};
-  if (isFromGroup && isMe(user)) return <UserImageComponent {...person} />;
-
   const official = isOfficial(user);
   const isHidden = !official && (hidesPicture(user) || isOn(user.isBlockedByMe));
   const picture = isHidden ? "" : smallPictureOf(user);
+  const thumbnail = useEarlierThumbnail(user.userNumber, picture);
+  if (isFromGroup && isMe(user)) return <UserImageComponent {...person} />;
+
   return (
     <Circle
       size={size}
@@ -101,7 +112,7 @@ export function FirstCharComponent({ bgColor, hideBadge, ...person }: FirstCharP
     >
       {/* Under the picture too: it holds the place until that has loaded, or if it never does. */}
       {initialOf(user) || <Icon name="ProfilePlace" />}
-      {picture && <Picture url={picture} />}
+      {picture && <Picture url={picture} defaultSource={thumbnail} />}
       {official && !hideBadge && <Logo className={styles.badge} />}
     </Circle>
   );

@@ -1,12 +1,12 @@
 import { useEffect, useState } from "react";
 import { getAccurateTime } from "@/core/clock";
+import { minutesAndSeconds, twoDigits } from "@/services/texts/formats";
 
 const SECOND_MS = 1000;
 
 function clockOf(seconds: number): string {
-  const twoDigits = (value: number) => String(Math.floor(value)).padStart(2, "0");
   const hours = seconds >= 3600 ? `${twoDigits(seconds / 3600)} : ` : "";
-  return `${hours}${twoDigits((seconds / 60) % 60)}:${twoDigits(seconds % 60)}`;
+  return hours + minutesAndSeconds(seconds % 3600);
 }
 
 /** How long a call has lasted since `startedAt`, in server time. It stands still while `isRunning` is false. */

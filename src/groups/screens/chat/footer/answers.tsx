@@ -1,67 +1,46 @@
 /** What stands at the foot of a group in which one can't write, and the offer to become an admin. */
-import { type ReactNode, useState } from "react";
-import { failureText } from "@/api/refusalText";
-import { showMessage } from "@/core/alerts";
-import { logFailure } from "@/core/debugLog";
+import type { ReactNode } from "react";
 import { type TextKey, translateText } from "@/core/texts";
 import { groupActions } from "@/groups/actions";
 import { memberNameOf } from "@/ui/chat/bubbles/people/names";
 import { usePerson } from "@/ui/chat/bubbles/people/usePerson";
 import footerStyles from "@/ui/chat/footer/footer.module.css";
-import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { type Answer, AnswerButtons } from "../../AnswerButtons";
 import { useGroup, useGroupSession } from "../context";
 import type { GroupArea } from "../footerRules";
 import { areaOf } from "../kind";
 import type { GroupState } from "../state";
 import styles from "./answers.module.css";
 
-interface Answer {
-  text: TextKey;
-  isMain?: boolean;
+interface GroupAnswer extends Answer {
   give(groupId: string): Promise<void>;
   /** There is nothing left to see afterwards. */
   leaves?: boolean;
 }
 
-function Answers({ answers }: { answers: readonly Answer[] }) {
+function Answers({ answers }: { answers: readonly GroupAnswer[] }) {
   const session = useGroupSession();
-  const [given, setGiven] = useState<Answer | null>(null);
 
-  async function answer(choice: Answer): Promise<void> {
-    setGiven(choice);
-    try {
-      await choice.give(session.get().chatId);
-      if (choice.leaves) session.leave();
-    } catch (error) {
-      logFailure("Answering for a group", error);
-      showMessage(failureText(error), "error");
-    }
-    setGiven(null);
+  async function give(answer: GroupAnswer): Promise<void> {
+    await answer.give(session.get().chatId);
+    if (answer.leaves) session.leave();
   }
 
   return (
     <div className={styles.answers}>
-      {answers.map((choice) => (
-        <AppButton
-          key={choice.text}
-          variant={choice.isMain ? "main" : "soft"}
-          compact
-          showLoader={given === choice}
-          disabled={given !== null}
-          onClick={() => answer(choice)}
-        >
-          {translateText(choice.text)}
-        </AppButton>
-      ))}
+      <AnswerButtons answers={answers} give={give} />
     </div>
   );
 }
 
-const DECLINE: Answer = { text: "DECLINE", give: groupActions.decline, leaves: true };
-const ACCEPT: Answer = { text: "ACCEPT", isMain: true, give: groupActions.accept };
-const ASK: Answer = { text: "GROUP_ASK_TO_JOIN", isMain: true, give: groupActions.askToJoin };
-const JOIN: Answer = { text: "GROUP_JOIN", isMain: true, give: groupActions.accept };
-const WITHDRAW: Answer = { text: "GROUP_WITHDRAW_REQUEST", give: groupActions.withdrawRequest };
+const DECLINE: GroupAnswer = { text: "DECLINE", give: groupActions.decline, leaves: true };
+const ACCEPT: GroupAnswer = { text: "ACCEPT", isMain: true, give: groupActions.accept };
+const ASK: GroupAnswer = { text: "GROUP_ASK_TO_JOIN", isMain: true, give: groupActions.askToJoin };
+const JOIN: GroupAnswer = { text: "GROUP_JOIN", isMain: true, give: groupActions.accept };
+const WITHDRAW: GroupAnswer = {
+  text: "GROUP_WITHDRAW_REQUEST",
+  give: groupActions.withdrawRequest,
+};
 
 function Banner({ text, children }: { text: string; children?: ReactNode }) {
   return (
@@ -89,7 +68,7 @@ function Invitation() {
   );
 }
 
-const CLOSED: Record<Exclude<GroupArea, "composer" | "invitation">, [TextKey, ...Answer[]]> = {
+const CLOSED: Record<Exclude<GroupArea, "composer" | "invitation">, [TextKey, ...GroupAnswer[]]> = {
   adminsOnly: ["ONLY_ADMINS_CAN_SEND_MESSAGE"],
   join: ["GROUP_JOIN_TEXT", JOIN],
   askToJoin: ["GROUP_ASK_TO_JOIN_TEXT", ASK],
@@ -109,7 +88,7 @@ export function GroupClosedFooter() {
   );
 }
 
-const ADMIN_ANSWERS: readonly Answer[] = [
+const ADMIN_ANSWERS: readonly GroupAnswer[] = [
   { text: "DECLINE", give: (groupId) => groupActions.answerAdminInvitation(groupId, false) },
   {
     text: "ACCEPT",

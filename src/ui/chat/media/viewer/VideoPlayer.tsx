@@ -4,10 +4,10 @@ import { useMediaUrl } from "@/core/media/objectUrls";
 import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { MOST_PIXELS } from "@/device/shared/pictures";
-import { twoDigits } from "@/services/texts/formats";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
 import { Absence } from "../pictures/Absence";
+import { recordTimerOf } from "../voice/times";
 import styles from "./viewer.module.css";
 
 interface PlayerProps {
@@ -17,9 +17,6 @@ interface PlayerProps {
   onLoaded(seconds: number): void;
   onPlay(): void;
 }
-
-const clock = (seconds: number) =>
-  `${Math.floor(seconds / 60)}:${twoDigits(Math.floor(seconds % 60))}`;
 
 function play(video: HTMLVideoElement | null): void {
   if (isInCall()) alertService.show(translateText("CANT_PLAY_A_VIDEO_DURING_CALL"));
@@ -90,18 +87,18 @@ export function VideoPlayer({ path, playsAtOnce, onLoaded, onPlay }: PlayerProps
         onClick={toggle}
       />
       <div className={classNames(styles.chrome, styles.controls)}>
-        <time>{clock(position)}</time>
+        <time>{recordTimerOf(position)}</time>
         <input
           type="range"
           aria-label={translateText("VIDEO_POSITION")}
-          aria-valuetext={clock(position)}
+          aria-valuetext={recordTimerOf(position)}
           max={length ?? 0}
           step="any"
           value={position}
           style={{ "--played": `${length ? (100 * position) / length : 0}%` }}
           onChange={({ currentTarget }) => seek(currentTarget.valueAsNumber)}
         />
-        <time>{clock(length ?? 0)}</time>
+        <time>{recordTimerOf(length ?? 0)}</time>
       </div>
     </>
   );

@@ -2,11 +2,11 @@ import { type ReactNode, useEffect, useMemo } from "react";
 import { useStore } from "@/core/createStore";
 import { useMediaUrl } from "@/core/media/objectUrls";
 import { translateText } from "@/core/texts";
+import { minutesAndSeconds } from "@/services/texts/formats";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
 import { createPlayback } from "./playback";
 import styles from "./player.module.css";
-import { playerTimeOf } from "./times";
 
 interface PlayerProps {
   /** In the media folder; none while the file isn't there. */
@@ -46,7 +46,7 @@ export function AudioPlayer({ path, seconds, isPreview = false, onPlay, wrapButt
       <input
         type="range"
         aria-label={translateText("VOICE_NOTE_POSITION")}
-        aria-valuetext={playerTimeOf(position)}
+        aria-valuetext={minutesAndSeconds(position)}
         className={styles.slider}
         style={{ "--played": `${length && (100 * position) / length}%` }}
         max={length}
@@ -58,8 +58,8 @@ export function AudioPlayer({ path, seconds, isPreview = false, onPlay, wrapButt
         onPointerDown={(event) => event.stopPropagation()}
       />
       <span className={styles.times} data-testid="voiceTimes">
-        <span>{playerTimeOf(isPreview && position === 0 ? length : position)}</span>{" "}
-        {!isPreview && <span>{`${position > 0 ? "-" : ""}${playerTimeOf(left)}`}</span>}
+        <span>{minutesAndSeconds(isPreview && position === 0 ? length : position)}</span>{" "}
+        {!isPreview && <span>{`${position > 0 ? "-" : ""}${minutesAndSeconds(left)}`}</span>}
       </span>
     </div>
   );

@@ -1,13 +1,8 @@
-const twoDigits = (value: number) => String(Math.floor(value)).padStart(2, "0");
+import { twoDigits } from "@/services/texts/formats";
 
 /** "0:07", as a recorder counts and a message carries it. */
 export function recordTimerOf(seconds: number): string {
   return `${Math.floor(seconds / 60)}:${twoDigits(seconds % 60)}`;
-}
-
-/** "00:07", as a player shows it. */
-export function playerTimeOf(seconds: number): string {
-  return `${twoDigits(seconds / 60)}:${twoDigits(seconds % 60)}`;
 }
 
 /** A sender's `voiceDuration` is "m:ss" or a number of seconds; anything else is 0. */

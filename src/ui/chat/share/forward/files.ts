@@ -9,7 +9,7 @@ import { translateText } from "@/core/texts";
 import { device, type SharedFile } from "@/device";
 import type { MediaToShare } from "@/messaging/engines";
 import { mediaEngine } from "@/messaging/engines";
-import { compressionWish } from "@/messaging/pending/video";
+import { compressionWish } from "@/messaging/media/video";
 import { getViewOnceUnsupportedChats } from "@/messaging/send/viewOnce";
 import { withoutScheme } from "@/services/files/mediaFolder";
 import { processing, refuse } from "@/services/pickers/choose";

@@ -1,12 +1,11 @@
 import { requireCurrentUser } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
-import { getUniqueMessageTime } from "@/core/clock";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { messageGroupSrv, messagesService } from "@/messaging";
-import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
-import { type MessageRecord, messageFrom } from "@/wire/records/message";
+import { messagesService } from "@/messaging";
+import { sendTextToGroup } from "@/messaging/send/text";
+import type { MessageRecord } from "@/wire/records/message";
 import { refusalOf } from "../targets/refusal";
 import { nameOfTarget, type Target } from "../targets/target";
 
@@ -16,24 +15,9 @@ export async function timerOf({ kind, chatId }: Target): Promise<number> {
   return (await dbService.getConversationsbyId(chatId))?.bubbleMessageTimer ?? 0;
 }
 
-async function sendGroupTextMessage(chatId: string, content: string): Promise<MessageRecord> {
-  const account = requireCurrentUser();
-  const created = String(getUniqueMessageTime());
-  const message = messageFrom({
-    conversationId: chatId,
-    created,
-    time: created,
-    type: EMsgTypes.text,
-    messageType: EMsgSendTypes.normal,
-    content,
-    user: account,
-    metaData: { sender: account, allowDownload: false },
-    isMine: true,
-    renderTime: true,
-  });
-  await dbService.addMessage(message, { account });
-  await dbService.clearConversationCount(chatId, account);
-  inBackground("Sending to a group", messageGroupSrv.processSendingMessage(message));
+async function sendGroupTextMessage(groupId: string, text: string): Promise<MessageRecord> {
+  const { message } = await sendTextToGroup(groupId, { text });
+  await dbService.clearConversationCount(groupId, message.user);
   return message;
 }
 

@@ -6,12 +6,13 @@ import { beginStage } from "@/core/media/progress";
 import { dbService } from "@/db";
 import { type CompressionPlan, device, type VideoJob } from "@/device";
 import { TransferError } from "@/device/transfer/types";
+import { EMsgTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import { recordFrom } from "@/wire/json";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
-import { readLiving } from "../media/erasure";
-import { contentWith, isOnPhone, withLooseFiles } from "../media/localFiles";
 import { planCompression } from "./compressionPlan";
+import { readLiving } from "./erasure";
+import { contentWith, isOnPhone, withLooseFiles } from "./localFiles";
 
 /** A compressor that gives up tends to leave a stub rather than fail. */
 const SMALLEST_OUTPUT_BYTES = 10_240;
@@ -86,4 +87,13 @@ export function prepareVideoForResend(
     if (!(await readLiving(message, user))) await loose.release(to);
     return prepared;
   });
+}
+
+/** Makes the local files of an unsent message ready for their upload. */
+export async function withPreparedMedia(
+  message: MessageRecord,
+  signal: AbortSignal,
+): Promise<MessageRecord> {
+  const isAsPicked = message.type === EMsgTypes.video && !message.metaData.metaCompression;
+  return isAsPicked ? prepareVideoForResend(message, signal) : message;
 }

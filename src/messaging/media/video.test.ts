@@ -6,8 +6,7 @@ import { pathFinder, stillPathOf } from "@/core/media/mediaPaths";
 import { dbService } from "@/db";
 import { UnreadableMediaError } from "@/device/errors";
 import { visualContentOf } from "@/wire/records/message";
-import { withPreparedMedia } from "./media";
-import { compressionWish } from "./video";
+import { compressionWish, withPreparedMedia } from "./video";
 
 withFreshDatabase();
 

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { titleOf } from "./deviceLogNames";
-import { dayOf, sizeInWords } from "./logFiles";
+import { dayOf, sizeInWords } from "./logList";
 
 test("a log says its day and its size", () => {
   expect(dayOf("DEBUG_LOGS_123456789_20240305.txt")).toBe("March 05, 2024");

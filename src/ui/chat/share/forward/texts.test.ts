@@ -1,0 +1,28 @@
+import { eventually } from "@testing/chatting";
+import { groupOn, joinWhenInvited, loadGroups, openMember, wordsOn } from "@testing/grouping";
+import { befriend, openMessenger, openServer } from "@testing/messenger";
+import { expect, test, vi } from "vitest";
+import { toChatDetails } from "@/wire/records/conversation";
+
+vi.setConfig({ testTimeout: 60_000 });
+
+const load = async () => ({
+  ...(await loadGroups()),
+  ...(await import("./texts")),
+  ...(await import("../targets/target")),
+});
+
+test("a text that is forwarded to a group reaches its members", async () => {
+  const server = await openServer();
+  const ada = await openMessenger(server, "Ada", { load });
+  const ben = await openMember(server, "Ben");
+  await befriend(ada, ben);
+  const members = [ben.userNumber];
+  const { groupId } = await ada.groupActions.create({ name: "Walkers", members });
+  await joinWhenInvited(ben, groupId);
+  await eventually(async () => (await groupOn(ada, groupId))?.chatContainIDs).toHaveLength(2);
+
+  const target = ada.groupTarget(toChatDetails((await groupOn(ada, groupId)) ?? {}));
+  expect(await ada.sendTextToMultipleUsers([target], ["Seven o’clock"])).toEqual([]);
+  await eventually(() => wordsOn(ben, groupId)).toEqual(["Seven o’clock"]);
+});

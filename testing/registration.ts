@@ -24,8 +24,11 @@ export async function loadLowerFloors() {
   const { corvelService } = await import("@/core/corvel");
   const { globalState } = await import("@/core/globalState");
   const { prefService } = await import("@/core/prefs");
+  const { addEnglish } = await import("@/core/texts");
   const { dbService } = await import("@/db");
 
+  // As the app's engines do.
+  addEnglish((await import("@/assets/locales")).english);
   provideCorePorts({ db: dbService });
   await dbService.initDb();
   await corvelService.init();

@@ -25,7 +25,7 @@ export function ConfirmDeviceLogoutModel({
   return (
     <Screen>
       <SettingHeaderComponent hideBorder onBack={() => callBack({ action: "CLOSE" })} />
-      <ScrollArea className={styles.body}>
+      <ScrollArea tabIndex={0} className={styles.body}>
         <Engraving icon="LinkDevice" className={styles.picture} />
         <div>
           <h1>{translateText("ALREADY_LOGGED_IN")}</h1>

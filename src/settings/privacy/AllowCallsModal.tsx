@@ -81,8 +81,9 @@ export function AllowCallsModal() {
     try {
       await apiService.updateUser(toServer(held));
       if (!isSameAccount()) return;
-      goBack();
+      // Before anybody can leave the app: its next start tells the server what is stored here.
       await corvelService.set(held);
+      goBack();
       inBackground("Telling friends", emitUserDetail({ updatedBy: "chatPrivacyChanged" }));
     } catch (error) {
       logFailure("Saving who may get in touch", error);

@@ -1,3 +1,5 @@
+import { workFailureText } from "@/api/refusalText";
+import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
 import { isSpecialNumber } from "@/core/helpers/people";
@@ -5,7 +7,6 @@ import { dbService } from "@/db";
 import { type BannerRequest, provideControlPorts } from "@/messaging/control/ports";
 import { openQuickChat, openQuickGroupChat } from "@/services/chat/opening";
 import { resetSearchBlockStatus } from "@/services/checks/searchLockout";
-import { alertFailure } from "@/services/contacts/failures";
 import {
   playIncomingInAppReactionSound,
   playIncomingInAppScreenShotSound,
@@ -33,7 +34,7 @@ function answerable(request: BannerRequest): BannerRequest {
         const { sendQuickReply } = await import("@/ui/chat/share/quickReply");
         if (isSameAccount()) await sendQuickReply(request, text);
       } catch (error) {
-        alertFailure("Answering from a banner", error);
+        alertFailure("Answering from a banner", error, workFailureText(error));
       }
     },
   };

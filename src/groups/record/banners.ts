@@ -18,7 +18,7 @@ export interface Banner {
   time?: string | undefined;
 }
 
-export function bannerRow({ type, chatId, user, receiver, created, time }: Banner): MessageDraft {
+function bannerRow({ type, chatId, user, receiver, created, time }: Banner): MessageDraft {
   const moment = created || String(getUniqueMessageTime());
   return {
     conversationId: chatId,

@@ -1,8 +1,7 @@
-import { failureText } from "@/api/refusalText";
+import { alertFailure } from "@/api/tellFailure";
 import { alertService } from "@/core/alerts";
 import { watchAccount } from "@/core/async/lateReplies";
 import { getAccurateTime } from "@/core/clock";
-import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { groupFieldsFrom } from "@/messaging/control/chats/initialMerge";
@@ -47,7 +46,6 @@ export async function checkGroupLinkValidOrNot(inviteLink: string): Promise<void
     });
     if (isSameAccount()) await followGroupLinkReply(reply);
   } catch (error) {
-    logFailure("Resolving a group link", error);
-    alertService.show(failureText(error));
+    alertFailure("Resolving a group link", error);
   }
 }

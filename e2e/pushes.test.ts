@@ -75,7 +75,7 @@ test("a closed app rings until the caller gives up, and the call is logged as mi
   await ben.phone.page.getByRole("button", { name: /^Ada.*Missed/ }).waitFor();
 });
 
-test("a tap on a call that still rings leads to it, behind the PIN", async () => {
+test("a tap on a call that still rings leads to it, behind the PIN, and it can be taken", async () => {
   const { ada, ben, bens } = await openPair();
   await callsOn(ada).watchConnections();
   await ben.closeApp();
@@ -84,6 +84,9 @@ test("a tap on a call that still rings leads to it, behind the PIN", async () =>
   await ben.tap();
   await unlock(ben.phone);
   await callScreen(ben.phone, "incoming");
+  await callsOn(ben.phone).watchConnections();
+  await ben.phone.tap("Accept");
+  for (const phone of [ada, ben.phone]) await callScreen(phone, "connected");
 });
 
 test("after the decoy PIN and after a sign-out nothing is shown, and the real PIN ends that", async () => {

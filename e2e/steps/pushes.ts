@@ -59,7 +59,7 @@ async function registrationIdOf(browser: CDPSession, { origin }: Phone): Promise
 }
 
 export async function openNotifiedPhone(world: World, name: string, service: TestPushService) {
-  const phone = await world.phone(name, { notifications: true, path: BLANK_PATH });
+  const phone = await world.phone(name, { notifications: true, tone: 1000, path: BLANK_PATH });
   await phone.page.context().addInitScript(standIn, service.subscribe(name));
   await phone.open();
   let taken = 0;

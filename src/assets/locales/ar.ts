@@ -472,6 +472,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "عنف أو كراهية في هذه المجموعة",
   ENTER_REASON_HERE: "ماذا حدث؟",
   REPORT_NOW: "إرسال البلاغ",
+  REPORT_GROUP_INFORMATION:
+    "يصلنا السبب واسم المجموعة ورقم Quon لمن أنشأها فقط، ولا تصلنا رسائلك أبدًا. لا تُبلَّغ المجموعة بشيء.",
   REPORT_FURTHER_INFORMATION:
     "يصلنا السبب ورقم Quon فقط، ولا تصلنا رسائلك أبدًا. لا يُبلَّغ الطرف الآخر بشيء.",
   ADD: "إضافة",
@@ -683,6 +685,7 @@ const texts: TextTable = {
   DELETE_GROUP_ALERT: "حذف هذه المجموعة لدى الجميع؟ لا يمكن استرجاعها.",
   DELETE_GROUP_FOR_ME: "حذف هذه المجموعة من أجهزتك؟ لا يمكن استرجاعها.",
   NAME_ADMIN_FIRST: "لا مشرف غيرك. عيّن شخصًا آخر مشرفًا قبل أن تغادر.",
+  NAMED_ADMIN_WAITS: "يمكنك المغادرة بعد موافقة {0} على الإشراف.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "دعوة للإشراف",
   LEFT_THIS_GROUP: "خارج المجموعة",
   REJECTED_THIS_GROUP: "رُفضت الدعوة",

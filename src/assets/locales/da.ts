@@ -486,6 +486,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "Vold eller had i denne gruppe",
   ENTER_REASON_HERE: "Hvad skete der?",
   REPORT_NOW: "Send anmeldelse",
+  REPORT_GROUP_INFORMATION:
+    "Vi får din begrundelse, gruppens navn og Quon for den, der oprettede den, aldrig dine beskeder. Gruppen får ikke noget at vide.",
   REPORT_FURTHER_INFORMATION:
     "Vi får din begrundelse og den pågældende Quon, aldrig dine beskeder. Den anden part får ikke noget at vide.",
 
@@ -706,6 +708,7 @@ const texts: TextTable = {
   DELETE_GROUP_ALERT: "Slet denne gruppe for alle? Det kan ikke fortrydes.",
   DELETE_GROUP_FOR_ME: "Slet denne gruppe fra dine enheder? Det kan ikke fortrydes.",
   NAME_ADMIN_FIRST: "Du er den eneste admin. Gør en anden til admin, før du forlader gruppen.",
+  NAMED_ADMIN_WAITS: "Du kan forlade gruppen, når {0} har sagt ja til at være admin.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Inviteret som admin",
   LEFT_THIS_GROUP: "Har forladt gruppen",
   REJECTED_THIS_GROUP: "Har afvist",

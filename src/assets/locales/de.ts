@@ -513,6 +513,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "Gewalt oder Hass in dieser Gruppe",
   ENTER_REASON_HERE: "Was ist passiert?",
   REPORT_NOW: "Meldung senden",
+  REPORT_GROUP_INFORMATION:
+    "Wir bekommen deine Begründung, den Namen der Gruppe und die Quon der Person, die sie erstellt hat, nie deine Nachrichten. Die Gruppe erfährt nichts davon.",
   REPORT_FURTHER_INFORMATION:
     "Wir bekommen deine Begründung und die Quon, nie deine Nachrichten. Die andere Seite erfährt nichts davon.",
 
@@ -744,6 +746,7 @@ const texts: TextTable = {
   DELETE_GROUP_FOR_ME:
     "Diese Gruppe von deinen Geräten löschen? Das lässt sich nicht rückgängig machen.",
   NAME_ADMIN_FIRST: "Du bist der einzige Admin. Mach jemand anderen zum Admin, bevor du gehst.",
+  NAMED_ADMIN_WAITS: "Du kannst gehen, sobald {0} zugesagt hat, Admin zu sein.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Als Admin eingeladen",
   LEFT_THIS_GROUP: "Nicht mehr dabei",
   REJECTED_THIS_GROUP: "Abgelehnt",

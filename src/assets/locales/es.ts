@@ -490,6 +490,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "Violencia u odio en este grupo",
   ENTER_REASON_HERE: "¿Qué pasó?",
   REPORT_NOW: "Enviar reporte",
+  REPORT_GROUP_INFORMATION:
+    "Recibimos tu motivo, el nombre del grupo y el Quon de quien lo creó, nunca tus mensajes. El grupo no se entera.",
   REPORT_FURTHER_INFORMATION:
     "Recibimos tu motivo y el Quon, nunca tus mensajes. La otra parte no se entera.",
 
@@ -711,6 +713,7 @@ const texts: TextTable = {
   DELETE_GROUP_ALERT: "¿Eliminar este grupo para todos? No se puede recuperar.",
   DELETE_GROUP_FOR_ME: "¿Eliminar este grupo de tus dispositivos? No se puede recuperar.",
   NAME_ADMIN_FIRST: "El grupo no tiene más admins que tú. Nombra a otra persona antes de salir.",
+  NAMED_ADMIN_WAITS: "Podrás salir cuando {0} acepte ser admin.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Con invitación para ser admin",
   LEFT_THIS_GROUP: "Salió del grupo",
   REJECTED_THIS_GROUP: "Rechazó la invitación",

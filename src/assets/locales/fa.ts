@@ -480,6 +480,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "خشونت یا نفرت در این گروه",
   ENTER_REASON_HERE: "چه شده است؟",
   REPORT_NOW: "ارسال گزارش",
+  REPORT_GROUP_INFORMATION:
+    "فقط دلیل شما، نام گروه و شمارهٔ Quon سازندهٔ آن به ما می‌رسد، نه پیام‌هایتان. به گروه چیزی گفته نمی‌شود.",
   REPORT_FURTHER_INFORMATION:
     "فقط دلیل شما و شمارهٔ Quon به ما می‌رسد، نه پیام‌هایتان. به طرف مقابل چیزی گفته نمی‌شود.",
   ADD: "افزودن",
@@ -694,6 +696,7 @@ const texts: TextTable = {
   DELETE_GROUP_ALERT: "این گروه برای همه حذف شود؟ دیگر برنمی‌گردد.",
   DELETE_GROUP_FOR_ME: "این گروه از دستگاه‌های شما حذف شود؟ دیگر برنمی‌گردد.",
   NAME_ADMIN_FIRST: "شما تنها مدیر هستید. پیش از ترک گروه، کس دیگری را مدیر کنید.",
+  NAMED_ADMIN_WAITS: "وقتی {0} مدیریت را بپذیرد، می‌توانید گروه را ترک کنید.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "دعوت‌شده برای مدیریت",
   LEFT_THIS_GROUP: "گروه را ترک کرده",
   REJECTED_THIS_GROUP: "دعوت را رد کرده",

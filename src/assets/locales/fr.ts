@@ -501,6 +501,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "Violence ou haine dans ce groupe",
   ENTER_REASON_HERE: "Que s’est-il passé ?",
   REPORT_NOW: "Envoyer le signalement",
+  REPORT_GROUP_INFORMATION:
+    "Nous recevons votre motif, le nom du groupe et le Quon de qui l’a créé, jamais vos messages. Le groupe n’est pas prévenu.",
   REPORT_FURTHER_INFORMATION:
     "Nous recevons votre motif et le Quon, jamais vos messages. L’autre partie n’est pas prévenue.",
 
@@ -730,6 +732,7 @@ const texts: TextTable = {
   DELETE_GROUP_ALERT: "Supprimer ce groupe pour tout le monde ? C’est définitif.",
   DELETE_GROUP_FOR_ME: "Supprimer ce groupe de vos appareils ? C’est définitif.",
   NAME_ADMIN_FIRST: "Le groupe n’a pas d’autre admin que vous. Nommez quelqu’un avant de partir.",
+  NAMED_ADMIN_WAITS: "Vous pourrez partir dès que {0} aura accepté d’être admin.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Invitation à devenir admin",
   LEFT_THIS_GROUP: "A quitté le groupe",
   REJECTED_THIS_GROUP: "A refusé",

@@ -495,6 +495,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "Violenza o odio in questo gruppo",
   ENTER_REASON_HERE: "Che cosa è successo?",
   REPORT_NOW: "Invia segnalazione",
+  REPORT_GROUP_INFORMATION:
+    "Riceviamo il motivo, il nome del gruppo e il Quon di chi l’ha creato, mai i tuoi messaggi. Il gruppo non ne saprà nulla.",
   REPORT_FURTHER_INFORMATION:
     "Riceviamo il motivo e il Quon, mai i tuoi messaggi. L’altra parte non ne saprà nulla.",
 
@@ -718,6 +720,7 @@ const texts: TextTable = {
   DELETE_GROUP_FOR_ME: "Eliminare questo gruppo dai tuoi dispositivi? Non si potrà recuperare.",
   NAME_ADMIN_FIRST:
     "Oltre a te non c’è nessun altro admin. Nominane uno prima di lasciare il gruppo.",
+  NAMED_ADMIN_WAITS: "Potrai lasciare il gruppo quando {0} accetterà di essere admin.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Ha un invito a diventare admin",
   LEFT_THIS_GROUP: "Ha lasciato il gruppo",
   REJECTED_THIS_GROUP: "Ha rifiutato l’invito",

@@ -497,6 +497,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "このグループでの暴力や憎悪表現",
   ENTER_REASON_HERE: "何がありましたか？",
   REPORT_NOW: "通報する",
+  REPORT_GROUP_INFORMATION:
+    "私たちに届くのは理由、グループ名、作成者のQuonだけで、メッセージは届きません。グループには知らされません。",
   REPORT_FURTHER_INFORMATION:
     "私たちに届くのは理由とQuonだけで、メッセージは届きません。相手には知らされません。",
 
@@ -720,6 +722,7 @@ const texts: TextTable = {
   DELETE_GROUP_ALERT: "このグループを全員から削除しますか？元には戻せません。",
   DELETE_GROUP_FOR_ME: "このグループを自分の端末から削除しますか？元には戻せません。",
   NAME_ADMIN_FIRST: "管理者は自分だけです。退会する前に、ほかの人を管理者にしてください。",
+  NAMED_ADMIN_WAITS: "{0}が管理者への招待を承諾すると、退会できます。",
   INVITED_ADMIN_TO_BECOME_ADMIN: "管理者に招待中",
   LEFT_THIS_GROUP: "退会",
   REJECTED_THIS_GROUP: "辞退",

@@ -484,6 +484,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "이 그룹의 폭력 또는 혐오",
   ENTER_REASON_HERE: "무슨 일이 있었나요?",
   REPORT_NOW: "신고하기",
+  REPORT_GROUP_INFORMATION:
+    "저희는 신고 이유와 그룹 이름, 그룹을 만든 사람의 Quon만 받고 메시지는 받지 않아요. 그룹에는 알리지 않아요.",
   REPORT_FURTHER_INFORMATION:
     "저희는 신고 이유와 Quon만 받고 메시지는 받지 않아요. 상대방에게는 알리지 않아요.",
 
@@ -700,6 +702,7 @@ const texts: TextTable = {
   DELETE_GROUP_ALERT: "모두에게서 이 그룹을 삭제할까요? 되돌릴 수 없어요.",
   DELETE_GROUP_FOR_ME: "내 기기에서 이 그룹을 삭제할까요? 되돌릴 수 없어요.",
   NAME_ADMIN_FIRST: "관리자가 나뿐이에요. 나가기 전에 다른 사람을 관리자로 정해 주세요.",
+  NAMED_ADMIN_WAITS: "{0}님이 관리자 초대를 수락하면 나갈 수 있어요.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "관리자로 초대함",
   LEFT_THIS_GROUP: "나감",
   REJECTED_THIS_GROUP: "거절함",

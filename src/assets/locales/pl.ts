@@ -494,6 +494,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "Przemoc lub nienawiść w tej grupie",
   ENTER_REASON_HERE: "Co się stało?",
   REPORT_NOW: "Wyślij zgłoszenie",
+  REPORT_GROUP_INFORMATION:
+    "Dostaniemy powód, nazwę grupy i numer Quon osoby, która ją założyła, nigdy twoje wiadomości. Grupa się o tym nie dowie.",
   REPORT_FURTHER_INFORMATION:
     "Dostaniemy powód i numer Quon, nigdy twoje wiadomości. Druga strona się o tym nie dowie.",
 
@@ -718,6 +720,7 @@ const texts: TextTable = {
   DELETE_GROUP_FOR_ME: "Usunąć tę grupę z twoich urządzeń? Nie da się tego cofnąć.",
   NAME_ADMIN_FIRST:
     "Nie ma tu innego administratora. Zanim opuścisz grupę, wyznacz kogoś na administratora.",
+  NAMED_ADMIN_WAITS: "Możesz opuścić grupę, gdy {0} przyjmie zaproszenie na administratora.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Zaproszenie na administratora",
   LEFT_THIS_GROUP: "Już nie w grupie",
   REJECTED_THIS_GROUP: "Zaproszenie odrzucone",

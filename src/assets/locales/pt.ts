@@ -495,6 +495,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "Violência ou ódio neste grupo",
   ENTER_REASON_HERE: "O que aconteceu?",
   REPORT_NOW: "Enviar denúncia",
+  REPORT_GROUP_INFORMATION:
+    "Recebemos o motivo, o nome do grupo e o Quon de quem o criou, nunca as suas mensagens. O grupo não fica sabendo.",
   REPORT_FURTHER_INFORMATION:
     "Recebemos o motivo e o Quon, nunca as suas mensagens. O outro lado não fica sabendo.",
 
@@ -718,6 +720,7 @@ const texts: TextTable = {
   DELETE_GROUP_FOR_ME: "Excluir este grupo dos seus dispositivos? Não será possível recuperar.",
   NAME_ADMIN_FIRST:
     "Além de você, não há outro admin. Escolha outra pessoa como admin antes de sair.",
+  NAMED_ADMIN_WAITS: "Você poderá sair quando {0} aceitar ser admin.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Recebeu convite para ser admin",
   LEFT_THIS_GROUP: "Saiu do grupo",
   REJECTED_THIS_GROUP: "Recusou o convite",

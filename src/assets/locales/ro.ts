@@ -494,6 +494,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "Violență sau ură în acest grup",
   ENTER_REASON_HERE: "Ce s-a întâmplat?",
   REPORT_NOW: "Trimite raportul",
+  REPORT_GROUP_INFORMATION:
+    "Primim motivul, numele grupului și Quonul persoanei care l-a creat, niciodată mesajele tale. Grupul nu află.",
   REPORT_FURTHER_INFORMATION:
     "Primim motivul și Quonul, niciodată mesajele tale. Cealaltă parte nu află.",
 
@@ -720,6 +722,7 @@ const texts: TextTable = {
   DELETE_GROUP_FOR_ME: "Ștergi acest grup de pe dispozitivele tale? Nu se mai poate recupera.",
   NAME_ADMIN_FIRST:
     "În afară de tine nu mai există alt administrator. Numește pe cineva înainte să ieși.",
+  NAMED_ADMIN_WAITS: "Vei putea ieși după ce {0} acceptă să fie administrator.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Are o invitație de administrator",
   LEFT_THIS_GROUP: "A ieșit din grup",
   REJECTED_THIS_GROUP: "A refuzat invitația",

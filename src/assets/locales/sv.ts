@@ -494,6 +494,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "Våld eller hat i den här gruppen",
   ENTER_REASON_HERE: "Vad hände?",
   REPORT_NOW: "Skicka anmälan",
+  REPORT_GROUP_INFORMATION:
+    "Vi får din anledning, gruppens namn och Quon för den som skapade den, aldrig dina meddelanden. Gruppen får inte veta något.",
   REPORT_FURTHER_INFORMATION:
     "Vi får din anledning och personens Quon, aldrig dina meddelanden. Den andra sidan får inte veta något.",
 
@@ -718,6 +720,7 @@ const texts: TextTable = {
   DELETE_GROUP_ALERT: "Ta bort den här gruppen för alla? Det går inte att ångra.",
   DELETE_GROUP_FOR_ME: "Ta bort den här gruppen från dina enheter? Det går inte att ångra.",
   NAME_ADMIN_FIRST: "Du är den enda admin. Gör någon annan till admin innan du lämnar gruppen.",
+  NAMED_ADMIN_WAITS: "Du kan lämna gruppen när {0} har tackat ja till att vara admin.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Inbjuden som admin",
   LEFT_THIS_GROUP: "Har lämnat gruppen",
   REJECTED_THIS_GROUP: "Har tackat nej",

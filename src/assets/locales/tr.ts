@@ -488,6 +488,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "Bu grupta şiddet veya nefret",
   ENTER_REASON_HERE: "Ne oldu?",
   REPORT_NOW: "Şikâyeti gönder",
+  REPORT_GROUP_INFORMATION:
+    "Bize yalnızca nedeniniz, grubun adı ve grubu kuran kişinin Quon numarası ulaşır, mesajlarınız asla. Gruba haber verilmez.",
   REPORT_FURTHER_INFORMATION:
     "Bize yalnızca nedeniniz ve Quon numarası ulaşır, mesajlarınız asla. Karşı tarafa haber verilmez.",
 
@@ -712,6 +714,7 @@ const texts: TextTable = {
   DELETE_GROUP_ALERT: "Bu grup herkes için silinsin mi? Bu işlem geri alınamaz.",
   DELETE_GROUP_FOR_ME: "Bu grup cihazlarınızdan silinsin mi? Bu işlem geri alınamaz.",
   NAME_ADMIN_FIRST: "Tek yönetici sizsiniz. Ayrılmadan önce başka birini yönetici yapın.",
+  NAMED_ADMIN_WAITS: "{0} yönetici olmayı kabul edince ayrılabilirsiniz.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Yöneticiliğe davet edildi",
   LEFT_THIS_GROUP: "Ayrıldı",
   REJECTED_THIS_GROUP: "Reddetti",

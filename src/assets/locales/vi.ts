@@ -488,6 +488,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "Bạo lực hoặc thù ghét trong nhóm này",
   ENTER_REASON_HERE: "Chuyện gì đã xảy ra?",
   REPORT_NOW: "Gửi báo cáo",
+  REPORT_GROUP_INFORMATION:
+    "Chúng tôi nhận được lý do, tên nhóm và số Quon của người tạo nhóm, không bao giờ nhận tin nhắn của bạn. Nhóm không được thông báo.",
   REPORT_FURTHER_INFORMATION:
     "Chúng tôi nhận được lý do và số Quon, không bao giờ nhận tin nhắn của bạn. Bên kia không được thông báo.",
 
@@ -709,6 +711,7 @@ const texts: TextTable = {
   DELETE_GROUP_FOR_ME: "Xóa nhóm này khỏi các thiết bị của bạn? Không thể khôi phục lại.",
   NAME_ADMIN_FIRST:
     "Bạn là quản trị viên duy nhất. Hãy chỉ định người khác làm quản trị viên trước khi rời nhóm.",
+  NAMED_ADMIN_WAITS: "Bạn có thể rời nhóm khi {0} đồng ý làm quản trị viên.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Được mời làm quản trị viên",
   LEFT_THIS_GROUP: "Đã rời nhóm",
   REJECTED_THIS_GROUP: "Đã từ chối",

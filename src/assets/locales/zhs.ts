@@ -468,6 +468,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "此群聊中有暴力或仇恨内容",
   ENTER_REASON_HERE: "发生了什么？",
   REPORT_NOW: "提交举报",
+  REPORT_GROUP_INFORMATION:
+    "我们只会收到举报理由、群聊名称和创建者的 Quon，不会收到你的消息。群聊成员不会知道。",
   REPORT_FURTHER_INFORMATION: "我们只会收到举报理由和 Quon，不会收到你的消息。对方不会知道。",
 
   ADD: "添加",
@@ -681,6 +683,7 @@ const texts: TextTable = {
   DELETE_GROUP_ALERT: "要为所有人删除此群聊吗？删除后无法恢复。",
   DELETE_GROUP_FOR_ME: "要从你的设备上删除此群聊吗？删除后无法恢复。",
   NAME_ADMIN_FIRST: "你是唯一的管理员。退出前，请先把其他人设为管理员。",
+  NAMED_ADMIN_WAITS: "{0} 同意成为管理员后，你就可以退出了。",
   INVITED_ADMIN_TO_BECOME_ADMIN: "已邀请成为管理员",
   LEFT_THIS_GROUP: "已退出",
   REJECTED_THIS_GROUP: "已拒绝",

@@ -470,6 +470,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "此群組有暴力或仇恨內容",
   ENTER_REASON_HERE: "發生了甚麼事？",
   REPORT_NOW: "提交舉報",
+  REPORT_GROUP_INFORMATION:
+    "我們只會收到舉報原因、群組名稱和建立者的 Quon，不會收到你的訊息。群組成員不會知道。",
   REPORT_FURTHER_INFORMATION: "我們只會收到舉報原因和 Quon，不會收到你的訊息。對方不會知道。",
 
   ADD: "新增",
@@ -683,6 +685,7 @@ const texts: TextTable = {
   DELETE_GROUP_ALERT: "要為所有人刪除此群組嗎？刪除後無法復原。",
   DELETE_GROUP_FOR_ME: "要從你的裝置刪除此群組嗎？刪除後無法復原。",
   NAME_ADMIN_FIRST: "你是唯一的管理員。離開前，請先把其他人設為管理員。",
+  NAMED_ADMIN_WAITS: "{0} 同意成為管理員後，你就可以離開了。",
   INVITED_ADMIN_TO_BECOME_ADMIN: "已邀請成為管理員",
   LEFT_THIS_GROUP: "已離開",
   REJECTED_THIS_GROUP: "已拒絕",

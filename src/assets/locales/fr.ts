@@ -242,7 +242,7 @@ const texts: TextTable = {
   QUOTE_EXPIRED: "Expiré",
   MESSAGE_DISSAPEARED: "Ce message a disparu",
   YOU_DELETED_THIS_MESSAGE: "Vous avez effacé ce message",
-  THIS_MESSAGE_WAS_DELETED: "Ce message a été effacé.",
+  THIS_MESSAGE_WAS_DELETED: "Ce message a été effacé",
   THIS_MESSAGE_WAS_DELETED_BY: "Effacé par {0}",
   ERASED_BY_ADMIN: "Effacé par un admin",
   NOT_DELIVERED_ACTION: "Non distribué. Renvoyer ou abandonner",
@@ -996,7 +996,7 @@ const texts: TextTable = {
   ADD_FIRST_CONTACT: "Ajoutez votre premier contact",
   SECURE_MESSAGING_CALLS_INSTANTLY: "Vous pourrez alors vous écrire tout de suite.",
   INVITE_BY_LINK: "Inviter par lien",
-  SCAN_QR: "Scanner un QR code",
+  SCAN_QR: "QR code",
   ENTER_YARVO_NUMBER: "Saisir un Quon",
   WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN:
     "Il fonctionne comme un numéro de téléphone, et ne dit rien de vous.",
@@ -1036,7 +1036,8 @@ const texts: TextTable = {
   TOUR_MESSAGES_TEXT:
     "Les messages entre deux personnes sont chiffrés de bout en bout. Modifiez-les, effacez-les ou laissez-les disparaître.",
   STORAGE_MAY_BE_CLEARED: "Ce navigateur peut effacer vos discussions si l’espace vient à manquer.",
-  INSTALLING_KEEPS_STORAGE: "Installer Yarvo suffit en général à l’éviter.",
+  INSTALLING_KEEPS_STORAGE:
+    "Installer Yarvo depuis le menu du navigateur suffit en général à l’éviter.",
   HIDE_THIS_NOTE: "Masquer cette note",
   TOUR_PIN: "Derrière votre code PIN",
   TOUR_PIN_TEXT:
@@ -1784,7 +1785,7 @@ const texts: TextTable = {
   RECENTS_CHATS: "Récentes",
   RECENT_CHATS: "Discussions récentes",
   ALL_CONTACTS: "Contacts",
-  OTHER_CONTACTS: "Autres contacts",
+  OTHER_CONTACTS: "Contacts",
   SHARE_NOBODY_HERE: "Personne à choisir ici pour l’instant",
   SHARE_LOAD_FAILED: "Impossible de charger vos discussions.",
   SHARE_TOO_MANY_TARGETS: "Nombre maximal de destinataires : {0}.",
@@ -1873,7 +1874,8 @@ const texts: TextTable = {
   OR_LOGIN_QUON11: "Ou utilisez votre Quon",
   ENTER_LOGIN_ID: "Saisissez votre identifiant",
   FORGOT_QUON: "Quon oublié ?",
-  NO_QUON_FOUND: "Ce téléphone n’a retenu aucun Quon.",
+  NO_QUON_FOUND:
+    "Ce téléphone n’a retenu aucun Quon. Demandez à quelqu’un qui vous a dans ses contacts.",
   BIOMETRIC_TEXT_FOR_SETTING_DISABLED:
     "Pour retrouver votre Quon ainsi la prochaine fois, activez « {0} » dans les réglages.",
   WELCOME_TO: "Bienvenue",

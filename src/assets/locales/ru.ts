@@ -239,7 +239,7 @@ const texts: TextTable = {
   QUOTE_EXPIRED: "Срок истёк",
   MESSAGE_DISSAPEARED: "Это сообщение исчезло",
   YOU_DELETED_THIS_MESSAGE: "Вы стёрли это сообщение",
-  THIS_MESSAGE_WAS_DELETED: "Это сообщение стёрто.",
+  THIS_MESSAGE_WAS_DELETED: "Это сообщение стёрто",
   THIS_MESSAGE_WAS_DELETED_BY: "Стёрто пользователем {0}",
   ERASED_BY_ADMIN: "Стёрто администратором",
   NOT_DELIVERED_ACTION: "Не доставлено. Повторить или не отправлять",
@@ -983,7 +983,7 @@ const texts: TextTable = {
   ADD_FIRST_CONTACT: "Добавить первый контакт",
   SECURE_MESSAGING_CALLS_INSTANTLY: "После этого можно сразу писать друг другу.",
   INVITE_BY_LINK: "Пригласить по ссылке",
-  SCAN_QR: "Сканировать QR-код",
+  SCAN_QR: "QR-код",
   ENTER_YARVO_NUMBER: "Ввести Quon",
   WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN: "Он работает как номер телефона, но ничего о вас не говорит.",
   YOUR_QUON_IS_ACTIVE: "Ваш Quon работает",
@@ -1018,7 +1018,8 @@ const texts: TextTable = {
   TOUR_MESSAGES_TEXT:
     "Сообщения между двумя людьми защищены сквозным шифрованием. Меняйте их, стирайте или дайте им исчезнуть.",
   STORAGE_MAY_BE_CLEARED: "Если не хватит места, этот браузер может стереть ваши чаты.",
-  INSTALLING_KEEPS_STORAGE: "Обычно этого не происходит, если установить Yarvo.",
+  INSTALLING_KEEPS_STORAGE:
+    "Обычно этого не происходит, если установить Yarvo через меню браузера.",
   HIDE_THIS_NOTE: "Скрыть эту подсказку",
   TOUR_PIN: "Под защитой PIN-кода",
   TOUR_PIN_TEXT:
@@ -1740,7 +1741,7 @@ const texts: TextTable = {
   RECENTS_CHATS: "Недавние",
   RECENT_CHATS: "Недавние чаты",
   ALL_CONTACTS: "Контакты",
-  OTHER_CONTACTS: "Другие контакты",
+  OTHER_CONTACTS: "Контакты",
   SHARE_NOBODY_HERE: "Здесь пока некого выбрать",
   SHARE_LOAD_FAILED: "Не удалось загрузить ваши чаты.",
   SHARE_TOO_MANY_TARGETS: "Больше выбрать нельзя. Предел: {0}",
@@ -1825,7 +1826,8 @@ const texts: TextTable = {
   OR_LOGIN_QUON11: "Или введите Quon",
   ENTER_LOGIN_ID: "Введите логин",
   FORGOT_QUON: "Забыли свой Quon?",
-  NO_QUON_FOUND: "Этот телефон не помнит ни одного Quon.",
+  NO_QUON_FOUND:
+    "Этот телефон не помнит ни одного Quon. Спросите того, у кого вы есть в контактах.",
   BIOMETRIC_TEXT_FOR_SETTING_DISABLED:
     "Чтобы в следующий раз найти Quon этим способом, включите в настройках «{0}».",
   WELCOME_TO: "Добро пожаловать",

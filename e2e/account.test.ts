@@ -60,6 +60,8 @@ test("a login ID and a password open the account on another phone, and a new pas
   await unlock(phone);
 
   await fresh.tap("Log in");
+  await fresh.tap("Forgot your Quon?");
+  await dismiss(fresh, "This phone doesn’t remember any Quon");
   await fresh.tap("Or use your login ID");
   await field(fresh, "Enter your login ID").fill("Quiet.Otter");
   await fresh.tap("Continue");

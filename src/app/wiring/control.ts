@@ -17,6 +17,7 @@ import { clearDeletedAccountData } from "@/services/retention/deletedAccount";
 import { getBiometricSupportData } from "@/services/security/biometrics";
 import { startAndroidScreenshotListener } from "@/services/security/screenCapture";
 import { checkIfSkipPinVerification } from "@/services/security/skipWindow";
+import { followServer } from "@/services/session/serverCopy";
 import { signoutProcess } from "@/services/session/signOut";
 import { showBanner } from "@/ui/shell/banner/banners";
 import { messageFrom } from "@/wire/records/message";
@@ -37,12 +38,17 @@ function answerable(request: BannerRequest): BannerRequest {
         alertFailure("Answering from a banner", error, workFailureText(error));
       }
     },
+    async keepUnsent(text) {
+      const { keepUnsentReply } = await import("@/ui/chat/share/quickReply");
+      if (isSameAccount()) keepUnsentReply(request, text);
+    },
   };
 }
 
 /** What incoming events need of the services and of the shell. */
 export function wireControl(): void {
   provideControlPorts({
+    followServer,
     signoutProcess: (isDeleteData, isSilent = false) => signoutProcess({ isDeleteData, isSilent }),
     clearDeletedAccountData,
     checkIfSkipPinVerification,

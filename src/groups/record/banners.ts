@@ -53,6 +53,12 @@ export function bannersFor(
   }));
 }
 
+/** The question whether one wants to be an admin, once it has been answered. */
+export async function removeAdminOffer(groupId: string, account: string): Promise<void> {
+  await dbService.deleteMessageByType(EGroupTypes.INVITE_USER_AS_ADMIN, groupId);
+  await dbService.setLastMessageOnMessageDelete(groupId, account);
+}
+
 type BannerInput = Parameters<GroupEngine["addGroupBannerMessagesToDB"]>[0];
 
 export async function addGroupBannerMessagesToDB(banner: BannerInput): Promise<true> {

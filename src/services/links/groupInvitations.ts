@@ -27,7 +27,7 @@ async function followGroupLinkReply(reply: unknown): Promise<void> {
   const chatId = textFrom(group.groupId);
   if (status === "ok" && chatId && !isOneToOne(chatId)) {
     await storeGroup(chatId, group);
-    await openQuickGroupChat(chatId);
+    await openQuickGroupChat(chatId, { isFromInviteLink: true });
   } else if (statusCode === "group_full") {
     alertService.show(translateText("GROUP_LIMIT_REACHED", textFrom(group.groupName)));
   } else {

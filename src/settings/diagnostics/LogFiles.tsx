@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState } from "react";
 import { apiService } from "@/api";
+import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { getAccurateTime } from "@/core/clock";
@@ -8,7 +9,6 @@ import { deleteLogFile, getAllLogFiles, getLogFileAllData } from "@/core/deviceL
 import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
-import { alertFailure } from "@/services/contacts/failures";
 import { withMainSpinner } from "@/services/device/spinner";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { TextButton } from "@/ui/kit/buttons/TextButton";

@@ -3,7 +3,7 @@ import { z } from "zod";
 import { openWorld, type Phone, type World } from "./harness";
 import { enterPin, frontScreen, PIN, register, unlock } from "./steps/accounts";
 import { messageRow, openChat, write } from "./steps/chats";
-import { addFriend } from "./steps/friends";
+import { makeFriends } from "./steps/friends";
 import { dismiss, openSetting, returnWith, settingsList } from "./steps/settings";
 import { deviceQuestion } from "./steps/signIn";
 
@@ -15,9 +15,7 @@ const field = (phone: Phone, name: string) =>
 
 async function friends(world: World) {
   const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
-  const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
-  await addFriend(ben, { name: "Ada", number: adas });
-  await addFriend(ada, { name: "Ben", number: bens }, { askBack: false });
+  const [adas, bens] = await makeFriends(ada, ben);
   await openChat(ben, "Ada");
   return { ada, ben, adas, bens };
 }
@@ -62,6 +60,8 @@ test("a login ID and a password open the account on another phone, and a new pas
   await unlock(phone);
 
   await fresh.tap("Log in");
+  await fresh.tap("Forgot your Quon?");
+  await dismiss(fresh, "This phone doesn’t remember any Quon");
   await fresh.tap("Or use your login ID");
   await field(fresh, "Enter your login ID").fill("Quiet.Otter");
   await fresh.tap("Continue");

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { openWorld, type Phone } from "./harness";
-import { frontScreen, PIN, register, unlock } from "./steps/accounts";
+import { frontScreen, PIN, unlock } from "./steps/accounts";
 import { openChat, write } from "./steps/chats";
-import { addFriend } from "./steps/friends";
+import { makeFriends } from "./steps/friends";
 import { openSetting } from "./steps/settings";
 import { signIn, signOut } from "./steps/signIn";
 
@@ -29,9 +29,7 @@ async function setUpBackup(phone: Phone): Promise<string> {
 test("a lost phone's chats come back on the next one", async () => {
   const world = await openWorld();
   const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
-  const [adas, number] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
-  await addFriend(ada, { name: "Ben", number });
-  await addFriend(ben, { name: "Ada", number: adas }, { askBack: false });
+  const [adas] = await makeFriends(ada, ben);
   await openChat(ada, "Ben");
   await write(ada, "Keep this");
   await ada.page.keyboard.press("Escape");

@@ -4,9 +4,9 @@ import { expect, test } from "vitest";
 import { EMsgTypes } from "@/wire/enums";
 import { openWorld } from "./harness";
 import type { Phone } from "./harness/phone";
-import { PIN, register } from "./steps/accounts";
+import { PIN } from "./steps/accounts";
 import { leaveChat, openChat } from "./steps/chats";
-import { addFriend } from "./steps/friends";
+import { makeFriends } from "./steps/friends";
 import { mediaIn } from "./steps/picking";
 import { signIn } from "./steps/signIn";
 
@@ -28,9 +28,7 @@ test("pictures come back into the open chat, one after the other", async () => {
     probe: new URL("./probes/backupMedia.probe.ts", import.meta.url),
   });
   const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
-  const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
-  await addFriend(ada, { name: "Ben", number: bens });
-  await addFriend(ben, { name: "Ada", number: adas }, { askBack: false });
+  const [adas, bens] = await makeFriends(ada, ben);
   await ben.stop();
   const clip = { type: EMsgTypes.video, imageMetaData: { width: 96, height: 64 } };
   const sent = [

@@ -2,7 +2,15 @@ import { expect, test } from "vitest";
 import type { Phone } from "./harness";
 import { unlock } from "./steps/accounts";
 import { callGone, callScreen, openCallers } from "./steps/calls";
-import { enterChat, leaveChat, messageField, messageRows, openChat, write } from "./steps/chats";
+import {
+  enterChat,
+  leaveChat,
+  messageField,
+  messageRows,
+  openChat,
+  openProfile,
+  write,
+} from "./steps/chats";
 import { openContacts } from "./steps/friends";
 
 /** Pictures that move, wherever on the screen they are. */
@@ -69,10 +77,9 @@ test("both see each other, and whoever declines gets a voice message", async () 
 
   await ada.tap("Back");
   await openChat(ada, "Ben");
-  await expect
-    .poll(() => ada.page.getByRole("button", { name: "Voice call" }).isEnabled())
-    .toBe(true);
-  await ada.tap("Voice call");
+  const callAgain = (await openProfile(ada)).getByRole("button", { name: "Call", exact: true });
+  await expect.poll(() => callAgain.isEnabled()).toBe(true);
+  await callAgain.click();
   await ben.tap("Decline");
   await callGone(ben);
   await ada.page.getByTestId("callNotAnswered").getByRole("button", { name: "Voice" }).click();
@@ -88,6 +95,7 @@ test("both see each other, and whoever declines gets a voice message", async () 
   await openChat(ben, "Ada");
   await messageRows(ben).getByRole("button", { name: /Play/ }).waitFor();
 
+  // The chat under the profile has sent it, and is in front.
   await ada.tap("Voice call");
   await ben.tap("Decline");
   await ada.page.getByTestId("callNotAnswered").getByRole("button", { name: "Text" }).click();

@@ -3,7 +3,7 @@ import { once } from "node:events";
 import { startBuiltInRelay } from "@server/relay/builtIn";
 import { readSettings } from "@server/settings";
 import { expect, onTestFinished, test } from "vitest";
-import { openWorld, type Phone } from "./harness";
+import { BLANK_PATH, openWorld, type Phone } from "./harness";
 import { register } from "./steps/accounts";
 import { addFriend } from "./steps/friends";
 
@@ -90,6 +90,11 @@ test.each(["device", "script"])(
 
     for (const phone of phones) await probeOf(phone).allowOnly("host");
     await call(pair);
+    if (path === "script") return;
+    // Its last word is that it closes, so that nobody waits for a line to come back.
+    await pair.ada.open(BLANK_PATH);
+    await expectEnd([pair.ben]);
+    expect(await probeOf(pair.ben).call()).toMatchObject({ end: "finished" });
   },
 );
 

@@ -1,11 +1,12 @@
 import { expect, test } from "vitest";
 import { formatNumber } from "@/wire/numbers";
 import { openWorld, type Phone } from "./harness";
-import { register, unlock } from "./steps/accounts";
+import { PIN, register, unlock } from "./steps/accounts";
 import { messageField, messageRow, openChat, shownTexts, write } from "./steps/chats";
 import { addFriend } from "./steps/friends";
 import { restingBox, restOf } from "./steps/gestures";
 import { chooseAction } from "./steps/messageActions";
+import { returnWith } from "./steps/settings";
 
 function seesMark(phone: Phone, text: string, mark: string): Promise<void> {
   return messageRow(phone, text).getByRole("img", { name: mark, exact: true }).waitFor();
@@ -93,6 +94,14 @@ test("a message is answered from its banner, and nothing that follows takes the 
   await chooseAction(ben, "The code is 4071", "Erase");
   await ben.tap("Erase for everyone");
   await banner.waitFor({ state: "detached" });
+
+  // What the lock cuts off waits in the chat.
+  await write(ben, "Bring milk?");
+  await banner.getByRole("button", { name: "Reply" }).click();
+  await banner.getByRole("textbox").fill("Yes, and");
+  await returnWith(ada, PIN);
+  await openChat(ada, "Ben");
+  await expect.poll(() => messageField(ada).inputValue()).toBe("Yes, and");
 });
 
 test("a message that the server refuses shows it, and goes once when it is sent again", async () => {

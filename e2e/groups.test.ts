@@ -129,6 +129,10 @@ test("four people meet in a group, some of them away, and an admin has the say",
   await write(eva, "Without Max");
   await messageRow(ben, "Without Max").waitFor();
   expect(await shownTexts(max, ["Without Max"])).toEqual([]);
+  await max.open(path);
+  await unlock(max);
+  await enterChat(max);
+  await groupFooter(max).getByRole("button", { name: "Ask to join" }).waitFor();
 
   const evas = await openGroupDetails(eva);
   await evas.getByRole("button", { name: "Report" }).click();

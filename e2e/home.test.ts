@@ -32,6 +32,12 @@ test("a stranger's request ends the onboarding, becomes a chat and keeps its row
   const [adaNumber] = await Promise.all([openMessagesTab(ada, "Ada"), openMessagesTab(ben, "Ben")]);
   await home(ada).getByText("Add your first contact").waitFor();
   await home(ada).getByText("Quon:").waitFor();
+  // The welcome chat still lies under the first steps, so no tab tells of it.
+  await expect.poll(() => ada.probe<typeof Probe>().unreadChats()).toBe(1);
+  await ada.page.getByTestId("tab_callLogs").click();
+  await ada.page.locator('[data-tab="callLogs"]:not([inert])').waitFor();
+  expect(await ada.page.getByTestId("tabBadge_messages").count()).toBe(0);
+  await ada.page.getByTestId("tab_messages").click();
   await ada.probe<typeof Probe>().takeStrangersAsRequests();
 
   await ben.probe<typeof Probe>().sendText(adaNumber, "Is that you?");

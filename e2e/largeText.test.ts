@@ -91,7 +91,15 @@ test("the main screens can be read with doubled type, zoomed, and on a small pho
   await ada.tap(`Call ${name}`);
   await ben.tap("Decline");
   await ada.sees("Leave a message?");
-  await readInEverySize(ada, "a call that was declined");
+  await readInEverySize(ada, "a call that was declined", async ({ name }) => {
+    if (name !== "a small phone") return;
+    const [choice, close] = await Promise.all(
+      ["Text", "Close"].map((button) =>
+        ada.page.getByRole("button", { name: button }).boundingBox(),
+      ),
+    );
+    expect(choice && close && choice.y + choice.height <= close.y, "a choice in sight").toBe(true);
+  });
   await ada.tap("Close");
   await ada.page.getByRole("tab", { name: "Calls" }).click();
   await ada.sees("Outgoing voice call");

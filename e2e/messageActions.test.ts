@@ -60,7 +60,10 @@ test("two people copy, answer, react to, edit and erase their messages", async (
   // By touch, and by right click.
   await holdMessage(ada, QUESTION);
   await staysOnScreen(ada);
-  await overlay(ada).getByRole("menuitem", { name: "Copy" }).tap();
+  const copy = overlay(ada).getByRole("menuitem", { name: "Copy" });
+  // She has typed before, and browsers would ring what the menu then focuses.
+  expect(await copy.evaluate((item) => getComputedStyle(item).outlineStyle)).toBe("none");
+  await copy.tap();
   const clipboard = () => ada.page.evaluate(() => navigator.clipboard.readText());
   await expect.poll(clipboard).toBe(QUESTION);
   await ada.tap("Copy link");

@@ -4,10 +4,11 @@ import { expect, test } from "vitest";
 import { EMsgTypes } from "@/wire/enums";
 import { openWorld } from "./harness";
 import type { Phone } from "./harness/phone";
-import { unlock } from "./steps/accounts";
-import { messageRow, messageRows, openChat, write } from "./steps/chats";
+import { frontScreen, unlock } from "./steps/accounts";
+import { messageRow, messageRows, openChat, openProfile, write } from "./steps/chats";
 import { makeFriends } from "./steps/friends";
-import { overlay } from "./steps/messageActions";
+import { restOf } from "./steps/gestures";
+import { overlay, react } from "./steps/messageActions";
 
 const PHOTO = { type: EMsgTypes.image };
 const VIDEO = { type: EMsgTypes.video, imageMetaData: { width: 96, height: 64 } };
@@ -78,6 +79,11 @@ test("a photo, a video and an album arrive, open, are passed on, and leave nothi
   await write(ben, "Lovely");
   await isDrawn(messageRow(ada, "Lovely"));
 
+  await react(ben, "North light", "Like");
+  const chip = await restOf(bubbleOf(ada, photo).getByTestId("reactionOnMessage"));
+  const marks = await restOf(bubbleOf(ada, photo).getByRole("img", { name: "Delivered" }));
+  expect(marks.y + marks.height).toBeLessThanOrEqual(chip.y);
+
   await filesOn(ben).toContainEqual(expect.stringContaining("YarvoThumbs"));
 
   const video = await probeOf(ada).sendFiles(bens, [await readClip()], VIDEO);
@@ -124,6 +130,30 @@ test("a photo, a video and an album arrive, open, are passed on, and leave nothi
   await eraseForEveryone(ada, passedOn);
   await bubbleOf(ben, passedOn).getByTestId("mediaBox").waitFor({ state: "detached" });
   await isDrawn(messageRows(ben).last());
+});
+
+test("pictures chosen on the chat's media page are erased from both phones", async () => {
+  const { ada, ben, bens } = await twoFriends();
+  const details = { ...PHOTO, allowDownload: true };
+  const [kept, erased] = [
+    await probeOf(ada).sendPictures(bens, ["teal"], details),
+    await probeOf(ada).sendPictures(bens, ["gold"], details),
+  ];
+  await openChat(ben, "Ada");
+  for (const created of [kept, erased]) await isDrawn(bubbleOf(ben, created));
+
+  await openProfile(ada);
+  await ada.tap("Photos and videos");
+  const page = frontScreen(ada, "chatMedia");
+  const tiles = page.getByRole("button", { name: "Photo" });
+  await expect.poll(() => tiles.count()).toBe(2);
+  await tiles.first().click({ button: "right" });
+  await button(page, "Erase").click();
+  await ada.tap("Erase for everyone");
+  await expect.poll(() => tiles.count()).toBe(1);
+  await bubbleOf(ben, erased).getByText("erased").waitFor();
+  await filesOn(ben).toHaveLength(2);
+  await isDrawn(bubbleOf(ben, kept));
 });
 
 test("what is viewed once or disappears is gone from the reader's phone, also after a kill", async () => {

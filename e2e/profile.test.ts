@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
 import { openWorld, type Phone } from "./harness";
-import { frontScreen, register, unlock } from "./steps/accounts";
+import { frontScreen, unlock } from "./steps/accounts";
 import { enterChat, messageRow, openChat, openProfile, write } from "./steps/chats";
-import { addFriend, contactRow, openContacts, type Person } from "./steps/friends";
+import { contactRow, makeFriends, openContacts, type Person } from "./steps/friends";
 
 const profileOn = (phone: Phone) => frontScreen(phone, "chatViewDetails");
 
@@ -28,13 +28,11 @@ async function twoFriends() {
     world.phone("phone-a"),
     world.phone("phone-b", { theme: "light", size: "small" }),
   ]);
-  const numbers = await Promise.all([register(a, "Ada"), register(b, "Ben")]);
+  const [adas, bens] = await makeFriends(a, b);
   const [ada, ben] = [
-    { name: "Ada", number: numbers[0] },
-    { name: "Ben", number: numbers[1] },
+    { name: "Ada", number: adas },
+    { name: "Ben", number: bens },
   ];
-  await addFriend(a, ben);
-  await addFriend(b, ada, { askBack: false });
   return { store: world.server.store, a, b, ada, ben };
 }
 

@@ -28,7 +28,7 @@ async function openPair({ askBack = false } = {}) {
   return { world, service, ada, ben, bens };
 }
 
-test("a closed app tells of messages, of several at once with one sound, and the tap leads to its chat behind the PIN", async () => {
+test("a closed or hidden app tells of messages, of several at once with one sound, and the tap leads to its chat behind the PIN", async () => {
   const { ada, ben, bens } = await openPair();
   await openSetting(ada, "Chat privacy");
   await ada.page.getByRole("switch", { name: "Hide my name in notifications" }).click();
@@ -53,6 +53,17 @@ test("a closed app tells of messages, of several at once with one sound, and the
   await unlock(ben.phone);
   await enterChat(ben.phone);
   await messageRow(ben.phone, "Where are you?").waitFor();
+
+  // The same for an app that is merely behind another one.
+  await leaveChat(ben.phone);
+  await ada.sees("Online");
+  await ben.hideApp();
+  await ada.noLongerSees("Online");
+  await write(ada, "Come in");
+  await ben.receive();
+  await ben.tapWhileHidden();
+  await enterPin(ben.phone);
+  await messageRow(ben.phone, "Come in").waitFor();
 });
 
 test("a closed app rings until the caller gives up, and the call is logged as missed", async () => {
@@ -75,7 +86,7 @@ test("a closed app rings until the caller gives up, and the call is logged as mi
   await ben.phone.page.getByRole("button", { name: /^Ada.*Missed/ }).waitFor();
 });
 
-test("a tap on a call that still rings leads to it, behind the PIN", async () => {
+test("a tap on a call that still rings leads to it, behind the PIN, and it can be taken", async () => {
   const { ada, ben, bens } = await openPair();
   await callsOn(ada).watchConnections();
   await ben.closeApp();
@@ -84,6 +95,9 @@ test("a tap on a call that still rings leads to it, behind the PIN", async () =>
   await ben.tap();
   await unlock(ben.phone);
   await callScreen(ben.phone, "incoming");
+  await callsOn(ben.phone).watchConnections();
+  await ben.phone.tap("Accept");
+  for (const phone of [ada, ben.phone]) await callScreen(phone, "connected");
 });
 
 test("after the decoy PIN and after a sign-out nothing is shown, and the real PIN ends that", async () => {

@@ -1,9 +1,9 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { openWorld, type Phone, type World } from "./harness";
-import { enterPin, frontScreen, PIN, register, unlock } from "./steps/accounts";
+import { enterPin, frontScreen, PIN, unlock } from "./steps/accounts";
 import { leaveChat, messageRow, openChat, write } from "./steps/chats";
-import { addFriend } from "./steps/friends";
+import { makeFriends } from "./steps/friends";
 import { dismiss, openSetting, returnWith, settingRow } from "./steps/settings";
 import { deviceQuestion, enterQuon, signOut } from "./steps/signIn";
 
@@ -39,9 +39,7 @@ test("a new phone has nothing of the account until the mailed code is given", as
     world.phone("phone-b"),
     world.phone("phone-c"),
   ]);
-  const [number, bensNumber] = await Promise.all([register(old, "Ada"), register(ben, "Ben")]);
-  await addFriend(ben, { name: "Ada", number });
-  await addFriend(old, { name: "Ben", number: bensNumber }, { askBack: false });
+  const [number] = await makeFriends(old, ben);
   await switchOn(world, old);
 
   await enterQuon(fresh, number);

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { ECALLSTATES } from "@/wire/enums";
 import { openWorld, type Phone } from "./harness";
 import { frontScreen, register, unlock } from "./steps/accounts";
 import { leaveChat, messageRow, openChat, write } from "./steps/chats";
@@ -97,6 +98,48 @@ test("every switch stays as it was set, on this phone and on the next", async ()
   await expectSwitched(next);
   await openSetting(next, "Who can contact you");
   await next.page.getByRole("button", { name: /^Write to me.*Others must ask first/ }).waitFor();
+});
+
+test("a kill before the server's answer has come leaves page, phone and server at one", async () => {
+  const world = await openWorld();
+  const phone = await world.phone("phone-a");
+  const number = await register(phone, "Ada");
+  const profile = () => world.server.store.accounts.get(number).profile;
+
+  async function dieBeforeTheAnswer(change: () => Promise<void>): Promise<void> {
+    const written = new Promise<void>((resolve) => {
+      void phone.page.route(/\/users$/, async (route) => {
+        if (route.request().method() !== "PUT") return route.fallback();
+        // Node knows no names under localhost.
+        const url = route.request().url().replace("phone-a.localhost", "127.0.0.1");
+        await route.fetch({ url });
+        resolve();
+      });
+    });
+    await change();
+    await written;
+    await phone.kill();
+    await phone.start();
+    await unlock(phone);
+  }
+
+  await openSetting(phone, "Who can contact you");
+  await dieBeforeTheAnswer(async () => {
+    await phone.page.getByRole("button", { name: /^Write to me/ }).click();
+    await phone.tap("My contacts");
+    await phone.tap("Save");
+  });
+  await openSetting(phone, "Who can contact you");
+  await phone.page.getByRole("button", { name: /^Write to me.*My contacts/ }).waitFor();
+  await back(phone);
+
+  await openSetting(phone, "Erase old messages");
+  await dieBeforeTheAnswer(() => switchOf(phone, "Erase old messages").click());
+  await openSetting(phone, "Erase old messages");
+  await expect
+    .poll(() => switchOf(phone, "Erase old messages").getAttribute("aria-checked"))
+    .toBe("true");
+  expect(profile()).toMatchObject({ allowMessages: ECALLSTATES.FRIENDS, isPurge: true });
 });
 
 test("the reverse PIN is switched on through its page, and erases", async () => {

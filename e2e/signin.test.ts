@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { openWorld, type Phone } from "./harness";
 import { enterPin, frontScreen, register, unlock } from "./steps/accounts";
 import { leaveChat, messageRow, openChat, write } from "./steps/chats";
-import { addFriend } from "./steps/friends";
+import { makeFriends } from "./steps/friends";
 import { confirmSignOut, deviceQuestion, enterQuon, signIn, signOut } from "./steps/signIn";
 
 const probe = new URL("./probes/signin.probe.ts", import.meta.url);
@@ -73,9 +73,7 @@ test("Ada moves to a new phone and goes on chatting with Ben", async () => {
     world.phone("phone-b"),
     world.phone("phone-c"),
   ]);
-  const [number, bensNumber] = await Promise.all([register(old, "Ada"), register(ben, "Ben")]);
-  await addFriend(ben, { name: "Ada", number });
-  await addFriend(old, { name: "Ben", number: bensNumber }, { askBack: false });
+  const [number] = await makeFriends(old, ben);
   await openChat(ben, "Ada");
   await write(ben, "Before the move");
 

@@ -19,6 +19,7 @@ async function load() {
     participants: await import("@/calls/script/participants"),
     groupCalls: await import("@/calls/groupCalls"),
     commands: await import("@/core/commands"),
+    setConcealing: (await import("@/core/appLock")).setConcealing,
     incomingCallChannel: (await import("@/core/channels")).incomingCallChannel,
     resumeAfterUnlock: (await import("@/services/security/afterUnlock")).resumeAfterUnlock,
     emitLocalEvent: (await import("@/core/events")).emitLocalEvent,

@@ -65,7 +65,10 @@ export async function switchOnReversePin(phone: Guarded): Promise<void> {
 }
 
 export async function switchOnDecoyPin(phone: Guarded, pin = DECOY_PIN): Promise<void> {
-  await phone.corvelService.set({ isDecoyPinEnabled: true, decoyPin: await createHash(pin) });
+  const decoyPin = await createHash(pin);
+  await phone.apiService.updateDecoyPin(await createHash(PIN), decoyPin);
+  await phone.apiService.updateUser({ IsEnticeKey: true });
+  await phone.corvelService.set({ isDecoyPinEnabled: true, decoyPin });
 }
 
 /** Locks the phone and enters `pin`. Resolves with whether the lock lifted. */

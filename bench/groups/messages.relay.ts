@@ -1,12 +1,13 @@
 import type { Store } from "@server/store";
 import { type RawSocket, rawEnvelope } from "@testing/rawSocket";
 import { isAccepted } from "@/wire/socket/replies";
-import type { Figure } from "../figure";
+import { atMost, type Figure, median } from "../figure";
 import { numberOf, onRelay, type Relay } from "../relay";
 
 const CLIENTS = 500;
-const WARM_UP_MESSAGES = 4;
-const MESSAGES_EACH = 40;
+/** In each of the rounds. */
+const MESSAGES_EACH = 20;
+const ROUNDS = 3;
 /** The ciphertext of a short sentence. */
 const CONTENT = "x".repeat(120);
 const MEMORY_GOAL = 300;
@@ -36,32 +37,43 @@ async function converse(clients: RawSocket[], first: number, count: number): Pro
   }
 }
 
-async function timeTraffic({ clients, peakMegabytes }: Relay) {
-  await converse(clients, 0, WARM_UP_MESSAGES);
-  const start = performance.now();
-  await converse(clients, WARM_UP_MESSAGES, MESSAGES_EACH);
-  const perSecond = (CLIENTS * MESSAGES_EACH) / ((performance.now() - start) / 1000);
-  return { perSecond, megabytes: await peakMegabytes() };
+/** Both serve the same traffic turn by turn, so that a busy machine slows both. */
+async function timeRounds(relays: Record<"bare" | "yarvo", Relay>) {
+  const rates = { bare: [] as number[], yarvo: [] as number[] };
+  for (let round = 0; round <= ROUNDS; round++) {
+    for (const kind of ["bare", "yarvo"] as const) {
+      const start = performance.now();
+      await converse(relays[kind].clients, round * MESSAGES_EACH, MESSAGES_EACH);
+      const seconds = (performance.now() - start) / 1000;
+      // The first warms both up.
+      if (round > 0) rates[kind].push((CLIENTS * MESSAGES_EACH) / seconds);
+    }
+  }
+  return { bare: median(rates.bare), yarvo: median(rates.yarvo) };
 }
 
 export async function measureRelay(): Promise<Figure[]> {
   const crowd = { people: CLIENTS, seed: befriendPairs };
-  const bare = await onRelay("bare", crowd, timeTraffic);
-  const { perSecond, megabytes } = await onRelay("yarvo", crowd, timeTraffic);
+  const { perSecond, megabytes } = await onRelay("bare", crowd, (bare) =>
+    onRelay("yarvo", crowd, async (yarvo) => ({
+      perSecond: await timeRounds({ bare, yarvo }),
+      megabytes: {
+        bare: await bare.peakMegabytes(),
+        yarvo: await yarvo.peakMegabytes(),
+      },
+    })),
+  );
   return [
     {
       name: "server.relay",
-      value: perSecond,
+      value: perSecond.yarvo,
       unit: "messages/s",
-      bare: bare.perSecond,
-      goal: { text: "at least half of bare", isMet: perSecond >= bare.perSecond / 2 },
+      bare: perSecond.bare,
+      goal: { text: "at least half of bare", isMet: perSecond.yarvo >= perSecond.bare / 2 },
     },
-    {
-      name: "server.memory",
-      value: megabytes,
-      unit: "MB",
-      bare: bare.megabytes,
-      goal: { text: `at most ${MEMORY_GOAL}`, isMet: megabytes <= MEMORY_GOAL },
-    },
+    atMost(
+      { name: "server.memory", value: megabytes.yarvo, unit: "MB", bare: megabytes.bare },
+      MEMORY_GOAL,
+    ),
   ];
 }

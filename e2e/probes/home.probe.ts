@@ -51,3 +51,8 @@ export async function takeStrangersAsRequests(): Promise<void> {
   const { apiService } = await import("@/api");
   await apiService.updateUser({ allowMessages: "ALLOW_CONTACT_REQ" });
 }
+
+export async function unreadChats(): Promise<number> {
+  const { appStore } = await import("@/core/store");
+  return appStore.getState().unreadChatCount;
+}

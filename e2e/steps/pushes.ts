@@ -47,6 +47,19 @@ function pushesDone(): number {
   return scope.done;
 }
 
+/** Runs in the service worker, and resolves once that has followed the tap. */
+async function tapNotification(): Promise<void> {
+  const { registration } = self as unknown as { registration: ServiceWorkerRegistration };
+  const [notification] = await registration.getNotifications();
+  const work: Promise<unknown>[] = [];
+  const event = Object.assign(new Event("notificationclick"), {
+    notification,
+    waitUntil: (part: Promise<unknown>) => work.push(part),
+  });
+  dispatchEvent(event);
+  await Promise.all(work);
+}
+
 async function registrationIdOf(browser: CDPSession, { origin }: Phone): Promise<string> {
   const known = new Promise<string>((resolve) => {
     browser.on("ServiceWorker.workerRegistrationUpdated", ({ registrations }) => {
@@ -59,7 +72,7 @@ async function registrationIdOf(browser: CDPSession, { origin }: Phone): Promise
 }
 
 export async function openNotifiedPhone(world: World, name: string, service: TestPushService) {
-  const phone = await world.phone(name, { notifications: true, path: BLANK_PATH });
+  const phone = await world.phone(name, { notifications: true, tone: 1000, path: BLANK_PATH });
   await phone.page.context().addInitScript(standIn, service.subscribe(name));
   await phone.open();
   let taken = 0;
@@ -128,28 +141,39 @@ export async function openNotifiedPhone(world: World, name: string, service: Tes
     async tap(): Promise<void> {
       await phone.open(BLANK_PATH);
       const worker = phone.page.context().serviceWorkers().at(-1);
-      const address = await worker?.evaluate(async () => {
-        const scope = self as unknown as {
-          registration: ServiceWorkerRegistration;
-          clients: { matchAll(): Promise<unknown[]>; openWindow(address: string): Promise<void> };
-        };
-        // Nothing but a person's own tap may open a window.
-        let opened = "";
-        scope.clients.matchAll = async () => [];
-        scope.clients.openWindow = async (asked) => {
-          opened = asked;
-        };
-        const [notification] = await scope.registration.getNotifications();
-        const work: Promise<unknown>[] = [];
-        const event = Object.assign(new Event("notificationclick"), {
-          notification,
-          waitUntil: (part: Promise<unknown>) => work.push(part),
-        });
-        dispatchEvent(event);
-        await Promise.all(work);
-        return opened;
+      // Nothing but a person's own tap may open a window.
+      await worker?.evaluate(() => {
+        const asked: string[] = [];
+        const openWindow = async (address: string) => void asked.push(address);
+        Object.assign(self, { asked });
+        Object.assign(Reflect.get(self, "clients"), { matchAll: async () => [], openWindow });
+      });
+      await worker?.evaluate(tapNotification);
+      const address = await worker?.evaluate((): string => {
+        for (const name of ["matchAll", "openWindow"]) {
+          Reflect.deleteProperty(Reflect.get(self, "clients"), name);
+        }
+        return Reflect.get(self, "asked").at(0);
       });
       await phone.open(address);
+    },
+
+    /** The app goes on behind another one, and its browser says so too. */
+    async hideApp(): Promise<void> {
+      await phone.hide();
+      const worker = phone.page.context().serviceWorkers().at(-1);
+      await worker?.evaluate(() => {
+        const { prototype } = Reflect.get(self, "WindowClient");
+        Object.defineProperty(prototype, "visibilityState", { value: "hidden" });
+        // Nothing but a person's own tap may bring it to the front.
+        prototype.focus = async () => undefined;
+      });
+    },
+
+    /** Taps the one notification of the hidden app, which comes back to the front. */
+    async tapWhileHidden(): Promise<void> {
+      await phone.page.context().serviceWorkers().at(-1)?.evaluate(tapNotification);
+      await phone.bringBack();
     },
   };
 }

@@ -2,7 +2,7 @@ import { z } from "zod";
 import { ECALLSTATES, PINLENGTH } from "@/wire/enums";
 import { isOn, parseJson } from "@/wire/json";
 import { isUserNumber, padNumber } from "@/wire/numbers";
-import { trim } from "@/wire/trim";
+import { trimName } from "@/wire/trim";
 
 export const nothing = z.object({});
 
@@ -42,7 +42,7 @@ export const permission = z.enum(ECALLSTATES).exclude(["GENERALERROR", "USER_NOT
 export const deviceId = text().min(1);
 export const publicKey = text(4096).min(1);
 /** One of invisible characters is no name. */
-export const personName = text(100).overwrite(trim);
+export const personName = text(100).overwrite(trimName);
 export const email = text(254).trim().toLowerCase().pipe(z.email());
 
 /** What the app says about the device it runs on, in whichever request. */

@@ -1,6 +1,6 @@
 import type { LimitName } from "../limits";
 import type { Limiter } from "../security/limiter";
-import { LEAST_SIZE } from "../store/files";
+import { LEAST_SIZE } from "../store/storageUse";
 
 interface Shelf {
   ofAccount: LimitName;

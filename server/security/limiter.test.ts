@@ -4,7 +4,7 @@ import { signUpRaw } from "@testing/rawApi";
 import { startTestServer } from "@testing/server";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { readSettings } from "../settings";
-import { HOUR } from "../time";
+import { DAY, HOUR } from "../time";
 import { createAddressReader } from "./address";
 import { createLimiter } from "./limiter";
 
@@ -20,6 +20,10 @@ test("a share is one caller's, can be given back, and comes again after its time
   spend("bob", 3);
   vi.setSystemTime(Date.now() + HOUR);
   expect(() => spend("ada", 3)).not.toThrow();
+  // A machine that started with a wrong clock.
+  vi.setSystemTime(Date.now() - 30 * DAY);
+  expect(() => spend("ada", 3)).not.toThrow();
+  expect(() => spend("ada", 1)).toThrow("Too many");
 });
 
 test.each([

@@ -21,9 +21,15 @@ export function createLimiter(settings: Pick<Settings, "limits" | "limitsOff">) 
     return settings.limits[name] ?? (isOff ? Number.POSITIVE_INFINITY : limit.most);
   }
 
+  /** Also over when the clock has been put back: it would last until the clock is there again. */
+  function isOpen(name: RateName, { endsAt }: Window): boolean {
+    const left = endsAt - Date.now();
+    return left > 0 && left <= LIMITS[name].within;
+  }
+
   function used(name: RateName, key: string): number {
     const window = rates.get(name)?.get(key);
-    return window && window.endsAt > Date.now() ? window.used : 0;
+    return window && isOpen(name, window) ? window.used : 0;
   }
 
   function hold(name: LimitName, total: number): void {
@@ -37,14 +43,15 @@ export function createLimiter(settings: Pick<Settings, "limits" | "limitsOff">) 
     const windows =
       rates.get(name) ?? new LRUCache({ maxSize: KEYS_KEPT, sizeCalculation: () => 1 });
     rates.set(name, windows);
-    const now = Date.now();
-    const last = windows.get(key);
-    const isOpen = last !== undefined && last.endsAt > now;
-    const window = isOpen ? last : { endsAt: now + LIMITS[name].within, used: 0 };
-    window.used += amount;
-    if (!isOpen) windows.set(key, window);
+    let window = windows.get(key);
+    if (!window || !isOpen(name, window)) {
+      window = { endsAt: Date.now() + LIMITS[name].within, used: 0 };
+      windows.set(key, window);
+    }
+    const counted = window;
+    counted.used += amount;
     return () => {
-      window.used -= amount;
+      counted.used -= amount;
     };
   }
 

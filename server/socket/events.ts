@@ -36,21 +36,25 @@ function sizeOf(frame: unknown[]): number {
   }
 }
 
+/** Not every event asks for one. */
+function answer(callback: unknown, reply: unknown): void {
+  if (typeof callback === "function") callback(reply);
+}
+
 export function serveEvents(hub: Hub, lanes: Lanes, router: Router, connection: Connection): void {
   connection.socket.onAny((name: unknown, ...args: unknown[]) => {
     const event = String(name);
     const callback = typeof args.at(-1) === "function" ? args.pop() : undefined;
-    const acknowledge = (reply: unknown) => typeof callback === "function" && callback(reply);
     if (event === LINE_TEST && args.length === 0) {
       connection.line.countSignal();
-      acknowledge(true);
+      answer(callback, true);
       return;
     }
     lanes.take(connection, sizeOf([event, ...args]), {
       work() {
         if (!checkSession(hub, connection)) return;
         const reply = router.serve(event, connection.codec.unwrap(args[0]), connection);
-        hub.turns.afterCommit(() => acknowledge(reply));
+        hub.turns.afterCommit(() => answer(callback, reply));
       },
       onFailure(error) {
         if (!(error instanceof Refusal))
@@ -61,7 +65,7 @@ export function serveEvents(hub: Hub, lanes: Lanes, router: Router, connection: 
           return;
         }
         const data = error instanceof Refusal ? error.data : SERVER_FAILED;
-        acknowledge(router.refusesInWords(event) ? data.message : { status: "error", data });
+        answer(callback, router.refusesInWords(event) ? data.message : { status: "error", data });
       },
     });
   });

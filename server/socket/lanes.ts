@@ -58,17 +58,17 @@ export function createLanes({ limiter, turns }: Hub) {
   /** Sending what the work has caused, which follows the commit, is its cost too. */
   function workTimed(lane: Lane, { connection, turn }: Waiting): void {
     let startedAt = performance.now();
-    const took = () => performance.now() - startedAt;
     turns.afterCommit(() => {
       startedAt = performance.now();
     });
     try {
       turn.work();
     } finally {
-      lane.busyFor += took();
-      charge(connection, Math.floor(took()));
+      const took = performance.now() - startedAt;
+      lane.busyFor += took;
+      charge(connection, Math.floor(took));
     }
-    turns.afterCommit(() => charge(connection, Math.floor(took())));
+    turns.afterCommit(() => charge(connection, Math.floor(performance.now() - startedAt)));
   }
 
   function takeTurn(lane: Lane, next: Waiting): void {

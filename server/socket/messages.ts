@@ -55,10 +55,28 @@ export function envelopeOf(from: string, to: string, draft: Draft, details?: obj
   return Object.assign({}, details, { type, from, to, conversationId, message });
 }
 
-/** Phones adopt the key in a privacy record and fetch its picture: neither is the sender's word. */
-export function vouchedPrivacy(hub: Hub, account: string, record: unknown) {
-  const { publicKey } = hub.store.accounts.get(account);
-  return { ...recordIn(record), publicKey, imageUrl: pictureUrlOf(hub, account) };
+/**
+ * The settings in a privacy record are changed over HTTP, each by itself. What a phone says of them
+ * here is its copy, which may have waited for days and would undo what another device has changed.
+ */
+export function vouchedPrivacy(hub: Hub, account: string, given: unknown) {
+  const { publicKey, profile } = hub.store.accounts.get(account);
+  const imageUrl = pictureUrlOf(hub, account);
+  const record = recordIn(given);
+  return {
+    ...record,
+    userName: profile.userName,
+    allowMessages: profile.allowMessages,
+    allowCalls: profile.allowCalls,
+    allowVideoCalls: profile.allowVideoCalls,
+    allowGroupsInvitation: profile.allowGroupsInvitation,
+    allowVoiceNotes: profile.allowVoiceNotes,
+    hideDS: profile.hideDS,
+    hideQuon: profile.hideQuon,
+    publicKey,
+    imageUrl,
+    isProfileRemoved: imageUrl === "",
+  };
 }
 
 const timeOf = ({ time, created }: Draft) => numberFrom(time) || numberFrom(created);

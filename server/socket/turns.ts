@@ -1,7 +1,8 @@
 import type { Store } from "../store";
 
-/** Keeps a crowded moment from holding the first answers back for long. */
+/** Keep a crowded moment from holding the first answers back for long. */
 export const TURNS_PER_COMMIT = 256;
+const LONGEST_COMMIT = 50;
 
 export interface Turn {
   work(): void;
@@ -41,14 +42,28 @@ export function createTurns(store: Store, report: (error: unknown) => void): Tur
     }
   }
 
+  /** Gives those that had their turn, and at least one of `next`. */
+  function serve(next: readonly Turn[]): readonly Turn[] {
+    const startedAt = performance.now();
+    let served = 0;
+    for (const turn of next) {
+      attempt(turn);
+      served += 1;
+      if (performance.now() - startedAt > LONGEST_COMMIT) break;
+    }
+    return next.slice(0, served);
+  }
+
   function commit(): void {
-    const turns = waiting.splice(0, TURNS_PER_COMMIT);
-    scheduled = waiting.length > 0 ? setImmediate(commit) : undefined;
+    scheduled = undefined;
+    let turns: readonly Turn[] = waiting.slice(0, TURNS_PER_COMMIT);
     try {
-      store.transaction(() => turns.forEach(attempt));
+      turns = store.transaction(() => serve(turns));
     } catch (error) {
       effects = turns.map((turn) => () => turn.onFailure(error));
     }
+    waiting.splice(0, turns.length);
+    if (waiting.length > 0) scheduled ??= setImmediate(commit);
     for (const effect of effects.splice(0)) {
       try {
         effect();

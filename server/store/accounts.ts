@@ -3,6 +3,8 @@ import { type Database, jsonColumn } from "./database";
 import { type Patch, patched } from "./patch";
 import { type Profile, profileSchema } from "./profile";
 
+const thumbRow = z.object({ thumbBase64: z.string() });
+
 const accountRow = z.object({
   number: z.string(),
   /** A closed account stays as a bare row, so that its number is never handed out again. */
@@ -15,9 +17,14 @@ const accountRow = z.object({
 
 export type Account = z.infer<typeof accountRow>;
 
+const COLUMNS = Object.keys(accountRow.shape).join(", ");
+
+/** The small picture stays out of the profile, which every message reads. */
+type Changes = Patch<Profile & z.infer<typeof thumbRow>>;
+
 export function accountStore(db: Database) {
   const find = db.remember(["accounts"], (number: string) =>
-    db.get(accountRow, "SELECT * FROM accounts WHERE number = ?", number),
+    db.get(accountRow, `SELECT ${COLUMNS} FROM accounts WHERE number = ?`, number),
   );
 
   /** For numbers that a token or another row vouches for. */
@@ -37,23 +44,26 @@ export function accountStore(db: Database) {
     },
 
     findByLoginId: (loginId: string) =>
-      db.get(accountRow, "SELECT * FROM accounts WHERE loginId = ?", loginId),
+      db.get(accountRow, `SELECT ${COLUMNS} FROM accounts WHERE loginId = ?`, loginId),
 
-    create(number: string, publicKey: string, profile: Patch<Profile>): void {
+    create(number: string, publicKey: string, { thumbBase64 = "", ...profile }: Changes): void {
       db.run(
-        "INSERT INTO accounts (number, publicKey, keyChangedAt, profile) VALUES (?, ?, ?, ?)",
-        number,
-        publicKey,
-        Date.now(),
-        JSON.stringify(profile),
+        `INSERT INTO accounts (number, publicKey, keyChangedAt, profile, thumbBase64)
+         VALUES (?, ?, ?, ?, ?)`,
+        ...[number, publicKey, Date.now(), JSON.stringify(profile), thumbBase64],
       );
     },
 
-    update(number: string, patch: Patch<Profile>): void {
-      const profile = JSON.stringify(patched(get(number).profile, patch));
+    thumbOf: (number: string) =>
+      db.get(thumbRow, "SELECT thumbBase64 FROM accounts WHERE number = ?", number)?.thumbBase64 ??
+      "",
+
+    update(number: string, { thumbBase64, ...patch }: Changes): void {
       db.run(
-        "UPDATE accounts SET profile = ? WHERE number = ? AND state <> 'closed'",
-        profile,
+        `UPDATE accounts SET profile = ?, thumbBase64 = coalesce(?, thumbBase64)
+         WHERE number = ? AND state <> 'closed'`,
+        JSON.stringify(patched(get(number).profile, patch)),
+        thumbBase64 ?? null,
         number,
       );
     },

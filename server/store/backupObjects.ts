@@ -5,15 +5,13 @@ import type { ObjectCredentials } from "@/wire/objects";
 import { HOUR } from "../time";
 import { openBlobFolder } from "./blobs";
 import type { Database } from "./database";
-import { LEAST_SIZE } from "./files";
+import { storageUse } from "./storageUse";
 
 const SESSION_LIFE = HOUR;
 
 const objectRow = z.object({ key: z.string(), id: z.string(), size: z.number() });
 const idRow = z.object({ rowid: z.number(), id: z.string() });
 const holderRow = z.object({ account: z.string(), udid: z.string() });
-const sumRow = z.object({ bytes: z.number() });
-const SUM = `SELECT total(max(size, ${LEAST_SIZE})) AS bytes FROM backupObjects`;
 
 export type BackupObject = z.infer<typeof objectRow>;
 type Secrets = Omit<ObjectCredentials, "bucketName">;
@@ -72,8 +70,7 @@ export function backupObjectStore(db: Database, folder: string) {
       atStart.clear();
     },
 
-    bytesOf: (account: string) => db.get(sumRow, `${SUM} WHERE account = ?`, account)?.bytes ?? 0,
-    bytesInAll: () => db.get(sumRow, SUM)?.bytes ?? 0,
+    ...storageUse(db, "backupObjects"),
 
     /** What stood under the key stays whole until this is. `arrived` belongs to the same commit. */
     async put(
@@ -85,7 +82,11 @@ export function backupObjectStore(db: Database, folder: string) {
       const previous = await blobs.add(content, ({ id, size }) =>
         db.transaction(() => {
           const replaced = find(account, key);
-          db.run("REPLACE INTO backupObjects VALUES (?, ?, ?, ?)", account, key, id, size);
+          db.run(
+            `INSERT INTO backupObjects VALUES (?, ?, ?, ?)
+             ON CONFLICT DO UPDATE SET id = excluded.id, size = excluded.size`,
+            ...[account, key, id, size],
+          );
           arrived();
           return replaced;
         }),

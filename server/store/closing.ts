@@ -10,15 +10,14 @@ const ERASED_AT_ONCE = [
   ["wrongAttempts", "account"],
   ["links", "owner"],
   ["linkVisits", "visitor"],
-  ["inbox", "account"],
   ["groupCopies", "account"],
   ["callViews", "viewer"],
   ["backups", "account"],
   ["objectSessions", "account"],
 ] as const;
 
+/** What waits for the devices goes with them. */
 const ERASED_AFTER_FAREWELL = [
-  ["inbox", "account"],
   ["tokens", "account"],
   ["devices", "account"],
   ["contacts", "owner"],
@@ -29,7 +28,7 @@ export function closeAccount(db: Database, number: string): void {
   db.transaction(() => {
     db.run(
       `UPDATE accounts SET state = 'closed', closedAt = ?, loginId = NULL, publicKey = '',
-       profile = '{}' WHERE number = ?`,
+       profile = '{}', thumbBase64 = '' WHERE number = ?`,
       now,
       number,
     );
@@ -41,6 +40,10 @@ export function closeAccount(db: Database, number: string): void {
     for (const [table, column] of ERASED_AT_ONCE) {
       db.run(`DELETE FROM ${table} WHERE ${column} = ?`, number);
     }
+    db.run(
+      "DELETE FROM inbox WHERE inboxId IN (SELECT inboxId FROM devices WHERE account = ?)",
+      number,
+    );
   });
 }
 

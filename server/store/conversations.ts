@@ -23,6 +23,8 @@ const memberRow = z.object({
   firstMessages: jsonColumn(z.array(z.string())),
 });
 
+const listedMember = memberRow.extend({ chatId: z.string() });
+
 const chatRow = z.object({
   chatId: z.string(),
   creator: z.string(),
@@ -63,20 +65,41 @@ export function conversationStore(db: Database) {
     return found?.members.some((member) => member.account === account) ? found : null;
   }
 
+  /** In one reading, since there may be hundreds of chats. */
+  function membersBeside(account: string): Map<string, Member[]> {
+    const byChat = new Map<string, Member[]>();
+    const rows = db.all(
+      listedMember,
+      `SELECT * FROM members WHERE chatId IN (SELECT chatId FROM members WHERE account = ?)
+       ORDER BY chatId, account`,
+      account,
+    );
+    for (const { chatId, ...member } of rows) {
+      const members = byChat.get(chatId);
+      if (members) members.push(member);
+      else byChat.set(chatId, [member]);
+    }
+    return byChat;
+  }
+
   /** Every read goes through a member, so nobody is shown a chat that isn't theirs. */
-  const seenBy = (account: string, condition: string, ...values: string[]): Conversation[] =>
-    db
-      .all(
-        conversationRow,
-        `SELECT * FROM conversations JOIN chatTimes USING (chatId) JOIN members USING (chatId)
-         WHERE account = ? AND ${condition}`,
-        account,
-        ...values,
-      )
-      .map((row) => ({ ...row, members: membersOf(row.chatId) }));
+  const seenBy = (account: string, condition: string, ...values: string[]) =>
+    db.all(
+      conversationRow,
+      `SELECT * FROM conversations JOIN chatTimes USING (chatId) JOIN members USING (chatId)
+       WHERE account = ? AND ${condition}`,
+      account,
+      ...values,
+    );
 
   return {
-    allOf: (account: string) => seenBy(account, "TRUE"),
+    allOf(account: string): Conversation[] {
+      const members = membersBeside(account);
+      return seenBy(account, "TRUE").map((row) => ({
+        ...row,
+        members: members.get(row.chatId) ?? [],
+      }));
+    },
 
     chat,
 
@@ -86,8 +109,10 @@ export function conversationStore(db: Database) {
       return found && times && { ...found, ...times };
     },
 
-    findByPushId: (account: string, pushId: string) =>
-      seenBy(account, "pushId = ?", pushId)[0] ?? null,
+    findByPushId(account: string, pushId: string): Conversation | null {
+      const [row] = seenBy(account, "pushId = ?", pushId);
+      return row ? { ...row, members: membersOf(row.chatId) } : null;
+    },
 
     member: (chatId: string, account: string) =>
       membersOf(chatId).find((member) => member.account === account) ?? null,

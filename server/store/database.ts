@@ -24,6 +24,12 @@ export function jsonColumn<Shape>(shape: z.ZodType<Shape>) {
   return z.string().transform((text) => shape.parse(JSON.parse(text)));
 }
 
+/**
+ * A few hundred messages change more pages than the engine keeps by default (2 MB), or puts from the
+ * log into the database at once (4 MB). Each that is written or read twice costs as much as its message.
+ */
+const ROOM_FOR_PAGES = "PRAGMA cache_size = -16000; PRAGMA wal_autocheckpoint = 4000";
+
 export function openDatabase(file: string, migrations: readonly string[]): Database {
   const engine = new Engine(file);
   engine.exec(`
@@ -33,6 +39,7 @@ export function openDatabase(file: string, migrations: readonly string[]): Datab
     PRAGMA foreign_keys = ON;
     PRAGMA secure_delete = ON;
     PRAGMA temp_store = MEMORY;
+    ${ROOM_FOR_PAGES};
   `);
   const dataVersion = engine.prepare("SELECT data_version AS version FROM pragma_data_version");
   const memory = createMemory(
@@ -42,11 +49,11 @@ export function openDatabase(file: string, migrations: readonly string[]): Datab
 
   /** For one run, which must follow at once. */
   function prepare(sql: string) {
-    const known = statements.get(sql) ?? {
-      statement: engine.prepare(sql),
-      forget: memory.forgetterFor(sql),
-    };
-    statements.set(sql, known);
+    let known = statements.get(sql);
+    if (!known) {
+      known = { statement: engine.prepare(sql), forget: memory.forgetterFor(sql) };
+      statements.set(sql, known);
+    }
     known.forget();
     return known.statement;
   }

@@ -128,8 +128,9 @@ export function deviceStore(db: Database) {
       db.transaction(() => {
         setRole(account, udid, "candidate");
         db.run(
-          `UPDATE OR IGNORE inbox SET udid = ?2, isHandedOver = 0 WHERE account = ?1
-           AND udid IN (SELECT udid FROM devices WHERE account = ?1 AND role = 'primary')`,
+          `UPDATE OR IGNORE inbox SET isHandedOver = 0,
+           inboxId = (SELECT inboxId FROM devices WHERE account = ?1 AND udid = ?2)
+           WHERE inboxId IN (SELECT inboxId FROM devices WHERE account = ?1 AND role = 'primary')`,
           account,
           udid,
         );
@@ -139,9 +140,13 @@ export function deviceStore(db: Database) {
           account,
           udid,
         );
-        for (const table of ["inbox", "groupCopies"]) {
-          db.run(`DELETE FROM ${table} WHERE account = ? AND udid <> ?`, account, udid);
-        }
+        db.run("DELETE FROM groupCopies WHERE account = ? AND udid <> ?", account, udid);
+        db.run(
+          `DELETE FROM inbox WHERE inboxId IN
+           (SELECT inboxId FROM devices WHERE account = ? AND udid <> ?)`,
+          account,
+          udid,
+        );
         db.run(
           "DELETE FROM devices WHERE account = ? AND udid <> ? AND role = 'candidate'",
           account,

@@ -70,7 +70,8 @@ export function fileClaimStore(db: Database) {
     releaseUpTo: (account: string, conversationId: string, upTo: number) =>
       release(
         `account = ? AND conversationId = ? AND CAST(created AS INTEGER) <= ? AND NOT EXISTS (
-           SELECT 1 FROM inbox WHERE (inbox.account, inbox.udid, inbox.created, inbox.conversationId)
+           SELECT 1 FROM devices JOIN inbox USING (inboxId)
+           WHERE (devices.account, devices.udid, inbox.created, inbox.conversationId)
            = (fileClaims.account, fileClaims.udid, fileClaims.created, fileClaims.conversationId))`,
         ...[account, conversationId, upTo],
       ),

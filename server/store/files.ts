@@ -3,6 +3,7 @@ import { z } from "zod";
 import { DAY } from "../time";
 import { openBlobFolder } from "./blobs";
 import type { Database } from "./database";
+import { storageUse } from "./storageUse";
 
 const fileRow = z.object({
   id: z.string(),
@@ -13,14 +14,9 @@ const fileRow = z.object({
 
 export type StoredFile = z.infer<typeof fileRow>;
 
-/** What even an empty file is taken to cost, with its row and its block. */
-export const LEAST_SIZE = 8 * 1024;
 /** For an upload whose message never came. */
 const UNCLAIMED_LIFE = 3 * DAY;
 const IS_UNCLAIMED = "id NOT IN (SELECT file FROM fileClaims)";
-
-const sumRow = z.object({ bytes: z.number() });
-const SUM = `SELECT total(max(size, ${LEAST_SIZE})) AS bytes FROM files`;
 
 export function fileStore(db: Database, folder: string) {
   const blobs = openBlobFolder(folder);
@@ -64,8 +60,7 @@ export function fileStore(db: Database, folder: string) {
       });
     },
 
-    bytesOf: (owner: string) => db.get(sumRow, `${SUM} WHERE owner = ?`, owner)?.bytes ?? 0,
-    bytesInAll: () => db.get(sumRow, SUM)?.bytes ?? 0,
+    ...storageUse(db, "files"),
 
     find: (id: string) => db.get(fileRow, "SELECT * FROM files WHERE id = ?", id),
 

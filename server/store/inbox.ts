@@ -21,6 +21,7 @@ interface Addressee {
 /** The kind of a message starts with this. All else is a notice. */
 export const MESSAGE_KIND = "message ";
 
+const IS_OF = "inboxId = (SELECT inboxId FROM devices WHERE account = ? AND udid = ?)";
 const IS_MESSAGE = `kind GLOB '${MESSAGE_KIND}*'`;
 const PARTS = {
   erasures: `NOT ${IS_MESSAGE} AND body ->> 'isErasure'`,
@@ -57,8 +58,8 @@ export function inboxStore(db: Database) {
     ): void {
       db.run(
         `INSERT INTO inbox
-         (account, udid, created, conversationId, sender, kind, body, isHandedOver, isFromStranger)
-         VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)
+         (inboxId, account, created, conversationId, sender, kind, body, isHandedOver, isFromStranger)
+         VALUES ((SELECT inboxId FROM devices WHERE account = ?1 AND udid = ?2), ?1, ?, ?, ?, ?, ?, ?, ?)
          ON CONFLICT DO UPDATE SET body = excluded.body, isHandedOver = excluded.isHandedOver`,
         ...[account, udid, item.created, item.conversationId, item.sender, item.kind],
         text,
@@ -69,17 +70,12 @@ export function inboxStore(db: Database) {
 
     has: ({ account, udid }: Addressee, created: string, conversationId: string) =>
       db.has(
-        "SELECT 1 FROM inbox WHERE account = ? AND udid = ? AND created = ? AND conversationId = ?",
+        `SELECT 1 FROM inbox WHERE ${IS_OF} AND created = ? AND conversationId = ?`,
         ...[account, udid, created, conversationId],
       ),
 
     waitingFor: ({ account, udid }: Addressee) =>
-      db.all(
-        itemRow,
-        "SELECT * FROM inbox WHERE account = ? AND udid = ? ORDER BY position",
-        account,
-        udid,
-      ),
+      db.all(itemRow, `SELECT * FROM inbox WHERE ${IS_OF} ORDER BY position`, account, udid),
 
     lastPosition: () => total("SELECT coalesce(max(position), 0) AS amount FROM inbox"),
 
@@ -88,7 +84,7 @@ export function inboxStore(db: Database) {
       const sizes = db.all(
         sizeRow,
         `SELECT position, octet_length(body) AS bytes FROM inbox INDEXED BY inboxInOrder
-         WHERE account = ? AND udid = ? AND position > ? AND position <= ? AND ${PARTS[part]}
+         WHERE ${IS_OF} AND position > ? AND position <= ? AND ${PARTS[part]}
          ORDER BY position LIMIT ${PAGE.items + 1}`,
         ...[account, udid, ...stretch],
       );
@@ -123,12 +119,12 @@ export function inboxStore(db: Database) {
       ),
 
     countFor: ({ account, udid }: Addressee) =>
-      total("SELECT count(*) AS amount FROM inbox WHERE account = ? AND udid = ?", account, udid),
+      total(`SELECT count(*) AS amount FROM inbox WHERE ${IS_OF}`, account, udid),
 
     countOfKinds: ({ account, udid }: Addressee, kinds: string[]) =>
       total(
         `SELECT count(*) AS amount FROM inbox
-         WHERE account = ? AND udid = ? AND kind IN (SELECT value FROM json_each(?))`,
+         WHERE ${IS_OF} AND kind IN (SELECT value FROM json_each(?))`,
         ...[account, udid, JSON.stringify(kinds)],
       ),
 
@@ -137,13 +133,13 @@ export function inboxStore(db: Database) {
       db.all(
         waitingRow,
         `SELECT conversationId AS chatId, max(position) AS newest FROM inbox
-         WHERE account = ? AND udid = ? AND kind IN (SELECT value FROM json_each(?)) GROUP BY 1`,
+         WHERE ${IS_OF} AND kind IN (SELECT value FROM json_each(?)) GROUP BY 1`,
         ...[account, udid, JSON.stringify(types.map((type) => MESSAGE_KIND + type))],
       ),
 
     hasOfChat: ({ account, udid }: Addressee, chatId: string, kinds: string[], after: number) =>
       db.has(
-        `SELECT 1 FROM inbox WHERE account = ? AND udid = ? AND conversationId = ?
+        `SELECT 1 FROM inbox WHERE ${IS_OF} AND conversationId = ?
          AND kind IN (SELECT value FROM json_each(?)) AND CAST(created AS INTEGER) > ?`,
         ...[account, udid, chatId, JSON.stringify(kinds), after],
       ),
@@ -151,7 +147,7 @@ export function inboxStore(db: Database) {
     /** To be called when everything that waits has been sent to the device. */
     markHandedOver({ account, udid }: Addressee): void {
       db.run(
-        "UPDATE inbox SET isHandedOver = 1 WHERE account = ? AND udid = ? AND NOT isHandedOver",
+        `UPDATE inbox SET isHandedOver = 1 WHERE ${IS_OF} AND NOT isHandedOver`,
         account,
         udid,
       );
@@ -161,7 +157,7 @@ export function inboxStore(db: Database) {
     remove({ account, udid }: Addressee, created: string, conversationId: string): void {
       db.run(
         `DELETE FROM inbox
-         WHERE account = ? AND udid = ? AND created = ? AND conversationId = ? AND isHandedOver`,
+         WHERE ${IS_OF} AND created = ? AND conversationId = ? AND isHandedOver`,
         ...[account, udid, created, conversationId],
       );
     },
@@ -177,7 +173,7 @@ export function inboxStore(db: Database) {
       upTo = Number.MAX_SAFE_INTEGER,
     ): void {
       db.run(
-        `DELETE FROM inbox WHERE account = ? AND udid = ? AND conversationId = ?
+        `DELETE FROM inbox WHERE ${IS_OF} AND conversationId = ?
          AND kind IN (SELECT value FROM json_each(?))
          AND (CAST(created AS INTEGER) <= ? OR CAST(body ->> 'time' AS INTEGER) BETWEEN 1 AND ?)`,
         ...[account, udid, conversationId, JSON.stringify(kinds), upTo, upTo],
@@ -185,13 +181,13 @@ export function inboxStore(db: Database) {
     },
 
     clear({ account, udid }: Addressee): void {
-      db.run("DELETE FROM inbox WHERE account = ? AND udid = ?", account, udid);
+      db.run(`DELETE FROM inbox WHERE ${IS_OF}`, account, udid);
     },
 
     /** Two senders can share a millisecond, so a time alone may only name what the device has. */
     removeHandedOver({ account, udid }: Addressee, created: string): void {
       db.run(
-        "DELETE FROM inbox WHERE account = ? AND udid = ? AND created = ? AND isHandedOver",
+        `DELETE FROM inbox WHERE ${IS_OF} AND created = ? AND isHandedOver`,
         ...[account, udid, created],
       );
     },

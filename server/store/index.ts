@@ -69,6 +69,5 @@ function sweep(db: Database): void {
   db.run("DELETE FROM wrongAttempts WHERE at < ?", now - ATTEMPT_MEMORY);
   db.run("DELETE FROM links WHERE expiresAt < ?", now - EXPIRED_LINK_MEMORY);
   db.run("DELETE FROM linkVisits WHERE at < ?", now - VISIT_LIFE);
-  db.run("DELETE FROM calls WHERE id NOT IN (SELECT callId FROM callViews)");
   eraseClosedAccounts(db);
 }

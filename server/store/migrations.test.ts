@@ -8,12 +8,12 @@ import { MIGRATIONS } from "./migrations";
 
 const FIRST_RELEASE = MIGRATIONS.slice(0, 4);
 
-test("what waited before there were quotas counts towards them, until its device goes", async () => {
+test("what the first release kept is there, and counts towards the quotas until its device goes", async () => {
   const folder = await mkdtemp(join(tmpdir(), "yarvo-store-"));
   onTestFinished(() => rm(folder, { recursive: true }));
   const old = openDatabase(join(folder, "yarvo.db"), FIRST_RELEASE);
   for (const sql of [
-    "INSERT INTO accounts (number, publicKey, keyChangedAt, profile) VALUES ('ada', '', 0, '{}'), ('bob', '', 0, '{}')",
+    `INSERT INTO accounts (number, publicKey, keyChangedAt, profile) VALUES ('ada', '', 0, '{"thumbBase64":"her face","userName":"Ada"}'), ('bob', '', 0, '{}')`,
     "INSERT INTO devices (account, udid, role) VALUES ('bob', 'phone', 'primary')",
     "INSERT INTO conversations (chatId, creator, createdAt, updatedAt) VALUES ('chat', 'ada', 0, 0)",
     `INSERT INTO members (chatId, account, firstMessages) VALUES ('chat', 'ada', '["1"]'), ('chat', 'bob', '[]')`,
@@ -23,8 +23,11 @@ test("what waited before there were quotas counts towards them, until its device
   }
   old.close();
 
-  const { inbox, devices, conversations, close } = openStore(folder);
+  const { accounts, inbox, devices, conversations, close } = openStore(folder);
   onTestFinished(close);
+  expect(accounts.thumbOf("ada")).toBe("her face");
+  expect(accounts.get("ada").profile.userName).toBe("Ada");
+  expect(inbox.waitingFor({ account: "bob", udid: "phone" })).toMatchObject([{ body: "olá" }]);
   const members = conversations.find("ada", "chat")?.members;
   expect(members).toMatchObject([{ hasWritten: true }, { hasWritten: false }]);
   expect(inbox.bytesFrom("ada")).toBe(6);

@@ -159,6 +159,21 @@ const SERVICES = `
   CREATE INDEX reportsByKind ON reports (kind, id);
   CREATE TABLE activities (name TEXT PRIMARY KEY, count INTEGER NOT NULL)`;
 
+const INBOX_USE_TRIGGERS = `
+  CREATE TRIGGER inboxItemAdded AFTER INSERT ON inbox BEGIN
+    INSERT INTO inboxUse VALUES (new.sender, new.account, new.isFromStranger, octet_length(new.body))
+    ON CONFLICT DO UPDATE SET bytes = bytes + excluded.bytes;
+  END;
+  CREATE TRIGGER inboxItemReplaced AFTER UPDATE OF body ON inbox BEGIN
+    UPDATE inboxUse SET bytes = bytes + octet_length(new.body) - octet_length(old.body)
+    WHERE (sender, account, isFromStranger) = (old.sender, old.account, old.isFromStranger);
+  END;
+  CREATE TRIGGER inboxItemRemoved AFTER DELETE ON inbox BEGIN
+    UPDATE inboxUse SET bytes = bytes - octet_length(old.body)
+    WHERE (sender, account, isFromStranger) = (old.sender, old.account, old.isFromStranger);
+    DELETE FROM inboxUse WHERE sender = old.sender AND account = old.account AND bytes = 0;
+  END`;
+
 /** `inboxUse` follows the inbox by triggers, so that no way of deleting can forget it. */
 const QUOTAS = `
   ALTER TABLE members ADD COLUMN hasWritten INTEGER NOT NULL DEFAULT 0;
@@ -174,19 +189,7 @@ const QUOTAS = `
   ) WITHOUT ROWID;
   CREATE INDEX inboxUseByStrangers ON inboxUse (account) WHERE isFromStranger;
   INSERT INTO inboxUse SELECT sender, account, 0, sum(octet_length(body)) FROM inbox GROUP BY 1, 2;
-  CREATE TRIGGER inboxItemAdded AFTER INSERT ON inbox BEGIN
-    INSERT INTO inboxUse VALUES (new.sender, new.account, new.isFromStranger, octet_length(new.body))
-    ON CONFLICT DO UPDATE SET bytes = bytes + excluded.bytes;
-  END;
-  CREATE TRIGGER inboxItemReplaced AFTER UPDATE OF body ON inbox BEGIN
-    UPDATE inboxUse SET bytes = bytes + octet_length(new.body) - octet_length(old.body)
-    WHERE (sender, account, isFromStranger) = (old.sender, old.account, old.isFromStranger);
-  END;
-  CREATE TRIGGER inboxItemRemoved AFTER DELETE ON inbox BEGIN
-    UPDATE inboxUse SET bytes = bytes - octet_length(old.body)
-    WHERE (sender, account, isFromStranger) = (old.sender, old.account, old.isFromStranger);
-    DELETE FROM inboxUse WHERE sender = old.sender AND account = old.account AND bytes = 0;
-  END`;
+${INBOX_USE_TRIGGERS}`;
 
 const RIGHTS_AND_SIZES = `
   ALTER TABLE wrongAttempts ADD COLUMN udid TEXT NOT NULL DEFAULT '';
@@ -328,6 +331,80 @@ const PUSH_ADDRESSES = `
 
 const UNFINISHED_LINKS = "ALTER TABLE devices ADD COLUMN linkingSince INTEGER";
 
+/**
+ * Each message writes to the inbox's indexes, which cost more than all else of it. So a device's inbox
+ * goes by a short number, and the times come first: what is written together then lies together.
+ */
+const INBOX_NUMBERS = `
+  ALTER TABLE devices ADD COLUMN inboxId INTEGER;
+  UPDATE devices SET inboxId = rowid;
+  CREATE UNIQUE INDEX devicesByInbox ON devices (inboxId);
+  CREATE TRIGGER deviceAdded AFTER INSERT ON devices BEGIN
+    UPDATE devices SET inboxId = (SELECT coalesce(max(inboxId), 0) + 1 FROM devices)
+    WHERE account = new.account AND udid = new.udid;
+  END;
+  CREATE TABLE newInbox (
+    position INTEGER PRIMARY KEY AUTOINCREMENT,
+    inboxId INTEGER NOT NULL REFERENCES devices (inboxId) ON DELETE CASCADE,
+    account TEXT NOT NULL,
+    created TEXT NOT NULL,
+    conversationId TEXT NOT NULL,
+    sender TEXT NOT NULL,
+    kind TEXT NOT NULL,
+    isHandedOver INTEGER NOT NULL DEFAULT 0,
+    isFromStranger INTEGER NOT NULL DEFAULT 0,
+    body TEXT NOT NULL,
+    UNIQUE (created, inboxId, conversationId, sender, kind)
+  );
+  INSERT INTO newInbox SELECT position, inboxId, account, created, conversationId, sender, kind,
+    isHandedOver, isFromStranger, body FROM inbox JOIN devices USING (account, udid) ORDER BY position;
+  DROP TABLE inbox;
+  ALTER TABLE newInbox RENAME TO inbox;
+  CREATE INDEX inboxInOrder ON inbox (inboxId);
+${INBOX_USE_TRIGGERS}`;
+
+/** Follows what each account keeps on one shelf, an empty file counting as its block and its row. */
+const sizesOf = (shelf: string, owner: string) => `
+  INSERT INTO storageUse SELECT '${shelf}', ${owner}, sum(max(coalesce(size, 0), 8192)) FROM ${shelf} GROUP BY 2;
+  CREATE TRIGGER ${shelf}Added AFTER INSERT ON ${shelf} BEGIN
+    INSERT INTO storageUse VALUES ('${shelf}', new.${owner}, max(coalesce(new.size, 0), 8192))
+    ON CONFLICT DO UPDATE SET bytes = bytes + excluded.bytes;
+  END;
+  CREATE TRIGGER ${shelf}Resized AFTER UPDATE OF size ON ${shelf} BEGIN
+    UPDATE storageUse
+    SET bytes = bytes + max(coalesce(new.size, 0), 8192) - max(coalesce(old.size, 0), 8192)
+    WHERE shelf = '${shelf}' AND account = old.${owner};
+  END;
+  CREATE TRIGGER ${shelf}Removed AFTER DELETE ON ${shelf} BEGIN
+    UPDATE storageUse SET bytes = bytes - max(coalesce(old.size, 0), 8192)
+    WHERE shelf = '${shelf}' AND account = old.${owner};
+  END;`;
+
+/** What used to read whole tables, at each upload or every few minutes. */
+const NO_LONG_SCANS = `
+  CREATE TABLE storageUse (
+    shelf TEXT NOT NULL,
+    account TEXT NOT NULL,
+    bytes INTEGER NOT NULL,
+    PRIMARY KEY (shelf, account)
+  ) WITHOUT ROWID;
+  ${sizesOf("files", "owner")}
+  ${sizesOf("backupObjects", "account")}
+  DROP INDEX fileSizes;
+  ALTER TABLE accounts ADD COLUMN thumbBase64 TEXT NOT NULL DEFAULT '';
+  UPDATE accounts SET thumbBase64 = profile ->> 'thumbBase64',
+    profile = json_remove(profile, '$.thumbBase64') WHERE profile ->> 'thumbBase64' <> '';
+  CREATE INDEX accountsClosed ON accounts (closedAt) WHERE closedAt IS NOT NULL;
+  CREATE INDEX tokensByExpiry ON tokens (expiresAt);
+  DROP INDEX groupPostsByAge;
+  CREATE INDEX groupPostsDelivered ON groupPosts (at) WHERE body = '';
+  CREATE INDEX callViewsByCall ON callViews (callId);
+  DELETE FROM calls WHERE id NOT IN (SELECT callId FROM callViews);
+  CREATE TRIGGER callForgotten AFTER DELETE ON callViews
+  WHEN NOT EXISTS (SELECT 1 FROM callViews WHERE callId = old.callId) BEGIN
+    DELETE FROM calls WHERE id = old.callId;
+  END`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -344,4 +421,6 @@ export const MIGRATIONS: readonly string[] = [
   BACKUP_OBJECTS,
   PUSH_ADDRESSES,
   UNFINISHED_LINKS,
+  INBOX_NUMBERS,
+  NO_LONG_SCANS,
 ];

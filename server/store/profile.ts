@@ -8,7 +8,6 @@ const permission = (initial: ECALLSTATES) => z.enum(ECALLSTATES).default(initial
 /** An account's settings, stored as one JSON value. A new field needs only its default here. */
 export const profileSchema = z.object({
   userName: text(),
-  thumbBase64: text(),
   language: text("en"),
   appVersion: text(),
   deviceModel: text(),

@@ -15,7 +15,7 @@ export function recoveryMeans(store: Store, { number, profile }: Account) {
 }
 
 function settingsOf(profile: Profile) {
-  const { thumbBase64, twoStepEmail, phraseHint, questionIds, ...rest } = profile;
+  const { twoStepEmail, phraseHint, questionIds, ...rest } = profile;
   const { missedCalls, isDecoyMode, isReversePinApplied, ...settings } = rest;
   return {
     ...settings,

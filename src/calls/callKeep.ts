@@ -12,10 +12,7 @@ const PREFERRED = {
 const isSame = (one: AudioRoute | null, other: AudioRoute) =>
   one?.name === other.name && one.type === other.type;
 
-export function defaultRoute(
-  routes: readonly AudioRoute[],
-  isAudio: boolean,
-): AudioRoute | undefined {
+function defaultRoute(routes: readonly AudioRoute[], isAudio: boolean): AudioRoute | undefined {
   return PREFERRED[isAudio ? "audio" : "video"]
     .map((type) => routes.find((route) => route.type === type))
     .find((route) => route !== undefined);

@@ -11,7 +11,7 @@ import {
   redial,
 } from "@testing/calls";
 import { eventually } from "@testing/chatting";
-import { befriend } from "@testing/messenger";
+import { befriend, openServer } from "@testing/messenger";
 import { startTestServer, type TestServer } from "@testing/server";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 
@@ -136,6 +136,21 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     expect(ada.call()?.phase).toBe("connected");
   });
 
+  test("a phone whose line is just coming back can call, and answer", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    /** As in somebody's hand who has opened the app a moment ago. */
+    async function reconnecting(phone: CallPhone, act: () => Promise<void>): Promise<void> {
+      phone.line.cut();
+      await eventually(() => phone.socketState.get()).not.toBe("connected");
+      const acted = act();
+      await Promise.all([acted, phone.goOnline()]);
+    }
+    await reconnecting(ada, () => dial(ada, ben));
+    await phaseOf(ben).toBe("incoming");
+    await reconnecting(ben, () => ben.controls.answerCall());
+    await phaseOf(ada).toBe("connected");
+  });
+
   test("when the way between the phones is lost, the call finds it again or ends", async () => {
     const { ada, ben } = await adaAndBen(server);
     await connect(ada, ben);
@@ -198,6 +213,27 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await expectFree(ben);
   });
 
+  test("the decoy PIN silences a call that waits for the real one, and ends one that runs", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    ben.globalState.showedPinModal = true;
+    await dial(ada, ben);
+    await phaseOf(ada).toBe("ringing");
+    ben.setConcealing(true);
+    await eventually(() => ben.device.acts).toContainEqual(["stopVibrating"]);
+    expect(ben.callState.get().isIncomingCallData).toBeNull();
+
+    ada.controls.hangUp();
+    ben.setConcealing(false);
+    ben.globalState.showedPinModal = false;
+    await redial(ada, ben);
+    await phaseOf(ben).toBe("incoming");
+    await ben.controls.answerCall();
+    await phaseOf(ada).toBe("connected");
+    ben.setConcealing(true);
+    expect(ben.call()).toBeNull();
+    await expectFree(ada);
+  });
+
   test("nothing rings without a microphone, in a decoy, and for whoever is blocked", async () => {
     const { ada, ben } = await adaAndBen(server);
     ada.device.permissions.refused.add("microphone");
@@ -224,4 +260,17 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await eventually(() => ada.call()?.id).toMatch(/\d/);
     expect(announced).toHaveLength(1);
   });
+});
+
+test("an answer that was given while the caller was off the line reaches him later", async () => {
+  server = await openServer({ calls: readSettings({}).calls });
+  const { ada, ben } = await adaAndBen(server);
+  await dial(ada, ben);
+  await phaseOf(ada).toBe("ringing");
+  await ada.goOffline();
+  await eventually(() => server.store.devices.isConnected(ada.userNumber)).toBe(false);
+  await ben.controls.answerCall();
+  await eventually(() => ben.call()?.ownStream).toBeTruthy();
+  await ada.goOnline();
+  await phaseOf(ada).toBe("connected");
 });

@@ -6,8 +6,10 @@ import { emitLocalEvent } from "@/core/events";
 import { callState } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
+import { ECallConfigEventAction } from "@/wire/enums";
 import { callKeepService } from "./callKeep";
 import { type Call, type CallEnd, currentCall } from "./currentCall";
+import { callSignalEmitter } from "./signals";
 import {
   playEndBusySound,
   playIncomongRingBack,
@@ -43,6 +45,8 @@ export function ringBehindLock(call: IncomingCallData): void {
   const isWaitingHere = () => callState.get().isIncomingCallData === call;
   if (isConcealing() || !isWaitingHere()) return;
   ring(true);
+  const { id, friendId: to } = call;
+  callSignalEmitter.onConfigChange({ id, action: ECallConfigEventAction.callUiShowed, to });
   const unsubscribe = callState.subscribe(() => {
     if (isWaitingHere()) return;
     unsubscribe();

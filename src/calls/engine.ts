@@ -1,3 +1,4 @@
+import { onConcealingBegun } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import type { CallEngine } from "@/core/engines/calls";
 import { subscribeTo } from "@/core/events";
@@ -7,7 +8,7 @@ import { socketService } from "@/transport";
 import { ECallConfigEventAction, EScoketEvents } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
 import { listFrom, recordFrom } from "@/wire/json";
-import { answerCall, hangUp, setCameraOff, setMuted } from "./controls";
+import { answerCall, closeCall, hangUp, setCameraOff, setMuted } from "./controls";
 import { endDeviceCall, listenCallNativeEvents } from "./device";
 import { deviceCalls } from "./device/service";
 import { initCallDurationWatch } from "./duration";
@@ -27,6 +28,15 @@ function hangUpOnLeaving(): void {
     const isOwn = from === undefined;
     const isLeaving = action === ECallConfigEventAction.signOutDuringACall || type === "endCallV2";
     if (isOwn && isLeaving) hangUp();
+  });
+}
+
+/** The decoy PIN opens an account without friends: nobody calls it, and nobody talks to it. */
+function forgetInDecoy(): void {
+  onConcealingBegun(() => {
+    callState.set({ isIncomingCallData: null });
+    hangUp();
+    closeCall();
   });
 }
 
@@ -61,6 +71,7 @@ callLine.onControl(callNetworkQualityMonitor.hear);
 followCalls();
 followQuality();
 hangUpOnLeaving();
+forgetInDecoy();
 endGhosts();
 followSystemControls();
 listenCallNativeEvents();

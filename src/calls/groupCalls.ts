@@ -11,7 +11,7 @@ import { onNewUserAdded, requestToJoinCall } from "./script/participants";
 const isOne = (flag: unknown) => flag === true || flag === 1 || flag === "1";
 const roomsIn = (payload: unknown) => listFrom(recordFrom(payload).data);
 
-export function roomFrom(payload: unknown): GroupCallRoom {
+function roomFrom(payload: unknown): GroupCallRoom {
   const room = recordFrom(roomsIn(payload)[0]);
   return {
     audio: isOne(room.audio),

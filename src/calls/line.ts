@@ -1,9 +1,10 @@
 /** How a call reaches the server. Its words live as long as the call: nothing is stored or replayed. */
+import { until } from "@/core/async/until";
 import { EListners } from "@/core/channels";
 import { getAccurateTime } from "@/core/clock";
 import { subscribeTo } from "@/core/events";
 import { callState } from "@/core/state/calls";
-import { isSocketConnected } from "@/core/state/socket";
+import { isSocketConnected, socketState } from "@/core/state/socket";
 import type { CallLine } from "@/device";
 import { createListeners } from "@/device/shared/listeners";
 import { SocketDownError, socketService } from "@/transport";
@@ -18,6 +19,8 @@ import { checked } from "@/wire/socket/shapes";
 /** The server tells nobody of a call that is older than this. */
 const WORD_LIFE_MS = 30_000;
 const SERVERS_WITHIN_MS = 4000;
+/** A phone that was away for a moment is back on the line within seconds. */
+const CONNECTS_WITHIN_MS = 10_000;
 
 interface Word {
   event: string;
@@ -49,22 +52,25 @@ function repeatUnheard(): void {
 
 /** Resolves after four seconds at the latest, with what there is. */
 async function configuration(): Promise<RTCConfiguration> {
-  if (!callState.get().PC_CONFIG) {
-    await new Promise<void>((resolve) => {
-      const stop = callState.subscribe(() => callState.get().PC_CONFIG && done());
-      const timer = setTimeout(() => done(), SERVERS_WITHIN_MS);
-      const done = () => {
-        stop();
-        clearTimeout(timer);
-        resolve();
-      };
-    });
-  }
+  await until(callState, ({ PC_CONFIG }) => PC_CONFIG !== null, SERVERS_WITHIN_MS);
   return callState.get().PC_CONFIG ?? {};
 }
 
+/** Whoever opens the app to call, or to answer, is quicker than its connection. */
+async function ask(event: string, data: object): Promise<unknown> {
+  try {
+    return await socketService.askServer(event, data);
+  } catch (error) {
+    const isUp = (state: string) => state === "connected";
+    const mayRepeat =
+      error instanceof SocketDownError && (await until(socketState, isUp, CONNECTS_WITHIN_MS));
+    if (!mayRepeat) throw error;
+    return socketService.askServer(event, data);
+  }
+}
+
 export const callLine: CallLine = {
-  ask: (event, data) => socketService.askServer(event, data),
+  ask,
   tell(event, data) {
     const word = { event, data, saidAt: performance.now() };
     unheard.push(word);

@@ -1,11 +1,12 @@
 /** From a call button to a call, or to the reason why there is none. */
 import { RefusalError } from "@/api/errors";
+import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { alertService, showMessage } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { corvelService } from "@/core/corvel";
 import { checkFeatureAccess } from "@/core/corvel/featureAccess";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { emitModalData } from "@/core/modals";
 import { handleCallPermissions } from "@/core/permissions";
@@ -37,7 +38,7 @@ function obstacleTo(number: string): TextKey | undefined {
 }
 
 /** What stands between a caller and somebody's phone. */
-export function rightToCall(
+function rightToCall(
   friend: Pick<FriendProfile, "allowCalls" | "allowVideoCalls" | "imHisFriend"> &
     Partial<Pick<FriendProfile, "isBlockedByMe" | "isBlockedByFriend">>,
   isAudio: boolean,
@@ -50,9 +51,7 @@ export function rightToCall(
 }
 
 /** Whether both phones have a call service, and the server wants it used. */
-export function takesCallService(
-  friend: Pick<FriendProfile, "callingMedium" | "appVersion">,
-): boolean {
+function takesCallService(friend: Pick<FriendProfile, "callingMedium" | "appVersion">): boolean {
   return (
     checkFeatureAccess("newCall") &&
     corvelService.get().callingMedium !== "old" &&
@@ -121,11 +120,9 @@ export async function newInitCall(
   try {
     await place(await findCallee(friend, friend?.userNumber ?? number), isAudio);
   } catch (error) {
-    logFailure("Placing a call", error);
     const isUnknown = error instanceof RefusalError;
-    alertService.show(
-      translateText(isUnknown ? "ALERT35" : "ERROR_CONNECTING_CALL_PLEASE_TRY_AGAIN_LATER"),
-    );
+    const text = isUnknown ? "ALERT35" : "ERROR_CONNECTING_CALL_PLEASE_TRY_AGAIN_LATER";
+    alertFailure("Placing a call", error, translateText(text));
   } finally {
     callState.set({ isRequestingCall: false });
   }

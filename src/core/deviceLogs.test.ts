@@ -28,6 +28,12 @@ test("states and the database's failures are kept while debug logs are on, each 
     expect.stringContaining("Error"),
   ]);
 
+  await phone.files.write("/library/logs/YARVO_STARTUP_1709651045000", "cut off");
+  phone.setAppState("background");
+  expect(await getLogFileAllData("YARVO_STARTUP_1709651045000")).toEqual({
+    1709651045000: "The app is background.",
+  });
+
   await deleteLogsOf("111111111");
   expect(await getAllLogFiles()).toEqual([]);
   expect(await getLogFileAllData("YARVO_DATABASE")).toBeUndefined();

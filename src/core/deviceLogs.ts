@@ -1,4 +1,5 @@
 import { device } from "@/device";
+import { numberFrom } from "@/wire/fields";
 import { createKeyedQueue } from "./async/serial";
 import { getAccurateTime } from "./clock";
 import { DEVICE_LOGS, logFailure } from "./debugLog";
@@ -13,10 +14,12 @@ const KEPT_LINES = 2000;
 const inTurn = createKeyedQueue();
 const pathOf = (name: string) => `${DEVICE_LOGS}/${name}`;
 
-/** Each line is its time in milliseconds, a blank and the text. */
+const timeOf = (line: string) => numberFrom(line.split(" ", 1)[0]);
+
+/** Each line is its time in milliseconds, a blank and the text. One that was cut off is left out. */
 async function linesOf(name: string): Promise<string[]> {
   if (!(await device.files.exists(pathOf(name)))) return [];
-  return (await device.files.readText(pathOf(name))).split("\n").filter(Boolean);
+  return (await device.files.readText(pathOf(name))).split("\n").filter(timeOf);
 }
 
 function note(name: string, text: string): void {
@@ -25,7 +28,7 @@ function note(name: string, text: string): void {
   const written = inTurn(name, async () => {
     const lines = await linesOf(name);
     // The time is the entry's key, so two of one millisecond would be one.
-    const time = Math.max(now, Number.parseInt(lines.at(-1) ?? "0", 10) + 1);
+    const time = Math.max(now, timeOf(lines.at(-1) ?? "") + 1);
     lines.push(`${time} ${text.replaceAll("\n", " ")}`);
     await device.files.write(pathOf(name), lines.slice(-KEPT_LINES).join("\n"));
   });

@@ -47,6 +47,8 @@ export interface PeerEvents {
   /** A line of text on the channel between the two phones. */
   onText?(text: string): void;
   onTextReady?(): void;
+  /** The app is being closed: the last moment to say something on that channel. */
+  onLeaving?(): void;
 }
 
 /** One entry of WebRTC's statistics. */
@@ -104,7 +106,7 @@ export interface SystemCalls {
 
 /** The server, as the call service reaches it. */
 export interface CallLine {
-  /** Rejects when there is no answer. Never repeated. */
+  /** Rejects when there is no answer. A lost connection has it asked twice, so it must be safe to repeat. */
   ask(event: string, data: object): Promise<unknown>;
   /** In order. What is said while the line is down follows when it is back, unless the call is over. */
   tell(event: string, data: object): void;

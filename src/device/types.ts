@@ -212,6 +212,8 @@ export interface Ciphers {
   /** AES-256-GCM under a hex key: Base64 of a 16-byte IV, the ciphertext and the tag. */
   encryptText(key: string, text: string): Promise<CipherReply>;
   decryptText(key: string, sealed: string): Promise<CipherReply>;
+  /** Several texts under one key. Null for each that it doesn't fit. */
+  decryptTexts(key: string, sealed: readonly string[]): Promise<(string | null)[]>;
   /** Base64. */
   generateRandomBytes(count: number): Promise<string>;
 }

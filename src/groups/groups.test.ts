@@ -20,6 +20,10 @@ async function eventsOn(phone: Member, groupId: string) {
     .map(({ type, user, metaData }) => [type, user, metaData.receiver]);
 }
 
+async function rowOn(phone: Member, groupId: string) {
+  return (await groupOn(phone, groupId)) ?? expect.fail("The group is gone");
+}
+
 test("a member away catches up with all that was said, and its author learns who has it", async () => {
   const { members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
   const [ada, ben, cleo] = members;
@@ -75,6 +79,22 @@ test("who comes by the link asks, and an admin lets him in or not", async () => 
   }
   await sayIn(groupId, ben, "welcome");
   await eventually(() => wordsOn(dan, groupId)).toEqual(["welcome"]);
+
+  // Whoever has left comes back the same way.
+  await dan.groupActions.leave(groupId);
+  await dan.checkGroupLinkValidOrNot(link);
+  await dan.groupActions.askToJoin(groupId);
+  await dan.groupActions.withdrawRequest(groupId);
+  expect(await wordsOn(dan, groupId)).toEqual(["welcome"]);
+  await dan.groupActions.askToJoin(groupId);
+  await eventually(() => groupOn(ada, groupId)).toMatchObject(asking);
+  await ada.groupActions.grant(groupId, [dan.userNumber]);
+  await eventually(async () => (await eventsOn(dan, groupId)).at(-1)).toEqual([
+    Type.ADD_USER,
+    ada.userNumber,
+    dan.userNumber,
+  ]);
+  expect((await rowOn(dan, groupId)).chatContainIDs).toContain(dan.userNumber);
 });
 
 test("an invitation can be declined and withdrawn, and given again", async () => {
@@ -94,12 +114,18 @@ test("an invitation can be declined and withdrawn, and given again", async () =>
   await cleo.groupActions.decline(groupId);
   const declined = { isListed: false, rejectedUsers: [cleo.userNumber] };
   for (const phone of [ada, ben]) await eventually(standing(phone)).toMatchObject(declined);
+  await ada.groupActions.removeMember(groupId, cleo.userNumber);
+  await ada.groupActions.refresh(groupId);
+  expect(await standing(ada)()).toMatchObject({ isListed: false, rejectedUsers: [] });
 
   await ada.groupActions.invite(groupId, [cleo.userNumber]);
   await ada.groupActions.cancelInvitation(groupId, cleo.userNumber);
   const withdrawn = { removedRequests: [cleo.userNumber] };
   for (const phone of [ada, ben]) await eventually(standing(phone)).toMatchObject(withdrawn);
   await expect(cleo.groupActions.accept(groupId)).rejects.toThrow();
+  // Nothing is left of what she did here before the server said no.
+  expect((await rowOn(cleo, groupId)).chatContainIDs).not.toContain(cleo.userNumber);
+  expect(await eventsOn(cleo, groupId)).not.toContainEqual(expect.arrayContaining([Type.ADD_USER]));
 
   await ada.groupActions.invite(groupId, [cleo.userNumber]);
   await joinWhenInvited(cleo, groupId);
@@ -146,6 +172,25 @@ test("admins settle the group's affairs, and nobody else does", async () => {
   for (const phone of [ben, cleo]) await eventually(() => groupOn(phone, groupId)).toBeNull();
   await ada.groupActions.deleteForMe(groupId);
   expect(await groupOn(ada, groupId)).toBeNull();
+});
+
+test("what two admins settle at the same moment is one thing on every phone", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
+  const [ada, ben, cleo] = members;
+  server.store.groups.setMember(groupId, ben.userNumber, { isAdmin: true });
+  for (const round of ["1", "2", "3"]) {
+    const names = { [ada.userNumber]: `Ada's ${round}`, [ben.userNumber]: `Ben's ${round}` };
+    const rename = (phone: Member) =>
+      phone.groupActions.setProfile(groupId, { name: names[phone.userNumber] ?? "" });
+    await Promise.all([rename(ada), rename(ben)]);
+    await sayIn(groupId, cleo, round);
+    const { groupName } = server.store.groups.find(groupId)?.details ?? {};
+    for (const phone of [ada, ben]) {
+      // It came after both changes.
+      await eventually(() => wordsOn(phone, groupId)).toContain(round);
+      expect((await rowOn(phone, groupId)).groupName).toBe(groupName);
+    }
+  }
 });
 
 test("what was set offline stands once the server has it", async () => {

@@ -27,7 +27,6 @@ import { emitSeenMessageEvent } from "@/messaging/receive/readSync";
 import { formatNumber, isUserNumber } from "@/wire/numbers";
 import { callLogOperations } from "./callLogs";
 import * as callCheck from "./chat/callCheck";
-import * as callLogs from "./chat/callLogs";
 import { showFinancialModal } from "./chat/caution";
 import * as contents from "./chat/contents";
 import { fetchAllGroupChatPrefrences } from "./chat/groupKeyMigration";
@@ -119,7 +118,6 @@ export const commonService = {
 
   ...commonMessageService,
   ...callCheck,
-  ...callLogs,
   ...callSounds,
   ...callLogOperations,
   ...contents,

@@ -17,3 +17,12 @@ export function trimWhile(text: string, isBlank: RegExp): string {
 export function trim(text: string): string {
   return trimWhile(text.replace(ALWAYS_INVISIBLE, ""), BLANK_AT_AN_END);
 }
+
+/** They turn round whatever follows them, so a name would rewrite the sentence in which it stands. */
+const TURNING = /[\u202A-\u202E\u2066-\u2069]/g;
+const CONTROLS = /\p{Cc}+/gu;
+
+/** What others read as somebody's name, or a group's: one line, in the order in which it is written. */
+export function trimName(name: string): string {
+  return trim(name.replace(TURNING, "").replace(CONTROLS, " "));
+}

@@ -5,17 +5,18 @@ import type { Steps } from "../backlog";
 import type { Connection } from "../connections";
 import type { Hub } from "../hub";
 import { keyFor, viewOf, waitingRecord } from "./groupPost";
-import { isInside, seatIn } from "./rights";
+import { isInside, type Seat, seatIn } from "./rights";
 
 /** Whoever had to go, or was refused, sees that here; whoever has deleted the group doesn't get it back. */
 const LISTED: readonly GroupMember["standing"][] = ["joined", "invited", "left", "uninvited"];
 
+export const isListedFor = ({ own }: Seat) =>
+  own !== null && (LISTED.includes(own.standing) || own.request !== "none");
+
 export function groupsFor(hub: Hub, { account, isFreshSignIn }: Connection): object[] {
   return hub.store.groups.idsOf(account).flatMap((id) => {
     const seat = seatIn(hub, id, account);
-    if (!seat?.own) return [];
-    const { standing, request } = seat.own;
-    if (!LISTED.includes(standing) && request === "none") return [];
+    if (!seat || !isListedFor(seat)) return [];
     const keys = isFreshSignIn && isInside(seat.own) ? keyFor(hub, seat.group, account) : {};
     return { ...viewOf(hub, seat.group, account), ...keys };
   });

@@ -48,11 +48,23 @@ export function closeGroup(hub: Hub, from: Sender, group: Group, record: GroupRe
   store.groups.close(group.id);
 }
 
-/** No group is left without an admin: the one who has been in it longest takes over. */
+/** Whoever an admin has chosen comes first, and then who has been in it longest. */
+function heirOf({ store }: Hub, { id }: Group): GroupMember | undefined {
+  const [heir] = store.groups
+    .membersOf(id)
+    .filter(hasJoined)
+    .sort(
+      (one, other) =>
+        Number(other.isInvitedAdmin) - Number(one.isInvitedAdmin) || one.joinedAt - other.joinedAt,
+    );
+  return heir;
+}
+
+/** No group is left without an admin. */
 function settleAdmins(hub: Hub, from: Sender, group: Group): void {
-  const [first] = participantsOf(hub, group);
-  if (first && adminsOf(hub, group).length === 0) {
-    hub.store.groups.setMember(group.id, first, { isAdmin: true, isInvitedAdmin: false });
+  const heir = adminsOf(hub, group).length === 0 && heirOf(hub, group);
+  if (heir) {
+    hub.store.groups.setMember(group.id, heir.account, { isAdmin: true, isInvitedAdmin: false });
   }
   const admin = JSON.stringify(adminsOf(hub, group));
   const event = { type: EGroupTypes.CONFIG_CHANGE, subType: EGroupTypes.REMOVE_ADMIN, admin };

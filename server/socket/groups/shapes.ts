@@ -2,7 +2,6 @@
 import { z } from "zod";
 import { EGroupTypes, WHOCANPOSTINGROUP } from "@/wire/enums";
 import { OWN_MESSAGES, WHOLE_GROUP } from "@/wire/socket/groups";
-import { trim } from "@/wire/trim";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { createdField, messageOf } from "../messages";
@@ -10,7 +9,7 @@ import { SENDABLE, SENDABLE_TO_SOME } from "./rights";
 
 const groupId = field.textOrNumber(20).pipe(z.string().regex(/^\d{10,20}$/));
 const numbers = z.array(field.userNumber).max(1000);
-const groupName = field.text(100).overwrite(trim).min(1);
+const groupName = field.personName.min(1);
 const groupDescription = field.text(1000).trim();
 const pushId = optional(field.text());
 

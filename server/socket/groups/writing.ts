@@ -52,6 +52,8 @@ function takeOut(hub: Hub, caller: Connection, seat: Seat, writing: Writing): vo
     part(hub, caller, group, member, { record, hasDeleted });
   } else if (hasDeleted && member?.standing === "left") {
     forget(hub, caller, group, account);
+  } else if (!isOwnWish && member?.standing === "declined") {
+    hub.store.groups.setMember(group.id, account, { standing: "none", lastView: null });
   }
 }
 

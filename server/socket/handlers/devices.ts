@@ -9,7 +9,7 @@ import { endSession, unlinkDevice } from "../../security/sessions";
 import { dateText } from "../../time";
 import { otherDevicesOf } from "../gate";
 import type { Hub } from "../hub";
-import { namedNotice, repeatOnOwnDevices } from "../messages";
+import { namedNotice, repeatOnOwnDevices, vouchedPrivacy } from "../messages";
 import { type Router, WHILE_LEAVING } from "../router";
 
 /** The app applies these two settings only under other names than those it sends them by. */
@@ -23,6 +23,14 @@ function settingUpdateIn(content: string) {
   return { type: "emitSelfDestruct", data };
 }
 
+/** A copy of the account's settings goes on as they are, and not as one device had them. */
+function vouchedContent(hub: Hub, account: string, content: string): string {
+  const change = recordIn(content);
+  if (change.type !== "chatPrivacyUpdate") return content;
+  const data = vouchedPrivacy(hub, account, recordIn(change.data).data);
+  return JSON.stringify({ ...change, data: JSON.stringify({ data }) });
+}
+
 export function deviceHandlers(router: Router, hub: Hub): void {
   const { store, post } = hub;
 
@@ -31,7 +39,7 @@ export function deviceHandlers(router: Router, hub: Hub): void {
     z.object({ content: z.string().min(1) }),
     ({ content }, caller) => {
       const notice = namedNotice(hub, caller.account, EScoketEvents.SYNC_USER_SETTINGS, {
-        content,
+        content: vouchedContent(hub, caller.account, content),
       });
       post.notify(otherDevicesOf(caller), notice);
       const update = settingUpdateIn(content);

@@ -54,21 +54,11 @@ const friendInfo = z.object({
     .default({}),
 });
 
-/** Key and picture are set over HTTP: what a queued event says of them may be out of date. */
+/** What the phone alone knows. The settings beside it are the server's to tell. */
 const privacyRecord = z.object({
-  allowMessages: optional(field.permission),
-  allowCalls: optional(field.permission),
-  allowVideoCalls: optional(field.permission),
-  allowGroupsInvitation: optional(field.permission),
-  allowVoiceNotes: optional(field.permission),
   appVersion: optional(field.text()),
-  userName: optional(field.personName),
-  hideDS: optional(field.flag),
-  hideQuon: optional(field.flag),
   callingMedium: optional(field.text()),
   thumbBase64: thumbnail.nullish().transform((text) => text ?? undefined),
-  isProfileRemoved: optional(field.flag),
-  updatedBy: optional(field.text()),
 });
 
 type FriendInfo = z.infer<typeof friendInfo>;
@@ -116,9 +106,12 @@ function readersAmong(hub: Hub, caller: Connection, numbers: string[]): Audience
 function sharePrivacy(hub: Hub, record: z.infer<typeof privacyRecord>, caller: Connection): void {
   const { store, post } = hub;
   const { account } = caller;
-  const { isProfileRemoved, updatedBy, ...settings } = record;
-  store.accounts.update(account, settings);
-  const message = controlMessage(hub, EMsgTypes.userPrivacy, vouchedPrivacy(hub, account, record));
+  const news = vouchedPrivacy(hub, account, record);
+  // Removing the picture takes the small one along.
+  if (news.imageUrl && record.thumbBase64) {
+    store.accounts.update(account, { thumbBase64: record.thumbBase64 });
+  }
+  const message = controlMessage(hub, EMsgTypes.userPrivacy, news);
   for (const friend of readersAmong(hub, caller, circleOf(store, account))) {
     post.deliver(friend, envelopeOf(account, friend.account, message));
   }

@@ -5,7 +5,8 @@ import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
 import { describeGroup, groupLinkOf } from "../../views/group";
 import type { Connection } from "../connections";
-import { keyFor, serversCreated, shareInGroup } from "../groups/groupPost";
+import { isListedFor } from "../groups/greeting";
+import { keyFor, serversCreated, shareInGroup, viewOf } from "../groups/groupPost";
 import { announceRequests } from "../groups/inviting";
 import { closeView, forget, join } from "../groups/members";
 import { reportDelivery } from "../groups/reporting";
@@ -166,9 +167,11 @@ export function groupHandlers(router: Router, hub: Hub): void {
   requestHandlers(router, hub);
 
   router.on(EGroupEvents.GET_GROUP_DETAIL_BY_ID, oneGroup, (input, { account }) => {
-    const seat = seatIn(hub, input.groupId, account);
-    if (!seat || !(isInside(seat.own) || cameByLink(seat))) refuse("not_allowed");
-    return { status: "ok", response: describeGroup(hub, seat.group, account) };
+    const seat = seatIn(hub, input.groupId, account) ?? refuse("not_allowed");
+    const seesAll = isInside(seat.own) || cameByLink(seat);
+    if (!seesAll && !isListedFor(seat)) refuse("not_allowed");
+    const describe = seesAll ? describeGroup : viewOf;
+    return { status: "ok", response: describe(hub, seat.group, account) };
   });
 
   router.on(

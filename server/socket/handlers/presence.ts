@@ -26,9 +26,9 @@ export function presenceHandlers(router: Router, hub: Hub): void {
     return presenceOf(hub, caller, userId);
   });
 
-  router.on("onHideLastSeen", z.object({ hideLastSeen: field.flag }), (input, caller) => {
-    store.accounts.update(caller.account, input);
-    if (input.hideLastSeen) announceHiding(hub, caller);
+  // Changed over HTTP: what the event says may have waited for days.
+  router.on("onHideLastSeen", z.unknown(), (_, caller) => {
+    if (store.accounts.get(caller.account).profile.hideLastSeen) announceHiding(hub, caller);
     else announcePresence(hub, caller);
   });
 

@@ -14,33 +14,39 @@ import {
 import { refused, signUpRaw } from "@testing/rawApi";
 import type { Credentials } from "@testing/rawSocket";
 import { beforeEach, describe, expect, test } from "vitest";
+import { ECALLSTATES } from "@/wire/enums";
 
 withAdaAndBob();
 
 describe("friends", () => {
   beforeEach(befriend);
 
-  test("a new privacy record reaches friends and own devices, with no picture of the sender's choosing", async () => {
+  test("friends and own devices hear of the settings as they are, whatever a phone says of them", async () => {
     const tablet = link(ada);
     const sender = await connect(ada);
     const imageUrl = "https://tracker.example/pixel";
-    await sender.ask("UPDATE_USER_PRIVACY", { allowCalls: "DISABLED", hideDS: 1, imageUrl });
+    server.store.accounts.update(ada.number, { allowCalls: ECALLSTATES.DISABLED, hideDS: true });
+    const old = { allowCalls: "FRIENDS", hideDS: 0, userName: "Old", imageUrl };
+    await sender.ask("UPDATE_USER_PRIVACY", old);
+    const content = JSON.stringify({ type: "chatPrivacyUpdate", data: { data: old } });
+    await sender.ask("SYNC_USER_SETTINGS", { content });
     const data = { imageUrl, created: "1" };
     await sender.ask("UPDATE_USER_REAL_TIMEINFO", { type: "PROFILE_IMAGE", to: bob.number, data });
 
     const receiver = await connect(bob, { isNewUserLoggedIn: true });
-    const content = expect.stringContaining('"allowCalls":"DISABLED"');
+    const told = expect.stringContaining('"allowCalls":"DISABLED"');
     expect(receiver.heard.slice(-5)).toMatchObject([
-      { payload: [{ type: "userPrivacy", conversationId: chatId, content }] },
+      { payload: [{ type: "userPrivacy", conversationId: chatId, content: told }] },
       {},
       {},
       { event: "UPDATE_FRIENDS", payload: { data: [{ allowCalls: "DISABLED", hideDS: true }] } },
       { event: "UPDATE_USER_REAL_TIMEINFO", payload: { from: ada.number } },
     ]);
     expect(JSON.stringify(receiver.heard)).not.toContain("tracker");
-    expect((await connect(tablet)).payloadsOf("UPDATE_USER_SETTING")).toMatchObject([
-      { message: { content } },
-    ]);
+    const other = await connect(tablet);
+    expect(other.payloadsOf("UPDATE_USER_SETTING")).toMatchObject([{ message: { content: told } }]);
+    const copy = expect.stringContaining('\\"allowCalls\\":\\"DISABLED\\"');
+    expect(other.payloadsOf("SYNC_USER_SETTINGS")).toMatchObject([{ content: copy }]);
   });
 
   test("a closed account takes leave of its friends, and of no stranger", async () => {
@@ -102,10 +108,14 @@ describe("friends", () => {
     ]);
 
     const second = await connect(bob);
-    await second.ask("onHideLastSeen", { hideLastSeen: true });
+    const hide = (hideLastSeen: boolean) => {
+      server.store.accounts.update(bob.number, { hideLastSeen });
+      return second.ask("onHideLastSeen", { hideLastSeen });
+    };
+    await hide(true);
     expect(await status()).toEqual({ hideLastSeen: true });
     server.store.contacts.block(bob.number, ada.number);
-    await second.ask("onHideLastSeen", { hideLastSeen: false });
+    await hide(false);
     await second.ask("typing", { to: ada.number });
     expect(await status()).toEqual({ hideLastSeen: true });
     expect(eventsOf(watcher).at(-1)).toBe(`hideOnlineStatusChanged_${bob.number}`);

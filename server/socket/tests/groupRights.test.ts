@@ -205,7 +205,8 @@ const EVENTS: Record<
   [who: string, Attempt]
 > = {
   ON_ACCEPT_INVITE: ["admin", concerning("ON_ACCEPT_INVITE", "asking")],
-  GET_GROUP_DETAIL_BY_ID: [`invited ${INSIDE}`, justTheGroup],
+  // Whoever was removed sees it as it was then.
+  GET_GROUP_DETAIL_BY_ID: [`invited removed ${INSIDE}`, justTheGroup],
   GROUP_KEY_CHANGE_BY_ID: [`invited ${INSIDE}`, justTheGroup],
   ALL_GROUPS_KEY_CHANGEDV3: ["", justTheGroup],
   CHECK_GROUP_INVITE_LINK: ["", () => ({ inviteLink: "https://yarvo.example/group/guessed" })],

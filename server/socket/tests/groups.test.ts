@@ -296,11 +296,15 @@ describe("a group of two", () => {
 
     test("the last admin's right passes on when his account closes, and what he wrote goes", async () => {
       await write(phone, "farewell");
+      const { groups } = server.store;
+      const { number } = await signUpWithKeys(server, "Cleo");
+      groups.setMember(groupId, number, { standing: "joined", joinedAt: 1 });
+      // He hasn't answered yet.
+      groups.setMember(groupId, bob.number, { isInvitedAdmin: true });
       await ada.ask("GET users/deactive");
-      await expect.poll(() => joinedIn()).toEqual([bob.number]);
-      expect(
-        server.store.groups.membersOf(groupId).find((it) => it.account === bob.number)?.isAdmin,
-      ).toBe(true);
+      await expect.poll(() => joinedIn()).toEqual([bob.number, number]);
+      const admins = groups.membersOf(groupId).filter(({ isAdmin }) => isAdmin);
+      expect(admins.map(({ account }) => account)).toEqual([bob.number]);
       expect((await waitingFor(bob)).map(({ type }) => type)).toEqual([
         "GROUP_DELETE_PARTICIPANT_MESSAGES",
         "REMOVE_USER",

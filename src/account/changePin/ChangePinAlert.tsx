@@ -1,9 +1,9 @@
 import { useState } from "react";
 import { apiService } from "@/api";
-import { failureText, limitText } from "@/api/refusalText";
+import { limitText } from "@/api/refusalText";
+import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
-import { logFailure } from "@/core/debugLog";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
@@ -52,8 +52,7 @@ export function ChangePinAlert({ callBack, ...props }: PropsOfModal<"ChangePinAl
       if (reply.status === "ok") callBack("ok", Password);
       else alertService.show(limitText(reply.data) ?? translateText("ALERT31"));
     } catch (error) {
-      logFailure("Checking the password", error);
-      alertService.show(failureText(error));
+      alertFailure("Checking the password", error);
     } finally {
       setBusy(false);
     }

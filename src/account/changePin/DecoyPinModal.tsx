@@ -1,8 +1,7 @@
 import { useState } from "react";
 import { failureText } from "@/api/refusalText";
-import { alertService } from "@/core/alerts";
+import { alertFailure } from "@/api/tellFailure";
 import type { Corvel } from "@/core/corvel";
-import { logFailure } from "@/core/debugLog";
 import type { PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { withMainSpinner } from "@/services/device/spinner";
@@ -45,8 +44,11 @@ export function DecoyPinModal({ user, ...opener }: PropsOfModal<"DecoyPinModal">
       const stored = await withMainSpinner(() => saveDecoyPin(pin));
       opener.decoyPinCallback({ status: "ok", data: { ...user, ...stored } });
     } catch (error) {
-      logFailure("Setting the decoy PIN", error);
-      alertService.show(translateText("DECOY_PIN_NOT_SET", failureText(error)));
+      alertFailure(
+        "Setting the decoy PIN",
+        error,
+        translateText("DECOY_PIN_NOT_SET", failureText(error)),
+      );
       opener.decoyPinCallback({ status: "error" });
     }
   }

@@ -3,7 +3,7 @@ import { befriend } from "@testing/messenger";
 import { adaSignedIn, openAccountPhone, signInOn } from "@testing/signIn";
 import { expect, test } from "vitest";
 
-test("a removed account leaves neither chats, friends nor secrets on the device", async () => {
+test("a removed account leaves neither chats, friends, secrets nor its number on the device", async () => {
   const { server, ada } = await adaSignedIn();
   const { userNumber, dbService, device } = ada;
   const ben = await openAccountPhone(server, "Ben");
@@ -11,8 +11,15 @@ test("a removed account leaves neither chats, friends nor secrets on the device"
   await befriend(ada, ben);
   await say(ada, ben, "hello");
   await ada.signOut(true);
+  const lists = {
+    specialAccessReaction: "global",
+    specialAccessNumbers: `222222222,${userNumber}`,
+  };
+  ada.prefService.setSetting("featureLists", JSON.stringify(lists));
 
   await ada.removeAccount(userNumber);
+  const others = { ...lists, specialAccessNumbers: "222222222" };
+  expect(JSON.parse(ada.prefService.getSetting("featureLists"))).toEqual(others);
   expect(await dbService.getAllChatIdsForUser(userNumber)).toEqual([]);
   expect(await dbService.getAllFriendsNumbers(userNumber)).toEqual([]);
   expect(await dbService.getUserByYarvoNumber(userNumber)).toBeNull();

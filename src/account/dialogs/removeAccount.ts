@@ -1,5 +1,5 @@
+import { alertFailure } from "@/api/tellFailure";
 import { alertService } from "@/core/alerts";
-import { logFailure } from "@/core/debugLog";
 import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { withMainSpinner } from "@/services/device/spinner";
@@ -22,8 +22,7 @@ export async function askToRemoveAccount(userNumber: string): Promise<boolean> {
   try {
     await withMainSpinner(() => removeAccount(userNumber));
   } catch (error) {
-    logFailure("Removing an account", error);
-    alertService.show(translateText("SOMETHING_WENT_WRONG"));
+    alertFailure("Removing an account", error, translateText("SOMETHING_WENT_WRONG"));
     return false;
   }
   alertService.show(translateText("QUONS_REMOVED_SUCCESSFULLY"));

@@ -1,10 +1,10 @@
 /** The password that an account can ask for after the PIN, at every start. */
+import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { setCoverShown } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
-import { logFailure } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
@@ -42,8 +42,7 @@ async function takeGuess(account: string, password: string): Promise<void> {
 /** Takes the password exactly as typed. Never rejects. */
 export function verifyPassCode(password: string): Promise<void> {
   return takeGuess(currentUserNumber(), password).catch((error: unknown) => {
-    logFailure("Taking the password", error);
-    alertService.show(translateText("PASSWORD_NOT_CHECKED"));
+    alertFailure("Taking the password", error, translateText("PASSWORD_NOT_CHECKED"));
   });
 }
 

@@ -11,6 +11,7 @@ import { emitUserDetail } from "@/messaging/control/friends/privacy";
 import { deleteFileFromUrl, newFileIn, storedForm } from "@/services/files/mediaFolder";
 import { create60x60Image } from "@/services/files/pictures";
 import { browseImages, openCamera } from "@/services/pickers/photos";
+import { changeAndTellFriends } from "@/services/session/announce";
 import { tolerate } from "@/services/session/tolerate";
 import { toBase64 } from "@/wire/bytes";
 import { ExpectedError } from "@/wire/expected";
@@ -67,12 +68,9 @@ async function storePicture(picture: { imageUrl: string; thumbLocalUrl: string }
   if (previous) await deleteFileFromUrl(pathFinder(previous));
 }
 
-/** Sends the name to the server, and the profile to friends and to the account's other devices. */
-export async function announceProfile(profile = { thumbBase64: "", isProfileRemoved: false }) {
-  const { userNumber, userName } = corvelService.get();
-  await apiService.updateUser({ userNumber, userName });
-  await emitUserDetail({ profile, updatedBy: "profilePictureChanged" });
-}
+/** Tells friends and the account's other devices how the profile stands. */
+export const announceProfile = () =>
+  emitUserDetail({ profile: { thumbBase64: "" }, updatedBy: "profilePictureChanged" });
 
 /** The record changes only once the server has the picture. */
 export async function saveProfilePicture(picture: PendingPicture): Promise<void> {
@@ -80,21 +78,27 @@ export async function saveProfilePicture(picture: PendingPicture): Promise<void>
   const thumbBase64 = await thumbnailOf(picture);
   const copy = newFileIn(globalState.directoryUrl, ".jpeg");
   await device.files.write(copy, picture.bytes);
-  try {
-    const imageUrl = await upload(copy, picture.mime);
-    if (!isSameAccount()) throw new ExpectedError("The account changed during the upload");
-    await storePicture({ imageUrl, thumbLocalUrl: storedForm(copy) });
-  } catch (error) {
-    await deleteFileFromUrl(copy);
-    throw error;
+
+  async function save(): Promise<void> {
+    try {
+      const imageUrl = await upload(copy, picture.mime);
+      if (!isSameAccount()) throw new ExpectedError("The account changed during the upload");
+      await storePicture({ imageUrl, thumbLocalUrl: storedForm(copy) });
+    } catch (error) {
+      await deleteFileFromUrl(copy);
+      throw error;
+    }
   }
-  await announceProfile({ thumbBase64, isProfileRemoved: false });
+  await changeAndTellFriends(save, "profilePictureChanged", { thumbBase64 });
 }
 
 export async function removeProfilePicture(): Promise<void> {
   const isSameAccount = watchAccount();
-  await apiService.removeProfilePicture();
-  if (!isSameAccount()) throw new ExpectedError("The account changed during the removal");
-  await storePicture({ imageUrl: "", thumbLocalUrl: "" });
-  await announceProfile({ thumbBase64: "", isProfileRemoved: true });
+  async function remove(): Promise<void> {
+    await apiService.removeProfilePicture();
+    if (!isSameAccount()) throw new ExpectedError("The account changed during the removal");
+    await storePicture({ imageUrl: "", thumbLocalUrl: "" });
+  }
+  const profile = { thumbBase64: "", isProfileRemoved: true };
+  await changeAndTellFriends(remove, "profilePictureChanged", profile);
 }

@@ -3,7 +3,7 @@ import { failWhileConcealing } from "@/api/requests/userForms";
 import { alertService } from "@/core/alerts";
 import type { AvatarPicture } from "@/core/theme/avatarPictures";
 import { toBase64 } from "@/wire/bytes";
-import { stepFailureText } from "../widgets/failureText";
+import { stepFailureText } from "../widgets/stepFailureText";
 import { loadAvatar, type PendingPicture, pickPhoto, saveProfilePicture } from "./profilePicture";
 
 export interface Choice {

@@ -25,7 +25,12 @@ export async function chooseByBiometrics(choice: BiometricChoice = {}): Promise<
     const method = translateText(touchIdData.supportedType === "FaceID" ? "FACE_ID" : "TOUCH_ID");
     return alertService.show(translateText("BIOMETRIC_TEXT_FOR_SETTING_DISABLED", method));
   }
-  if (touchIdData.isNotEnrolled) return showTouchIdNotConfiguredPrompt(touchIdData);
+  if (touchIdData.isNotEnrolled) {
+    // To set it up would help nobody on a phone that has no account to show.
+    if (first) showTouchIdNotConfiguredPrompt(touchIdData);
+    else alertService.show(translateText("NO_QUON_FOUND"));
+    return;
+  }
   if ((await checkFaceIDPermission()).status !== "ok") return;
 
   if (choice.isForRecoveryScreen && !first) alertService.show(translateText("NO_QUON_FOUND"));

@@ -3,7 +3,7 @@ import { alertService } from "@/core/alerts";
 import { translateText } from "@/core/texts";
 import { withMainSpinner } from "@/services/device/spinner";
 import { type PinLength, PinPanel, type PinPanelHandle } from "../lock/PinPanel";
-import { stepFailureText } from "../widgets/failureText";
+import { stepFailureText } from "../widgets/stepFailureText";
 import styles from "./register.module.css";
 
 const BARE_PANEL = { hideLogo: true, hideForgotPin: true, hideDontAsk: true };

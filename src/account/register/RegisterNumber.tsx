@@ -8,7 +8,7 @@ import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
 import type { PinLength } from "../lock/PinPanel";
-import { stepFailureText } from "../widgets/failureText";
+import { stepFailureText } from "../widgets/stepFailureText";
 import { NamePage } from "./NamePage";
 import { userNameProblem } from "./nameRules";
 import { ChoosePinPage, ConfirmPinPage } from "./PinPages";

@@ -78,7 +78,7 @@ export function switchTo(account: ListedAccount): void {
   openAccount(account);
 }
 
-export function addAccount(): void {
+function addAccount(): void {
   if (isHeldByCall()) return;
   closePanels();
   beginSwitch();

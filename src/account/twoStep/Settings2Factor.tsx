@@ -1,11 +1,9 @@
 import { useState } from "react";
 import { apiService } from "@/api";
-import { failureText } from "@/api/refusalText";
+import { alertFailure } from "@/api/tellFailure";
 import { requireCurrentUser } from "@/core/account";
-import { alertService } from "@/core/alerts";
 import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
-import { logFailure } from "@/core/debugLog";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { withMainSpinner } from "@/services/device/spinner";
@@ -25,8 +23,7 @@ async function turnOff(): Promise<void> {
   try {
     await withMainSpinner(() => apiService.disableTwoFactor(requireCurrentUser()));
   } catch (error) {
-    logFailure("Switching two-step verification off", error);
-    return alertService.show(failureText(error));
+    return alertFailure("Switching two-step verification off", error);
   }
   if (!isSameAccount()) return;
   const off = { isEnabledTwoFactor: false, is2FAVerified: true };

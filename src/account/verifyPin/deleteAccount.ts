@@ -4,7 +4,7 @@ import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { prefs } from "@/core/prefs";
 import { storedPrefs } from "@/core/prefs/owners";
 import { emitUserActionChanged } from "@/messaging/friends/rooms";
-import { deleteAllLogs } from "@/services/retention/callLogs";
+import { deleteAllLogs } from "@/services/callLogs/deletion";
 import {
   accountDeletedEmitter,
   deleteAllChatsFromServer,

@@ -14,71 +14,13 @@ import { dbService } from "@/db";
 import { device } from "@/device";
 import { setUserKeys } from "@/messaging/keys/keyPairs";
 import { PushNotificationService } from "@/services/push/pushNotificationService";
-import { unsentProtections } from "@/services/security/protections";
 import { addPrimaryDeviceIfNotExist } from "@/services/session/devices";
-import { PINLENGTH } from "@/wire/enums";
+import { holdAgainstReply, pinLengthOf } from "@/services/session/serverCopy";
 import type { AccountRecord } from "@/wire/records/account";
 import { APP_BUILD, APP_VERSION } from "@/wire/version";
 import { redirectWithNormalFlow } from "./redirect";
 
 const PIN_CHANGERS = ["vemmo", "yarvo"];
-
-const SAME_NAME = [
-  "allowCalls",
-  "allowMessages",
-  "allowVideoCalls",
-  "allowGroupsInvitation",
-  "allowVoiceNotes",
-  "appVersion",
-  "badge",
-  "callNotificationSound",
-  "deviceModel",
-  "enableMessageNotification",
-  "imageUrl",
-  "isConnected",
-  "isReversePinEnabled",
-  "isScreenSecurityEnabled",
-  "isTwoFactorSource",
-  "phoneNumber",
-  "enableMkt",
-  "isPsdChange",
-  "stealthWipeout",
-  "country",
-  "countryCode",
-  "hideDS",
-  "hideQuon",
-  "callingMedium",
-  "hideLastSeen",
-  "hideNameInPush",
-] as const satisfies readonly (keyof AccountRecord & keyof Corvel)[];
-
-const pinLengthOf = ({ pinStatus }: AccountRecord) => (pinStatus === PINLENGTH.SIX ? 6 : 4);
-
-function settingsIn(server: AccountRecord): Corvel {
-  return {
-    ...Object.fromEntries(SAME_NAME.map((name) => [name, server[name]])),
-    enableCallNotifications: server.enableCallNotification,
-    isRecoveryEmailAdded: server.isRecoveryEmail,
-    isRecoveryPPAdded: server.isRecoveryPhrase,
-    isRecoverySQAdded: server.isRecoveryQuestion,
-    isEnabledTwoFactor: server.isTwoFactor,
-    isPassCodeEnabled: server.askPassKey,
-    isDecoyPinEnabled: server.isEnticeKey,
-    decoyPin: server.enticeKey,
-    pinLength: pinLengthOf(server),
-    userLoginID: server.userloginId,
-    ...(globalState.isSideLoadedApk && { nDeliveryType: server.nDeliveryType }),
-  };
-}
-
-/**
- * Switched on from this very phone, which lost the answer: it owes no code. Taken for one that does,
- * it would no longer be locked.
- */
-function secondStepIn(record: Corvel, server: AccountRecord): Corvel {
-  const isNews = server.isTwoFactor && !record.isEnabledTwoFactor;
-  return isNews ? { is2FAVerified: true, email: server.recoveryEmail } : {};
-}
 
 function askForPinChangedElsewhere(record: Corvel, server: AccountRecord): void {
   const seconds = Math.floor(Date.parse(server.changedPinDT) / 1000);
@@ -111,26 +53,24 @@ export async function refreshUser(record: Corvel): Promise<void> {
   await apiService.checkNodeDeviceChange({ userNumber, deviceUDID: device.info.uniqueId });
   const deviceToken = await PushNotificationService.getFireBaseToken();
   if (!isStillCurrent()) return;
-  const sent = { ...describeThisRun(), ...(deviceToken && { deviceToken }) };
+  const sent = {
+    ...describeThisRun(),
+    ...(deviceToken && { deviceToken }),
+    deviceModel: device.info.model,
+    callingMedium: callingMedium(),
+  };
+  const adopt = holdAgainstReply();
   const { data: server } = await apiService.updateUser({
     ...sent,
     altPushToken: "",
-    deviceModel: device.info.model,
     deviceChannel: DEVICE_CHANNEL,
     osVersion: device.info.osVersion,
     language: prefService.getDefaultLanguage(),
     apkUser: globalState.isSideLoadedApk,
-    callingMedium: callingMedium(),
   });
   if (!isStillCurrent()) return;
 
-  const news = {
-    ...sent,
-    ...secondStepIn(record, server),
-    ...settingsIn(server),
-    ...unsentProtections(userNumber),
-  };
-  inBackground("Saving the account", corvelService.set(news));
+  inBackground("Saving the account", adopt(server, sent));
   inBackground("Registering this device", addPrimaryDeviceIfNotExist());
   inBackground("Moving the reactions", dbService.migrateReactionsToTable());
   askForPinChangedElsewhere(record, server);

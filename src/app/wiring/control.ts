@@ -1,3 +1,5 @@
+import { workFailureText } from "@/api/refusalText";
+import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
 import { isSpecialNumber } from "@/core/helpers/people";
@@ -5,7 +7,6 @@ import { dbService } from "@/db";
 import { type BannerRequest, provideControlPorts } from "@/messaging/control/ports";
 import { openQuickChat, openQuickGroupChat } from "@/services/chat/opening";
 import { resetSearchBlockStatus } from "@/services/checks/searchLockout";
-import { alertFailure } from "@/services/contacts/failures";
 import {
   playIncomingInAppReactionSound,
   playIncomingInAppScreenShotSound,
@@ -16,6 +17,7 @@ import { clearDeletedAccountData } from "@/services/retention/deletedAccount";
 import { getBiometricSupportData } from "@/services/security/biometrics";
 import { startAndroidScreenshotListener } from "@/services/security/screenCapture";
 import { checkIfSkipPinVerification } from "@/services/security/skipWindow";
+import { followServer } from "@/services/session/serverCopy";
 import { signoutProcess } from "@/services/session/signOut";
 import { showBanner } from "@/ui/shell/banner/banners";
 import { messageFrom } from "@/wire/records/message";
@@ -33,8 +35,12 @@ function answerable(request: BannerRequest): BannerRequest {
         const { sendQuickReply } = await import("@/ui/chat/share/quickReply");
         if (isSameAccount()) await sendQuickReply(request, text);
       } catch (error) {
-        alertFailure("Answering from a banner", error);
+        alertFailure("Answering from a banner", error, workFailureText(error));
       }
+    },
+    async keepUnsent(text) {
+      const { keepUnsentReply } = await import("@/ui/chat/share/quickReply");
+      if (isSameAccount()) keepUnsentReply(request, text);
     },
   };
 }
@@ -42,6 +48,7 @@ function answerable(request: BannerRequest): BannerRequest {
 /** What incoming events need of the services and of the shell. */
 export function wireControl(): void {
   provideControlPorts({
+    followServer,
     signoutProcess: (isDeleteData, isSilent = false) => signoutProcess({ isDeleteData, isSilent }),
     clearDeletedAccountData,
     checkIfSkipPinVerification,

@@ -233,7 +233,7 @@ const texts: TextTable = {
   QUOTE_EXPIRED: "Udløbet",
   MESSAGE_DISSAPEARED: "Denne besked er forsvundet",
   YOU_DELETED_THIS_MESSAGE: "Du slettede denne besked",
-  THIS_MESSAGE_WAS_DELETED: "Denne besked er slettet.",
+  THIS_MESSAGE_WAS_DELETED: "Denne besked er slettet",
   THIS_MESSAGE_WAS_DELETED_BY: "Slettet af {0}",
   ERASED_BY_ADMIN: "Slettet af en admin",
   NOT_DELIVERED_ACTION: "Ikke leveret. Send igen eller kassér",
@@ -486,6 +486,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "Vold eller had i denne gruppe",
   ENTER_REASON_HERE: "Hvad skete der?",
   REPORT_NOW: "Send anmeldelse",
+  REPORT_GROUP_INFORMATION:
+    "Vi får din begrundelse, gruppens navn og Quon for den, der oprettede den, aldrig dine beskeder. Gruppen får ikke noget at vide.",
   REPORT_FURTHER_INFORMATION:
     "Vi får din begrundelse og den pågældende Quon, aldrig dine beskeder. Den anden part får ikke noget at vide.",
 
@@ -706,6 +708,7 @@ const texts: TextTable = {
   DELETE_GROUP_ALERT: "Slet denne gruppe for alle? Det kan ikke fortrydes.",
   DELETE_GROUP_FOR_ME: "Slet denne gruppe fra dine enheder? Det kan ikke fortrydes.",
   NAME_ADMIN_FIRST: "Du er den eneste admin. Gør en anden til admin, før du forlader gruppen.",
+  NAMED_ADMIN_WAITS: "Du kan forlade gruppen, når {0} har sagt ja til at være admin.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Inviteret som admin",
   LEFT_THIS_GROUP: "Har forladt gruppen",
   REJECTED_THIS_GROUP: "Har afvist",
@@ -966,7 +969,7 @@ const texts: TextTable = {
   ADD_FIRST_CONTACT: "Tilføj din første kontakt",
   SECURE_MESSAGING_CALLS_INSTANTLY: "Så kan I skrive sammen med det samme.",
   INVITE_BY_LINK: "Inviter med link",
-  SCAN_QR: "Scan QR-kode",
+  SCAN_QR: "QR-kode",
   ENTER_YARVO_NUMBER: "Indtast en Quon",
   WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN: "Den virker som et telefonnummer og siger ikke noget om dig.",
   YOUR_QUON_IS_ACTIVE: "Din Quon er aktiv",
@@ -1004,7 +1007,7 @@ const texts: TextTable = {
   TOUR_MESSAGES_TEXT:
     "Beskeder mellem to personer er end-to-end-krypterede. Rediger dem, slet dem, eller lad dem forsvinde.",
   STORAGE_MAY_BE_CLEARED: "Browseren kan slette dine chats, hvis der mangler plads.",
-  INSTALLING_KEEPS_STORAGE: "Det undgår du som regel ved at installere Yarvo.",
+  INSTALLING_KEEPS_STORAGE: "Det undgår du som regel ved at installere Yarvo fra browserens menu.",
   HIDE_THIS_NOTE: "Skjul dette",
   TOUR_PIN: "Bag din pinkode",
   TOUR_PIN_TEXT: "Dine chats ligger krypteret på denne telefon, og din pinkode låser appen.",
@@ -1719,7 +1722,7 @@ const texts: TextTable = {
   RECENTS_CHATS: "Seneste",
   RECENT_CHATS: "Seneste chats",
   ALL_CONTACTS: "Kontakter",
-  OTHER_CONTACTS: "Andre kontakter",
+  OTHER_CONTACTS: "Kontakter",
   SHARE_NOBODY_HERE: "Der er ingen at vælge her endnu",
   SHARE_LOAD_FAILED: "Dine chats kunne ikke indlæses.",
   SHARE_TOO_MANY_TARGETS: "Du kan ikke vælge flere. Højst: {0}",
@@ -1803,7 +1806,7 @@ const texts: TextTable = {
   OR_LOGIN_QUON11: "Eller brug din Quon",
   ENTER_LOGIN_ID: "Indtast dit loginnavn",
   FORGOT_QUON: "Glemt din Quon?",
-  NO_QUON_FOUND: "Denne telefon husker ingen Quon.",
+  NO_QUON_FOUND: "Denne telefon husker ingen Quon. Spørg en ven, der har dig som kontakt.",
   BIOMETRIC_TEXT_FOR_SETTING_DISABLED:
     "Slå ”{0}” til i Indstillinger for at finde din Quon på denne måde næste gang.",
   WELCOME_TO: "Velkommen",

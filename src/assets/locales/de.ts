@@ -249,7 +249,7 @@ const texts: TextTable = {
   QUOTE_EXPIRED: "Abgelaufen",
   MESSAGE_DISSAPEARED: "Diese Nachricht ist verschwunden",
   YOU_DELETED_THIS_MESSAGE: "Du hast diese Nachricht gelöscht",
-  THIS_MESSAGE_WAS_DELETED: "Diese Nachricht wurde gelöscht.",
+  THIS_MESSAGE_WAS_DELETED: "Diese Nachricht wurde gelöscht",
   THIS_MESSAGE_WAS_DELETED_BY: "Von {0} gelöscht",
   ERASED_BY_ADMIN: "Von einem Admin gelöscht",
   NOT_DELIVERED_ACTION: "Nicht zugestellt. Erneut senden oder verwerfen",
@@ -513,6 +513,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "Gewalt oder Hass in dieser Gruppe",
   ENTER_REASON_HERE: "Was ist passiert?",
   REPORT_NOW: "Meldung senden",
+  REPORT_GROUP_INFORMATION:
+    "Wir bekommen deine Begründung, den Namen der Gruppe und die Quon der Person, die sie erstellt hat, nie deine Nachrichten. Die Gruppe erfährt nichts davon.",
   REPORT_FURTHER_INFORMATION:
     "Wir bekommen deine Begründung und die Quon, nie deine Nachrichten. Die andere Seite erfährt nichts davon.",
 
@@ -744,6 +746,7 @@ const texts: TextTable = {
   DELETE_GROUP_FOR_ME:
     "Diese Gruppe von deinen Geräten löschen? Das lässt sich nicht rückgängig machen.",
   NAME_ADMIN_FIRST: "Du bist der einzige Admin. Mach jemand anderen zum Admin, bevor du gehst.",
+  NAMED_ADMIN_WAITS: "Du kannst gehen, sobald {0} zugesagt hat, Admin zu sein.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Als Admin eingeladen",
   LEFT_THIS_GROUP: "Nicht mehr dabei",
   REJECTED_THIS_GROUP: "Abgelehnt",
@@ -1009,7 +1012,7 @@ const texts: TextTable = {
   ADD_FIRST_CONTACT: "Ersten Kontakt hinzufügen",
   SECURE_MESSAGING_CALLS_INSTANTLY: "Dann könnt ihr euch sofort schreiben.",
   INVITE_BY_LINK: "Per Link einladen",
-  SCAN_QR: "QR-Code scannen",
+  SCAN_QR: "QR-Code",
   ENTER_YARVO_NUMBER: "Quon eingeben",
   WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN:
     "Sie funktioniert wie eine Telefonnummer und verrät nichts über dich.",
@@ -1049,7 +1052,8 @@ const texts: TextTable = {
   TOUR_MESSAGES_TEXT:
     "Nachrichten zwischen zwei Personen sind Ende-zu-Ende-verschlüsselt. Bearbeite sie, lösche sie oder lass sie verschwinden.",
   STORAGE_MAY_BE_CLEARED: "Wird der Speicher knapp, kann dieser Browser deine Chats löschen.",
-  INSTALLING_KEEPS_STORAGE: "Wenn du Yarvo installierst, passiert das in der Regel nicht.",
+  INSTALLING_KEEPS_STORAGE:
+    "Wenn du Yarvo über das Browsermenü installierst, passiert das in der Regel nicht.",
   HIDE_THIS_NOTE: "Diesen Hinweis ausblenden",
   TOUR_PIN: "Hinter deiner PIN",
   TOUR_PIN_TEXT:
@@ -1793,7 +1797,7 @@ const texts: TextTable = {
   RECENTS_CHATS: "Zuletzt",
   RECENT_CHATS: "Letzte Chats",
   ALL_CONTACTS: "Kontakte",
-  OTHER_CONTACTS: "Weitere Kontakte",
+  OTHER_CONTACTS: "Kontakte",
   SHARE_NOBODY_HERE: "Hier gibt es noch niemanden",
   SHARE_LOAD_FAILED: "Deine Chats konnten nicht geladen werden.",
   SHARE_TOO_MANY_TARGETS: "Mehr kannst du nicht auswählen. Höchstens: {0}",
@@ -1882,7 +1886,7 @@ const texts: TextTable = {
   OR_LOGIN_QUON11: "Oder mit der Quon",
   ENTER_LOGIN_ID: "Anmeldenamen eingeben",
   FORGOT_QUON: "Quon vergessen?",
-  NO_QUON_FOUND: "Dieses Telefon kennt keine Quon.",
+  NO_QUON_FOUND: "Dieses Telefon kennt keine Quon. Frag jemanden, der dich als Kontakt hat.",
   BIOMETRIC_TEXT_FOR_SETTING_DISABLED:
     "Um deine Quon beim nächsten Mal so zu finden, schalte in den Einstellungen „{0}“ ein.",
   WELCOME_TO: "Willkommen",

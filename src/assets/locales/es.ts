@@ -239,7 +239,7 @@ const texts: TextTable = {
   QUOTE_EXPIRED: "Caducado",
   MESSAGE_DISSAPEARED: "Este mensaje desapareció",
   YOU_DELETED_THIS_MESSAGE: "Borraste este mensaje",
-  THIS_MESSAGE_WAS_DELETED: "Este mensaje se borró.",
+  THIS_MESSAGE_WAS_DELETED: "Este mensaje se borró",
   THIS_MESSAGE_WAS_DELETED_BY: "Borrado por {0}",
   ERASED_BY_ADMIN: "Borrado por un admin",
   NOT_DELIVERED_ACTION: "No entregado. Enviar de nuevo o descartar",
@@ -490,6 +490,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "Violencia u odio en este grupo",
   ENTER_REASON_HERE: "¿Qué pasó?",
   REPORT_NOW: "Enviar reporte",
+  REPORT_GROUP_INFORMATION:
+    "Recibimos tu motivo, el nombre del grupo y el Quon de quien lo creó, nunca tus mensajes. El grupo no se entera.",
   REPORT_FURTHER_INFORMATION:
     "Recibimos tu motivo y el Quon, nunca tus mensajes. La otra parte no se entera.",
 
@@ -711,6 +713,7 @@ const texts: TextTable = {
   DELETE_GROUP_ALERT: "¿Eliminar este grupo para todos? No se puede recuperar.",
   DELETE_GROUP_FOR_ME: "¿Eliminar este grupo de tus dispositivos? No se puede recuperar.",
   NAME_ADMIN_FIRST: "El grupo no tiene más admins que tú. Nombra a otra persona antes de salir.",
+  NAMED_ADMIN_WAITS: "Podrás salir cuando {0} acepte ser admin.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Con invitación para ser admin",
   LEFT_THIS_GROUP: "Salió del grupo",
   REJECTED_THIS_GROUP: "Rechazó la invitación",
@@ -970,7 +973,7 @@ const texts: TextTable = {
   ADD_FIRST_CONTACT: "Agrega tu primer contacto",
   SECURE_MESSAGING_CALLS_INSTANTLY: "Después podrás escribirle enseguida.",
   INVITE_BY_LINK: "Invitar con un enlace",
-  SCAN_QR: "Escanear código QR",
+  SCAN_QR: "Código QR",
   ENTER_YARVO_NUMBER: "Escribir un Quon",
   WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN: "Funciona como un número de teléfono y no dice nada de ti.",
   YOUR_QUON_IS_ACTIVE: "Tu Quon está activo",
@@ -1007,7 +1010,7 @@ const texts: TextTable = {
   TOUR_MESSAGES_TEXT:
     "Los mensajes entre dos personas están cifrados de extremo a extremo. Edítalos, bórralos o deja que desaparezcan.",
   STORAGE_MAY_BE_CLEARED: "Este navegador puede borrar tus chats si falta espacio.",
-  INSTALLING_KEEPS_STORAGE: "Instalar Yarvo suele evitarlo.",
+  INSTALLING_KEEPS_STORAGE: "Instalar Yarvo desde el menú del navegador suele evitarlo.",
   HIDE_THIS_NOTE: "Ocultar esta nota",
   TOUR_PIN: "Detrás de tu PIN",
   TOUR_PIN_TEXT: "Tus chats se guardan cifrados en este teléfono, y tu PIN bloquea la aplicación.",
@@ -1731,7 +1734,7 @@ const texts: TextTable = {
   RECENTS_CHATS: "Recientes",
   RECENT_CHATS: "Chats recientes",
   ALL_CONTACTS: "Contactos",
-  OTHER_CONTACTS: "Otros contactos",
+  OTHER_CONTACTS: "Contactos",
   SHARE_NOBODY_HERE: "Aquí todavía no hay a quién elegir",
   SHARE_LOAD_FAILED: "No se pudieron cargar tus chats.",
   SHARE_TOO_MANY_TARGETS: "Máximo de destinatarios: {0}.",
@@ -1817,7 +1820,8 @@ const texts: TextTable = {
   OR_LOGIN_QUON11: "O usa tu Quon",
   ENTER_LOGIN_ID: "Escribe tu ID de acceso",
   FORGOT_QUON: "¿Olvidaste tu Quon?",
-  NO_QUON_FOUND: "Este teléfono no recuerda ningún Quon.",
+  NO_QUON_FOUND:
+    "Este teléfono no recuerda ningún Quon. Pregunta a alguien que te tenga en sus contactos.",
   BIOMETRIC_TEXT_FOR_SETTING_DISABLED:
     "Para encontrar tu Quon así la próxima vez, activa “{0}” en los ajustes.",
   WELCOME_TO: "Te damos la bienvenida a",

@@ -235,7 +235,7 @@ const texts: TextTable = {
   QUOTE_EXPIRED: "دیگر موجود نیست",
   MESSAGE_DISSAPEARED: "این پیام ناپدید شده است",
   YOU_DELETED_THIS_MESSAGE: "شما این پیام را پاک کردید",
-  THIS_MESSAGE_WAS_DELETED: "این پیام پاک شد.",
+  THIS_MESSAGE_WAS_DELETED: "این پیام پاک شد",
   THIS_MESSAGE_WAS_DELETED_BY: "{0} آن را پاک کرد",
   ERASED_BY_ADMIN: "یکی از مدیران آن را پاک کرد",
   NOT_DELIVERED_ACTION: "نرسید. دوباره بفرستید یا حذف کنید",
@@ -480,6 +480,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "خشونت یا نفرت در این گروه",
   ENTER_REASON_HERE: "چه شده است؟",
   REPORT_NOW: "ارسال گزارش",
+  REPORT_GROUP_INFORMATION:
+    "فقط دلیل شما، نام گروه و شمارهٔ Quon سازندهٔ آن به ما می‌رسد، نه پیام‌هایتان. به گروه چیزی گفته نمی‌شود.",
   REPORT_FURTHER_INFORMATION:
     "فقط دلیل شما و شمارهٔ Quon به ما می‌رسد، نه پیام‌هایتان. به طرف مقابل چیزی گفته نمی‌شود.",
   ADD: "افزودن",
@@ -694,6 +696,7 @@ const texts: TextTable = {
   DELETE_GROUP_ALERT: "این گروه برای همه حذف شود؟ دیگر برنمی‌گردد.",
   DELETE_GROUP_FOR_ME: "این گروه از دستگاه‌های شما حذف شود؟ دیگر برنمی‌گردد.",
   NAME_ADMIN_FIRST: "شما تنها مدیر هستید. پیش از ترک گروه، کس دیگری را مدیر کنید.",
+  NAMED_ADMIN_WAITS: "وقتی {0} مدیریت را بپذیرد، می‌توانید گروه را ترک کنید.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "دعوت‌شده برای مدیریت",
   LEFT_THIS_GROUP: "گروه را ترک کرده",
   REJECTED_THIS_GROUP: "دعوت را رد کرده",
@@ -949,7 +952,7 @@ const texts: TextTable = {
   ADD_FIRST_CONTACT: "اولین مخاطب خود را اضافه کنید",
   SECURE_MESSAGING_CALLS_INSTANTLY: "بعد همان لحظه می‌توانید برای هم بنویسید.",
   INVITE_BY_LINK: "دعوت با پیوند",
-  SCAN_QR: "اسکن کد QR",
+  SCAN_QR: "کد QR",
   ENTER_YARVO_NUMBER: "وارد کردن شمارهٔ Quon",
   WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN: "مثل شماره تلفن کار می‌کند و چیزی دربارهٔ شما نمی‌گوید.",
   YOUR_QUON_IS_ACTIVE: "شمارهٔ Quon شما فعال است",
@@ -984,7 +987,7 @@ const texts: TextTable = {
   TOUR_MESSAGES_TEXT:
     "پیام‌های دونفره رمزگذاری سرتاسری دارند. ویرایششان کنید، پاکشان کنید یا بگذارید ناپدید شوند.",
   STORAGE_MAY_BE_CLEARED: "اگر جا کم شود، ممکن است این مرورگر گفتگوهای شما را بردارد.",
-  INSTALLING_KEEPS_STORAGE: "نصب Yarvo معمولاً جلوی آن را می‌گیرد.",
+  INSTALLING_KEEPS_STORAGE: "نصب Yarvo از منوی مرورگر معمولاً جلوی آن را می‌گیرد.",
   HIDE_THIS_NOTE: "پنهان کردن این اطلاعیه",
   TOUR_PIN: "پشت پین شما",
   TOUR_PIN_TEXT:
@@ -1678,7 +1681,7 @@ const texts: TextTable = {
   RECENTS_CHATS: "اخیر",
   RECENT_CHATS: "گفتگوهای اخیر",
   ALL_CONTACTS: "مخاطبان",
-  OTHER_CONTACTS: "مخاطبان دیگر",
+  OTHER_CONTACTS: "مخاطبان",
   SHARE_NOBODY_HERE: "هنوز کسی برای انتخاب نیست",
   SHARE_LOAD_FAILED: "گفتگوهای شما بار نشد.",
   SHARE_TOO_MANY_TARGETS: "حداکثر {0} مورد می‌توانید انتخاب کنید",
@@ -1759,7 +1762,8 @@ const texts: TextTable = {
   OR_LOGIN_QUON11: "یا با شمارهٔ Quon",
   ENTER_LOGIN_ID: "شناسهٔ ورود خود را وارد کنید",
   FORGOT_QUON: "شمارهٔ Quon را فراموش کرده‌اید؟",
-  NO_QUON_FOUND: "این گوشی هیچ شمارهٔ Quon را به خاطر ندارد.",
+  NO_QUON_FOUND:
+    "این گوشی هیچ شمارهٔ Quon را به خاطر ندارد. از دوستی بپرسید که شما را در مخاطبانش دارد.",
   BIOMETRIC_TEXT_FOR_SETTING_DISABLED:
     "برای اینکه دفعهٔ بعد شمارهٔ Quon خود را این‌طور پیدا کنید، «{0}» را در تنظیمات روشن کنید.",
   WELCOME_TO: "خوش آمدید",

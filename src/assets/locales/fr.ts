@@ -242,7 +242,7 @@ const texts: TextTable = {
   QUOTE_EXPIRED: "Expiré",
   MESSAGE_DISSAPEARED: "Ce message a disparu",
   YOU_DELETED_THIS_MESSAGE: "Vous avez effacé ce message",
-  THIS_MESSAGE_WAS_DELETED: "Ce message a été effacé.",
+  THIS_MESSAGE_WAS_DELETED: "Ce message a été effacé",
   THIS_MESSAGE_WAS_DELETED_BY: "Effacé par {0}",
   ERASED_BY_ADMIN: "Effacé par un admin",
   NOT_DELIVERED_ACTION: "Non distribué. Renvoyer ou abandonner",
@@ -501,6 +501,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "Violence ou haine dans ce groupe",
   ENTER_REASON_HERE: "Que s’est-il passé ?",
   REPORT_NOW: "Envoyer le signalement",
+  REPORT_GROUP_INFORMATION:
+    "Nous recevons votre motif, le nom du groupe et le Quon de qui l’a créé, jamais vos messages. Le groupe n’est pas prévenu.",
   REPORT_FURTHER_INFORMATION:
     "Nous recevons votre motif et le Quon, jamais vos messages. L’autre partie n’est pas prévenue.",
 
@@ -730,6 +732,7 @@ const texts: TextTable = {
   DELETE_GROUP_ALERT: "Supprimer ce groupe pour tout le monde ? C’est définitif.",
   DELETE_GROUP_FOR_ME: "Supprimer ce groupe de vos appareils ? C’est définitif.",
   NAME_ADMIN_FIRST: "Le groupe n’a pas d’autre admin que vous. Nommez quelqu’un avant de partir.",
+  NAMED_ADMIN_WAITS: "Vous pourrez partir dès que {0} aura accepté d’être admin.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Invitation à devenir admin",
   LEFT_THIS_GROUP: "A quitté le groupe",
   REJECTED_THIS_GROUP: "A refusé",
@@ -993,7 +996,7 @@ const texts: TextTable = {
   ADD_FIRST_CONTACT: "Ajoutez votre premier contact",
   SECURE_MESSAGING_CALLS_INSTANTLY: "Vous pourrez alors vous écrire tout de suite.",
   INVITE_BY_LINK: "Inviter par lien",
-  SCAN_QR: "Scanner un QR code",
+  SCAN_QR: "QR code",
   ENTER_YARVO_NUMBER: "Saisir un Quon",
   WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN:
     "Il fonctionne comme un numéro de téléphone, et ne dit rien de vous.",
@@ -1033,7 +1036,8 @@ const texts: TextTable = {
   TOUR_MESSAGES_TEXT:
     "Les messages entre deux personnes sont chiffrés de bout en bout. Modifiez-les, effacez-les ou laissez-les disparaître.",
   STORAGE_MAY_BE_CLEARED: "Ce navigateur peut effacer vos discussions si l’espace vient à manquer.",
-  INSTALLING_KEEPS_STORAGE: "Installer Yarvo suffit en général à l’éviter.",
+  INSTALLING_KEEPS_STORAGE:
+    "Installer Yarvo depuis le menu du navigateur suffit en général à l’éviter.",
   HIDE_THIS_NOTE: "Masquer cette note",
   TOUR_PIN: "Derrière votre code PIN",
   TOUR_PIN_TEXT:
@@ -1781,7 +1785,7 @@ const texts: TextTable = {
   RECENTS_CHATS: "Récentes",
   RECENT_CHATS: "Discussions récentes",
   ALL_CONTACTS: "Contacts",
-  OTHER_CONTACTS: "Autres contacts",
+  OTHER_CONTACTS: "Contacts",
   SHARE_NOBODY_HERE: "Personne à choisir ici pour l’instant",
   SHARE_LOAD_FAILED: "Impossible de charger vos discussions.",
   SHARE_TOO_MANY_TARGETS: "Nombre maximal de destinataires : {0}.",
@@ -1870,7 +1874,8 @@ const texts: TextTable = {
   OR_LOGIN_QUON11: "Ou utilisez votre Quon",
   ENTER_LOGIN_ID: "Saisissez votre identifiant",
   FORGOT_QUON: "Quon oublié ?",
-  NO_QUON_FOUND: "Ce téléphone n’a retenu aucun Quon.",
+  NO_QUON_FOUND:
+    "Ce téléphone n’a retenu aucun Quon. Demandez à quelqu’un qui vous a dans ses contacts.",
   BIOMETRIC_TEXT_FOR_SETTING_DISABLED:
     "Pour retrouver votre Quon ainsi la prochaine fois, activez « {0} » dans les réglages.",
   WELCOME_TO: "Bienvenue",

@@ -240,7 +240,7 @@ const texts: TextTable = {
   QUOTE_EXPIRED: "Non più disponibile",
   MESSAGE_DISSAPEARED: "Questo messaggio è scomparso",
   YOU_DELETED_THIS_MESSAGE: "Hai cancellato questo messaggio",
-  THIS_MESSAGE_WAS_DELETED: "Questo messaggio è stato cancellato.",
+  THIS_MESSAGE_WAS_DELETED: "Questo messaggio è stato cancellato",
   THIS_MESSAGE_WAS_DELETED_BY: "Cancellato da {0}",
   ERASED_BY_ADMIN: "Cancellato da un admin",
   NOT_DELIVERED_ACTION: "Non consegnato. Invia di nuovo o scarta",
@@ -495,6 +495,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "Violenza o odio in questo gruppo",
   ENTER_REASON_HERE: "Che cosa è successo?",
   REPORT_NOW: "Invia segnalazione",
+  REPORT_GROUP_INFORMATION:
+    "Riceviamo il motivo, il nome del gruppo e il Quon di chi l’ha creato, mai i tuoi messaggi. Il gruppo non ne saprà nulla.",
   REPORT_FURTHER_INFORMATION:
     "Riceviamo il motivo e il Quon, mai i tuoi messaggi. L’altra parte non ne saprà nulla.",
 
@@ -718,6 +720,7 @@ const texts: TextTable = {
   DELETE_GROUP_FOR_ME: "Eliminare questo gruppo dai tuoi dispositivi? Non si potrà recuperare.",
   NAME_ADMIN_FIRST:
     "Oltre a te non c’è nessun altro admin. Nominane uno prima di lasciare il gruppo.",
+  NAMED_ADMIN_WAITS: "Potrai lasciare il gruppo quando {0} accetterà di essere admin.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Ha un invito a diventare admin",
   LEFT_THIS_GROUP: "Ha lasciato il gruppo",
   REJECTED_THIS_GROUP: "Ha rifiutato l’invito",
@@ -982,7 +985,7 @@ const texts: TextTable = {
   ADD_FIRST_CONTACT: "Aggiungi il tuo primo contatto",
   SECURE_MESSAGING_CALLS_INSTANTLY: "Poi potrete scrivervi subito.",
   INVITE_BY_LINK: "Invita con un link",
-  SCAN_QR: "Scansiona codice QR",
+  SCAN_QR: "Codice QR",
   ENTER_YARVO_NUMBER: "Inserisci un Quon",
   WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN:
     "Funziona come un numero di telefono, e di te non dice nulla.",
@@ -1020,7 +1023,7 @@ const texts: TextTable = {
   TOUR_MESSAGES_TEXT:
     "I messaggi tra due persone sono crittografati end-to-end. Modificali, cancellali o lasciali scomparire.",
   STORAGE_MAY_BE_CLEARED: "Se manca spazio, questo browser potrebbe cancellare le tue chat.",
-  INSTALLING_KEEPS_STORAGE: "Di solito basta installare Yarvo per evitarlo.",
+  INSTALLING_KEEPS_STORAGE: "Di solito basta installare Yarvo dal menu del browser per evitarlo.",
   HIDE_THIS_NOTE: "Nascondi questa nota",
   TOUR_PIN: "Dietro il tuo PIN",
   TOUR_PIN_TEXT:
@@ -1747,7 +1750,7 @@ const texts: TextTable = {
   RECENTS_CHATS: "Recenti",
   RECENT_CHATS: "Chat recenti",
   ALL_CONTACTS: "Contatti",
-  OTHER_CONTACTS: "Altri contatti",
+  OTHER_CONTACTS: "Contatti",
   SHARE_NOBODY_HERE: "Qui non c’è ancora nessuno da scegliere",
   SHARE_LOAD_FAILED: "Non è stato possibile caricare le tue chat.",
   SHARE_TOO_MANY_TARGETS: "Numero massimo di destinatari: {0}.",
@@ -1833,7 +1836,8 @@ const texts: TextTable = {
   OR_LOGIN_QUON11: "Oppure usa il tuo Quon",
   ENTER_LOGIN_ID: "Inserisci il tuo ID di accesso",
   FORGOT_QUON: "Quon dimenticato?",
-  NO_QUON_FOUND: "Questo telefono non ricorda nessun Quon.",
+  NO_QUON_FOUND:
+    "Questo telefono non ricorda nessun Quon. Chiedi a qualcuno che ti ha tra i contatti.",
   BIOMETRIC_TEXT_FOR_SETTING_DISABLED:
     "Per ritrovare così il tuo Quon la prossima volta, attiva “{0}” nelle impostazioni.",
   WELCOME_TO: "Ti diamo il benvenuto su",

@@ -243,7 +243,7 @@ const texts: TextTable = {
   QUOTE_EXPIRED: "期限切れ",
   MESSAGE_DISSAPEARED: "このメッセージは消えました",
   YOU_DELETED_THIS_MESSAGE: "メッセージを消去しました",
-  THIS_MESSAGE_WAS_DELETED: "このメッセージは消去されました。",
+  THIS_MESSAGE_WAS_DELETED: "このメッセージは消去されました",
   THIS_MESSAGE_WAS_DELETED_BY: "{0}が消去しました",
   ERASED_BY_ADMIN: "管理者が消去しました",
   NOT_DELIVERED_ACTION: "届きませんでした。再送するか、破棄してください",
@@ -497,6 +497,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "このグループでの暴力や憎悪表現",
   ENTER_REASON_HERE: "何がありましたか？",
   REPORT_NOW: "通報する",
+  REPORT_GROUP_INFORMATION:
+    "私たちに届くのは理由、グループ名、作成者のQuonだけで、メッセージは届きません。グループには知らされません。",
   REPORT_FURTHER_INFORMATION:
     "私たちに届くのは理由とQuonだけで、メッセージは届きません。相手には知らされません。",
 
@@ -720,6 +722,7 @@ const texts: TextTable = {
   DELETE_GROUP_ALERT: "このグループを全員から削除しますか？元には戻せません。",
   DELETE_GROUP_FOR_ME: "このグループを自分の端末から削除しますか？元には戻せません。",
   NAME_ADMIN_FIRST: "管理者は自分だけです。退会する前に、ほかの人を管理者にしてください。",
+  NAMED_ADMIN_WAITS: "{0}が管理者への招待を承諾すると、退会できます。",
   INVITED_ADMIN_TO_BECOME_ADMIN: "管理者に招待中",
   LEFT_THIS_GROUP: "退会",
   REJECTED_THIS_GROUP: "辞退",
@@ -979,7 +982,7 @@ const texts: TextTable = {
   ADD_FIRST_CONTACT: "最初の連絡先を追加",
   SECURE_MESSAGING_CALLS_INSTANTLY: "追加すると、すぐにメッセージを送り合えます。",
   INVITE_BY_LINK: "リンクで招待",
-  SCAN_QR: "QRコードをスキャン",
+  SCAN_QR: "QRコード",
   ENTER_YARVO_NUMBER: "Quonを入力",
   WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN: "電話番号のように使えて、持ち主のことは何も分かりません。",
   YOUR_QUON_IS_ACTIVE: "Quonが使えるようになりました",
@@ -1016,7 +1019,7 @@ const texts: TextTable = {
   TOUR_MESSAGES_TEXT:
     "1対1のメッセージはエンドツーエンドで暗号化されています。編集も、消去も、自動で消えるようにすることもできます。",
   STORAGE_MAY_BE_CLEARED: "空き容量が減ると、このブラウザーがチャットを消すことがあります。",
-  INSTALLING_KEEPS_STORAGE: "Yarvoをインストールすると、たいてい防げます。",
+  INSTALLING_KEEPS_STORAGE: "ブラウザーのメニューからYarvoをインストールすると、たいてい防げます。",
   HIDE_THIS_NOTE: "このお知らせを隠す",
   TOUR_PIN: "PINの向こう側",
   TOUR_PIN_TEXT: "チャットは暗号化されてこのスマホに保存され、アプリはPINでロックされます。",
@@ -1733,7 +1736,7 @@ const texts: TextTable = {
   RECENTS_CHATS: "最近",
   RECENT_CHATS: "最近のチャット",
   ALL_CONTACTS: "連絡先",
-  OTHER_CONTACTS: "ほかの連絡先",
+  OTHER_CONTACTS: "連絡先",
   SHARE_NOBODY_HERE: "まだ選べる人はいません",
   SHARE_LOAD_FAILED: "チャットを読み込めませんでした。",
   SHARE_TOO_MANY_TARGETS: "選べるのは{0}件までです",
@@ -1817,7 +1820,8 @@ const texts: TextTable = {
   OR_LOGIN_QUON11: "またはQuonを使う",
   ENTER_LOGIN_ID: "ログインIDを入力",
   FORGOT_QUON: "Quonを忘れた場合",
-  NO_QUON_FOUND: "このスマホに記憶されているQuonはありません。",
+  NO_QUON_FOUND:
+    "このスマホに記憶されているQuonはありません。連絡先にあなたがいる友だちに聞いてください。",
   BIOMETRIC_TEXT_FOR_SETTING_DISABLED:
     "次からこの方法でQuonを探すには、設定で「{0}」をオンにしてください。",
   WELCOME_TO: "ようこそ",

@@ -233,7 +233,7 @@ const texts: TextTable = {
   QUOTE_EXPIRED: "만료됨",
   MESSAGE_DISSAPEARED: "사라진 메시지예요",
   YOU_DELETED_THIS_MESSAGE: "메시지를 지웠어요",
-  THIS_MESSAGE_WAS_DELETED: "지워진 메시지예요.",
+  THIS_MESSAGE_WAS_DELETED: "지워진 메시지예요",
   THIS_MESSAGE_WAS_DELETED_BY: "{0}님이 지웠어요",
   ERASED_BY_ADMIN: "관리자가 지웠어요",
   NOT_DELIVERED_ACTION: "도착하지 않았어요. 다시 보내거나 버려 주세요",
@@ -484,6 +484,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "이 그룹의 폭력 또는 혐오",
   ENTER_REASON_HERE: "무슨 일이 있었나요?",
   REPORT_NOW: "신고하기",
+  REPORT_GROUP_INFORMATION:
+    "저희는 신고 이유와 그룹 이름, 그룹을 만든 사람의 Quon만 받고 메시지는 받지 않아요. 그룹에는 알리지 않아요.",
   REPORT_FURTHER_INFORMATION:
     "저희는 신고 이유와 Quon만 받고 메시지는 받지 않아요. 상대방에게는 알리지 않아요.",
 
@@ -700,6 +702,7 @@ const texts: TextTable = {
   DELETE_GROUP_ALERT: "모두에게서 이 그룹을 삭제할까요? 되돌릴 수 없어요.",
   DELETE_GROUP_FOR_ME: "내 기기에서 이 그룹을 삭제할까요? 되돌릴 수 없어요.",
   NAME_ADMIN_FIRST: "관리자가 나뿐이에요. 나가기 전에 다른 사람을 관리자로 정해 주세요.",
+  NAMED_ADMIN_WAITS: "{0}님이 관리자 초대를 수락하면 나갈 수 있어요.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "관리자로 초대함",
   LEFT_THIS_GROUP: "나감",
   REJECTED_THIS_GROUP: "거절함",
@@ -956,7 +959,7 @@ const texts: TextTable = {
   ADD_FIRST_CONTACT: "첫 연락처 추가",
   SECURE_MESSAGING_CALLS_INSTANTLY: "추가하면 바로 메시지를 주고받을 수 있어요.",
   INVITE_BY_LINK: "링크로 초대",
-  SCAN_QR: "QR 코드 스캔",
+  SCAN_QR: "QR 코드",
   ENTER_YARVO_NUMBER: "Quon 입력",
   WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN: "전화번호처럼 쓰지만, 나에 대해 아무것도 말하지 않아요.",
   YOUR_QUON_IS_ACTIVE: "Quon을 쓸 수 있어요",
@@ -993,7 +996,7 @@ const texts: TextTable = {
   TOUR_MESSAGES_TEXT:
     "일대일 메시지는 종단간 암호화돼요. 수정하거나, 지우거나, 사라지게 할 수 있어요.",
   STORAGE_MAY_BE_CLEARED: "저장 공간이 부족해지면 이 브라우저가 채팅을 없앨 수 있어요.",
-  INSTALLING_KEEPS_STORAGE: "Yarvo를 설치하면 대개 막을 수 있어요.",
+  INSTALLING_KEEPS_STORAGE: "브라우저 메뉴에서 Yarvo를 설치하면 대개 막을 수 있어요.",
   HIDE_THIS_NOTE: "이 안내 숨기기",
   TOUR_PIN: "PIN 뒤에 안전하게",
   TOUR_PIN_TEXT: "채팅은 암호화되어 이 휴대폰에 저장되고, PIN이 앱을 잠가요.",
@@ -1698,7 +1701,7 @@ const texts: TextTable = {
   RECENTS_CHATS: "최근",
   RECENT_CHATS: "최근 채팅",
   ALL_CONTACTS: "연락처",
-  OTHER_CONTACTS: "다른 연락처",
+  OTHER_CONTACTS: "연락처",
   SHARE_NOBODY_HERE: "아직 선택할 사람이 없어요",
   SHARE_LOAD_FAILED: "채팅을 불러오지 못했어요.",
   SHARE_TOO_MANY_TARGETS: "{0}개까지만 선택할 수 있어요",
@@ -1779,7 +1782,7 @@ const texts: TextTable = {
   OR_LOGIN_QUON11: "또는 Quon 사용",
   ENTER_LOGIN_ID: "로그인 아이디를 입력하세요",
   FORGOT_QUON: "Quon을 잊었나요?",
-  NO_QUON_FOUND: "이 휴대폰이 기억하는 Quon이 없어요.",
+  NO_QUON_FOUND: "이 휴대폰이 기억하는 Quon이 없어요. 나를 연락처에 추가한 친구에게 물어보세요.",
   BIOMETRIC_TEXT_FOR_SETTING_DISABLED:
     "다음에 이 방법으로 Quon을 찾으려면 설정에서 “{0}” 항목을 켜세요.",
   WELCOME_TO: "환영해요",

@@ -239,7 +239,7 @@ const texts: TextTable = {
   QUOTE_EXPIRED: "Termin minął",
   MESSAGE_DISSAPEARED: "Ta wiadomość zniknęła",
   YOU_DELETED_THIS_MESSAGE: "Wiadomość skasowana przez ciebie",
-  THIS_MESSAGE_WAS_DELETED: "Ta wiadomość została skasowana.",
+  THIS_MESSAGE_WAS_DELETED: "Ta wiadomość została skasowana",
   THIS_MESSAGE_WAS_DELETED_BY: "Skasowana przez użytkownika {0}",
   ERASED_BY_ADMIN: "Skasowana przez administratora",
   NOT_DELIVERED_ACTION: "Nie doręczono. Wyślij ponownie lub odrzuć",
@@ -494,6 +494,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "Przemoc lub nienawiść w tej grupie",
   ENTER_REASON_HERE: "Co się stało?",
   REPORT_NOW: "Wyślij zgłoszenie",
+  REPORT_GROUP_INFORMATION:
+    "Dostaniemy powód, nazwę grupy i numer Quon osoby, która ją założyła, nigdy twoje wiadomości. Grupa się o tym nie dowie.",
   REPORT_FURTHER_INFORMATION:
     "Dostaniemy powód i numer Quon, nigdy twoje wiadomości. Druga strona się o tym nie dowie.",
 
@@ -718,6 +720,7 @@ const texts: TextTable = {
   DELETE_GROUP_FOR_ME: "Usunąć tę grupę z twoich urządzeń? Nie da się tego cofnąć.",
   NAME_ADMIN_FIRST:
     "Nie ma tu innego administratora. Zanim opuścisz grupę, wyznacz kogoś na administratora.",
+  NAMED_ADMIN_WAITS: "Możesz opuścić grupę, gdy {0} przyjmie zaproszenie na administratora.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Zaproszenie na administratora",
   LEFT_THIS_GROUP: "Już nie w grupie",
   REJECTED_THIS_GROUP: "Zaproszenie odrzucone",
@@ -978,7 +981,7 @@ const texts: TextTable = {
   ADD_FIRST_CONTACT: "Dodaj pierwszy kontakt",
   SECURE_MESSAGING_CALLS_INSTANTLY: "Potem od razu możecie do siebie pisać.",
   INVITE_BY_LINK: "Zaproś linkiem",
-  SCAN_QR: "Zeskanuj kod QR",
+  SCAN_QR: "Kod QR",
   ENTER_YARVO_NUMBER: "Wpisz Quon",
   WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN: "Działa jak numer telefonu i nic o tobie nie mówi.",
   YOUR_QUON_IS_ACTIVE: "Twój Quon działa",
@@ -1014,7 +1017,7 @@ const texts: TextTable = {
   TOUR_MESSAGES_TEXT:
     "Wiadomości między dwiema osobami są szyfrowane end-to-end. Edytuj je, kasuj albo pozwól im zniknąć.",
   STORAGE_MAY_BE_CLEARED: "Gdy zabraknie miejsca, ta przeglądarka może skasować twoje czaty.",
-  INSTALLING_KEEPS_STORAGE: "Zainstalowanie Yarvo zwykle temu zapobiega.",
+  INSTALLING_KEEPS_STORAGE: "Zainstalowanie Yarvo z menu przeglądarki zwykle temu zapobiega.",
   HIDE_THIS_NOTE: "Ukryj tę wskazówkę",
   TOUR_PIN: "Za twoim PIN-em",
   TOUR_PIN_TEXT: "Czaty są zaszyfrowane na tym telefonie, a PIN blokuje aplikację.",
@@ -1733,7 +1736,7 @@ const texts: TextTable = {
   RECENTS_CHATS: "Ostatnie",
   RECENT_CHATS: "Ostatnie czaty",
   ALL_CONTACTS: "Kontakty",
-  OTHER_CONTACTS: "Inne kontakty",
+  OTHER_CONTACTS: "Kontakty",
   SHARE_NOBODY_HERE: "Nie ma tu jeszcze kogo wybrać",
   SHARE_LOAD_FAILED: "Nie udało się wczytać czatów.",
   SHARE_TOO_MANY_TARGETS: "Nie można wybrać więcej. Limit: {0}",
@@ -1816,7 +1819,8 @@ const texts: TextTable = {
   OR_LOGIN_QUON11: "Lub użyj numeru Quon",
   ENTER_LOGIN_ID: "Wpisz login",
   FORGOT_QUON: "Nie pamiętasz numeru Quon?",
-  NO_QUON_FOUND: "Ten telefon nie pamięta żadnego numeru Quon.",
+  NO_QUON_FOUND:
+    "Ten telefon nie pamięta żadnego numeru Quon. Zapytaj kogoś, kto ma cię w kontaktach.",
   BIOMETRIC_TEXT_FOR_SETTING_DISABLED:
     "Aby następnym razem znaleźć Quon w ten sposób, włącz „{0}” w ustawieniach.",
   WELCOME_TO: "Witaj",

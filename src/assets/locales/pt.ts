@@ -239,7 +239,7 @@ const texts: TextTable = {
   QUOTE_EXPIRED: "Expirada",
   MESSAGE_DISSAPEARED: "Esta mensagem desapareceu",
   YOU_DELETED_THIS_MESSAGE: "Você apagou esta mensagem",
-  THIS_MESSAGE_WAS_DELETED: "Esta mensagem foi apagada.",
+  THIS_MESSAGE_WAS_DELETED: "Esta mensagem foi apagada",
   THIS_MESSAGE_WAS_DELETED_BY: "Apagada por {0}",
   ERASED_BY_ADMIN: "Apagada por um admin",
   NOT_DELIVERED_ACTION: "Não entregue. Reenviar ou descartar",
@@ -495,6 +495,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "Violência ou ódio neste grupo",
   ENTER_REASON_HERE: "O que aconteceu?",
   REPORT_NOW: "Enviar denúncia",
+  REPORT_GROUP_INFORMATION:
+    "Recebemos o motivo, o nome do grupo e o Quon de quem o criou, nunca as suas mensagens. O grupo não fica sabendo.",
   REPORT_FURTHER_INFORMATION:
     "Recebemos o motivo e o Quon, nunca as suas mensagens. O outro lado não fica sabendo.",
 
@@ -718,6 +720,7 @@ const texts: TextTable = {
   DELETE_GROUP_FOR_ME: "Excluir este grupo dos seus dispositivos? Não será possível recuperar.",
   NAME_ADMIN_FIRST:
     "Além de você, não há outro admin. Escolha outra pessoa como admin antes de sair.",
+  NAMED_ADMIN_WAITS: "Você poderá sair quando {0} aceitar ser admin.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Recebeu convite para ser admin",
   LEFT_THIS_GROUP: "Saiu do grupo",
   REJECTED_THIS_GROUP: "Recusou o convite",
@@ -983,7 +986,7 @@ const texts: TextTable = {
   ADD_FIRST_CONTACT: "Adicione o seu primeiro contato",
   SECURE_MESSAGING_CALLS_INSTANTLY: "Depois vocês já podem conversar.",
   INVITE_BY_LINK: "Convidar por link",
-  SCAN_QR: "Ler código QR",
+  SCAN_QR: "Código QR",
   ENTER_YARVO_NUMBER: "Digitar um Quon",
   WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN:
     "Funciona como um número de telefone e não diz nada sobre você.",
@@ -1022,7 +1025,7 @@ const texts: TextTable = {
   TOUR_MESSAGES_TEXT:
     "As mensagens entre duas pessoas são criptografadas de ponta a ponta. Edite, apague ou deixe que desapareçam.",
   STORAGE_MAY_BE_CLEARED: "Este navegador pode apagar as suas conversas se faltar espaço.",
-  INSTALLING_KEEPS_STORAGE: "Instalar o Yarvo costuma evitar isso.",
+  INSTALLING_KEEPS_STORAGE: "Instalar o Yarvo pelo menu do navegador costuma evitar isso.",
   HIDE_THIS_NOTE: "Ocultar esta nota",
   TOUR_PIN: "Atrás do seu PIN",
   TOUR_PIN_TEXT:
@@ -1756,7 +1759,7 @@ const texts: TextTable = {
   RECENTS_CHATS: "Recentes",
   RECENT_CHATS: "Conversas recentes",
   ALL_CONTACTS: "Contatos",
-  OTHER_CONTACTS: "Outros contatos",
+  OTHER_CONTACTS: "Contatos",
   SHARE_NOBODY_HERE: "Ainda não há ninguém para escolher aqui",
   SHARE_LOAD_FAILED: "Não foi possível carregar as suas conversas.",
   SHARE_TOO_MANY_TARGETS: "Máximo de destinatários: {0}.",
@@ -1842,7 +1845,8 @@ const texts: TextTable = {
   OR_LOGIN_QUON11: "Ou use o seu Quon",
   ENTER_LOGIN_ID: "Digite o seu ID de acesso",
   FORGOT_QUON: "Esqueceu o seu Quon?",
-  NO_QUON_FOUND: "Este telefone não lembra nenhum Quon.",
+  NO_QUON_FOUND:
+    "Este telefone não lembra nenhum Quon. Pergunte a alguém que tenha você nos contatos.",
   BIOMETRIC_TEXT_FOR_SETTING_DISABLED:
     "Para encontrar o seu Quon assim da próxima vez, ative “{0}” nos ajustes.",
   WELCOME_TO: "Boas-vindas ao",

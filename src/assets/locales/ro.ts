@@ -239,7 +239,7 @@ const texts: TextTable = {
   QUOTE_EXPIRED: "Expirat",
   MESSAGE_DISSAPEARED: "Acest mesaj a dispărut",
   YOU_DELETED_THIS_MESSAGE: "Ai șters acest mesaj",
-  THIS_MESSAGE_WAS_DELETED: "Acest mesaj a fost șters.",
+  THIS_MESSAGE_WAS_DELETED: "Acest mesaj a fost șters",
   THIS_MESSAGE_WAS_DELETED_BY: "Șters de {0}",
   ERASED_BY_ADMIN: "Șters de un administrator",
   NOT_DELIVERED_ACTION: "Nelivrat. Retrimite sau renunță",
@@ -494,6 +494,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "Violență sau ură în acest grup",
   ENTER_REASON_HERE: "Ce s-a întâmplat?",
   REPORT_NOW: "Trimite raportul",
+  REPORT_GROUP_INFORMATION:
+    "Primim motivul, numele grupului și Quonul persoanei care l-a creat, niciodată mesajele tale. Grupul nu află.",
   REPORT_FURTHER_INFORMATION:
     "Primim motivul și Quonul, niciodată mesajele tale. Cealaltă parte nu află.",
 
@@ -720,6 +722,7 @@ const texts: TextTable = {
   DELETE_GROUP_FOR_ME: "Ștergi acest grup de pe dispozitivele tale? Nu se mai poate recupera.",
   NAME_ADMIN_FIRST:
     "În afară de tine nu mai există alt administrator. Numește pe cineva înainte să ieși.",
+  NAMED_ADMIN_WAITS: "Vei putea ieși după ce {0} acceptă să fie administrator.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Are o invitație de administrator",
   LEFT_THIS_GROUP: "A ieșit din grup",
   REJECTED_THIS_GROUP: "A refuzat invitația",
@@ -981,7 +984,7 @@ const texts: TextTable = {
   ADD_FIRST_CONTACT: "Adaugă primul tău contact",
   SECURE_MESSAGING_CALLS_INSTANTLY: "Apoi vă puteți scrie imediat.",
   INVITE_BY_LINK: "Invită printr-un link",
-  SCAN_QR: "Scanează un cod QR",
+  SCAN_QR: "Cod QR",
   ENTER_YARVO_NUMBER: "Introdu un Quon",
   WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN: "Merge ca un număr de telefon și nu spune nimic despre tine.",
   YOUR_QUON_IS_ACTIVE: "Quonul tău este activ",
@@ -1019,7 +1022,8 @@ const texts: TextTable = {
   TOUR_MESSAGES_TEXT:
     "Mesajele dintre două persoane sunt criptate end-to-end. Editează-le, șterge-le sau lasă-le să dispară.",
   STORAGE_MAY_BE_CLEARED: "Dacă rămâne fără spațiu, acest browser îți poate șterge conversațiile.",
-  INSTALLING_KEEPS_STORAGE: "De obicei, ajunge să instalezi Yarvo ca să previi asta.",
+  INSTALLING_KEEPS_STORAGE:
+    "De obicei, ajunge să instalezi Yarvo din meniul browserului ca să previi asta.",
   HIDE_THIS_NOTE: "Ascunde această notă",
   TOUR_PIN: "În spatele PIN-ului tău",
   TOUR_PIN_TEXT:
@@ -1751,7 +1755,7 @@ const texts: TextTable = {
   RECENTS_CHATS: "Recente",
   RECENT_CHATS: "Conversații recente",
   ALL_CONTACTS: "Contacte",
-  OTHER_CONTACTS: "Alte contacte",
+  OTHER_CONTACTS: "Contacte",
   SHARE_NOBODY_HERE: "Aici nu ai încă pe cine alege",
   SHARE_LOAD_FAILED: "Conversațiile tale nu s-au putut încărca.",
   SHARE_TOO_MANY_TARGETS: "Numărul maxim de destinatari: {0}.",
@@ -1838,7 +1842,8 @@ const texts: TextTable = {
   OR_LOGIN_QUON11: "Sau folosește Quonul",
   ENTER_LOGIN_ID: "Introdu ID-ul de acces",
   FORGOT_QUON: "Ai uitat Quonul?",
-  NO_QUON_FOUND: "Acest telefon nu ține minte niciun Quon.",
+  NO_QUON_FOUND:
+    "Acest telefon nu ține minte niciun Quon. Întreabă pe cineva care te are în contacte.",
   BIOMETRIC_TEXT_FOR_SETTING_DISABLED:
     "Ca să-ți găsești așa Quonul data viitoare, activează „{0}” în setări.",
   WELCOME_TO: "Bun venit pe",

@@ -239,7 +239,7 @@ const texts: TextTable = {
   QUOTE_EXPIRED: "Срок истёк",
   MESSAGE_DISSAPEARED: "Это сообщение исчезло",
   YOU_DELETED_THIS_MESSAGE: "Вы стёрли это сообщение",
-  THIS_MESSAGE_WAS_DELETED: "Это сообщение стёрто.",
+  THIS_MESSAGE_WAS_DELETED: "Это сообщение стёрто",
   THIS_MESSAGE_WAS_DELETED_BY: "Стёрто пользователем {0}",
   ERASED_BY_ADMIN: "Стёрто администратором",
   NOT_DELIVERED_ACTION: "Не доставлено. Повторить или не отправлять",
@@ -495,6 +495,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "Насилие или ненависть в этой группе",
   ENTER_REASON_HERE: "Что случилось?",
   REPORT_NOW: "Отправить жалобу",
+  REPORT_GROUP_INFORMATION:
+    "Мы получим причину, название группы и Quon того, кто её создал, но не ваши сообщения. Группа о жалобе не узнает.",
   REPORT_FURTHER_INFORMATION:
     "Мы получим причину и Quon, но не ваши сообщения. Другая сторона о жалобе не узнает.",
 
@@ -719,6 +721,7 @@ const texts: TextTable = {
   DELETE_GROUP_FOR_ME: "Удалить эту группу с ваших устройств? Вернуть её не получится.",
   NAME_ADMIN_FIRST:
     "Вы единственный администратор. Прежде чем уйти, назначьте администратором кого-нибудь ещё.",
+  NAMED_ADMIN_WAITS: "Вы сможете уйти, когда {0} примет приглашение стать администратором.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Приглашение стать администратором",
   LEFT_THIS_GROUP: "Больше не в группе",
   REJECTED_THIS_GROUP: "Приглашение отклонено",
@@ -980,7 +983,7 @@ const texts: TextTable = {
   ADD_FIRST_CONTACT: "Добавить первый контакт",
   SECURE_MESSAGING_CALLS_INSTANTLY: "После этого можно сразу писать друг другу.",
   INVITE_BY_LINK: "Пригласить по ссылке",
-  SCAN_QR: "Сканировать QR-код",
+  SCAN_QR: "QR-код",
   ENTER_YARVO_NUMBER: "Ввести Quon",
   WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN: "Он работает как номер телефона, но ничего о вас не говорит.",
   YOUR_QUON_IS_ACTIVE: "Ваш Quon работает",
@@ -1015,7 +1018,8 @@ const texts: TextTable = {
   TOUR_MESSAGES_TEXT:
     "Сообщения между двумя людьми защищены сквозным шифрованием. Меняйте их, стирайте или дайте им исчезнуть.",
   STORAGE_MAY_BE_CLEARED: "Если не хватит места, этот браузер может стереть ваши чаты.",
-  INSTALLING_KEEPS_STORAGE: "Обычно этого не происходит, если установить Yarvo.",
+  INSTALLING_KEEPS_STORAGE:
+    "Обычно этого не происходит, если установить Yarvo через меню браузера.",
   HIDE_THIS_NOTE: "Скрыть эту подсказку",
   TOUR_PIN: "Под защитой PIN-кода",
   TOUR_PIN_TEXT:
@@ -1737,7 +1741,7 @@ const texts: TextTable = {
   RECENTS_CHATS: "Недавние",
   RECENT_CHATS: "Недавние чаты",
   ALL_CONTACTS: "Контакты",
-  OTHER_CONTACTS: "Другие контакты",
+  OTHER_CONTACTS: "Контакты",
   SHARE_NOBODY_HERE: "Здесь пока некого выбрать",
   SHARE_LOAD_FAILED: "Не удалось загрузить ваши чаты.",
   SHARE_TOO_MANY_TARGETS: "Больше выбрать нельзя. Предел: {0}",
@@ -1822,7 +1826,8 @@ const texts: TextTable = {
   OR_LOGIN_QUON11: "Или введите Quon",
   ENTER_LOGIN_ID: "Введите логин",
   FORGOT_QUON: "Забыли свой Quon?",
-  NO_QUON_FOUND: "Этот телефон не помнит ни одного Quon.",
+  NO_QUON_FOUND:
+    "Этот телефон не помнит ни одного Quon. Спросите того, у кого вы есть в контактах.",
   BIOMETRIC_TEXT_FOR_SETTING_DISABLED:
     "Чтобы в следующий раз найти Quon этим способом, включите в настройках «{0}».",
   WELCOME_TO: "Добро пожаловать",

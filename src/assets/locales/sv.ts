@@ -241,7 +241,7 @@ const texts: TextTable = {
   QUOTE_EXPIRED: "Har gått ut",
   MESSAGE_DISSAPEARED: "Det här meddelandet har försvunnit",
   YOU_DELETED_THIS_MESSAGE: "Du raderade meddelandet",
-  THIS_MESSAGE_WAS_DELETED: "Det här meddelandet har raderats.",
+  THIS_MESSAGE_WAS_DELETED: "Det här meddelandet har raderats",
   THIS_MESSAGE_WAS_DELETED_BY: "Raderat av {0}",
   ERASED_BY_ADMIN: "Raderat av en admin",
   NOT_DELIVERED_ACTION: "Inte levererat. Skicka igen eller släng",
@@ -494,6 +494,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "Våld eller hat i den här gruppen",
   ENTER_REASON_HERE: "Vad hände?",
   REPORT_NOW: "Skicka anmälan",
+  REPORT_GROUP_INFORMATION:
+    "Vi får din anledning, gruppens namn och Quon för den som skapade den, aldrig dina meddelanden. Gruppen får inte veta något.",
   REPORT_FURTHER_INFORMATION:
     "Vi får din anledning och personens Quon, aldrig dina meddelanden. Den andra sidan får inte veta något.",
 
@@ -718,6 +720,7 @@ const texts: TextTable = {
   DELETE_GROUP_ALERT: "Ta bort den här gruppen för alla? Det går inte att ångra.",
   DELETE_GROUP_FOR_ME: "Ta bort den här gruppen från dina enheter? Det går inte att ångra.",
   NAME_ADMIN_FIRST: "Du är den enda admin. Gör någon annan till admin innan du lämnar gruppen.",
+  NAMED_ADMIN_WAITS: "Du kan lämna gruppen när {0} har tackat ja till att vara admin.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Inbjuden som admin",
   LEFT_THIS_GROUP: "Har lämnat gruppen",
   REJECTED_THIS_GROUP: "Har tackat nej",
@@ -978,7 +981,7 @@ const texts: TextTable = {
   ADD_FIRST_CONTACT: "Lägg till din första kontakt",
   SECURE_MESSAGING_CALLS_INSTANTLY: "Sedan kan ni skriva till varandra direkt.",
   INVITE_BY_LINK: "Bjud in med länk",
-  SCAN_QR: "Skanna QR-kod",
+  SCAN_QR: "QR-kod",
   ENTER_YARVO_NUMBER: "Ange en Quon",
   WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN: "Den fungerar som ett telefonnummer och säger inget om dig.",
   YOUR_QUON_IS_ACTIVE: "Din Quon är aktiv",
@@ -1015,7 +1018,7 @@ const texts: TextTable = {
   TOUR_MESSAGES_TEXT:
     "Meddelanden mellan två personer är totalsträckskrypterade. Redigera dem, radera dem eller låt dem försvinna.",
   STORAGE_MAY_BE_CLEARED: "Den här webbläsaren kan rensa dina chattar om utrymmet tar slut.",
-  INSTALLING_KEEPS_STORAGE: "Det brukar inte hända om du installerar Yarvo.",
+  INSTALLING_KEEPS_STORAGE: "Det brukar inte hända om du installerar Yarvo från webbläsarens meny.",
   HIDE_THIS_NOTE: "Dölj det här",
   TOUR_PIN: "Bakom din PIN-kod",
   TOUR_PIN_TEXT:
@@ -1736,7 +1739,7 @@ const texts: TextTable = {
   RECENTS_CHATS: "Senaste",
   RECENT_CHATS: "Senaste chattar",
   ALL_CONTACTS: "Kontakter",
-  OTHER_CONTACTS: "Andra kontakter",
+  OTHER_CONTACTS: "Kontakter",
   SHARE_NOBODY_HERE: "Det finns ingen att välja här än",
   SHARE_LOAD_FAILED: "Dina chattar kunde inte läsas in.",
   SHARE_TOO_MANY_TARGETS: "Du kan inte välja fler. Högst: {0}",
@@ -1819,7 +1822,8 @@ const texts: TextTable = {
   OR_LOGIN_QUON11: "Eller använd din Quon",
   ENTER_LOGIN_ID: "Ange ditt inloggningsnamn",
   FORGOT_QUON: "Glömt din Quon?",
-  NO_QUON_FOUND: "Den här telefonen kommer inte ihåg någon Quon.",
+  NO_QUON_FOUND:
+    "Den här telefonen kommer inte ihåg någon Quon. Fråga en vän som har dig som kontakt.",
   BIOMETRIC_TEXT_FOR_SETTING_DISABLED:
     "Slå på ”{0}” i Inställningar om du vill kunna hitta din Quon så här nästa gång.",
   WELCOME_TO: "Välkommen",

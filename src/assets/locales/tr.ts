@@ -235,7 +235,7 @@ const texts: TextTable = {
   QUOTE_EXPIRED: "Süresi doldu",
   MESSAGE_DISSAPEARED: "Bu mesaj kayboldu",
   YOU_DELETED_THIS_MESSAGE: "Bu mesajı sildiniz",
-  THIS_MESSAGE_WAS_DELETED: "Bu mesaj silindi.",
+  THIS_MESSAGE_WAS_DELETED: "Bu mesaj silindi",
   THIS_MESSAGE_WAS_DELETED_BY: "Silen: {0}",
   ERASED_BY_ADMIN: "Bir yönetici sildi",
   NOT_DELIVERED_ACTION: "Teslim edilmedi. Yeniden gönderin veya silin",
@@ -488,6 +488,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "Bu grupta şiddet veya nefret",
   ENTER_REASON_HERE: "Ne oldu?",
   REPORT_NOW: "Şikâyeti gönder",
+  REPORT_GROUP_INFORMATION:
+    "Bize yalnızca nedeniniz, grubun adı ve grubu kuran kişinin Quon numarası ulaşır, mesajlarınız asla. Gruba haber verilmez.",
   REPORT_FURTHER_INFORMATION:
     "Bize yalnızca nedeniniz ve Quon numarası ulaşır, mesajlarınız asla. Karşı tarafa haber verilmez.",
 
@@ -712,6 +714,7 @@ const texts: TextTable = {
   DELETE_GROUP_ALERT: "Bu grup herkes için silinsin mi? Bu işlem geri alınamaz.",
   DELETE_GROUP_FOR_ME: "Bu grup cihazlarınızdan silinsin mi? Bu işlem geri alınamaz.",
   NAME_ADMIN_FIRST: "Tek yönetici sizsiniz. Ayrılmadan önce başka birini yönetici yapın.",
+  NAMED_ADMIN_WAITS: "{0} yönetici olmayı kabul edince ayrılabilirsiniz.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Yöneticiliğe davet edildi",
   LEFT_THIS_GROUP: "Ayrıldı",
   REJECTED_THIS_GROUP: "Reddetti",
@@ -976,7 +979,7 @@ const texts: TextTable = {
   ADD_FIRST_CONTACT: "İlk kişinizi ekleyin",
   SECURE_MESSAGING_CALLS_INSTANTLY: "Sonra hemen yazışabilirsiniz.",
   INVITE_BY_LINK: "Bağlantıyla davet et",
-  SCAN_QR: "QR kod tara",
+  SCAN_QR: "QR kod",
   ENTER_YARVO_NUMBER: "Quon numarası gir",
   WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN:
     "Telefon numarası gibi çalışır ve hakkınızda hiçbir şey söylemez.",
@@ -1013,7 +1016,7 @@ const texts: TextTable = {
   TOUR_MESSAGES_TEXT:
     "İki kişi arasındaki mesajlar uçtan uca şifrelidir. Düzenleyin, silin veya kaybolmaya bırakın.",
   STORAGE_MAY_BE_CLEARED: "Yer azalırsa bu tarayıcı sohbetlerinizi silebilir.",
-  INSTALLING_KEEPS_STORAGE: "Yarvo yüklenirse bu genellikle olmaz.",
+  INSTALLING_KEEPS_STORAGE: "Yarvo tarayıcının menüsünden yüklenirse bu genellikle olmaz.",
   HIDE_THIS_NOTE: "Bu notu gizle",
   TOUR_PIN: "PIN kodunuzun ardında",
   TOUR_PIN_TEXT: "Sohbetleriniz bu telefonda şifreli saklanır, uygulamayı PIN kodunuz kilitler.",
@@ -1729,7 +1732,7 @@ const texts: TextTable = {
   RECENTS_CHATS: "Son",
   RECENT_CHATS: "Son sohbetler",
   ALL_CONTACTS: "Kişiler",
-  OTHER_CONTACTS: "Diğer kişiler",
+  OTHER_CONTACTS: "Kişiler",
   SHARE_NOBODY_HERE: "Burada henüz seçilecek kimse yok",
   SHARE_LOAD_FAILED: "Sohbetleriniz yüklenemedi.",
   SHARE_TOO_MANY_TARGETS: "En fazla {0} seçim yapabilirsiniz",
@@ -1816,7 +1819,8 @@ const texts: TextTable = {
   OR_LOGIN_QUON11: "Veya Quon numaranızı kullanın",
   ENTER_LOGIN_ID: "Giriş adınızı girin",
   FORGOT_QUON: "Quon numaranızı mı unuttunuz?",
-  NO_QUON_FOUND: "Bu telefon hiçbir Quon numarası hatırlamıyor.",
+  NO_QUON_FOUND:
+    "Bu telefon hiçbir Quon numarası hatırlamıyor. Sizi kişilerine eklemiş bir arkadaşınıza sorun.",
   BIOMETRIC_TEXT_FOR_SETTING_DISABLED:
     "Quon numaranızı bir dahaki sefere böyle bulmak için Ayarlar bölümünden “{0}” seçeneğini açın.",
   WELCOME_TO: "Hoş geldiniz",

@@ -238,7 +238,7 @@ const texts: TextTable = {
   QUOTE_EXPIRED: "Термін минув",
   MESSAGE_DISSAPEARED: "Це повідомлення зникло",
   YOU_DELETED_THIS_MESSAGE: "Ви стерли це повідомлення",
-  THIS_MESSAGE_WAS_DELETED: "Це повідомлення стерто.",
+  THIS_MESSAGE_WAS_DELETED: "Це повідомлення стерто",
   THIS_MESSAGE_WAS_DELETED_BY: "Стерто користувачем {0}",
   ERASED_BY_ADMIN: "Стерто адміністратором",
   NOT_DELIVERED_ACTION: "Не доставлено. Повторити чи не надсилати",
@@ -497,6 +497,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "Насильство або ненависть у цій групі",
   ENTER_REASON_HERE: "Що сталося?",
   REPORT_NOW: "Надіслати скаргу",
+  REPORT_GROUP_INFORMATION:
+    "Ми отримаємо причину, назву групи і Quon того, хто її створив, але не ваші повідомлення. Група про скаргу не дізнається.",
   REPORT_FURTHER_INFORMATION:
     "Ми отримаємо причину і Quon, але не ваші повідомлення. Інша сторона про скаргу не дізнається.",
 
@@ -719,6 +721,7 @@ const texts: TextTable = {
   DELETE_GROUP_ALERT: "Видалити цю групу в усіх? Повернути її не вдасться.",
   DELETE_GROUP_FOR_ME: "Видалити цю групу з ваших пристроїв? Повернути її не вдасться.",
   NAME_ADMIN_FIRST: "Ви єдиний адміністратор. Перш ніж піти, призначте адміністратором когось іще.",
+  NAMED_ADMIN_WAITS: "Ви зможете піти, коли {0} прийме запрошення стати адміністратором.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Запрошення стати адміністратором",
   LEFT_THIS_GROUP: "Більше не в групі",
   REJECTED_THIS_GROUP: "Запрошення відхилено",
@@ -982,7 +985,7 @@ const texts: TextTable = {
   ADD_FIRST_CONTACT: "Додати перший контакт",
   SECURE_MESSAGING_CALLS_INSTANTLY: "Після цього можна одразу писати одне одному.",
   INVITE_BY_LINK: "Запросити за посиланням",
-  SCAN_QR: "Сканувати QR-код",
+  SCAN_QR: "QR-код",
   ENTER_YARVO_NUMBER: "Ввести Quon",
   WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN: "Він працює як номер телефону, але нічого про вас не каже.",
   YOUR_QUON_IS_ACTIVE: "Ваш Quon працює",
@@ -1018,7 +1021,8 @@ const texts: TextTable = {
   TOUR_MESSAGES_TEXT:
     "Повідомлення між двома людьми захищено наскрізним шифруванням. Змінюйте їх, стирайте або дайте їм зникнути.",
   STORAGE_MAY_BE_CLEARED: "Якщо забракне місця, цей браузер може стерти ваші чати.",
-  INSTALLING_KEEPS_STORAGE: "Зазвичай цього не стається, якщо встановити Yarvo.",
+  INSTALLING_KEEPS_STORAGE:
+    "Зазвичай цього не стається, якщо встановити Yarvo через меню браузера.",
   HIDE_THIS_NOTE: "Сховати цю підказку",
   TOUR_PIN: "Під захистом PIN-коду",
   TOUR_PIN_TEXT:
@@ -1738,7 +1742,7 @@ const texts: TextTable = {
   RECENTS_CHATS: "Недавні",
   RECENT_CHATS: "Недавні чати",
   ALL_CONTACTS: "Контакти",
-  OTHER_CONTACTS: "Інші контакти",
+  OTHER_CONTACTS: "Контакти",
   SHARE_NOBODY_HERE: "Тут поки нема кого вибрати",
   SHARE_LOAD_FAILED: "Не вдалося завантажити ваші чати.",
   SHARE_TOO_MANY_TARGETS: "Більше вибрати не можна. Межа: {0}",
@@ -1826,7 +1830,7 @@ const texts: TextTable = {
   OR_LOGIN_QUON11: "Або введіть Quon",
   ENTER_LOGIN_ID: "Введіть логін",
   FORGOT_QUON: "Забули свій Quon?",
-  NO_QUON_FOUND: "Цей телефон не пам’ятає жодного Quon.",
+  NO_QUON_FOUND: "Цей телефон не пам’ятає жодного Quon. Запитайте того, у кого ви є в контактах.",
   BIOMETRIC_TEXT_FOR_SETTING_DISABLED:
     "Щоб наступного разу знайти Quon у такий спосіб, увімкніть у налаштуваннях «{0}».",
   WELCOME_TO: "Вітаємо",

@@ -236,7 +236,7 @@ const texts: TextTable = {
   QUOTE_EXPIRED: "Đã hết hạn",
   MESSAGE_DISSAPEARED: "Tin nhắn này đã tự xóa",
   YOU_DELETED_THIS_MESSAGE: "Bạn đã xóa tin nhắn này",
-  THIS_MESSAGE_WAS_DELETED: "Tin nhắn này đã bị xóa.",
+  THIS_MESSAGE_WAS_DELETED: "Tin nhắn này đã bị xóa",
   THIS_MESSAGE_WAS_DELETED_BY: "{0} đã xóa",
   ERASED_BY_ADMIN: "Quản trị viên đã xóa",
   NOT_DELIVERED_ACTION: "Chưa gửi được. Gửi lại hoặc bỏ đi",
@@ -488,6 +488,8 @@ const texts: TextTable = {
   REPORT_REASON_9: "Bạo lực hoặc thù ghét trong nhóm này",
   ENTER_REASON_HERE: "Chuyện gì đã xảy ra?",
   REPORT_NOW: "Gửi báo cáo",
+  REPORT_GROUP_INFORMATION:
+    "Chúng tôi nhận được lý do, tên nhóm và số Quon của người tạo nhóm, không bao giờ nhận tin nhắn của bạn. Nhóm không được thông báo.",
   REPORT_FURTHER_INFORMATION:
     "Chúng tôi nhận được lý do và số Quon, không bao giờ nhận tin nhắn của bạn. Bên kia không được thông báo.",
 
@@ -709,6 +711,7 @@ const texts: TextTable = {
   DELETE_GROUP_FOR_ME: "Xóa nhóm này khỏi các thiết bị của bạn? Không thể khôi phục lại.",
   NAME_ADMIN_FIRST:
     "Bạn là quản trị viên duy nhất. Hãy chỉ định người khác làm quản trị viên trước khi rời nhóm.",
+  NAMED_ADMIN_WAITS: "Bạn có thể rời nhóm khi {0} đồng ý làm quản trị viên.",
   INVITED_ADMIN_TO_BECOME_ADMIN: "Được mời làm quản trị viên",
   LEFT_THIS_GROUP: "Đã rời nhóm",
   REJECTED_THIS_GROUP: "Đã từ chối",
@@ -973,7 +976,7 @@ const texts: TextTable = {
   ADD_FIRST_CONTACT: "Thêm liên hệ đầu tiên",
   SECURE_MESSAGING_CALLS_INSTANTLY: "Sau đó hai bạn có thể nhắn tin ngay.",
   INVITE_BY_LINK: "Mời bằng liên kết",
-  SCAN_QR: "Quét mã QR",
+  SCAN_QR: "Mã QR",
   ENTER_YARVO_NUMBER: "Nhập số Quon",
   WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN: "Hoạt động như số điện thoại mà không nói gì về bạn.",
   YOUR_QUON_IS_ACTIVE: "Số Quon của bạn đã hoạt động",
@@ -1010,7 +1013,7 @@ const texts: TextTable = {
   TOUR_MESSAGES_TEXT:
     "Tin nhắn giữa hai người được mã hóa đầu cuối. Bạn có thể sửa, xóa hoặc để chúng tự xóa.",
   STORAGE_MAY_BE_CLEARED: "Trình duyệt này có thể xóa trò chuyện của bạn nếu sắp hết dung lượng.",
-  INSTALLING_KEEPS_STORAGE: "Cài Yarvo vào máy thường tránh được việc đó.",
+  INSTALLING_KEEPS_STORAGE: "Cài Yarvo vào máy từ menu của trình duyệt thường tránh được việc đó.",
   HIDE_THIS_NOTE: "Ẩn lưu ý này",
   TOUR_PIN: "Sau mã PIN của bạn",
   TOUR_PIN_TEXT: "Trò chuyện của bạn được mã hóa trên điện thoại này, và mã PIN khóa ứng dụng.",
@@ -1731,7 +1734,7 @@ const texts: TextTable = {
   RECENTS_CHATS: "Gần đây",
   RECENT_CHATS: "Trò chuyện gần đây",
   ALL_CONTACTS: "Danh bạ",
-  OTHER_CONTACTS: "Liên hệ khác",
+  OTHER_CONTACTS: "Danh bạ",
   SHARE_NOBODY_HERE: "Ở đây chưa có ai để chọn",
   SHARE_LOAD_FAILED: "Không tải được trò chuyện của bạn.",
   SHARE_TOO_MANY_TARGETS: "Bạn chỉ chọn được tối đa {0} mục",
@@ -1814,7 +1817,8 @@ const texts: TextTable = {
   OR_LOGIN_QUON11: "Hoặc dùng số Quon",
   ENTER_LOGIN_ID: "Nhập tên đăng nhập",
   FORGOT_QUON: "Quên số Quon?",
-  NO_QUON_FOUND: "Điện thoại này không ghi nhớ số Quon nào.",
+  NO_QUON_FOUND:
+    "Điện thoại này không ghi nhớ số Quon nào. Hãy hỏi một người bạn có bạn trong danh bạ.",
   BIOMETRIC_TEXT_FOR_SETTING_DISABLED:
     "Để lần sau tìm số Quon bằng cách này, hãy bật “{0}” trong Cài đặt.",
   WELCOME_TO: "Chào mừng",

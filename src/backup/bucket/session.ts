@@ -32,7 +32,7 @@ export function getBucketCredentials(account?: string): BucketCredentials {
 }
 
 /** `undefined` for one that never comes. */
-export function expiryTimeOf(expiry: string): number | undefined {
+function expiryTimeOf(expiry: string): number | undefined {
   // First, since a date's parser takes some plain numbers for years.
   if (/^\d+$/.test(expiry)) {
     const time = Number(expiry);

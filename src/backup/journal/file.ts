@@ -5,6 +5,7 @@
 import { createKeyedQueue } from "@/core/async/serial";
 import { getAccurateTime } from "@/core/clock";
 import { device, type SqlParam } from "@/device";
+import { writeWhole } from "@/device/wholeFile";
 import { isRecord, parseJson } from "@/wire/json";
 import { getBackupSecretKey } from "../keys/secretKey";
 import { getBackupDir } from "../names";
@@ -125,6 +126,11 @@ export function copyJournal(account: string, to: string): Promise<boolean> {
   });
 }
 
+function replaceLines(path: string, lines: readonly string[]): Promise<void> {
+  const text = `${lines.join("\n")}\n`;
+  return writeWhole(device.files, path, (part) => device.files.write(part, text));
+}
+
 /**
  * Puts another phone's changes before this one's. The snapshot that both belong to stays until the next
  * backup, and the journal beside it is replaced whole.
@@ -134,8 +140,7 @@ export function adoptChanges(account: string, from: string): Promise<void> {
     const path = getPendingChangesFilePath(account);
     const lines = new Set([...(await readLines(from)), ...(await readLines(path))]);
     if (lines.size === 0) return;
-    await device.files.write(`${path}.new`, `${[...lines].join("\n")}\n`);
-    await device.files.move(`${path}.new`, path);
+    await replaceLines(path, [...lines]);
     lastSeq.delete(account);
   });
 }
@@ -148,8 +153,7 @@ export function dropChangesAlreadyInBackup(account: string, count: number): Prom
     if (lines.length === 0) return;
     const left = lines.slice(count);
     if (left.length === 0) return removeJournal(account);
-    await device.files.write(`${path}.new`, `${left.join("\n")}\n`);
-    await device.files.move(`${path}.new`, path);
+    await replaceLines(path, left);
   });
 }
 

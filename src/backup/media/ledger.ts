@@ -45,7 +45,7 @@ function note(ledger: MediaLedgerState, name: string, state: string, time: numbe
   if (state === "skipped" || state === "unprocessable") ledger.blocked.add(name);
 }
 
-export function parseMediaLedger(text: string): MediaLedgerState {
+function parseMediaLedger(text: string): MediaLedgerState {
   const ledger: MediaLedgerState = {
     done: new Set(),
     blocked: new Set(),

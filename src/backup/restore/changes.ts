@@ -34,7 +34,7 @@ function splitAtCondition(sql: string): { head: string; condition: string } | un
  * The line's statement, held to what it meant: messages of this account that were there when it was
  * written. Nothing for any other statement.
  */
-export function replayable(line: BackupJournalLine, account: string): SqlStatement | undefined {
+function replayable(line: BackupJournalLine, account: string): SqlStatement | undefined {
   const split = CHANGES_MESSAGES.test(line.sql) && splitAtCondition(line.sql);
   if (!split) return undefined;
   return {

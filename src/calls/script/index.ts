@@ -168,7 +168,9 @@ export async function answerScriptCall(call: Call): Promise<void> {
     callLine.ask(EScoketEvents.UPDATE_CALL_STATUS, accept).catch(() => undefined),
   ]);
   if (!hasMedia || !isRunning(key)) return;
-  if (!isAccepted(reply)) return clearCall(key, reply ? "elsewhere" : "failed", true);
+  // Without a reply the caller may still be waiting.
+  if (!reply) return clearCall(key, "failed");
+  if (!isAccepted(reply)) return clearCall(key, "elsewhere", true);
   const [{ person }] = call.participants;
   await running.peers.connect(person.userNumber, true).catch(() => clearCall(key, "failed"));
 }

@@ -1,11 +1,12 @@
 import { useState } from "react";
+import { workFailureText } from "@/api/refusalText";
+import { alertFailure } from "@/api/tellFailure";
 import { requireSocketConnection } from "@/core/connection";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { translateText } from "@/core/texts";
 import { createChatID } from "@/messaging/friends/lookup";
 import { openQuickChat } from "@/services/chat/opening";
 import { toggleBlock } from "@/services/contacts/blocking";
-import { alertFailure } from "@/services/contacts/failures";
 import { setFavorite } from "@/services/contacts/favorites";
 import { removeFriend } from "@/services/contacts/removal";
 import { showProfile } from "@/services/contacts/showProfile";
@@ -36,7 +37,7 @@ function favoriteAction({ isFavorite, userNumber }: FriendProfile): SwipeAction 
     color: "var(--glow)",
     onPress: () =>
       setFavorite(createChatID(userNumber), !isFavorite).catch((error) =>
-        alertFailure("Changing a favourite", error),
+        alertFailure("Changing a favourite", error, workFailureText(error)),
       ),
   };
 }

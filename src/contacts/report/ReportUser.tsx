@@ -103,7 +103,11 @@ export function ReportUser(props: PropsOfModal<"ReportUser">) {
           <AppButton disabled={!isComplete} showLoader={isSending} onClick={send}>
             {translateText("REPORT_NOW")}
           </AppButton>
-          <p>{translateText("REPORT_FURTHER_INFORMATION")}</p>
+          <p>
+            {translateText(
+              reportModule === "group" ? "REPORT_GROUP_INFORMATION" : "REPORT_FURTHER_INFORMATION",
+            )}
+          </p>
         </div>
       </ScrollArea>
     </Screen>

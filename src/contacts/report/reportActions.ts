@@ -1,10 +1,11 @@
+import { workFailureText } from "@/api/refusalText";
+import { alertFailure } from "@/api/tellFailure";
 import { alertService } from "@/core/alerts";
 import { emitModalData, type PropsOfModal } from "@/core/modals";
 import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { justBlockUser } from "@/messaging/control/friends/blocking";
 import { createChatID } from "@/messaging/friends/lookup";
-import { alertFailure } from "@/services/contacts/failures";
 import { removeFriend } from "@/services/contacts/removal";
 import { withMainSpinner } from "@/services/device/spinner";
 import type { ChatDetails } from "@/wire/records/conversation";
@@ -18,7 +19,7 @@ async function block(userNumber: string): Promise<boolean> {
     await withMainSpinner(() => justBlockUser({ userNumber }));
     return true;
   } catch (error) {
-    alertFailure("Blocking a sender", error);
+    alertFailure("Blocking a sender", error, workFailureText(error));
     return false;
   }
 }

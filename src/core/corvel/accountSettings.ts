@@ -1,5 +1,9 @@
+import type { AccountRecord } from "@/wire/records/account";
 import { currentUserNumber } from "../account";
+import { EListners } from "../channels";
 import { getAccurateTime } from "../clock";
+import { emitLocalEvent } from "../events";
+import { globalState } from "../globalState";
 import { type PerAccount, type Pref, prefs } from "../prefs";
 import type { Corvel } from "./record";
 
@@ -25,4 +29,45 @@ export function turnOnSelfDestruction(durationId: string, seconds: number): void
 export function turnOffSelfDestruction(): void {
   prefs.SELF_DESTRUCTION_ID.of(currentUserNumber()).remove();
   prefs.SELF_DESTRUCTION_TIME.of(currentUserNumber()).remove();
+}
+
+/** Seconds; empty for never. */
+export async function takeOverPurge(age: string, account: string): Promise<void> {
+  await prefs.PURGE_MESSAGE_ID.of(account).save(age);
+  emitLocalEvent(EListners.purgeMessageEvent, age);
+}
+
+/** An empty id for never. */
+export function takeOverSelfDestruct(durationId: string, durationSeconds: number): void {
+  // A period that can't be read must not become a deadline that has already passed.
+  if (durationId && !(durationSeconds > 0)) return;
+  if (durationId) turnOnSelfDestruction(durationId, durationSeconds);
+  else turnOffSelfDestruction();
+  emitLocalEvent(EListners.emitSelfDestruct, durationId ? { durationId, durationSeconds } : "");
+}
+
+/** Both rules as this device has them. */
+export function retentionRules(account: string) {
+  return {
+    purge: prefs.PURGE_MESSAGE_ID.of(account).get(),
+    selfDestruct: prefs.SELF_DESTRUCTION_ID.of(account).get(),
+  };
+}
+
+/**
+ * Both rules as the server has them: they may have been chosen, or given up, on another device. One
+ * that no longer is as it was `before` has been changed here since the server was asked.
+ */
+export async function adoptRetentionRules(
+  server: AccountRecord,
+  account: string,
+  before = retentionRules(account),
+): Promise<void> {
+  const purge = server.isPurge ? server.purge : "";
+  const id = server.isSelfDestruct ? server.selfDestruct : "";
+  const now = retentionRules(account);
+  if (id !== now.selfDestruct && now.selfDestruct === before.selfDestruct) {
+    takeOverSelfDestruct(id, globalState.selfDestructDurations[id]?.durationSeconds ?? 0);
+  }
+  if (purge !== now.purge && now.purge === before.purge) await takeOverPurge(purge, account);
 }

@@ -12,7 +12,7 @@ import { asyncLoop } from "./lists";
 import { isSpecialNumber, isYarvoSupportTeam } from "./people";
 import { generateRandomString } from "./random";
 import { loadBip39Words } from "./recoveryWords";
-import { convertStringToMax, format, trim } from "./text";
+import { convertStringToMax, format, trim, trimName } from "./text";
 
 test.each([
   [" \u200D\u200B\uFFFC \u200C\n", ""],
@@ -21,6 +21,10 @@ test.each([
   ["👩\u200D👩\u200D👧", "👩\u200D👩\u200D👧"],
 ])("trimming %j leaves %j", (text, trimmed) => {
   expect(trim(text)).toBe(trimmed);
+});
+
+test("a name can't turn round the sentence in which it stands, nor break its line", () => {
+  expect(trimName("\u202Egnp.\u2066exe\n\t\u0007עברית ")).toBe("gnp.exe עברית");
 });
 
 test("values fill their placeholders literally and once; a missing one stays visible", () => {

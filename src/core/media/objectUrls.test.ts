@@ -3,7 +3,18 @@ import { expect, test } from "vitest";
 import { device } from "@/device";
 import { deleteLocalFilesWithoutAddingGarbage } from "./mediaFiles";
 import { stillPathOf } from "./mediaPaths";
-import { holdMediaUrl, lookAgain, mediaUrlOf } from "./objectUrls";
+import { lookAgain, mediaUrlOf } from "./objectUrls";
+
+/** Holds a URL as a view does. It is undefined for a missing file. */
+async function holdMediaUrl(path: string): Promise<{ url?: string; release(): void }> {
+  const source = mediaUrlOf(path);
+  let release = () => {};
+  await new Promise<void>((resolve) => {
+    release = source.subscribe(resolve);
+    if (source.get().status !== "loading") resolve();
+  });
+  return { url: source.get().url, release };
+}
 
 const blobAt = (url = "") => resolveObjectURL(url);
 

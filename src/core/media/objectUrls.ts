@@ -111,14 +111,3 @@ export function useMediaUrl(path: string | undefined): MediaUrl {
   const source = useMemo(() => mediaUrlOf(path), [path]);
   return useSyncExternalStore(source.subscribe, source.get);
 }
-
-/** The same outside React. `url` is undefined for a missing file; call `release` either way. */
-export async function holdMediaUrl(path: string): Promise<{ url?: string; release(): void }> {
-  const source = mediaUrlOf(path);
-  let release = () => {};
-  await new Promise<void>((resolve) => {
-    release = source.subscribe(resolve);
-    if (source.get().status !== "loading") resolve();
-  });
-  return { url: source.get().url, release };
-}

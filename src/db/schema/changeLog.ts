@@ -11,7 +11,7 @@ interface Watch<Name extends TableName> {
   part: ChatPart;
   /** The column that names the chat, or for a partner the person. */
   subject: Column<Name>;
-  /** What drawing itself writes: announced, it would be drawn and written again. */
+  /** What no screen shows, and what drawing itself writes: announced, it would be written again. */
   except?: readonly Column<Name>[];
 }
 
@@ -38,7 +38,13 @@ function triggersOn<Name extends TableName>(
 const onMessages = triggersOn("messages", {
   part: "messages",
   subject: "conversationId",
-  except: ["messageHeight", "messageWidth", "messageFont", "forceCalculateMessageHeightFlag"],
+  except: [
+    "messageHeight",
+    "messageWidth",
+    "messageFont",
+    "forceCalculateMessageHeightFlag",
+    "isMediaDownloading",
+  ],
 });
 
 const ON_NEW_MESSAGE = "messages_INSERT";

@@ -1,7 +1,6 @@
 import { connectToEngine } from "../database/client";
 import { createBackupFiles } from "../shared/backupFiles";
 import { createBackupScheduler } from "../shared/backupScheduler";
-import { createCiphers } from "../shared/ciphers";
 import { noCompanion } from "../shared/companion";
 import { createFiles } from "../shared/files";
 import { createKeyValues } from "../shared/keyValues";
@@ -10,6 +9,7 @@ import { openMedia } from "./calls/media";
 import { connectPeer } from "./calls/peer";
 import { createRoutes } from "./calls/routes";
 import { createSystemCalls } from "./calls/system";
+import { createBrowserCiphers } from "./ciphers";
 import { deviceLinks } from "./links";
 import { createAudio } from "./media/audio";
 import { camera } from "./media/camera";
@@ -82,7 +82,7 @@ async function assemble(): Promise<Device> {
     companion: noCompanion,
     database,
     lastingStorage,
-    ciphers: createCiphers(),
+    ciphers: createBrowserCiphers(),
     info: createInfo(uniqueId),
     appState,
     network: watchNetwork(),

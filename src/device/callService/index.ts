@@ -68,7 +68,8 @@ export function createCallService(media: CallMedia, settings: Settings): DeviceC
     const isTooSlow = session.isTooSlow() && (reason === "failed" || !isOwnDoing);
     if (isOwnDoing) session.hangUp();
     else session.close();
-    if (isOwnDoing && id) {
+    // Nobody else may be left to tell the server.
+    if ((isOwnDoing || isLost) && id) {
       const status = talkedFor === undefined ? ECallType.MISSED : ECallType.COMPLETE;
       if (incoming && !call.isAnswered) {
         line.tell(EScoketEvents.ONCONFIGCHANGE, { id, to: other, action: userBusy });
@@ -90,7 +91,12 @@ export function createCallService(media: CallMedia, settings: Settings): DeviceC
 
   function hearControl({ id, action, data }: IncomingControl): void {
     if (!current?.id || current.id !== id) return;
-    if (action === callUiShowed && !current.isAnswered) tellApp({ type: "ringing" });
+    if (action === callUiShowed && current.isOutgoing) {
+      if (!current.isAnswered) tellApp({ type: "ringing" });
+      // The server repeats it to a phone that is back on the line. An answer may have come meanwhile.
+      const { session } = current;
+      attempt(current, () => session.offerAgain());
+    }
     if (action === userBusy) end("busy");
     if (action === userOnOtherCall) end("onAnotherCall");
     if (action !== callFinished) return;

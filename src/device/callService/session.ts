@@ -15,6 +15,8 @@ import { watchTrickle } from "./trickle";
 
 /** What its two phones say to each other without the server. */
 const HANG_UP = "endCall";
+/** From an app that is being closed, which won't see to the call's end any more. */
+const LEAVING = "appClosed";
 
 /** A connection that is closed at once takes its last word with it. */
 const LAST_WORD_MS = 300;
@@ -50,9 +52,11 @@ export function createSession(start: SessionStart, { line, media, say, onEnd }: 
   /** Until the other phone is known, nobody could be told of them. */
   let held: IceCandidate[] | undefined = [];
   let own: OwnMedia | undefined;
+  let offered: SessionDescription | undefined;
   let peer: Peer | undefined;
   let connectedAt: number | undefined;
   let isOver = false;
+  let isLeftAlone = false;
   let deadline: ReturnType<typeof setTimeout> | undefined;
   let seeking: ReturnType<typeof setInterval> | undefined;
   /** While the phones aren't connected. */
@@ -123,7 +127,8 @@ export function createSession(start: SessionStart, { line, media, say, onEnd }: 
   }
 
   function onText(text: string): void {
-    if (text === HANG_UP) onEnd("hungUp");
+    if (text === LEAVING) isLeftAlone = true;
+    if (text === HANG_UP || text === LEAVING) onEnd("hungUp");
     const { type, data } = recordFrom(parseJson(text));
     if (type === "AudioToggled" || type === "VideoToggled") say({ type, data: !isOn(data) });
   }
@@ -145,6 +150,7 @@ export function createSession(start: SessionStart, { line, media, say, onEnd }: 
         onState,
         onText,
         onStream: (stream) => say({ type: "streamAdded", stream }),
+        onLeaving: () => void peer?.sayText(LEAVING),
         onTextReady: () => (["AudioToggled", "VideoToggled"] as const).forEach(tellSwitch),
         onCandidate: (candidate) => (held ? held.push(candidate) : signal({ candidate })),
       });
@@ -158,7 +164,15 @@ export function createSession(start: SessionStart, { line, media, say, onEnd }: 
     },
 
     async offer(): Promise<string | undefined> {
-      return (await peer?.createOffer())?.sdp;
+      offered = await peer?.createOffer();
+      return offered?.sdp;
+    },
+
+    /** What the other phone said while this one was off the line is lost, and has to be said again. */
+    async offerAgain(): Promise<void> {
+      if (connectedAt !== undefined) return;
+      const sdp = held ? offered : await peer?.createOffer({ isRestart: true });
+      if (sdp && !isOver) signal({ sdp });
     },
 
     /** The other phone is known from now on. */
@@ -187,8 +201,8 @@ export function createSession(start: SessionStart, { line, media, say, onEnd }: 
 
     switchCamera: async () => own?.switchCamera() ?? true,
     stats,
-    /** The other phone is being looked for. */
-    isLost: () => seeking !== undefined,
+    /** The other phone is being looked for, or has gone. */
+    isLost: () => seeking !== undefined || isLeftAlone,
     /** The phones hear from each other, and it isn't enough for a call. */
     isTooSlow: () => trickle?.isTooSlow() ?? false,
     talkedFor: () => connectedAt && line.now() - connectedAt,

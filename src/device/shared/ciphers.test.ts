@@ -30,6 +30,13 @@ test("seals each time anew, and refuses a changed text or an unfit key", async (
   expect(replies.map(({ status }) => status)).toEqual(Array(5).fill("error"));
 });
 
+test("opens several texts in their order, but for those that the key doesn't fit", async () => {
+  const seal = async (text: string) => (await ciphers.encryptText(hex, text)).data;
+  const sealed = [await seal("one"), "not base64!", await seal(""), await seal("three")];
+  expect(await ciphers.decryptTexts(hex, sealed)).toEqual(["one", null, "", "three"]);
+  expect(await ciphers.decryptTexts("00".repeat(16), sealed)).toEqual([null, null, null, null]);
+});
+
 test("agrees a secret with another implementation, but not with a point off the curve", async () => {
   const mine = await ciphers.createKeyPair();
   const peer = createECDH("prime256v1");

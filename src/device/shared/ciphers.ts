@@ -36,15 +36,19 @@ export async function unseal(key: CryptoKey, sealed: Uint8Array<ArrayBuffer>): P
   return bytesToUtf8(await crypto.subtle.decrypt(cipher, key, sealed.subarray(IV_BYTES)));
 }
 
+async function importKey(hex: string): Promise<CryptoKey> {
+  const raw = fromHex(hex);
+  // Web Crypto would take a shorter one.
+  if (raw.length !== KEY_BYTES) throw new RangeError("The key is not 256 bits long");
+  return crypto.subtle.importKey("raw", raw, "AES-GCM", false, ["encrypt", "decrypt"]);
+}
+
 async function withKey(
   hex: string,
   use: (key: CryptoKey) => Promise<string>,
 ): Promise<CipherReply> {
   try {
-    const raw = fromHex(hex);
-    if (raw.length !== KEY_BYTES) return { status: "error", data: "The key is not 256 bits long" };
-    const key = await crypto.subtle.importKey("raw", raw, "AES-GCM", false, ["encrypt", "decrypt"]);
-    return { status: "ok", data: await use(key) };
+    return { status: "ok", data: await use(await importKey(hex)) };
   } catch {
     return { status: "error", data: "The key does not fit the text" };
   }
@@ -78,5 +82,10 @@ export const createCiphers = (): Ciphers => ({
 
   encryptText: (hex, text) => withKey(hex, async (key) => toBase64(await seal(key, text))),
   decryptText: (hex, sealed) => withKey(hex, (key) => unseal(key, fromBase64(sealed))),
+  async decryptTexts(hex, sealed) {
+    const key = await importKey(hex).catch(() => null);
+    const open = async (text: string) => key && unseal(key, fromBase64(text));
+    return Promise.all(sealed.map((text) => open(text).catch(() => null)));
+  },
   generateRandomBytes: async (count) => toBase64(randomBytes(count)),
 });

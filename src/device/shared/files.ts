@@ -62,9 +62,8 @@ export function createFiles(store: FileStore): Files {
   }
 
   async function put(path: string, content: BlobPart, mode: "replace" | "append"): Promise<void> {
-    const old = await stat(path);
+    const [old] = await Promise.all([stat(path), store.mkdir(parentOf(path))]);
     if (old?.isDirectory) throw new Error("A folder can't be written as a file.");
-    await store.mkdir(parentOf(path));
     const kept = old && mode === "append" ? [await store.read(path)] : [];
     await store.write(path, new Blob([...kept, content]));
   }

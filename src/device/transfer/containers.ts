@@ -6,6 +6,7 @@ import { fromHex, toHex } from "@/wire/bytes";
 import { createHash } from "@/wire/digest";
 import type { ContainerJob } from "../backupTypes";
 import type { Files } from "../types";
+import { writeWhole } from "../wholeFile";
 import { TransferError, type Transfers } from "./types";
 
 const DEFAULT_CHUNK_BYTES = 256 * 1024;
@@ -21,17 +22,6 @@ const HEAD_BYTES = SALT_END + MARK_BYTES;
 const markOf = async (salt: string, key: string) =>
   (await createHash(`${salt}:${key}`)).slice(0, 2 * MARK_BYTES);
 
-/** Half a file never lies where a whole one is looked for. */
-async function beside(files: Files, to: string, write: (part: string) => Promise<void>) {
-  const part = `${to}.part`;
-  try {
-    await write(part);
-    await files.move(part, to);
-  } finally {
-    await files.remove(part);
-  }
-}
-
 export function createContainers(files: Files, transfers: Transfers) {
   return {
     async encryptBackupMediaFile(job: ContainerJob, signal: AbortSignal): Promise<void> {
@@ -42,7 +32,7 @@ export function createContainers(files: Files, transfers: Transfers) {
       const salt = toHex(head.subarray(0, SALT_END));
       head.set(fromHex(await markOf(salt, key)), SALT_END);
       const content = await files.read(from);
-      await beside(files, to, (part) =>
+      await writeWhole(files, to, (part) =>
         transfers.encryptFile(
           { content, key, salt, head, chunkBytes, to: part },
           { signal, onProgress() {} },
@@ -60,7 +50,7 @@ export function createContainers(files: Files, transfers: Transfers) {
         throw new TransferError("otherKey");
       }
       const content = container.slice(HEAD_BYTES);
-      await beside(files, to, (part) =>
+      await writeWhole(files, to, (part) =>
         transfers.decryptFile(
           { content, key, salt, chunkBytes, to: part },
           { signal, onProgress() {} },

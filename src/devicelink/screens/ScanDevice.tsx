@@ -10,8 +10,8 @@ import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { useLeave } from "@/ui/shell/navigation/place";
-import { failureText } from "./failureText";
 import { LinkProgress } from "./LinkProgress";
+import { linkFailureText } from "./linkFailureText";
 import styles from "./linking.module.css";
 
 const PIXELS = 600;
@@ -52,7 +52,7 @@ export function ScanDevice() {
     setSyncing(false);
     setCode("");
     setAttempts((count) => count + 1);
-    alertService.show(failureText(reason));
+    alertService.show(linkFailureText(reason));
   });
 
   return (

@@ -12,8 +12,8 @@ import { explainCamera } from "@/services/device/permissions";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { useIsFocused, useLeave } from "@/ui/shell/navigation/place";
-import { failureText } from "./failureText";
 import { LinkProgress } from "./LinkProgress";
+import { linkFailureText } from "./linkFailureText";
 
 function showChats(): void {
   emitLocalEvent(EListners.switchToMessagesTab);
@@ -24,7 +24,9 @@ function showChats(): void {
 export function ScanForLinkDevice() {
   const isFocused = useIsFocused();
   const leave = useLeave();
-  const [state, setState] = useState<"scanning" | "linking" | "failed" | "off">("scanning");
+  const [state, setState] = useState<"scanning" | "linking" | "linked" | "failed" | "off">(
+    "scanning",
+  );
   const scan = () => setState("scanning");
 
   function onScanned(code: string): void {
@@ -36,18 +38,18 @@ export function ScanForLinkDevice() {
   useLocalEvent(EListners.syncFailed, ({ reason }) => {
     // A code that is still in sight would be read again behind the alert.
     setState("failed");
-    alertService.show(failureText(reason), { onPress: scan });
+    alertService.show(linkFailureText(reason), { onPress: scan });
   });
-  const onFull = useCallback(
-    () => alertService.show(translateText("SYNC_COMPLETED_TITLE"), { onPress: showChats }),
-    [],
-  );
+  const onFull = useCallback(() => {
+    setState("linked");
+    alertService.show(translateText("SYNC_COMPLETED_TITLE"), { onPress: showChats });
+  }, []);
 
   return (
     <CameraFrame
       title={translateText("SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE")}
-      state={state === "linking" || state === "failed" ? "taken" : state}
-      onClose={state === "linking" ? undefined : leave}
+      state={state === "scanning" || state === "off" ? state : "taken"}
+      onClose={state === "linking" || state === "linked" ? undefined : leave}
       data-testid="linkCamera"
       scanner={
         <QRScanner

@@ -1,7 +1,7 @@
 import { requireCurrentUser } from "@/core/account";
 import { getAccurateTime, getUniqueMessageTime } from "@/core/clock";
 import { inBackground, logFailure } from "@/core/debugLog";
-import { trim } from "@/core/helpers/text";
+import { trim, trimName } from "@/core/helpers/text";
 import { dbService } from "@/db";
 import { assertSignedIn } from "@/messaging/friends/store";
 import { newPushToken } from "@/messaging/send/push";
@@ -60,7 +60,7 @@ export interface Created {
  */
 export async function create({ name, description = "", members }: NewGroup): Promise<Created> {
   const account = requireCurrentUser();
-  const groupName = trim(name);
+  const groupName = trimName(name);
   if (!groupName) throw new ExpectedError("A group needs a name");
   const groupDescription = trim(description);
   const pushId = newPushToken("");
@@ -138,7 +138,9 @@ export async function cancelInvitation(groupId: string, userNumber: string): Pro
 export async function grant(groupId: string, numbers: readonly string[]): Promise<void> {
   const own = await requireGroup(groupId);
   const type = EGroupTypes.ON_ACCEPT_INVITE;
-  await changeGroup(own, [{ ...invitation(groupId, type, numbers), type }]);
+  const request = { ...invitation(groupId, type, numbers), type };
+  const { created } = request.message;
+  await changeGroup(own, [request], { type: EGroupTypes.ADD_USER, about: numbers, created });
 }
 
 async function answerRequests(

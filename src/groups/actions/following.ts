@@ -1,5 +1,4 @@
 import { requireCurrentUser } from "@/core/account";
-import { createKeyedQueue } from "@/core/async/serial";
 import { conversationsMerged } from "@/transport";
 import { EGroupTypes } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
@@ -15,8 +14,6 @@ const CHANGING = new Set<unknown>([
   EGroupTypes.REMOVE_USER,
 ]);
 
-const inTurn = createKeyedQueue();
-
 /**
  * A connection begins with the server's list of groups, which undoes what was changed here while
  * offline. Once the server has that too, its word is the newest again.
@@ -27,6 +24,5 @@ export async function followAcceptedRequest(request: unknown): Promise<void> {
   const account = requireCurrentUser();
   const chatId = textFrom(groupId);
   await conversationsMerged();
-  // One after the other, so that the last question is asked after the last change.
-  await inTurn(chatId, () => refreshGroup(chatId, account));
+  await refreshGroup(chatId, account);
 }

@@ -1,10 +1,10 @@
 /** What somebody does who isn't in the group yet, or not as an admin. */
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
-import { dbService } from "@/db";
 import { EGroupEvents, EGroupTypes } from "@/wire/enums";
 import { usersOf } from "@/wire/records/conversation";
 import { checkAndRestoreSharedKey } from "../keys/groupKeys";
+import { removeAdminOffer } from "../record/banners";
 import { refreshGroup, storeGroupFields } from "../record/groups";
 import { excluding, including } from "../record/lists";
 import { systemMessage } from "../send/system";
@@ -53,7 +53,7 @@ export async function askToJoin(groupId: string): Promise<void> {
 export async function withdrawRequest(groupId: string): Promise<void> {
   const { account, group } = await requireGroup(groupId);
   await askOfServer(EGroupEvents.CANCEL_PENDING_INVITE, { groupId });
-  if (usersOf(group).includes(account)) {
+  if ([...usersOf(group), ...group.removedRequests].includes(account)) {
     const pendingRequests = excluding(group.pendingRequests, account);
     await storeGroupFields(group, { pendingRequests }, account);
   } else await corvelService.deleteSingleChat({ chatId: groupId });
@@ -64,8 +64,7 @@ export async function answerAdminInvitation(groupId: string, isAccepted: boolean
   const own = await requireGroup(groupId);
   const subType = isAccepted ? EGroupTypes.ACCEPT_ADMIN_INVITE : EGroupTypes.REJECT_ADMIN_INVITE;
   await changeGroup(own, [{ type: EGroupTypes.CONFIG_CHANGE, subType, groupId }]);
-  await dbService.deleteMessageByType(EGroupTypes.INVITE_USER_AS_ADMIN, groupId);
-  await dbService.setLastMessageOnMessageDelete(groupId, own.account);
+  await removeAdminOffer(groupId, own.account);
 }
 
 export async function refresh(groupId: string): Promise<void> {

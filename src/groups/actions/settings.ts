@@ -3,7 +3,7 @@
 import { apiService } from "@/api";
 import { requireCurrentUser } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
-import { trim } from "@/core/helpers/text";
+import { trim, trimName } from "@/core/helpers/text";
 import { dbService } from "@/db";
 import { commitAndSync } from "@/messaging/control/ownDevices/emit";
 import { socketService } from "@/transport";
@@ -42,7 +42,7 @@ export async function setProfile(
   profile: { name?: string; description?: string },
 ): Promise<void> {
   const own = await requireGroup(groupId);
-  const groupName = trim(profile.name ?? own.group.groupName);
+  const groupName = trimName(profile.name ?? own.group.groupName);
   if (!groupName) throw new ExpectedError("A group needs a name");
   const groupDescription = trim(profile.description ?? own.group.groupDescription);
   const request: GroupConfigRequest = {

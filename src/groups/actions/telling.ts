@@ -5,6 +5,7 @@ import { DeadlineError, withDeadline } from "@/core/async/deadline";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { isSocketConnected } from "@/core/state/socket";
 import { dbService } from "@/db";
+import { clearUpAfter } from "@/messaging/receive/effects/changes";
 import { inChatOrder } from "@/messaging/receive/turns";
 import { commitAndTell, socketService } from "@/transport";
 import { EGroupEvents, EGroupTypes } from "@/wire/enums";
@@ -125,6 +126,16 @@ function linesOf({ about, ...line }: Line, { account, group: { chatId } }: OwnGr
   return bannersFor({ ...line, chatId, user: account }, about ?? [account]);
 }
 
+/** The chat doesn't say what hasn't happened. */
+async function takeBack(lines: readonly Banner[], { account, group }: OwnGroup): Promise<void> {
+  if (lines.length === 0) return;
+  const { chatId } = group;
+  const createds = lines.flatMap(({ created }) => created ?? []);
+  const reach = { account, author: account };
+  const deleted = await dbService.getAnddeleteMessagesByArrayIdsForMe(chatId, createds, reach);
+  await clearUpAfter(deleted, { chatId, account });
+}
+
 /** Makes the change that the requests mean here, with its line in the chat, and tells the server. */
 export async function changeGroup(
   own: OwnGroup,
@@ -141,7 +152,10 @@ export async function changeGroup(
   await commitAndTell(
     () => Promise.all([storeGroupFields(group, fields, account), storeBanners(lines, account)]),
     () => {
-      answer = emitRequests(own, requests);
+      answer = emitRequests(own, requests).catch(async (error: unknown) => {
+        await takeBack(lines, own);
+        throw error;
+      });
     },
   );
   if (answer) await awaitAgreement(answer);

@@ -26,7 +26,7 @@ interface Extent {
 }
 
 /** Erases what one member wrote in a group, and gives how many messages went. */
-export async function eraseWrittenBy(
+async function eraseWrittenBy(
   member: string,
   groupId: string,
   { upTo, account }: Extent,
@@ -50,7 +50,7 @@ export async function deleteParticipantMessagesFromGroup(
   await storeBanners([{ type, chatId: groupId, user: member, receiver: account }], account);
 }
 
-export async function eraseWhole(groupId: string, { upTo, account }: Extent): Promise<boolean> {
+async function eraseWhole(groupId: string, { upTo, account }: Extent): Promise<boolean> {
   const erasure = { upTo, keepsChat: true };
   return (await dbService.eraseChatUpTo(groupId, erasure, account)) !== "repeated";
 }

@@ -29,9 +29,13 @@ async function enter(incoming: Incoming, invitation: GroupInvitation): Promise<v
       : await storeDescribedGroup({ ...groupInfo, groupId: chatId }, account);
   await createGroupKey({ ...invitation, groupId: chatId }, account);
 
+  if (message.type === EGroupTypes.ON_ACCEPT_INVITE) {
+    const { created, time } = message;
+    const line = { type: EGroupTypes.ADD_USER, chatId, user: from, receiver: account };
+    return storeBanners([{ ...line, created, time }], account);
+  }
   const isOwn = from === account || userNumberFrom(groupInfo.createdBy) === account;
-  const isGranted = message.type === EGroupTypes.ON_ACCEPT_INVITE;
-  if (isOwn || isGranted || group?.chatContainIDs.includes(account)) return;
+  if (isOwn || group?.chatContainIDs.includes(account)) return;
   await showInvitation(incoming, userNumberFrom(groupInfo.userNumber) || from);
 }
 

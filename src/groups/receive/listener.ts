@@ -11,9 +11,9 @@ import { recordFrom } from "@/wire/json";
 import { type GroupEvent, type GroupMessage, groupEventShape } from "@/wire/socket/groups";
 import { checked } from "@/wire/socket/shapes";
 import { forgetGroupKeys } from "../keys/groupKeys";
-import { bannersFor, storeBanners } from "../record/banners";
+import { bannersFor, removeAdminOffer, storeBanners } from "../record/banners";
 import { fieldsOfSetting, type SettingChange } from "../record/changes";
-import { deleteGroup, storeDescribedGroup, storeGroupFields } from "../record/groups";
+import { deleteGroup, refreshGroup, storeDescribedGroup, storeGroupFields } from "../record/groups";
 import { including } from "../record/lists";
 import { findGroupSource } from "./source";
 
@@ -36,6 +36,10 @@ async function changeSetting(change: SettingChange, account: string): Promise<vo
   const group = await dbService.getConversationsbyId(chatId, account);
   if (!group) return;
   await storeGroupFields(group, fieldsOfSetting(change, group), account);
+  const isAnswer =
+    change.subType === EGroupTypes.ACCEPT_ADMIN_INVITE ||
+    change.subType === EGroupTypes.REJECT_ADMIN_INVITE;
+  if (isAnswer && change.userNumber === account) await removeAdminOffer(chatId, account);
   if (change.subType !== EGroupTypes.GROUP_PARTICIPANT) return;
   const added = (change.newUsers ?? []).map(({ userNumber }) => userNumber);
   await storeBanners(
@@ -58,7 +62,13 @@ async function obey(event: Passing, account: string): Promise<void> {
   const isOut = !userNumbersFrom(event.groupInfo.users).includes(account);
   if (event.type === EGroupTypes.CANCEL_PENDING_INVITE && isOut) {
     await deleteGroup(groupId, { from: event.from, ending: "ADMIN_KEPT_YOU_OUT" });
-  } else await storeDescribedGroup({ ...event.groupInfo, groupId }, account);
+    return;
+  }
+  await storeDescribedGroup({ ...event.groupInfo, groupId }, account);
+  // An admin's other devices, and the other admins, list also whom he has refused.
+  if (event.type === EGroupTypes.CANCEL_PENDING_INVITE && group.admin.includes(account)) {
+    inBackground("Reading a group's requests", refreshGroup(groupId, account));
+  }
 }
 
 /** Never rejects: what can't be handled stays on the server, and the next event is served. */

@@ -18,7 +18,7 @@ export interface Banner {
   time?: string | undefined;
 }
 
-export function bannerRow({ type, chatId, user, receiver, created, time }: Banner): MessageDraft {
+function bannerRow({ type, chatId, user, receiver, created, time }: Banner): MessageDraft {
   const moment = created || String(getUniqueMessageTime());
   return {
     conversationId: chatId,
@@ -51,6 +51,12 @@ export function bannersFor(
     created: later(banner.created, index),
     time: later(banner.time, index),
   }));
+}
+
+/** The question whether one wants to be an admin, once it has been answered. */
+export async function removeAdminOffer(groupId: string, account: string): Promise<void> {
+  await dbService.deleteMessageByType(EGroupTypes.INVITE_USER_AS_ADMIN, groupId);
+  await dbService.setLastMessageOnMessageDelete(groupId, account);
 }
 
 type BannerInput = Parameters<GroupEngine["addGroupBannerMessagesToDB"]>[0];

@@ -1,7 +1,7 @@
 /** A group's row on this phone, in step with the server's words about it. */
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { mayShowChats } from "@/core/appLock";
-import { createSharedRuns } from "@/core/async/serial";
+import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
@@ -26,7 +26,7 @@ import { checked } from "@/wire/socket/shapes";
 import { forgetGroupKeys } from "../keys/groupKeys";
 import type { Fields } from "./lists";
 
-const asked = createSharedRuns<ConversationRecord | null>();
+const inTurn = createKeyedQueue();
 
 /** Stores what has changed, with a new picture once it has been fetched. It writes before it waits. */
 export async function storeGroupFields(
@@ -76,10 +76,11 @@ export async function storeDescribedGroup(
 
 /**
  * Fetches the group as the server has it. Null when the account has no business in it; the row is
- * then left as it is. Rejects when the server can't say.
+ * then left as it is. Rejects when the server can't say. Every caller has a question of his own: the
+ * answer to an earlier one may be older than what he has just changed.
  */
 export function refreshGroup(groupId: string, account: string): Promise<ConversationRecord | null> {
-  return asked(`${account}:${groupId}`, async () => {
+  return inTurn(`${account}:${groupId}`, async () => {
     assertSignedIn(account);
     const reply = await socketService.askServer(EGroupEvents.GET_GROUP_DETAIL_BY_ID, { groupId });
     if (isPutOff(reply)) throw new ExpectedError("The server can't describe the group now");

@@ -1,16 +1,20 @@
 import { delay } from "@/core/async/deadline";
+import { until } from "@/core/async/until";
 import { EListners } from "@/core/channels";
 import type { CallFollowUp } from "@/core/channels/calls";
 import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
+import { chatInFront } from "@/core/state/chatInFront";
 import { ExpectedError } from "@/wire/expected";
 import type { FriendProfile } from "@/wire/records/friend";
 import { controlPorts } from "../control/ports";
 import { createChatID } from "../friends/lookup";
 
-const CHAT_OPENS_WITHIN_MS = 1000;
+const CHAT_SLIDES_IN_MS = 1000;
+/** A phone that is slow, or hasn't shown a chat yet, takes a while. */
+const CHAT_OPENS_WITHIN_MS = 20_000;
 
 /** Never rejects. */
 export async function openQuickChat(friend: FriendProfile): Promise<void> {
@@ -24,10 +28,18 @@ export async function openQuickChat(friend: FriendProfile): Promise<void> {
 /** Resolves once the friend's chat hears what is asked of it. */
 export async function openChatInFront(friend: FriendProfile): Promise<void> {
   const chatId = createChatID(friend.userNumber);
-  if (globalState.currentChat !== chatId) await openQuickChat(friend);
-  await delay(CHAT_OPENS_WITHIN_MS);
-  // Whichever chat is open answers, so it must be this one.
-  if (globalState.currentChat !== chatId) throw new ExpectedError("The friend's chat did not open");
+  const isOpen = () => globalState.currentChat === chatId;
+  if (chatInFront.get() !== chatId) {
+    // The friend's profile lies over it.
+    if (isOpen()) navigationEmit({ type: "poptotop" });
+    await openQuickChat(friend);
+    if (!isOpen()) throw new ExpectedError("The friend's chat did not open");
+  }
+  await delay(CHAT_SLIDES_IN_MS);
+  // Whichever chat is in front answers, so it must be this one.
+  if (!(await until(chatInFront, (id) => id === chatId, CHAT_OPENS_WITHIN_MS))) {
+    throw new ExpectedError("The friend's chat did not come to the front");
+  }
 }
 
 /** Has the friend's chat send what was recorded after an unanswered call, or take a text. */

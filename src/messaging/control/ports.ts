@@ -17,6 +17,8 @@ export interface BannerRequest {
   animationMs: number;
   /** Sends an answer to the message's chat, and tells the person if it can't. */
   reply?(text: string): Promise<void>;
+  /** For an answer that the lock has cut off. */
+  keepUnsent?(text: string): Promise<void>;
 }
 
 interface BiometricSupport {
@@ -26,6 +28,8 @@ interface BiometricSupport {
 
 export interface ControlPorts {
   // Account security
+  /** Takes over the account's settings as the server has them. */
+  followServer(): Promise<unknown>;
   signoutProcess(deleteConversations: boolean, isSilent?: boolean): Promise<unknown>;
   clearDeletedAccountData(userNumber: string): Promise<unknown>;
   checkIfSkipPinVerification(): boolean | Promise<boolean>;

@@ -67,8 +67,8 @@ async function requireLiving(key: MessageKey, account: string): Promise<MessageR
   return row;
 }
 
-/** One step of a message at a time, which its erasure ends. */
-function stepOf(perform: (step: Step) => Promise<void>, { isOfficial = false } = {}) {
+/** One step of a message at a time, which its erasure ends. `perform` gives the row as it left it. */
+function stepOf(perform: (step: Step) => Promise<MessageRecord>, { isOfficial = false } = {}) {
   const running = createSharedRuns<MessageRecord>();
   async function run(key: MessageKey, account: string): Promise<MessageRecord> {
     const row = await requireLiving(key, account);
@@ -79,8 +79,7 @@ function stepOf(perform: (step: Step) => Promise<void>, { isOfficial = false } =
     const stopWatching = onErased(row, account, () => erasure.abort(new TransferError("missing")));
     startBackgroundTask();
     try {
-      await withLooseFiles(row.type, (loose) => perform({ row, account, signal, loose }));
-      return await requireLiving(row, account);
+      return await withLooseFiles(row.type, (loose) => perform({ row, account, signal, loose }));
     } finally {
       stopBackgroundTask();
       stopWatching();
@@ -95,7 +94,12 @@ function stepOf(perform: (step: Step) => Promise<void>, { isOfficial = false } =
 }
 
 /** In one commit the row comes to name `paths`, lets go of what it named, and `tell` is stored. */
-async function handOver(step: Step, paths: string[], state: DownloadState, tell: () => void) {
+async function handOver(
+  step: Step,
+  paths: string[],
+  state: DownloadState,
+  tell: () => void,
+): Promise<MessageRecord> {
   const { account, loose } = step;
   // Afresh, for its caption may have been edited.
   const row = await requireLiving(step.row, account);
@@ -111,14 +115,17 @@ async function handOver(step: Step, paths: string[], state: DownloadState, tell:
       ]),
     tell,
   );
+  const changed = await readLiving(row, account);
+  if (changed) return changed;
   // An erasure between the read and the write didn't know of these.
-  if (!(await readLiving(row, account))) await Promise.all(paths.map(loose.release));
+  await Promise.all(paths.map(loose.release));
+  throw new TransferError("missing");
 }
 
-async function fetchFile(step: Step): Promise<void> {
+async function fetchFile(step: Step): Promise<MessageRecord> {
   const { row, account, signal, loose } = step;
   const [named = ""] = mediaPathsOf(row);
-  if (await isOnPhone(resolveMediaPath(named))) return;
+  if (await isOnPhone(resolveMediaPath(named))) return row;
   // A file that has vanished from the phone is fetched again, while the server has it.
   const originalMediaPath = isAddress(named) ? named : (row.imageMetaData.originalMediaPath ?? "");
   const onProgress = beginStage(row, "downloading");
@@ -132,7 +139,7 @@ async function fetchFile(step: Step): Promise<void> {
       renewMediaSessionIfDue(),
     ]);
     await device.transfers.downloadFile({ url, to }, { signal, onProgress });
-    await handOver(step, [to], { ...STATES.fetched, originalMediaPath }, () => {
+    return await handOver(step, [to], { ...STATES.fetched, originalMediaPath }, () => {
       if (!membersOfChat(row.conversationId)) emitRemoveUserFromPendingDownloads(row);
     });
   } catch (error) {
@@ -194,7 +201,7 @@ async function decrypt({ row, account, signal, loose }: Step): Promise<string[]>
   return paths;
 }
 
-async function openFile(step: Step): Promise<void> {
+async function openFile(step: Step): Promise<MessageRecord> {
   const { row, account } = step;
   const state = mediaStateOf(row);
   if (state !== "fetched" && state !== "ready") {
@@ -211,23 +218,24 @@ async function openFile(step: Step): Promise<void> {
     const markOpened = () => dbService.updateDownload(row, STATES.opened, account);
     if (state === "fetched") await commitAndTell(markOpened, releaseOnServer);
     inBackground("Opening the companion app", openInCompanion(row, account));
-  } else if (state === "fetched") {
-    await handOver(step, await decrypt(step), STATES.opened, releaseOnServer);
+    return requireLiving(row, account);
   }
+  if (state === "ready") return row;
+  return handOver(step, await decrypt(step), STATES.opened, releaseOnServer);
 }
 
 /** Announcements go to everybody, so their files aren't encrypted, and the server keeps them. */
-async function fetchOfficialFile(step: Step): Promise<void> {
+async function fetchOfficialFile(step: Step): Promise<MessageRecord> {
   const { row, account, signal, loose } = step;
   const [named = ""] = mediaPathsOf(row);
-  if (!isAddress(named)) return;
+  if (!isAddress(named)) return row;
   const onProgress = beginStage(row, "downloading");
   try {
     const { url } = locate(named) ?? {};
     if (!url) throw new TransferError("gone");
     const to = await loose.name(endingOf(row));
     await device.transfers.downloadFile({ url, to }, { signal, onProgress });
-    await handOver(step, [to], STATES.opened, () => {});
+    return await handOver(step, [to], STATES.opened, () => {});
   } catch (error) {
     await dbService.updateDownload(row, { isMediaDownloaded: false, mediaProgress: 0 }, account);
     throw error;

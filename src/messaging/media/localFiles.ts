@@ -33,8 +33,10 @@ export async function isOnPhone(path: string | undefined): Promise<boolean> {
 
 export async function readLocal(named: string): Promise<Blob> {
   const path = resolveMediaPath(named);
-  if (!path || !(await isOnPhone(path))) throw new TransferError("missing");
-  return device.files.read(path);
+  if (!path) throw new TransferError("missing");
+  return device.files.read(path).catch(async (error: unknown) => {
+    throw (await isOnPhone(path)) ? error : new TransferError("missing");
+  });
 }
 
 /** The content of a row with other files and the same caption. */
@@ -58,8 +60,8 @@ export interface LooseFiles {
 }
 
 /**
- * Files that aren't kept go when `work` ends. Each has the record of a wipe from before its first
- * byte, so after a kill they go at the next start.
+ * Files that aren't kept go when `work` ends, and nobody waits for that after a success. Each has the
+ * record of a wipe from before its first byte, so after a kill they go at the next start.
  */
 export async function withLooseFiles<Result>(
   type: string,
@@ -81,14 +83,25 @@ export async function withLooseFiles<Result>(
     return path;
   }
 
-  try {
-    return await work({ name, release, keep: (paths) => Promise.all(paths.map(keepOne)) });
-  } finally {
+  async function clearUp(): Promise<void> {
     for (const path of loose) {
       await device.files
         .deleteLocalFiles([path, stillPathOf(path)])
         .then(() => dbService.removeMediaUpdate(path))
         .catch((error: unknown) => logFailure("Removing a transfer's file", error));
     }
+  }
+
+  try {
+    const result = await work({
+      name,
+      release,
+      keep: (paths) => Promise.all(paths.map(keepOne)),
+    });
+    void clearUp();
+    return result;
+  } catch (error) {
+    await clearUp();
+    throw error;
   }
 }

@@ -103,13 +103,11 @@ function store(record: MessageRecord, { paths, isShared }: MediaToSend): Promise
       partner === account && (await dbService.getUserDeviceInfo(account)).length < 2;
     const content = contentWith(record, owned);
     const message = { ...record, content, isMediaUploaded: staysHere, isMsgSent: staysHere };
-    // First, and apart: a kill in between may leave a file over, and never a row without its file.
-    await loose.keep(owned);
-    await dbService.addMessage(message, { account }).catch(async (error: unknown) => {
-      await Promise.allSettled(owned.filter((path) => !paths.includes(path)).map(loose.release));
-      throw error;
-    });
-    return (await dbService.getMessagebyCreated(message, account)) ?? message;
+    // No kill leaves a row without its file, nor a file without its row.
+    await dbService.inOneCommit(() =>
+      Promise.all([loose.keep(owned), dbService.addMessage(message, { account })]),
+    );
+    return message;
   });
 }
 

@@ -104,7 +104,7 @@ test("a picture, an album and a document reach a friend who was away, and then l
   expect(rows).toHaveLength(4);
   expect(visualContentOf((await rowOn(ben, picture.message))?.content).text).toBe("look");
   expect((await rowOn(ben, document.message))?.content).toMatch(/^Yarvo\/[\w-]+\.pdf$/);
-  expect([await filesOn(ada), await filesOn(ben)].map(({ length }) => length)).toEqual([5, 5]);
+  for (const phone of [ada, ben]) await eventually(() => filesOn(phone)).toHaveLength(5);
   await eventually(onServer).toEqual([]);
 
   const route = { account: ada.userNumber, chatId: chatOf(ada, ben) };
@@ -204,7 +204,7 @@ test("a sender's address reaches no other host, and his file's ending no other f
   const imageMetaData = { fileType: "/../stickers/x.html" };
   const { message, digests } = await send(EMsgTypes.file, [KB], { imageMetaData });
   expect(await digestsOn(ben, message)).toEqual(digests);
-  expect(await filesOn(ben)).toEqual([expect.stringMatching(/^[\w-]+\.bin$/)]);
+  await eventually(() => filesOn(ben)).toEqual([expect.stringMatching(/^[\w-]+\.bin$/)]);
 });
 
 test("a picture that no phone could draw is never opened", async () => {
@@ -332,7 +332,7 @@ test("shared with several chats, each gets a copy of its own under its own timer
   const chatIds = [chatOf(ada, ben), chatOf(ada, cleo)];
   await engine.sendMediaMessageToMultipleUsers(chatIds, { type: EMsgTypes.image, files });
 
-  expect(await filesOn(ada)).toHaveLength(2);
+  await eventually(() => filesOn(ada)).toHaveLength(2);
   for (const [friend, duration] of [
     [ben, 30],
     [cleo, 0],

@@ -68,15 +68,13 @@ async function uploadMediaFile(row: MessageRecord, content: Blob, following: Fol
   throw new TransferError("broken");
 }
 
-function encryptAndUpload(row: MessageRecord, content: Blob, key: string, following: Following) {
-  return withLooseFiles(row.type, async (loose): Promise<Upload> => {
-    const [salt, to] = [newSalt(), await loose.name("sealed")];
-    // The ring is the upload's, and must not run twice.
-    const unseen = { ...following, onProgress() {} };
-    await device.transfers.encryptFile({ content, key, salt, to }, unseen);
-    const stored = await uploadMediaFile(row, await device.files.read(to), following);
-    return { ...stored, address: `${stored.address}#${salt}` };
-  });
+async function sendableContentOf(row: MessageRecord): Promise<Blob> {
+  const [content, server] = await Promise.all([contentOf(row), findUploadServer()]);
+  if (!server) throw new TransferError("offline");
+  if (encryptedSize(content.size) > server.limit) {
+    throw new FileTooLargeError(Math.floor(server.limit / MEGABYTE));
+  }
+  return content;
 }
 
 export async function upload(
@@ -84,14 +82,18 @@ export async function upload(
   { key, signal }: { key: string; signal: AbortSignal },
 ): Promise<Upload> {
   const following = { signal, onProgress: beginStage(row, "uploading") };
-  const [content, server] = await Promise.all([contentOf(row), findUploadServer()]);
-  if (!server) throw new TransferError("offline");
-  if (encryptedSize(content.size) > server.limit) {
-    throw new FileTooLargeError(Math.floor(server.limit / MEGABYTE));
+  if (row.type === EMsgTypes.vemmoMediaFile) {
+    return uploadMediaFile(row, await sendableContentOf(row), following);
   }
-  return row.type === EMsgTypes.vemmoMediaFile
-    ? uploadMediaFile(row, content, following)
-    : encryptAndUpload(row, content, key, following);
+  return withLooseFiles(row.type, async (loose) => {
+    const [content, to] = await Promise.all([sendableContentOf(row), loose.name("sealed")]);
+    const salt = newSalt();
+    // The ring is the upload's, and must not run twice.
+    const unseen = { ...following, onProgress() {} };
+    await device.transfers.encryptFile({ content, key, salt, to }, unseen);
+    const stored = await uploadMediaFile(row, await device.files.read(to), following);
+    return { ...stored, address: `${stored.address}#${salt}` };
+  });
 }
 
 export async function discard(address: string): Promise<void> {

@@ -40,8 +40,8 @@ test.each([
   const { path, text } = visualContentOf(prepared.content);
   expect(pathFinder(path)).not.toBe(PICKED);
   expect(text).toBe("Look");
-  expect(await filesKept()).toEqual([pathFinder(path)]);
-  expect(await phone.files.exists(stillPathOf(PICKED))).toBe(false);
+  await expect.poll(filesKept).toEqual([pathFinder(path)]);
+  await expect.poll(() => phone.files.exists(stillPathOf(PICKED))).toBe(false);
 });
 
 test("a video that can't be rid of its place doesn't go", async () => {

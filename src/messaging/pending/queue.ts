@@ -67,16 +67,16 @@ async function releaseAllHeld(account: string): Promise<void> {
   await Promise.all(chatIds.map((chatId) => releaseHeld({ account, chatId })));
 }
 
-async function run(chatId?: string): Promise<void> {
+async function run(chatIds?: readonly string[]): Promise<void> {
   await logged("Finishing a key change", resumeKeyChange());
-  const selection = await (chatId
-    ? dbService.getPendingMessagesByGroupId(chatId)
-    : dbService.getPendingMessages());
+  const selection = await dbService.getPendingMessages();
   // After the read: what stays held now belongs to a row of the selection, and follows its flush.
   inBackground("Telling of changes", releaseAllHeld(currentUserNumber()));
   // A group whose key is changing sends its rows itself, under the new key.
   const rows = (selection ?? []).filter(
-    (row) => !globalState.processingGroupsChats.includes(row.conversationId),
+    ({ conversationId }) =>
+      (!chatIds || chatIds.includes(conversationId)) &&
+      !globalState.processingGroupsChats.includes(conversationId),
   );
   await Promise.all(rows.filter(isOnServer).map(dbService.updateMessageSentStatusByMessageId));
   await sendRows(
@@ -85,9 +85,11 @@ async function run(chatId?: string): Promise<void> {
   );
 }
 
-/** One run over a chat, or over the whole account. Never rejects: what fails stays unsent. */
-export function checkPendingInSentStateMessageAndStartSendingThem(chatId?: string): Promise<void> {
-  return logged("Sending what waits", run(chatId));
+/** One run over some chats, or over the whole account. Never rejects: what fails stays unsent. */
+export function checkPendingInSentStateMessageAndStartSendingThem(
+  chatIds?: readonly string[],
+): Promise<void> {
+  return logged("Sending what waits", run(chatIds));
 }
 
 /** Sends one unsent row, and with it whatever else waits in its chat. */

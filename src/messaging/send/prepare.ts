@@ -66,7 +66,7 @@ async function upload(row: MessageRecord, key: string): Promise<void> {
   const stopWatching = onErased(row, row.user, end);
   startBackgroundTask();
   try {
-    await markUpload(row, false);
+    if (row.isMediaUploadingFailed || row.isMediaUploaded) await markUpload(row, false);
     const message = await withPreparedMedia(row, signal);
     signal.throwIfAborted();
     const stored = await (await mediaEngine.load()).upload(message, { key, signal });
@@ -82,7 +82,8 @@ async function upload(row: MessageRecord, key: string): Promise<void> {
   if (!(await readLiving(row, row.user))) end();
   signal.throwIfAborted();
   assertSignedIn(row.user);
-  await dbService.uploadMediaDone(row);
+  // It never fails, and is written before the sender reads the row again.
+  void dbService.uploadMediaDone(row);
 }
 
 export function isUploaded(row: MessageRecord): boolean {

@@ -6,6 +6,7 @@ import { globalState } from "@/core/globalState";
 import type { DownloadResult } from "@/db/stickers/stickers";
 import { device } from "@/device";
 import { TransferError } from "@/device/transfer/types";
+import { writeWhole } from "@/device/wholeFile";
 import { isMemberOf } from "@/wire/enumeration";
 import { EStickerExtension } from "@/wire/enums";
 import { isRecord, parseJson } from "@/wire/json";
@@ -90,14 +91,7 @@ export async function saveSticker(name: string, content: Blob, ending: string): 
   const { path } = placeOf({ name, ending });
   return saving(path, async () => {
     if (await device.files.exists(path)) return path;
-    const part = `${path}.part`;
-    try {
-      await device.files.write(part, content);
-      await device.files.move(part, path);
-    } catch (error) {
-      await device.files.remove(part);
-      throw error;
-    }
+    await writeWhole(device.files, path, (part) => device.files.write(part, content));
     return path;
   });
 }

@@ -1,11 +1,15 @@
-import { currentUserNumber } from "@/core/account";
-import { dbService } from "@/db";
+import { apiService } from "@/api";
+import { RefusalError } from "@/api/errors";
+import { currentUserNumber, requireCurrentUser } from "@/core/account";
+import { logFailure } from "@/core/debugLog";
+import { appStore, removeMissedCallLogs, setCallLogs } from "@/core/store";
+import { dbService, dbStorage } from "@/db";
 import { deleteTerminatedCallLogsFromServer, refreshCallLogs } from "@/messaging/chats/callLogs";
 import { emitCallLogsDeletedSync } from "@/messaging/control/ownDevices/emit";
 import { createChatID } from "@/messaging/friends/lookup";
+import { socketService } from "@/transport";
 import { EMsgTypes } from "@/wire/enums";
 import type { CallLogRecord } from "@/wire/records/callLog";
-import { deleteAllLogs } from "../retention/callLogs";
 
 const otherOf = ({ caller, receiver }: CallLogRecord) =>
   caller === currentUserNumber() ? receiver : caller;
@@ -24,6 +28,34 @@ export async function deleteCalls(calls: readonly CallLogRecord[]): Promise<void
   await emitCallLogsDeletedSync(calls.map(({ dateAdded }) => dateAdded));
   await refreshCallLogs();
   await deleteTerminatedCallLogsFromServer(calls.flatMap(({ id }) => id || []));
+}
+
+export interface DeleteLogsOptions {
+  /** "missed_calls" deletes only those. */
+  selectedTab?: string;
+  /** The account is being deleted: its calls go from this device whatever the server says. */
+  isAccountClosed?: boolean;
+}
+
+/** Deletes on the server, then here. Rejects, and deletes nothing, when the server doesn't answer. */
+export async function deleteAllLogs({
+  selectedTab,
+  isAccountClosed,
+}: DeleteLogsOptions = {}): Promise<void> {
+  const account = requireCurrentUser();
+  const isMissedOnly = selectedTab === "missed_calls";
+  try {
+    if (isMissedOnly) await socketService.askServer("deleteMissedCalls", {});
+    else await apiService.deleteMyCallLogs();
+  } catch (error) {
+    if (!isAccountClosed && !(error instanceof RefusalError)) throw error;
+    logFailure("Deleting the server's call records", error);
+  }
+
+  await dbService.deleteAllCallLogs(selectedTab, account);
+  if (currentUserNumber() !== account) return;
+  appStore.dispatch(isMissedOnly ? removeMissedCallLogs() : setCallLogs([]));
+  await dbStorage.deleteDBStorage("callLogs");
 }
 
 /** Also those that are too old for the list. Rejects, with all still there, when the server can't be reached. */

@@ -17,7 +17,7 @@ import { servicePorts } from "../ports";
 import { showFinancialModal } from "./caution";
 import { adoptChatLooks, applyChatLooks, withNamedColors } from "./looks";
 import { markRead } from "./reading";
-import type { ChatScreenParams, ChatSearch } from "./routes";
+import type { ChatScreenParams, ChatSearch, GroupChatScreenParams } from "./routes";
 
 /** A second tap within this time, on any chat, is taken for a slip of the finger. */
 const DOUBLE_TAP_MS = 1000;
@@ -201,13 +201,15 @@ export function openGroupChat(chatId: string): Promise<void> {
   });
 }
 
-export function openQuickGroupChat(chatId: string, search: ChatSearch = {}): Promise<void> {
+type GroupOpening = ChatSearch & Pick<GroupChatScreenParams, "isFromInviteLink">;
+
+export function openQuickGroupChat(chatId: string, forScreen: GroupOpening = {}): Promise<void> {
   return opening("Opening a quick group chat", async (mayShow) => {
     if (!takeLatch()) return;
     const cached = requireGroup(dbService.getChatDetailsInPrefrences(chatId));
     const groupDetail = await withNamedColors(cached);
     await showFinancialModal();
-    const page = await dbService.getConversationsFirstChunk(chatId, search.isSearching);
+    const page = await dbService.getConversationsFirstChunk(chatId, forScreen.isSearching);
     if (!mayShow()) return;
 
     adoptChatLooks(groupDetail);
@@ -219,7 +221,7 @@ export function openQuickGroupChat(chatId: string, search: ChatSearch = {}): Pro
       routeName: Screens.groupChat,
       key: freshKey(chatId),
       params: {
-        ...search,
+        ...forScreen,
         groupDetail,
         messages: groupMessages(page),
         hasOlder: page.hasOlder,

@@ -40,6 +40,7 @@ export interface GroupChatScreenParams extends ChatSearch {
   messages: MessageRecord[];
   hasOlder?: boolean;
   chatBackground?: Wallpaper;
+  /** Whoever has left the group may ask to come back. */
   isFromInviteLink?: boolean;
 }
 

@@ -1,10 +1,11 @@
 import { apiService } from "@/api";
+import { workFailureText } from "@/api/refusalText";
+import { alertFailure } from "@/api/tellFailure";
 import { requireCurrentUser } from "@/core/account";
 import { logFailure } from "@/core/debugLog";
 import { blockUser, storeBlock } from "@/messaging/control/friends/blocking";
 import { checkIfFriends } from "@/messaging/friends/lookup";
 import { type FriendProfile, friendProfileFrom } from "@/wire/records/friend";
-import { alertFailure } from "./failures";
 
 /** As the server lists them; none when it can't say. */
 export async function getBlockedFriends(): Promise<{ userNumber: string; userAlias: string }[]> {
@@ -23,7 +24,7 @@ export async function toggleBlock(user: { userNumber: string }): Promise<FriendP
     const outcome = await blockUser(user);
     return outcome.status === "ok" ? friendProfileFrom(outcome.user) : null;
   } catch (error) {
-    alertFailure("Changing a block", error);
+    alertFailure("Changing a block", error, workFailureText(error));
     return null;
   }
 }
@@ -38,7 +39,7 @@ export async function liftBlock(user: { userNumber: string }): Promise<FriendPro
     const friend = (await checkIfFriends(user.userNumber)).user;
     if (!friend.isBlockedByMe) await storeBlock(friend.userNumber, true, account);
   } catch (error) {
-    alertFailure("Reading a block", error);
+    alertFailure("Reading a block", error, workFailureText(error));
     return null;
   }
   return toggleBlock(user);

@@ -1,5 +1,7 @@
 /** Nothing is erased here, and nobody is told, before the server has agreed. */
 import { apiService } from "@/api";
+import { workFailureText } from "@/api/refusalText";
+import { alertFailure } from "@/api/tellFailure";
 import { requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { translateText } from "@/core/texts";
@@ -14,7 +16,6 @@ import { formatNumber } from "@/wire/numbers";
 import type { FriendProfile } from "@/wire/records/friend";
 import { deleteCallLogsOnTerminate } from "../callLogs/logs";
 import { withMainSpinner } from "../device/spinner";
-import { alertFailure } from "./failures";
 import { storeContact } from "./saveContact";
 
 export interface RemovalOptions {
@@ -77,7 +78,7 @@ export async function removeFriend(
     const remove = isDelete ? deleteContact : terminateContact;
     return { status: "ok", data: await remove(userNumber, account) };
   } catch (error) {
-    alertFailure("Removing a contact", error);
+    alertFailure("Removing a contact", error, workFailureText(error));
     return { status: "error" };
   }
 }
@@ -108,7 +109,7 @@ export async function removeAllContacts(): Promise<{ status: "ok" | "error" }> {
     await withMainSpinner(() => emptyAddressBook(account));
     return { status: "ok" };
   } catch (error) {
-    alertFailure("Removing all contacts", error);
+    alertFailure("Removing all contacts", error, workFailureText(error));
     return { status: "error" };
   }
 }

@@ -1,5 +1,4 @@
 import { alertService } from "@/core/alerts";
-import { openSettings } from "@/core/permissions";
 import { translateText } from "@/core/texts";
 import { authenticate } from "../security/biometrics";
 
@@ -15,14 +14,12 @@ export async function checkFaceIDPermission(skip = false): Promise<BiometricOutc
   }
 }
 
+/** No page can open the phone's settings, so it only says where to go. */
 export function showTouchIdNotConfiguredPrompt({
   supportedType,
 }: {
   supportedType?: string;
 }): void {
   const method = translateText(supportedType === "FaceID" ? "FACE_ID" : "TOUCH_ID");
-  alertService.show(translateText("BIOMETRIC_NOT_ENROLLED", method), {
-    buttonText: translateText("GO_TO_SETTINGS"),
-    onPress: openSettings,
-  });
+  alertService.show(translateText("BIOMETRIC_NOT_ENROLLED", method));
 }

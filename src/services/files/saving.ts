@@ -1,5 +1,5 @@
+import { toastFailure } from "@/api/tellFailure";
 import { showMessage } from "@/core/alerts";
-import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { EMsgTypes } from "@/wire/enums";
@@ -20,8 +20,7 @@ async function reportSaving(saved: Promise<void>): Promise<boolean> {
     showMessage(translateText("SAVED_TO", translateText("DOWNLOADS")), "success");
     return true;
   } catch (error) {
-    logFailure("Saving a file", error);
-    showMessage(translateText("SOMETHING_WENT_WRONG"), "error");
+    toastFailure("Saving a file", error, translateText("SOMETHING_WENT_WRONG"));
     return false;
   }
 }

@@ -1,8 +1,7 @@
-import { failureText } from "@/api/refusalText";
+import { alertFailure } from "@/api/tellFailure";
 import { alertService } from "@/core/alerts";
 import { watchAccount } from "@/core/async/lateReplies";
 import { getAccurateTime } from "@/core/clock";
-import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { groupFieldsFrom } from "@/messaging/control/chats/initialMerge";
@@ -28,7 +27,7 @@ async function followGroupLinkReply(reply: unknown): Promise<void> {
   const chatId = textFrom(group.groupId);
   if (status === "ok" && chatId && !isOneToOne(chatId)) {
     await storeGroup(chatId, group);
-    await openQuickGroupChat(chatId);
+    await openQuickGroupChat(chatId, { isFromInviteLink: true });
   } else if (statusCode === "group_full") {
     alertService.show(translateText("GROUP_LIMIT_REACHED", textFrom(group.groupName)));
   } else {
@@ -47,7 +46,6 @@ export async function checkGroupLinkValidOrNot(inviteLink: string): Promise<void
     });
     if (isSameAccount()) await followGroupLinkReply(reply);
   } catch (error) {
-    logFailure("Resolving a group link", error);
-    alertService.show(failureText(error));
+    alertFailure("Resolving a group link", error);
   }
 }

@@ -1,4 +1,4 @@
-import { alertService } from "@/core/alerts";
+import { alertFailure } from "@/api/tellFailure";
 import { mayShowChats } from "@/core/appLock";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
@@ -78,9 +78,8 @@ async function takeHandedIn(): Promise<void> {
   try {
     await offerHandedIn();
   } catch (error) {
-    logFailure("Taking in what was shared", error);
     inBackground("Forgetting what was shared", device.links.forgetIntent());
-    alertService.show(translateText("SHARED_IN_LOST"));
+    alertFailure("Taking in what was shared", error, translateText("SHARED_IN_LOST"));
   }
 }
 

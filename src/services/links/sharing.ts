@@ -1,8 +1,7 @@
 import { apiService } from "@/api";
-import { failureText } from "@/api/refusalText";
+import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
 import { alertService, showMessage } from "@/core/alerts";
-import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
@@ -70,8 +69,7 @@ export async function createShareUrl(): Promise<void> {
       share(shareText("SHARE_URL_TEXT"), (await apiService.createShareURL()).data),
     );
   } catch (error) {
-    logFailure("Sharing an invitation", error);
-    alertService.show(failureText(error));
+    alertFailure("Sharing an invitation", error);
   }
 }
 
@@ -94,7 +92,6 @@ export async function createShareUrlForGroup(chatId: string): Promise<void> {
       await share(shareText("GROUP_LINK_INVITE_TEXT", group.groupName), link);
     });
   } catch (error) {
-    logFailure("Sharing a group's invitation", error);
-    alertService.show(failureText(error));
+    alertFailure("Sharing a group's invitation", error);
   }
 }

@@ -1,9 +1,7 @@
 import { apiService } from "@/api";
-import { failureText } from "@/api/refusalText";
-import { showMessage } from "@/core/alerts";
+import { toastFailure } from "@/api/tellFailure";
 import { EListners } from "@/core/channels";
 import type { BubblePreview, LongPressedBubble, ReplyState } from "@/core/channels/messageMenus";
-import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { isImageOrVideo, smartParse } from "@/core/helpers/content";
 import { pathFinder } from "@/core/media/mediaPaths";
@@ -86,8 +84,7 @@ async function copy(message: MessageRecord): Promise<void> {
   try {
     await device.links.setClipboard(textOf(message));
   } catch (error) {
-    logFailure("Copying a message", error);
-    showMessage(translateText("COPY_FAILED"), "error");
+    toastFailure("Copying a message", error, translateText("COPY_FAILED"));
   }
 }
 
@@ -112,8 +109,7 @@ async function translate(message: MessageRecord): Promise<void> {
   try {
     await storeTranslation(message);
   } catch (error) {
-    logFailure("Translating a message", error);
-    showMessage(failureText(error), "error");
+    toastFailure("Translating a message", error);
   }
 }
 

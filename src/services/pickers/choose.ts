@@ -1,5 +1,5 @@
+import { alertFailure } from "@/api/tellFailure";
 import { alertService } from "@/core/alerts";
-import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import { device, type PickRequest } from "@/device";
@@ -26,8 +26,7 @@ export async function chooseFiles(request: PickRequest): Promise<File[]> {
   try {
     return await device.pickers.choose(request);
   } catch (error) {
-    logFailure("Opening a picker", error);
-    alertService.show(translateText("PICKER_NOT_OPENED"));
+    alertFailure("Opening a picker", error, translateText("PICKER_NOT_OPENED"));
     return [];
   } finally {
     setTimeout(countPicker, RETURN_MS, -1);
@@ -51,9 +50,8 @@ export async function processing<Result>(
   try {
     return await work();
   } catch (error) {
-    logFailure(`Preparing the ${what}`, error);
-    const isUnreadable = error instanceof UnreadableMediaError;
-    alertService.show(translateText(isUnreadable ? unreadable : "FILE_NOT_PREPARED"));
+    const text = error instanceof UnreadableMediaError ? unreadable : "FILE_NOT_PREPARED";
+    alertFailure(`Preparing the ${what}`, error, translateText(text));
     return undefined;
   } finally {
     showMainSpinner(false);

@@ -1,5 +1,5 @@
 import { turnOffSelfDestruction } from "@/core/corvel/accountSettings";
-import { deleteAllLogs } from "./callLogs";
+import { deleteAllLogs } from "../callLogs/deletion";
 import * as deletedAccount from "./deletedAccount";
 import { noteErasureOwed, setBackupPurger } from "./erase";
 import * as purge from "./purge";

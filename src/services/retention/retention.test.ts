@@ -7,13 +7,15 @@ const WEEK = 604_800;
 const DAY_MS = 86_400_000;
 
 async function chatting() {
-  const { ada, ben } = await guardedFriends();
+  const { server, ada, ben } = await guardedFriends();
+  const destructs = { isSelfDestruct: true, selfDestruct: String(WEEK) };
+  server.store.accounts.update(ada.userNumber, destructs);
   await say(ben, ada, "meet at nine");
   await eventually(() => textsOf(ada, ben)).toHaveLength(1);
   const setting = (name: string) => ada.prefService.getSetting(`${name}_${ada.userNumber}`);
   const choose = (name: string, value: number) =>
     ada.prefService.setSetting(`${name}_${ada.userNumber}`, value);
-  return { ada, ben, setting, choose };
+  return { server, ada, ben, setting, choose };
 }
 
 async function startAfter(phone: Guarded, days: number): Promise<void> {
@@ -57,6 +59,17 @@ test("an app that stays open for weeks and is unlocked every few days keeps its 
 
   await startAfter(ada, 10);
   expect(await holdings(ada)).toEqual([1, 1]);
+});
+
+test("a phone that was off while another device gave the self-destruct up keeps its chats", async () => {
+  const { server, ada, setting, choose } = await chatting();
+  choose("SELF_DESTRUCTION_ID", WEEK);
+  choose("SELF_DESTRUCTION_TIME", Date.now());
+  server.store.accounts.update(ada.userNumber, { isSelfDestruct: false });
+
+  await startAfter(ada, 30);
+  expect(await holdings(ada)).toEqual([1, 1]);
+  expect(setting("SELF_DESTRUCTION_ID")).toBe("");
 });
 
 test("an account that isn't signed in destructs quietly", async () => {

@@ -1,5 +1,6 @@
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
+import { withDeadline } from "@/core/async/deadline";
 import { getAccurateTime } from "@/core/clock";
 import { setSelfDestructionTime } from "@/core/corvel/accountSettings";
 import { globalState } from "@/core/globalState";
@@ -8,10 +9,13 @@ import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { formatNumber } from "@/wire/numbers";
 import { clearImageCacheAndroid } from "../files/cleanUp";
+import { followServer } from "../session/serverCopy";
 import { signoutProcess } from "../session/signOut";
 import { tolerate } from "../session/tolerate";
 import { finishOwedErasures, purgeOwnBackupsOf } from "./erase";
 import { purgeMessage } from "./purge";
+
+const ANSWER_WAIT_MS = 10_000;
 
 async function selfDestruct(durationSeconds: number, account: string): Promise<void> {
   purgeOwnBackupsOf(account, "self destruct");
@@ -47,12 +51,21 @@ export function postponeSelfDestruct(): void {
   if (seconds) setSelfDestructionTime(seconds);
 }
 
+/** Nothing unless the account's deadline has passed. */
+function overdueSeconds(account: string): number | undefined {
+  const isOverdue = prefs.SELF_DESTRUCTION_TIME.of(account).get() < getAccurateTime();
+  return isOverdue ? chosenSeconds(account) : undefined;
+}
+
 async function selfDestructIfOverdue(account: string): Promise<void> {
-  const deadline = prefs.SELF_DESTRUCTION_TIME.of(account).get();
-  const seconds = chosenSeconds(account);
-  if (seconds && deadline < getAccurateTime()) {
-    await applySelfDestruct(seconds, account);
+  if (!overdueSeconds(account)) return;
+  if (account === currentUserNumber()) {
+    // It may have been given up on another device since. Without an answer it holds.
+    const asked = withDeadline(followServer(), ANSWER_WAIT_MS, "The server's settings");
+    await tolerate("Asking before a self-destruct", asked);
   }
+  const seconds = overdueSeconds(account);
+  if (seconds) await applySelfDestruct(seconds, account);
 }
 
 /** At every start, before anything is shown: both rules, for every account here. Never rejects. */

@@ -1,5 +1,6 @@
 /** The PIN lock without its face: when it goes up, and what an entry does to it. */
 
+import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { isConcealing, setPinLockShown } from "@/core/appLock";
@@ -7,7 +8,7 @@ import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
 import { isSecondStepOwed } from "@/core/corvel/accountSettings";
-import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
+import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { callState } from "@/core/state/calls";
@@ -102,8 +103,7 @@ async function takeEntry(pin: string, dontAsk: boolean, isGuess: boolean): Promi
 
 function takeInTurn(pin: string, dontAsk: boolean, isGuess: boolean): Promise<EntryOutcome> {
   return inTurn("lock", () => takeEntry(pin, dontAsk, isGuess)).catch((error: unknown) => {
-    logFailure("Taking the PIN", error);
-    alertService.show(translateText("PIN_NOT_CHECKED"));
+    alertFailure("Taking the PIN", error, translateText("PIN_NOT_CHECKED"));
     return REFUSED;
   });
 }

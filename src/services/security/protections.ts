@@ -10,21 +10,28 @@ import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { isSocketConnected, socketState } from "@/core/state/socket";
+import type { ScreenshotSetting } from "@/messaging/control/locks/unsentSettings";
+import { emitStealthWipeOutSync, emitTotalWipeOutSync } from "@/messaging/control/ownDevices/emit";
 import { isOn } from "@/wire/json";
 import { sendBlockUponList, sendScreenshotPolicy } from "./screenshotServer";
 
-/** A switch is sent as it was noted. */
+/** A switch is sent as it was noted. The other devices hear of it after the server, which they ask. */
 const SWITCHES = {
-  isReversePinEnabled: (value: unknown) => apiService.reversePinToggle({ Reversepin: isOn(value) }),
-  stealthWipeout: (value: unknown) => apiService.updateUser({ stealthWipeout: isOn(value) }),
+  async isReversePinEnabled(value: unknown) {
+    await apiService.reversePinToggle({ Reversepin: isOn(value) });
+    await emitTotalWipeOutSync(isOn(value));
+  },
+  async stealthWipeout(value: unknown) {
+    await apiService.updateUser({ stealthWipeout: isOn(value) });
+    await emitStealthWipeOutSync(isOn(value));
+  },
 };
 /** Of these only the time of the change is noted, and what is stored is sent. */
-const SCREENSHOT_SETTINGS = {
+const SCREENSHOT_SETTINGS: Record<ScreenshotSetting, () => Promise<unknown>> = {
   screenshotPolicy: sendScreenshotPolicy,
   blockUponScreenshot: sendBlockUponList,
 };
 export type Protection = keyof typeof SWITCHES;
-export type ScreenshotSetting = keyof typeof SCREENSHOT_SETTINGS;
 
 const inTurn = createKeyedQueue();
 

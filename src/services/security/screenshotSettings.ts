@@ -12,6 +12,7 @@ import {
   type SsBlockGlobalSetting,
 } from "@/db/screenshots/policy";
 import { emitChatLockDataToServer, protectionNotice } from "@/messaging/control/locks/chatLocks";
+import type { ScreenshotSetting } from "@/messaging/control/locks/unsentSettings";
 import { tellerOf } from "@/messaging/control/ownDevices/emit";
 import { assertSignedIn } from "@/messaging/friends/store";
 import { emitControlMessage } from "@/messaging/send/control";
@@ -19,7 +20,7 @@ import { commitAndTell, conversationsMerged } from "@/transport";
 import { createChatID } from "@/wire/chatId";
 import type { MessageRecord } from "@/wire/records/message";
 import type { LockMaps } from "@/wire/socket/chatLocks";
-import { noteUnsent, type ScreenshotSetting, sendUnsentProtections } from "./protections";
+import { noteUnsent, sendUnsentProtections } from "./protections";
 
 interface News {
   to: string;

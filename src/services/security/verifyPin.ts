@@ -1,11 +1,11 @@
 import { apiService } from "@/api";
 import { RefusalError } from "@/api/errors";
-import { failureText, limitText } from "@/api/refusalText";
-import { alertService } from "@/core/alerts";
+import { limitText } from "@/api/refusalText";
+import { alertFailure } from "@/api/tellFailure";
 import { isConcealing, setConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { type Corvel, corvelService } from "@/core/corvel";
-import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
+import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
@@ -107,8 +107,7 @@ export async function verifySecurityPIN(entry: string): Promise<PinCheckResult> 
   try {
     meaning = await (isServerAsked ? verifyHashedPin(entry) : meaningOf(entry, user));
   } catch (error) {
-    logFailure("Checking the PIN", error);
-    alertService.show(failureText(error));
+    alertFailure("Checking the PIN", error);
     return { code: "undecided" };
   }
   if (!isSameAccount()) return { code: "undecided" };

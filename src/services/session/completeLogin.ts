@@ -1,18 +1,18 @@
 import { apiService } from "@/api";
 import { RefusalError } from "@/api/errors";
 import { tokenRefreshDate } from "@/api/requests/userToken";
-import { currentUserNumber } from "@/core/account";
 import { type Corvel, corvelService } from "@/core/corvel";
-import { turnOnSelfDestruction } from "@/core/corvel/accountSettings";
+import { adoptRetentionRules } from "@/core/corvel/accountSettings";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { prefService, prefs } from "@/core/prefs";
+import { prefService } from "@/core/prefs";
 import { dbService, dbStorage } from "@/db";
 import type { KeyPair } from "@/device";
 import { getUserKeys, setOldUserKeys, setUserKeys } from "@/messaging/keys/keyPairs";
 import { PINLENGTH } from "@/wire/enums";
 import type { SignedInRecord } from "@/wire/records/account";
 import { downloadUserImage } from "../files/pictures";
+import { postponeSelfDestruct } from "../retention/selfDestruct";
 import { pinFields } from "../security/ownPin";
 import { unsentProtections } from "../security/protections";
 import { setCurrentAppVersion } from "../server/versions";
@@ -79,16 +79,6 @@ async function buildUser(signIn: AcceptedSignIn): Promise<Corvel> {
   };
 }
 
-function adoptRetentionRules(record: SignedInRecord): void {
-  if (record.isPurge) {
-    prefs.PURGE_MESSAGE_ID.of(currentUserNumber()).set(record.purge);
-  }
-  const duration = globalState.selfDestructDurations[record.selfDestruct];
-  if (record.isSelfDestruct && duration) {
-    turnOnSelfDestruction(duration.durationId, duration.durationSeconds);
-  }
-}
-
 /** The previous pair first: keys of groups that were wrapped for it open with nothing else. */
 async function storeKeyPair(account: string, { privateKey, publicKey }: KeyPair): Promise<void> {
   const previous = await getUserKeys(account);
@@ -96,12 +86,14 @@ async function storeKeyPair(account: string, { privateKey, publicKey }: KeyPair)
   await setUserKeys({ userNumber: account, privateKey, publicKey });
 }
 
-/** Only a request that gets no answer fails the sign-in. */
-async function sendProfile(user: Corvel): Promise<void> {
-  const { pin, password, decoyPin, authToken, x_access_token, ...profile } = user;
+/**
+ * What the server can't know yet. The settings came from there, and another device may have changed
+ * them since. Only a request that gets no answer fails the sign-in.
+ */
+async function sendProfile({ publicKey }: KeyPair): Promise<void> {
   const language = prefService.getDefaultLanguage() === "en" ? { language: "en" } : {};
   try {
-    await apiService.updateUser({ ...profile, ...language });
+    await apiService.updateUser({ publicKey, ...language });
   } catch (error) {
     if (!(error instanceof RefusalError)) throw error;
     logFailure("Sending the profile", error);
@@ -117,7 +109,8 @@ export async function proceedUser(signIn: AcceptedSignIn): Promise<CompletedSign
   // The sign-in screens lead on from here, so the next unlock returns to where the person was.
   globalState.isMovedForward = true;
 
-  adoptRetentionRules(record);
+  await adoptRetentionRules(record, record.userNumber);
+  postponeSelfDestruct();
   await tolerate("Storing the key pair", storeKeyPair(record.userNumber, localUser));
   setCurrentAppVersion();
   await tolerate("Remembering the account", dbService.addRemeberAccount(user));
@@ -127,7 +120,7 @@ export async function proceedUser(signIn: AcceptedSignIn): Promise<CompletedSign
   if (hasNewPicture(signIn) && record.imageUrl) {
     inBackground("Fetching the own picture", downloadUserImage(record.imageUrl));
   }
-  await sendProfile(user);
+  await sendProfile(localUser);
 
   if (signIn.deferSocket) return { hasConversations: null, socketPending: true, user };
   return { ...(await connectLoginSocket(user)), socketPending: false, user };

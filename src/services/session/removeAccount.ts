@@ -1,7 +1,7 @@
-import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { resetFriendsSyncStateForUser } from "@/messaging/friends/lists";
 import { deleteKeyPairs } from "@/messaging/keys/keyPairs";
+import { forgetInFeatureLists } from "@/transport/incoming/featureFlags";
 import { eraseChatsOf, purgeOwnBackupsOf } from "../retention/erase";
 import { deleteRememberedAccount } from "./rememberedList";
 
@@ -13,7 +13,6 @@ export async function removeAccount(userNumber: string): Promise<void> {
   await dbService.deleteAllFriendsofRemovedAccount(userNumber);
   await deleteKeyPairs(userNumber);
   await dbService.deleteRemainsOfRemovedAccount(userNumber);
-  // The device's, but they name the account. Every connection brings them anew.
-  prefs.featureLists.remove();
+  forgetInFeatureLists(userNumber);
   await deleteRememberedAccount(userNumber);
 }

@@ -1,8 +1,8 @@
 import { apiService } from "@/api";
 import { RefusalError } from "@/api/errors";
 import { failureText } from "@/api/refusalText";
+import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
-import { alertService } from "@/core/alerts";
 import { EListners } from "@/core/channels";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground, logFailure } from "@/core/debugLog";
@@ -56,9 +56,10 @@ export async function switchUserWithoutKeyChange(user: Pick<Corvel, "userNumber"
     await leaveForSwitch();
     await signInWithStoredRow(user.userNumber ?? "");
   } catch (error) {
-    logFailure("Switching the account", error);
     navigationEmit({ type: "reset", routeName: Screens.AccountSelection });
-    alertService.show(translateText("SWITCH_NOT_AUTHORISED"), { title: failureText(error) });
+    alertFailure("Switching the account", error, translateText("SWITCH_NOT_AUTHORISED"), {
+      title: failureText(error),
+    });
     return;
   } finally {
     showMainSpinner(false);

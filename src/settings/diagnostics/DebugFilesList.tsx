@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from "react";
 import { apiService } from "@/api";
-import { failureText } from "@/api/refusalText";
+import { alertFailure } from "@/api/tellFailure";
 import { alertService } from "@/core/alerts";
 import { logFailure } from "@/core/debugLog";
 import { type TextKey, translateText } from "@/core/texts";
@@ -28,8 +28,7 @@ function DebugFileItem({ file, isFirst, onChanged }: DebugFileItemProps) {
       await work();
       alertService.show(translateText(success));
     } catch (error) {
-      logFailure("Handling a log", error);
-      alertService.show(failure ? translateText(failure) : failureText(error));
+      alertFailure("Handling a log", error, failure && translateText(failure));
     } finally {
       setBusy(false);
       onChanged();

@@ -1,10 +1,10 @@
 import { useCallback, useEffect, useState } from "react";
 import { apiService } from "@/api";
-import { failureText } from "@/api/refusalText";
+import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { getAccurateTime } from "@/core/clock";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground } from "@/core/debugLog";
 import { deleteLogFile, getAllLogFiles, getLogFileAllData } from "@/core/deviceLogs";
 import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
@@ -22,8 +22,8 @@ import styles from "./diagnostics.module.css";
 
 async function uploadLog(entries: Record<string, string>): Promise<string> {
   const path = `${device.files.folders.cache}/${getAccurateTime()}.txt`;
-  await device.files.write(path, JSON.stringify(entries));
   try {
+    await device.files.write(path, JSON.stringify(entries));
     return (await apiService.uploadMedia(path, currentUserNumber())).data;
   } finally {
     await device.files.remove(path);
@@ -60,10 +60,7 @@ export function LogFiles() {
   useEffect(() => inBackground("Listing the phone's logs", list()), [list]);
 
   const run = (work: Promise<void>) =>
-    void work.catch((error: unknown) => {
-      logFailure("Handling a log of the phone", error);
-      alertService.show(failureText(error));
-    });
+    void work.catch((error: unknown) => alertFailure("Handling a log of the phone", error));
 
   return (
     <Screen>
@@ -77,14 +74,16 @@ export function LogFiles() {
             {files.map((file) => (
               <div key={file} className={styles.file}>
                 <span className="one-line">{titleOf(file)}</span>
-                <IconButton
-                  name="Delete-01"
-                  label={translateText("DELETE")}
-                  className={styles.bad}
-                  onClick={() => run(deleteLogFile(file).then(list))}
-                />
-                <TextButton onClick={() => run(upload(file))}>Upload</TextButton>
-                <IconButton name="eye" label={titleOf(file)} onClick={() => run(view(file))} />
+                <span className={styles.actions}>
+                  <IconButton
+                    name="Delete-01"
+                    label={translateText("DELETE")}
+                    className={styles.bad}
+                    onClick={() => run(deleteLogFile(file).then(list))}
+                  />
+                  <TextButton onClick={() => run(upload(file))}>Upload</TextButton>
+                  <IconButton name="eye" label={titleOf(file)} onClick={() => run(view(file))} />
+                </span>
               </div>
             ))}
           </Block>

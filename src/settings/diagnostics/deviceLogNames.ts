@@ -5,7 +5,7 @@ export function titleOf(fileName: string): string {
     return pieces.length === 4 ? `${pieces[3]} Native DB logs` : "Yarvo Native Database Logs";
   }
   if (fileName.includes("DATABASE")) return "Yarvo Database Logs";
-  return longTime(new Date(Number(pieces[2])));
+  return longTime(new Date(Number(pieces[2]))) || fileName;
 }
 
 const ORDINALS = new Intl.PluralRules("en", { type: "ordinal" });

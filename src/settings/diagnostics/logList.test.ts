@@ -18,6 +18,7 @@ test.each([
   ["YARVO_DATABASE", "Yarvo Database Logs"],
   [`YARVO_STARTUP_${new Date(2024, 2, 5, 15, 4, 5).getTime()}`, "March 5th 2024 3:04:05 pm"],
   [`YARVO_STARTUP_${new Date(2024, 2, 22, 0, 4, 5).getTime()}`, "March 22nd 2024 12:04:05 am"],
+  ["odd.txt", "odd.txt"],
 ])("the phone's log %s is called %s", (name, title) => {
   expect(titleOf(name)).toBe(title);
 });

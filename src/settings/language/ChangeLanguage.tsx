@@ -1,8 +1,9 @@
 import { useState } from "react";
 import { apiService } from "@/api";
+import { alertFailure } from "@/api/tellFailure";
 import { fetchLocale, languageTag } from "@/assets/locales/languages";
 import { alertService } from "@/core/alerts";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefService, prefs } from "@/core/prefs";
 import { callState, isInCall } from "@/core/state/calls";
@@ -21,8 +22,7 @@ async function save(code: string): Promise<void> {
   try {
     await withMainSpinner(() => fetchLocale(code));
   } catch (error) {
-    logFailure("Fetching a language", error);
-    return alertService.show(translateText("NO_NETWORK_CONNECTION"));
+    return alertFailure("Fetching a language", error, translateText("NO_NETWORK_CONNECTION"));
   }
   inBackground("Telling the server the language", apiService.updateUser({ language: code }));
   // Stickers that were fetched in another language are fetched anew.

@@ -6,11 +6,11 @@ import { isConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { logFailure } from "@/core/debugLog";
 import { navigationEmit } from "@/core/navigation";
 import { type TextKey, translateText } from "@/core/texts";
 import { type Permissions, permissionsIn } from "@/messaging/control/friends/changes";
-import { emitUserDetail } from "@/messaging/control/friends/privacy";
+import { changeAndTellFriends } from "@/services/session/announce";
 import { choose } from "@/ui/home/actions/choose";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import type { IconName } from "@/ui/kit/icons/Icon";
@@ -57,7 +57,7 @@ const ROWS: readonly PermissionRow[] = [
 const wordFor = (value: ECALLSTATES | undefined) =>
   (Object.keys(WHO) as Who[]).find((who) => WHO[who] === value);
 
-/** The server calls one of them otherwise. What was never chosen stays as the server has it. */
+/** The server calls one of them otherwise. */
 function toServer({ allowGroupsInvitation, ...others }: Permissions) {
   return { ...others, ...(allowGroupsInvitation && { allowGroupsInvite: allowGroupsInvitation }) };
 }
@@ -70,21 +70,20 @@ export function AllowCallsModal() {
   const [chosen, setChosen] = useState<Permissions>({});
   const [isSaving, setSaving] = useState(false);
   const held = { ...stored, ...chosen };
-  useLocalEvent(EListners.chatPrivacySynced, (changed) => {
-    if (changed) setChosen((mine) => ({ ...mine, ...permissionsIn(changed) }));
-  });
+  useLocalEvent(EListners.chatPrivacySynced, () => setChosen({}));
 
   async function updateToServerValue(): Promise<void> {
     if (isConcealing()) return tellNotSaved();
     const isSameAccount = watchAccount();
     setSaving(true);
     try {
-      await apiService.updateUser(toServer(held));
-      if (!isSameAccount()) return;
-      // Before anybody can leave the app: its next start tells the server what is stored here.
-      await corvelService.set(held);
-      goBack();
-      inBackground("Telling friends", emitUserDetail({ updatedBy: "chatPrivacyChanged" }));
+      await changeAndTellFriends(async () => {
+        // Only what was chosen: another device may have changed the rest.
+        await apiService.updateUser(toServer(chosen));
+        if (isSameAccount()) await corvelService.set(chosen);
+        return isSameAccount();
+      }, "chatPrivacyChanged");
+      if (isSameAccount()) goBack();
     } catch (error) {
       logFailure("Saving who may get in touch", error);
       if (isSameAccount()) alertService.show(failureText(error));

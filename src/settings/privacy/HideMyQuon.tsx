@@ -1,9 +1,8 @@
 import { apiService } from "@/api";
 import { requireCurrentUser } from "@/core/account";
 import { type Corvel, corvelService } from "@/core/corvel";
-import { inBackground } from "@/core/debugLog";
 import { type TextKey, translateText } from "@/core/texts";
-import { emitUserDetail } from "@/messaging/control/friends/privacy";
+import { changeAndTellFriends } from "@/services/session/announce";
 import { socketService } from "@/transport";
 import { Block } from "@/ui/kit/rows/SettingListItem";
 import { isOn } from "@/wire/json";
@@ -18,11 +17,9 @@ interface HidingSwitch {
   /** The field says, against its name, whether the thing is shown. */
   isStoredAsShown?: true;
   send(value: boolean): Promise<unknown>;
+  /** Their phones keep it beside their contact. */
+  isFriendsBusiness?: true;
   announce?(value: boolean): void;
-}
-
-function tellFriends(): void {
-  inBackground("Telling friends", emitUserDetail({ updatedBy: "updateHideMyQuon" }));
 }
 
 const SWITCHES: readonly HidingSwitch[] = [
@@ -32,7 +29,7 @@ const SWITCHES: readonly HidingSwitch[] = [
     field: "hideQuon",
     isStoredAsShown: true,
     send: (hideQuon) => apiService.updateUser({ hideQuon }),
-    announce: tellFriends,
+    isFriendsBusiness: true,
   },
   {
     text: "HIDE_DELIVERY_STATUS",
@@ -40,7 +37,7 @@ const SWITCHES: readonly HidingSwitch[] = [
     field: "hideDS",
     isStoredAsShown: true,
     send: (hideDS) => apiService.updateUser({ hideDS }),
-    announce: tellFriends,
+    isFriendsBusiness: true,
   },
   {
     text: "HIDE_ONLINE_LAST_SEEN",
@@ -66,16 +63,19 @@ function isHidden({ field, isStoredAsShown }: HidingSwitch, user: Corvel): boole
   return isOn(stored) !== Boolean(isStoredAsShown);
 }
 
-function change({ field, isStoredAsShown, send, announce }: HidingSwitch, hides: boolean) {
+async function change(row: HidingSwitch, hides: boolean): Promise<void> {
+  const { field, isStoredAsShown, isFriendsBusiness, send, announce } = row;
   const value = hides !== Boolean(isStoredAsShown);
-  return changeSetting({
-    send: () => send(value),
-    async apply() {
-      await corvelService.set({ [field]: value });
-      announce?.(value);
-    },
-    confirms: true,
-  });
+  const save = () =>
+    changeSetting({
+      send: () => send(value),
+      async apply() {
+        await corvelService.set({ [field]: value });
+        announce?.(value);
+      },
+      confirms: true,
+    });
+  await (isFriendsBusiness ? changeAndTellFriends(save, "updateHideMyQuon") : save());
 }
 
 export function HideMyQuon() {

@@ -1,9 +1,8 @@
 import { useEffect, useEffectEvent, useState } from "react";
-import { failureText } from "@/api/refusalText";
+import { alertFailure } from "@/api/tellFailure";
 import { alertService, showMessage } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { useOwnRecord } from "@/core/corvel";
-import { logFailure } from "@/core/debugLog";
 import { emitModalData } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { isInCall } from "@/core/state/calls";
@@ -91,8 +90,7 @@ export function EditProfile({ params }: ScreenProps<"editProfile">) {
       await saveName(name);
       leave?.();
     } catch (error) {
-      logFailure("Saving the name", error);
-      alertService.show(failureText(error));
+      alertFailure("Saving the name", error);
     } finally {
       setBusy(false);
     }

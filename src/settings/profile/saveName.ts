@@ -1,6 +1,7 @@
 import { apiService } from "@/api";
 import { failWhileConcealing } from "@/api/requests/userForms";
 import { currentUserNumber } from "@/core/account";
+import { watchAccount } from "@/core/async/lateReplies";
 import { withUndo } from "@/core/async/undo";
 import { corvelService } from "@/core/corvel";
 import { globalState } from "@/core/globalState";
@@ -27,6 +28,7 @@ export async function saveName(typed: string): Promise<void> {
   failWhileConcealing();
   const userName = trim(typed);
   const userNumber = currentUserNumber();
+  const isSameAccount = watchAccount();
   const { userName: before } = corvelService.get();
   await changeAndTellFriends(
     () =>
@@ -37,5 +39,7 @@ export async function saveName(typed: string): Promise<void> {
       }),
     "editProfilePictureChanged",
   );
+  // The server's record, asked for before it had the new name, may have brought the old one back.
+  if (isSameAccount()) await corvelService.set({ userName });
   await addUpdateAccountsInSharedPreferences({ userName, userNumber });
 }

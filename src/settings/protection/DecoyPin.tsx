@@ -1,12 +1,12 @@
 import { switchOffDecoyPin } from "@/account/changePin/decoyPin";
-import { failureText } from "@/api/refusalText";
+import { alertFailure } from "@/api/tellFailure";
 import { alertService } from "@/core/alerts";
 import { useIsConcealing } from "@/core/appLock";
 import { useOwnRecord } from "@/core/corvel";
-import { logFailure } from "@/core/debugLog";
 import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { withMainSpinner } from "@/services/device/spinner";
+import { attempt } from "@/ui/kit/attempt";
 import { Block, SettingListItem, SettingSwitch } from "@/ui/kit/rows/SettingListItem";
 import { SettingPage } from "../page/SettingPage";
 
@@ -30,10 +30,8 @@ export function DecoyPin() {
     const message = translateText("DISABLE_DECOY_PIN_ALERT");
     const confirmText = translateText("TURN_DECOY_PIN_OFF");
     if (!(await alertService.ask({ title, message, confirmText, style: "destructive" }))) return;
-    await withMainSpinner(switchOffDecoyPin).catch((error: unknown) => {
-      logFailure("Switching the decoy PIN off", error);
-      alertService.show(failureText(error));
-    });
+    const work = () => withMainSpinner(switchOffDecoyPin);
+    await attempt("Switching the decoy PIN off", work, alertFailure);
   }
 
   return (

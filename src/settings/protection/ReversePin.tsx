@@ -1,11 +1,9 @@
 import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { corvelService } from "@/core/corvel";
-import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
-import { emitTotalWipeOutSync } from "@/messaging/control/ownDevices/emit";
 import { ownPin, reversed } from "@/services/security/ownPin";
 import { setProtection } from "@/services/security/protections";
 import { Block } from "@/ui/kit/rows/SettingListItem";
@@ -32,10 +30,7 @@ const EXPLANATION = [
   { title: "IMPORTANT", text: "REVERSE_PIN_TEXT3" },
 ] as const;
 
-async function toggleSecurity(isEnabled: boolean): Promise<void> {
-  await setProtection("isReversePinEnabled", isEnabled);
-  inBackground("Telling the other devices", emitTotalWipeOutSync(isEnabled));
-}
+const toggleSecurity = (isEnabled: boolean) => setProtection("isReversePinEnabled", isEnabled);
 
 /** Every right entry of such a PIN would count as its reverse, and erase everything. */
 async function offerOtherPin(): Promise<void> {

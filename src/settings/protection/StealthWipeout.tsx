@@ -1,8 +1,6 @@
 import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
-import { inBackground } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
-import { emitStealthWipeOutSync } from "@/messaging/control/ownDevices/emit";
 import { setProtection } from "@/services/security/protections";
 import { Block } from "@/ui/kit/rows/SettingListItem";
 import { isOn } from "@/wire/json";
@@ -26,10 +24,7 @@ async function change(isEnabled: boolean): Promise<void> {
     cancelText: translateText(isEnabled ? "NO" : "CANCEL"),
   });
   if (!isConfirmed) return;
-  await attemptHere("Setting the remote wipeout", async () => {
-    await setProtection("stealthWipeout", isEnabled);
-    inBackground("Telling the other devices", emitStealthWipeOutSync(isEnabled));
-  });
+  await attemptHere("Setting the remote wipeout", () => setProtection("stealthWipeout", isEnabled));
 }
 
 export function StealthWipeout() {

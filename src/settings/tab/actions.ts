@@ -1,8 +1,8 @@
 /** The rows that do more than open a screen. */
 
 import { apiService } from "@/api";
-import { failureText } from "@/api/refusalText";
 import { failWhileConcealing } from "@/api/requests/userForms";
+import { alertFailure } from "@/api/tellFailure";
 import { alertService, showMessage } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
@@ -17,6 +17,7 @@ import { getFreindFromServerAndUpdateToDB } from "@/messaging/friends/lookup";
 import { handleThemCallback } from "@/services/device/restart";
 import { withMainSpinner } from "@/services/device/spinner";
 import { friendProfileFrom } from "@/wire/records/friend";
+import { tellNotSaved } from "../page/changeSetting";
 
 const BLOCKED_PAGE = { pagenumber: 1, pagesize: 100 };
 
@@ -38,8 +39,7 @@ export async function contactSupport(): Promise<void> {
     const support = await withMainSpinner(() => getFreindFromServerAndUpdateToDB(number));
     await openQuickChat(friendProfileFrom(support));
   } catch (error) {
-    logFailure("Opening the support chat", error);
-    alertService.show(failureText(error));
+    alertFailure("Opening the support chat", error);
   }
 }
 
@@ -62,8 +62,6 @@ export async function setDoNotDisturb(isOn: boolean): Promise<void> {
     await corvelService.set({ enableMessageNotification: !isOn });
   } catch (error) {
     logFailure("Setting do not disturb", error);
-    alertService.show(translateText("TOO_MANY_REQUEST_ALERT_DESCRIPTION"), {
-      title: translateText("TOO_MANY_REQUEST_ALERT"),
-    });
+    tellNotSaved();
   }
 }

@@ -33,7 +33,7 @@ export interface LinkListener {
   onDrop(reason: string): void;
 }
 
-/** One connection of one account, used once. Events keep their order in each direction. */
+/** One connection of one account, used once. Events and replies keep their order in each direction. */
 export interface Link {
   readonly account: string;
   isOpen(): boolean;
@@ -90,12 +90,17 @@ export async function createLink(account: string): Promise<Link> {
     });
   }
 
+  /** Behind the events that came before it, which may still be in the cipher. */
+  function handOn({ onReply }: Receipt, reply: unknown, eventName: string): void {
+    inBackground(`Taking the reply to ${eventName}`, inward(Promise.resolve(reply), onReply));
+  }
+
   function transmit(eventName: string, argument: Promise<unknown>, receipt?: Receipt): void {
     if (receipt) unanswered.add(receipt);
     const sent = outward(argument, (prepared) => {
       if (!socket.connected) throw new SocketDownError();
       emit(eventName, prepared, (reply) => {
-        if (receipt && unanswered.delete(receipt)) receipt.onReply(reply);
+        if (receipt && unanswered.delete(receipt)) handOn(receipt, reply, eventName);
         sayIfOverLimit(reply);
       });
     });

@@ -26,11 +26,31 @@ export async function encryptMessage({
   return reply.data;
 }
 
+interface Lot {
+  payloads: string[];
+  texts: Promise<(string | null)[]>;
+}
+
+/** What is asked for in one turn, by its key: a backlog comes in hundreds, which open together. */
+const lots = new Map<string, Lot>();
+
+function openLot(key: string): Lot {
+  const payloads: string[] = [];
+  const texts = Promise.resolve().then(() => {
+    lots.delete(key);
+    return device.ciphers.decryptTexts(key, payloads);
+  });
+  const lot = { payloads, texts };
+  lots.set(key, lot);
+  return lot;
+}
+
 /** Null when the key is missing or doesn't fit. */
 export async function generateDecryptedMessage(payload: string, key: Key): Promise<string | null> {
   if (!key) return null;
-  const reply = await device.ciphers.decryptText(key, payload);
-  return reply.status === "ok" ? reply.data : null;
+  const { payloads, texts } = lots.get(key) ?? openLot(key);
+  const place = payloads.push(payload) - 1;
+  return (await texts)[place] ?? null;
 }
 
 /** The official accounts write and read in the clear. */

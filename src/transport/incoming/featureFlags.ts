@@ -44,6 +44,17 @@ export function recallFeatureLists(): void {
   }
 }
 
+/** Takes a number out of every list that this phone keeps. */
+export function forgetInFeatureLists(account: string): void {
+  const kept = Object.entries(prefs.featureLists.get()).map(([field, list]) => {
+    const others = String(list)
+      .split(",")
+      .filter((number) => number !== account);
+    return [field, others.join()];
+  });
+  prefs.featureLists.set(Object.fromEntries(kept));
+}
+
 /** On for all, for none, or for a list. */
 function switches(field: FeatureField): Rule {
   return (flag) => {

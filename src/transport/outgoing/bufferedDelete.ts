@@ -22,7 +22,8 @@ export function createBurstCollector<Item>(
 ): Collector<Item> {
   let items: Item[] = [];
   let owner = "";
-  let timer: ReturnType<typeof setTimeout> | undefined;
+  let lastAt = 0;
+  let isWaiting = false;
 
   function flush(): void {
     if (items.length === 0) return;
@@ -30,12 +31,23 @@ export function createBurstCollector<Item>(
     items = [];
   }
 
+  /** One timer for the burst: a new one for each of thousands of items would hold up the page. */
+  function waitForQuiet(ms: number): void {
+    isWaiting = true;
+    setTimeout(() => {
+      const rest = lastAt + delay - performance.now();
+      if (rest > 0) return waitForQuiet(rest);
+      isWaiting = false;
+      flush();
+    }, ms);
+  }
+
   return (item, account = currentUserNumber()) => {
     if (account !== owner || items.length >= maxItems) flush();
     owner = account;
     items.push(item);
-    clearTimeout(timer);
-    timer = setTimeout(flush, delay);
+    lastAt = performance.now();
+    if (!isWaiting) waitForQuiet(delay);
   };
 }
 

@@ -1,17 +1,10 @@
-import { failureText } from "@/api/refusalText";
-import { showMessage } from "@/core/alerts";
-import { logFailure } from "@/core/debugLog";
+import { toastFailure } from "@/api/tellFailure";
 
 /** Runs what a person asked for, and tells them when it fails. */
 export async function attempt(
   what: string,
   work: () => Promise<unknown>,
-  explain = (error: unknown) => showMessage(failureText(error), "error"),
+  tell: (what: string, error: unknown) => void = toastFailure,
 ): Promise<void> {
-  try {
-    await work();
-  } catch (error) {
-    logFailure(what, error);
-    explain(error);
-  }
+  await work().catch((error: unknown) => tell(what, error));
 }

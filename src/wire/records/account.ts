@@ -85,6 +85,11 @@ export const accountRecordSchema = z.object({
   isEnticeKey: z.boolean(),
   enticeKey: textOrEmpty,
 
+  isPurge: z.boolean(),
+  purge: textOrEmpty,
+  isSelfDestruct: z.boolean(),
+  selfDestruct: textOrEmpty,
+
   isScreenSecurityEnabled: z.boolean(),
   stealthWipeout: z.boolean(),
   hideDS: z.boolean(),
@@ -101,10 +106,6 @@ export const signedInRecordSchema = z.extend(accountRecordSchema, {
   /** Screenshots are blocked for 0 nobody, 1 everyone, 2 all but a list, 3 a list. */
   ssPolicy: z.number(),
   isRecoverySQAdded: z.boolean(),
-  isPurge: z.boolean(),
-  purge: textOrEmpty,
-  isSelfDestruct: z.boolean(),
-  selfDestruct: textOrEmpty,
   messageNotificationSound: textOrEmpty,
   messageCount: z.number(),
 });

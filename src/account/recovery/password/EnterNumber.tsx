@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { apiService } from "@/api";
-import { failureText, limitText } from "@/api/refusalText";
+import { limitText } from "@/api/refusalText";
+import { alertFailure } from "@/api/tellFailure";
 import { alertService } from "@/core/alerts";
-import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { NumberBoxes } from "@/ui/kit/fields/NumberBoxes";
 import { isUserNumber } from "@/wire/numbers";
@@ -47,8 +47,7 @@ export function EnterNumber({ defaultQuon, typed = "", onFound }: NumberProps) {
     try {
       await findOptions();
     } catch (error) {
-      logFailure("Asking for the ways of recovery", error);
-      alertService.show(failureText(error));
+      alertFailure("Asking for the ways of recovery", error);
     } finally {
       setBusy(false);
     }

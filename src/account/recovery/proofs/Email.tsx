@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { apiService } from "@/api";
 import { failureText, refusalText } from "@/api/refusalText";
+import { alertFailure } from "@/api/tellFailure";
 import { alertService } from "@/core/alerts";
 import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
@@ -46,8 +47,7 @@ async function mailCode(params: EmailParams, email: string): Promise<boolean> {
     if (reply.status === "ok") return true;
     alertService.show(refusalText(reply.data));
   } catch (error) {
-    logFailure("Mailing a code", error);
-    alertService.show(failureText(error));
+    alertFailure("Mailing a code", error);
   }
   return false;
 }

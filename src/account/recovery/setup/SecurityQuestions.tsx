@@ -1,8 +1,6 @@
 import { useState } from "react";
 import { apiService } from "@/api";
-import { failureText } from "@/api/refusalText";
-import { alertService } from "@/core/alerts";
-import { logFailure } from "@/core/debugLog";
+import { alertFailure } from "@/api/tellFailure";
 import { globalState } from "@/core/globalState";
 import { trim } from "@/core/helpers/text";
 import { askModal } from "@/core/modals";
@@ -33,8 +31,7 @@ async function fetchList(): Promise<boolean> {
   try {
     return (await withMainSpinner(apiService.loadSecurityQuestions)).length > 0;
   } catch (error) {
-    logFailure("Fetching the questions", error);
-    alertService.show(failureText(error));
+    alertFailure("Fetching the questions", error);
     return false;
   }
 }

@@ -1,7 +1,5 @@
 import { useState } from "react";
-import { failureText } from "@/api/refusalText";
-import { alertService } from "@/core/alerts";
-import { logFailure } from "@/core/debugLog";
+import { alertFailure } from "@/api/tellFailure";
 import { navigationEmit } from "@/core/navigation";
 import { useBackHandler } from "@/ui/shell/navigation/place";
 import { useStillHere } from "../useStillHere";
@@ -27,8 +25,7 @@ export function useSetUp(goBackWithin: () => boolean = () => false) {
       await work();
       leave();
     } catch (error) {
-      logFailure("Setting up a way of recovery", error);
-      alertService.show(failureText(error));
+      alertFailure("Setting up a way of recovery", error);
     } finally {
       setBusy(false);
     }

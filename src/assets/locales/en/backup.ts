@@ -76,7 +76,7 @@ export const backup = {
   BACKUP_PHRASE_VERIFY_SUBTITLE: "So that you know you have them.",
   BACKUP_PHRASE_VERIFY_WARNING: "Without them, a forgotten PIN means a lost backup.",
   BACKUP_PHRASE_TYPE_LABEL: "Your words",
-  BACKUP_PHRASE_INPUT_HINT: "Twelve words, with blanks between them",
+  BACKUP_PHRASE_INPUT_HINT: "Twelve words, with spaces between them",
   BACKUP_PHRASE_VERIFY_BUTTON: "Turn backup on",
   BACKUP_PHRASE_MISMATCH: "These aren’t the words you were shown. Check them and try again.",
   BACKUP_PHRASE_SETUP_DONE: "Your recovery phrase is set up.",

@@ -21,7 +21,7 @@ export const bubbles = {
   QUOTE_EXPIRED: "Expired",
   MESSAGE_DISSAPEARED: "This message has disappeared",
   YOU_DELETED_THIS_MESSAGE: "You erased this message",
-  THIS_MESSAGE_WAS_DELETED: "This message was erased.",
+  THIS_MESSAGE_WAS_DELETED: "This message was erased",
   THIS_MESSAGE_WAS_DELETED_BY: "Erased by {0}",
   ERASED_BY_ADMIN: "Erased by an admin",
 

@@ -24,6 +24,8 @@ export const contactProfile = {
   REPORT_REASON_9: "Violence or hatred in this group",
   ENTER_REASON_HERE: "What happened?",
   REPORT_NOW: "Send report",
+  REPORT_GROUP_INFORMATION:
+    "We get your reason, the group’s name and its founder’s Quon, never your messages. The group isn’t told.",
   REPORT_FURTHER_INFORMATION:
     "We get your reason and the Quon, never your messages. The other side isn’t told.",
 } as const;

@@ -89,7 +89,7 @@ export const home = {
   ADD_FIRST_CONTACT: "Add your first contact",
   SECURE_MESSAGING_CALLS_INSTANTLY: "Then you can write to each other at once.",
   INVITE_BY_LINK: "Invite by link",
-  SCAN_QR: "Scan QR code",
+  SCAN_QR: "QR code",
   ENTER_YARVO_NUMBER: "Enter a Quon",
   WORKS_LIKE_PHONE_PRIVATE_BY_DESIGN: "It works like a phone number, and says nothing about you.",
   YOUR_QUON_IS_ACTIVE: "Your Quon is active",

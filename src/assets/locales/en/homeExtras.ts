@@ -28,7 +28,7 @@ export const homeExtras = {
   TOUR_MESSAGES_TEXT:
     "One-to-one messages are end-to-end encrypted. Edit them, erase them or let them disappear.",
   STORAGE_MAY_BE_CLEARED: "This browser may clear your chats if space runs low.",
-  INSTALLING_KEEPS_STORAGE: "Installing Yarvo usually prevents that.",
+  INSTALLING_KEEPS_STORAGE: "Installing Yarvo from its menu usually prevents that.",
   HIDE_THIS_NOTE: "Hide this note",
   TOUR_PIN: "Behind your PIN",
   TOUR_PIN_TEXT: "Your chats are stored encrypted on this phone, and your PIN locks the app.",

@@ -10,7 +10,7 @@ export const share = {
   RECENTS_CHATS: "Recent",
   RECENT_CHATS: "Recent chats",
   ALL_CONTACTS: "Contacts",
-  OTHER_CONTACTS: "Other contacts",
+  OTHER_CONTACTS: "Contacts",
   SHARE_NOBODY_HERE: "Nobody to choose here yet",
   SHARE_LOAD_FAILED: "Couldn’t load your chats.",
   SHARE_TOO_MANY_TARGETS: "You can only select up to {0} items",

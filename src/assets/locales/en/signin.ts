@@ -9,7 +9,7 @@ export const signin = {
   OR_LOGIN_QUON11: "Or use your Quon",
   ENTER_LOGIN_ID: "Enter your login ID",
   FORGOT_QUON: "Forgot your Quon?",
-  NO_QUON_FOUND: "This phone doesn’t remember any Quon.",
+  NO_QUON_FOUND: "This phone doesn’t remember any Quon. Ask a friend who has you as a contact.",
   BIOMETRIC_TEXT_FOR_SETTING_DISABLED:
     "To find your Quon this way next time, turn on “{0}” in Settings.",
   WELCOME_TO: "Welcome",

@@ -1,4 +1,5 @@
 import { useEffect, useState } from "react";
+import { alertFailure } from "@/api/tellFailure";
 import { saveOlderBackupPassword } from "@/backup/olderBackup/password";
 import { hasOlderBackup, type OlderRestore, restoreBackup } from "@/backup/olderBackup/restore";
 import { alertService, showMessage } from "@/core/alerts";
@@ -77,8 +78,7 @@ export function BackupDB({ params: { backUpQuon } }: ScreenProps<"BackupDB">) {
       const end = await restoreBackup(backUpQuon, password);
       alertService.show(endOf(end), { title: translateText("BACKUP_DB_RESTORE") });
     } catch (error) {
-      logFailure("Saving a backup's password", error);
-      alertService.show(translateText("SOMETHING_WENT_WRONG"));
+      alertFailure("Saving a backup's password", error, translateText("SOMETHING_WENT_WRONG"));
     } finally {
       setIsBusy(false);
     }

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useState } from "react";
+import { alertFailure } from "@/api/tellFailure";
 import { generateRecoveryPhrase } from "@/backup/keys/phrase";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
@@ -78,8 +79,9 @@ export function CreateBackupPhrase({ params }: ScreenProps<"CreateBackupPhraseSc
       await device.links.setClipboard(words);
       alertService.show(translateText("BACKUP_PHRASE_COPIED"), { title: title() });
     } catch (error) {
-      logFailure("Copying a recovery phrase", error);
-      alertService.show(translateText("COPY_FAILED"), { title: title() });
+      alertFailure("Copying a recovery phrase", error, translateText("COPY_FAILED"), {
+        title: title(),
+      });
     }
   }
 

@@ -1,10 +1,10 @@
 import { useRef } from "react";
 import { finishLogin, resolveSyncRoute } from "@/account/login/flow/finishLogin";
+import { alertFailure } from "@/api/tellFailure";
 import { RestoreOfferStore } from "@/backup/login/offerStore";
 import { armBackupScheduler } from "@/backup/settings";
 import { currentUserNumber } from "@/core/account";
-import { alertService } from "@/core/alerts";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground } from "@/core/debugLog";
 import { Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { connectLoginSocket, connectSwitchSocket } from "@/services/session/connect";
@@ -40,10 +40,9 @@ export function useOnward(onward: Onward): () => Promise<void> {
     } catch (error) {
       isDecided.current = false;
       if (offer) RestoreOfferStore.remember(offer);
-      logFailure("Finishing the sign-in after a restore", error);
-      alertService.show(translateText("SOMETHING_WENT_WRONG"), {
-        title: translateText("RESTORE_BACKUP"),
-      });
+      const title = translateText("RESTORE_BACKUP");
+      const text = translateText("SOMETHING_WENT_WRONG");
+      alertFailure("Finishing the sign-in after a restore", error, text, { title });
     }
   };
 }

@@ -1,4 +1,6 @@
 import { useState } from "react";
+import { workFailureText } from "@/api/refusalText";
+import { alertFailure } from "@/api/tellFailure";
 import { answerCall, declineCall } from "@/calls/controls";
 import type { CallPerson } from "@/calls/currentCall";
 import { writeTo } from "@/contacts/lookup/cardActions";
@@ -8,7 +10,6 @@ import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { checkIfFriends, createChatID } from "@/messaging/friends/lookup";
-import { alertFailure } from "@/services/contacts/failures";
 import { CallButton } from "./CallButton";
 import styles from "./controls.module.css";
 
@@ -26,7 +27,7 @@ export function AnswerBar({ person }: { person: CallPerson }) {
   async function write(): Promise<void> {
     setWriting(true);
     await declineAndWrite(person.userNumber).catch((error: unknown) =>
-      alertFailure("Writing to a caller", error),
+      alertFailure("Writing to a caller", error, workFailureText(error)),
     );
     setWriting(false);
   }

@@ -14,7 +14,7 @@ interface OffMarksProps {
 }
 
 /** What the person there has turned off. */
-export function OffMarks({ isMuted, isCameraOff, size = 20 }: OffMarksProps) {
+function OffMarks({ isMuted, isCameraOff, size = 20 }: OffMarksProps) {
   return (
     <span className={styles.marks}>
       {isCameraOff && <Icon name="camera-off" size={size} label={translateText("CAMERA_IS_OFF")} />}

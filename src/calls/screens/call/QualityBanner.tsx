@@ -11,9 +11,11 @@ import { nameOf } from "./phrases";
 const LONGEST_NAME = 16;
 
 function shortName(name: string): string {
-  const letters = [...name];
-  if (letters.length <= LONGEST_NAME) return name || translateText("CALL_NETWORK_OTHER_PERSON");
-  return `${letters.slice(0, LONGEST_NAME).join("").trim()}…`;
+  // Hindi and Arabic write a letter with several signs, which mean nothing apart.
+  const letters = [...new Intl.Segmenter().segment(name)];
+  const next = letters[LONGEST_NAME];
+  if (!next) return name || translateText("CALL_NETWORK_OTHER_PERSON");
+  return `${name.slice(0, next.index).trim()}…`;
 }
 
 /**

@@ -1,15 +1,14 @@
 import { useState } from "react";
 import type { CallPerson } from "@/calls/currentCall";
 import { translateText } from "@/core/texts";
-import { classNames } from "@/ui/kit/classNames";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { Icon, type IconName } from "@/ui/kit/icons/Icon";
 import { Logo } from "@/ui/kit/marks/Brand";
 import { ECALLSTATES } from "@/wire/enums";
 import { friendProfileFrom } from "@/wire/records/friend";
 import { CallButton } from "../call/CallButton";
-import { CallerCard } from "../call/CallerCard";
 import stage from "../call/stage.module.css";
+import { CalledPerson } from "./CalledPerson";
 import styles from "./followUp.module.css";
 import { callBack, leaveText, leaveVideo, leaveVoice, mayLeaveVoice } from "./leave";
 import { VoiceMessage } from "./VoiceMessage";
@@ -56,16 +55,12 @@ export function CallNotAnswered(props: CallNotAnsweredProps) {
     );
   }
   return (
-    <Screen
-      background="call"
-      className={classNames(stage.stage, stage.crowded)}
-      data-testid="callNotAnswered"
-    >
+    <Screen background="call" className={stage.stage} data-testid="callNotAnswered">
       <header className={styles.header}>
         <Logo size={30} />
       </header>
       <div className={stage.middle}>
-        <CallerCard person={otherUser} />
+        <CalledPerson person={otherUser} />
         <p className={styles.status} role="status">
           {notAnsweredText || translateText("CALL_NOT_ANSWRED")}
         </p>

@@ -6,12 +6,11 @@ import { translateText } from "@/core/texts";
 import { recordTimerOf } from "@/ui/chat/media/voice/times";
 import { VoiceRecorderWaveComponent } from "@/ui/chat/media/voice/VoiceRecorderWaveComponent";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
-import { classNames } from "@/ui/kit/classNames";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { Logo } from "@/ui/kit/marks/Brand";
 import { CallButton } from "../call/CallButton";
-import { CallerCard } from "../call/CallerCard";
 import stage from "../call/stage.module.css";
+import { CalledPerson } from "./CalledPerson";
 import styles from "./followUp.module.css";
 import type { VoiceMail } from "./leave";
 import { createVoiceTake } from "./voiceTake";
@@ -37,11 +36,7 @@ export function VoiceMessage({ otherUser, onClose, onSend }: VoiceMessageProps) 
   }
 
   return (
-    <Screen
-      background="call"
-      className={classNames(stage.stage, stage.crowded)}
-      data-testid="voiceMessage"
-    >
+    <Screen background="call" className={stage.stage} data-testid="voiceMessage">
       <header className={styles.header}>
         <IconButton
           name="Cross-01"
@@ -52,7 +47,7 @@ export function VoiceMessage({ otherUser, onClose, onSend }: VoiceMessageProps) 
         <Logo size={30} />
       </header>
       <div className={stage.middle}>
-        <CallerCard person={otherUser} />
+        <CalledPerson person={otherUser} />
         <p className={styles.status}>{translateText("VOICE_MESSAGE")}</p>
         <div className={styles.window}>
           {phase === "idle" ? (

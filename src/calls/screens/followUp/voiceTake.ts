@@ -1,6 +1,6 @@
-import { alertService } from "@/core/alerts";
+import { alertFailure } from "@/api/tellFailure";
 import { createRecordStore } from "@/core/createStore";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground } from "@/core/debugLog";
 import { deleteLocalFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
@@ -45,8 +45,7 @@ export function createVoiceTake() {
     try {
       await device.files.write(path, await taken.sound);
     } catch (error) {
-      logFailure("Storing a recording", error);
-      alertService.show(translateText("CALL_VOICE_NOT_STORED"));
+      alertFailure("Storing a recording", error, translateText("CALL_VOICE_NOT_STORED"));
       return discard();
     }
     if (own === turn) state.set({ phase: "ready", path });

@@ -1,4 +1,6 @@
 import { useEffect, useRef, useState } from "react";
+import { workFailureText } from "@/api/refusalText";
+import { alertFailure } from "@/api/tellFailure";
 import { openNumberPad } from "@/contacts/add/ways";
 import { alertService } from "@/core/alerts";
 import { useIsConcealing } from "@/core/appLock";
@@ -6,7 +8,6 @@ import { ECallLogsType } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { deleteCalls, deleteEveryCall } from "@/services/callLogs/deletion";
-import { alertFailure } from "@/services/contacts/failures";
 import { showProfile } from "@/services/contacts/showProfile";
 import { withMainSpinner } from "@/services/device/spinner";
 import { OnBoardingComponent } from "@/ui/home/onboarding/OnBoardingComponent";
@@ -107,7 +108,7 @@ export function CalllLogs() {
         ? deleteEveryCall({ isMissedOnly: isMissedTab })
         : deleteCalls([...selected.values()]);
     await withMainSpinner(erasing).then(end, (error: unknown) =>
-      alertFailure("Deleting calls", error),
+      alertFailure("Deleting calls", error, workFailureText(error)),
     );
   }
 

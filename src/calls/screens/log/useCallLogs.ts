@@ -10,7 +10,7 @@ import {
   useAppSelector,
 } from "@/core/store";
 import { dbService } from "@/db";
-import { getInitialCallLogs } from "@/services/chat/callLogs";
+import { getInitialCallLogs } from "@/services/callLogs/list";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { useFocusEffect, useIsFocused } from "@/ui/shell/navigation/place";
 

@@ -1,11 +1,10 @@
 import { useEffect, useRef, useState } from "react";
 import { failWhileConcealing } from "@/api/requests/userForms";
+import { alertFailure } from "@/api/tellFailure";
 import { ringtoneUrl } from "@/calls/ringtones";
 import { currentUserNumber } from "@/core/account";
-import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { corvelService } from "@/core/corvel";
-import { logFailure } from "@/core/debugLog";
 import { RINGTONES } from "@/core/helpers/ringtones";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
@@ -55,8 +54,7 @@ export function IncomingCallRingtone() {
       await store(file);
       leave?.();
     } catch (error) {
-      logFailure("Storing the ringtone", error);
-      alertService.show(translateText("SOMETHING_WENT_WRONG"));
+      alertFailure("Storing the ringtone", error, translateText("SOMETHING_WENT_WRONG"));
     }
   }
 

@@ -34,6 +34,9 @@ export function negotiate(
 
     receive: (description) =>
       inTurn("description", async () => {
+        // An offer that was repeated is answered twice.
+        const isLate = description.type === "answer" && connection.signalingState === "stable";
+        if (isLate) return undefined;
         await connection.setRemoteDescription(description);
         for (const candidate of early.splice(0)) void addCandidate(candidate);
         return description.type === "offer" ? own(await connection.createAnswer()) : undefined;

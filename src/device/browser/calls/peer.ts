@@ -20,7 +20,7 @@ async function limit(sender: RTCRtpSender, limits: VideoLimits): Promise<void> {
 
 export function connectPeer(
   configuration: RTCConfiguration,
-  { onCandidate, onState, onStream, onText, onTextReady }: PeerEvents,
+  { onCandidate, onState, onStream, onText, onTextReady, onLeaving }: PeerEvents,
   { play }: Routes,
 ): Peer {
   const connection = new RTCPeerConnection(configuration);
@@ -34,6 +34,8 @@ export function connectPeer(
     channel.onmessage = ({ data }) => typeof data === "string" && onText(data);
     channel.onopen = () => onTextReady?.();
   }
+  const leave = () => onLeaving?.();
+  addEventListener("pagehide", leave);
 
   connection.onconnectionstatechange = () => {
     const state = STATES[connection.connectionState];
@@ -81,6 +83,7 @@ export function connectPeer(
     },
 
     close() {
+      removeEventListener("pagehide", leave);
       connection.onicecandidate = connection.onconnectionstatechange = connection.ontrack = null;
       if (channel) channel.onmessage = channel.onopen = null;
       connection.close();

@@ -4,10 +4,16 @@ const ROOT = "files";
 /** Beside the folder of the app's files, so that no path leads to half a file. */
 const UNFINISHED = "unfinished";
 
+/** Kept, since every step of a path is a trip to the browser, and a file takes many of them. */
+let root: FileSystemDirectoryHandle | undefined;
+
 /** One of the app's folders in the browser's private file system. */
 export async function folderAt(path: string, create = false): Promise<FileSystemDirectoryHandle> {
-  let folder = await navigator.storage.getDirectory();
-  for (const step of (ROOT + path).split("/")) {
+  root ??= await (await navigator.storage.getDirectory()).getDirectoryHandle(ROOT, {
+    create: true,
+  });
+  let folder = root;
+  for (const step of path.split("/").slice(1)) {
     folder = await folder.getDirectoryHandle(step, { create });
   }
   return folder;

@@ -25,8 +25,9 @@ import { type GroupArea, groupAreaOf } from "./footerRules";
 import { encodeMentions } from "./mentions";
 import { type GroupSession, type GroupState, initialGroupState } from "./state";
 
-export function areaOf({ chat, me }: GroupState): GroupArea {
-  return groupAreaOf(groupStanding(chat, me), chat);
+export function areaOf({ chat, me, cameByLink }: GroupState): GroupArea {
+  const standing = groupStanding(chat, me);
+  return groupAreaOf(standing === "left" && cameByLink ? "visitor" : standing, chat);
 }
 
 export function isGroupAdmin({ chat, me }: Pick<GroupState, "chat" | "me">): boolean {
@@ -56,6 +57,8 @@ async function write({ get }: GroupSession, written: Written): Promise<MessageRe
 }
 
 function eraseable(state: GroupState, messages: readonly MessageRecord[]): boolean {
+  // Nobody listens any more to who has gone.
+  if (!state.chat.chatContainIDs.includes(state.me)) return false;
   if (isGroupAdmin(state)) return true;
   return messages.every(
     ({ isMine, isDeleted, isMsgDeleted }) => isMine && !isDeleted && !isMsgDeleted,

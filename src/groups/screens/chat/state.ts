@@ -10,6 +10,8 @@ export interface GroupState extends ChatState {
   /** Some message on this phone is still to disappear, so nothing may be captured. */
   hasFading: boolean;
   isShowingNotes: boolean;
+  /** Its link has just led here, and nothing has been asked yet. */
+  cameByLink: boolean;
 }
 
 export type GroupSession = ChatSession<GroupState>;
@@ -19,6 +21,7 @@ export function initialGroupState(params: GroupChatScreenParams): GroupState {
     groupDetail,
     hasOlder = false,
     chatBackground = globalState.currentWallpaper,
+    isFromInviteLink: cameByLink = false,
     ...first
   } = params;
   const { chatId } = groupDetail;
@@ -27,5 +30,6 @@ export function initialGroupState(params: GroupChatScreenParams): GroupState {
     ...initialState({ ...opening, peer: { kind: "group" } }),
     hasFading: false,
     isShowingNotes: false,
+    cameByLink,
   };
 }

@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { failureText } from "@/api/refusalText";
+import { alertFailure } from "@/api/tellFailure";
 import { useChosenPeople } from "@/contacts/picker/ChosenPeople";
 import { alertService, showMessage } from "@/core/alerts";
 import { logFailure } from "@/core/debugLog";
@@ -56,8 +56,7 @@ function NewGroup() {
       close();
       await openQuickGroupChat(groupId);
     } catch (error) {
-      logFailure("Creating a group", error);
-      alertService.show(failureText(error));
+      alertFailure("Creating a group", error);
       setCreating(false);
     }
   }
@@ -108,8 +107,7 @@ function MoreMembers({ groupId }: { groupId: string }) {
       tellOfMissing(chosen.numbers, await groupActions.invite(groupId, chosen.numbers));
       close();
     } catch (error) {
-      logFailure("Inviting to a group", error);
-      alertService.show(failureText(error));
+      alertFailure("Inviting to a group", error);
       setAdding(false);
     }
   }

@@ -5,8 +5,8 @@ import { TextField } from "@/ui/kit/fields/TextField";
 import { ScrollArea } from "@/ui/kit/frame/Screen";
 import styles from "./create.module.css";
 
-export const MAX_NAME = 25;
-export const MAX_DESCRIPTION = 300;
+const MAX_NAME = 25;
+const MAX_DESCRIPTION = 300;
 
 export interface GroupWords {
   name: string;
@@ -47,7 +47,7 @@ interface NameFieldsProps extends GroupWords {
 }
 
 /** A group's name and description, as they are given and as they are changed. */
-export function NameFields({ name, description, onChange, onSubmit }: NameFieldsProps) {
+function NameFields({ name, description, onChange, onSubmit }: NameFieldsProps) {
   return (
     <>
       <TextField

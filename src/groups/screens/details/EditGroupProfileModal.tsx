@@ -1,7 +1,6 @@
 import { useState } from "react";
-import { failureText } from "@/api/refusalText";
+import { alertFailure } from "@/api/tellFailure";
 import { alertService } from "@/core/alerts";
-import { logFailure } from "@/core/debugLog";
 import { trim } from "@/core/helpers/text";
 import { emitModalData, type PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
@@ -36,8 +35,7 @@ export function EditGroupProfileModal({
       await groupActions.setProfile(groupId, words);
       close();
     } catch (error) {
-      logFailure("Renaming a group", error);
-      alertService.show(failureText(error));
+      alertFailure("Renaming a group", error);
       setSaving(false);
     }
   }

@@ -1,10 +1,13 @@
 /** What leads out of a group, with what is asked first. Each tells whether it happened. */
 import { alertService } from "@/core/alerts";
-import { isAdmin } from "@/core/helpers/people";
 import { type TextKey, translateText } from "@/core/texts";
+import { dbService } from "@/db";
 import { groupActions } from "@/groups/actions";
 import { mustNameAdminFirst } from "@/groups/actions/leaving";
+import { groupStanding } from "@/groups/standing";
 import { openQuickGroupChat } from "@/services/chat/opening";
+import { memberNameOf } from "@/ui/chat/bubbles/people/names";
+import { formatNumber } from "@/wire/numbers";
 import type { ChatDetails } from "@/wire/records/conversation";
 import { openGroupDetails } from "../openers";
 
@@ -16,14 +19,20 @@ const isSure = (question: TextKey, confirmText: TextKey) =>
     style: "destructive",
   });
 
-function mayGo(group: ChatDetails): boolean {
-  if (!mustNameAdminFirst(group)) return true;
-  alertService.show(translateText("NAME_ADMIN_FIRST"));
-  return false;
+/** Why its only admin can't go yet. */
+function whyNot({ chatContainIDs, invitedAdmins }: ChatDetails): string {
+  const asked = invitedAdmins.findLast((member) => chatContainIDs.includes(member));
+  if (!asked) return translateText("NAME_ADMIN_FIRST");
+  const person = dbService.getFriendInPreferences(asked);
+  return translateText("NAMED_ADMIN_WAITS", person ? memberNameOf(person) : formatNumber(asked));
 }
 
 export async function askToLeave(group: ChatDetails): Promise<boolean> {
-  if (!mayGo(group) || !(await isSure("LEAVE_GROUP_TEXT", "LEAVE_GROUP"))) return false;
+  if (mustNameAdminFirst(group)) {
+    alertService.show(whyNot(group));
+    return false;
+  }
+  if (!(await isSure("LEAVE_GROUP_TEXT", "LEAVE_GROUP"))) return false;
   await groupActions.leave(group.chatId);
   return true;
 }
@@ -33,7 +42,7 @@ export async function askToLeaveFromList(group: ChatDetails): Promise<boolean> {
   if (!mustNameAdminFirst(group)) return askToLeave(group);
   const goesThere = await alertService.ask({
     title: "Yarvo",
-    message: translateText("NAME_ADMIN_FIRST"),
+    message: whyNot(group),
     confirmText: translateText("GROUP_DETAILS"),
   });
   if (!goesThere) return false;
@@ -44,7 +53,7 @@ export async function askToLeaveFromList(group: ChatDetails): Promise<boolean> {
 
 /** An admin ends the group for all; anybody else takes it off his own devices. */
 export async function askToDelete(group: ChatDetails): Promise<boolean> {
-  const isForAll = isAdmin(group);
+  const isForAll = groupStanding(group) === "admin";
   if (!(await isSure(isForAll ? "DELETE_GROUP_ALERT" : "DELETE_GROUP_FOR_ME", "DELETE_GROUP"))) {
     return false;
   }

@@ -26,6 +26,7 @@ test.each([
   ],
   ["somebody invited", "100000005", "PENDING_REQUEST", ["CANCEL_INVITATION"]],
   ["somebody who declined", "100000006", "REJECTED_THIS_GROUP", ["REMOVE_FROM_GROUP"]],
+  ["somebody who has just left", "100000007", "LEFT_THIS_GROUP", []],
 ])("%s is named so, and an admin has the right means", (_who, userNumber, status, means) => {
   expect(memberStatus(GROUP, "100000002", userNumber)).toBe(status);
   expect(memberOptions(GROUP, "100000002", userNumber)).toEqual([...ANY, ...means, "BLOCK"]);

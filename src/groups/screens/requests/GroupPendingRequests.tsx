@@ -47,13 +47,15 @@ function Request({ groupId, userNumber, answers }: RequestProps) {
   return (
     <li className={styles.request} data-testid={`joinRequest_${userNumber}`}>
       <FirstCharComponent user={person} size={44} />
-      <span className="grow">
+      <span className={`grow ${styles.person}`}>
         <b className="one-line" dir="auto">
           {person && memberNameOf(person)}
         </b>
         <small className="quon">{formatNumber(userNumber)}</small>
       </span>
-      <AnswerButtons answers={answers} give={({ give }) => give(groupId, [userNumber])} />
+      <span className={styles.answers}>
+        <AnswerButtons answers={answers} give={({ give }) => give(groupId, [userNumber])} />
+      </span>
     </li>
   );
 }

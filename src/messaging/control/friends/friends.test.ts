@@ -56,7 +56,7 @@ test("a new name and permissions arrive, and an unusable key leaves the working 
   });
 
   const allowCalls = ECALLSTATES.DISABLED;
-  await ada.corvelService.set({ userName: "Countess", allowCalls, hideQuon: true });
+  await ada.apiService.updateUser({ userName: "Countess", allowCalls, hideQuon: true });
   await ada.messagesService.emitUserDetail({ updatedBy: "chatPrivacyChanged" });
   await eventually(() => friendOn(bob, ada)).toMatchObject({
     userAlias: "Countess",

@@ -26,8 +26,8 @@ export async function emitUserPrivacyChanged(flags: PermissionSource): Promise<v
   socketService.emitSocketEvent(EScoketEvents.USER_ACTION_CHANGED, { friends, message });
 }
 
-interface DetailChange {
-  profile?: { thumbBase64: string; isProfileRemoved?: boolean };
+export interface DetailChange {
+  profile?: { thumbBase64: string; isProfileRemoved?: boolean } | undefined;
   /** What caused the change, for the server's log. */
   updatedBy?: string;
 }

@@ -1,10 +1,17 @@
 import { prefs } from "@/core/prefs";
 import { numberFrom } from "@/wire/fields";
 
+/** What the account asks of its friends' phones about screenshots. */
+const SCREENSHOT_SETTINGS = ["screenshotPolicy", "blockUponScreenshot"] as const;
+export type ScreenshotSetting = (typeof SCREENSHOT_SETTINGS)[number];
+
+function isUnsent(name: string, account: string): boolean {
+  return name in prefs.UNSENT_PROTECTIONS.of(account).get();
+}
+
 /** What was chosen here and hasn't reached the server outranks the server's copy of it. */
 export function hasUnsentScreenshotSettings(account: string): boolean {
-  const unsent = prefs.UNSENT_PROTECTIONS.of(account).get();
-  return "screenshotPolicy" in unsent || "blockUponScreenshot" in unsent;
+  return SCREENSHOT_SETTINGS.some((name) => isUnsent(name, account));
 }
 
 /** Whether what another device told the server of at `toldAt` is older than what was chosen here. */
@@ -14,5 +21,5 @@ export function isScreenshotSettingOutdated(
   account: string,
 ): boolean {
   const { [name]: sentAt } = prefs.SCREENSHOT_SETTINGS_SENT.of(account).get();
-  return name in prefs.UNSENT_PROTECTIONS.of(account).get() || toldAt < numberFrom(sentAt);
+  return isUnsent(name, account) || toldAt < numberFrom(sentAt);
 }

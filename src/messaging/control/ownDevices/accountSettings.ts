@@ -2,14 +2,11 @@
 
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { isConcealing, setConcealing } from "@/core/appLock";
-import { EListners } from "@/core/channels";
 import { getAccurateTime } from "@/core/clock";
-import { turnOffSelfDestruction, turnOnSelfDestruction } from "@/core/corvel/accountSettings";
-import { emitLocalEvent } from "@/core/events";
+import { takeOverPurge, takeOverSelfDestruct } from "@/core/corvel/accountSettings";
 import { globalState } from "@/core/globalState";
 import { uuidv4 } from "@/core/helpers/random";
 import { navigationEmit, Screens } from "@/core/navigation";
-import { prefs } from "@/core/prefs";
 import { dbService, dbStorage } from "@/db";
 import { EConvoType } from "@/wire/enums";
 import { numberFrom, textFrom } from "@/wire/fields";
@@ -66,21 +63,11 @@ const wipeAfterReversePin: OwnChange = async (event, account) => {
   });
 };
 
-const setPurge: OwnChange = async ({ data }, account) => {
-  const seconds = textFrom(data);
-  await prefs.PURGE_MESSAGE_ID.of(account).save(seconds);
-  emitLocalEvent(EListners.purgeMessageEvent, seconds);
-};
+const setPurge: OwnChange = ({ data }, account) => takeOverPurge(textFrom(data), account);
 
 const setSelfDestruct: OwnChange = async ({ data }) => {
-  const given = recordFrom(data);
-  const durationId = textFrom(given.durationId);
-  const durationSeconds = numberFrom(given.durationSeconds);
-  // A period that can't be read must not become a deadline that has already passed.
-  if (durationId && durationSeconds <= 0) return;
-  if (durationId) turnOnSelfDestruction(durationId, durationSeconds);
-  else turnOffSelfDestruction();
-  emitLocalEvent(EListners.emitSelfDestruct, durationId ? { durationId, durationSeconds } : "");
+  const { durationId, durationSeconds } = recordFrom(data);
+  takeOverSelfDestruct(textFrom(durationId), numberFrom(durationSeconds));
 };
 
 /** These take their turn among the chats' events, ahead of the list that comes behind them. */

@@ -42,7 +42,7 @@ describe("a second device", () => {
     await service.emitCallLogsDeletedSync([0, "", 17]);
     await service.emitPurgeMessageSync("2592000");
     await service.emitSelfDestructSync("604800");
-    await ada.corvelService.set({ allowVoiceNotes: ECALLSTATES.DISABLED, hideDS: false });
+    await ada.apiService.updateUser({ allowVoiceNotes: ECALLSTATES.DISABLED, hideDS: false });
     await service.emitUserDetail();
     await service.justBlockUser(bob);
     const mute = { type: EConvoType.MUTE, chatId, muteFor: 480 };

@@ -13,6 +13,7 @@ import type { ConversationInput } from "@/wire/records/conversation";
 import type { MessageRecord } from "@/wire/records/message";
 import { permissionsIn } from "../friends/changes";
 import { isScreenshotSettingOutdated } from "../locks/unsentSettings";
+import { controlPorts } from "../ports";
 import { releaseServerCopy } from "../serverCopy";
 import { inOrderOfChanges, type OwnChange, takeOverPrivacy } from "./ownChange";
 
@@ -126,7 +127,14 @@ async function deleteCallBannersByCreated(createds: unknown, account: string): P
   await refreshChatsOf(calls, account);
 }
 
+/** Of a protection the event only says that there is news: an old copy could switch it off. */
+const askServer: OwnChange = () => controlPorts.followServer();
+
 const CHANGES = new Map<unknown, OwnChange>([
+  ["totalWipeout", askServer],
+  ["remoteWipeout", askServer],
+  ["decoyMode", askServer],
+  ["decoyPinChanged", askServer],
   ["conversationRead", markRead],
   ["favoriteConversation", favouriteChat],
   ["favoriteFriend", favouriteFriend],

@@ -1,6 +1,7 @@
 /** Everything that waited on the server while the phone was away. */
 
 import { currentUserNumber } from "@/core/account";
+import { paced } from "@/core/async/paced";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
 import { dbService } from "@/db";
@@ -20,6 +21,8 @@ import { admit, isAdminNotice } from "../pair/admit";
 import { findPairSource, pairSource, releaseMessage } from "../pair/source";
 import { inChatOrder } from "../turns";
 import { closeBatchIfDone, countChat, openBatch } from "./progress";
+
+const SPEAK_UP_MS = 100;
 
 interface Chat {
   chatId: string;
@@ -78,12 +81,28 @@ async function catchUp(chat: Chat): Promise<void> {
   const findSource = async () =>
     chat.friend ? pairSource(chat.friend, chat.account) : findPairSource(chat);
   await takeInChat({ ...chat, findSource }, "batch");
+}
+
+/** What this phone has to say once it has listened: in these chats, or in all. */
+function speakUp(chatIds?: readonly string[]): void {
   // One that isn't at work yet has no news to send.
   const uploaded = backupEngine
     .ifLoaded()
-    ?.uploadPendingChangesNow(chat.account, "offline batch processed");
+    ?.uploadPendingChangesNow(currentUserNumber(), "offline batch processed");
   if (uploaded) inBackground("Uploading the backup journal", uploaded);
+  void resendPending(chatIds);
 }
+
+/** Chats end in quick succession, and one look at what is unsent serves them together. */
+const caughtUp = new Set<string>();
+const speakingUp = paced(
+  "Speaking up after a batch",
+  () => {
+    if (currentUserNumber()) speakUp([...caughtUp]);
+    caughtUp.clear();
+  },
+  { delayMs: SPEAK_UP_MS },
+);
 
 /** However a chat ends, it is counted. Its own unsent messages go only after what it was sent. */
 async function processSingleChatAndFriend(chat: Chat): Promise<void> {
@@ -92,7 +111,10 @@ async function processSingleChatAndFriend(chat: Chat): Promise<void> {
   );
   countChat(chat.chatId);
   const wasLast = closeBatchIfDone();
-  if (currentUserNumber() === chat.account) void resendPending(wasLast ? undefined : chat.chatId);
+  if (currentUserNumber() !== chat.account) return;
+  if (wasLast) return speakUp();
+  caughtUp.add(chat.chatId);
+  speakingUp.request();
 }
 
 /** Chats run side by side, each in the order of its times. Resolves when all have ended. */
@@ -118,7 +140,7 @@ export async function processAllMessages(batch: unknown, isSequel = false): Prom
     await conversationsMerged();
     void resendPending();
   }
-  inBackground("Forgetting erased messages", dbService.dropOldMarkers(account));
+  if (!isSequel) inBackground("Forgetting erased messages", dbService.dropOldMarkers(account));
 }
 
 /** The same for the messages of one friend alone; any others among them are left where they are. */

@@ -1,6 +1,8 @@
 /** Each kind of content, from the form in which it travels to the row that is stored. */
+import { isChatInSight } from "@/core/chatInSight";
 import { inBackground } from "@/core/debugLog";
 import { dbService } from "@/db";
+import { device } from "@/device";
 import { userNumberFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import { hasTrait } from "@/wire/messageTypes";
@@ -32,6 +34,8 @@ export const decodeMedia: Decoder = async (incoming) => {
     return stored.isMediaDownloaded || stored.isMsgDeleted ? "known" : "awaitingDownload";
   }
 
+  // The chat on screen fetches the file as soon as it draws the bubble.
+  if (isChatInSight(incoming.chatId)) device.transfers.getReady();
   const opened = await decrypt(incoming);
   if (!opened || !namesOnlyRemoteFiles(type, opened.text)) return "unreadable";
   const draft = draftOf(incoming, opened.text);

@@ -1,5 +1,5 @@
+import { toastFailure } from "@/api/tellFailure";
 import { showMessage } from "@/core/alerts";
-import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
@@ -11,8 +11,7 @@ async function copyLink(link: string): Promise<void> {
     await device.links.setClipboard(link);
     showMessage(translateText("LINK_COPIED"), "neutral");
   } catch (error) {
-    logFailure("Copying a link", error);
-    showMessage(translateText("COPY_FAILED"));
+    toastFailure("Copying a link", error, translateText("COPY_FAILED"));
   }
 }
 

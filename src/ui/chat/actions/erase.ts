@@ -1,5 +1,4 @@
-import { alertService } from "@/core/alerts";
-import { logFailure } from "@/core/debugLog";
+import { alertFailure } from "@/api/tellFailure";
 import { translateText } from "@/core/texts";
 import { deleteChatOptionsActionSheet, ECHATDELETEOPTS } from "@/services/menus/erasing";
 import type { MessageRecord } from "@/wire/records/message";
@@ -23,8 +22,7 @@ export async function deletemessage(
     await erase(session.get(), messages);
     session.endSelection();
   } catch (error) {
-    logFailure("Erasing messages", error);
-    alertService.show(translateText("ERASE_FAILED"));
+    alertFailure("Erasing messages", error, translateText("ERASE_FAILED"));
   }
   await session.reload();
 }

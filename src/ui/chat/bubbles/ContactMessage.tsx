@@ -1,6 +1,5 @@
 import { useReducer } from "react";
-import { showMessage } from "@/core/alerts";
-import { logFailure } from "@/core/debugLog";
+import { toastFailure } from "@/api/tellFailure";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { FirstCharComponent } from "@/ui/kit/avatar/Avatar";
@@ -37,8 +36,7 @@ export function ContactMessage(props: BubbleProps) {
     try {
       if (!(await openProfile(card.userNumber)) && !isSaved) add();
     } catch (error) {
-      logFailure("Opening a shared contact", error);
-      showMessage(translateText("CONTACT_CARD_FAILED"), "error");
+      toastFailure("Opening a shared contact", error, translateText("CONTACT_CARD_FAILED"));
     }
   }
 

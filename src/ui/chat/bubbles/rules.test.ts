@@ -3,6 +3,7 @@ import { GROUP, own, received } from "@testing/messages";
 import { describe, expect, test } from "vitest";
 import { createChatID } from "@/wire/chatId";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
+import { typesWith } from "@/wire/messageTypes";
 import { type MessageDraft, messageFrom } from "@/wire/records/message";
 import {
   countdownLabel,
@@ -13,6 +14,7 @@ import {
 import { marksOf } from "./marks/deliveryMarks";
 import { sharedContactOf } from "./people/sharedContact";
 import { absenceOf, tapOn } from "./quote/quoteRules";
+import { expiryText } from "./resend/timeLimits";
 
 type Fields = Partial<MessageDraft>;
 
@@ -93,6 +95,10 @@ describe("quotes", () => {
   ])("a tap on %j: %s", (fields, expected) => {
     expect(tapOn(theirs(fields))).toBe(expected);
   });
+});
+
+test("whatever the server kept no longer says so", () => {
+  for (const type of typesWith("content")) expect(expiryText(type), type).toMatch(/expired/);
 });
 
 test.each([

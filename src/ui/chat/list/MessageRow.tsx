@@ -1,6 +1,5 @@
 import { memo, useEffect, useRef } from "react";
-import { alertService } from "@/core/alerts";
-import { logFailure } from "@/core/debugLog";
+import { alertFailure } from "@/api/tellFailure";
 import { translateText } from "@/core/texts";
 import { clearConversationClutterMessages } from "@/messaging/chats/housekeeping";
 import { classNames } from "@/ui/kit/classNames";
@@ -47,8 +46,7 @@ function ClearNoticesButton({ created }: { created: string }) {
     try {
       await clearConversationClutterMessages(session.get().chatId, false);
     } catch (error) {
-      logFailure("Clearing a chat's notices", error);
-      alertService.show(translateText("SOMETHING_WENT_WRONG"));
+      alertFailure("Clearing a chat's notices", error, translateText("SOMETHING_WENT_WRONG"));
     }
     await session.reload();
   }

@@ -20,9 +20,9 @@ const { offlineLock, chatLockOnSSMsg } = EMsgTypes;
 
 test.each<[string, typeof timerText, Partial<MessageDraft>]>([
   ["You erased this message", deletedText, by(ME)],
-  ["This message was erased.", deletedText, by(FRIEND)],
+  ["This message was erased", deletedText, by(FRIEND)],
   ["Erased by Benedikta", deletedText, { ...MINE, ...by(FRIEND) }],
-  ["This message was erased.", deletedText, { ...IN_GROUP, ...by(FRIEND) }],
+  ["This message was erased", deletedText, { ...IN_GROUP, ...by(FRIEND) }],
   ["Erased by an admin", deletedText, { ...IN_GROUP, ...by(OTHER) }],
 
   ["You took a screenshot", captureText, { ...SHOT, ...MINE, ...of("chat") }],

@@ -1,5 +1,4 @@
-import { showMessage } from "@/core/alerts";
-import { logFailure } from "@/core/debugLog";
+import { toastFailure } from "@/api/tellFailure";
 import { translateText } from "@/core/texts";
 import type { MessageRecord } from "@/wire/records/message";
 import type { ReactionKey } from "@/wire/records/reactions";
@@ -10,8 +9,7 @@ async function change(session: ChatSession, message: MessageRecord, key?: Reacti
   try {
     await session.kind.react(session.get(), message, key);
   } catch (error) {
-    logFailure("Reacting to a message", error);
-    showMessage(translateText("REACTION_NOT_STORED"));
+    toastFailure("Reacting to a message", error, translateText("REACTION_NOT_STORED"));
   }
 }
 

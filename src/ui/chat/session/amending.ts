@@ -1,8 +1,8 @@
 /** What can be done to a message of one's own after it was written. */
 
-import { alertService } from "@/core/alerts";
+import { alertFailure } from "@/api/tellFailure";
 import { getUniqueMessageTime } from "@/core/clock";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { isImageOrVideo } from "@/core/helpers/content";
 import { safeTrim, trim } from "@/core/helpers/text";
@@ -27,8 +27,7 @@ export async function submitEdit(session: ChatSession, written: string): Promise
     const stored = await dbService.getMessagebyCreated(editing, me);
     if (stored?.content && !stored.isMsgDeleted) await session.kind.edit(state, stored, text);
   } catch (error) {
-    logFailure("Storing an edit", error);
-    alertService.show(translateText("MESSAGE_NOT_STORED"));
+    alertFailure("Storing an edit", error, translateText("MESSAGE_NOT_STORED"));
     return false;
   }
   session.edit(null);
@@ -52,8 +51,9 @@ export async function resend(session: ChatSession, failed: MessageRecord): Promi
     inBackground("Following a resent message", session.jumpToNewest());
     await session.kind.sendAgain(state, message);
   } catch (error) {
-    logFailure("Sending a message again", error);
-    alertService.show(
+    alertFailure(
+      "Sending a message again",
+      error,
       isOutOfRoom(error) ? explainTransfer(error) : translateText("FAILED_TO_RESEND"),
     );
   } finally {

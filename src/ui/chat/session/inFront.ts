@@ -6,6 +6,7 @@ import type { ReplyState } from "@/core/channels/messageMenus";
 import { inBackground } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
+import { chatInFront } from "@/core/state/chatInFront";
 import { appStore, setConnectedAudioDevice, setSpeakerToggle } from "@/core/store";
 import { dbService } from "@/db";
 import { device } from "@/device";
@@ -98,11 +99,14 @@ async function markRest({ chatId, me }: ChatState): Promise<void> {
 
 /** Returns the function to call when the chat is covered or closed. */
 export function bringToFront(session: ChatSession): () => void {
-  globalState.currentChat = session.get().chatId;
+  const { chatId } = session.get();
+  globalState.currentChat = chatId;
+  chatInFront.set(chatId);
   globalState.setPushId = null;
   void session.reload();
 
   return allOf(
+    () => chatInFront.get() === chatId && chatInFront.set(""),
     subscribeTo(EListners.replyingStateListener, (event) => obeyReplyState(session, event)),
     followVisibility(session),
     watch(

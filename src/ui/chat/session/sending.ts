@@ -1,7 +1,7 @@
+import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
-import { alertService } from "@/core/alerts";
 import { delay } from "@/core/async/deadline";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { safeTrim, trim } from "@/core/helpers/text";
 import { prefs } from "@/core/prefs";
@@ -58,9 +58,8 @@ async function sendWithReply(
     confirmStored(session, await store(replyingTo ? { replyingTo: replyingTo.created } : {}));
     return true;
   } catch (error) {
-    logFailure("Storing a message", error);
     session.set({ replyingTo: session.get().replyingTo ?? replyingTo });
-    alertService.show(explain(error));
+    alertFailure("Storing a message", error, explain(error));
     return false;
   }
 }

@@ -12,6 +12,7 @@ import { markRead } from "@/services/chat/reading";
 import { EChatIdInitial } from "@/wire/chatId";
 import { toChatDetails } from "@/wire/records/conversation";
 import { messageFrom } from "@/wire/records/message";
+import { createDraftKeeper } from "../composer/draftKeeper";
 import { sendTextToMultipleUsers } from "./forward/texts";
 import { mayPostIn } from "./targets/refusal";
 import { personTarget } from "./targets/target";
@@ -48,4 +49,12 @@ export async function sendQuickReply(
     : [await answerGroup(conversationId, text)];
   if (refusal) alertService.show(refusal);
   else markRead(conversationId);
+}
+
+/** It waits in the chat's own field, after what may be there already. */
+export function keepUnsentReply({ message }: Pick<BannerRequest, "message">, text: string): void {
+  const draft = createDraftKeeper(messageFrom(message).conversationId, requireCurrentUser());
+  const before = draft.read();
+  draft.keep({ ...before, value: before.value ? `${before.value}\n${text}` : text });
+  draft.publish();
 }

@@ -1,5 +1,4 @@
-import { alertService } from "@/core/alerts";
-import { logFailure } from "@/core/debugLog";
+import { alertFailure } from "@/api/tellFailure";
 import { translateText } from "@/core/texts";
 import type { ChatSession } from "../session/types";
 
@@ -12,8 +11,7 @@ export async function changeTimer(session: ChatSession, seconds: number): Promis
     await session.kind.changeTimer(before, seconds);
     await session.jumpToNewest();
   } catch (error) {
-    logFailure("Changing a chat's timer", error);
     session.setBubbleDuration(before.bubbleDuration);
-    alertService.show(translateText("SETTINGS_NOT_SAVED"));
+    alertFailure("Changing a chat's timer", error, translateText("SETTINGS_NOT_SAVED"));
   }
 }

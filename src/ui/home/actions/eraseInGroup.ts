@@ -1,7 +1,7 @@
 import { alertService } from "@/core/alerts";
-import { isAdmin } from "@/core/helpers/people";
 import { type TextKey, translateText } from "@/core/texts";
 import { groupActions } from "@/groups/actions";
+import { groupStanding } from "@/groups/standing";
 import type { ChatDetails } from "@/wire/records/conversation";
 import { choose } from "./choose";
 
@@ -27,16 +27,20 @@ const ERASURES = {
   },
 } satisfies Record<string, Erasure>;
 
-const FOR_MEMBERS = [
-  "ERASE_ALL_MESSAGES_FROM_MY_DEVICE",
-  "ERASE_MY_MESSAGES_EVERYWHERE",
-  "ERASE_MY_MESSAGES_FROM_MY_DEVICE",
-] as const;
+const HERE = ["ERASE_ALL_MESSAGES_FROM_MY_DEVICE", "ERASE_MY_MESSAGES_FROM_MY_DEVICE"] as const;
+const FOR_MEMBERS = [HERE[0], "ERASE_MY_MESSAGES_EVERYWHERE", HERE[1]] as const;
 const FOR_ADMINS = ["ERASE_ALL_MESSAGES_EVERYWHERE", ...FOR_MEMBERS] as const;
+
+/** Nobody listens any more to who has gone. */
+function offeredIn(group: ChatDetails): readonly (keyof typeof ERASURES)[] {
+  const standing = groupStanding(group);
+  if (standing === "admin") return FOR_ADMINS;
+  return standing === "member" ? FOR_MEMBERS : HERE;
+}
 
 /** Tells whether anything was erased. */
 export async function askToEraseInGroup(group: ChatDetails): Promise<boolean> {
-  const choice = await choose<keyof typeof ERASURES>(isAdmin(group) ? FOR_ADMINS : FOR_MEMBERS);
+  const choice = await choose(offeredIn(group));
   if (!choice) return false;
   const { question, erase }: Erasure = ERASURES[choice];
   const message = question && translateText(question);

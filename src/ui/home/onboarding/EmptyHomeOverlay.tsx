@@ -1,5 +1,6 @@
 import { translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
+import { Logo } from "@/ui/kit/marks/Brand";
 import { useKeyboardOpen } from "@/ui/shell/keyboard";
 import { showAddFriendOptions } from "../actions/entries";
 import { EmptyHomeOptions } from "./EmptyHomeOptions";
@@ -13,6 +14,9 @@ function EmptyHomeScreen() {
         {translateText("ADD_ANOTHER_CONTACT")}
       </AppButton>
       <small>{translateText("SECURE_ENCRYPTED_GLOBAL")}</small>
+      <span className={styles.seal} data-theme="dark">
+        <Logo size={24} />
+      </span>
     </section>
   );
 }

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { createReplyGuard } from "@/core/async/lateReplies";
 import { onChatChange } from "@/core/chatChanges";
 import { inBackground } from "@/core/debugLog";
@@ -8,7 +8,7 @@ import { cachedPartner } from "./partner";
 import { cachedRowState, loadPartner, loadRowState, type RowState } from "./rowState";
 
 /** A glance at a row needs no more, and in a flood of messages the reads add up. */
-const PACE = { pauseMs: 400 };
+const PACE = { pauseMs: 150 };
 
 /** The cached partner, else the one that the database or the server knows. */
 export function usePartner(chatId: string): FriendProfile | null {
@@ -19,24 +19,26 @@ export function usePartner(chatId: string): FriendProfile | null {
   return cachedPartner(chatId) ?? fetched;
 }
 
-/** Follows the chat's changes by itself, and reads again whenever the list hands it a new record. */
+/** Follows the chat's changes by itself, however often the list hands it a new record. */
 export function useRowState(chat: ChatDetails): RowState {
+  const { chatId } = chat;
   const [state, setState] = useState(() => cachedRowState(chat));
+  const load = useEffectEvent(() => loadRowState(chat));
 
   useEffect(() => {
     const guard = createReplyGuard();
     async function read(): Promise<void> {
       const isWanted = guard.begin();
-      const loaded = await loadRowState(chat);
+      const loaded = await load();
       if (isWanted()) setState(loaded);
     }
     inBackground("Reading a chat's row", read());
-    const stop = onChatChange(chat.chatId, read, PACE);
+    const stop = onChatChange(chatId, read, PACE);
     return () => {
       stop();
       guard.cancel();
     };
-  }, [chat]);
+  }, [chatId]);
 
   return state;
 }

@@ -4,6 +4,7 @@ import { EAllModals, emitModalData, type PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { CachedImageComponent } from "@/ui/kit/avatar/CachedImageComponent";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
+import { classNames } from "@/ui/kit/classNames";
 import { Pager } from "@/ui/kit/frame/Pager";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { PagerArrows } from "./PagerArrows";
@@ -26,6 +27,7 @@ export function WhatsNew2Modal({ closeCallback }: PropsOfModal<"WhatsNew2Modal">
   const [paths] = useState(() => globalState.imagesPath ?? []);
   const [page, setPage] = useState(0);
   const captions = CAPTIONS.slice(0, paths.length);
+  const isAtEnd = page >= captions.length - 1;
 
   function skip(): void {
     closeCallback?.();
@@ -35,7 +37,7 @@ export function WhatsNew2Modal({ closeCallback }: PropsOfModal<"WhatsNew2Modal">
   return (
     <Screen>
       <div className={styles.top}>
-        <TextButton className={styles.skip} onClick={skip}>
+        <TextButton className={classNames(styles.skip, isAtEnd && styles.onlyWay)} onClick={skip}>
           {translateText("SKIP")}
         </TextButton>
       </div>

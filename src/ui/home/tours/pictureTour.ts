@@ -5,6 +5,7 @@ import { globalState } from "@/core/globalState";
 import { downloadAllTutorialImages } from "@/core/media/tutorialImages";
 import { EAllModals, emitModalData } from "@/core/modals";
 import { prefService, prefs } from "@/core/prefs";
+import { topLayerElement } from "@/ui/kit/layers/layerStack";
 import { rootStack } from "@/ui/shell/navigation/navigator";
 
 /** The chat list is seen first. */
@@ -17,7 +18,8 @@ export async function offerPictureTour(account: string): Promise<void> {
   const download = downloadAllTutorialImages(language, globalState.theme);
   const [paths] = await Promise.all([download, delay(PAUSE_MS)]);
   const isAtHome = rootStack.get().at(-1)?.name === "messages";
-  if (!isAtHome || !mayShowChats() || account !== currentUserNumber()) return;
+  const isBusy = !isAtHome || topLayerElement() !== undefined;
+  if (isBusy || !mayShowChats() || account !== currentUserNumber()) return;
   if (!paths.every((path) => path !== null)) return;
 
   globalState.imagesPath = paths;

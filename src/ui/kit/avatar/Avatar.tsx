@@ -88,12 +88,10 @@ function useEarlierThumbnail(userNumber: AvatarOwner["userNumber"], picture: str
 interface FirstCharProps extends PersonProps {
   /** In place of the friend's own colour. */
   bgColor?: string;
-  /** Leaves the logo off an official account, as large profile avatars do. */
-  hideBadge?: boolean;
 }
 
 /** A person's picture where it may be seen, else the initial; official accounts in a silver ring. */
-export function FirstCharComponent({ bgColor, hideBadge, ...person }: FirstCharProps) {
+export function FirstCharComponent({ bgColor, ...person }: FirstCharProps) {
   const { size, className, isFromGroup, showFullImage } = person;
   const user = person.user ?? {};
   const official = isOfficial(user);
@@ -113,7 +111,7 @@ export function FirstCharComponent({ bgColor, hideBadge, ...person }: FirstCharP
       {/* Under the picture too: it holds the place until that has loaded, or if it never does. */}
       {initialOf(user) || <Icon name="ProfilePlace" />}
       {picture && <Picture url={picture} defaultSource={thumbnail} />}
-      {official && !hideBadge && <Logo className={styles.badge} />}
+      {official && <Logo className={styles.badge} />}
     </Circle>
   );
 }

@@ -4,6 +4,7 @@ import { globalState } from "@/core/globalState";
 import { isTooLargeToDraw } from "@/core/media/drawable";
 import { device } from "@/device";
 import { UnreadableMediaError } from "@/device/errors";
+import { writeWhole } from "@/device/wholeFile";
 import { ExpectedError } from "@/wire/expected";
 
 const DOWNLOAD_DEADLINE_MS = 30_000;
@@ -69,15 +70,7 @@ export function downloadToCache(url: string, target: string): Promise<boolean> {
     if (state === "broken" || (state === "unknown" && !picture.type.startsWith("image/")))
       return false;
     if (await isTooLargeToDraw(picture)) throw new UnreadableMediaError("Too large a picture");
-
-    const part = `${target}.part`;
-    try {
-      await device.files.write(part, picture);
-      await device.files.move(part, target);
-    } catch (error) {
-      await device.files.remove(part);
-      throw error;
-    }
+    await writeWhole(device.files, target, (part) => device.files.write(part, picture));
     return true;
   });
 }

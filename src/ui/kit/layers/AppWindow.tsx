@@ -1,4 +1,5 @@
 import { createContext, type ReactNode, useEffect, useState } from "react";
+import { watchFocusRings } from "./focusRings";
 import { dismissTopLayer, setScreensElement, topLayerElement } from "./layerStack";
 import styles from "./layers.module.css";
 
@@ -34,6 +35,7 @@ export function AppWindow({ children }: { children: ReactNode }) {
     document.addEventListener("keydown", handleKey);
     return () => document.removeEventListener("keydown", handleKey);
   }, []);
+  useEffect(watchFocusRings, []);
 
   return (
     <div className="window">

@@ -1,5 +1,5 @@
-import { alertService, showMessage } from "@/core/alerts";
-import { logFailure } from "@/core/debugLog";
+import { toastFailure } from "@/api/tellFailure";
+import { alertService } from "@/core/alerts";
 import { translateText } from "@/core/texts";
 import { formatNumber } from "@/wire/numbers";
 import { classNames } from "../classNames";
@@ -19,8 +19,7 @@ async function copy(text: string, isLink?: boolean): Promise<void> {
     await navigator.clipboard.writeText(text);
     alertService.show(translateText(isLink ? "LINK_COPIED" : "YARVO_NUMBER_COPIED"));
   } catch (error) {
-    logFailure("copying", error);
-    showMessage(translateText("COPY_FAILED"), "error");
+    toastFailure("copying", error, translateText("COPY_FAILED"));
   }
 }
 

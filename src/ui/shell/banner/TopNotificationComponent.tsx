@@ -29,6 +29,8 @@ interface TopNotificationProps {
   /** Called when a message that can't be shown here is expanded. */
   callback?(): void;
   messageCallback?(text: string): void;
+  /** The lock came while somebody was typing this. */
+  onCutOff?(text: string): void;
 }
 
 function SenderPicture({ friend }: { friend: BannerSender }) {
@@ -92,7 +94,13 @@ export function TopNotificationComponent({ friend, ...props }: TopNotificationPr
           )
         )}
       </div>
-      {isExpanded && <TopNotificationInputBar otherUser={friend} myMessageCallback={reply} />}
+      {isExpanded && (
+        <TopNotificationInputBar
+          otherUser={friend}
+          myMessageCallback={reply}
+          onCutOff={props.onCutOff}
+        />
+      )}
     </div>
   );
 }

@@ -1,4 +1,5 @@
-import { type KeyboardEvent, useState } from "react";
+import { type KeyboardEvent, useEffect, useEffectEvent, useState } from "react";
+import { mayShowChats } from "@/core/appLock";
 import { trim } from "@/core/helpers/text";
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
@@ -12,11 +13,18 @@ import { hideBanner } from "./banners";
 interface InputBarProps {
   otherUser: FriendProfile;
   myMessageCallback(reply: { value: string; type: EMsgTypes }): void;
+  onCutOff: ((text: string) => void) | undefined;
 }
 
-export function TopNotificationInputBar({ otherUser, myMessageCallback }: InputBarProps) {
+export function TopNotificationInputBar({ otherUser, myMessageCallback, onCutOff }: InputBarProps) {
   const [value, setValue] = useState("");
   const hasText = trim(value) !== "";
+
+  const leave = useEffectEvent(() => {
+    // Whoever closes it has given the answer up.
+    if (hasText && !mayShowChats()) onCutOff?.(value);
+  });
+  useEffect(() => () => leave(), []);
 
   function send(): void {
     setValue("");

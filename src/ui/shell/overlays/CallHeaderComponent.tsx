@@ -16,7 +16,7 @@ export function CallHeaderComponent() {
 
   return (
     <button type="button" className={styles.bar} onClick={returnToCall}>
-      {translateText("TAP_TO_RETURN_CALL")} {clock}
+      <span className="one-line">{translateText("TAP_TO_RETURN_CALL")}</span> <span>{clock}</span>
     </button>
   );
 }

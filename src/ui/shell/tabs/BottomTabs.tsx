@@ -1,4 +1,4 @@
-import { memo, type ReactNode, use, useMemo, useState } from "react";
+import { memo, type ReactNode, use, useMemo, useReducer, useState } from "react";
 import { useIsConcealing } from "@/core/appLock";
 import { useStore } from "@/core/createStore";
 import { TAB_NAMES, type TabName } from "@/core/screens";
@@ -12,6 +12,8 @@ import { TabBar } from "./TabBar";
 import type { TabRow, TabTable } from "./tabRow";
 import styles from "./tabs.module.css";
 import { TabBarContext, type TabBarWish } from "./useTabBar";
+
+const merge = (wish: TabBarWish, change: TabBarWish): TabBarWish => ({ ...wish, ...change });
 
 const selectedTab = () =>
   rootStack.get().findLast((route) => route.tabs)?.tabs?.selected ?? "messages";
@@ -47,13 +49,13 @@ function TabPage(props: { tab: TabName; row: TabRow; isSelected: boolean; childr
 /** The home screen. A tab, once created, stays alive while another is selected. */
 export function BottomTabs({ tabs, params }: ScreenProps<"messages"> & { tabs: TabTable }) {
   const selected = useStore(rootStack, selectedTab);
-  const [wish, setWish] = useState<TabBarWish>({});
+  const [wish, change] = useReducer(merge, {});
   const isKeyboardOpen = useKeyboardOpen();
 
   return (
     <div className={styles.home}>
       <div className={styles.pages}>
-        <TabBarContext value={setWish}>
+        <TabBarContext value={change}>
           {TAB_NAMES.map((tab) => (
             <TabPage key={tab} tab={tab} row={tabs[tab]} isSelected={tab === selected}>
               <TabView row={tabs[tab]} params={params} />

@@ -2,21 +2,28 @@ import { createContext, use, useEffect } from "react";
 import { useIsFocused } from "../navigation/place";
 
 export interface TabBarWish {
-  /** For a list in its edit mode. */
+  /** For a list in its edit mode, while its tab is selected. */
   hidden?: boolean;
   /** For the onboarding step that points at the Messages tab. */
   hideUnreadBadge?: boolean;
 }
 
-export const TabBarContext = createContext<((wish: TabBarWish) => void) | undefined>(undefined);
+export const TabBarContext = createContext<((change: TabBarWish) => void) | undefined>(undefined);
 
-/** What a tab wants of the bar while it is selected. Outside the tabs it does nothing. */
+/** What a tab wants of the bar. Outside the tabs it does nothing. */
 export function useTabBar({ hidden, hideUnreadBadge }: TabBarWish): void {
-  const setWish = use(TabBarContext);
-  const isWanted = useIsFocused() && (hidden || hideUnreadBadge);
+  const change = use(TabBarContext);
+  const isHiding = useIsFocused() && hidden;
   useEffect(() => {
-    if (!isWanted) return;
-    setWish?.({ hidden, hideUnreadBadge });
-    return () => setWish?.({});
-  }, [setWish, isWanted, hidden, hideUnreadBadge]);
+    if (!isHiding) return;
+    change?.({ hidden: true });
+    return () => change?.({ hidden: false });
+  }, [change, isHiding]);
+
+  // A badge is seen from every tab, and would lead to chats that the onboarding still covers.
+  useEffect(() => {
+    if (!hideUnreadBadge) return;
+    change?.({ hideUnreadBadge: true });
+    return () => change?.({ hideUnreadBadge: false });
+  }, [change, hideUnreadBadge]);
 }

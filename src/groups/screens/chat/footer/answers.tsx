@@ -1,10 +1,13 @@
 /** What stands at the foot of a group in which one can't write, and the offer to become an admin. */
-import type { ReactNode } from "react";
+import { type ReactNode, useEffect, useState } from "react";
+import { inBackground } from "@/core/debugLog";
 import { type TextKey, translateText } from "@/core/texts";
+import { dbService } from "@/db";
 import { groupActions } from "@/groups/actions";
 import { memberNameOf } from "@/ui/chat/bubbles/people/names";
 import { usePerson } from "@/ui/chat/bubbles/people/usePerson";
 import footerStyles from "@/ui/chat/footer/footer.module.css";
+import type { MessageRecord } from "@/wire/records/message";
 import { type Answer, AnswerButtons } from "../../AnswerButtons";
 import { useGroup, useGroupSession } from "../context";
 import type { GroupArea } from "../footerRules";
@@ -23,6 +26,7 @@ function Answers({ answers }: { answers: readonly GroupAnswer[] }) {
 
   async function give(answer: GroupAnswer): Promise<void> {
     await answer.give(session.get().chatId);
+    session.set({ cameByLink: false });
     if (answer.leaves) session.leave();
   }
 
@@ -51,10 +55,27 @@ function Banner({ text, children }: { text: string; children?: ReactNode }) {
   );
 }
 
-const inviterOf = ({ chat }: GroupState) => chat.admin[0] ?? chat.creator;
+const firstAdmin = ({ chat }: GroupState) => chat.admin[0] ?? chat.creator;
+
+/** Whom the line in the chat names. Where it is gone, an admin stands for him. */
+function useInviter(findLine: (groupId: string) => Promise<MessageRecord | null>) {
+  const groupId = useGroup(({ chatId }) => chatId);
+  const me = useGroup((state) => state.me);
+  const admin = useGroup(firstAdmin);
+  const [inviter, setInviter] = useState("");
+
+  useEffect(() => {
+    const finding = findLine(groupId).then((line) =>
+      setInviter(line?.metaData.receiver === me ? line.user : admin),
+    );
+    inBackground("Finding who has invited", finding);
+  }, [findLine, groupId, me, admin]);
+  return usePerson(inviter);
+}
 
 function Invitation() {
-  const inviter = usePerson(useGroup(inviterOf));
+  // Whoever is only invited hears nothing that could come after it.
+  const inviter = useInviter(dbService.getConversationLastMessage);
   return (
     <Banner
       text={
@@ -97,17 +118,20 @@ const ADMIN_ANSWERS: readonly GroupAnswer[] = [
   },
 ];
 
-/** Above the field, while an admin's offer waits for this member. */
-export function AdminInvitation() {
-  const isOffered = useGroup(
-    ({ chat, me, selection }) => !selection && chat.invitedAdmins.includes(me),
-  );
-  const inviter = usePerson(useGroup(inviterOf));
-  if (!isOffered) return null;
+function AdminOffer() {
+  const inviter = useInviter(dbService.getAdminInviteMessage);
   return (
     <div className={styles.offer} role="status" data-testid="groupFooter_adminInvitation">
       <p>{translateText("INVITED_ADMIN_MESSAGE", inviter ? memberNameOf(inviter) : "")}</p>
       <Answers answers={ADMIN_ANSWERS} />
     </div>
   );
+}
+
+/** Above the field, while an admin's offer waits for this member. */
+export function AdminInvitation() {
+  const isOffered = useGroup(
+    ({ chat, me, selection }) => !selection && chat.invitedAdmins.includes(me),
+  );
+  return isOffered && <AdminOffer />;
 }

@@ -29,6 +29,7 @@ function Members() {
           {member !== shown.at(-1) && ", "}
         </span>
       ))}
+      {shown.length > NAMED_MEMBERS && "…"}
     </span>
   );
 }

@@ -15,7 +15,7 @@ import { isGroupAdmin } from "../kind";
 import styles from "./intro.module.css";
 
 /** Invited, and neither in nor withdrawn. */
-export function pendingInvites(group: ChatDetails, me: string): string[] {
+function pendingInvites(group: ChatDetails, me: string): string[] {
   const { chatContainIDs, removedRequests, leftUsers, creator } = group;
   const others = [me, creator, ...chatContainIDs, ...removedRequests, ...leftUsers];
   return usersOf(group).filter((user) => !others.includes(user));

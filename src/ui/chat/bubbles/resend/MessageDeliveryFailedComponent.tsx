@@ -1,31 +1,14 @@
-import { globalState } from "@/core/globalState";
 import { isMediaMissingFromBackup } from "@/core/helpers/content";
 import { askModal } from "@/core/modals";
-import { type TextKey, translateText } from "@/core/texts";
+import { translateText } from "@/core/texts";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 import { BubbleMeta } from "../marks/BubbleMeta";
 import styles from "./resend.module.css";
-import { timeLimitText } from "./timeLimits";
+import { expiryText } from "./timeLimits";
 
-const EXPIRY_TEXTS = new Map<
-  string,
-  readonly [TextKey, Extract<keyof typeof globalState, `${string}ExpiryTime`>]
->([
-  [EMsgTypes.text, ["TEXT_DELIVERY_FAILED", "TextsExpiryTime"]],
-  [EMsgTypes.image, ["IMAGE_DELIVERY_FAILED", "imageExpiryTime"]],
-  [EMsgTypes.video, ["VIDEO_DELIVERY_FAILED", "videoExpiryTime"]],
-  [EMsgTypes.voice, ["VOICE_DELIVERY_FAILED", "VoiceExpiryTime"]],
-  [EMsgTypes.file, ["DOCUMENT_DELIVERY_FAILED", "DocumentsExpiryTime"]],
-]);
-
-function expiryText(type: string): string {
-  const entry = EXPIRY_TEXTS.get(type);
-  return entry ? translateText(entry[0], timeLimitText(globalState[entry[1]])) : "";
-}
-
-export function mediaLabelOf({ type, imageMetaData }: MessageRecord): string {
+function mediaLabelOf({ type, imageMetaData }: MessageRecord): string {
   if (type === EMsgTypes.file || type === EMsgTypes.vemmoMediaFile) {
     return imageMetaData.fileName || translateText("DOCUMENT");
   }

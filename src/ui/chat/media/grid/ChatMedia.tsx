@@ -1,10 +1,9 @@
 import { useCallback, useEffect, useState } from "react";
-import { failureText } from "@/api/refusalText";
-import { showMessage } from "@/core/alerts";
 import { logFailure } from "@/core/debugLog";
 import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
+import { attempt } from "@/ui/kit/attempt";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { classNames } from "@/ui/kit/classNames";
 import { AnimatedRadioButton } from "@/ui/kit/fields/AnimatedRadioButton";
@@ -117,12 +116,9 @@ export function ChatMedia({ params: { chatId } }: ScreenProps<"chatMedia">) {
   const toggleAll = () => setSelection(areAllSelected ? [] : messages.map(({ id }) => id));
 
   async function erase(): Promise<void> {
-    try {
+    await attempt("Erasing media", async () => {
       if (await eraseMedia(chatId, selected)) setSelection(null);
-    } catch (error) {
-      logFailure("Erasing media", error);
-      showMessage(failureText(error), "error");
-    }
+    });
   }
 
   return (

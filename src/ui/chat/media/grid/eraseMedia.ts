@@ -1,9 +1,9 @@
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
-import { isAdmin } from "@/core/helpers/people";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { groupActions } from "@/groups/actions";
+import { groupStanding } from "@/groups/standing";
 import { deleteChatOptionsActionSheet, ECHATDELETEOPTS } from "@/services/menus/erasing";
 import { membersOfChat } from "@/wire/chatId";
 import type { MessageRecord } from "@/wire/records/message";
@@ -27,9 +27,12 @@ async function erasingIn(chatId: string, messages: Messages): Promise<Erasing> {
       eraseForEveryone: (all) => deleteMessagesForEveryone({ chatId, me }, all),
     };
   }
-  const mayAll = isAdmin(await dbService.getConversationsbyId(chatId, me));
+  const group = await dbService.getConversationsbyId(chatId, me);
+  const standing = group && groupStanding(group, me);
+  const mayErase = (message: MessageRecord) =>
+    standing === "admin" || (standing === "member" && message.isMine);
   return {
-    forEveryone: mayAll ? messages : messages.filter(({ isMine }) => isMine),
+    forEveryone: messages.filter(mayErase),
     eraseForMe: (all) => groupActions.eraseForMe(chatId, all),
     eraseForEveryone: (all) => groupActions.eraseForEveryone(chatId, all),
   };

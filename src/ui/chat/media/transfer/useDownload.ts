@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from "react";
-import { showMessage } from "@/core/alerts";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { toastFailure } from "@/api/tellFailure";
+import { inBackground } from "@/core/debugLog";
 import { onTransferChange, transferOf, useTransfer } from "@/core/media/progress";
 import { useIsSocketConnected } from "@/core/state/socket";
 import type { TextKey } from "@/core/texts";
@@ -89,8 +89,7 @@ export function useDownload(message: MessageRecord): Download | undefined {
   function start(): void {
     mediaDownloadQueue.remove(String(message.id));
     download().catch((error: unknown) => {
-      logFailure("Downloading a file", error);
-      showMessage(explainTransfer(error), "error");
+      toastFailure("Downloading a file", error, explainTransfer(error));
     });
   }
 

@@ -1,6 +1,5 @@
 import { useEffect, useEffectEvent, useState } from "react";
-import { showMessage } from "@/core/alerts";
-import { logFailure } from "@/core/debugLog";
+import { toastFailure } from "@/api/tellFailure";
 import { translateText } from "@/core/texts";
 import { destroyViewOnce } from "@/messaging/media/viewOnce";
 import type { MessageRecord } from "@/wire/records/message";
@@ -22,8 +21,7 @@ export function useViewOnce(message: MessageRecord, onOver: () => void) {
   useEffect(() => {
     if (!isGuarded || lengthMs === undefined) return;
     const spending = spendViewOnce(message).catch((error: unknown) => {
-      logFailure("Opening a view-once message", error);
-      showMessage(translateText("SOMETHING_WENT_WRONG"), "error");
+      toastFailure("Opening a view-once message", error, translateText("SOMETHING_WENT_WRONG"));
       return false;
     });
     let isOpen = true;

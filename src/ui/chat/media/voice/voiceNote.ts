@@ -1,6 +1,6 @@
-import { alertService } from "@/core/alerts";
+import { alertFailure } from "@/api/tellFailure";
 import { createRecordStore } from "@/core/createStore";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground } from "@/core/debugLog";
 import type { VoiceDraft } from "@/core/drafts";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
@@ -80,8 +80,7 @@ export function openVoiceNote(session: ChatSession, from: "microphone" | "draft"
     try {
       await files.keep(note, taken.sound);
     } catch (error) {
-      logFailure("Storing a recording", error);
-      alertService.show(translateText("VOICE_NOTE_NOT_STORED"));
+      alertFailure("Storing a recording", error, translateText("VOICE_NOTE_NOT_STORED"));
       return close();
     }
     const name = applyFilter ? await dbService.getVoiceFilterName(chatId) : NO_VOICE_FILTER;
@@ -117,8 +116,7 @@ export function openVoiceNote(session: ChatSession, from: "microphone" | "draft"
       state.set({ note });
     } catch (error) {
       if (signal.aborted) return;
-      logFailure("Changing a voice", error);
-      alertService.show(translateText("VOICE_FILTER_FAILED"));
+      alertFailure("Changing a voice", error, translateText("VOICE_FILTER_FAILED"));
     }
     if (!signal.aborted) state.set({ phase: "ready" });
   }

@@ -1,5 +1,4 @@
-import { alertService } from "@/core/alerts";
-import { logFailure } from "@/core/debugLog";
+import { alertFailure } from "@/api/tellFailure";
 import { EAllModals, emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { setOfflineLock } from "@/services/contacts/offlineLock";
@@ -11,8 +10,7 @@ export function openOfflineLock(otherUser: FriendProfile): void {
     emitModalData(EAllModals.OfflineLock, false);
     if (isLocked === undefined) return;
     setOfflineLock(otherUser.userNumber, isLocked).catch((error: unknown) => {
-      logFailure("Switching the offline lock", error);
-      alertService.show(translateText("SETTINGS_NOT_SAVED"));
+      alertFailure("Switching the offline lock", error, translateText("SETTINGS_NOT_SAVED"));
     });
   }
   emitModalData(EAllModals.OfflineLock, true, { otherUser, callback });

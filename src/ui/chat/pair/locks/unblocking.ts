@@ -1,8 +1,8 @@
 /** The way out of a screenshot lock: one member asks, the other lifts it. */
 
+import { alertFailure } from "@/api/tellFailure";
 import { alertService } from "@/core/alerts";
 import { createKeyedQueue } from "@/core/async/serial";
-import { logFailure } from "@/core/debugLog";
 import { isSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
@@ -25,8 +25,7 @@ async function press(session: PairSession, act: (state: PairState) => Promise<vo
   try {
     await inTurn(session.get().chatId, () => act(session.get()));
   } catch (error) {
-    logFailure("Unblocking a chat", error);
-    alertService.show(translateText("SETTINGS_NOT_SAVED"));
+    alertFailure("Unblocking a chat", error, translateText("SETTINGS_NOT_SAVED"));
   }
   await session.reload();
 }

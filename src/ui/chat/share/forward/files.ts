@@ -1,8 +1,8 @@
 /** Files pass through their preview, whose answer goes on to the media transfer. */
 
-import { alertService, showMessage } from "@/core/alerts";
+import { toastFailure } from "@/api/tellFailure";
+import { alertService } from "@/core/alerts";
 import { mayShowChats } from "@/core/appLock";
-import { logFailure } from "@/core/debugLog";
 import { getFileExtension } from "@/core/helpers/files";
 import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
@@ -49,8 +49,7 @@ async function handOver(targets: readonly Target[], media: MediaToShare): Promis
     await (await mediaEngine.load()).sendMediaMessageToMultipleUsers(chatIdsOf(recipients), media);
     return true;
   } catch (error) {
-    logFailure("Sharing a file", error);
-    showMessage(translateText("SHARE_FILE_FAILED"));
+    toastFailure("Sharing a file", error, translateText("SHARE_FILE_FAILED"));
     return false;
   }
 }

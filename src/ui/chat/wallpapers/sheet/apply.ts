@@ -1,5 +1,4 @@
-import { showMessage } from "@/core/alerts";
-import { logFailure } from "@/core/debugLog";
+import { toastFailure } from "@/api/tellFailure";
 import { translateText } from "@/core/texts";
 import { isTransferError } from "@/device/transfer/types";
 import { openSticker, saveSticker, stickerFile } from "@/messaging/stickers/files";
@@ -21,9 +20,9 @@ async function keeping(
   try {
     return await withMainSpinner(keep);
   } catch (error) {
-    logFailure("Keeping a wallpaper", error);
     const isOutOfReach = error instanceof UnreachableError || isTransferError(error);
-    showMessage(translateText(isOutOfReach ? "WALLPAPER_NOT_FETCHED" : "SETTINGS_NOT_SAVED"));
+    const text = translateText(isOutOfReach ? "WALLPAPER_NOT_FETCHED" : "SETTINGS_NOT_SAVED");
+    toastFailure("Keeping a wallpaper", error, text);
     return undefined;
   }
 }

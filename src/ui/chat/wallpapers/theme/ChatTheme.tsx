@@ -1,5 +1,6 @@
+import { toastFailure } from "@/api/tellFailure";
 import { showMessage } from "@/core/alerts";
-import { inBackground, logFailure } from "@/core/debugLog";
+import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import type { ThemeName } from "@/core/theme/themeName";
@@ -55,8 +56,7 @@ export function ChatTheme({ params = {} }: ScreenProps<"SelectWallpaper">) {
     try {
       await withMainSpinner(() => (chatId ? saveForChat(chatId, looks) : saveForAllChats(looks)));
     } catch (error) {
-      logFailure("Saving a chat theme", error);
-      return showMessage(translateText("SETTINGS_NOT_SAVED"));
+      return toastFailure("Saving a chat theme", error, translateText("SETTINGS_NOT_SAVED"));
     }
     onSaved(looks);
     showMessage(translateText("THEME_CHANGE_SUCCESSFULLY"), "success");

@@ -6,4 +6,5 @@ const TEXTS: Partial<Record<LinkFailure, TextKey>> = {
   device_limit: "DEVICE_LIMIT_REACHED",
 };
 
-export const failureText = (reason: LinkFailure) => translateText(TEXTS[reason] ?? "SYNC_FAILED");
+export const linkFailureText = (reason: LinkFailure) =>
+  translateText(TEXTS[reason] ?? "SYNC_FAILED");

@@ -1,0 +1,48 @@
+import { eventually } from "@testing/chatting";
+import { openServer } from "@testing/messenger";
+import { load, openGuardedWith } from "@testing/security";
+import { expect, test, vi } from "vitest";
+
+const loadMore = async () => ({
+  ...(await load()),
+  ...(await import("./serverCopy")),
+  ...(await import("../security/protections")),
+});
+
+test("a connection brings what changed elsewhere, but nothing over what is changed here meanwhile", async () => {
+  const server = await openServer();
+  const ada = await openGuardedWith(server, loadMore);
+  const { apiService, corvelService, userNumber } = ada;
+  const age = () => ada.prefService.getSetting(`PURGE_MESSAGE_ID_${userNumber}`);
+  await ada.goOffline();
+  const elsewhere = { userName: "Countess", hideNameInPush: false };
+  server.store.accounts.update(userNumber, { ...elsewhere, isPurge: true, purge: "2592000" });
+  await ada.goOnline();
+  await eventually(corvelService.get).toMatchObject(elsewhere);
+  await eventually(age).toBe("2592000");
+
+  const { getUserDetail } = apiService;
+  vi.spyOn(apiService, "getUserDetail").mockImplementationOnce(async () => {
+    const reply = await getUserDetail();
+    await apiService.updateUser({ hideDS: false, isPurge: false });
+    await corvelService.set({ hideDS: false });
+    ada.prefService.setSetting(`PURGE_MESSAGE_ID_${userNumber}`, "");
+    return reply;
+  });
+  await ada.followServer();
+  expect(corvelService.get()).toMatchObject({ ...elsewhere, hideDS: false });
+  expect(age()).toBe("");
+});
+
+test("a protection that reaches the server while it is being asked stays on", async () => {
+  const ada = await openGuardedWith(await openServer(), loadMore);
+  const { data: old } = await ada.apiService.getUserDetail();
+  await ada.goOffline();
+  await ada.setProtection("isReversePinEnabled", true);
+  const adopt = ada.holdAgainstReply();
+  await ada.goOnline();
+  await ada.sendUnsentProtections();
+  expect((await ada.apiService.getUserDetail()).data.isReversePinEnabled).toBe(true);
+  await adopt(old, {});
+  expect(ada.corvelService.get().isReversePinEnabled).toBe(true);
+});

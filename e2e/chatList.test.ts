@@ -3,10 +3,12 @@ import { expect, test } from "vitest";
 import { openWorld, type Phone } from "./harness";
 import { SIZES } from "./harness/browser";
 import { register } from "./steps/accounts";
-import { leaveChat, messageRow, messageRows, openChat } from "./steps/chats";
+import { enterChat, leaveChat, messageRow, messageRows, openChat } from "./steps/chats";
 import { distanceToStart, restingBox, restOf } from "./steps/gestures";
 
 const PARTNER = "200000000";
+/** Of those that are seeded beside the partner, the first. */
+const FRIEND = "200000001";
 
 const grow = (row: Locator) => row.evaluate(({ style }) => style.setProperty("height", "400px"));
 
@@ -47,6 +49,8 @@ test("a chat follows its newest message until the person scrolls, and then holds
   await inside.openChatWith(PARTNER);
   await inside.receive(PARTNER, "Flood", 479);
   await follows("Flood 479.");
+  // Nothing scrolls there, and still the old rows are let go.
+  await expect.poll(() => messageRows(ada).count()).toBeLessThan(101);
 
   // Rows go and come within one frame, which leaves the position behind.
   await list.evaluate((box) => {
@@ -102,5 +106,31 @@ test("a chat follows its newest message until the person scrolls, and then holds
     await change();
     await restingBox(list);
     expect((await rowOf(reading).boundingBox())?.y).toBeCloseTo(place?.y ?? Number.NaN, -0.5);
+  }
+});
+
+test("a jump ends at its message, whatever a flick had left to give", async () => {
+  const world = await openWorld({ probe: new URL("./probes/chatList.probe.ts", import.meta.url) });
+  const ada = await world.phone("phone-a", { size: "small" });
+  const inside = ada.probe<typeof import("./probes/chatList.probe")>();
+  await register(ada, "Ada");
+  await inside.seed(PARTNER, { chats: 2, messages: 1 });
+  await inside.receive(FRIEND, "Needle", 2);
+  await inside.receive(FRIEND, "Hay", 60);
+
+  await ada.page.getByTestId("tab_messages").click();
+  await ada.page.getByRole("searchbox").fill("Needle");
+  await ada.page.getByTestId(/^searchHits_/).click();
+  await enterChat(ada);
+  await messageRow(ada, "Needle 2.").waitFor();
+  for (const [match, text] of [
+    ["Older match", "Needle 1."],
+    ["Newer match", "Needle 2."],
+  ] as const) {
+    await flickDown(ada);
+    await ada.tap(match);
+    const row = await restOf(messageRow(ada, text));
+    const screen = await restOf(ada.page.getByRole("log"));
+    expect(row.y + row.height / 2).toBeCloseTo(screen.y + screen.height / 2, -0.5);
   }
 });

@@ -26,34 +26,40 @@ export function mountedAround(index: number, count: number, screenHeight: number
   return { start: Math.max(0, index - reach), end, below: heightOf(count - end) };
 }
 
+/** Where a mounted row begins and, for `end`, where the last one ends. */
+type TopOf = (index: number) => number;
+
+/** Only the rows that reach into `wanted`. What isn't mounted yet counts as usual. */
+export function mountedFor(wanted: Span, held: Mounted, count: number, topOf: TopOf): Mounted {
+  function edge(index: number): number {
+    if (index < held.start) return topOf(held.start) - heightOf(held.start - index);
+    return index > held.end ? topOf(held.end) + heightOf(index - held.end) : topOf(index);
+  }
+  let { start, end } = held;
+  while (start > 0 && edge(start) > wanted.top) start--;
+  while (start < count - 1 && edge(start + 1) < wanted.top) start++;
+  while (end < count && edge(end) < wanted.bottom) end++;
+  while (end > start + 1 && edge(end - 1) > wanted.bottom) end--;
+  const below = end < count ? Math.max(0, held.below + edge(held.end) - edge(end)) : 0;
+  return { start, end, below };
+}
+
 /**
  * Once `wanted` lacks a row, mounts `spare` pixels of rows beyond it, and lets go what lies further
- * out: a frame in which rows come or go costs the same for one and for several. `topOf` tells where
- * a mounted row begins, and for `end` where the last one ends.
+ * out: a frame in which rows come or go costs the same for one and for several.
  */
 export function mountedWithin(
   wanted: Span,
   spare: number,
   held: Mounted,
   count: number,
-  topOf: (index: number) => number,
+  topOf: TopOf,
 ): Mounted {
   const lacksAbove = held.start > 0 && topOf(held.start) > wanted.top;
   const lacksBelow = held.end < count && topOf(held.end) < wanted.bottom;
   if (!lacksAbove && !lacksBelow) return held;
-
-  function edge(index: number): number {
-    if (index < held.start) return topOf(held.start) - heightOf(held.start - index);
-    return index > held.end ? topOf(held.end) + heightOf(index - held.end) : topOf(index);
-  }
-  const [top, bottom] = [wanted.top - spare, wanted.bottom + spare];
-  let { start, end } = held;
-  while (start > 0 && edge(start) > top) start--;
-  while (start < count - 1 && edge(start + 1) < top) start++;
-  while (end < count && edge(end) < bottom) end++;
-  while (end > start + 1 && edge(end - 1) > bottom) end--;
-  const below = end < count ? Math.max(0, held.below + edge(held.end) - edge(end)) : 0;
-  return { start, end, below };
+  const reach = { top: wanted.top - spare, bottom: wanted.bottom + spare };
+  return mountedFor(reach, held, count, topOf);
 }
 
 /** The same rows, after others have come or gone around them. */

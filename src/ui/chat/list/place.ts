@@ -65,6 +65,12 @@ export function createPlace(box: Element, content: HTMLElement, room: HTMLElemen
     if (isFollowing && box.scrollTop !== 0) box.scrollTo({ top: 0 });
   }
 
+  /** What a flick had left to give arrives for some frames yet, on top of the new position. */
+  function undoDrift(): void {
+    if (isFollowing) stayAtEnd();
+    else if (box.scrollTop !== lastTop) box.scrollTo({ top: lastTop });
+  }
+
   function moveBy(top: number): void {
     box.scrollBy({ top });
     lastTop = box.scrollTop;
@@ -80,7 +86,12 @@ export function createPlace(box: Element, content: HTMLElement, room: HTMLElemen
     const now = read(reading.row);
     const grown = now.depth - reading.depth;
     const isTaken = grown <= below && below > 0;
-    if (isTaken) setRoom(below - grown);
+    if (isTaken) {
+      // At the start, content that was too short for a moment has taken the position along.
+      const isCutOff = grown < 0 && isAtStart();
+      setRoom(below - grown);
+      if (isCutOff) box.scrollTo({ top: lastTop });
+    }
     const owed = now.screenHeight - reading.screenHeight - (isTaken ? 0 : grown);
     if (owed < 0 || (owed > 0 && !isAtStart())) moveBy(owed);
     reading = isTaken ? { ...now, depth: reading.depth } : now;
@@ -91,8 +102,8 @@ export function createPlace(box: Element, content: HTMLElement, room: HTMLElemen
     isGoingBack: () => isGoingBack,
 
     onScroll(hasNewer: boolean): void {
+      if (isHalted) undoDrift();
       keepReading();
-      if (isHalted) stayAtEnd();
       const distance = distanceToEnd(box);
       const moved = box.scrollTop - lastTop;
       lastTop = box.scrollTop;

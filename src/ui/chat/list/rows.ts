@@ -36,16 +36,3 @@ export function rowsOf(newestFirst: readonly MessageRecord[], isGroup = false): 
     };
   });
 }
-
-/** Rows came or went above the one at `topIndex`, so the list must hold on to its new end. */
-export function hasMovedAtStart(before: readonly Row[], now: readonly Row[], topIndex: number) {
-  const indexNow = new Map(now.map(({ message }, index) => [message.id, index]));
-  for (const [index, { message }] of before.entries()) {
-    const place = indexNow.get(message.id);
-    if (index < topIndex || place === undefined) continue;
-    const above = place - index;
-    const below = now.length - before.length - above;
-    return Math.abs(above) > Math.abs(below);
-  }
-  return false;
-}

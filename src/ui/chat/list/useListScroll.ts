@@ -2,7 +2,14 @@ import { useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { EMsgTypes } from "@/wire/enums";
 import { useChat, useChatSession } from "../session/context";
 import type { ScrollRequest } from "../session/state";
-import { carriedOver, heightOf, type Mounted, mountedAround, mountedWithin } from "./mounted";
+import {
+  carriedOver,
+  heightOf,
+  type Mounted,
+  mountedAround,
+  mountedFor,
+  mountedWithin,
+} from "./mounted";
 import { createPlace, distanceToEnd, NEAR_END, type Place } from "./place";
 import type { Row } from "./rows";
 
@@ -13,14 +20,15 @@ const AHEAD = 1.5;
 const BEHIND = 0.5;
 /** Screens of rows that are mounted at a time. */
 const SPARE = 0.5;
-/** A list that hasn't moved for so long has come to rest. */
+/** A list in which nothing has moved or arrived for so long has come to rest. */
 const REST_MS = 150;
+/** At rest no more rows stay mounted: at the end each arrival adds one, and nothing scrolls. */
+const MOST_ROWS = 100;
 
 const indexOf = (rows: readonly Row[], created?: string) =>
   rows.findIndex(({ message }) => message.created === created);
 
-interface Target {
-  created: string;
+interface Target extends ScrollRequest {
   align: "center" | "start";
 }
 
@@ -47,7 +55,9 @@ export function useListScroll(rows: readonly Row[], isOpen: boolean) {
   const space = useRef<HTMLDivElement>(null);
   const room = useRef<HTMLDivElement>(null);
   const place = useRef<Place>(null);
-  const target = useRef<Target>(null);
+  // Known from the first layout on, which would otherwise mount the rows at the end.
+  const target = useRef<Target | null>(request && { ...request, align: "center" });
+  const resting = useRef(0);
   const [isAway, setAway] = useState(false);
   const [mounted, setMounted] = useMounted(rows, request);
 
@@ -96,15 +106,27 @@ export function useListScroll(rows: readonly Row[], isOpen: boolean) {
     else if (hasNewer && below < PAGING_MARGIN) void session.loadNewer();
   }
 
+  const onRest = useEffectEvent(() => {
+    const screen = scroller.current?.getBoundingClientRect();
+    if (!screen) return;
+    survey();
+    const row = rows[indexAt(screen.top)];
+    if (row) void session.forgetBefore(row.message.created);
+    if (mounted.end - mounted.start <= MOST_ROWS) return;
+    const reach = AHEAD * screen.height;
+    const wanted = { top: screen.top - reach, bottom: screen.bottom + reach };
+    setMounted(mountedFor(wanted, mounted, rows.length, topOf));
+  });
+
+  const awaitRest = useEffectEvent(() => {
+    clearTimeout(resting.current);
+    resting.current = window.setTimeout(() => onRest(), REST_MS);
+  });
+
   const onScroll = useEffectEvent(() => {
     place.current?.onScroll(session.get().hasNewer);
     survey();
-  });
-
-  const onRest = useEffectEvent(() => {
-    survey();
-    const row = rows[indexAt(scroller.current?.getBoundingClientRect().top ?? 0)];
-    if (row) void session.forgetBefore(row.message.created);
+    awaitRest();
   });
 
   function arrive({ created, align }: Target): void {
@@ -132,16 +154,11 @@ export function useListScroll(rows: readonly Row[], isOpen: boolean) {
     place.current = createPlace(box, content.current, room.current);
     const observer = new ResizeObserver(() => onLayout());
     for (const element of [box, content.current, space.current]) observer.observe(element);
-    let resting = 0;
-    function hear(): void {
-      onScroll();
-      clearTimeout(resting);
-      resting = window.setTimeout(() => onRest(), REST_MS);
-    }
+    const hear = () => onScroll();
     box.addEventListener("scroll", hear, { passive: true });
     return () => {
       observer.disconnect();
-      clearTimeout(resting);
+      clearTimeout(resting.current);
       box.removeEventListener("scroll", hear);
     };
   }, []);
@@ -160,9 +177,13 @@ export function useListScroll(rows: readonly Row[], isOpen: boolean) {
   });
   useLayoutEffect(() => carryOut(request), [request]);
 
-  const lookAround = useEffectEvent(survey);
+  const lookAround = useEffectEvent(() => {
+    survey();
+    awaitRest();
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: rows that come or go are the occasion
   useLayoutEffect(() => {
-    if (isOpen && rows.length > 0) lookAround();
+    if (isOpen) lookAround();
   }, [rows, isOpen]);
 
   return { isAway, mounted, scroller, content, space, room };

@@ -4,7 +4,7 @@ import type { Phone } from "./harness/phone";
 
 import { messageRow, messageRows, openChat, write } from "./steps/chats";
 import { makeFriends } from "./steps/friends";
-import { restingBox } from "./steps/gestures";
+import { distanceToStart, restingBox } from "./steps/gestures";
 
 const LINES_OF_A_SCREEN = 40;
 
@@ -35,7 +35,7 @@ test("a disappearing message waits until it is seen, then leaves both phones and
   const list = ben.page.getByRole("log");
   await list.hover();
   await ben.page.mouse.wheel(0, -2000);
-  await expect.poll(() => list.evaluate((element) => element.scrollTop)).toBe(0);
+  await expect.poll(() => distanceToStart(list)).toBe(0);
   await ada
     .probe<typeof import("./probes/bubbles.probe")>()
     .sendDisappearing(bens, "Code 4071", 10);

@@ -4,7 +4,7 @@ import { openWorld, type Phone } from "./harness";
 import { SIZES } from "./harness/browser";
 import { register } from "./steps/accounts";
 import { leaveChat, messageRow, messageRows, openChat } from "./steps/chats";
-import { restingBox, restOf } from "./steps/gestures";
+import { distanceToStart, restingBox, restOf } from "./steps/gestures";
 
 const PARTNER = "200000000";
 
@@ -28,8 +28,7 @@ test("a chat follows its newest message until the person scrolls, and then holds
   const ada = await world.phone("phone-a", { size: "small" });
   const inside = ada.probe<typeof import("./probes/chatList.probe")>();
   const list = ada.page.getByRole("log");
-  const distanceToEnd = () =>
-    list.evaluate((box) => box.scrollHeight - box.scrollTop - box.clientHeight);
+  const distanceToEnd = () => list.evaluate((box) => -box.scrollTop);
   async function follows(text: string): Promise<void> {
     await expect.poll(() => messageRows(ada).last().textContent()).toContain(text);
     await expect.poll(distanceToEnd).toBeLessThan(2);
@@ -42,7 +41,7 @@ test("a chat follows its newest message until the person scrolls, and then holds
   await openChat(ada, ".*Yarvo");
   await ada.sees("Welcome to Yarvo");
   await expect.poll(distanceToEnd).toBeGreaterThan(100);
-  expect(await list.evaluate((box) => box.scrollTop)).toBe(0);
+  expect(await distanceToStart(list)).toBe(0);
   await leaveChat(ada);
 
   await inside.openChatWith(PARTNER);

@@ -4,7 +4,7 @@ import { openWorld, type Phone } from "./harness";
 import { PIN, register, unlock } from "./steps/accounts";
 import { messageField, messageRow, openChat, shownTexts, write } from "./steps/chats";
 import { addFriend } from "./steps/friends";
-import { restingBox } from "./steps/gestures";
+import { restingBox, restOf } from "./steps/gestures";
 import { chooseAction } from "./steps/messageActions";
 import { returnWith } from "./steps/settings";
 
@@ -153,7 +153,7 @@ test("years of messages scroll without a jump, and a new one doesn't move the re
   const place = await reading.boundingBox();
   await write(ben, "Found them?");
   await ada.page.getByRole("button", { name: "Go to new messages" }).waitFor();
-  expect((await reading.boundingBox())?.y).toBeCloseTo(place?.y ?? Number.NaN, -1);
+  expect((await restOf(reading)).y).toBeCloseTo(place?.y ?? Number.NaN, -1);
 
   await ada.tap("Go to new messages");
   await messageRow(ada, "Found them?").waitFor();

@@ -1,6 +1,6 @@
 import { setTimeout as pause } from "node:timers/promises";
 import type { Phone } from "../../e2e/harness/phone";
-import { restingBox } from "../../e2e/steps/gestures";
+import { restOf } from "../../e2e/steps/gestures";
 
 export const SLOW_FRAME_MS = 32;
 /** A hard flick: the list leaves the finger at 7,500 pixels a second. */
@@ -14,7 +14,9 @@ export async function scrollBack(phone: Phone, messages: number) {
   const probe = phone.probe<typeof import("./chat.probe")>();
   const devtools = await phone.page.context().newCDPSession(phone.page);
   const list = phone.page.getByRole("log");
-  const { x, y, width } = await restingBox(list);
+  // A phone has no pointer. One that rests on the list would be told of every row that comes under it.
+  await phone.page.mouse.move(0, 0);
+  const { x, y, width } = await restOf(list);
 
   // A finger doesn't wait for the page, and its moves keep their times however late they arrive.
   async function flick(): Promise<void> {
@@ -39,6 +41,6 @@ export async function scrollBack(phone: Phone, messages: number) {
     if (flicks > messages / 5) throw new Error("The list stopped scrolling");
     await flick();
   }
-  await restingBox(list);
+  await restOf(list);
   return probe.endWatching();
 }

@@ -21,14 +21,13 @@ export const measureList: Measure = async () => {
     await probe.seedPictures(bens, PICTURES + SPARE);
     await probe.openChatWith(bens);
 
-    const first = await scrollBack(ada, FIRST_PICTURES);
+    await scrollBack(ada, FIRST_PICTURES);
     const bare = await heapMegabytes(ada);
-    const rest = await scrollBack(ada, PICTURES - FIRST_PICTURES);
+    // Of all the pictures, the first ones included.
+    const { frames, jumps } = await scrollBack(ada, PICTURES);
     const heap = await heapMegabytes(ada);
     if ((await probe.drawnPictures()) === 0) throw new Error("The list shows no picture");
 
-    const frames = [...first.frames, ...rest.frames];
-    const jumps = first.jumps + rest.jumps;
     const slow = (100 * frames.filter((ms) => ms > SLOW_FRAME_MS).length) / frames.length;
     return [
       {

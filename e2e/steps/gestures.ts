@@ -23,3 +23,8 @@ export async function restingBox(target: Locator) {
   await target.hover();
   return restOf(target);
 }
+
+/** Of a chat, whose positions count back from its end. */
+export function distanceToStart(list: Locator): Promise<number> {
+  return list.evaluate((box) => Math.round(box.scrollHeight - box.clientHeight + box.scrollTop));
+}

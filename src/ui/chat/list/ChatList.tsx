@@ -1,5 +1,4 @@
-import { type ReactNode, useEffect, useMemo, useState } from "react";
-import { type CustomItemComponentProps, Virtualizer } from "virtua";
+import { memo, type ReactNode, useEffect, useMemo, useState } from "react";
 import { translateText } from "@/core/texts";
 import type { MessageRecord } from "@/wire/records/message";
 import { useAuthor } from "../bubbles/people/author";
@@ -10,14 +9,7 @@ import { MessageRow } from "./MessageRow";
 import { rowsOf } from "./rows";
 import { ScrollToBottomButton } from "./ScrollToBottomButton";
 import { useListScroll } from "./useListScroll";
-
-const USUAL_ROW_HEIGHT = 56;
-/**
- * Screens of rows that are mounted beyond the edge towards which the list moves. A row is mounted a
- * frame after the scroll that asks for it and measured in the next, and the list catches up at once
- * only when a frame moves it by more than a screen. A row that is measured in sight pushes the others.
- */
-const SCREENS_AHEAD = 2;
+import { useScrollEffects } from "./useScrollEffects";
 
 /** The screen has slid in by then. */
 const OPENING_MS = 400;
@@ -32,22 +24,13 @@ function useHasOpened(): boolean {
   return hasOpened;
 }
 
-/** Until it is measured a row is transparent: `visibility` is inherited, and styles all of it twice. */
-function RowPlace({ ref, style: { visibility, ...place }, children }: CustomItemComponentProps) {
-  return (
-    <div ref={ref} className={styles.place} style={{ ...place, opacity: visibility && 0 }}>
-      {children}
-    </div>
-  );
-}
-
 function Arrival({ message }: { message: MessageRecord }) {
   const { name } = useAuthor(message);
   return name && <span>{translateText("NEW_MESSAGE_IN_CHAT_FROM", name)}</span>;
 }
 
 /** The list itself is silent for a screen reader, since rows come and go as it scrolls. */
-function ArrivalAnnouncer() {
+const ArrivalAnnouncer = memo(function ArrivalAnnouncer() {
   const newest = useChat((state) => state.newest);
   const [idAtOpening] = useState(newest?.id ?? 0);
   return (
@@ -57,7 +40,7 @@ function ArrivalAnnouncer() {
       )}
     </div>
   );
-}
+});
 
 /** The children show while the chat is empty. */
 export function ChatList({ children }: { children?: ReactNode }) {
@@ -74,12 +57,14 @@ export function ChatList({ children }: { children?: ReactNode }) {
     [rows],
   );
   const isOpen = useHasOpened();
-  const { isAway, screenHeight, content, forScroller, forList } = useListScroll(rows);
+  const { isAway, mounted, scroller, content, space, room } = useListScroll(rows, isOpen);
+  const hand = useScrollEffects();
 
   return (
     <div className={styles.list} inert={isCovered}>
       <div
-        {...forScroller}
+        {...hand}
+        ref={scroller}
         role="log"
         aria-live="off"
         aria-label={translateText("CHAT_MESSAGES_WITH", name)}
@@ -88,19 +73,13 @@ export function ChatList({ children }: { children?: ReactNode }) {
         className={styles.scroller}
         data-testid="chatList"
       >
-        <div className={styles.space}>{isEmpty && children}</div>
-        <div ref={content} className={styles.rows}>
-          <Virtualizer
-            {...forList}
-            item={RowPlace}
-            itemSize={USUAL_ROW_HEIGHT}
-            bufferSize={isOpen ? SCREENS_AHEAD * screenHeight : 0}
-          >
-            {drawn}
-          </Virtualizer>
-          {showsSaved && rows.length > 0 && (
-            <p className={styles.saved}>{translateText("SAVED")}</p>
-          )}
+        <div ref={content} className={styles.content}>
+          <div ref={space} className={styles.space}>
+            {isEmpty && children}
+          </div>
+          {drawn.slice(mounted.start, mounted.end)}
+          <div ref={room} />
+          {showsSaved && !isEmpty && <p className={styles.saved}>{translateText("SAVED")}</p>}
         </div>
       </div>
       <ScrollToBottomButton isShown={isAway} />

@@ -69,7 +69,7 @@ export const MessageRow = memo(function MessageRow(row: Row) {
 
   return (
     <div
-      className={classNames(opensDay && styles.dated)}
+      className={classNames(styles.place, opensDay && styles.dated)}
       data-testid="messageRow"
       data-created={message.created}
     >

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { memo, useState } from "react";
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
@@ -6,7 +6,11 @@ import { EMsgTypes } from "@/wire/enums";
 import { useChat, useChatSession } from "../session/context";
 import styles from "./list.module.css";
 
-export function ScrollToBottomButton({ isShown }: { isShown: boolean }) {
+interface ButtonProps {
+  isShown: boolean;
+}
+
+export const ScrollToBottomButton = memo(function ScrollToBottomButton({ isShown }: ButtonProps) {
   const session = useChatSession();
   const newestId = useChat(({ newest }) =>
     newest?.type === EMsgTypes.keyChanged ? 0 : (newest?.id ?? 0),
@@ -26,4 +30,4 @@ export function ScrollToBottomButton({ isShown }: { isShown: boolean }) {
       onClick={session.jumpToNewest}
     />
   );
-}
+});

@@ -1,97 +1,169 @@
 import { useEffectEvent, useLayoutEffect, useRef, useState } from "react";
-import type { VirtualizerHandle } from "virtua";
 import { EMsgTypes } from "@/wire/enums";
 import { useChat, useChatSession } from "../session/context";
 import type { ScrollRequest } from "../session/state";
-import { createFollower, distanceToEnd, type Follower, NEAR_END } from "./following";
-import { hasMovedAtStart, type Row } from "./rows";
-import { useScrollEffects } from "./useScrollEffects";
+import { carriedOver, heightOf, type Mounted, mountedAround, mountedWithin } from "./mounted";
+import { createPlace, distanceToEnd, NEAR_END, type Place } from "./place";
+import type { Row } from "./rows";
 
-/** Far enough ahead that the next page is there before the finger. */
-const PAGING_MARGIN = 1200;
+/** Far enough ahead that the next page is there before its rows are mounted. */
+const PAGING_MARGIN = 3000;
+/** Screens of rows that are mounted beyond the edge towards which the list moves, and the other. */
+const AHEAD = 1.5;
+const BEHIND = 0.5;
+/** Screens of rows that are mounted at a time. */
+const SPARE = 0.5;
+/** A list that hasn't moved for so long has come to rest. */
+const REST_MS = 150;
 
-/** Only between a frame's scroll events and its paint does the list know where it stands. */
-const nextFrame = () => new Promise(requestAnimationFrame);
+const indexOf = (rows: readonly Row[], created?: string) =>
+  rows.findIndex(({ message }) => message.created === created);
 
-function useShift(rows: readonly Row[], topIndex: () => number): boolean {
-  const [last, setLast] = useState({ rows, shift: false });
-  if (last.rows === rows) return last.shift;
-  const shift = hasMovedAtStart(last.rows, rows, topIndex());
-  setLast({ rows, shift });
-  return shift;
+interface Target {
+  created: string;
+  align: "center" | "start";
 }
 
-/** Keeps the list at its newest message until the person leaves it, pages, and carries out jumps. */
-export function useListScroll(rows: readonly Row[]) {
+/** Which rows are mounted: at first those around the message that the chat is opened on. */
+function useMounted(rows: readonly Row[], request: ScrollRequest | null) {
+  const [held, setHeld] = useState(() => {
+    const index = indexOf(rows, request?.created);
+    const middle = index < 0 ? rows.length : index;
+    return { rows, mounted: mountedAround(middle, rows.length, innerHeight) };
+  });
+  const isCurrent = held.rows === rows;
+  const mounted = isCurrent ? held.mounted : carriedOver(held.mounted, held.rows, rows);
+  if (!isCurrent) setHeld({ rows, mounted });
+  return [mounted, (next: Mounted) => setHeld({ rows, mounted: next })] as const;
+}
+
+/** Mounts the rows near the screen, keeps the person's place, pages, and carries out jumps. */
+export function useListScroll(rows: readonly Row[], isOpen: boolean) {
   const session = useChatSession();
   const request = useChat((state) => state.scrollRequest);
   const scroller = useRef<HTMLDivElement>(null);
   const content = useRef<HTMLDivElement>(null);
-  const list = useRef<VirtualizerHandle>(null);
-  const follower = useRef<Follower>(null);
+  /** The free space above the rows, and the room for those below them. */
+  const space = useRef<HTMLDivElement>(null);
+  const room = useRef<HTMLDivElement>(null);
+  const place = useRef<Place>(null);
+  const target = useRef<Target>(null);
   const [isAway, setAway] = useState(false);
-  const [screenHeight, setScreenHeight] = useState(0);
-  const topIndex = () => list.current?.findItemIndex(list.current.scrollOffset) ?? 0;
-  const shift = useShift(rows, topIndex);
-  const hand = useScrollEffects(() => follower.current?.onPullBack());
+  const [mounted, setMounted] = useMounted(rows, request);
 
-  function survey(change: "onScroll" | "onResize"): void {
-    const box = scroller.current;
-    if (!box || !follower.current) return;
+  function elementOf(index: number): Element | undefined {
+    const isMounted = index >= mounted.start && index < mounted.end;
+    return isMounted ? content.current?.children[1 + index - mounted.start] : undefined;
+  }
+  const topOf = (index: number) =>
+    (elementOf(index) ?? room.current)?.getBoundingClientRect().top ?? 0;
+
+  /** Before the chat has opened, no more than the screen shows. */
+  function mountAround({ top, bottom, height }: DOMRect, up = 0, down = 0): void {
+    const reach = isOpen ? height : 0;
+    const wanted = { top: top - up * reach, bottom: bottom + down * reach };
+    const next = mountedWithin(wanted, SPARE * reach, mounted, rows.length, topOf);
+    if (next !== mounted) setMounted(next);
+  }
+
+  /** The mounted row that reaches over the upper edge of the screen. */
+  function indexAt(edge: number): number {
+    let [first, last] = [mounted.start, mounted.end - 1];
+    while (first < last) {
+      const middle = Math.ceil((first + last) / 2);
+      if (topOf(middle) <= edge) first = middle;
+      else last = middle - 1;
+    }
+    return first;
+  }
+
+  function survey(): void {
+    const [box, keeper] = [scroller.current, place.current];
+    if (!box || !keeper) return;
+    const screen = box.getBoundingClientRect();
+    if (keeper.isGoingBack()) mountAround(screen, AHEAD, BEHIND);
+    else mountAround(screen, BEHIND, AHEAD);
+
+    const [first, last] = [topOf(mounted.start), topOf(mounted.end)];
     const { hasOlder, hasNewer } = session.get();
-    follower.current[change]();
-    setScreenHeight(box.clientHeight);
-    const distance = distanceToEnd(box);
-    setAway(hasNewer || (!follower.current.isFollowing() && distance > NEAR_END));
-    if (hasOlder && box.scrollTop < PAGING_MARGIN) void session.loadOlder(nextFrame);
-    else if (hasNewer && distance < PAGING_MARGIN) void session.loadNewer();
+    keeper.reachUp(first, heightOf(mounted.start), hasOlder);
+    keeper.hold(elementOf(indexAt(screen.top)));
+
+    setAway(hasNewer || (!keeper.isFollowing() && distanceToEnd(box) > NEAR_END));
+    const above = screen.top - first + heightOf(mounted.start);
+    const below = last - screen.bottom + heightOf(rows.length - mounted.end);
+    if (hasOlder && above < PAGING_MARGIN) void session.loadOlder();
+    else if (hasNewer && below < PAGING_MARGIN) void session.loadNewer();
   }
 
-  /** Not sooner: rows that go from the start while it moves forward make the list stutter. */
-  function onScrollEnd(): void {
-    follower.current?.onRest();
-    const topRow = rows[topIndex()];
-    if (topRow) void session.forgetBefore(topRow.message.created);
+  const onScroll = useEffectEvent(() => {
+    place.current?.onScroll(session.get().hasNewer);
+    survey();
+  });
+
+  const onRest = useEffectEvent(() => {
+    survey();
+    const row = rows[indexAt(scroller.current?.getBoundingClientRect().top ?? 0)];
+    if (row) void session.forgetBefore(row.message.created);
+  });
+
+  function arrive({ created, align }: Target): void {
+    const index = indexOf(rows, created);
+    const row = elementOf(index);
+    if (index >= 0 && !row) {
+      setMounted(mountedAround(index, rows.length, innerHeight));
+      return;
+    }
+    target.current = null;
+    if (row) place.current?.goTo(row, align);
   }
 
-  // The keyboard, a taller composer and a new row end here; a row's own size comes from the list.
-  const onResize = useEffectEvent(() => survey("onResize"));
+  /** Before a change is painted: of the mounted rows, of their sizes, or of the screen's. */
+  const onLayout = useEffectEvent((below?: number) => {
+    place.current?.settle(below);
+    const screen = scroller.current?.getBoundingClientRect();
+    if (target.current) arrive(target.current);
+    else if (screen) mountAround(screen);
+  });
+
   useLayoutEffect(() => {
     const box = scroller.current;
-    if (!box || !content.current) return;
-    follower.current = createFollower(box, () => session.get().hasNewer);
-    const observer = new ResizeObserver(() => onResize());
-    observer.observe(box);
-    observer.observe(content.current);
-    return () => observer.disconnect();
-  }, [session]);
+    if (!box || !content.current || !space.current || !room.current) return;
+    place.current = createPlace(box, content.current, room.current);
+    const observer = new ResizeObserver(() => onLayout());
+    for (const element of [box, content.current, space.current]) observer.observe(element);
+    let resting = 0;
+    function hear(): void {
+      onScroll();
+      clearTimeout(resting);
+      resting = window.setTimeout(() => onRest(), REST_MS);
+    }
+    box.addEventListener("scroll", hear, { passive: true });
+    return () => {
+      observer.disconnect();
+      clearTimeout(resting);
+      box.removeEventListener("scroll", hear);
+    };
+  }, []);
 
-  useLayoutEffect(() => follower.current?.onRows(rows.at(-1)?.message.id), [rows]);
+  useLayoutEffect(() => onLayout(mounted.below), [mounted]);
 
   const carryOut = useEffectEvent((wanted: ScrollRequest | null) => {
-    const last = rows.length - 1;
-    const index = rows.findIndex(({ message }) => message.created === wanted?.created);
-    if (index >= 0) {
-      follower.current?.onJump();
-      list.current?.scrollToIndex(index, { align: "center" });
-    } else if (!wanted && rows[last]?.message.type === EMsgTypes.marketing) {
+    const newest = rows.at(-1)?.message;
+    if (wanted?.created && indexOf(rows, wanted.created) >= 0) {
+      target.current = { created: wanted.created, align: "center" };
+    } else if (!wanted && newest?.type === EMsgTypes.marketing) {
       // The welcome is taller than a screen, and is read from its top.
-      list.current?.scrollToIndex(last, { align: "start" });
-    } else follower.current?.follow();
+      target.current = { created: newest.created, align: "start" };
+    } else place.current?.goToEnd();
+    if (target.current) arrive(target.current);
   });
   useLayoutEffect(() => carryOut(request), [request]);
 
-  return {
-    isAway,
-    screenHeight,
-    content,
-    forScroller: { ...hand, ref: scroller, onScroll: () => survey("onScroll") },
-    forList: {
-      ref: list,
-      scrollRef: scroller,
-      shift,
-      onScrollEnd,
-      onResize: () => survey("onResize"),
-    },
-  };
+  const lookAround = useEffectEvent(survey);
+  useLayoutEffect(() => {
+    if (isOpen && rows.length > 0) lookAround();
+  }, [rows, isOpen]);
+
+  return { isAway, mounted, scroller, content, space, room };
 }

@@ -109,16 +109,13 @@ export function createHistory(store: ChatStore) {
     hold(stretch);
   }
 
-  // The far end is let go before the read: the list keeps its place if one end changes at a time.
-  async function addOlder(whenReady?: () => Promise<unknown>): Promise<void> {
+  async function addOlder(): Promise<void> {
     const { messages, hasOlder } = store.get();
     if (!hasOlder) return;
-    if (messages.length > KEPT_WHEN_PAGING) {
-      store.set({ messages: messages.slice(-KEPT_WHEN_PAGING), hasNewer: true });
-    }
     const { page, ...end } = await readBefore(messages.at(-1)?.time);
-    await whenReady?.();
-    store.set({ ...end, messages: [...store.get().messages, ...page] });
+    const held = store.get().messages;
+    const hasNewer = store.get().hasNewer || held.length > KEPT_WHEN_PAGING;
+    store.set({ ...end, hasNewer, messages: [...held.slice(-KEPT_WHEN_PAGING), ...page] });
   }
 
   async function addNewer(): Promise<void> {
@@ -154,8 +151,7 @@ export function createHistory(store: ChatStore) {
 
   return {
     renew: () => step("renew", renew),
-    loadOlder: (whenReady?: () => Promise<unknown>) =>
-      onePage("older", () => step("older", () => addOlder(whenReady))),
+    loadOlder: () => onePage("older", () => step("older", addOlder)),
     loadNewer: () => onePage("newer", () => step("newer", addNewer)),
     forgetBefore: (created: string) => step("forget", async () => dropOlder(created)),
     async jumpTo(created: string): Promise<boolean> {

@@ -61,8 +61,7 @@ export interface ChatSession<State extends ChatState = ChatState> extends ChatSt
   readonly kind: ChatKind<State>;
   /** Reads the held messages, the chat's row and the peer again. Never rejects. */
   reload(): Promise<void>;
-  /** The page is read at once, and put in front of the others once `whenReady` has resolved. */
-  loadOlder(whenReady?: () => Promise<unknown>): Promise<void>;
+  loadOlder(): Promise<void>;
   loadNewer(): Promise<void>;
   /** Lets go of messages that lie far before this one. */
   forgetBefore(created: string): Promise<void>;

@@ -1,0 +1,43 @@
+import { expect, test } from "vitest";
+import { messageFrom } from "@/wire/records/message";
+import { carriedOver, mountedWithin } from "./mounted";
+import { rowsOf } from "./rows";
+
+const SCREEN = { top: 0, bottom: 800 };
+const HEIGHT = 40;
+
+const rowsWith = (ids: readonly number[]) =>
+  rowsOf(ids.map((id) => messageFrom({ id, type: "text", time: String(id) })).toReversed());
+const range = (from: number, to: number) => Array.from({ length: to - from }, (_, at) => from + at);
+
+test.each([
+  ["stay while the screen is full", { start: 50, top: -10 }, { start: 50, end: 80, below: 5000 }],
+  ["come in good number", { start: 50, top: 100 }, { start: 46, end: 71, below: 5360 }],
+  ["are others after a leap", { start: 60, top: 2000 }, { start: 22, end: 41, below: 7264 }],
+  ["go on to the end", { start: 60, top: -900 }, { start: 79, end: 100, below: 0 }],
+])("mounted rows %s", (_, { start, top }, expected) => {
+  const held = { start, end: start + 30, below: 5000 };
+  const topOf = (index: number) => top + (index - start) * HEIGHT;
+  expect(mountedWithin(SCREEN, 100, held, 100, topOf)).toEqual(expected);
+});
+
+test.each([
+  ["older ones load", range(-100, 100), { start: 150, end: 180, below: 900 }],
+  ["the newest are let go", range(0, 85), { start: 50, end: 80, below: 900 }],
+  [
+    "some of them are erased",
+    range(0, 100).filter((id) => id % 10),
+    { start: 45, end: 72, below: 900 },
+  ],
+  ["all is replaced", range(500, 600), { start: 100, end: 100, below: 0 }],
+])("the same rows stay mounted when %s", (_, ids, expected) => {
+  const held = { start: 50, end: 80, below: 900 };
+  expect(carriedOver(held, rowsWith(range(0, 100)), rowsWith(ids))).toEqual(expected);
+});
+
+test("what arrives is mounted with the last row, but not a whole page", () => {
+  const held = { start: 80, end: 100, below: 0 };
+  const before = rowsWith(range(0, 100));
+  expect(carriedOver(held, before, rowsWith(range(0, 102)))).toEqual({ ...held, end: 102 });
+  expect(carriedOver(held, before, rowsWith(range(0, 200))).end).toBe(110);
+});

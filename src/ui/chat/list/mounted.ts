@@ -1,0 +1,72 @@
+import type { Row } from "./rows";
+
+/** What a row counts for that isn't in the page. */
+const USUAL_HEIGHT = 56;
+/** So many new messages are mounted with the last row, wherever the screen stands. */
+const ARRIVALS = 10;
+
+/** The rows that are in the page: those from `start` up to, but not including, `end`. */
+export interface Mounted {
+  start: number;
+  end: number;
+  /** Pixels kept free beneath them for the rows that follow. */
+  below: number;
+}
+
+export interface Span {
+  top: number;
+  bottom: number;
+}
+
+export const heightOf = (rows: number) => rows * USUAL_HEIGHT;
+
+export function mountedAround(index: number, count: number, screenHeight: number): Mounted {
+  const reach = Math.ceil(screenHeight / USUAL_HEIGHT);
+  const end = Math.min(count, index + reach);
+  return { start: Math.max(0, index - reach), end, below: heightOf(count - end) };
+}
+
+/**
+ * Once `wanted` lacks a row, mounts `spare` pixels of rows beyond it, and lets go what lies further
+ * out: a frame in which rows come or go costs the same for one and for several. `topOf` tells where
+ * a mounted row begins, and for `end` where the last one ends.
+ */
+export function mountedWithin(
+  wanted: Span,
+  spare: number,
+  held: Mounted,
+  count: number,
+  topOf: (index: number) => number,
+): Mounted {
+  const lacksAbove = held.start > 0 && topOf(held.start) > wanted.top;
+  const lacksBelow = held.end < count && topOf(held.end) < wanted.bottom;
+  if (!lacksAbove && !lacksBelow) return held;
+
+  function edge(index: number): number {
+    if (index < held.start) return topOf(held.start) - heightOf(held.start - index);
+    return index > held.end ? topOf(held.end) + heightOf(index - held.end) : topOf(index);
+  }
+  const [top, bottom] = [wanted.top - spare, wanted.bottom + spare];
+  let { start, end } = held;
+  while (start > 0 && edge(start) > top) start--;
+  while (start < count - 1 && edge(start + 1) < top) start++;
+  while (end < count && edge(end) < bottom) end++;
+  while (end > start + 1 && edge(end - 1) > bottom) end--;
+  const below = end < count ? Math.max(0, held.below + edge(held.end) - edge(end)) : 0;
+  return { start, end, below };
+}
+
+/** The same rows, after others have come or gone around them. */
+export function carriedOver(held: Mounted, before: readonly Row[], now: readonly Row[]): Mounted {
+  const places = new Map(now.map(({ message }, index) => [message.id, index]));
+  const kept = before
+    .slice(held.start, held.end)
+    .flatMap(({ message }) => places.get(message.id) ?? []);
+  const start = kept[0] ?? now.length;
+  const last = kept.at(-1) ?? now.length;
+  const arrivals = held.end === before.length ? ARRIVALS : 0;
+  // A message that was sent again has left its place for the end.
+  const end = Math.min(now.length, last + 1 + arrivals, start + kept.length + ARRIVALS);
+  const below = end === now.length ? 0 : held.below || heightOf(now.length - end);
+  return { start, end, below };
+}

@@ -3,9 +3,7 @@ import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
 import { type Corvel, corvelService, watchFields } from "@/core/corvel";
 import { adoptRetentionRules, retentionRules } from "@/core/corvel/accountSettings";
-import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { isSocketConnected, socketState } from "@/core/state/socket";
 import { PINLENGTH } from "@/wire/enums";
 import type { AccountRecord } from "@/wire/records/account";
 import { unsentProtections } from "../security/protections";
@@ -111,13 +109,4 @@ export async function followServer(): Promise<void> {
   const adopt = holdAgainstReply();
   const { data: server } = await apiService.getUserDetail();
   if (isSameAccount()) await adopt(server);
-}
-
-/** Once, before the first connection. */
-export function listenForServerCopy(): void {
-  socketState.subscribe(() => {
-    if (isSocketConnected() && currentUserNumber()) {
-      inBackground("Following the server's settings", followServer());
-    }
-  });
 }

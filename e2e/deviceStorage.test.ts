@@ -172,6 +172,17 @@ test("a second tab is turned away until the first is gone; a reload during write
   expect([await inTab("start()"), await inTab(`open("${KEY}")`)]).toEqual(["ok", "ok"]);
 });
 
+test("files can be kept again after the site's data was cleared under the open app", async () => {
+  const { phone, device } = await startPhone();
+  await device.writeLarge(1, 1000);
+  const session = await phone.page.context().newCDPSession(phone.page);
+  const cleared = { origin: phone.origin, storageTypes: "all" };
+  await session.send("Storage.clearDataForOrigin", cleared);
+  expect(await device.filesOnDisk()).toEqual([]);
+  expect(await device.writeLarge(2, 1000)).toBe("ok");
+  expect(await device.readLarge()).toMatchObject({ round: 2, isOfOneWrite: true });
+});
+
 test("a file is written whole or not at all, through a full disk and through kills", async () => {
   const { phone, device } = await startPhone();
   // Several pieces, and a last one that isn't full.

@@ -71,6 +71,7 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
     try {
       store.sweep();
       await store.files.removeExpired(settings.mediaLifeMs);
+      await store.files.removeForgotten();
       await store.backupObjects.removeForgotten();
     } catch (error) {
       settings.reportFault("Clearing out what has expired", error);

@@ -33,7 +33,7 @@ async function* bytesIn(request: FastifyRequest, fileSize: number): AsyncGenerat
   if (isTruncated) refuse("file_too_large");
 }
 
-export function createUploads({ store: { files }, limiter }: Context) {
+export function createUploads({ store: { accounts, files }, limiter }: Context) {
   const makeRoom = createRoom(limiter, {
     ofAccount: "fileBytes",
     inAll: "fileBytesInAll",
@@ -42,8 +42,13 @@ export function createUploads({ store: { files }, limiter }: Context) {
 
   return ({ account, address, request }: Uploader, { kind, largest, typeOf }: Upload) => {
     const announced = Number(request.headers["content-length"] ?? largest);
+    function typeInTime(start: Buffer): string {
+      // A closed account's files are gone, and nothing would remove one that comes later.
+      if (!accounts.findOpen(account)) refuse("not_allowed");
+      return typeOf(start);
+    }
     return makeRoom({ account, address, size: Math.min(announced, largest) }, () =>
-      files.add({ owner: account, kind }, bytesIn(request, largest), typeOf),
+      files.add({ owner: account, kind }, bytesIn(request, largest), typeInTime),
     );
   };
 }

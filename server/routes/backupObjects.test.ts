@@ -1,7 +1,7 @@
 import { readdir, writeFile } from "node:fs/promises";
 import { request } from "node:http";
 import { join } from "node:path";
-import { type RawPerson, signUpRaw } from "@testing/rawApi";
+import { formWith, type RawPerson, signUpRaw } from "@testing/rawApi";
 import { startTestServer, type TestServer } from "@testing/server";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { z } from "zod";
@@ -167,6 +167,22 @@ test("what a killed server has left on the disk goes, and nothing else", async (
   expect(left).toHaveLength(known.length + 1);
   expect(left).toEqual(expect.arrayContaining(known));
   expect([await bucket.get("a"), await bucket.get("b")]).toEqual(["mine", "new"]);
+});
+
+test("a server killed in the middle of closing an account keeps no file of it", async () => {
+  const kept = () =>
+    Promise.all(["files", "backups"].map((it) => readdir(join(server.dataFolder, it))));
+  const before = await kept();
+  const bob = await signUpRaw(server, "Bob");
+  await (await bucketOf(bob)).put("a", "his");
+  await bob.read("POST aws/uploadprofile", formWith("GIF89a"));
+  server.store.closeAccount(bob.number);
+  await server.restart();
+  await server.store.files.removeForgotten();
+  await server.store.backupObjects.removeForgotten();
+  expect(await kept()).toEqual(before);
+  expect(server.store.files.bytesOf(bob.number)).toBe(0);
+  expect(server.store.backupObjects.bytesOf(bob.number)).toBe(0);
 });
 
 test("a new phone hears of a snapshot as soon as it has arrived, and until it is gone", async () => {

@@ -1,3 +1,4 @@
+import { once } from "node:events";
 import { readdir } from "node:fs/promises";
 import { request } from "node:http";
 import { createConnection } from "node:net";
@@ -73,6 +74,25 @@ test.each([
   await eventually(async () => (await upload(ada, 100 * KB)).status).toBe("ok");
   expect(await filesOnDisk()).toBe(1);
   expect(server.logged).toEqual([]);
+});
+
+test("a picture that is still arriving when its account is closed isn't kept", async () => {
+  const server = await serverWith({});
+  const ada = await signUpRaw(server);
+  const filesOnDisk = () => readdir(join(server.dataFolder, "files"));
+  const headers = {
+    Authorization: `Bearer ${ada.token}`,
+    "Content-Type": "multipart/form-data; boundary=b",
+  };
+  const late = request(`${server.url}/v9/api/aws/uploadprofile`, { method: "POST", headers });
+  const answered = once(late, "response");
+  late.write('--b\r\nContent-Disposition: form-data; name="a"; filename="a"\r\n\r\nGIF89a');
+  await eventually(filesOnDisk).toHaveLength(1);
+  await ada.read("GET users/deactive");
+  late.end("\r\n--b--\r\n");
+  await answered;
+  expect(await filesOnDisk()).toEqual([]);
+  expect(server.store.files.bytesOf(ada.number)).toBe(0);
 });
 
 const abuse = { module: "user", identifier: "1", quon: "000000999", contentTitle: "Spam" };

@@ -1,5 +1,4 @@
 import { createHash, randomBytes } from "node:crypto";
-import { setImmediate as nextRound } from "node:timers/promises";
 import { z } from "zod";
 import type { ObjectCredentials } from "@/wire/objects";
 import { HOUR } from "../time";
@@ -10,7 +9,6 @@ import { storageUse } from "./storageUse";
 const SESSION_LIFE = HOUR;
 
 const objectRow = z.object({ key: z.string(), id: z.string(), size: z.number() });
-const idRow = z.object({ rowid: z.number(), id: z.string() });
 const holderRow = z.object({ account: z.string(), udid: z.string() });
 
 export type BackupObject = z.infer<typeof objectRow>;
@@ -23,7 +21,7 @@ const randomText = (bytes: number) => randomBytes(bytes).toString("base64url");
 
 /** What phones back up, sealed by them. Each account has a folder of its own, and its keys are paths in it. */
 export function backupObjectStore(db: Database, folder: string) {
-  const blobs = openBlobFolder(folder);
+  const blobs = openBlobFolder(db, "backupObjects", folder);
 
   const find = (account: string, key: string) =>
     db.get(objectRow, "SELECT * FROM backupObjects WHERE account = ? AND key = ?", account, key);
@@ -35,9 +33,6 @@ export function backupObjectStore(db: Database, folder: string) {
       account,
       prefix,
     );
-
-  /** Before anything new can arrive. */
-  const atStart = new Set(blobs.ids());
 
   async function remove(account: string, objects: BackupObject[]): Promise<void> {
     db.transaction(() => {
@@ -54,21 +49,7 @@ export function backupObjectStore(db: Database, folder: string) {
     remove,
     pathOf: blobs.pathOf,
     settled: blobs.settled,
-
-    /** What a server that was killed between the disk and the database has left, and nobody knows. */
-    async removeForgotten(): Promise<void> {
-      // A little at a time: there may be very many, and others wait for the database.
-      const next = "SELECT rowid, id FROM backupObjects WHERE rowid > ? ORDER BY rowid LIMIT 500";
-      let last: number | undefined = 0;
-      while (last !== undefined && atStart.size > 0) {
-        const rows: { rowid: number; id: string }[] = db.all(idRow, next, last);
-        for (const { id } of rows) atStart.delete(id);
-        last = rows.at(-1)?.rowid;
-        await nextRound();
-      }
-      await blobs.remove([...atStart].map((id) => ({ id })));
-      atStart.clear();
-    },
+    removeForgotten: blobs.removeForgotten,
 
     ...storageUse(db, "backupObjects"),
 

@@ -2,6 +2,10 @@ import { randomBytes } from "node:crypto";
 import { mkdirSync, readdirSync, rmSync } from "node:fs";
 import { open, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { setImmediate as nextRound } from "node:timers/promises";
+import { z } from "zod";
+import type { Database } from "./database";
+import type { Shelf } from "./storageUse";
 
 export interface Blob {
   id: string;
@@ -13,13 +17,21 @@ export interface Blob {
 const START_BYTES = 16;
 const UNFINISHED = ".part";
 
-/** A folder of files that are named by chance: nothing a client sends becomes part of a path. */
-export function openBlobFolder(folder: string) {
+const idRow = z.object({ rowid: z.number(), id: z.string() });
+
+/**
+ * A folder of files that are named by chance: nothing a client sends becomes part of a path. The
+ * shelf's table says which of them there are.
+ */
+export function openBlobFolder(db: Database, shelf: Shelf, folder: string) {
   mkdirSync(folder, { recursive: true });
   const pathOf = ({ id }: { id: string }) => join(folder, id);
 
   // What a killed server left half written.
   for (const name of readdirSync(folder)) if (name.endsWith(UNFINISHED)) rmSync(join(folder, name));
+
+  /** Before anything new can arrive. */
+  const atStart = new Set(readdirSync(folder));
 
   async function write(path: string, content: AsyncIterable<Uint8Array>) {
     const handle = await open(path, "wx+");
@@ -49,11 +61,14 @@ export function openBlobFolder(folder: string) {
     }
   }
 
+  async function remove(blobs: readonly { id: string }[]): Promise<void> {
+    await Promise.all(blobs.map((blob) => rm(pathOf(blob), { force: true })));
+  }
+
   const arriving = new Set<Promise<unknown>>();
 
   return {
     pathOf,
-    ids: () => readdirSync(folder),
 
     /** Resolves once the bytes are on the disk and `register` has taken them in; else nothing stays. */
     async add<Row>(
@@ -72,8 +87,21 @@ export function openBlobFolder(folder: string) {
     /** Before the database closes: what has arrived is taken in, also if its line has broken since. */
     settled: () => Promise.allSettled(arriving),
 
-    async remove(blobs: readonly { id: string }[]): Promise<void> {
-      await Promise.all(blobs.map((blob) => rm(pathOf(blob), { force: true })));
+    remove,
+
+    /** What a server that was killed between the disk and the database has left, and nobody knows. */
+    async removeForgotten(): Promise<void> {
+      // A little at a time: there may be very many, and others wait for the database.
+      const next = `SELECT rowid, id FROM ${shelf} WHERE rowid > ? ORDER BY rowid LIMIT 500`;
+      let last: number | undefined = 0;
+      while (last !== undefined && atStart.size > 0) {
+        const rows: { rowid: number; id: string }[] = db.all(idRow, next, last);
+        for (const { id } of rows) atStart.delete(id);
+        last = rows.at(-1)?.rowid;
+        await nextRound();
+      }
+      await remove([...atStart].map((id) => ({ id })));
+      atStart.clear();
     },
   };
 }

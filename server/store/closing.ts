@@ -13,6 +13,7 @@ const ERASED_AT_ONCE = [
   ["groupCopies", "account"],
   ["callViews", "viewer"],
   ["backups", "account"],
+  ["backupObjects", "account"],
   ["objectSessions", "account"],
 ] as const;
 
@@ -40,6 +41,7 @@ export function closeAccount(db: Database, number: string): void {
     for (const [table, column] of ERASED_AT_ONCE) {
       db.run(`DELETE FROM ${table} WHERE ${column} = ?`, number);
     }
+    db.run("DELETE FROM files WHERE owner = ? AND kind IN ('profilePicture', 'debugLog')", number);
     db.run(
       "DELETE FROM inbox WHERE inboxId IN (SELECT inboxId FROM devices WHERE account = ?)",
       number,

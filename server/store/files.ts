@@ -19,8 +19,8 @@ const UNCLAIMED_LIFE = 3 * DAY;
 const IS_UNCLAIMED = "id NOT IN (SELECT file FROM fileClaims)";
 
 export function fileStore(db: Database, folder: string) {
-  const blobs = openBlobFolder(folder);
-  const { pathOf, settled } = blobs;
+  const blobs = openBlobFolder(db, "files", folder);
+  const { pathOf, settled, removeForgotten } = blobs;
 
   // Earlier releases kept no sizes.
   db.transaction(() => {
@@ -43,6 +43,7 @@ export function fileStore(db: Database, folder: string) {
   return {
     pathOf,
     settled,
+    removeForgotten,
 
     /** Leaves nothing behind when `content` or `typeOf` fails. */
     add(

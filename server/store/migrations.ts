@@ -334,6 +334,8 @@ const UNFINISHED_LINKS = "ALTER TABLE devices ADD COLUMN linkingSince INTEGER";
 /**
  * Each message writes to the inbox's indexes, which cost more than all else of it. So a device's inbox
  * goes by a short number, and the times come first: what is written together then lies together.
+ *
+ * The old table is emptied before it is dropped. Dropped full, it would all have to fit into the memory.
  */
 const INBOX_NUMBERS = `
   ALTER TABLE devices ADD COLUMN inboxId INTEGER;
@@ -358,6 +360,9 @@ const INBOX_NUMBERS = `
   );
   INSERT INTO newInbox SELECT position, inboxId, account, created, conversationId, sender, kind,
     isHandedOver, isFromStranger, body FROM inbox JOIN devices USING (account, udid) ORDER BY position;
+  DROP TRIGGER inboxItemRemoved;
+  DROP INDEX inboxInOrder;
+  DELETE FROM inbox;
   DROP TABLE inbox;
   ALTER TABLE newInbox RENAME TO inbox;
   CREATE INDEX inboxInOrder ON inbox (inboxId);

@@ -1,6 +1,15 @@
+import { currentUserNumber } from "@/core/account";
 import { alertService, type NoticeOptions, showMessage } from "@/core/alerts";
+import { isConcealing } from "@/core/appLock";
 import { logFailure } from "@/core/debugLog";
+import { translateText } from "@/core/texts";
 import { failureText } from "./refusalText";
+
+/**
+ * The decoy PIN may have been given while the real account's work was under way. In the empty app
+ * that it opens, every failure is that of a dead line.
+ */
+const isInDecoy = () => isConcealing() && currentUserNumber() !== "";
 
 /** Where a caught error ends when a person waits for the outcome: in the log, and in words. */
 export function alertFailure(
@@ -10,11 +19,12 @@ export function alertFailure(
   options?: NoticeOptions,
 ): void {
   logFailure(what, error);
-  alertService.show(text, options);
+  if (isInDecoy()) alertService.show(translateText("REQUEST_FAILED"));
+  else alertService.show(text, options);
 }
 
 /** As `alertFailure`, for what needs no answer: the words go by themselves. */
 export function toastFailure(what: string, error: unknown, text = failureText(error)): void {
   logFailure(what, error);
-  showMessage(text);
+  showMessage(isInDecoy() ? translateText("REQUEST_FAILED") : text);
 }

@@ -151,6 +151,21 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await phaseOf(ada).toBe("connected");
   });
 
+  test("a call that was given up before the line came back isn't placed", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    const placed = vi.spyOn(server.store.calls, "add");
+    ada.line.cut();
+    await eventually(() => ada.socketState.get()).not.toBe("connected");
+    const dialled = dial(ada, ben);
+    await phaseOf(ada).toBe("calling");
+    await eventually(() => ada.device.openMedia()).not.toEqual([]);
+    ada.controls.hangUp();
+    await Promise.all([dialled, ada.goOnline()]);
+    await ada.socketService.askServer("UPDATE_SENT_STATUS");
+    expect(placed).not.toHaveBeenCalled();
+    await expectFree(ada);
+  });
+
   test("when the way between the phones is lost, the call finds it again or ends", async () => {
     const { ada, ben } = await adaAndBen(server);
     await connect(ada, ben);

@@ -30,6 +30,8 @@ interface Word {
 
 /** Said and not acknowledged yet, oldest first. */
 let unheard: Word[] = [];
+/** How often a call was left. */
+let hushes = 0;
 
 const signals = createListeners<IncomingSignal>();
 const controls = createListeners<IncomingControl>();
@@ -58,13 +60,15 @@ async function configuration(): Promise<RTCConfiguration> {
 
 /** Whoever opens the app to call, or to answer, is quicker than its connection. */
 async function ask(event: string, data: object): Promise<unknown> {
+  const hushesBefore = hushes;
   try {
     return await socketService.askServer(event, data);
   } catch (error) {
     const isUp = (state: string) => state === "connected";
     const mayRepeat =
       error instanceof SocketDownError && (await until(socketState, isUp, CONNECTS_WITHIN_MS));
-    if (!mayRepeat) throw error;
+    // For a call that is over, perhaps of another account, the server would note a missed one.
+    if (!mayRepeat || hushes !== hushesBefore) throw error;
     return socketService.askServer(event, data);
   }
 }
@@ -99,4 +103,5 @@ export function openCallLine(): void {
 /** Drops what a call that is over has left unsaid. */
 export function hushCall(): void {
   unheard = [];
+  hushes++;
 }

@@ -119,14 +119,17 @@ export function accountRoutes(workplace: Workplace): void {
   });
 
   main.user("GET users/deactive", field.nothing, async (_, { account, udid }) => {
+    // They are forgotten with the account: should the server be killed now, its next start removes them.
+    const files = [
+      ...store.files.ownedBy(account, "profilePicture"),
+      ...store.files.ownedBy(account, "debugLog"),
+    ];
+    const backup = store.backupObjects.list(account);
     store.closeAccount(account);
     workplace.events.emit("standingsChanged", { account });
     const others = store.devices.holding(account).filter((device) => device.udid !== udid);
     for (const device of others) unlinkDevice(workplace, device);
-    await store.files.remove([
-      ...store.files.ownedBy(account, "profilePicture"),
-      ...store.files.ownedBy(account, "debugLog"),
-    ]);
-    await store.backupObjects.remove(account, store.backupObjects.list(account));
+    await store.files.remove(files);
+    await store.backupObjects.remove(account, backup);
   });
 }

@@ -60,6 +60,7 @@ export async function refreshUser(record: Corvel): Promise<void> {
     callingMedium: callingMedium(),
   };
   const adopt = holdAgainstReply();
+  const { pin } = record;
   const { data: server } = await apiService.updateUser({
     ...sent,
     altPushToken: "",
@@ -70,10 +71,13 @@ export async function refreshUser(record: Corvel): Promise<void> {
   });
   if (!isStillCurrent()) return;
 
-  inBackground("Saving the account", adopt(server, sent));
+  // A PIN that was changed here meanwhile is newer than the reply, or its own news.
+  const isSamePin = record.pin === pin;
+  const news = { ...sent, ...(isSamePin && { pinLength: pinLengthOf(server) }) };
+  inBackground("Saving the account", adopt(server, news));
   inBackground("Registering this device", addPrimaryDeviceIfNotExist());
   inBackground("Moving the reactions", dbService.migrateReactionsToTable());
-  askForPinChangedElsewhere(record, server);
+  if (isSamePin) askForPinChangedElsewhere(record, server);
 
   const { privateKey, publicKey } = record;
   if (privateKey && publicKey) {

@@ -28,6 +28,7 @@ async function openAda(server?: TestServer) {
   return openMessenger(server ?? (await openServer()), "Ada", {
     load: async () => ({
       ...(await import("./refreshUser")),
+      ...(await import("@/account/changePin/savePin")),
       ...(await import("@/messaging/keys/keyPairs")),
     }),
   });
@@ -57,6 +58,23 @@ test("two-step verification whose answer was lost leaves the phone that asked fo
   server.store.accounts.update(ada.userNumber, { twoStepEmail: "ada@example.org" });
   await ada.refreshUser(ada.corvelService.get());
   expect(ada.corvelService.get()).toMatchObject({ isEnabledTwoFactor: true, is2FAVerified: true });
+});
+
+test("a PIN that is changed here during the refresh isn't taken for news from another device", async () => {
+  const server = await openServer();
+  const ada = await openAda(server);
+  const before = { changedPinDT: "2020-01-01T00:00:00Z", changedPinBy: "yarvo" };
+  server.store.accounts.update(ada.userNumber, before);
+  await ada.corvelService.set({ changedPinDT: String(Date.parse(before.changedPinDT) / 1000) });
+  const { updateUser } = ada.apiService;
+  vi.spyOn(ada.apiService, "updateUser").mockImplementationOnce(async (sent) => {
+    const reply = await updateUser(sent);
+    await ada.savePin("135790");
+    return reply;
+  });
+  await ada.refreshUser(ada.corvelService.get());
+  expect(ada.globalState.digitPin).toBe(6);
+  expect(ada.globalState.isPinChanged).toBeFalsy();
 });
 
 test("a reply that comes after the sign-out is saved nowhere", async () => {

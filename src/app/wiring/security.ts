@@ -3,7 +3,6 @@ import { listenForPasswordLock } from "@/account/overlays/passwordLock";
 import { listenForStealthChecks } from "@/account/overlays/stealthCheck";
 import { listenForLockRequests } from "@/services/security/lock";
 import { listenForUnsentProtections } from "@/services/security/protections";
-import { listenForServerCopy } from "@/services/session/serverCopy";
 
 export function wireSecurity(): void {
   listenForLockRequests();
@@ -11,5 +10,4 @@ export function wireSecurity(): void {
   listenForBiometricGate();
   listenForStealthChecks();
   listenForUnsentProtections();
-  listenForServerCopy();
 }

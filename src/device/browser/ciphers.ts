@@ -10,14 +10,20 @@ type Texts = Awaited<ReturnType<Ciphers["decryptTexts"]>>;
 
 /** Web Crypto works beside the page, but comes back to it for every text. */
 const WORTH_A_WORKER = 20;
+/** A phone short of memory ends a worker without a word, and a chat would wait for ever. */
+const SILENCE_MS = 3000;
 
-function openIn(worker: Worker, lot: Lot): Promise<Texts> {
+/** Undefined when the worker keeps silent. */
+function openIn(worker: Worker, lot: Lot): Promise<Texts | undefined> {
   const { port1: answer, port2: reply } = new MessageChannel();
   return new Promise((resolve) => {
-    answer.onmessage = ({ data }: MessageEvent<Texts>) => {
+    function end(texts?: Texts): void {
+      clearTimeout(timer);
       answer.close();
-      resolve(data);
-    };
+      resolve(texts);
+    }
+    const timer = setTimeout(end, SILENCE_MS);
+    answer.onmessage = ({ data }: MessageEvent<Texts>) => end(data);
     worker.postMessage(lot, [reply]);
   });
 }
@@ -35,13 +41,31 @@ export function createBrowserCiphers(): Ciphers {
     return started;
   }
 
+  function drop(silent: Worker): void {
+    silent.terminate();
+    if (worker !== silent) return;
+    worker = undefined;
+    isReady = false;
+  }
+
+  /** Undefined when the page has to do it. */
+  async function openAside(lot: Lot): Promise<Texts | undefined> {
+    worker ??= start();
+    // Its script may be long in coming over a bad line, and no message waits for that.
+    if (!isReady) return undefined;
+    const asked = worker;
+    const texts = await openIn(asked, lot);
+    if (!texts) drop(asked);
+    return texts;
+  }
+
   return {
     ...onPage,
-    decryptTexts(key, sealed) {
-      if (sealed.length < WORTH_A_WORKER) return onPage.decryptTexts(key, sealed);
-      worker ??= start();
-      // Its script may be long in coming over a bad line, and no message waits for that.
-      return isReady ? openIn(worker, { key, sealed }) : onPage.decryptTexts(key, sealed);
+    async decryptTexts(key, sealed) {
+      const isWorthIt = sealed.length >= WORTH_A_WORKER;
+      // Some browsers refuse a worker by throwing.
+      const texts = isWorthIt && (await openAside({ key, sealed }).catch(() => undefined));
+      return texts || onPage.decryptTexts(key, sealed);
     },
   };
 }

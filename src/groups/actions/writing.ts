@@ -51,7 +51,8 @@ export async function edit(
     metaData: { sender: account, ...mentionsOf(mentioned) },
   });
   const sealed = await members.seal(amendment, { isSilent: true });
-  await storeEdit(stored, text, sealed, mentioned.length > 0 ? mentionsOf(mentioned) : undefined);
+  const mentions = mentioned.length > 0 ? mentionsOf(mentioned) : undefined;
+  await storeEdit(stored, text, { sealed, created }, mentions);
 }
 
 /** Says in the chat that one has taken a screenshot of it. */

@@ -59,6 +59,12 @@ export interface LooseFiles {
   keep(paths: readonly string[]): Promise<unknown>;
 }
 
+/** Whoever handles them still does, or has done with them. */
+const ofThisRun = new Set<string>();
+
+/** Whether an earlier run of the app has left it behind. */
+export const isLeftOver = (path: string) => !ofThisRun.has(path);
+
 /**
  * Files that aren't kept go when `work` ends, and nobody waits for that after a success. Each has the
  * record of a wipe from before its first byte, so after a kill they go at the next start.
@@ -69,6 +75,7 @@ export async function withLooseFiles<Result>(
 ): Promise<Result> {
   const loose = new Set<string>();
   async function release(path: string): Promise<void> {
+    ofThisRun.add(path);
     await dbService.addMediaUpdates({ created: path, type: EMsgTypes.file, content: path });
     loose.add(path);
   }

@@ -25,6 +25,7 @@ const loadMedia = async () => ({
   ...(await import("@/core/media/progress")),
   ...(await import("../engines")),
   ...(await import("../send/erase")),
+  ...(await import("../send/uploads")),
   ...(await import(".")),
   ...(await import("./failures")),
   ...(await import("./send")),
@@ -113,6 +114,18 @@ test("a picture, an album and a document reach a friend who was away, and then l
     all.map(({ message }) => message.created),
   );
   await eventually(() => filesOn(ben)).toEqual([]);
+});
+
+test("finishing an earlier run's wipes spares a file that is just coming in", async () => {
+  const { ben, send } = await setUp();
+  const { message, digests } = await send(EMsgTypes.image, [KB]);
+  const { transfers } = ben.device;
+  const download = transfers.downloadFile;
+  vi.spyOn(transfers, "downloadFile").mockImplementation(async (job, following) => {
+    await download(job, following);
+    await ben.getPendingMediaUpdatesAndProcessThem();
+  });
+  expect(await digestsOn(ben, message)).toEqual(digests);
 });
 
 test("the server keeps a file for each device, until it is fetched, erased or its time is up", async () => {

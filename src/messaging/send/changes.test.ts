@@ -5,6 +5,7 @@ import {
   openFriends,
   openMessenger,
   openServer,
+  storeFriend,
 } from "@testing/messenger";
 import { describe, expect, it, vi } from "vitest";
 import type { MessageRecord } from "@/wire/records/message";
@@ -110,6 +111,29 @@ describe("a change to a message", () => {
       const restarted = await ada.restart();
       await restarted.goOnline();
       await bothEndWith(restarted, ben, change.leaves);
+    },
+  );
+
+  it.each([EDIT, REACTION])(
+    "holds against an earlier one that the account's other device made: $name",
+    async ({ make, leaves }) => {
+      const { server, ada, ben } = await twoFriends();
+      const tablet = await ada.openSecondDevice();
+      await storeFriend(tablet, ben);
+      const text = await say(ada, ben, "Monday");
+      await eventually(async () => (await rowsOf(tablet, ben)).at(-1)?.content).toBe("Monday");
+      await tablet.goOffline();
+      await make(ada, ben, text, "earlier");
+      await eventually(async () => (await historyOf(ben, ada)).at(-1)).not.toMatchObject({
+        emojis: [],
+        edited: false,
+      });
+
+      await make(tablet, ben, text);
+      await tablet.goOnline();
+      await caughtUp(server, tablet);
+      expect((await historyOf(tablet, ben)).at(-1)).toMatchObject(leaves);
+      await bothEndWith(ada, ben, leaves);
     },
   );
 

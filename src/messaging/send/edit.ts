@@ -15,8 +15,14 @@ import { commitAndTellChat } from "./outbox";
 import { partnerOf } from "./pairSealer";
 import type { Sealed } from "./sealer";
 
+interface OutgoingEdit {
+  sealed: Sealed;
+  /** The id under which it travels, which is its time. */
+  created: string;
+}
+
 /** An edit travels as a message of its own, dated now. Null when nobody else has the message. */
-async function sealEdit(stored: MessageRecord, text: string): Promise<Sealed | null> {
+async function sealEdit(stored: MessageRecord, text: string): Promise<OutgoingEdit | null> {
   const { user: account, conversationId: chatId } = stored;
   const to = partnerOf({ account, chatId });
   if (to === account && (await dbService.getUserDeviceInfo(account)).length < 2) return null;
@@ -27,18 +33,16 @@ async function sealEdit(stored: MessageRecord, text: string): Promise<Sealed | n
   });
   const edit = { ...stored, content, type: EMsgTypes.editMessage, metaData: {}, imageMetaData: {} };
   const message = wireMessageOf(edit, account);
-  const envelope = controlEnvelope(to, { ...message, created: message.time });
-  return {
-    eventName: EScoketEvents.chatConfig,
-    envelope: { ...envelope, isNotificationEnabled: true },
-  };
+  const created = message.time;
+  const envelope = { ...controlEnvelope(to, { ...message, created }), isNotificationEnabled: true };
+  return { created, sealed: { eventName: EScoketEvents.chatConfig, envelope } };
 }
 
 /** Stores the new words together with the event that tells of them. What has gone stays gone. */
 export async function storeEdit(
   key: MessageKey & { user: string },
   text: string,
-  sealed: Sealed | null,
+  outgoing: OutgoingEdit | null,
   mentions?: MessageMetaData,
 ): Promise<void> {
   const { user: account, conversationId: chatId, created } = key;
@@ -49,6 +53,7 @@ export async function storeEdit(
   const content = hasTrait(row.type, "captioned")
     ? JSON.stringify({ path: visualContentOf(row.content).path, text })
     : text;
+  const note = { conversationId: chatId, user: account, type: EMsgTypes.editMessage };
   await commitAndTellChat(route, {
     change: () =>
       Promise.all([
@@ -59,8 +64,15 @@ export async function storeEdit(
           mentions && { ...row.metaData, ...mentions },
         ),
         dbService.editRepliedMessagesByCreated(row),
+        // An earlier one from the account's other device may still be on its way.
+        outgoing &&
+          dbService.noteIfLatestAmendment(
+            { ...note, created: outgoing.created, time: outgoing.created },
+            created,
+            account,
+          ),
       ]),
-    tell: () => sealed && emitSealed(sealed, account),
+    tell: () => outgoing && emitSealed(outgoing.sealed, account),
     about: created,
   });
   await dbService.setLastMessageOnMessageDelete(chatId, account);

@@ -96,7 +96,13 @@ export async function setOwnReaction(
         : dbService.deleteReaction(target, me);
     const route = { account: me, chatId: conversationId };
     await commitAndTellChat(route, {
-      change: () => Promise.all([write(), list()]),
+      change: () =>
+        Promise.all([
+          write(),
+          list(),
+          // An earlier one from the account's other device may still be on its way.
+          dbService.noteIfLatestAmendment(message, target.created, me),
+        ]),
       tell: () => sealed && emitSealed(sealed, me),
       about: target.created,
     });

@@ -11,6 +11,7 @@ import { dbService } from "@/db";
 import { device } from "@/device";
 import { cryptoService } from "@/transport";
 import { fromBase64 } from "@/wire/bytes";
+import { isLeftOver } from "../media/localFiles";
 
 /** A copy of the message with its content encrypted. */
 export async function encryptMessage<Message extends { content: string }>(
@@ -40,5 +41,6 @@ export async function WriteFile(
 
 /** Finishes the wipes that a stopped app left half done. */
 export async function getPendingMediaUpdatesAndProcessThem(): Promise<void> {
-  await deleteMessageFiles(await dbService.getPendingMediaUpdates());
+  const wipes = await dbService.getPendingMediaUpdates();
+  await deleteMessageFiles(wipes.filter(({ content }) => isLeftOver(content)));
 }

@@ -1,6 +1,7 @@
 /** What the decoy and the reverse PIN share: the app opens, and shows nothing. */
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
+import { alertService } from "@/core/alerts";
 import { setConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { inBackground, logFailure } from "@/core/debugLog";
@@ -71,4 +72,6 @@ export async function openEmptyApp(target: UnlockTarget): Promise<void> {
     key: uuidv4(),
   });
   await screensReplaced();
+  // What the real account had to say while the lock was up.
+  alertService.dismissAll();
 }

@@ -6,7 +6,9 @@ import {
   enter,
   type Guarded,
   guardedFriends,
+  load,
   openGuarded,
+  openGuardedWith,
   PIN,
   REVERSE_PIN,
   switchOnDecoyPin,
@@ -16,6 +18,7 @@ import {
 import { describe, expect, test } from "vitest";
 import { createHash, passwordDigest } from "@/wire/digest";
 import { PINLENGTH } from "@/wire/enums";
+import { ExpectedError } from "@/wire/expected";
 
 const EMPTY_LIST = { routeName: "messages", params: { action: "destroy", chats: [] } };
 const HOUR_MS = 3_600_000;
@@ -109,6 +112,22 @@ describe("what an entry means", () => {
     await eventually(shown).toContain(ben.userNumber);
     await eventually(() => ada.appStore.getState().unreadChatCount).toBe(1);
     await eventually(isDecoyOnServer).toBe(false);
+  });
+
+  test("the decoy has nothing to say of real work that fails, but for a dead line", async () => {
+    const ada = await openGuardedWith(await openServer(), async () => ({
+      ...(await load()),
+      ...(await import("@/api/tellFailure")),
+    }));
+    await switchOnDecoyPin(ada);
+    const failToSend = () => ada.alertFailure("Sending", new ExpectedError("No line"), "Not sent");
+    ada.checkSixDigit();
+    failToSend();
+    await eventually(ada.alerts).toEqual(["Not sent"]);
+    expect((await ada.handlePinCallback(DECOY_PIN)).isAccepted).toBe(true);
+    expect(ada.alerts()).toEqual([]);
+    failToSend();
+    await eventually(ada.alerts).toEqual([expect.stringMatching(/connection/)]);
   });
 });
 

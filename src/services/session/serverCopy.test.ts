@@ -34,6 +34,26 @@ test("a connection brings what changed elsewhere, but nothing over what is chang
   expect(age()).toBe("");
 });
 
+test("a name that is being saved, and a switch that goes there and back, outlast an older reply", async () => {
+  const ada = await openGuardedWith(await openServer(), async () => ({
+    ...(await loadMore()),
+    ...(await import("@/settings/profile/saveName")),
+  }));
+  const { apiService, corvelService } = ada;
+  await corvelService.set({ hideDS: true });
+  const { data: old } = await apiService.getUserDetail();
+  const { updateUser } = apiService;
+  let adopt: ReturnType<typeof ada.holdAgainstReply> | undefined;
+  vi.spyOn(apiService, "updateUser").mockImplementationOnce((change) => {
+    adopt = ada.holdAgainstReply();
+    return updateUser(change);
+  });
+  await ada.saveName("Countess");
+  for (const hideDS of [false, true]) await corvelService.set({ hideDS });
+  await adopt?.({ ...old, hideDS: false });
+  expect(corvelService.get()).toMatchObject({ userName: "Countess", hideDS: true });
+});
+
 test("a protection that reaches the server while it is being asked stays on", async () => {
   const ada = await openGuardedWith(await openServer(), loadMore);
   const { data: old } = await ada.apiService.getUserDetail();
@@ -43,6 +63,6 @@ test("a protection that reaches the server while it is being asked stays on", as
   await ada.goOnline();
   await ada.sendUnsentProtections();
   expect((await ada.apiService.getUserDetail()).data.isReversePinEnabled).toBe(true);
-  await adopt(old, {});
+  await adopt(old);
   expect(ada.corvelService.get().isReversePinEnabled).toBe(true);
 });

@@ -1,11 +1,9 @@
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
-import { type Corvel, corvelService } from "@/core/corvel";
+import { type Corvel, corvelService, watchFields } from "@/core/corvel";
 import { adoptRetentionRules, retentionRules } from "@/core/corvel/accountSettings";
-import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { isSocketConnected, socketState } from "@/core/state/socket";
 import { PINLENGTH } from "@/wire/enums";
 import type { AccountRecord } from "@/wire/records/account";
 import { unsentProtections } from "../security/protections";
@@ -50,7 +48,6 @@ function settingsIn(server: AccountRecord): Corvel {
     isPassCodeEnabled: server.askPassKey,
     isDecoyPinEnabled: server.isEnticeKey,
     decoyPin: server.enticeKey,
-    pinLength: pinLengthOf(server),
     userLoginID: server.userloginId,
     ...(globalState.isSideLoadedApk && { nDeliveryType: server.nDeliveryType }),
   };
@@ -72,16 +69,18 @@ function secondStepIn(record: Corvel, server: AccountRecord): Corvel {
 export function holdAgainstReply() {
   const account = currentUserNumber();
   const before = { ...corvelService.get() };
+  const isSetSince = watchFields();
   // By the time of the reply the server may have been told.
   const unsent = unsentProtections(account);
   const rulesBefore = retentionRules(account);
 
-  return async function adopt(server: AccountRecord, own: Corvel): Promise<void> {
+  return async function adopt(server: AccountRecord, own: Corvel = {}): Promise<void> {
     const now = corvelService.get();
     const fields = { ...settingsIn(server), ...secondStepIn(before, server), ...unsent };
     const settings: Corvel = Object.fromEntries(
       Object.entries(fields).filter(
-        ([name]) => Reflect.get(now, name) === Reflect.get(before, name),
+        // What hasn't changed isn't set, lest it outrank the reply to a later question.
+        ([name, value]) => value !== Reflect.get(now, name) && !isSetSince(name),
       ),
     );
     // The copy on this phone is of the old picture.
@@ -93,26 +92,21 @@ export function holdAgainstReply() {
       ...own,
     });
     if (account !== currentUserNumber()) return;
-    await addUpdateAccountsInSharedPreferences(corvelService.get());
-    await adoptRetentionRules(server, account, rulesBefore);
+    // Begun at once: after a wait, the self-destruct of this account might be another's.
+    await Promise.all([
+      adoptRetentionRules(server, account, rulesBefore),
+      addUpdateAccountsInSharedPreferences(corvelService.get()),
+    ]);
   };
 }
 
-/** Takes over what another device has changed: it doesn't tell of everything, nor do months away. */
+/**
+ * Takes over what another device has changed: it doesn't tell of everything, nor do months away. A
+ * PIN that was changed elsewhere has first to be asked for, at the next start.
+ */
 export async function followServer(): Promise<void> {
   const isSameAccount = watchAccount();
   const adopt = holdAgainstReply();
   const { data: server } = await apiService.getUserDetail();
-  if (!isSameAccount()) return;
-  // A PIN that was changed elsewhere has first to be asked for, at the next start.
-  await adopt(server, { pinLength: corvelService.get().pinLength ?? null });
-}
-
-/** Once, before the first connection. */
-export function listenForServerCopy(): void {
-  socketState.subscribe(() => {
-    if (isSocketConnected() && currentUserNumber()) {
-      inBackground("Following the server's settings", followServer());
-    }
-  });
+  if (isSameAccount()) await adopt(server);
 }

@@ -50,7 +50,10 @@ function createOrderedLane() {
   return <T>(preparing: Promise<T>, use: (prepared: T) => void): Promise<void> => {
     // Its turn may be a while off, and a failure is reported then.
     preparing.catch(() => {});
-    return inTurn("lane", async () => use(await preparing));
+    return inTurn("lane", async () => {
+      // Whatever `use` begins may wait for a reply, which comes by this very lane.
+      use(await preparing);
+    });
   };
 }
 

@@ -31,6 +31,8 @@ export function startOnlineState({ data }: InitPayload, openedAt: number): boole
   const chats = [...(data.conversations ?? []), ...(data.groups ?? [])];
   socketInitProcess();
   start("Downloading announcements", () => ports.downloadPendingMarketingMessages());
+  // Not sooner: a phone that has lost the account is told so in place of this.
+  start("Following the server's settings", () => ports.followServer());
   start("Syncing friends", () => ports.syncFriendOnSocketInit());
   start("Resetting downloads", () => dbService.getNotDownloadedMediaMessages());
   start("Merging conversations", () => processConversations(chats));

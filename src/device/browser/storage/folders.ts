@@ -7,16 +7,24 @@ const UNFINISHED = "unfinished";
 /** Kept, since every step of a path is a trip to the browser, and a file takes many of them. */
 let root: FileSystemDirectoryHandle | undefined;
 
+async function openRoot(): Promise<FileSystemDirectoryHandle> {
+  root = await (await navigator.storage.getDirectory()).getDirectoryHandle(ROOT, { create: true });
+  return root;
+}
+
 /** One of the app's folders in the browser's private file system. */
 export async function folderAt(path: string, create = false): Promise<FileSystemDirectoryHandle> {
-  root ??= await (await navigator.storage.getDirectory()).getDirectoryHandle(ROOT, {
-    create: true,
-  });
-  let folder = root;
-  for (const step of path.split("/").slice(1)) {
-    folder = await folder.getDirectoryHandle(step, { create });
+  async function walkFrom(start: FileSystemDirectoryHandle): Promise<FileSystemDirectoryHandle> {
+    let folder = start;
+    for (const step of path.split("/").slice(1)) {
+      folder = await folder.getDirectoryHandle(step, { create });
+    }
+    return folder;
   }
-  return folder;
+  // Whoever clears the site's data takes the kept folder from under the open app.
+  return root
+    ? walkFrom(root).catch(async () => walkFrom(await openRoot()))
+    : walkFrom(await openRoot());
 }
 
 export async function unfinishedFolder(): Promise<FileSystemDirectoryHandle> {

@@ -4,6 +4,8 @@ import type { ShareTarget, WaitingShare } from "../../shared/handedIn";
 
 const CACHE = "shared-in";
 const TEXT = "/share";
+/** An entry of its own: a kill while the first one was replaced would lose the share. */
+const OWNER = "/share/owner";
 /** How the page is opened when the share couldn't be kept. */
 const LOST = "share-lost";
 
@@ -20,6 +22,7 @@ async function read(): Promise<WaitingShare | undefined> {
   if (!("caches" in globalThis)) return undefined;
   const note = await caches.match(TEXT, { cacheName: CACHE });
   if (!note) return undefined;
+  const owner = await caches.match(OWNER, { cacheName: CACHE });
   const stored = await (await caches.open(CACHE)).matchAll();
   const files = await Promise.all(
     stored.filter(({ headers }) => headers.has("File-Name")).map(fileIn),
@@ -29,7 +32,7 @@ async function read(): Promise<WaitingShare | undefined> {
     text: await note.text(),
     since: Number(note.headers.get("Since")),
     isWhole: files.length === Number(note.headers.get("Files")),
-    owner: note.headers.get("Owner") ?? undefined,
+    owner: await owner?.text(),
   };
 }
 
@@ -46,11 +49,9 @@ export function createShareTarget(launchAddress: string): ShareTarget {
       return read();
     },
     async setOwner(account) {
-      const note = "caches" in globalThis && (await caches.match(TEXT, { cacheName: CACHE }));
-      if (!note) return;
-      const headers = new Headers(note.headers);
-      headers.set("Owner", account);
-      await (await caches.open(CACHE)).put(TEXT, new Response(await note.text(), { headers }));
+      // What was dropped on the page has no cache, and one that is made here would pass for a share.
+      const isKept = "caches" in globalThis && (await caches.has(CACHE));
+      if (isKept) await (await caches.open(CACHE)).put(OWNER, new Response(account));
     },
     async clear() {
       isLost = false;

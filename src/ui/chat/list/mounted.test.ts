@@ -12,8 +12,8 @@ const range = (from: number, to: number) => Array.from({ length: to - from }, (_
 
 test.each([
   ["stay while the screen is full", { start: 50, top: -10 }, { start: 50, end: 80, below: 5000 }],
-  ["come in good number", { start: 50, top: 100 }, { start: 46, end: 71, below: 5360 }],
-  ["are others after a leap", { start: 60, top: 2000 }, { start: 22, end: 41, below: 7264 }],
+  ["come in good number", { start: 50, top: 100 }, { start: 45, end: 71, below: 5360 }],
+  ["are others after a leap", { start: 60, top: 2000 }, { start: 7, end: 33, below: 7280 }],
   ["go on to the end", { start: 60, top: -900 }, { start: 79, end: 100, below: 0 }],
 ])("mounted rows %s", (_, { start, top }, expected) => {
   const held = { start, end: start + 30, below: 5000 };

@@ -29,11 +29,12 @@ export function mountedAround(index: number, count: number, screenHeight: number
 /** Where a mounted row begins and, for `end`, where the last one ends. */
 type TopOf = (index: number) => number;
 
-/** Only the rows that reach into `wanted`. What isn't mounted yet counts as usual. */
+/** Only the rows that reach into `wanted`. What isn't mounted yet counts as those that are do on average. */
 export function mountedFor(wanted: Span, held: Mounted, count: number, topOf: TopOf): Mounted {
+  const average = (topOf(held.end) - topOf(held.start)) / (held.end - held.start) || USUAL_HEIGHT;
   function edge(index: number): number {
-    if (index < held.start) return topOf(held.start) - heightOf(held.start - index);
-    return index > held.end ? topOf(held.end) + heightOf(index - held.end) : topOf(index);
+    if (index < held.start) return topOf(held.start) - (held.start - index) * average;
+    return index > held.end ? topOf(held.end) + (index - held.end) * average : topOf(index);
   }
   let { start, end } = held;
   while (start > 0 && edge(start) > wanted.top) start--;

@@ -183,7 +183,10 @@ export function useListScroll(rows: readonly Row[], isOpen: boolean) {
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: rows that come or go are the occasion
   useLayoutEffect(() => {
-    if (isOpen) lookAround();
+    if (!isOpen) return;
+    // Within a frame: what grows at the start between two is added by Chromium to a running flick.
+    const frame = requestAnimationFrame(() => lookAround());
+    return () => cancelAnimationFrame(frame);
   }, [rows, isOpen]);
 
   return { isAway, mounted, scroller, content, space, room };

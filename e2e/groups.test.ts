@@ -25,6 +25,18 @@ const GROUP = "Sunday climbers";
 
 const back = (phone: Phone) => phone.page.getByRole("button", { name: "Back" }).last().click();
 
+/** It saves itself, also when it is closed at once. */
+async function writeNote(phone: Phone, before: string, text: string): Promise<void> {
+  await phone.page.getByRole("button", { name: "Chat options" }).click();
+  await phone.page.getByRole("menuitem", { name: "Private notes" }).click();
+  const note = phone.page.getByTestId("groupNotes");
+  const field = note.getByRole("textbox");
+  expect(await field.inputValue()).toBe(before);
+  await field.fill(text);
+  await note.getByRole("button", { name: "Close" }).click();
+  await note.waitFor({ state: "detached" });
+}
+
 test("four people meet in a group, some of them away, and an admin has the say", async () => {
   const world = await openWorld();
   const [ada, ben, eva, max] = await Promise.all([
@@ -57,6 +69,8 @@ test("four people meet in a group, some of them away, and an admin has the say",
   await write(ada, "Who brings the rope?");
   await write(ben, "I do.");
   await messageRow(ada, "I do.").waitFor();
+  await writeNote(ada, "", "Ropes: Ben");
+  await writeNote(ada, "Ropes: Ben", "Ropes: Ben. Car: Eva");
   await eva.start();
   await unlock(eva);
   await openChat(eva, GROUP);

@@ -46,7 +46,8 @@ export function createVoiceTake() {
       await device.files.write(path, await taken.sound);
     } catch (error) {
       alertFailure("Storing a recording", error, translateText("CALL_VOICE_NOT_STORED"));
-      return discard();
+      if (own === turn) discard();
+      return;
     }
     if (own === turn) state.set({ phase: "ready", path });
     else remove(path);

@@ -2,9 +2,9 @@ import { checkFeatureAccess } from "@/core/corvel/featureAccess";
 import { inBackground } from "@/core/debugLog";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { isEmojiAnimated } from "@/services/texts/emoji";
+import { mentionedNumbers } from "@/services/texts/mentions";
 import { classNames } from "@/ui/kit/classNames";
 import { membersOfChat } from "@/wire/chatId";
-import { userNumbersFrom } from "@/wire/fields";
 import type { MessageRecord } from "@/wire/records/message";
 import { openProfile } from "../bubbles/people/openProfile";
 import { CustomTextMessageForMentionUsers } from "./EmojiSpans";
@@ -41,8 +41,9 @@ function withHighlights(content: string, searchText: string) {
   );
 }
 
-function openMentioned({ metaData }: MessageRecord, index: number): void {
-  const userNumber = userNumbersFrom(metaData.mentionedUsers)[index];
+/** `index` counts the mentions in the text, where somebody may stand twice. */
+function openMentioned({ content }: MessageRecord, index: number): void {
+  const userNumber = mentionedNumbers(content)[index];
   if (userNumber) inBackground("Opening a mention", openProfile(userNumber));
 }
 

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from "react";
+import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
 import { logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
@@ -23,8 +24,9 @@ function Note({ groupId }: { groupId: string }) {
   useEffect(() => {
     let isShown = true;
     dbService.getGroupNoteByGroupId(groupId).then(
-      (stored) => isShown && setText((typed) => typed ?? stored ?? ""),
-      (error: unknown) => logFailure("Reading a group's note", error),
+      (stored) => isShown && setText(stored ?? ""),
+      (error: unknown) =>
+        alertFailure("Reading a group's note", error, translateText("SOMETHING_WENT_WRONG")),
     );
     return () => {
       isShown = false;
@@ -56,17 +58,22 @@ function Note({ groupId }: { groupId: string }) {
 
   return (
     <>
-      <textarea
-        // biome-ignore lint/a11y/noAutofocus: the sheet is opened to write in it
-        autoFocus
-        className={styles.field}
-        dir="auto"
-        aria-label={translateText("GROUP_NOTES")}
-        placeholder={translateText("PLEASE_TYPE_HERE")}
-        value={text ?? ""}
-        onChange={({ currentTarget }) => change(currentTarget.value)}
-        data-testid="groupNotes_TextInput_1"
-      />
+      {text === null ? (
+        // What is typed before the note has been read would replace it.
+        <div className={styles.field} />
+      ) : (
+        <textarea
+          // biome-ignore lint/a11y/noAutofocus: the sheet is opened to write in it
+          autoFocus
+          className={styles.field}
+          dir="auto"
+          aria-label={translateText("GROUP_NOTES")}
+          placeholder={translateText("PLEASE_TYPE_HERE")}
+          value={text}
+          onChange={({ currentTarget }) => change(currentTarget.value)}
+          data-testid="groupNotes_TextInput_1"
+        />
+      )}
       <p role="status" className={styles.state} data-state={saving}>
         {saving === "failed" ? translateText("GROUP_NOTE_FAILED") : translateText("AUTO_SAVED")}
       </p>

@@ -58,7 +58,9 @@ export function createTurns(store: Store, report: (error: unknown) => void): Tur
     scheduled = undefined;
     let turns: readonly Turn[] = waiting.slice(0, TURNS_PER_COMMIT);
     try {
-      turns = store.transaction(() => serve(turns));
+      store.transaction(() => {
+        turns = serve(turns);
+      });
     } catch (error) {
       effects = turns.map((turn) => () => turn.onFailure(error));
     }

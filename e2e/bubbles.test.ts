@@ -34,8 +34,13 @@ test("a disappearing message waits until it is seen, then leaves both phones and
     .waitFor();
   const list = ben.page.getByRole("log");
   await list.hover();
-  await ben.page.mouse.wheel(0, -2000);
-  await expect.poll(() => distanceToStart(list)).toBe(0);
+  // What arrives in the middle of it may end a turn of the wheel early.
+  await expect
+    .poll(async () => {
+      await ben.page.mouse.wheel(0, -2000);
+      return distanceToStart(list);
+    })
+    .toBe(0);
   await ada
     .probe<typeof import("./probes/bubbles.probe")>()
     .sendDisappearing(bens, "Code 4071", 10);

@@ -3,6 +3,7 @@ import { openWorld, type Phone } from "./harness";
 import { frontScreen, unlock } from "./steps/accounts";
 import { enterChat, messageRow, openChat, openProfile, write } from "./steps/chats";
 import { contactRow, makeFriends, openContacts, type Person } from "./steps/friends";
+import { turn } from "./steps/gestures";
 
 const profileOn = (phone: Phone) => frontScreen(phone, "chatViewDetails");
 
@@ -90,8 +91,7 @@ test("the team's news stop, and a report blocks, only once the server has agreed
   await news.click();
   await answer(b, "Couldn’t save", "OK");
   expect([await news.isChecked(), isStored()]).toEqual([true, true]);
-  await news.click();
-  await expect.poll(() => news.isChecked()).toBe(false);
+  await turn(news, false);
   await expect.poll(isStored).toBe(false);
 
   await showProfile(a, ben);

@@ -1,4 +1,5 @@
 import type { Locator } from "playwright-core";
+import { expect } from "vitest";
 
 /** A list takes no presses while it scrolls, and knows only a moment later that it has stopped. */
 const AT_REST_MS = 300;
@@ -27,4 +28,14 @@ export async function restingBox(target: Locator) {
 /** Of a chat, whose positions count back from its end. */
 export function distanceToStart(list: Locator): Promise<number> {
   return list.evaluate((box) => Math.round(box.scrollHeight - box.clientHeight + box.scrollTop));
+}
+
+/** Presses a switch until it stands so: of two quick changes it takes only the first. */
+export async function turn(toggle: Locator, isOn: boolean): Promise<void> {
+  await expect
+    .poll(async () => {
+      if ((await toggle.isChecked()) !== isOn) await toggle.click();
+      return toggle.isChecked();
+    })
+    .toBe(isOn);
 }

@@ -17,6 +17,8 @@ export interface ServerEvents {
   sessionEnded: [{ account: string; udid: string }];
   /** The linked device has lost the account, and doesn't know yet. */
   deviceUnlinked: [{ account: string; udid: string }];
+  /** From the device `udid`, a setting was changed that the account's other devices show too. */
+  recordChanged: [{ account: string; udid: string }];
   /** Some of the account's tokens may be good for less than before. */
   standingsChanged: [{ account: string }];
   /** What was withheld from the device until the mailed code may now be sent. */

@@ -14,6 +14,7 @@ import { serveConnectionTest } from "./connectionTest";
 import { serveEvents } from "./events";
 import { leaveOnClosing } from "./groups/wiping";
 import { createHandlers } from "./handlers";
+import { sayRecordChanged } from "./handlers/devices";
 import { createHub, type Hub, inTurn } from "./hub";
 import { createLanes } from "./lanes";
 import { arrive, catchUp, checkSession, dismiss, leave, sendDeviceChange } from "./lifecycle";
@@ -85,6 +86,12 @@ function followDevices(hub: Hub): void {
     hub.turns.take({
       work: () => sayUnlinked(hub, device),
       onFailure: (error) => hub.settings.reportFault("Unlinking a device", error),
+    }),
+  );
+  events.on("recordChanged", (device) =>
+    hub.turns.take({
+      work: () => sayRecordChanged(hub, device),
+      onFailure: (error) => hub.settings.reportFault("Telling of a changed setting", error),
     }),
   );
   // No `INVALID_TOKEN` here: the app would answer it by signing in again.

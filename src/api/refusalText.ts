@@ -1,5 +1,7 @@
 import { DeadlineError } from "@/core/async/deadline";
 import { findText, translateText } from "@/core/texts";
+import { isDiskFull } from "@/device/errors";
+import { UnreachableError } from "@/wire/expected";
 import type { Refusal } from "@/wire/records/account";
 import { ApiError, RefusalError, refusalCode } from "./errors";
 
@@ -20,13 +22,12 @@ export function limitText(refusal: Refusal): string | undefined {
   return LIMITS.has(refusalCode(refusal)) ? refusalText(refusal) : undefined;
 }
 
-/** What to tell a person about a request that rejected. */
-export function failureText(error: unknown): string {
-  return error instanceof RefusalError ? refusalText(error.data) : translateText("REQUEST_FAILED");
-}
+const isOfLine = (error: unknown) =>
+  error instanceof ApiError || error instanceof UnreachableError || error instanceof DeadlineError;
 
-/** The same for work of which a request is only a part: the line isn't blamed for the rest. */
-export function workFailureText(error: unknown): string {
-  const isRemote = error instanceof ApiError || error instanceof DeadlineError;
-  return isRemote ? failureText(error) : translateText("SOMETHING_WENT_WRONG");
+/** What to tell a person about work that failed. The line is blamed only for what needed it. */
+export function failureText(error: unknown): string {
+  if (error instanceof RefusalError) return refusalText(error.data);
+  if (isDiskFull(error)) return translateText("SETTINGS_NOT_SAVED");
+  return translateText(isOfLine(error) ? "REQUEST_FAILED" : "SOMETHING_WENT_WRONG");
 }

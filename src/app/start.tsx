@@ -29,7 +29,7 @@ function drawApp(): void {
     onCaughtError: (error) => logFailure("Drawing a view", error),
     onUncaughtError(error) {
       reportError(error);
-      showStartNotice(translateText("SCREEN_FAILED"), { canRetry: true });
+      showStartNotice(translateText("SCREEN_FAILED"), translateText("TRY_AGAIN"));
     },
   });
   root.render(<RootApp />);

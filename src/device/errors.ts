@@ -16,6 +16,13 @@ export class SqlError extends Error {
   }
 }
 
+/** Of this phone, whether the engine says so or the browser. */
+export function isDiskFull(error: unknown): boolean {
+  if (!(error instanceof Error)) return false;
+  const isOfEngine = error.name === "SqlError" && "code" in error;
+  return isOfEngine ? error.code === SqlErrorCode.quota : error.name === "QuotaExceededError";
+}
+
 /** With page encryption a wrong key and a damaged first page look the same: both are "unreadable". */
 export type OpenFailure = "malformed-key" | "unreadable" | "another-tab" | "refused" | "storage";
 

@@ -36,7 +36,7 @@ export interface TransportPorts {
   processChatInit: Handler<InitEntry>;
   processGroupInit: Handler<InitEntry>;
   syncFriendOnSocketInit(): unknown;
-  followServer(): unknown;
+  followConnection(openedAt: number): unknown;
   downloadPendingMarketingMessages(): unknown;
   /** The reply to `GET_REMEMBERED_MESSGES_COUNT`. */
   processRememberedAccountCount: Handler;

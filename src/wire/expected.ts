@@ -9,7 +9,7 @@ export class ExpectedError extends Error {
 
 /** Something had to be fetched, and there was no line. */
 export class UnreachableError extends ExpectedError {
-  override readonly name = "UnreachableError";
+  override readonly name: string = "UnreachableError";
 }
 
 /** The browser's own words for the same. */

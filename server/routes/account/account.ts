@@ -1,9 +1,12 @@
+import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import type { RouteOptions } from "../../http/router";
+import type { Claim } from "../../security/guard";
 import { announceKey } from "../../security/secondStep";
 import { endSession, unlinkDevice } from "../../security/sessions";
+import type { Changes } from "../../store/accounts";
 import type { Profile } from "../../store/profile";
 import { accountRecord } from "../../views/account";
 import type { Workplace } from "../family";
@@ -65,6 +68,29 @@ const SWITCHES = [
   ["users/mktmode", "IsSubscribe", "enableMkt"],
 ] as const satisfies [string, string, keyof Profile][];
 
+/** Of the profile, what each device has for itself or never shows. */
+const UNSHARED = new Set([
+  "language",
+  "appVersion",
+  "deviceModel",
+  "callingMedium",
+  "badge",
+  "messageNotificationSound",
+  "missedCalls",
+  "isDecoyMode",
+]);
+
+/** Every start sends some of it again, which is no news. */
+function change(workplace: Workplace, { account, udid }: Claim, changes: Changes): void {
+  const { accounts } = workplace.store;
+  const before = new Map(Object.entries(accounts.get(account).profile));
+  accounts.update(account, changes);
+  const isNews = Object.entries(accounts.get(account).profile).some(
+    ([name, value]) => !UNSHARED.has(name) && !isDeepStrictEqual(value, before.get(name)),
+  );
+  if (isNews) workplace.events.emit("recordChanged", { account, udid });
+}
+
 export function accountRoutes(workplace: Workplace): void {
   const { main, store } = workplace;
 
@@ -84,7 +110,7 @@ export function accountRoutes(workplace: Workplace): void {
         store.devices.describe(account, udid, field.deviceDetails.parse(input));
         if (input.publicKey) announceKey(workplace, caller, input.publicKey);
         if (standing !== "full") return;
-        store.accounts.update(account, {
+        change(workplace, caller, {
           ...settings.parse(input),
           allowGroupsInvitation: input.allowGroupsInvite,
           isEnticeKey: input.IsEnticeKey,
@@ -105,8 +131,8 @@ export function accountRoutes(workplace: Workplace): void {
   );
 
   for (const [path, name, setting] of SWITCHES) {
-    main.user(`POST ${path}`, z.object({ [name]: field.flag }), (input, { account }) =>
-      store.accounts.update(account, { [setting]: input[name] }),
+    main.user(`POST ${path}`, z.object({ [name]: field.flag }), (input, caller) =>
+      change(workplace, caller, { [setting]: input[name] }),
     );
   }
 

@@ -5,11 +5,12 @@ import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { recordIn } from "../../input";
 import { refuse } from "../../refusal";
+import type { Claim } from "../../security/guard";
 import { endSession, unlinkDevice } from "../../security/sessions";
 import { dateText } from "../../time";
 import { otherDevicesOf } from "../gate";
 import type { Hub } from "../hub";
-import { namedNotice, repeatOnOwnDevices, vouchedPrivacy } from "../messages";
+import { accountChannel, namedNotice, repeatOnOwnDevices, vouchedPrivacy } from "../messages";
 import { type Router, WHILE_LEAVING } from "../router";
 
 /** The app applies these two settings only under other names than those it sends them by. */
@@ -29,6 +30,20 @@ function vouchedContent(hub: Hub, account: string, content: string): string {
   if (change.type !== "chatPrivacyUpdate") return content;
   const data = vouchedPrivacy(hub, account, recordIn(change.data).data);
   return JSON.stringify({ ...change, data: JSON.stringify({ data }) });
+}
+
+/** What has changed, the account's other devices ask for: of several changes only the last word counts. */
+export function sayRecordChanged({ store, post }: Hub, { account, udid }: Claim): void {
+  const notice = {
+    event: EScoketEvents.UPDATE_USER_SETTING,
+    payload: { type: "recordChanged" },
+    sender: account,
+    conversationId: accountChannel(account),
+    topic: "recordChanged",
+  };
+  for (const device of store.devices.holding(account)) {
+    if (device.udid !== udid) post.sendOnce(device, notice);
+  }
 }
 
 export function deviceHandlers(router: Router, hub: Hub): void {

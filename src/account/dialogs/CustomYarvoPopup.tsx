@@ -15,6 +15,13 @@ interface PopupProps extends PopupAnswers {
   alertTexts: readonly (string | readonly string[])[];
 }
 
+const SETTLE_MS = 500;
+
+/** The second tap of a double one was meant for the warning before this one. */
+function ignoreFirstTaps(button: HTMLButtonElement | null): void {
+  button?.animate({ pointerEvents: ["none", "none"] }, SETTLE_MS);
+}
+
 /** The warning before something that can't be undone. It fills its parent, and its owner removes it. */
 export function CustomYarvoPopup({ alertHeading, alertTexts, ...answers }: PopupProps) {
   const paragraphs = alertTexts.map((texts) => [texts].flat().join(""));
@@ -23,7 +30,7 @@ export function CustomYarvoPopup({ alertHeading, alertTexts, ...answers }: Popup
       <AppButton variant="soft" onClick={() => answers.cancelCallback()}>
         {translateText("CANCEL")}
       </AppButton>
-      <AppButton variant="danger" onClick={() => answers.confirmCallback()}>
+      <AppButton ref={ignoreFirstTaps} variant="danger" onClick={() => answers.confirmCallback()}>
         {translateText("CONFIRM")}
       </AppButton>
     </>

@@ -1,8 +1,10 @@
 // The page's entry. Every floor reads the device's stores while it loads, so they are filled first.
+import { boot as english } from "@/assets/locales/en/boot";
 import { languageTag, loadedLocale, loadLocale } from "@/assets/locales/languages";
+import { format } from "@/core/helpers/text";
 import { prefService, prefs } from "@/core/prefs";
 import { device, installDevice } from "@/device";
-import { missingCapabilities, openBrowserDevice } from "@/device/browser";
+import { missingCapabilities, openBrowserDevice, systemLanguage } from "@/device/browser";
 import { DatabaseOpenError, type OpenFailure } from "@/device/errors";
 import { showStartNotice } from "./splash";
 
@@ -10,40 +12,41 @@ async function boot(): Promise<void> {
   const missing = missingCapabilities();
   if (missing.length > 0) {
     const list = new Intl.ListFormat("en-GB").format(missing);
-    showStartNotice(`Yarvo can’t run here. It needs ${list}. Try a current browser.`, {
-      canRetry: false,
-    });
+    showStartNotice(`Yarvo can’t run here. It needs ${list}. Try a current browser.`);
     return;
   }
-  installDevice(await openBrowserDevice());
+  try {
+    installDevice(await openBrowserDevice());
+  } catch (error) {
+    // The language that was chosen is out of reach too.
+    await readTexts(systemLanguage());
+    throw error;
+  }
   // The region picks the servers, which are fixed as the first floor loads.
   prefs.localRegion.set(device.info.getLocalRegion());
-  await readTexts();
+  await readTexts(prefService.getDefaultLanguage());
   const { startApp } = await import("../start");
   await startApp();
 }
 
 /** Without its table, as after a first start offline, the app speaks English. */
-async function readTexts(): Promise<void> {
+async function readTexts(language: string): Promise<void> {
   try {
-    await loadLocale(prefService.getDefaultLanguage());
+    await loadLocale(language);
   } catch (error) {
     console.warn("The texts in this phone's language couldn't be loaded.", error);
   }
   document.documentElement.lang = languageTag(loadedLocale().code);
 }
 
-const ADVICE: Partial<Record<OpenFailure, string>> = {
-  "another-tab": "Yarvo is already open in another window. Close that one, then try again.",
-  refused:
-    "This window doesn’t let Yarvo store anything. If it is a private window, open Yarvo in an ordinary one; otherwise allow this site to store data.",
+const ADVICE: Partial<Record<OpenFailure, keyof typeof english>> = {
+  "another-tab": "OPEN_IN_ANOTHER_WINDOW",
+  refused: "WINDOW_STORES_NOTHING",
 };
 
-function explain(error: unknown): string {
+boot().catch((error: unknown) => {
+  const texts = { ...english, ...loadedLocale().table };
   const advice = error instanceof DatabaseOpenError && ADVICE[error.reason];
-  if (advice) return advice;
   const reason = error instanceof Error ? error.message : String(error);
-  return `Yarvo couldn’t start. Nothing was erased. (${reason})`;
-}
-
-boot().catch((error: unknown) => showStartNotice(explain(error), { canRetry: true }));
+  showStartNotice(format(texts[advice || "APP_NOT_STARTED"], reason), texts.TRY_AGAIN);
+});

@@ -10,14 +10,17 @@ export function hideSplash(): void {
   splash()?.style.setProperty("display", "none");
 }
 
-/** Says on the splash why the app can't start. */
-export function showStartNotice(text: string, { canRetry }: { canRetry: boolean }): void {
+/** Says on the splash why the app can't start. Without a word for it there is no trying again. */
+export function showStartNotice(text: string, retryText?: string): void {
   const notice = document.createElement("p");
   notice.setAttribute("role", "alert");
   notice.textContent = text;
-  const retry = document.createElement("button");
-  retry.textContent = "Try again";
-  retry.addEventListener("click", () => location.reload());
-  splash()?.replaceChildren(notice, ...(canRetry ? [retry] : []));
+  splash()?.replaceChildren(notice);
+  if (retryText) {
+    const retry = document.createElement("button");
+    retry.textContent = retryText;
+    retry.addEventListener("click", () => location.reload());
+    splash()?.append(retry);
+  }
   showSplash();
 }

@@ -1,6 +1,8 @@
 import dayjs from "dayjs";
 import { apiService } from "@/api";
 import { DEVICE_CHANNEL } from "@/api/deviceFields";
+import { currentUserNumber } from "@/core/account";
+import { withDeadline } from "@/core/async/deadline";
 import { EListners } from "@/core/channels";
 import { getAccurateTime } from "@/core/clock";
 import { type Corvel, corvelService } from "@/core/corvel";
@@ -14,8 +16,11 @@ import { dbService } from "@/db";
 import { device } from "@/device";
 import { setUserKeys } from "@/messaging/keys/keyPairs";
 import { PushNotificationService } from "@/services/push/pushNotificationService";
+import { purgeMessage } from "@/services/retention/purge";
+import { ANSWER_WAIT_MS } from "@/services/retention/selfDestruct";
 import { addPrimaryDeviceIfNotExist } from "@/services/session/devices";
-import { holdAgainstReply, pinLengthOf } from "@/services/session/serverCopy";
+import { holdAgainstReply, noteStartsQuestion, pinLengthOf } from "@/services/session/serverCopy";
+import { tolerate } from "@/services/session/tolerate";
 import type { AccountRecord } from "@/wire/records/account";
 import { APP_BUILD, APP_VERSION } from "@/wire/version";
 import { redirectWithNormalFlow } from "./redirect";
@@ -61,7 +66,7 @@ export async function refreshUser(record: Corvel): Promise<void> {
   };
   const adopt = holdAgainstReply();
   const { pin } = record;
-  const { data: server } = await apiService.updateUser({
+  const reply = apiService.updateUser({
     ...sent,
     altPushToken: "",
     deviceChannel: DEVICE_CHANNEL,
@@ -69,12 +74,14 @@ export async function refreshUser(record: Corvel): Promise<void> {
     language: prefService.getDefaultLanguage(),
     apkUser: globalState.isSideLoadedApk,
   });
+  noteStartsQuestion(reply);
+  const { data: server } = await reply;
   if (!isStillCurrent()) return;
 
   // A PIN that was changed here meanwhile is newer than the reply, or its own news.
   const isSamePin = record.pin === pin;
   const news = { ...sent, ...(isSamePin && { pinLength: pinLengthOf(server) }) };
-  inBackground("Saving the account", adopt(server, news));
+  const saved = tolerate("Saving the account", adopt(server, news));
   inBackground("Registering this device", addPrimaryDeviceIfNotExist());
   inBackground("Moving the reactions", dbService.migrateReactionsToTable());
   if (isSamePin) askForPinChangedElsewhere(record, server);
@@ -86,5 +93,16 @@ export async function refreshUser(record: Corvel): Promise<void> {
   if (publicKey && server.publicKey && publicKey !== server.publicKey) {
     const params = { callBack: redirectWithNormalFlow };
     navigationEmit({ type: "reset", routeName: Screens.DoNotCloseModal, params });
+  }
+  await saved;
+}
+
+/** The purge may have been given up on another device since. Without an answer it holds. */
+export async function refreshThenPurge(record: Corvel): Promise<void> {
+  const account = currentUserNumber();
+  try {
+    await withDeadline(refreshUser(record), ANSWER_WAIT_MS, "The server's settings");
+  } finally {
+    if (account === currentUserNumber()) await purgeMessage(account);
   }
 }

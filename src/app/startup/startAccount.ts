@@ -24,7 +24,7 @@ import { addUpdateAccountsInSharedPreferences } from "@/services/session/remembe
 import { tolerate } from "@/services/session/tolerate";
 import { firstScreenShown } from "../firstScreen";
 import { noteCallingMedium, redirectWithNormalFlow } from "./redirect";
-import { refreshUser } from "./refreshUser";
+import { refreshThenPurge } from "./refreshUser";
 
 type Errands = Record<string, () => Promise<unknown>>;
 
@@ -110,7 +110,7 @@ export async function startSignedIn(record: Corvel): Promise<void> {
     "Repairing chat ids": repairChatIds,
     "Noting the notification permission": forgetSkippedPermission,
     "Resuming the wipes": getPendingMediaUpdatesAndProcessThem,
-    "Refreshing the user": () => refreshUser(record),
+    "Refreshing the user": () => refreshThenPurge(record),
     "Counting the missed calls": countMissedCalls,
     ...EVERY_START,
   });

@@ -52,6 +52,23 @@ test("the refresh takes the server's settings, keeps stored keys, and notices a 
   expect(routes).toMatchObject([{ type: "reset", routeName: "DoNotCloseModal" }]);
 });
 
+test("the purge asks whether another device has given it up, and holds without an answer", async () => {
+  const ada = await openAda();
+  const choose = () => ada.prefService.setSetting(`PURGE_MESSAGE_ID_${ada.userNumber}`, "2592000");
+  choose();
+  const old = { conversationId: "chat", created: "1", time: "1", type: "text", content: "hi" };
+  await ada.dbService.addMessage(old);
+  const kept = async () => (await ada.dbService.getMessagebyChatId("chat")).length;
+
+  await ada.refreshThenPurge(ada.corvelService.get());
+  expect(await kept()).toBe(1);
+
+  choose();
+  await ada.goOffline();
+  await expect(ada.refreshThenPurge(ada.corvelService.get())).rejects.toThrow();
+  expect(await kept()).toBe(0);
+});
+
 test("two-step verification whose answer was lost leaves the phone that asked for it in", async () => {
   const server = await openServer();
   const ada = await openAda(server);

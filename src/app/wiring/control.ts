@@ -1,4 +1,3 @@
-import { workFailureText } from "@/api/refusalText";
 import { alertFailure } from "@/api/tellFailure";
 import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
@@ -35,7 +34,7 @@ function answerable(request: BannerRequest): BannerRequest {
         const { sendQuickReply } = await import("@/ui/chat/share/quickReply");
         if (isSameAccount()) await sendQuickReply(request, text);
       } catch (error) {
-        alertFailure("Answering from a banner", error, workFailureText(error));
+        alertFailure("Answering from a banner", error);
       }
     },
     async keepUnsent(text) {

@@ -7,7 +7,7 @@ import {
 } from "@/services/security/screenCapture";
 import { handleGroupCategoriesLocalized } from "@/services/server/groupCategories";
 import { removeSpecificDevice } from "@/services/session/devices";
-import { followServer } from "@/services/session/serverCopy";
+import { followConnection } from "@/services/session/serverCopy";
 import { leaveEndedSession, leaveUnlinkedDevice } from "@/services/session/signOut";
 import {
   recallFeatureLists,
@@ -30,7 +30,7 @@ export function wireTransport(): void {
     downloadPendingMarketingMessages: () =>
       stickerEngine.ask((stickers) => stickers.downloadPendingMarketingMessages()),
     handleGroupCategoriesLocalized,
-    followServer,
+    followConnection,
     leaveUnlinkedDevice,
     leaveEndedSession,
     removeSpecificDevice,

@@ -1663,6 +1663,10 @@ const texts: TextTable = {
   CONFIRM: "تأكيد",
   SCREEN_FAILED: "تعذّر عرض هذه الصفحة. محادثاتك بأمان.",
   SCREEN_NOT_LOADED: "تعذّر تحميل هذه الصفحة. تحقق من اتصالك ثم حاول مجددًا.",
+  OPEN_IN_ANOTHER_WINDOW: "Yarvo مفتوح بالفعل في نافذة أخرى. أغلقها ثم حاول مجددًا.",
+  WINDOW_STORES_NOTHING:
+    "لا تسمح هذه النافذة لتطبيق Yarvo بحفظ أي شيء. إن كانت نافذة خاصة فافتح Yarvo في نافذة عادية، وإلا فاسمح لهذا الموقع بحفظ البيانات.",
+  APP_NOT_STARTED: "تعذّر تشغيل Yarvo. لم يُحذف أي شيء. ({0})",
   ARE_YOU_SURE_EXIT: "إغلاق Yarvo؟",
   APP_CLOSED: "أُغلق Yarvo. يمكنك مغادرة هذه النافذة.",
   OPEN_APP_AGAIN: "فتح Yarvo",

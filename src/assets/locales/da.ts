@@ -1741,6 +1741,10 @@ const texts: TextTable = {
   CONFIRM: "Bekræft",
   SCREEN_FAILED: "Siden kunne ikke vises. Dine chats er i sikkerhed.",
   SCREEN_NOT_LOADED: "Siden kunne ikke indlæses. Tjek din forbindelse, og prøv igen.",
+  OPEN_IN_ANOTHER_WINDOW: "Yarvo er allerede åben i et andet vindue. Luk det, og prøv igen.",
+  WINDOW_STORES_NOTHING:
+    "I dette vindue kan Yarvo ikke gemme noget. Er det et privat vindue, så åbn Yarvo i et almindeligt; ellers tillad dette websted at gemme data.",
+  APP_NOT_STARTED: "Yarvo kunne ikke starte. Intet er slettet. ({0})",
   ARE_YOU_SURE_EXIT: "Luk Yarvo?",
   APP_CLOSED: "Yarvo er lukket. Du kan forlade dette vindue.",
   OPEN_APP_AGAIN: "Åbn Yarvo",

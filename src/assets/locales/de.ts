@@ -1818,6 +1818,11 @@ const texts: TextTable = {
   SCREEN_FAILED: "Diese Seite lässt sich nicht anzeigen. Deine Chats sind sicher.",
   SCREEN_NOT_LOADED:
     "Diese Seite konnte nicht geladen werden. Prüfe deine Verbindung und versuche es erneut.",
+  OPEN_IN_ANOTHER_WINDOW:
+    "Yarvo ist schon in einem anderen Fenster geöffnet. Schließe es und versuche es erneut.",
+  WINDOW_STORES_NOTHING:
+    "In diesem Fenster kann Yarvo nichts speichern. Ist es ein privates Fenster, öffne Yarvo in einem normalen; sonst erlaube dieser Website, Daten zu speichern.",
+  APP_NOT_STARTED: "Yarvo konnte nicht starten. Es wurde nichts gelöscht. ({0})",
   ARE_YOU_SURE_EXIT: "Yarvo schließen?",
   APP_CLOSED: "Yarvo ist geschlossen. Du kannst dieses Fenster verlassen.",
   OPEN_APP_AGAIN: "Yarvo öffnen",

@@ -1752,6 +1752,10 @@ const texts: TextTable = {
   CONFIRM: "Confirmar",
   SCREEN_FAILED: "No se pudo mostrar esta página. Tus chats están a salvo.",
   SCREEN_NOT_LOADED: "No se pudo cargar esta página. Revisa tu conexión e inténtalo de nuevo.",
+  OPEN_IN_ANOTHER_WINDOW: "Yarvo ya está abierto en otra ventana. Ciérrala e inténtalo de nuevo.",
+  WINDOW_STORES_NOTHING:
+    "Esta ventana no deja que Yarvo guarde nada. Si es una ventana privada, abre Yarvo en una normal; si no, permite que este sitio guarde datos.",
+  APP_NOT_STARTED: "Yarvo no pudo iniciarse. No se borró nada. ({0})",
   ARE_YOU_SURE_EXIT: "¿Cerrar Yarvo?",
   APP_CLOSED: "Yarvo está cerrado. Puedes salir de esta ventana.",
   OPEN_APP_AGAIN: "Abrir Yarvo",

@@ -1804,6 +1804,11 @@ const texts: TextTable = {
   CONFIRM: "Confirmer",
   SCREEN_FAILED: "Impossible d’afficher cette page. Vos discussions sont en sécurité.",
   SCREEN_NOT_LOADED: "Impossible de charger cette page. Vérifiez votre connexion et réessayez.",
+  OPEN_IN_ANOTHER_WINDOW:
+    "Yarvo est déjà ouvert dans une autre fenêtre. Fermez-la, puis réessayez.",
+  WINDOW_STORES_NOTHING:
+    "Cette fenêtre ne laisse pas Yarvo enregistrer de données. Si c’est une fenêtre privée, ouvrez Yarvo dans une fenêtre ordinaire ; sinon, autorisez ce site à enregistrer des données.",
+  APP_NOT_STARTED: "Yarvo n’a pas pu démarrer. Rien n’a été effacé. ({0})",
   ARE_YOU_SURE_EXIT: "Fermer Yarvo ?",
   APP_CLOSED: "Yarvo est fermé. Vous pouvez quitter cette fenêtre.",
   OPEN_APP_AGAIN: "Ouvrir Yarvo",

@@ -1769,6 +1769,10 @@ const texts: TextTable = {
   SCREEN_FAILED: "Non è stato possibile mostrare questa pagina. Le tue chat sono al sicuro.",
   SCREEN_NOT_LOADED:
     "Non è stato possibile caricare questa pagina. Controlla la connessione e riprova.",
+  OPEN_IN_ANOTHER_WINDOW: "Yarvo è già aperto in un’altra finestra. Chiudila e riprova.",
+  WINDOW_STORES_NOTHING:
+    "Questa finestra non permette a Yarvo di salvare nulla. Se è una finestra privata, apri Yarvo in una normale; altrimenti consenti a questo sito di salvare dati.",
+  APP_NOT_STARTED: "Non è stato possibile avviare Yarvo. Non è stato cancellato nulla. ({0})",
   ARE_YOU_SURE_EXIT: "Chiudere Yarvo?",
   APP_CLOSED: "Yarvo è chiuso. Puoi lasciare questa finestra.",
   OPEN_APP_AGAIN: "Apri Yarvo",

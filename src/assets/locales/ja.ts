@@ -1755,6 +1755,11 @@ const texts: TextTable = {
   CONFIRM: "OK",
   SCREEN_FAILED: "このページを表示できませんでした。チャットは無事です。",
   SCREEN_NOT_LOADED: "このページを読み込めませんでした。接続を確認して、もう一度お試しください。",
+  OPEN_IN_ANOTHER_WINDOW:
+    "Yarvoは別のウィンドウですでに開いています。そちらを閉じて、もう一度お試しください。",
+  WINDOW_STORES_NOTHING:
+    "このウィンドウではYarvoがデータを保存できません。プライベートウィンドウの場合は通常のウィンドウで開き、そうでない場合はこのサイトにデータの保存を許可してください。",
+  APP_NOT_STARTED: "Yarvoを起動できませんでした。何も消えていません。（{0}）",
   ARE_YOU_SURE_EXIT: "Yarvoを閉じますか？",
   APP_CLOSED: "Yarvoを閉じました。このウィンドウも閉じてかまいません。",
   OPEN_APP_AGAIN: "Yarvoを開く",

@@ -1720,6 +1720,10 @@ const texts: TextTable = {
   CONFIRM: "확인",
   SCREEN_FAILED: "이 화면을 보여 드리지 못했어요. 채팅은 안전해요.",
   SCREEN_NOT_LOADED: "이 화면을 불러오지 못했어요. 연결을 확인하고 다시 시도해 주세요.",
+  OPEN_IN_ANOTHER_WINDOW: "Yarvo가 다른 창에 이미 열려 있어요. 그 창을 닫고 다시 시도해 주세요.",
+  WINDOW_STORES_NOTHING:
+    "이 창에서는 Yarvo가 아무것도 저장할 수 없어요. 비공개 창이라면 일반 창에서 Yarvo를 열고, 아니라면 이 사이트의 데이터 저장을 허용해 주세요.",
+  APP_NOT_STARTED: "Yarvo를 시작하지 못했어요. 지워진 것은 없어요. ({0})",
   ARE_YOU_SURE_EXIT: "Yarvo를 닫을까요?",
   APP_CLOSED: "Yarvo를 닫았어요. 이 창을 닫아도 돼요.",
   OPEN_APP_AGAIN: "Yarvo 열기",

@@ -1754,6 +1754,10 @@ const texts: TextTable = {
   CONFIRM: "Potwierdź",
   SCREEN_FAILED: "Nie udało się pokazać tej strony. Twoje czaty są bezpieczne.",
   SCREEN_NOT_LOADED: "Nie udało się wczytać tej strony. Sprawdź połączenie i spróbuj ponownie.",
+  OPEN_IN_ANOTHER_WINDOW: "Yarvo jest już otwarte w innym oknie. Zamknij je i spróbuj ponownie.",
+  WINDOW_STORES_NOTHING:
+    "To okno nie pozwala Yarvo niczego zapisać. Jeśli to okno prywatne, otwórz Yarvo w zwykłym; w innym razie zezwól tej witrynie na zapisywanie danych.",
+  APP_NOT_STARTED: "Nie udało się uruchomić Yarvo. Nic nie zostało usunięte. ({0})",
   ARE_YOU_SURE_EXIT: "Zamknąć Yarvo?",
   APP_CLOSED: "Yarvo jest zamknięte. Możesz opuścić to okno.",
   OPEN_APP_AGAIN: "Otwórz Yarvo",

@@ -1778,6 +1778,10 @@ const texts: TextTable = {
   CONFIRM: "Confirmar",
   SCREEN_FAILED: "Não foi possível mostrar esta página. As suas conversas estão seguras.",
   SCREEN_NOT_LOADED: "Não foi possível carregar esta página. Verifique a conexão e tente de novo.",
+  OPEN_IN_ANOTHER_WINDOW: "O Yarvo já está aberto em outra janela. Feche-a e tente de novo.",
+  WINDOW_STORES_NOTHING:
+    "Esta janela não deixa o Yarvo guardar nada. Se for uma janela privada, abra o Yarvo em uma janela comum; caso contrário, permita que este site guarde dados.",
+  APP_NOT_STARTED: "Não foi possível iniciar o Yarvo. Nada foi apagado. ({0})",
   ARE_YOU_SURE_EXIT: "Fechar o Yarvo?",
   APP_CLOSED: "O Yarvo está fechado. Você pode sair desta janela.",
   OPEN_APP_AGAIN: "Abrir o Yarvo",

@@ -1774,6 +1774,11 @@ const texts: TextTable = {
   SCREEN_FAILED: "Această pagină nu s-a putut afișa. Conversațiile tale sunt în siguranță.",
   SCREEN_NOT_LOADED:
     "Această pagină nu s-a putut încărca. Verifică conexiunea și încearcă din nou.",
+  OPEN_IN_ANOTHER_WINDOW:
+    "Yarvo este deja deschis în altă fereastră. Închide-o și încearcă din nou.",
+  WINDOW_STORES_NOTHING:
+    "Această fereastră nu îi permite aplicației Yarvo să salveze nimic. Dacă este o fereastră privată, deschide Yarvo într-una obișnuită; altfel, permite acestui site să salveze date.",
+  APP_NOT_STARTED: "Yarvo nu a putut porni. Nu s-a șters nimic. ({0})",
   ARE_YOU_SURE_EXIT: "Închizi Yarvo?",
   APP_CLOSED: "Yarvo este închis. Poți părăsi această fereastră.",
   OPEN_APP_AGAIN: "Deschide Yarvo",

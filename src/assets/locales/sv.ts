@@ -1757,6 +1757,10 @@ const texts: TextTable = {
   CONFIRM: "Bekräfta",
   SCREEN_FAILED: "Sidan kunde inte visas. Dina chattar är i säkerhet.",
   SCREEN_NOT_LOADED: "Sidan kunde inte läsas in. Kontrollera din anslutning och försök igen.",
+  OPEN_IN_ANOTHER_WINDOW: "Yarvo är redan öppen i ett annat fönster. Stäng det och försök igen.",
+  WINDOW_STORES_NOTHING:
+    "I det här fönstret kan Yarvo inte spara något. Är det ett privat fönster, öppna Yarvo i ett vanligt; tillåt annars webbplatsen att spara data.",
+  APP_NOT_STARTED: "Yarvo kunde inte starta. Inget har raderats. ({0})",
   ARE_YOU_SURE_EXIT: "Stänga Yarvo?",
   APP_CLOSED: "Yarvo är stängd. Du kan lämna det här fönstret.",
   OPEN_APP_AGAIN: "Öppna Yarvo",

@@ -1750,6 +1750,11 @@ const texts: TextTable = {
   CONFIRM: "Onayla",
   SCREEN_FAILED: "Bu sayfa gösterilemedi. Sohbetleriniz güvende.",
   SCREEN_NOT_LOADED: "Bu sayfa yüklenemedi. Bağlantınızı kontrol edip yeniden deneyin.",
+  OPEN_IN_ANOTHER_WINDOW:
+    "Yarvo başka bir pencerede zaten açık. O pencereyi kapatıp yeniden deneyin.",
+  WINDOW_STORES_NOTHING:
+    "Bu pencerede Yarvo hiçbir şey saklayamıyor. Gizli bir pencereyse Yarvo uygulamasını normal bir pencerede açın; değilse bu sitenin veri saklamasına izin verin.",
+  APP_NOT_STARTED: "Yarvo başlatılamadı. Hiçbir şey silinmedi. ({0})",
   ARE_YOU_SURE_EXIT: "Yarvo kapatılsın mı?",
   APP_CLOSED: "Yarvo kapandı. Bu pencereden çıkabilirsiniz.",
   OPEN_APP_AGAIN: "Uygulamayı aç",

@@ -1752,6 +1752,10 @@ const texts: TextTable = {
   CONFIRM: "Xác nhận",
   SCREEN_FAILED: "Không hiển thị được trang này. Trò chuyện của bạn vẫn an toàn.",
   SCREEN_NOT_LOADED: "Không tải được trang này. Hãy kiểm tra kết nối rồi thử lại.",
+  OPEN_IN_ANOTHER_WINDOW: "Yarvo đang mở ở một cửa sổ khác. Hãy đóng cửa sổ đó rồi thử lại.",
+  WINDOW_STORES_NOTHING:
+    "Cửa sổ này không cho Yarvo lưu gì cả. Nếu đây là cửa sổ riêng tư, hãy mở Yarvo trong cửa sổ thường; nếu không, hãy cho phép trang này lưu dữ liệu.",
+  APP_NOT_STARTED: "Yarvo không khởi động được. Không có gì bị xóa. ({0})",
   ARE_YOU_SURE_EXIT: "Đóng Yarvo?",
   APP_CLOSED: "Yarvo đã đóng. Bạn có thể rời cửa sổ này.",
   OPEN_APP_AGAIN: "Mở Yarvo",

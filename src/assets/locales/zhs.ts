@@ -1664,6 +1664,10 @@ const texts: TextTable = {
   CONFIRM: "确定",
   SCREEN_FAILED: "无法显示此页面。你的聊天没有受影响。",
   SCREEN_NOT_LOADED: "无法加载此页面。请检查网络后重试。",
+  OPEN_IN_ANOTHER_WINDOW: "Yarvo 已在另一个窗口中打开。请关闭那个窗口后重试。",
+  WINDOW_STORES_NOTHING:
+    "这个窗口不允许 Yarvo 保存数据。如果是无痕窗口，请在普通窗口中打开 Yarvo；否则请允许此网站保存数据。",
+  APP_NOT_STARTED: "Yarvo 无法启动。没有删除任何内容。（{0}）",
   ARE_YOU_SURE_EXIT: "要关闭 Yarvo 吗？",
   APP_CLOSED: "Yarvo 已关闭。你可以离开这个窗口了。",
   OPEN_APP_AGAIN: "打开 Yarvo",

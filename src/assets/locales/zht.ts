@@ -1665,6 +1665,10 @@ const texts: TextTable = {
   CONFIRM: "確定",
   SCREEN_FAILED: "無法顯示此頁面。你的對話不受影響。",
   SCREEN_NOT_LOADED: "無法載入此頁面。請檢查網絡，然後再試。",
+  OPEN_IN_ANOTHER_WINDOW: "Yarvo 已在另一個視窗開啟。請關閉那個視窗，然後再試。",
+  WINDOW_STORES_NOTHING:
+    "這個視窗不允許 Yarvo 儲存資料。如果是私密視窗，請在一般視窗開啟 Yarvo；否則請允許此網站儲存資料。",
+  APP_NOT_STARTED: "Yarvo 無法啟動。沒有刪除任何內容。（{0}）",
   ARE_YOU_SURE_EXIT: "要關閉 Yarvo 嗎？",
   APP_CLOSED: "Yarvo 已關閉。你可以離開這個視窗。",
   OPEN_APP_AGAIN: "開啟 Yarvo",

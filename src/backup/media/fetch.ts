@@ -1,6 +1,7 @@
 /** Brings one container of the backup to this phone and opens it. */
 import { logFailure } from "@/core/debugLog";
 import { device, type ObjectFailure } from "@/device";
+import { isDiskFull } from "@/device/errors";
 import { inBucket } from "../bucket/transfer";
 import { qlog } from "../log";
 import { getBackupDir } from "../names";
@@ -87,9 +88,6 @@ export async function copyLocalMediaContainer(
   await device.files.copy(container, path);
   return "here";
 }
-
-const isDiskFull = (error: unknown) =>
-  error instanceof DOMException && error.name === "QuotaExceededError";
 
 /** Nothing lies at the file's own place before it is whole. */
 export async function fetchMediaFile(

@@ -4,7 +4,7 @@ import { logFailure } from "@/core/debugLog";
 import { resolveMediaPath } from "@/core/media/mediaPaths";
 import { dbService } from "@/db";
 import { device, type SqlRow } from "@/device";
-import { DatabaseOpenError } from "@/device/errors";
+import { DatabaseOpenError, isDiskFull } from "@/device/errors";
 import { renewMediaSessionIfDue } from "@/messaging/media/session";
 import { addresses } from "@/services/links/addresses";
 import { nativeHelper } from "@/transport";
@@ -34,9 +34,6 @@ export async function hasOlderBackup(quon: string): Promise<boolean> {
 }
 
 const following = () => ({ signal: new AbortController().signal, onProgress() {} });
-
-const isDiskFull = (error: unknown) =>
-  error instanceof Error && error.name === "QuotaExceededError";
 
 /** What is stored stays as it is, and what was erased here stays away. */
 async function importMessage(row: SqlRow, quon: string): Promise<void> {

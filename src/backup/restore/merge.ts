@@ -7,7 +7,7 @@ import { dropWaitingCopy } from "@/db/engine/copies";
 import { columnsOf, tableOf } from "@/db/schema/catalogue";
 import { notingChatsOnce } from "@/db/schema/changeLog";
 import { type DatabaseConnection, device, type SqlStatement } from "@/device";
-import { DatabaseOpenError, SqlError, SqlErrorCode } from "@/device/errors";
+import { DatabaseOpenError, isDiskFull, SqlError } from "@/device/errors";
 import { tolerate } from "@/services/session/tolerate";
 import { ExpectedError } from "@/wire/expected";
 import { getBackupSecretKey } from "../keys/secretKey";
@@ -99,13 +99,10 @@ async function merge(account: string, key: string): Promise<void> {
 const DAMAGED = new RegExp(`malformed|not a database|no such table: ${SNAPSHOT_TIME_TABLE}`);
 
 function explain(error: unknown): void {
-  const isFull =
-    (error instanceof SqlError && error.code === SqlErrorCode.quota) ||
-    (error instanceof Error && error.name === "QuotaExceededError");
   const isUnreadable =
     (error instanceof DatabaseOpenError && error.reason === "unreadable") ||
     (error instanceof SqlError && DAMAGED.test(error.message));
-  if (isFull) noteRestoreFailure("no-room");
+  if (isDiskFull(error)) noteRestoreFailure("no-room");
   else if (isUnreadable) noteRestoreFailure("cannot-open");
   else {
     noteRestoreFailure("merge-threw", error);

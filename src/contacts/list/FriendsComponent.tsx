@@ -1,5 +1,4 @@
 import { useState } from "react";
-import { workFailureText } from "@/api/refusalText";
 import { alertFailure } from "@/api/tellFailure";
 import { requireSocketConnection } from "@/core/connection";
 import { isSpecialNumber } from "@/core/helpers/people";
@@ -37,7 +36,7 @@ function favoriteAction({ isFavorite, userNumber }: FriendProfile): SwipeAction 
     color: "var(--glow)",
     onPress: () =>
       setFavorite(createChatID(userNumber), !isFavorite).catch((error) =>
-        alertFailure("Changing a favourite", error, workFailureText(error)),
+        alertFailure("Changing a favourite", error),
       ),
   };
 }

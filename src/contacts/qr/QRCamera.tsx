@@ -1,5 +1,4 @@
 import { useRef, useState } from "react";
-import { failureText } from "@/api/refusalText";
 import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
@@ -60,7 +59,7 @@ export function QRCamera({ params }: ScreenProps<"QrCamera">) {
     take();
     if (!isConcealing()) return getURLData(link, true);
     // As without a connection: every other answer would tell of the real account.
-    alertService.show(failureText(undefined));
+    alertService.show(translateText("REQUEST_FAILED"));
     resume();
   }
 

@@ -1,4 +1,3 @@
-import { workFailureText } from "@/api/refusalText";
 import { alertFailure } from "@/api/tellFailure";
 import { alertService } from "@/core/alerts";
 import { emitModalData, type PropsOfModal } from "@/core/modals";
@@ -19,7 +18,7 @@ async function block(userNumber: string): Promise<boolean> {
     await withMainSpinner(() => justBlockUser({ userNumber }));
     return true;
   } catch (error) {
-    alertFailure("Blocking a sender", error, workFailureText(error));
+    alertFailure("Blocking a sender", error);
     return false;
   }
 }

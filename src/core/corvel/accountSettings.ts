@@ -32,13 +32,13 @@ export function turnOffSelfDestruction(): void {
 }
 
 /** Seconds; empty for never. */
-export async function takeOverPurge(age: string, account: string): Promise<void> {
+async function takeOverPurge(age: string, account: string): Promise<void> {
   await prefs.PURGE_MESSAGE_ID.of(account).save(age);
   emitLocalEvent(EListners.purgeMessageEvent, age);
 }
 
 /** An empty id for never. */
-export function takeOverSelfDestruct(durationId: string, durationSeconds: number): void {
+function takeOverSelfDestruct(durationId: string, durationSeconds: number): void {
   // A period that can't be read must not become a deadline that has already passed.
   if (durationId && !(durationSeconds > 0)) return;
   if (durationId) turnOnSelfDestruction(durationId, durationSeconds);

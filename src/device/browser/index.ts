@@ -38,6 +38,7 @@ import { openSealedStore } from "./storage/sealedStore";
 import { browserTransfers } from "./transfer";
 
 export { missingCapabilities } from "./capabilities";
+export { systemLanguage } from "./phone/info";
 
 const RELOAD_MS = 2500;
 

@@ -1,6 +1,6 @@
 import { RefusalError, refusalCode } from "@/api/errors";
 import { findText, type TextKey, translateText } from "@/core/texts";
-import { FileTooLargeError, SqlErrorCode, UnreadableMediaError } from "@/device/errors";
+import { FileTooLargeError, isDiskFull, UnreadableMediaError } from "@/device/errors";
 import { isTransferError, type TransferFailure } from "@/device/transfer/types";
 
 const TEXTS: Record<TransferFailure, TextKey> = {
@@ -17,13 +17,6 @@ const TEXTS: Record<TransferFailure, TextKey> = {
 const SERVER_LIMITS: readonly unknown[] = ["file_too_large", "storage_full", "too_many_uploads"];
 
 const codeOf = (error: unknown) => error instanceof RefusalError && refusalCode(error.data);
-
-function isDiskFull(error: unknown): boolean {
-  if (!(error instanceof Error && "code" in error)) return false;
-  return error.name === "SqlError"
-    ? error.code === SqlErrorCode.quota
-    : error.name === "QuotaExceededError";
-}
 
 function isTooLarge(error: unknown): boolean {
   return error instanceof FileTooLargeError || codeOf(error) === "file_too_large";

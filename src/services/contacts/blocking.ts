@@ -1,5 +1,4 @@
 import { apiService } from "@/api";
-import { workFailureText } from "@/api/refusalText";
 import { alertFailure } from "@/api/tellFailure";
 import { requireCurrentUser } from "@/core/account";
 import { logFailure } from "@/core/debugLog";
@@ -24,7 +23,7 @@ export async function toggleBlock(user: { userNumber: string }): Promise<FriendP
     const outcome = await blockUser(user);
     return outcome.status === "ok" ? friendProfileFrom(outcome.user) : null;
   } catch (error) {
-    alertFailure("Changing a block", error, workFailureText(error));
+    alertFailure("Changing a block", error);
     return null;
   }
 }
@@ -39,7 +38,7 @@ export async function liftBlock(user: { userNumber: string }): Promise<FriendPro
     const friend = (await checkIfFriends(user.userNumber)).user;
     if (!friend.isBlockedByMe) await storeBlock(friend.userNumber, true, account);
   } catch (error) {
-    alertFailure("Reading a block", error, workFailureText(error));
+    alertFailure("Reading a block", error);
     return null;
   }
   return toggleBlock(user);

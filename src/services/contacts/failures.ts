@@ -1,8 +1,8 @@
-import { workFailureText } from "@/api/refusalText";
+import { failureText } from "@/api/refusalText";
 import { logFailure } from "@/core/debugLog";
 
 /** Logs a failed change to a contact, and words it for the person who asked for it. */
 export function explainFailure(what: string, error: unknown): string {
   logFailure(what, error);
-  return workFailureText(error);
+  return failureText(error);
 }

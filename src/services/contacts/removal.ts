@@ -1,6 +1,5 @@
 /** Nothing is erased here, and nobody is told, before the server has agreed. */
 import { apiService } from "@/api";
-import { workFailureText } from "@/api/refusalText";
 import { alertFailure } from "@/api/tellFailure";
 import { requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
@@ -78,7 +77,7 @@ export async function removeFriend(
     const remove = isDelete ? deleteContact : terminateContact;
     return { status: "ok", data: await remove(userNumber, account) };
   } catch (error) {
-    alertFailure("Removing a contact", error, workFailureText(error));
+    alertFailure("Removing a contact", error);
     return { status: "error" };
   }
 }
@@ -109,7 +108,7 @@ export async function removeAllContacts(): Promise<{ status: "ok" | "error" }> {
     await withMainSpinner(() => emptyAddressBook(account));
     return { status: "ok" };
   } catch (error) {
-    alertFailure("Removing all contacts", error, workFailureText(error));
+    alertFailure("Removing all contacts", error);
     return { status: "error" };
   }
 }

@@ -24,8 +24,12 @@ const REFUSAL_TEXTS = new Map<string | undefined, TextKey>([
   ["multi_clicked_error", "LINK_ALREADY_USED"],
 ]);
 
-const resumeScanner = () => emitLocalEvent(EListners.resumePreview, { isModalOpen: false });
-const resumeScannerSoon = () => void setTimeout(resumeScanner, SCANNER_PAUSE_MS);
+function resumeScannerSoon(): void {
+  setTimeout(
+    () => emitLocalEvent(EListners.resumePreview, { isModalOpen: false }),
+    SCANNER_PAUSE_MS,
+  );
+}
 
 /** Acts on the server's word about a personal link. */
 export async function processURLData(
@@ -46,7 +50,7 @@ export async function processURLData(
         {
           text: translateText("OK"),
           style: "cancel",
-          onPress: () => fromQrScanner && resumeScanner(),
+          onPress: () => fromQrScanner && resumeScannerSoon(),
         },
       ],
     });

@@ -15,7 +15,7 @@ import { tolerate } from "../session/tolerate";
 import { finishOwedErasures, purgeOwnBackupsOf } from "./erase";
 import { purgeMessage } from "./purge";
 
-const ANSWER_WAIT_MS = 10_000;
+export const ANSWER_WAIT_MS = 10_000;
 
 async function selfDestruct(durationSeconds: number, account: string): Promise<void> {
   purgeOwnBackupsOf(account, "self destruct");
@@ -68,7 +68,10 @@ async function selfDestructIfOverdue(account: string): Promise<void> {
   if (seconds) await applySelfDestruct(seconds, account);
 }
 
-/** At every start, before anything is shown: both rules, for every account here. Never rejects. */
+/**
+ * At every start, before anything is shown: both rules, for every account here. The purge of the
+ * signed-in one waits until the server has been asked. Never rejects.
+ */
 export async function executeSelfDestructProcedure(): Promise<void> {
   await finishOwedErasures();
   const remembered = (await dbService.getRememberAccountNumbers(true)) ?? [];
@@ -79,6 +82,6 @@ export async function executeSelfDestructProcedure(): Promise<void> {
   accounts.delete("");
   for (const account of accounts) {
     await selfDestructIfOverdue(account);
-    await purgeMessage(account);
+    if (account !== currentUserNumber()) await purgeMessage(account);
   }
 }

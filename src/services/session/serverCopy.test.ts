@@ -34,6 +34,36 @@ test("a connection brings what changed elsewhere, but nothing over what is chang
   expect(age()).toBe("");
 });
 
+test("another device hears at once of a changed setting, and of nothing else", async () => {
+  const ada = await openGuardedWith(await openServer(), loadMore);
+  const tablet = await ada.openSecondDevice();
+  await tablet.followServer();
+  const asked = vi.spyOn(tablet.apiService, "getUserDetail");
+  await ada.apiService.updateUser({ appVersion: "7", askPassKey: false });
+  await ada.apiService.updateUser({
+    askPassKey: true,
+    messageNotificationAlertType: "sound_only",
+  });
+  const changes = { isPassCodeEnabled: true, messageNotificationAlertType: "sound_only" };
+  await eventually(tablet.corvelService.get).toMatchObject(changes);
+  expect(asked).toHaveBeenCalledTimes(1);
+});
+
+test("a start's answer serves the connection that began before it, and no later one", async () => {
+  const ada = await openGuardedWith(await openServer(), loadMore);
+  const asked = vi.spyOn(ada.apiService, "getUserDetail");
+  const openedAt = Date.now();
+  ada.noteStartsQuestion(Promise.resolve());
+  await ada.followConnection(openedAt);
+  expect(asked).not.toHaveBeenCalled();
+  await ada.followConnection(Date.now() + 1);
+  expect(asked).toHaveBeenCalledTimes(1);
+
+  ada.noteStartsQuestion(Promise.reject(new Error("No answer")));
+  await ada.followConnection(openedAt);
+  expect(asked).toHaveBeenCalledTimes(2);
+});
+
 test("a name that is being saved, and a switch that goes there and back, outlast an older reply", async () => {
   const ada = await openGuardedWith(await openServer(), async () => ({
     ...(await loadMore()),

@@ -33,6 +33,7 @@ const SAME_NAME = [
   "hideQuon",
   "hideLastSeen",
   "hideNameInPush",
+  "messageNotificationAlertType",
 ] as const satisfies readonly (keyof AccountRecord & keyof Corvel)[];
 
 export const pinLengthOf = ({ pinStatus }: AccountRecord) => (pinStatus === PINLENGTH.SIX ? 6 : 4);
@@ -64,7 +65,8 @@ function secondStepIn(record: Corvel, server: AccountRecord): Corvel {
 
 /**
  * To be called before the server is asked for the account; the result takes the reply over. What is
- * changed here while the request is under way is newer than its reply, which would undo it.
+ * changed here while the request is under way is newer than its reply, which would undo it. Resolves
+ * with whether there was any.
  */
 export function holdAgainstReply() {
   const account = currentUserNumber();
@@ -74,15 +76,17 @@ export function holdAgainstReply() {
   const unsent = unsentProtections(account);
   const rulesBefore = retentionRules(account);
 
-  return async function adopt(server: AccountRecord, own: Corvel = {}): Promise<void> {
+  return async function adopt(server: AccountRecord, own: Corvel = {}): Promise<boolean> {
     const now = corvelService.get();
     const fields = { ...settingsIn(server), ...secondStepIn(before, server), ...unsent };
-    const settings: Corvel = Object.fromEntries(
-      Object.entries(fields).filter(
-        // What hasn't changed isn't set, lest it outrank the reply to a later question.
-        ([name, value]) => value !== Reflect.get(now, name) && !isSetSince(name),
-      ),
-    );
+    // What hasn't changed isn't set, lest it outrank the reply to a later question.
+    const news = Object.entries(fields).filter(([name, value]) => value !== Reflect.get(now, name));
+    const settings: Corvel = Object.fromEntries(news.filter(([name]) => !isSetSince(name)));
+    const { purge, selfDestruct } = retentionRules(account);
+    const isOutrun =
+      news.some(([name]) => isSetSince(name)) ||
+      purge !== rulesBefore.purge ||
+      selfDestruct !== rulesBefore.selfDestruct;
     // The copy on this phone is of the old picture.
     const isNewPicture = (settings.imageUrl ?? now.imageUrl ?? "") !== (now.imageUrl ?? "");
     await corvelService.set({
@@ -91,22 +95,51 @@ export function holdAgainstReply() {
       ...unsentProtections(account),
       ...own,
     });
-    if (account !== currentUserNumber()) return;
+    if (account !== currentUserNumber()) return false;
     // Begun at once: after a wait, the self-destruct of this account might be another's.
     await Promise.all([
       adoptRetentionRules(server, account, rulesBefore),
       addUpdateAccountsInSharedPreferences(corvelService.get()),
     ]);
+    return isOutrun;
   };
 }
 
 /**
- * Takes over what another device has changed: it doesn't tell of everything, nor do months away. A
+ * Takes over what another device has changed: at each connection, and when the server says so. A
  * PIN that was changed elsewhere has first to be asked for, at the next start.
  */
 export async function followServer(): Promise<void> {
   const isSameAccount = watchAccount();
-  const adopt = holdAgainstReply();
-  const { data: server } = await apiService.getUserDetail();
-  if (isSameAccount()) await adopt(server);
+  async function ask(): Promise<boolean> {
+    const adopt = holdAgainstReply();
+    const { data: server } = await apiService.getUserDetail();
+    return isSameAccount() && adopt(server);
+  }
+  // Another device may have changed the same thing at the same time, and the server knows who was last.
+  if (await ask()) await ask();
+}
+
+let startsQuestion = { account: "", askedAt: 0, isAnswered: Promise.resolve(false) };
+
+/** For the question of a start, whose `reply` the caller takes over. */
+export function noteStartsQuestion(reply: Promise<unknown>): void {
+  startsQuestion = {
+    account: currentUserNumber(),
+    askedAt: Date.now(),
+    isAnswered: reply.then(
+      () => true,
+      () => false,
+    ),
+  };
+}
+
+/**
+ * After a connection that began at `openedAt`. A start has mostly asked since: whatever is changed
+ * after that answer is announced, and waits for this device.
+ */
+export async function followConnection(openedAt: number): Promise<void> {
+  const { account, askedAt, isAnswered } = startsQuestion;
+  const hasAsked = account === currentUserNumber() && askedAt >= openedAt;
+  if (!(hasAsked && (await isAnswered))) await followServer();
 }

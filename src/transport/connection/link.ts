@@ -1,7 +1,7 @@
 import { createKeyedQueue } from "@/core/async/serial";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { ExpectedError } from "@/wire/expected";
+import { UnreachableError } from "@/wire/expected";
 import { SOCKET_PATH, type SocketAuth } from "@/wire/socket/auth";
 import { LARGE_AHEAD, LARGEST_FRAME, LINE_TEST } from "@/wire/socket/line";
 import { isPresenceEvent } from "@/wire/socket/presence";
@@ -12,7 +12,7 @@ import { createTransportCodec } from "./transportCodec";
 /** What a frame holds beside its event: its kind, its number and a few brackets. */
 const FRAME_OVERHEAD = 100;
 
-export class SocketDownError extends ExpectedError {
+export class SocketDownError extends UnreachableError {
   override readonly name = "SocketDownError";
   constructor(message = "There is no connection to the server") {
     super(message);

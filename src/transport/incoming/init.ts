@@ -32,7 +32,7 @@ export function startOnlineState({ data }: InitPayload, openedAt: number): boole
   socketInitProcess();
   start("Downloading announcements", () => ports.downloadPendingMarketingMessages());
   // Not sooner: a phone that has lost the account is told so in place of this.
-  start("Following the server's settings", () => ports.followServer());
+  start("Following the server's settings", () => ports.followConnection(openedAt));
   start("Syncing friends", () => ports.syncFriendOnSocketInit());
   start("Resetting downloads", () => dbService.getNotDownloadedMediaMessages());
   start("Merging conversations", () => processConversations(chats));

@@ -66,6 +66,7 @@ export const accountRecordSchema = z.object({
   callNotificationSound: textOrEmpty,
   enableCallNotification: z.boolean(),
   enableMessageNotification: z.boolean(),
+  messageNotificationAlertType: textOrEmpty,
   nDeliveryType: textOrEmpty,
   enableMkt: z.boolean(),
 

@@ -1,5 +1,6 @@
 import { agreement } from "./agreement";
 import { api } from "./api";
+import { boot } from "./boot";
 import { bubbles } from "./bubbles";
 import { callScreens } from "./callScreens";
 import { common } from "./common";
@@ -26,6 +27,7 @@ import { wallpapers } from "./wallpapers";
 export const atStart = {
   ...agreement,
   ...api,
+  ...boot,
   ...bubbles,
   ...callScreens,
   ...common,

@@ -6,7 +6,6 @@ export const messaging = {
   ADDED_BY_LINK_TEXT: "Added you through your invite link",
   REACTED_ON_YOUR_MESSAGE: "{0} reacted to your message",
   ENCRYPTION_KEY_UPDATED: "The encryption key changed, so this message couldn’t be read.",
-  TRY_AGAIN: "Try again",
   DISCARD: "Discard",
   CLOSE: "Close",
   CALL_LOGS_CLEAR_SUCCESS: "Cleared",

@@ -1,5 +1,4 @@
 import { useState } from "react";
-import { workFailureText } from "@/api/refusalText";
 import { alertFailure } from "@/api/tellFailure";
 import { answerCall, declineCall } from "@/calls/controls";
 import type { CallPerson } from "@/calls/currentCall";
@@ -27,7 +26,7 @@ export function AnswerBar({ person }: { person: CallPerson }) {
   async function write(): Promise<void> {
     setWriting(true);
     await declineAndWrite(person.userNumber).catch((error: unknown) =>
-      alertFailure("Writing to a caller", error, workFailureText(error)),
+      alertFailure("Writing to a caller", error),
     );
     setWriting(false);
   }

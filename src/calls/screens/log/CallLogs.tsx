@@ -1,5 +1,4 @@
 import { useEffect, useRef, useState } from "react";
-import { workFailureText } from "@/api/refusalText";
 import { alertFailure } from "@/api/tellFailure";
 import { openNumberPad } from "@/contacts/add/ways";
 import { alertService } from "@/core/alerts";
@@ -108,7 +107,7 @@ export function CalllLogs() {
         ? deleteEveryCall({ isMissedOnly: isMissedTab })
         : deleteCalls([...selected.values()]);
     await withMainSpinner(erasing).then(end, (error: unknown) =>
-      alertFailure("Deleting calls", error, workFailureText(error)),
+      alertFailure("Deleting calls", error),
     );
   }
 

@@ -25,6 +25,8 @@ export const darkScheme = () => matchMedia("(prefers-color-scheme: dark)");
 const localeTag = () =>
   /^[a-z]{2,3}(-[a-z]{4}\b)?(-[a-z]{2}\b)?/i.exec(navigator.language)?.[0] ?? "en";
 
+export const systemLanguage = () => languageOf(localeTag());
+
 export function createInfo(uniqueId: string): DeviceInfo {
   const { userAgent } = navigator;
   const [system, model = "Browser"] = MODELS.find(([sign]) => sign.test(userAgent)) ?? [];
@@ -35,7 +37,7 @@ export function createInfo(uniqueId: string): DeviceInfo {
     deviceName: browser ? `${browser} on ${model}` : model,
     osVersion: system?.exec(userAgent)?.[1]?.replaceAll("_", ".") ?? "",
     origin: location.origin,
-    getDefaultLanguage: () => languageOf(localeTag()),
+    getDefaultLanguage: systemLanguage,
     getLocalRegion: () => regionOf(localeTag()),
     getSystemColorScheme: () => (darkScheme().matches ? "dark" : "light"),
     is24HourFormat: () => clockFormatOf(localeTag()),

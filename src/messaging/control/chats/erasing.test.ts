@@ -223,14 +223,10 @@ test("the end of a friendship, heard late, spares the calls since", async () => 
   expect(await ben.dbService.getUserData("callLogs")).toMatchObject([{ id: "new" }]);
 });
 
-test("a purge setting that comes again doesn't undo a later choice", async () => {
+test("a purge setting that comes late doesn't undo a later choice", async () => {
   const { ben } = await setScene();
-  const name = { created: "1", conversationId: "own" };
-  const turnOn = { ...name, type: "emitPurgeMessage", data: "86400" };
-  const setting = () => ben.prefService.getSetting(`PURGE_MESSAGE_ID_${ben.userNumber}`);
-  await ben.messagesService.processUpdateUserSetting(turnOn);
-  expect(setting()).toBe("86400");
-  await ben.messagesService.processUpdateUserSetting({ ...turnOn, created: "2", data: "" });
-  await ben.messagesService.processUpdateUserSetting(turnOn);
-  expect(setting()).toBe("");
+  await ben.apiService.updateUser({ isPurge: true, purge: "2592000" });
+  const late = { created: "1", conversationId: "own", type: "emitPurgeMessage", data: "86400" };
+  await ben.messagesService.processUpdateUserSetting(late);
+  expect(ben.prefService.getSetting(`PURGE_MESSAGE_ID_${ben.userNumber}`)).toBe("2592000");
 });

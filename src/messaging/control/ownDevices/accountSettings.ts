@@ -3,7 +3,6 @@
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { isConcealing, setConcealing } from "@/core/appLock";
 import { getAccurateTime } from "@/core/clock";
-import { takeOverPurge, takeOverSelfDestruct } from "@/core/corvel/accountSettings";
 import { globalState } from "@/core/globalState";
 import { uuidv4 } from "@/core/helpers/random";
 import { navigationEmit, Screens } from "@/core/navigation";
@@ -14,6 +13,7 @@ import { isRecord, recordFrom, unwrapJson } from "@/wire/json";
 import { refreshCallLogs } from "../../chats/callLogs";
 import { inChatOrder } from "../../receive/turns";
 import { applyErasure, stampOf } from "../chats/erased";
+import { controlPorts } from "../ports";
 import { releaseServerCopy } from "../serverCopy";
 import { repeatFriendAction } from "./friendActions";
 import { inOrderOfChanges, type OwnChange, takeOverPrivacy } from "./ownChange";
@@ -63,12 +63,8 @@ const wipeAfterReversePin: OwnChange = async (event, account) => {
   });
 };
 
-const setPurge: OwnChange = ({ data }, account) => takeOverPurge(textFrom(data), account);
-
-const setSelfDestruct: OwnChange = async ({ data }) => {
-  const { durationId, durationSeconds } = recordFrom(data);
-  takeOverSelfDestruct(textFrom(durationId), numberFrom(durationSeconds));
-};
+/** Two devices that change a setting at once would swap their choices. The server has the last one. */
+const askServer: OwnChange = () => controlPorts.followServer();
 
 /** These take their turn among the chats' events, ahead of the list that comes behind them. */
 const ERASURES = new Map<unknown, OwnChange>([
@@ -88,8 +84,9 @@ const CHANGES = new Map<unknown, OwnChange>([
   [EConvoType.MUTE, setMute],
   [EConvoType.UNMUTE, setMute],
   ["friendAction", repeatFriendAction],
-  ["emitPurgeMessage", setPurge],
-  ["emitSelfDestruct", setSelfDestruct],
+  ["emitPurgeMessage", askServer],
+  ["emitSelfDestruct", askServer],
+  ["recordChanged", askServer],
 ]);
 
 /** Delivered again, a change would undo a later one: it might turn purging back on. */

@@ -40,9 +40,11 @@ describe("a second device", () => {
       await service.emitFavoriteChatSync({ chatId, otherUser, isFavorite: 1, type });
     }
     await service.emitCallLogsDeletedSync([0, "", 17]);
-    await service.emitPurgeMessageSync("2592000");
-    await service.emitSelfDestructSync("604800");
     await ada.apiService.updateUser({ allowVoiceNotes: ECALLSTATES.DISABLED, hideDS: false });
+    await ada.apiService.updateUser({ isPurge: true, purge: "2592000" });
+    await ada.apiService.updateUser({ isSelfDestruct: true, selfDestruct: "604800" });
+    await service.emitPurgeMessageSync("604800");
+    await service.emitSelfDestructSync("");
     await service.emitUserDetail();
     await service.justBlockUser(bob);
     const mute = { type: EConvoType.MUTE, chatId, muteFor: 480 };

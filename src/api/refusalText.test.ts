@@ -1,0 +1,18 @@
+import { expect, test } from "vitest";
+import { DeadlineError } from "@/core/async/deadline";
+import { SqlError, SqlErrorCode } from "@/device/errors";
+import { SocketDownError } from "@/transport";
+import { ApiError, RefusalError } from "./errors";
+import { failureText } from "./refusalText";
+
+test.each([
+  [/connection/, new ApiError("network", "no line")],
+  [/connection/, new SocketDownError()],
+  [/connection/, new DeadlineError("The server took over 10 ms")],
+  [/^Too old$/, new RefusalError("Too old")],
+  [/Free some space/, new SqlError(SqlErrorCode.quota, "database or disk is full")],
+  [/Free some space/, new DOMException("The disk is full.", "QuotaExceededError")],
+  [/^That didn’t work/, new SqlError(SqlErrorCode.constraint, "UNIQUE constraint failed")],
+])("a person reads %s after %s", (text, error) => {
+  expect(failureText(error)).toMatch(text);
+});

@@ -65,7 +65,9 @@ export function fileRoutes(workplace: Workplace): void {
   main.user("POST aws/groupprofile", z.object({ url: optional(url) }), async (input, caller) => {
     const address = await keepPicture("groupPicture", caller);
     const previous = removableGroupPicture(caller.account, input.url ?? "");
-    if (previous) await files.remove([previous]);
+    // What a group shows goes as it takes another, which may never happen.
+    const isShown = previous && store.groups.findByPicture(previous.id);
+    if (previous && !isShown) await files.remove([previous]);
     return address;
   });
 

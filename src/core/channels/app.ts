@@ -1,6 +1,6 @@
 import type { AppState } from "@/device";
 import { channel } from "../events";
-import { modalUpdates } from "../modals";
+import { type ModalName, modalUpdates } from "../modals";
 import { navigationListner } from "../navigation";
 
 /** Why a device wasn't linked. */
@@ -27,7 +27,8 @@ export const appChannels = {
   appStateListner: channel<AppState>("appStateListner"),
   authenticateBiometric: channel<unknown>("authenticateBiometric"),
   backupVemmoRestoreDone: channel<unknown>("backupVemmoRestoreDone"),
-  closeAllModals: channel("closeAllModals"),
+  /** All but the one that it may name. */
+  closeAllModals: channel<ModalName | undefined>("closeAllModals"),
   /** Somebody's personal link has been resolved. */
   deepLinkClicked: channel<{ userNumber: string; userName: string; isFromQrScreen?: boolean }>(
     "deepLinkClicked",

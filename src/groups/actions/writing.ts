@@ -17,7 +17,7 @@ export interface GroupText extends Written {
 
 function mentionsOf(mentioned: readonly string[]): MessageMetaData {
   if (mentioned.length === 0) return {};
-  return { isMentioned: true, mentionedUsers: JSON.stringify(mentioned) };
+  return { isMentioned: true, mentionedUsers: JSON.stringify([...new Set(mentioned)]) };
 }
 
 /** `sendText` in a group. */

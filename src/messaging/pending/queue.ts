@@ -34,7 +34,8 @@ async function sendToChat(route: Route, rows: readonly MessageRecord[], isPendin
   if (uploads.length === 0 && (isNote || rows.every(needsUpload))) return;
   if (to && !isNote && !(await refreshFriend(to, account))) return;
 
-  await flushChat(route);
+  // What fails there is tried again by itself, but that starts no upload.
+  await logged("Sending what waits", flushChat(route));
   await Promise.all(
     uploads
       .filter(({ isMessageDelivered }) => isMessageDelivered)

@@ -95,11 +95,12 @@ export function createHistory(store: ChatStore) {
 
   async function renew(): Promise<void> {
     await addArrivals();
-    const [stretch, [newest = null], logs] = await Promise.all([
+    const [stretch, elsewhere, logs] = await Promise.all([
       readHeld(),
-      read({ limit: 1 }),
+      store.get().hasNewer ? read({ limit: 1 }) : [],
       dbService.getCallLogSummary(chatId, me),
     ]);
+    const [newest = null] = stretch.hasNewer ? elsewhere : stretch.messages;
     const held = store.get();
     store.set({
       newest: keepIfSame(held.newest, newest),

@@ -5,17 +5,16 @@ import type { SlotName } from "@/core/modals";
 import { callState } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { createBackHandlers } from "@/device/shared/backHandlers";
-import { classNames } from "@/ui/kit/classNames";
 import { Cover } from "@/ui/kit/layers/Cover";
 import { Sheet } from "@/ui/kit/layers/Sheet";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { type Place, PlaceContext } from "../navigation/place";
+import { CoverUnderCall } from "../overlays/CoverUnderCall";
 import { useIsCallMinimised } from "../overlays/useIsCallMinimised";
 import { tables } from "../tables";
 import { LoadedView } from "../views/LoadedView";
 import { closeAllModals, dismissModal, forgetModal } from "./modalHost";
 import { containerOf, priorityOf, type Slot } from "./modalState";
-import styles from "./modals.module.css";
 
 type OnName = (name: string) => void;
 
@@ -110,14 +109,13 @@ export function ModalWrapperComponent({ slot }: { slot: Slot }) {
       />
     );
   }
-  const clearsBanner =
-    isCallMinimised && !container.selfClearsCallBanner && (container.fade || !container.clear);
+  // What only slides in and has no ground of its own is smaller than the window.
+  const ModalCover = container.fade || !container.clear ? CoverUnderCall : Cover;
   return (
-    <Cover
+    <ModalCover
       {...layer}
       animation={container.fade ? "fade" : "slide"}
       transparent={container.clear}
-      className={classNames(clearsBanner && styles.underCallBanner)}
     />
   );
 }

@@ -44,26 +44,10 @@ function useReturnFromBackground(onReturn: () => void): void {
   });
 }
 
-export function ModalWrapperComponent({ slot }: { slot: Slot }) {
-  const { name, isOpen } = slot;
-  const container = containerOf(slot);
-  const { sheet, insistent } = container;
-  const [label, setLabel] = useState("Yarvo");
+/** What the modal's content knows of it, and what the back button does. */
+function useModalPlace(slot: Slot): { place: Place; goBack(): void } {
+  const { sheet, insistent, closesAlone } = containerOf(slot);
   const [backHandlers] = useState(createBackHandlers);
-  const isCallMinimised = useIsCallMinimised();
-  const yields =
-    useStore(callState, (call) => call.isCallLayerVisible) &&
-    !isCallMinimised &&
-    container.yieldToActiveCall;
-  useReturnFromBackground(() => isOpen && container.hideOnBackground && dismissModal(slot));
-
-  // Shown and hidden within one turn, it was never on screen and has no leaving to report.
-  const wasDrawn = useRef(false);
-  useEffect(() => {
-    wasDrawn.current ||= isOpen;
-    if (!wasDrawn.current) forgetModal(name);
-  }, [isOpen, name]);
-
   const place = useMemo<Place>(
     () => ({
       kind: sheet ? "sheet" : "cover",
@@ -77,9 +61,31 @@ export function ModalWrapperComponent({ slot }: { slot: Slot }) {
 
   function goBack(): void {
     if (insistent || backHandlers.press()) return;
-    if (!sheet && !container.closesAlone) closeAllModals();
-    if (sheet || tables.modals[name].close) dismissModal(slot);
+    if (!sheet && !closesAlone) closeAllModals();
+    if (sheet || tables.modals[slot.name].close) dismissModal(slot);
   }
+  return { place, goBack };
+}
+
+export function ModalWrapperComponent({ slot }: { slot: Slot }) {
+  const { name, isOpen } = slot;
+  const container = containerOf(slot);
+  const { sheet } = container;
+  const [label, setLabel] = useState("Yarvo");
+  const { place, goBack } = useModalPlace(slot);
+  const isCallMinimised = useIsCallMinimised();
+  const yields =
+    useStore(callState, (call) => call.isCallLayerVisible) &&
+    !isCallMinimised &&
+    container.yieldToActiveCall;
+  useReturnFromBackground(() => isOpen && container.hideOnBackground && dismissModal(slot));
+
+  // Shown and hidden within one turn, it was never on screen and has no leaving to report.
+  const wasDrawn = useRef(false);
+  useEffect(() => {
+    wasDrawn.current ||= isOpen;
+    if (!wasDrawn.current) forgetModal(name);
+  }, [isOpen, name]);
 
   const layer = {
     open: isOpen,

@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { resolve } from "node:path";
 import { z } from "zod";
-import { KEPT_FILE_DAYS } from "@/wire/keptFiles";
+import { KEPT_FILE_DAYS } from "@/wire/files";
 import { type CallSettings, callVariables, isTurnWhole, readCallSettings } from "./callSettings";
 import { LIMITS, type LimitName, variableOf } from "./limits";
 import { isHostEntry, KNOWN_HOSTS } from "./push/hosts";

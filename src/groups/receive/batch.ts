@@ -9,7 +9,7 @@ import {
 } from "@/core/store";
 import { dbService } from "@/db";
 import { processIncomingChatIds } from "@/messaging/chats/updates";
-import { checkGroupPendingMessages } from "@/messaging/pending/queue";
+import { checkGroupPendingMessages } from "@/messaging/outbox/pending";
 import { arrivalOf } from "@/messaging/receive/arrival";
 import { createBatchProgress } from "@/messaging/receive/batch/progress";
 import { forgetErasedMessages, takeInChat } from "@/messaging/receive/chatIntake";

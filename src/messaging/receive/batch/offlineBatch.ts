@@ -12,7 +12,7 @@ import { type WireMessage, wireMessageShape } from "@/wire/socket/chatConfig";
 import { checked } from "@/wire/socket/shapes";
 import { processIncomingChatIds } from "../../chats/updates";
 import { releaseServerCopy } from "../../control/serverCopy";
-import { checkPendingInSentStateMessageAndStartSendingThem as resendPending } from "../../pending/queue";
+import { checkPendingInSentStateMessageAndStartSendingThem as resendPending } from "../../outbox/pending";
 import { forgetStalls, takeInChat } from "../chatIntake";
 import { processAdminNotice } from "../effects/adminBlock";
 import type { Arrival } from "../incoming";

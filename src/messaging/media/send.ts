@@ -16,8 +16,8 @@ import {
   type MessageRecord,
   messageFrom,
 } from "@/wire/records/message";
-import { ensureLocalConversation } from "../send/establish";
-import { sendInOrder } from "../send/outbox";
+import { ensureLocalConversation } from "../outbox/establish";
+import { sendInOrder } from "../outbox/queue";
 import type { StoredText } from "../send/text";
 import { explainTransfer, isToBeExplained } from "./failures";
 import { contentWith, endingOf, withLooseFiles } from "./localFiles";

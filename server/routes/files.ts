@@ -1,5 +1,4 @@
-import { createReadStream } from "node:fs";
-import { stat } from "node:fs/promises";
+import { createReadStream, statSync } from "node:fs";
 import { Readable } from "node:stream";
 import { z } from "zod";
 import { UPLOAD_LIMIT_HEADER } from "@/wire/files";
@@ -91,9 +90,11 @@ export function fileRoutes(workplace: Workplace): void {
     const file = files.find(request.params.id);
     if (!file || file.kind === "debugLog") return reply.code(404).send();
     const path = files.pathOf(file);
-    const { size } = await stat(path);
+    // After a restore: what was fetched while the copy was made is in its database alone.
+    const found = statSync(path, { throwIfNoEntry: false });
+    if (!found) return reply.code(404).send();
     return asInertFile(reply, file.contentType)
-      .header("Content-Length", size)
+      .header("Content-Length", found.size)
       .header("Cache-Control", file.kind === "media" ? "no-store" : "private, max-age=86400")
       .send(request.method === "HEAD" ? Readable.from([]) : createReadStream(path));
   });

@@ -21,7 +21,6 @@ export interface ActionSheetRequest {
   onActionSheetClose?(): void;
 }
 
-/** From whatever uploads, downloads or compresses. `time` is the creation time of the message. */
 export const appChannels = {
   actionSheetShowHide: channel<ActionSheetRequest>("actionSheetShowHide"),
   appStateListner: channel<AppState>("appStateListner"),

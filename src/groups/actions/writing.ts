@@ -1,8 +1,8 @@
 import { getUniqueMessageTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
+import { sendInOrder } from "@/messaging/outbox/queue";
 import { storeEdit } from "@/messaging/send/edit";
-import { sendInOrder } from "@/messaging/send/outbox";
 import { type StoredText, sendTextToGroup, type Written } from "@/messaging/send/text";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { type MessageMetaData, type MessageRecord, messageFrom } from "@/wire/records/message";

@@ -54,8 +54,12 @@ test("a call goes on behind the screens and the lock, a message can be read mean
   await ben.page.getByText("Incoming voice call").waitFor();
 });
 
-test("both see each other, and whoever declines gets a voice message", async () => {
+test("both see each other, what was filmed as the call came is kept, and whoever declines gets a voice message", async () => {
   const { ada, ben, bens } = await openCallers({ ben: { size: "small", theme: "light" } });
+  await openChat(ben, "Ada");
+  await ben.tap("Video note");
+  await ben.tap("Record");
+  await ben.page.getByRole("timer").getByText("0:02").waitFor();
   await openContacts(ada);
   await ada.tap("Find by Quon");
   await ada.page.getByRole("textbox", { name: "Quon" }).fill(bens);
@@ -68,6 +72,12 @@ test("both see each other, and whoever declines gets a voice message", async () 
 
   await ben.tap("Back to the chats");
   await callGone(ben);
+  await ben.page.getByRole("button", { name: "Delete video" }).waitFor();
+  await ben.tap(/^Tap to return to the call/);
+  await callScreen(ben, "connected");
+  await ben.tap("Back to the chats");
+  await ben.tap("Close");
+  await leaveChat(ben);
   await moving(ben, "theirPicture").toBe(true);
   await ben.tap("Return to the call");
   await ben.tap("Camera");

@@ -107,6 +107,21 @@ test("a chat follows its newest message until the person scrolls, and then holds
     await restingBox(list);
     expect((await rowOf(reading).boundingBox())?.y).toBeCloseTo(place?.y ?? Number.NaN, -0.5);
   }
+
+  // Both keys reach past what is loaded. At the start, the screen's height changes step by step.
+  await list.press("Home");
+  await expect.poll(() => distanceToStart(list)).toBe(0);
+  expect(await messageRows(ada).first().textContent()).not.toContain("Flood");
+  const indicator = ada.page.getByTestId("typingIndicator");
+  for (const isTyping of [true, false]) {
+    await inside.type(PARTNER, isTyping);
+    await indicator.waitFor({ state: isTyping ? "attached" : "detached" });
+    await restingBox(list);
+    await restOf(messageRows(ada).first());
+    expect(await distanceToStart(list)).toBeLessThan(3);
+  }
+  await list.press("End");
+  await follows("Later 20.");
 });
 
 test("a jump ends at its message, whatever a flick had left to give", async () => {

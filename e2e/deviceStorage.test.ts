@@ -139,7 +139,7 @@ test("settings and credentials outlive a kill and can't be read where they lie",
   expect(await filesHolding(phone, SECRET)).toEqual([]);
 });
 
-test("a full disk is reported as one, and writing goes on once there is room", async () => {
+test("a full disk and a dead engine are reported, and writing goes on afterwards", async () => {
   const { phone, device } = await startPhone();
   await device.open(KEY);
   await device.query("CREATE TABLE notes AS SELECT 'before' AS body");
@@ -151,6 +151,13 @@ test("a full disk is reported as one, and writing goes on once there is room", a
     { body: "before" },
     { body: "after" },
   ]);
+
+  phone.expectErrors(/out of order/);
+  const engine = phone.page.workers().find((worker) => worker.url().includes("database"));
+  await engine?.evaluate(() => void Promise.reject(new Error("out of order")));
+  await expect.poll(() => device.attempt("SELECT 1")).toBe("storage");
+  expect(await device.open(KEY)).toBe("ok");
+  expect(await device.query("SELECT count(*) n FROM notes")).toEqual([{ n: 2 }]);
 });
 
 test("a second tab is turned away until the first is gone; a reload during writes is not", async () => {

@@ -48,6 +48,8 @@ test("two people find each other, and what they change holds after a restart", a
   await saveNumber(adding, { name: "Nobody", number: "987654321" });
   await answer(a, "Nobody has this Quon");
   await saveNumber(adding, ben);
+  // Ben is still at his first steps, in another tab.
+  await b.page.getByTestId("tabBadge_messages").waitFor();
   await b.page.getByTestId("tab_messages").click();
   await b.sees(PLEASE_ADD_ME);
 

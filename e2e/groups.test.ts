@@ -1,9 +1,11 @@
 import { expect, test } from "vitest";
+import { formatNumber } from "@/wire/numbers";
 import { openWorld, type Phone } from "./harness";
 import { frontScreen, PIN, register, unlock } from "./steps/accounts";
 import {
   enterChat,
   leaveChat,
+  leaveProfile,
   messageField,
   messageRow,
   openChat,
@@ -16,6 +18,7 @@ import {
   answerGroup,
   createGroup,
   groupFooter,
+  mention,
   openGroupDetails,
 } from "./steps/groups";
 import { bubble, chooseAction, react } from "./steps/messageActions";
@@ -76,6 +79,22 @@ test("four people meet in a group, some of them away, and an admin has the say",
   await openChat(eva, GROUP);
   await answerGroup(eva, "Accept");
   await messageRow(ada, "Eva joined the group").waitFor();
+
+  // Each mention leads to its own person, also where somebody stands there twice.
+  await messageField(ada).fill("Ask ");
+  for (const name of ["Ben", "Eva", "Ben"]) await mention(ada, name);
+  await write(ada, `${await messageField(ada).inputValue()}again`);
+  for (const [place, number] of [c, b].entries()) {
+    await bubble(ada, "Ask @Ben @Eva @Ben again")
+      .getByRole("button", { name: /^@/ })
+      .nth(place + 1)
+      .click();
+    await frontScreen(ada, "chatViewDetails").getByText(formatNumber(number)).first().waitFor();
+    await leaveProfile(ada);
+  }
+  await bubble(ben, "Ask @Ben @Eva @Ben again").getByText("@Ben").last().click();
+  await frontScreen(ben, "editProfile").waitFor();
+  await back(ben);
 
   // What is written while she is away again reaches her once, in order, with its changes.
   await eva.kill();
@@ -148,21 +167,19 @@ test("four people meet in a group, some of them away, and an admin has the say",
   await enterChat(max);
   await groupFooter(max).getByRole("button", { name: "Ask to join" }).waitFor();
 
-  const evas = await openGroupDetails(eva);
-  await evas.getByRole("button", { name: "Report" }).click();
+  // The group ends for all, whatever they have open. A report about it can still be sent.
+  await (await openGroupDetails(eva)).getByRole("button", { name: "Report" }).click();
   await eva.tap("Spam or fraud in this group");
-  await eva.tap("Send report");
-  const thanks = eva.page.getByRole("alertdialog").filter({ hasText: "We have your report" });
-  await thanks.getByRole("button", { name: "OK" }).click();
-  await messageField(eva).waitFor();
-
-  // The group ends for all, whatever they have open.
   await (await openGroupDetails(ben)).getByTestId(`groupUser_${a}`).click();
   const sheet = ben.page.getByTestId("modal_GroupMemberInfoModal");
   await sheet.waitFor();
   await page.getByRole("button", { name: "Delete group" }).click();
   await ada.page.getByRole("alertdialog").getByRole("button", { name: "Delete group" }).click();
   await frontScreen(ada, "messages").waitFor();
+  await frontScreen(eva, "messages").waitFor({ state: "attached" });
+  await eva.tap("Send report");
+  const thanks = eva.page.getByRole("alertdialog").filter({ hasText: "We have your report" });
+  await thanks.getByRole("button", { name: "OK" }).click();
   for (const phone of [ada, ben, eva]) {
     const list = frontScreen(phone, "messages");
     await list.waitFor();
@@ -175,7 +192,7 @@ test("four people meet in a group, some of them away, and an admin has the say",
   await leaveChat(max);
 });
 
-test("the reverse PIN takes its owner out of his groups, with what he wrote", async () => {
+test("the reverse PIN takes its owner out of his groups, with what he wrote, and the next admin hears of it", async () => {
   const world = await openWorld();
   const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
   const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
@@ -184,27 +201,29 @@ test("the reverse PIN takes its owner out of his groups, with what he wrote", as
   await createGroup(ada, GROUP, [bens]);
   await openChat(ben, GROUP);
   await answerGroup(ben, "Accept");
-  await write(ben, "Burn this");
-  await write(ada, "Keep this");
-  await messageRow(ada, "Burn this").waitFor();
-  await messageRow(ben, "Keep this").waitFor();
+  await write(ada, "Burn this");
+  await write(ben, "Keep this");
+  await messageRow(ben, "Burn this").waitFor();
+  await messageRow(ada, "Keep this").waitFor();
+  await leaveChat(ada);
+
+  await openSetting(ada, "Reverse PIN");
+  await ada.page.getByRole("switch", { name: "Reverse PIN" }).click();
+  await ada.tap("Confirm");
+  await ada.sees("Before you turn it on");
+  await ada.tap("Confirm");
+  await back(ada);
+  await ada.page.getByTestId("tab_messages").click();
+  await returnWith(ada, [...PIN].reverse().join(""));
+
+  await messageRow(ben, "Burn this").waitFor({ state: "detached" });
+  await messageRow(ben, "Ada left the group").waitFor();
+  expect(await shownTexts(ben, ["Burn this", "Keep this"])).toEqual(["Keep this"]);
   await leaveChat(ben);
-
-  await openSetting(ben, "Reverse PIN");
-  await ben.page.getByRole("switch", { name: "Reverse PIN" }).click();
-  await ben.tap("Confirm");
-  await ben.sees("Before you turn it on");
-  await ben.tap("Confirm");
-  await back(ben);
-  await ben.page.getByTestId("tab_messages").click();
-  await returnWith(ben, [...PIN].reverse().join(""));
-
-  await messageRow(ada, "Burn this").waitFor({ state: "detached" });
-  await messageRow(ada, "Ben left the group").waitFor();
-  expect(await shownTexts(ada, ["Burn this", "Keep this"])).toEqual(["Keep this"]);
-  const list = frontScreen(ben, "messages");
+  await ben.sees(`You’re now an admin of ${GROUP}`);
+  const list = frontScreen(ada, "messages");
   await list.waitFor();
-  await returnWith(ben, PIN);
+  await returnWith(ada, PIN);
   await list.waitFor();
   const row = list.getByRole("button", { name: new RegExp(`^${GROUP}`) });
   await row.waitFor({ state: "detached" });

@@ -3,8 +3,9 @@ import { expect, onTestFinished, test } from "vitest";
 import { openWorld } from "./harness";
 import { enterPin, register, unlock } from "./steps/accounts";
 import { callScreen, callsOn } from "./steps/calls";
-import { enterChat, leaveChat, messageRow, openChat, write } from "./steps/chats";
+import { enterChat, leaveChat, messageField, messageRow, openChat, write } from "./steps/chats";
 import { addFriend, contactRow, openContacts } from "./steps/friends";
+import { answerGroup, createGroup, mention } from "./steps/groups";
 import { openNotifiedPhone } from "./steps/pushes";
 import { openSetting, returnWith } from "./steps/settings";
 import { signOut } from "./steps/signIn";
@@ -54,8 +55,28 @@ test("a closed or hidden app tells of messages, of several at once with one soun
   await enterChat(ben.phone);
   await messageRow(ben.phone, "Where are you?").waitFor();
 
+  // In a group, what is written next doesn't cover up that he was mentioned.
+  await Promise.all([leaveChat(ada), leaveChat(ben.phone)]);
+  await createGroup(ada, "Choir", [bens]);
+  await openChat(ben.phone, "Choir");
+  await answerGroup(ben.phone, "Accept");
+  await messageRow(ada, "Ben joined the group").waitFor();
+  await ben.closeApp();
+  await mention(ada, "Ben");
+  await write(ada, `${await messageField(ada).inputValue()}sings`);
+  await ben.receive();
+  await write(ada, "And I don’t");
+  await ben.receive();
+  expect(await ben.shown()).toEqual([expect.stringMatching(/^Choir: You were mentioned/)]);
+  await ben.tap();
+  await unlock(ben.phone);
+  await enterChat(ben.phone);
+  await messageRow(ben.phone, "@Ben sings").waitFor();
+
   // The same for an app that is merely behind another one.
   await leaveChat(ben.phone);
+  await leaveChat(ada);
+  await openChat(ada, "Ben");
   await ada.sees("Online");
   await ben.hideApp();
   await ada.noLongerSees("Online");

@@ -34,13 +34,16 @@ test("a person signs up although the network fails at every step, and the PIN op
 
   await phone.tap("Use a 6-digit PIN instead");
   await enterPin(phone, "135790");
-  await phone.sees("Confirm your PIN");
+  // A screen reader goes on from what has the focus.
+  const focused = phone.page.locator(":focus");
+  await focused.getByText("Confirm your PIN").waitFor();
   await enterPin(phone, "135791");
   await phone.sees("That isn’t the PIN you chose");
   await phone.tap("OK");
   await failsWithoutNetwork(phone, () => enterPin(phone, "135790"));
   await enterPin(phone, "135790");
 
+  await focused.and(frontScreen(phone, "avatarScreen")).waitFor();
   await phone.page.getByRole("radio", { name: "Avatar 1", exact: true }).check();
   await failsWithoutNetwork(phone, () => phone.tap("Next"));
   await phone.tap("Next");

@@ -6,7 +6,8 @@ import { leaveChat, leaveProfile, openChat, openProfile } from "./steps/chats";
 import { addFriend } from "./steps/friends";
 import { fixture, mediaIn, pick } from "./steps/picking";
 
-const PHOTOS = "/documents/Yarvo/wallpapers";
+const MEDIA = "/documents/Yarvo";
+const PHOTOS = `${MEDIA}/wallpapers`;
 
 const themeScreen = (phone: Phone) => frontScreen(phone, "SelectWallpaper");
 const sheet = (phone: Phone) => phone.page.getByTestId("modal_WallpaperSelectionModal");
@@ -39,6 +40,15 @@ async function choose(phone: Phone, tab: string, name: string): Promise<void> {
 async function saveTheme(phone: Phone): Promise<void> {
   await button(themeScreen(phone), "Save").click();
   await button(themeScreen(phone), "Back").click();
+}
+
+/** As on a phone that has the chats from a backup or a link, and their looks with them. */
+function forgetPictures(phone: Phone): Promise<void> {
+  return phone.page.evaluate(async (steps) => {
+    let folder = await navigator.storage.getDirectory();
+    for (const step of steps) folder = await folder.getDirectoryHandle(step);
+    for await (const name of folder.keys()) await folder.removeEntry(name);
+  }, `files${MEDIA}/stickers`.split("/"));
 }
 
 /** What the chat or the preview in front has behind it; nothing while that is the app's own picture. */
@@ -99,6 +109,7 @@ test("a chat has a picture, all others a colour, and then a photo until it is re
   await openThemeOfAll(ada);
   await choose(ada, "Colours", "Colour 13");
   await saveTheme(ada);
+  await forgetPictures(ada);
   await ada.restart();
   await unlock(ada);
   await openChat(ada, "Cleo");

@@ -49,6 +49,7 @@ function checkNode() {
 function installPackages() {
   const lock = createHash("sha256").update(readFileSync("package-lock.json")).digest("hex");
   if (existsSync(INSTALLED_LOCK) && readFileSync(INSTALLED_LOCK, "utf8") === lock) return;
+  console.error("Installing the packages, which takes a minute or two…");
   if (!succeeds("npm", ["ci", "--include=dev", "--loglevel=error"])) {
     fail('"npm ci" failed. Mend what it reports and try again.');
   }

@@ -4,6 +4,7 @@ import "./install.mjs";
 
 const PARENT = process.ppid;
 
+console.log("Building the app…");
 const vite = ["node_modules/vite/bin/vite.js", "build", "--logLevel", "warn"];
 const { status } = spawnSync(process.execPath, vite, { stdio: "inherit" });
 if (status !== 0) process.exit(1);

@@ -42,6 +42,8 @@ export const LIMITS = {
   // Those who have joined and those who are invited.
   groupMembers: { most: 256, per: "group", refusal: "group_full" },
   calls: { most: 200, per: "account", within: HOUR },
+  // Nobody's phone is to ring without a pause.
+  callsInARow: { most: 20, per: "account", within: MINUTE },
   abuseReports: { most: 50, per: "account", within: DAY },
   abuseReportsByAddress: { most: 200, per: "address", within: DAY },
   mailsByAddress: { most: 50, per: "address", within: HOUR },

@@ -1,5 +1,5 @@
 import { type RunningServer, startServer } from "./server";
-import { readSettings, type Settings, StartError } from "./settings";
+import { readSettings, type Settings, StartError, unknownSettings } from "./settings";
 
 /** Ctrl+C reaches this process from the terminal, and under some shells from npm as well. */
 const ECHO_MS = 1000;
@@ -33,6 +33,7 @@ Its data is in ${dataFolder}. Ctrl+C stops it.`);
 
 try {
   const settings = readSettings(process.env);
+  for (const name of unknownSettings(process.env)) console.warn(`There is no setting ${name}.`);
   const server = await startServer(settings);
   stopOnSignals(server);
   announce(server, settings);

@@ -31,13 +31,13 @@ test("what keeps it from starting is said, with the setting that helps", async (
   const { dataFolder, port } = server;
   const file = join(dataFolder, "a-file");
   await writeFile(file, "");
+  const usual = { YARVO_SITE: "none", YARVO_PORT: "0", YARVO_DATA: join(dataFolder, "second") };
   const start = async (environment: Record<string, string>) =>
-    startServer(readSettings({ YARVO_SITE: "none", YARVO_PORT: "0", ...environment }));
+    startServer(readSettings({ ...usual, ...environment }));
 
-  await expect(
-    start({ YARVO_PORT: String(port), YARVO_DATA: join(dataFolder, "second") }),
-  ).rejects.toThrow(/is in use.*YARVO_PORT/);
+  await expect(start({ YARVO_PORT: String(port) })).rejects.toThrow(/is in use.*YARVO_PORT/);
   await expect(start({ YARVO_DATA: join(file, "data") })).rejects.toThrow(/YARVO_DATA/);
+  await expect(start({ YARVO_SITE: dataFolder })).rejects.toThrow(/npm run build.*YARVO_SITE/);
   await expect(start({ YARVO_PORT: "many" })).rejects.toThrow(/YARVO_PORT/);
   await expect(start({ YARVO_TLS_CERT: file })).rejects.toThrow(/YARVO_TLS_KEY/);
   await expect(start({ YARVO_TURN_URLS: "turn:a.example" })).rejects.toThrow(/YARVO_TURN_SECRET/);

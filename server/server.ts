@@ -1,11 +1,12 @@
 import { EventEmitter } from "node:events";
 import { readFileSync } from "node:fs";
 import { createServer, type RequestListener, type Server } from "node:http";
-import { createServer as createSecureServer } from "node:https";
+import { createServer as createSecureServer, type Server as SecureServer } from "node:https";
 import cors from "@fastify/cors";
 import Fastify, { type FastifyInstance } from "fastify";
 import type { Context } from "./context";
 import { type Door, listRoutes } from "./doors";
+import { oneByOne } from "./http/oneByOne";
 import { openPushKeys } from "./push/keys";
 import { createPushService } from "./push/service";
 import { startRelay } from "./relay";
@@ -23,6 +24,8 @@ import { openStore, type Store } from "./store";
 import { HOUR, MINUTE, SECOND } from "./time";
 
 const SWEEP_EVERY = 5 * MINUTE;
+/** It runs out while we run, and is replaced in place some weeks before. */
+const RENEW_CERTIFICATE_EVERY = HOUR;
 /** How long requests under way may take to finish once we are told to stop. */
 const STOP_GRACE = 2 * SECOND;
 /** Node allows five minutes, in which a large file doesn't get up a slow line. */
@@ -120,10 +123,11 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
   };
 }
 
-function createApp({ tls }: Settings): FastifyInstance {
+function createApp({ tls, reportFault }: Settings): FastifyInstance {
   return Fastify({
-    serverFactory(handler) {
-      const server = tls ? createTlsServer(tls, handler) : createServer(handler);
+    serverFactory(serve) {
+      const handler = oneByOne(serve);
+      const server = tls ? createTlsServer(tls, handler, reportFault) : createServer(handler);
       server.requestTimeout = LONGEST_REQUEST;
       return server.setTimeout(LONGEST_SILENCE);
     },
@@ -132,13 +136,28 @@ function createApp({ tls }: Settings): FastifyInstance {
   });
 }
 
-function createTlsServer(tls: NonNullable<Settings["tls"]>, handler: RequestListener): Server {
+function createTlsServer(
+  tls: NonNullable<Settings["tls"]>,
+  handler: RequestListener,
+  reportFault: Settings["reportFault"],
+): Server {
+  const readPair = () => ({ cert: readFileSync(tls.certFile), key: readFileSync(tls.keyFile) });
+  let server: SecureServer;
   try {
-    const pair = { cert: readFileSync(tls.certFile), key: readFileSync(tls.keyFile) };
-    return createSecureServer(pair, handler);
+    server = createSecureServer(readPair(), handler);
   } catch (cause) {
     throw new StartError(`YARVO_TLS_CERT and YARVO_TLS_KEY can't be used: ${reasonOf(cause)}`);
   }
+  const renewal = setInterval(() => {
+    try {
+      server.setSecureContext(readPair());
+    } catch (error) {
+      reportFault("Reading the certificate anew", error);
+    }
+  }, RENEW_CERTIFICATE_EVERY);
+  // One that never came to listen doesn't close.
+  renewal.unref();
+  return server.once("close", () => clearInterval(renewal));
 }
 
 function openData(folder: string): Store {

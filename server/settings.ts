@@ -1,12 +1,12 @@
 import { readFileSync } from "node:fs";
 import { resolve } from "node:path";
 import { z } from "zod";
-import { KEPT_FILE_DAYS } from "@/wire/keptFiles";
+import { KEPT_FILE_DAYS } from "@/wire/files";
 import { type CallSettings, callVariables, isTurnWhole, readCallSettings } from "./callSettings";
 import { LIMITS, type LimitName, variableOf } from "./limits";
 import { isHostEntry, KNOWN_HOSTS } from "./push/hosts";
 import { createAddressReader } from "./security/address";
-import { DAY } from "./time";
+import { DAY, MINUTE } from "./time";
 
 /** The server can't start, and the message tells its operator what to do about it. */
 export class StartError extends Error {}
@@ -161,6 +161,32 @@ function readLimits(given: [string, unknown][]): Settings["limits"] {
   return Object.fromEntries(Object.keys(LIMITS).map((name) => [name, values[variableOf(name)]]));
 }
 
+/** A full disk fails everybody over and over, and the log may lie on it: the same is told once a minute. */
+function createFaultLog(): Settings["reportFault"] {
+  const told = new Set<string>();
+  let startedAt = 0;
+  return (what, error) => {
+    if (Math.abs(Date.now() - startedAt) > MINUTE) {
+      told.clear();
+      startedAt = Date.now();
+    }
+    const fault = `${what} failed: ${error instanceof Error ? error.stack : error}`;
+    if (told.has(fault)) return;
+    told.add(fault);
+    console.error(fault);
+  };
+}
+
+/** Of the tests and benchmarks, which may share our environment. */
+const SETTINGS_OF_TESTS = ["YARVO_CHROMIUM", "YARVO_FIREFOX"];
+
+/** Variables that look like ours and do nothing. Only a limit's keeps the server from starting. */
+export function unknownSettings(environment: Record<string, string | undefined>): string[] {
+  const known = [...Object.keys(variables.shape), ...Object.keys(limitVariables.shape)];
+  const isKnown = new Set([...known, ...SETTINGS_OF_TESTS]);
+  return Object.keys(environment).filter((name) => /^YARVO_/.test(name) && !isKnown.has(name));
+}
+
 /** An empty variable counts as not set. `YARVO_SITE=none` serves no app. */
 export function readSettings(environment: Record<string, string | undefined>): Settings {
   const given = Object.entries(environment).filter(([, value]) => value);
@@ -193,7 +219,6 @@ export function readSettings(environment: Record<string, string | undefined>): S
       : null,
     calls: readCallSettings(env, env.YARVO_HOST),
     log: (line) => console.log(line),
-    reportFault: (what, error) =>
-      console.error(`${what} failed: ${error instanceof Error ? error.stack : error}`),
+    reportFault: createFaultLog(),
   };
 }

@@ -36,6 +36,7 @@ test.each([
 test("a share that no service worker took leads to the page, which says so", async () => {
   const siteFolder = await mkdtemp(join(tmpdir(), "yarvo-site-"));
   onTestFinished(() => rm(siteFolder, { recursive: true }));
+  await writeFile(join(siteFolder, "index.html"), CONTENT);
   const server = await startTestServer({ siteFolder });
   onTestFinished(server.stop);
   const body = new FormData();

@@ -1,11 +1,18 @@
-import { sep } from "node:path";
+import { existsSync } from "node:fs";
+import { join, sep } from "node:path";
 import fastifyStatic from "@fastify/static";
 import type { FastifyInstance, FastifyReply } from "fastify";
+import { StartError } from "./settings";
+
+function originOf(name: string, url: string): string {
+  if (URL.canParse(url)) return new URL(url).origin;
+  throw new StartError(`${name} can't be used: expected an address like "https://example.org".`);
+}
 
 /** Hosts that a base URL setting names; without one, the app talks to this server alone. */
 function configuredOrigins(): string[] {
   const urls = Object.entries(process.env).flatMap(([name, url]) =>
-    name.startsWith("VITE_YARVO_URL_") && url ? [new URL(url).origin] : [],
+    name.startsWith("VITE_YARVO_URL_") && url ? [originOf(name, url)] : [],
   );
   return [...new Set(urls)];
 }
@@ -37,6 +44,11 @@ export async function serveSite(
   folder: string,
   publicUrl: () => string,
 ): Promise<void> {
+  if (!existsSync(join(folder, "index.html"))) {
+    throw new StartError(
+      `There is no built app in ${folder}. Run "npm run build", or name its folder with YARVO_SITE.`,
+    );
+  }
   const origins = configuredOrigins();
   await app.register(async (site) => {
     site.addHook("onSend", async (_request, reply) => {

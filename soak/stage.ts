@@ -63,6 +63,9 @@ export async function bring(admin: Person, guest: Person, chatId: string): Promi
   await persistently(() => guest.hands.join(chatId));
 }
 
+/** Where a WebSocket has failed, a phone polls, and finds its line given up if it was silent too long. */
+const POLL_TOO_LATE = /status of 4\d\d .*transport=polling/;
+
 /** All that it starts has ended when it returns or throws. */
 export async function onStage<Result>(play: (stage: Stage) => Promise<Result>): Promise<Result> {
   const folder = await mkdtemp(join(tmpdir(), "yarvo-soak-"));
@@ -76,6 +79,7 @@ export async function onStage<Result>(play: (stage: Stage) => Promise<Result>): 
     const phone = new Phone(name, join(folder, name), line, { reducedMotion: true, tone: 440 });
     endings.push(line.close, () => phone.kill());
     phone.expectNetworkErrors();
+    phone.expectErrors(POLL_TOO_LATE);
     await phone.start();
     return phone;
   }

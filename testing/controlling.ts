@@ -21,7 +21,7 @@ export const load = async () => ({
   ...(await import("@/core/channels")),
   ...(await import("@/core/media/mediaPaths")),
   ...(await import("@/core/clock")),
-  ...(await import("@/messaging/send/control")),
+  ...(await import("@/messaging/outbox/control")),
   ...(await import("@/messaging/send/text")),
   ...(await import("@/messaging/control/ports")),
 });

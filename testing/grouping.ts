@@ -15,6 +15,7 @@ export async function loadGroups() {
   const { sendQuickReply } = await import("@/ui/chat/share/quickReply");
   const { alertRequests } = await import("@/core/alerts");
   const { watchExpiry } = await import("@/messaging/control/chats/expiry");
+  const { filterMentionDataFromTextContent } = await import("@/services/texts/mentions");
   return {
     ...(await load()),
     groupActions,
@@ -26,6 +27,7 @@ export async function loadGroups() {
     sendQuickReply,
     alertRequests,
     watchExpiry,
+    filterMentionDataFromTextContent,
   };
 }
 

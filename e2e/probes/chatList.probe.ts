@@ -1,3 +1,5 @@
+import { stopTypingChannel, typingChannel } from "@/core/channels";
+import { emitLocalEvent } from "@/core/events";
 import { createChatID } from "@/wire/chatId";
 
 export { openChatWith, seed } from "../../bench/groups/chat.probe";
@@ -34,4 +36,9 @@ export async function remove(partner: string, created: string): Promise<void> {
     sql: "DELETE FROM messages WHERE conversationId = ? AND created = ?",
     params: [chatId, created],
   });
+}
+
+export function type(partner: string, isTyping: boolean): void {
+  if (isTyping) emitLocalEvent(typingChannel(partner), { from: partner });
+  else emitLocalEvent(stopTypingChannel(partner), { from: partner });
 }

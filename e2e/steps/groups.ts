@@ -1,14 +1,15 @@
 import type { Locator } from "playwright-core";
 import type { Phone } from "../harness/phone";
 import { frontScreen } from "./accounts";
-import { chatScreen, enterChat } from "./chats";
+import { chatScreen, enterChat, messageField } from "./chats";
 
-/** From the chat list to the new group's chat. The members are contacts, by their numbers. */
+/** From any tab of the home screen to the new group's chat. The members are contacts, by their numbers. */
 export async function createGroup(
   phone: Phone,
   name: string,
   members: readonly string[],
 ): Promise<void> {
+  await phone.page.getByTestId("tab_messages").click();
   await phone.page.getByRole("button", { name: "New group" }).first().click();
   await phone.page.getByRole("textbox", { name: "Group name" }).fill(name);
   await phone.page.getByRole("button", { name: "Next" }).click();
@@ -24,6 +25,13 @@ export const groupFooter = (phone: Phone): Locator => chatScreen(phone).getByTes
 
 export async function answerGroup(phone: Phone, answer: string): Promise<void> {
   await groupFooter(phone).getByRole("button", { name: answer }).click();
+}
+
+/** Puts the member's name behind what stands in the field. */
+export async function mention(phone: Phone, name: string): Promise<void> {
+  await messageField(phone).press("End");
+  await phone.page.keyboard.type("@");
+  await phone.page.getByTestId("mentionModal_FlatList_1").getByRole("button", { name }).click();
 }
 
 export async function openGroupDetails(phone: Phone): Promise<Locator> {

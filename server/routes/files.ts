@@ -1,5 +1,4 @@
-import { createReadStream } from "node:fs";
-import { stat } from "node:fs/promises";
+import { createReadStream, statSync } from "node:fs";
 import { Readable } from "node:stream";
 import { z } from "zod";
 import { UPLOAD_LIMIT_HEADER } from "@/wire/files";
@@ -65,7 +64,9 @@ export function fileRoutes(workplace: Workplace): void {
   main.user("POST aws/groupprofile", z.object({ url: optional(url) }), async (input, caller) => {
     const address = await keepPicture("groupPicture", caller);
     const previous = removableGroupPicture(caller.account, input.url ?? "");
-    if (previous) await files.remove([previous]);
+    // What a group shows goes as it takes another, which may never happen.
+    const isShown = previous && store.groups.findByPicture(previous.id);
+    if (previous && !isShown) await files.remove([previous]);
     return address;
   });
 
@@ -89,9 +90,11 @@ export function fileRoutes(workplace: Workplace): void {
     const file = files.find(request.params.id);
     if (!file || file.kind === "debugLog") return reply.code(404).send();
     const path = files.pathOf(file);
-    const { size } = await stat(path);
+    // After a restore: what was fetched while the copy was made is in its database alone.
+    const found = statSync(path, { throwIfNoEntry: false });
+    if (!found) return reply.code(404).send();
     return asInertFile(reply, file.contentType)
-      .header("Content-Length", size)
+      .header("Content-Length", found.size)
       .header("Cache-Control", file.kind === "media" ? "no-store" : "private, max-age=86400")
       .send(request.method === "HEAD" ? Readable.from([]) : createReadStream(path));
   });

@@ -182,6 +182,22 @@ test("requests that never end fill their address's share only, until their conne
   await eventually(() => statusFrom("10.0.0.1")).toBe(200);
 });
 
+test("requests sent together on one connection are answered in turn, and a flood of them cuts it", async () => {
+  const server = await serverWith({});
+  const asking = (times: number) => {
+    const connection = createConnection(server.port, "127.0.0.1");
+    connection.write("GET /page.css HTTP/1.1\r\nHost: x\r\n\r\n".repeat(times));
+    onTestFinished(() => void connection.destroy());
+    return connection;
+  };
+  let answers = "";
+  asking(5).on("data", (text) => {
+    answers += text;
+  });
+  await eventually(() => answers.match(/200 OK/g)).toHaveLength(5);
+  await once(asking(500).resume(), "close");
+});
+
 test("a stranger's guesses at the recovery address leave the owner's phone its mails", async () => {
   const server = await serverWith({ limits: { mails: 1 } });
   const [ada, stranger] = [await signUpRaw(server), await openRawDevice(server)];

@@ -1,4 +1,4 @@
-import { readdir } from "node:fs/promises";
+import { readdir, rm } from "node:fs/promises";
 import { createServer } from "node:http";
 import { join } from "node:path";
 import { text } from "node:stream/consumers";
@@ -121,6 +121,10 @@ test("an upload is not for a stranger to remove, and too much leaves nothing beh
   expect(await bob.ask("POST aws/delete", { files: [url] })).toMatchObject(refused("not_allowed"));
   await ada.read("POST aws/delete", { files: [url] });
   expect((await fetch(url)).status).toBe(404);
+
+  const lost = await ada.read("POST aws/uploadfilesv2", formWith("not in the backup"));
+  await rm(join(server.dataFolder, new URL(lost).pathname));
+  expect((await fetch(lost)).status).toBe(404);
 
   expect(await ada.ask("POST aws/uploadfilesv2", formWith("x".repeat(200_000)))).toMatchObject(
     refused("file_too_large"),

@@ -25,6 +25,8 @@ import { dropHalfLinked, sayUnlinked } from "./unlinking";
 /** Only a last resort, since a ping may be stuck behind a backlog: `lines.ts` finds the dead. */
 const PING_PATIENCE = MINUTE;
 const HANDSHAKE_WITHIN = 15 * SECOND;
+/** In which a phone that polls says in a request of its own that it hangs up. */
+const FAREWELL = 2 * SECOND;
 /** A socket that only listens has its token checked this often; one that speaks, at each event. */
 const CHECK_TOKENS_EVERY = MINUTE;
 
@@ -140,8 +142,10 @@ export function serveSockets(server: HttpServer, context: Context) {
     connection.line.onLargeAhead = (bytes) => socket.emit(LARGE_AHEAD, bytes);
     inTurn(hub, connection, arrive);
     serveEvents(hub, lanes, router, connection);
-    socket.on("disconnect", () => {
-      socket.conn.close();
+    socket.on("disconnect", (reason) => {
+      const isLeaving = reason === "client namespace disconnect";
+      if (isLeaving) setTimeout(() => socket.conn.close(), FAREWELL).unref();
+      else socket.conn.close();
       lanes.forget(connection);
       inTurn(hub, connection, leave);
     });

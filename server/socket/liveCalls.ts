@@ -218,15 +218,20 @@ export function createLiveCalls(context: Parts) {
       if (other) tell(call, other, event, { ...payload, from: device.account });
     },
 
-    /** Asks a phone that connects after its calls. A restarted app has none, and hangs up. */
+    /**
+     * Asks a phone that connects after its calls. A restarted app has none, and hangs up. Once somebody
+     * has answered, the other phone hears of it as well: what it has said meanwhile is lost.
+     */
     remind(device: Connection): void {
       for (const call of calls.values()) {
         const isHeard = call.phase === "ringing" || call.phase === "running";
         const other = isHeard && isHeldBy(call, device) && sidesFor(call, device)?.other;
         if (!other) continue;
         const [from, to] = [other.audience.account, device.account];
-        const event = { action: ECallConfigEventAction.callUiShowed, from, to, id: call.id };
-        post.send(device, EScoketEvents.ONCONFIGCHANGE, event);
+        const action = ECallConfigEventAction.callUiShowed;
+        post.send(device, EScoketEvents.ONCONFIGCHANGE, { action, from, to, id: call.id });
+        if (call.phase !== "running") continue;
+        tell(call, other, EScoketEvents.ONCONFIGCHANGE, { action, from: to, to: from });
       }
     },
 

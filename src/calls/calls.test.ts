@@ -11,7 +11,7 @@ import {
   redial,
 } from "@testing/calls";
 import { eventually } from "@testing/chatting";
-import { befriend, openServer } from "@testing/messenger";
+import { befriend } from "@testing/messenger";
 import { startTestServer, type TestServer } from "@testing/server";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 
@@ -275,17 +275,16 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await eventually(() => ada.call()?.id).toMatch(/\d/);
     expect(announced).toHaveLength(1);
   });
-});
 
-test("an answer that was given while the caller was off the line reaches him later", async () => {
-  server = await openServer({ calls: readSettings({}).calls });
-  const { ada, ben } = await adaAndBen(server);
-  await dial(ada, ben);
-  await phaseOf(ada).toBe("ringing");
-  await ada.goOffline();
-  await eventually(() => server.store.devices.isConnected(ada.userNumber)).toBe(false);
-  await ben.controls.answerCall();
-  await eventually(() => ben.call()?.ownStream).toBeTruthy();
-  await ada.goOnline();
-  await phaseOf(ada).toBe("connected");
+  test("an answer that was given while the caller was off the line reaches him later", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    await dial(ada, ben);
+    await phaseOf(ada).toBe("ringing");
+    await ada.goOffline();
+    await eventually(() => server.store.devices.isConnected(ada.userNumber)).toBe(false);
+    await ben.controls.answerCall();
+    await eventually(() => ben.call()?.ownStream).toBeTruthy();
+    await ada.goOnline();
+    await phaseOf(ada).toBe("connected");
+  });
 });

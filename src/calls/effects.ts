@@ -62,10 +62,8 @@ function ringBack(isWaiting: boolean): void {
 
 function react(before: Call | null, now: Call | null): void {
   const isIncoming = now?.phase === "incoming";
-  if (isIncoming !== (before?.phase === "incoming")) {
-    if (isIncoming) emitLocalEvent(EListners.closeAllModals);
-    ring(isIncoming);
-  }
+  // What is open stays as it is under the call: an unsent photo, a recording, a half-written name.
+  if (isIncoming !== (before?.phase === "incoming")) ring(isIncoming);
   if (isWaiting(now) !== isWaiting(before)) ringBack(isWaiting(now));
 
   const isHere = isWaiting(now) || isTalking(now);

@@ -6,7 +6,7 @@ import { inBackground } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { hasCallNotice } from "@/db/callLogs/callMessages";
 import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
-import { ensureConversation, ensureLocalConversation } from "@/messaging/send/establish";
+import { ensureConversation, ensureLocalConversation } from "@/messaging/outbox/establish";
 import { addMessage } from "@/messaging/send/send";
 import { markCallIdAsNativeProcessed } from "@/messaging/state";
 import { createChatID } from "@/wire/chatId";

@@ -12,7 +12,6 @@ export interface PendingWipe {
 interface Database {
   getUserByYarvoNumber(userNumber: string): Promise<Corvel | null>;
   addUser(record: Corvel): Promise<unknown>;
-  getRememberAccount(userNumber: string): Promise<object | null | undefined>;
   clearVariables(): void;
   deleteDatabase(): Promise<void>;
 

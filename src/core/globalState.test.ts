@@ -1,7 +1,7 @@
 import { loadPhone } from "@testing/phone";
 import { expect, test } from "vitest";
 import { createMemoryDevice, type MemoryDeviceOptions } from "@/device/memory";
-import { buildEnvironment } from "./environments";
+import { buildEnvironment } from "./state/environments";
 
 async function startWith(settings: Record<string, string>, options?: MemoryDeviceOptions) {
   const device = createMemoryDevice(options);

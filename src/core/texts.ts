@@ -13,9 +13,15 @@ export const { code: language, table } = loadedLocale();
 /** The layout runs from left to right in these too; their sentences don't. */
 const isRightToLeft = language === "ar" || language === "fa";
 
+const QUON = /^\d{3} \d{3} \d{3}$/;
+
 /** A name or number of the other direction keeps its place in the sentence. */
 const isolated = (value: TextValue) =>
   typeof value === "string" && value !== "" ? `\u2068${value}\u2069` : value;
+
+/** No line ends within a Quon. */
+const inOnePiece = (value: TextValue) =>
+  typeof value === "string" && QUON.test(value) ? value.replaceAll(" ", "\u00a0") : value;
 
 const english: Partial<TextTable> = { ...atStart };
 
@@ -25,9 +31,10 @@ export function addEnglish(texts: TextTable): void {
 }
 
 export function translateText(key: TextKey, ...values: TextValue[]): string {
+  const whole = values.map(inOnePiece);
   return format(
     table?.[key] ?? english[key] ?? key,
-    ...(isRightToLeft ? values.map(isolated) : values),
+    ...(isRightToLeft ? whole.map(isolated) : whole),
   );
 }
 

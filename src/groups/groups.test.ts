@@ -287,6 +287,19 @@ test("what no key opens is asked for again, and its author sends it to who asks"
   }
 });
 
+test("a text full of numbers that nobody has locks none of its readers out", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const mentioned = Array.from({ length: 40 }, (_, place) => String(100_000_000 + place));
+  const text = mentioned.map((number) => `@{${number}}`).join("");
+  await ada.groupActions.write({ groupId, text, mentioned });
+  await eventually(() => wordsOn(ben, groupId)).toEqual([text]);
+  for (const message of await historyOn(ben, groupId)) {
+    await ben.filterMentionDataFromTextContent(message);
+  }
+  await befriend(ben, await openMember(server, "Dan"));
+});
+
 test("a picture goes up once, and opens at every member's", async () => {
   const { members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
   const [ada, ben, cleo] = members;

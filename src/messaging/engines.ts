@@ -5,7 +5,7 @@ import type { EGroupTypes } from "@/wire/enums";
 import type { TypeWith } from "@/wire/messageTypes";
 import type { ChatDetails, ConversationRecord } from "@/wire/records/conversation";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
-import type { Sealer } from "./send/sealer";
+import type { Sealer } from "./outbox/sealer";
 
 export interface LocalVisual extends Partial<PixelSize> {
   /** Or the content itself. */

@@ -7,7 +7,7 @@ import * as groupKeyChange from "./keys/groupKeyChange";
 import { showKeyChangeAlert } from "./keys/prompt";
 import { emitKeyChangeToAllFriends, initKeyChangeProcessV2 } from "./keys/rotation";
 import * as verification from "./keys/verification";
-import * as pendingQueue from "./pending/queue";
+import { outboxOperations } from "./outbox";
 import { receiveOperations } from "./receive";
 import { updateMessageReaction } from "./receive/reactions/apply";
 import { setChatLastReactionMessage } from "./receive/reactions/preview";
@@ -21,7 +21,7 @@ export { markCallIdAsNativeProcessed } from "./state";
 export const messagesService = {
   ...sendOperations,
   ...receiveOperations,
-  ...pendingQueue,
+  ...outboxOperations,
   ...friendOperations,
   ...chatOperations,
   ...controlOperations,

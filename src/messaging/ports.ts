@@ -1,4 +1,3 @@
-import type { Corvel } from "@/core/corvel";
 import { createPorts } from "@/core/ports";
 import type { ConversationInput } from "@/wire/records/conversation";
 
@@ -8,9 +7,6 @@ export interface MessagingPorts {
     friendNumber: string,
   ): Promise<Pick<ConversationInput, "enableChatLock" | "chatLockedFor" | "blockUponSsFor">>;
   applyBlockUponSsToConversation(chatId: string, friendNumber: string): Promise<unknown>;
-  emitCallLogsHiddenInChatSync(createds: string[]): unknown;
-  emitUserDetail(): unknown;
-  emitUserPrivacyChanged(permissions: Corvel): unknown;
 
   /** Here and on the server. */
   deleteCallLogsOnTerminate(friendNumber: string, upTo: number): Promise<unknown>;

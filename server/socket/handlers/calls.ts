@@ -61,6 +61,7 @@ export function callHandlers(router: Router, { store, limiter, calls }: Hub): vo
     EScoketEvents.UPDATE_ACTIVE_CALL,
     z.object({ receiver: to, isAudioCall: field.flag, pushId: field.text(100).min(1) }),
     ({ receiver, ...call }, caller) => {
+      limiter.spend("callsInARow", caller.account);
       limiter.spend("calls", caller.account);
       const callee = reach(store, caller, receiver, call.isAudioCall ? "call" : "videoCall");
       // Whoever isn't wanted hears it ring, and nobody answers.

@@ -294,6 +294,20 @@ describe("a group of two", () => {
       expect((await fetch(groupImage)).status).toBe(404);
     });
 
+    test("the group keeps its picture until it takes the next, whose sender may fail between", async () => {
+      const upload = (former = "") =>
+        ada.read(`POST aws/groupprofile?url=${former}`, formWith("GIF89a and then some"));
+      const show = (groupImage: string) =>
+        config(phone, "CONFIG_CHANGE", { subType: "GROUP_IMAGE", groupImage });
+      const first = await upload();
+      await show(first);
+      const second = await upload(first);
+      expect((await fetch(first)).status).toBe(200);
+      await show(second);
+      await expect.poll(async () => (await fetch(first)).status).toBe(404);
+      expect((await fetch(second)).status).toBe(200);
+    });
+
     test("the last admin's right passes on when his account closes, and what he wrote goes", async () => {
       await write(phone, "farewell");
       const { groups } = server.store;

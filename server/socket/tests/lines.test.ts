@@ -55,6 +55,19 @@ describe("what is read", () => {
     expect(recordFrom((await opening.text()).slice(1)).upgrades).toEqual([]);
   });
 
+  test("a phone that polls may say that it hangs up", async () => {
+    const url = `${server.url}${SOCKET_PATH}/?EIO=4&transport=polling`;
+    const opening = (await (await fetch(url)).text()).slice(1);
+    const tell = (body: string) =>
+      fetch(`${url}&sid=${recordFrom(opening).sid}`, { method: "POST", body });
+    const { token, number: userNumber, udid: deviceUdid } = ada;
+    await tell(`40${JSON.stringify({ token, userNumber, deviceUdid })}`);
+    await eventually(() => server.store.devices.isConnected(ada.number)).toBe(true);
+    await tell("41");
+    await eventually(() => server.store.devices.isConnected(ada.number)).toBe(false);
+    expect((await tell("1")).status).toBe(200);
+  });
+
   test.each([
     ["attachments that are announced and never finished", '59-["chatConfig"]'],
     ["a large acknowledgement", `31["${LARGE}"]`],

@@ -1,13 +1,13 @@
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { inBackground } from "@/core/debugLog";
-import { switchBackToPreviousAccount } from "@/core/flows";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { type TextKey, translateText } from "@/core/texts";
 import { signoutProcess } from "@/services/session/signOut";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
+import { switchBackToPreviousAccount } from "../switch/switchBack";
 import styles from "./PinPanel.module.css";
 
 /** A linked device keeps nothing, and needs the phone to come back. */

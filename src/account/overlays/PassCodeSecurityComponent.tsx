@@ -27,7 +27,7 @@ function PasswordView() {
       <form className={styles.middle} data-testid="registerNumber_View_3" onSubmit={submit}>
         <div>
           <h1>{translateText("ENTER_YOUR_PASSWORD")}</h1>
-          <p className="quon">Quon: {formatNumber(quon)}</p>
+          <p className="quon">{translateText("QUON_LINE", formatNumber(quon))}</p>
         </div>
         <PasswordTextInput
           showPasswordIcon

@@ -6,6 +6,7 @@ import { hideYarvoSplash } from "@/services/device/surface";
 import { addScreenLogToServer } from "@/services/server/activity";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { takeLostFocus } from "@/ui/kit/layers/focus";
 import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
 import type { PinLength } from "../lock/PinPanel";
 import { stepFailureText } from "../widgets/stepFailureText";
@@ -75,6 +76,8 @@ export function RegisterNumber() {
       </div>
       <div
         key={step.page}
+        ref={takeLostFocus}
+        tabIndex={-1}
         className={styles.page}
         data-returning={step.isReturn}
         data-testid="registerNumber_Swiper_1"

@@ -48,8 +48,9 @@ export function SwitchedAccountItem(props: AccountItemProps) {
         <span className="grow">
           <b className="one-line">{userName}</b>
           <small className="quon">
-            {fromHomeScreen && "Quon: "}
-            {formatNumber(userNumber)}
+            {fromHomeScreen
+              ? translateText("QUON_LINE", formatNumber(userNumber))
+              : formatNumber(userNumber)}
           </small>
         </span>
         {unreadCount > 0 && <Badge count={shortCount(unreadCount)} />}

@@ -4,9 +4,9 @@ import { globalState } from "@/core/globalState";
 import { device } from "@/device";
 import type { PINLENGTH } from "@/wire/enums";
 import { accountRecordSchema, type Permission } from "@/wire/records/account";
-import { clientIn } from "../requests/clients";
 import { accepted, reply } from "../requests/reply";
 import { get, ownerPost, post, put, sendRenewing } from "../requests/userForms";
+import { farewellClient } from "../requests/userToken";
 
 type TextSetting =
   | "userNumber"
@@ -83,13 +83,7 @@ export const onKeyChange = (publicKey: string) =>
 
 /** Ends the session whose token the client carries, also when the record has moved on already. */
 export const logoutUser = () =>
-  accepted(
-    sendRenewing(() => clientIn("apiClient"), {
-      method: "POST",
-      path: "users/logoutsync",
-      body: {},
-    }),
-  );
+  accepted(sendRenewing(farewellClient, { method: "POST", path: "users/logoutsync", body: {} }));
 
 export const deactivate = () => accepted(get("users/deactive"));
 

@@ -11,6 +11,8 @@ export interface TokenClient extends HttpClient {
 export interface UserClient extends TokenClient {
   /** Whose token it carries; empty when it was built before anybody signed in. */
   readonly account: string;
+  /** Its request is the session's last. */
+  readonly endsSession?: boolean;
 }
 
 export type UserSlot = "apiClient" | "nodeClient" | "friendsClient" | "backupClient";

@@ -87,6 +87,21 @@ describe("the user token", () => {
     expect(requests).toHaveLength(2);
   });
 
+  test("is renewed for nothing but the logout once that is on its way", async () => {
+    const { api, requests, request } = await scriptedPhone();
+    const refusedFirst = outcomeOf(api.clearMissedCount());
+    const logout = outcomeOf(api.logoutUser());
+    await request(0).fail(401);
+    expect(await refusedFirst).toMatchObject({ reason: "not-renewed" });
+    await expect(api.getAuthToken(true)).rejects.toMatchObject({ reason: "signed-out" });
+    expect(requests).toHaveLength(2);
+
+    await request(1).fail(401);
+    await request(2).answer(fine("new"));
+    await request(3).answer(fine());
+    expect(await logout).toEqual(fine());
+  });
+
   test.each([
     { date: (now: number) => String(now - 1), asks: 1 },
     { date: (now: number) => String(now), asks: 0 },

@@ -33,6 +33,8 @@ export type NodeAuthResult =
 const nodeAuthInFlight = createSharedRuns<NodeAuthResult>();
 const renewalInFlight = createSharedRuns<void>();
 let lastRenewedToken: string | undefined;
+/** Of the session that was last ended here. */
+let endedToken: string | undefined;
 
 /** When a token asked for now is due to be replaced, in the form in which that is stored. */
 export function tokenRefreshDate(): string {
@@ -63,6 +65,16 @@ export async function getAuthToken(force = false): Promise<""> {
   return "";
 }
 
+/**
+ * The client for taking leave. Until the reply is here, the record still has all that a renewal
+ * takes, and one for any other request would sign this device in again.
+ */
+export function farewellClient(): UserClient {
+  const client = { ...clientIn("apiClient"), endsSession: true };
+  endedToken = client.token;
+  return client;
+}
+
 /** Replaces the token of a client that met HTTP 401, provided its account is still the current one. */
 export async function reauthenticate(refused: UserClient): Promise<void> {
   const account = refused.account || accountInRecord() || (await accountAfterWait());
@@ -70,7 +82,7 @@ export async function reauthenticate(refused: UserClient): Promise<void> {
   const stored = corvelService.get().authToken;
   // A slow request may be refused after the renewal that its neighbours caused is over.
   if (stored && stored === lastRenewedToken && stored !== refused.token) await setAPIInstance();
-  else await renew(account);
+  else await renew(account, refused.endsSession);
   assertStillCurrent(account);
 }
 
@@ -82,9 +94,12 @@ async function accountAfterWait(): Promise<string> {
   return account;
 }
 
-function renew(account: string): Promise<void> {
-  const { password } = corvelService.get();
-  return renewalInFlight(`${account}:${password}`, async () => {
+async function renew(account: string, endsSession = false): Promise<void> {
+  const { authToken, password } = corvelService.get();
+  if (authToken && authToken === endedToken && !endsSession) {
+    throw new ApiError("signed-out", "The account is being signed out");
+  }
+  await renewalInFlight(`${account}:${password}`, async () => {
     // As during recovery. Asking all the same would count as a wrong attempt against the account.
     if (!password) throw new ApiError("signed-out", "There is no password to renew the token with");
     const refreshDate = tokenRefreshDate();

@@ -90,8 +90,12 @@ async function showPush(push: PushData): Promise<void> {
 
   const { title, text = "", tag, more } = noticeOf(push, guide.words);
   const isOver = push.type === "callOver" && push.isMissed === "false";
+  const [last] = await self.registration.getNotifications({ tag });
+  // What is written next doesn't cover up that one was mentioned.
+  const isMention = last?.data.type === "GroupMention" && last.data.to === push.to;
+  const said = isMention ? last : { body: text, data: push };
   await self.registration.showNotification(title || APP_NAME, {
-    ...{ body: text, tag, icon: APP_ICON, data: push, silent: isOver, ...more },
+    ...{ body: said.body, tag, icon: APP_ICON, data: said.data, silent: isOver, ...more },
   });
   // Browsers want every push to show something, so this one replaces the ringing and goes at once.
   if (!isOver) return;

@@ -14,7 +14,7 @@ import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { notASpam } from "@/messaging/control/friends/actions";
 import { checkIfFriends, createChatID, getFriendFromServer } from "@/messaging/friends/lookup";
-import { createConversation, createSpamConversation } from "@/messaging/send/conversations";
+import { createConversation, createSpamConversation } from "@/messaging/outbox/conversations";
 import {
   addMessageByInviteLink,
   addMessageSentYouInviteLink,

@@ -6,9 +6,6 @@ export function wireMessaging(): void {
   provideMessagingPorts({
     getMyScreenshotLocksForFriend: messagesService.getMyScreenshotLocksForFriend,
     applyBlockUponSsToConversation: messagesService.applyBlockUponSsToConversation,
-    emitCallLogsHiddenInChatSync: messagesService.emitCallLogsHiddenInChatSync,
     deleteCallLogsOnTerminate,
-    emitUserDetail: messagesService.emitUserDetail,
-    emitUserPrivacyChanged: messagesService.emitUserPrivacyChanged,
   });
 }

@@ -1095,6 +1095,7 @@ const texts: TextTable = {
   YOU_ERASED_MESSAGES: "لقد مسحت كل الرسائل",
   ADMIN_TERMINATED_THE_GROUP: "أُغلقت المجموعة {0} بواسطة {1}",
   ADMIN_KEPT_YOU_OUT: "لم يُقبل انضمامك إلى {0} من جانب {1}",
+  NOW_ADMIN_OF_GROUP: "أصبحت الآن مشرفًا على المجموعة {0}",
   APP_UPDATE_REQUIRED: "حان وقت التحديث",
   UPDATE_SCREEN_TEXT_1: "هذا الإصدار من Yarvo أقدم من أن يتصل.",
   UPDATE_SCREEN_TEXT_2: "يستغرق التحديث لحظات، وتبقى محادثاتك.",

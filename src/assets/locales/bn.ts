@@ -1084,6 +1084,7 @@ const texts: TextTable = {
   YOU_ERASED_MESSAGES: "আপনি সব মেসেজ মুছেছেন",
   ADMIN_TERMINATED_THE_GROUP: "{1} গ্রুপটি বন্ধ করেছেন: {0}",
   ADMIN_KEPT_YOU_OUT: "{1} আপনাকে এই গ্রুপে যোগ দিতে দেননি: {0}",
+  NOW_ADMIN_OF_GROUP: "আপনি এখন এই গ্রুপের অ্যাডমিন: {0}",
   APP_UPDATE_REQUIRED: "আপডেট করার সময়",
   UPDATE_SCREEN_TEXT_1: "Yarvo-র এই ভার্সন এত পুরোনো যে আর কানেক্ট হয় না।",
   UPDATE_SCREEN_TEXT_2: "আপডেট করতে অল্প সময় লাগে, আর আপনার চ্যাট থাকে।",

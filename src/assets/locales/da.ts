@@ -1137,6 +1137,7 @@ const texts: TextTable = {
   YOU_ERASED_MESSAGES: "Du slettede alle beskeder",
   ADMIN_TERMINATED_THE_GROUP: "{1} lukkede gruppen {0}",
   ADMIN_KEPT_YOU_OUT: "{1} lukker dig ikke ind i {0}",
+  NOW_ADMIN_OF_GROUP: "Du er nu admin for {0}",
 
   APP_UPDATE_REQUIRED: "Tid til at opdatere",
   UPDATE_SCREEN_TEXT_1: "Denne version af Yarvo er for gammel til at oprette forbindelse.",

@@ -1187,6 +1187,7 @@ const texts: TextTable = {
   YOU_ERASED_MESSAGES: "Du hast alle Nachrichten gelöscht",
   ADMIN_TERMINATED_THE_GROUP: "{1} hat die Gruppe {0} beendet",
   ADMIN_KEPT_YOU_OUT: "{1} lässt dich nicht in die Gruppe {0}",
+  NOW_ADMIN_OF_GROUP: "Du bist jetzt Admin der Gruppe {0}",
 
   APP_UPDATE_REQUIRED: "Zeit für ein Update",
   UPDATE_SCREEN_TEXT_1: "Diese Version von Yarvo ist zu alt, um sich zu verbinden.",

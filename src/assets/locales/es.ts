@@ -1139,6 +1139,7 @@ const texts: TextTable = {
   YOU_ERASED_MESSAGES: "Borraste todos los mensajes",
   ADMIN_TERMINATED_THE_GROUP: "{1} cerró el grupo {0}",
   ADMIN_KEPT_YOU_OUT: "{1} no te deja entrar en {0}",
+  NOW_ADMIN_OF_GROUP: "Ahora eres admin de {0}",
 
   APP_UPDATE_REQUIRED: "Toca actualizar",
   UPDATE_SCREEN_TEXT_1: "Esta versión de Yarvo es demasiado antigua para conectarse.",

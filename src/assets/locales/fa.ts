@@ -1115,6 +1115,7 @@ const texts: TextTable = {
   YOU_ERASED_MESSAGES: "شما همهٔ پیام‌ها را پاک کردید",
   ADMIN_TERMINATED_THE_GROUP: "{1} گروه {0} را بست",
   ADMIN_KEPT_YOU_OUT: "{1} شما را به {0} راه نداد",
+  NOW_ADMIN_OF_GROUP: "شما اکنون مدیر گروه {0} هستید",
   APP_UPDATE_REQUIRED: "وقت به‌روزرسانی است",
   UPDATE_SCREEN_TEXT_1: "این نسخهٔ Yarvo برای اتصال زیادی قدیمی است.",
   UPDATE_SCREEN_TEXT_2: "به‌روزرسانی چند لحظه طول می‌کشد و گفتگوهایتان می‌ماند.",

@@ -1170,6 +1170,7 @@ const texts: TextTable = {
   YOU_ERASED_MESSAGES: "Vous avez effacé tous les messages",
   ADMIN_TERMINATED_THE_GROUP: "{1} a mis fin au groupe {0}",
   ADMIN_KEPT_YOU_OUT: "{1} ne vous laisse pas entrer dans {0}",
+  NOW_ADMIN_OF_GROUP: "Vous êtes maintenant admin de {0}",
 
   APP_UPDATE_REQUIRED: "Une mise à jour s’impose",
   UPDATE_SCREEN_TEXT_1: "Cette version de Yarvo est trop ancienne pour se connecter.",

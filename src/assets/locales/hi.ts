@@ -1094,6 +1094,7 @@ const texts: TextTable = {
   YOU_ERASED_MESSAGES: "आपने सभी मैसेज मिटा दिए",
   ADMIN_TERMINATED_THE_GROUP: "{1} ने {0} ग्रुप बंद कर दिया",
   ADMIN_KEPT_YOU_OUT: "{1} ने आपको {0} में जुड़ने की अनुमति नहीं दी",
+  NOW_ADMIN_OF_GROUP: "अब आप {0} के एडमिन हैं",
   APP_UPDATE_REQUIRED: "अपडेट करने का समय",
   UPDATE_SCREEN_TEXT_1: "Yarvo का यह वर्शन इतना पुराना है कि कनेक्ट नहीं हो सकता।",
   UPDATE_SCREEN_TEXT_2: "अपडेट में थोड़ा ही समय लगता है और आपकी चैट बनी रहती हैं।",

@@ -1156,6 +1156,7 @@ const texts: TextTable = {
   YOU_ERASED_MESSAGES: "Hai cancellato tutti i messaggi",
   ADMIN_TERMINATED_THE_GROUP: "{1} ha chiuso il gruppo {0}",
   ADMIN_KEPT_YOU_OUT: "{1} non ti fa entrare in {0}",
+  NOW_ADMIN_OF_GROUP: "Ora sei admin di {0}",
 
   APP_UPDATE_REQUIRED: "È ora di aggiornare",
   UPDATE_SCREEN_TEXT_1: "Questa versione di Yarvo è troppo vecchia per connettersi.",

@@ -1150,6 +1150,7 @@ const texts: TextTable = {
   YOU_ERASED_MESSAGES: "すべてのメッセージを消去しました",
   ADMIN_TERMINATED_THE_GROUP: "{1}がグループ「{0}」を終了しました",
   ADMIN_KEPT_YOU_OUT: "{1}が「{0}」への参加を認めませんでした",
+  NOW_ADMIN_OF_GROUP: "グループ「{0}」の管理者になりました",
 
   APP_UPDATE_REQUIRED: "アップデートのお願い",
   UPDATE_SCREEN_TEXT_1: "このバージョンのYarvoは古く、接続できません。",

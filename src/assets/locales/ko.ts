@@ -1124,6 +1124,7 @@ const texts: TextTable = {
   YOU_ERASED_MESSAGES: "모든 메시지를 지웠어요",
   ADMIN_TERMINATED_THE_GROUP: "{1}님이 “{0}” 그룹을 끝냈어요",
   ADMIN_KEPT_YOU_OUT: "{1}님이 “{0}” 그룹 참여를 거절했어요",
+  NOW_ADMIN_OF_GROUP: "이제 “{0}” 그룹의 관리자예요",
 
   APP_UPDATE_REQUIRED: "업데이트할 때예요",
   UPDATE_SCREEN_TEXT_1: "이 버전의 Yarvo는 너무 오래되어 연결할 수 없어요.",

@@ -1148,6 +1148,7 @@ const texts: TextTable = {
   YOU_ERASED_MESSAGES: "Kasujesz wszystkie wiadomości",
   ADMIN_TERMINATED_THE_GROUP: "{1} usuwa grupę „{0}”",
   ADMIN_KEPT_YOU_OUT: "{1} odrzuca twoją prośbę o dołączenie do grupy „{0}”",
+  NOW_ADMIN_OF_GROUP: "Jesteś teraz administratorem grupy „{0}”",
 
   APP_UPDATE_REQUIRED: "Czas na aktualizację",
   UPDATE_SCREEN_TEXT_1: "Ta wersja Yarvo jest za stara, by się połączyć.",

@@ -1158,6 +1158,7 @@ const texts: TextTable = {
   YOU_ERASED_MESSAGES: "Você apagou todas as mensagens",
   ADMIN_TERMINATED_THE_GROUP: "{1} encerrou o grupo {0}",
   ADMIN_KEPT_YOU_OUT: "{1} não deixa você entrar em {0}",
+  NOW_ADMIN_OF_GROUP: "Agora você é admin de {0}",
 
   APP_UPDATE_REQUIRED: "Hora de atualizar",
   UPDATE_SCREEN_TEXT_1: "Esta versão do Yarvo é antiga demais para se conectar.",

@@ -1156,6 +1156,7 @@ const texts: TextTable = {
   YOU_ERASED_MESSAGES: "Ai șters toate mesajele",
   ADMIN_TERMINATED_THE_GROUP: "{1} a închis grupul {0}",
   ADMIN_KEPT_YOU_OUT: "{1} nu te lasă să intri în {0}",
+  NOW_ADMIN_OF_GROUP: "Acum ești administrator al grupului {0}",
 
   APP_UPDATE_REQUIRED: "E timpul să actualizezi",
   UPDATE_SCREEN_TEXT_1: "Această versiune de Yarvo este prea veche ca să se conecteze.",

@@ -1153,6 +1153,7 @@ const texts: TextTable = {
   YOU_ERASED_MESSAGES: "Вы стёрли все сообщения",
   ADMIN_TERMINATED_THE_GROUP: "{1} удаляет группу «{0}»",
   ADMIN_KEPT_YOU_OUT: "{1} отклоняет ваш запрос в группу «{0}»",
+  NOW_ADMIN_OF_GROUP: "Теперь вы администратор группы «{0}»",
 
   APP_UPDATE_REQUIRED: "Пора обновиться",
   UPDATE_SCREEN_TEXT_1: "Эта версия Yarvo слишком старая и не может подключиться.",

@@ -1150,6 +1150,7 @@ const texts: TextTable = {
   YOU_ERASED_MESSAGES: "Du raderade alla meddelanden",
   ADMIN_TERMINATED_THE_GROUP: "{1} avslutade gruppen {0}",
   ADMIN_KEPT_YOU_OUT: "{1} släpper inte in dig i {0}",
+  NOW_ADMIN_OF_GROUP: "Du är nu admin för {0}",
 
   APP_UPDATE_REQUIRED: "Dags att uppdatera",
   UPDATE_SCREEN_TEXT_1: "Den här versionen av Yarvo är för gammal för att ansluta.",

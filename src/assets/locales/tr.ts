@@ -1147,6 +1147,7 @@ const texts: TextTable = {
   YOU_ERASED_MESSAGES: "Tüm mesajları sildiniz",
   ADMIN_TERMINATED_THE_GROUP: "{1}, {0} grubunu kapattı",
   ADMIN_KEPT_YOU_OUT: "{1} sizi {0} grubuna almıyor",
+  NOW_ADMIN_OF_GROUP: "Artık {0} grubunun yöneticisisiniz",
 
   APP_UPDATE_REQUIRED: "Güncelleme zamanı",
   UPDATE_SCREEN_TEXT_1: "Bu Yarvo sürümü bağlanmak için çok eski.",

@@ -1156,6 +1156,7 @@ const texts: TextTable = {
   YOU_ERASED_MESSAGES: "Ви стерли всі повідомлення",
   ADMIN_TERMINATED_THE_GROUP: "{1} видаляє групу «{0}»",
   ADMIN_KEPT_YOU_OUT: "{1} відхиляє ваш запит до групи «{0}»",
+  NOW_ADMIN_OF_GROUP: "Тепер ви адміністратор групи «{0}»",
 
   APP_UPDATE_REQUIRED: "Час оновитися",
   UPDATE_SCREEN_TEXT_1: "Ця версія Yarvo застаріла й не може під’єднатися.",

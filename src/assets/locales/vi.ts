@@ -1144,6 +1144,7 @@ const texts: TextTable = {
   YOU_ERASED_MESSAGES: "Bạn đã xóa mọi tin nhắn",
   ADMIN_TERMINATED_THE_GROUP: "{1} đã giải tán nhóm {0}",
   ADMIN_KEPT_YOU_OUT: "{1} không cho bạn vào {0}",
+  NOW_ADMIN_OF_GROUP: "Bây giờ bạn là quản trị viên của {0}",
 
   APP_UPDATE_REQUIRED: "Đã đến lúc cập nhật",
   UPDATE_SCREEN_TEXT_1: "Phiên bản Yarvo này quá cũ để kết nối.",

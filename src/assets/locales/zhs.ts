@@ -1092,6 +1092,7 @@ const texts: TextTable = {
   YOU_ERASED_MESSAGES: "你删除了全部消息",
   ADMIN_TERMINATED_THE_GROUP: "{1} 解散了群聊“{0}”",
   ADMIN_KEPT_YOU_OUT: "{1} 没有同意你加入“{0}”",
+  NOW_ADMIN_OF_GROUP: "你现在是“{0}”的管理员",
 
   APP_UPDATE_REQUIRED: "该更新了",
   UPDATE_SCREEN_TEXT_1: "此版本的 Yarvo 太旧，无法连接。",

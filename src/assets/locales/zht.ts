@@ -1094,6 +1094,7 @@ const texts: TextTable = {
   YOU_ERASED_MESSAGES: "你刪除了全部訊息",
   ADMIN_TERMINATED_THE_GROUP: "{1} 解散了群組「{0}」",
   ADMIN_KEPT_YOU_OUT: "{1} 沒有批准你加入「{0}」",
+  NOW_ADMIN_OF_GROUP: "你現在是「{0}」的管理員",
 
   APP_UPDATE_REQUIRED: "是時候更新了",
   UPDATE_SCREEN_TEXT_1: "這個版本的 Yarvo 太舊，無法連接。",

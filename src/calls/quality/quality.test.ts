@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import type { StatsEntry } from "@/device";
 import { NO_COUNTERS, type Sample, takeSample } from "./sample";
+import { callSpeed, measureSpeed } from "./speed";
 import {
   addSample,
   isDegraded,
@@ -127,4 +128,19 @@ test("what the other side says of itself lapses", () => {
   const peerReport = { isPoor: true, at: 0 };
   expect(watch(NO_VERDICT, 15, {}, { peerReport }).quality.peer).toBe(true);
   expect(watch(NO_VERDICT, 16, {}, { peerReport }).quality.peer).toBe(false);
+});
+
+test("a line isn't slow because the other person has turned the camera off", () => {
+  const stats = (seconds: number): StatsEntry[] =>
+    Object.entries({ video: 1, audio: 40 }).map(([kind, kilobits]) => ({
+      id: kind,
+      type: "inbound-rtp",
+      kind,
+      timestamp: 1000 * seconds,
+      bytesReceived: (1000 * kilobits * seconds) / 8,
+    }));
+  const own = { isAudio: false, isCameraOff: false, isMuted: false };
+  const participants = [{ isCameraOff: true, isMuted: false }] as const;
+  measureSpeed({ ...own, participants }, stats(2), stats(1));
+  expect(callSpeed.get().other).toMatchObject({ bitrate: 40, isSlow: false });
 });

@@ -30,11 +30,21 @@ const POLICIES = new Map<unknown, Policy>([
   [LOCAL, "LOCAL"],
 ]);
 
-/** Below it, in kbit/s, a line counts as slow. */
-export function getThreshHold({ isAudio, isCameraOff, isMuted }: Call): number {
-  if (!isAudio && !isCameraOff) return 100;
-  return isMuted ? 5 : 15;
+type Switches = Pick<Call, "isCameraOff" | "isMuted">;
+type Side = Switches & Pick<Call, "isAudio">;
+
+const sendsPicture = ({ isAudio, isCameraOff }: Side) => !isAudio && !isCameraOff;
+
+/** Below it, in kbit/s, the line that a side sends on counts as slow. */
+export function getThreshHold(side: Side): number {
+  if (sendsPicture(side)) return 100;
+  return side.isMuted ? 5 : 15;
 }
+
+const expectedOf = (side: Side) => ({
+  kind: sendsPicture(side) ? "video" : "audio",
+  threshold: getThreshHold(side),
+});
 
 function directionOf(
   entries: readonly StatsEntry[],
@@ -66,19 +76,17 @@ function policyOf(entries: readonly StatsEntry[], side: "local" | "remote"): Pol
 
 /** While the own line is slow, what comes in says nothing of the other one. */
 export function measureSpeed(
-  call: Call,
+  call: Side & { participants: readonly [Switches, ...unknown[]] },
   entries: readonly StatsEntry[],
   before: readonly StatsEntry[],
 ): void {
-  const kind = call.isAudio || call.isCameraOff ? "audio" : "video";
-  const common = { kind, threshold: getThreshHold(call) };
   const mine = directionOf(entries, before, {
-    ...common,
+    ...expectedOf(call),
     type: "outbound-rtp",
     field: "bytesSent",
   });
   const other = directionOf(entries, before, {
-    ...common,
+    ...expectedOf({ ...call.participants[0], isAudio: call.isAudio }),
     type: "inbound-rtp",
     field: "bytesReceived",
   });

@@ -2,7 +2,7 @@ import { ECallConfigEventAction } from "@/wire/enums";
 import type { IncomingControl } from "@/wire/socket/calls";
 import type { Call, CallEnd } from "../currentCall";
 import { runningCall, updateCall, updateParticipant } from "../lifecycle";
-import { clearCall, othersIn } from ".";
+import { clearCall, offerAgain, othersIn } from ".";
 import { dropAfterShowing, dropParticipant } from "./participants";
 
 const {
@@ -35,6 +35,8 @@ export function hearControl({ action, from, id, data }: IncomingControl): void {
     case callUiShowed:
       if (!isPair) updateParticipant(key, from, { state: "ringing" });
       else if (call.phase === "calling") updateCall(key, { phase: "ringing" });
+      // One of the two phones is back on the line.
+      else if (!call.isOutgoing && call.since === null) offerAgain(call);
       break;
     case userBusy:
       if (isPair) clearCall(key, "busy", true);
@@ -59,7 +61,8 @@ export function hearControl({ action, from, id, data }: IncomingControl): void {
       updateParticipant(key, from, { isCameraOff: isEnabled });
       break;
     case reconnectingCall:
-      updateCall(key, { phase: "reconnecting" });
+      // One that still rings would lose its "Accept".
+      if (call.since !== null) updateCall(key, { phase: "reconnecting" });
       break;
   }
 }

@@ -175,6 +175,12 @@ export async function answerScriptCall(call: Call): Promise<void> {
   await running.peers.connect(person.userNumber, true).catch(() => clearCall(key, "failed"));
 }
 
+/** Nothing before the person here has answered. */
+export function offerAgain({ key, participants }: Call): void {
+  const offered = peersOf(key)?.offerAgain(participants[0].person.userNumber);
+  offered?.catch((error) => writeLogToFile(`A call's second offer: ${error}`));
+}
+
 export function declineScriptCall(call: Call): void {
   const { id, participants } = call;
   const to = participants[0].person.userNumber;

@@ -28,8 +28,8 @@ export function createPeers(isAudio: boolean, { onStream, onState }: PeersEvents
   let own: OwnMedia | undefined;
   let isClosed = false;
 
-  async function offerTo(userNumber: string): Promise<void> {
-    const sdp = await peers.get(userNumber)?.createOffer();
+  async function offerTo(userNumber: string, isRestart = false): Promise<void> {
+    const sdp = await peers.get(userNumber)?.createOffer({ isRestart });
     if (sdp && !isClosed) callLine.tell(EScoketEvents.CALL, { to: userNumber, sdp });
   }
 
@@ -56,6 +56,9 @@ export function createPeers(isAudio: boolean, { onStream, onState }: PeersEvents
       if (own) peer.send(own, limits);
       if (offers) await offerTo(userNumber);
     },
+
+    /** To a phone that may have missed the first offer, or whose answer was missed here. */
+    offerAgain: (userNumber: string) => offerTo(userNumber, true),
 
     async hear({ from, sdp, candidate }: IncomingSignal): Promise<void> {
       const peer = peers.get(from);

@@ -37,6 +37,45 @@ declare module "@/core/navigation" {
   }
 }
 
+/** Reports once, and that nobody was added if the screen is left before. */
+function useReport({ callback }: AddParams): (result: AddResult) => void {
+  const isReported = useRef(false);
+  function report(result: AddResult): void {
+    if (isReported.current) return;
+    isReported.current = true;
+    callback?.(result);
+  }
+  useBeforeRemove(() => report({ status: "ERROR", data: null }));
+  return report;
+}
+
+function RequestChoice(props: { checked: boolean; onChange: (checked: boolean) => void }) {
+  return (
+    <label className={styles.check}>
+      <input
+        type="checkbox"
+        className="unseen"
+        checked={props.checked}
+        onChange={({ target }) => props.onChange(target.checked)}
+      />
+      <AnimatedRadioButton isSelected={props.checked} />
+      {translateText("SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST")}
+    </label>
+  );
+}
+
+/** For whoever has no number to type. */
+function Invitation({ inert }: { inert: boolean }) {
+  return (
+    <div className={styles.invitation} inert={inert}>
+      <p className="grow">{translateText("IF_DONT_HAVE_QUON")}</p>
+      <AppButton variant="soft" compact iconName="Link" onClick={createShareUrl}>
+        {translateText("SHARE_LINK")}
+      </AppButton>
+    </div>
+  );
+}
+
 export function SearchByYarvoNumber({ params = {} }: ScreenProps<"searchByYarvoNumber">) {
   const prefilled = digitsOf(params.prefilledNumber ?? "");
   const isFixed = prefilled.length === NUMBER_LENGTH;
@@ -48,19 +87,12 @@ export function SearchByYarvoNumber({ params = {} }: ScreenProps<"searchByYarvoN
   const [isSaving, setSaving] = useState(false);
   const numberField = useRef<HTMLInputElement>(null);
   const nameField = useRef<HTMLInputElement>(null);
-  const isReported = useRef(false);
   const leave = useLeave();
+  const report = useReport(params);
 
   const isComplete = number.length === NUMBER_LENGTH;
   const mayAsk = !params.isIamHisFriend && !(isComplete && isSpecialNumber(number, true));
   const canSave = isComplete && trim(name) !== "";
-
-  function report(result: AddResult): void {
-    if (isReported.current) return;
-    isReported.current = true;
-    params.callback?.(result);
-  }
-  useBeforeRemove(() => report({ status: "ERROR", data: null }));
 
   function changeNumber(digits: string): void {
     setNumber(digits);
@@ -111,25 +143,9 @@ export function SearchByYarvoNumber({ params = {} }: ScreenProps<"searchByYarvoN
             readOnly={isSaving}
             autoFocus={isFixed}
           />
-          {mayAsk && (
-            <label className={styles.check}>
-              <input
-                type="checkbox"
-                className="unseen"
-                checked={wantsRequest}
-                onChange={({ target }) => setWantsRequest(target.checked)}
-              />
-              <AnimatedRadioButton isSelected={wantsRequest} />
-              {translateText("SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST")}
-            </label>
-          )}
+          {mayAsk && <RequestChoice checked={wantsRequest} onChange={setWantsRequest} />}
           <div className={styles.swap}>
-            <div className={styles.invitation} inert={isComplete}>
-              <p className="grow">{translateText("IF_DONT_HAVE_QUON")}</p>
-              <AppButton variant="soft" compact iconName="Link" onClick={createShareUrl}>
-                {translateText("SHARE_LINK")}
-              </AppButton>
-            </div>
+            <Invitation inert={isComplete} />
             <div className={styles.save} inert={!isComplete}>
               <AppButton disabled={!canSave} showLoader={isSaving} onClick={onSave}>
                 {translateText("SAVE")}

@@ -1,9 +1,9 @@
 import { type ReactNode, useState } from "react";
 import { globalState } from "@/core/globalState";
-import { askModal } from "@/core/modals";
 import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { createShareUrl } from "@/services/links/sharing";
+import { showAddFriendOptions } from "@/ui/home/actions/entries";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { PageDots, Pager } from "@/ui/kit/frame/Pager";
@@ -43,12 +43,7 @@ const PAGES: readonly { image: SceneName; content: ReactNode }[] = [
     content: (
       <>
         <h1 className={styles.step}>{translateText("STEP_ONE")}</h1>
-        <AppButton
-          compact
-          variant="soft"
-          iconName="plus"
-          onClick={() => void askModal("AddFriendOptions", "callBack", {})}
-        >
+        <AppButton compact variant="soft" iconName="plus" onClick={showAddFriendOptions}>
           {translateText("INVITE_FRIENDS")}
         </AppButton>
         <p>{translateText("TO_INVITE")}</p>

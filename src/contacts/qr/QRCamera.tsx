@@ -34,10 +34,24 @@ const PHOTO_SIDE = 2400;
 
 type State = "scanning" | "strange" | "taken" | "off";
 
-/** Reads an invitation, or another phone's code of the shared key. */
-export function QRCamera({ params }: ScreenProps<"QrCamera">) {
-  const isFocused = useIsFocused();
-  const leave = useLeave();
+async function verdictOn(text: string, userNumber: string): Promise<Verdict> {
+  try {
+    await verifyFriendsSharedKey(userNumber, text);
+    return "ok";
+  } catch (error) {
+    logFailure("Verifying a key", error);
+    return "error";
+  }
+}
+
+/** Empty for a photo without a code; nothing if none was chosen or readable. */
+async function textInPhoto(): Promise<string | undefined> {
+  const photo = await browseImages({ longestSide: PHOTO_SIDE });
+  return photo && processing("photo", () => readPhotoCode(photo.file));
+}
+
+/** One code is taken at a time. */
+function useTaking() {
   const [state, setState] = useState<State>("scanning");
   // The next picture may come before the state is drawn.
   const isTaken = useRef(false);
@@ -55,6 +69,48 @@ export function QRCamera({ params }: ScreenProps<"QrCamera">) {
     device.vibration.smallVibrate("keyTap");
   }
 
+  return { state, setState, isTaken, take, resume };
+}
+
+interface ControlsProps {
+  state: State;
+  isVerifying: boolean;
+  onResume: () => void;
+  onPhoto: () => void;
+}
+
+function Controls({ state, isVerifying, onResume, onPhoto }: ControlsProps) {
+  return (
+    <>
+      <p role="status">
+        {state === "scanning" && translateText("SCANNING")}
+        {state === "strange" && translateText("NOT_A_YARVO_CODE")}
+      </p>
+      {state === "taken" && !isVerifying && (
+        <AppButton variant="soft" compact className={styles.again} onClick={onResume}>
+          {translateText("SCAN_AGAIN")}
+        </AppButton>
+      )}
+      {state === "off" && (
+        <AppButton compact onClick={onResume}>
+          {translateText("TURN_ON_CAMERA")}
+        </AppButton>
+      )}
+      {!isVerifying && (
+        <AppButton variant="soft" compact iconName="Multiple-Images-01" onClick={onPhoto}>
+          {translateText("SCAN_QR_FROM_PHOTO")}
+        </AppButton>
+      )}
+    </>
+  );
+}
+
+/** Reads an invitation, or another phone's code of the shared key. */
+export function QRCamera({ params }: ScreenProps<"QrCamera">) {
+  const isFocused = useIsFocused();
+  const leave = useLeave();
+  const { state, setState, isTaken, take, resume } = useTaking();
+
   async function follow(link: string): Promise<void> {
     take();
     if (!isConcealing()) return getURLData(link, true);
@@ -66,13 +122,7 @@ export function QRCamera({ params }: ScreenProps<"QrCamera">) {
   async function verify(text: string): Promise<void> {
     if (!params) return;
     take();
-    const verdict = await verifyFriendsSharedKey(params.otherUserNumber, text).then(
-      (): Verdict => "ok",
-      (error: unknown): Verdict => {
-        logFailure("Verifying a key", error);
-        return "error";
-      },
-    );
+    const verdict = await verdictOn(text, params.otherUserNumber);
     leave?.();
     params.onVerifySuccess(verdict);
   }
@@ -87,8 +137,7 @@ export function QRCamera({ params }: ScreenProps<"QrCamera">) {
   async function readPhoto(): Promise<void> {
     // The camera waits meanwhile.
     isTaken.current = true;
-    const photo = await browseImages({ longestSide: PHOTO_SIDE });
-    const text = photo && (await processing("photo", () => readPhotoCode(photo.file)));
+    const text = await textInPhoto();
     if (text && isOwnInvitation(text)) return follow(text);
     resume();
     if (text !== undefined) {
@@ -115,30 +164,12 @@ export function QRCamera({ params }: ScreenProps<"QrCamera">) {
         />
       }
     >
-      <p role="status">
-        {state === "scanning" && translateText("SCANNING")}
-        {state === "strange" && translateText("NOT_A_YARVO_CODE")}
-      </p>
-      {state === "taken" && !params && (
-        <AppButton variant="soft" compact className={styles.again} onClick={resume}>
-          {translateText("SCAN_AGAIN")}
-        </AppButton>
-      )}
-      {state === "off" && (
-        <AppButton compact onClick={resume}>
-          {translateText("TURN_ON_CAMERA")}
-        </AppButton>
-      )}
-      {!params && (
-        <AppButton
-          variant="soft"
-          compact
-          iconName="Multiple-Images-01"
-          onClick={() => inBackground("Reading a photo", readPhoto())}
-        >
-          {translateText("SCAN_QR_FROM_PHOTO")}
-        </AppButton>
-      )}
+      <Controls
+        state={state}
+        isVerifying={params !== undefined}
+        onResume={resume}
+        onPhoto={() => inBackground("Reading a photo", readPhoto())}
+      />
     </CameraFrame>
   );
 }

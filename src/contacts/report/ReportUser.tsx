@@ -9,8 +9,7 @@ import { FieldError, TextField } from "@/ui/kit/fields/TextField";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
-
-import { REPORT_REASONS } from "./reasons";
+import { REPORT_REASONS, type Reason } from "./reasons";
 import styles from "./report.module.css";
 
 declare module "@/core/modals" {
@@ -30,15 +29,42 @@ declare module "@/core/modals" {
 
 const LONGEST_COMMENT = 300;
 
+function ReasonList(props: {
+  reasons: readonly Reason[];
+  chosen?: Reason;
+  disabled: boolean;
+  onChoose: (reason: Reason) => void;
+}) {
+  return (
+    <Block>
+      {props.reasons.map((reason) => (
+        <SettingListItem
+          key={reason.text}
+          text={translateText(reason.text)}
+          aria-pressed={reason === props.chosen}
+          showAdded={reason === props.chosen}
+          DontShowArrow
+          disabled={props.disabled}
+          onClick={() => props.onChoose(reason)}
+        />
+      ))}
+    </Block>
+  );
+}
+
 /** Stays open, with all that was chosen and typed, until the server has the report. */
 export function ReportUser(props: PropsOfModal<"ReportUser">) {
   const { userNumber, reportModule, reportIdentifier, groupName, callback } = props;
-  const reasons = REPORT_REASONS[reportModule];
-  const [chosen, setChosen] = useState<(typeof reasons)[number]>();
+  const [chosen, setChosen] = useState<Reason>();
   const [comments, setComments] = useState("");
   const [isSending, setSending] = useState(false);
   const [error, setError] = useState<string>();
   const isComplete = chosen && !(chosen.needsWords && !trim(comments));
+
+  function choose(reason: Reason): void {
+    setChosen(reason);
+    setComments("");
+  }
 
   async function send(): Promise<void> {
     if (!chosen || !isComplete || isSending) return;
@@ -69,22 +95,12 @@ export function ReportUser(props: PropsOfModal<"ReportUser">) {
         onBack={() => callback("CLOSE_NOW")}
       />
       <ScrollArea className={styles.page}>
-        <Block>
-          {reasons.map((reason) => (
-            <SettingListItem
-              key={reason.text}
-              text={translateText(reason.text)}
-              aria-pressed={reason === chosen}
-              showAdded={reason === chosen}
-              DontShowArrow
-              disabled={isSending}
-              onClick={() => {
-                setChosen(reason);
-                setComments("");
-              }}
-            />
-          ))}
-        </Block>
+        <ReasonList
+          reasons={REPORT_REASONS[reportModule]}
+          chosen={chosen}
+          disabled={isSending}
+          onChoose={choose}
+        />
         {chosen?.needsWords && (
           <TextField
             key={chosen.text}

@@ -1,6 +1,6 @@
 import type { TextKey } from "@/core/texts";
 
-interface Reason {
+export interface Reason {
   text: TextKey;
   /** It must be said in words. */
   needsWords?: true;

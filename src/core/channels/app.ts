@@ -1,6 +1,6 @@
 import type { AppState } from "@/device";
 import { channel } from "../events";
-import { modalUpdates } from "../modals";
+import { type ModalName, modalUpdates } from "../modals";
 import { navigationListner } from "../navigation";
 
 /** Why a device wasn't linked. */
@@ -21,13 +21,13 @@ export interface ActionSheetRequest {
   onActionSheetClose?(): void;
 }
 
-/** From whatever uploads, downloads or compresses. `time` is the creation time of the message. */
 export const appChannels = {
   actionSheetShowHide: channel<ActionSheetRequest>("actionSheetShowHide"),
   appStateListner: channel<AppState>("appStateListner"),
   authenticateBiometric: channel<unknown>("authenticateBiometric"),
   backupVemmoRestoreDone: channel<unknown>("backupVemmoRestoreDone"),
-  closeAllModals: channel("closeAllModals"),
+  /** All but the one that it may name. */
+  closeAllModals: channel<ModalName | undefined>("closeAllModals"),
   /** Somebody's personal link has been resolved. */
   deepLinkClicked: channel<{ userNumber: string; userName: string; isFromQrScreen?: boolean }>(
     "deepLinkClicked",

@@ -1,4 +1,4 @@
-import { requireCurrentUser } from "@/core/account";
+import { requireCurrentUser } from "../account";
 import { watchAccount } from "../async/lateReplies";
 import { corePorts } from "../corePorts";
 import { inBackground } from "../debugLog";

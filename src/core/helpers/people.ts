@@ -1,6 +1,6 @@
-import { currentUserNumber } from "@/core/account";
 import { partnerInChat } from "@/wire/chatId";
 import { listFrom } from "@/wire/json";
+import { currentUserNumber } from "../account";
 import { globalState } from "../globalState";
 import { prefs } from "../prefs";
 import { isListed } from "./lists";

@@ -1,12 +1,12 @@
 import { device } from "@/device";
 import { APP_BUILD } from "@/wire/version";
+import { prefService, prefs } from "../prefs";
 import {
   buildEnvironment,
   chooseEnvironment,
   type Environment,
   publishEnvironment,
-} from "../environments";
-import { prefService, prefs } from "../prefs";
+} from "./environments";
 
 interface Build extends Environment {
   /** As stored; compare it in lower case. */

@@ -1,5 +1,5 @@
 import createEmojiRegex from "emoji-regex";
-import { KEPT_FILE_DAYS } from "@/wire/keptFiles";
+import { KEPT_FILE_DAYS } from "@/wire/files";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import { DELETED_CHAT_PREFIX } from "../channels";
 

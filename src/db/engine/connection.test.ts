@@ -51,6 +51,13 @@ test("what was committed survives a kill, and is unreadable in the files", async
   }
 });
 
+test("a database whose engine has stopped is opened anew", async () => {
+  await save("kept");
+  await (await getDB()).close();
+  await expect(saved()).rejects.toThrow("closed");
+  expect(await saved()).toBe("kept");
+});
+
 test.each([
   ["wrong", () => storePassword("another password"), "another password"],
   ["missing", () => phone.credentials.deleteInternetCredentialsForServer(DB_PASSWORD_NAME), ""],

@@ -55,6 +55,12 @@ export function getDB(): Promise<DatabaseConnection> {
   return held;
 }
 
+/** For one that has lost its engine: the next call opens the database anew. */
+export async function forget(connection: DatabaseConnection): Promise<void> {
+  const opening = held;
+  if ((await opening) === connection && held === opening) held = undefined;
+}
+
 async function disconnect(opening: Promise<DatabaseConnection> | undefined): Promise<void> {
   // An open that failed has told its own callers, and left nothing to close.
   const connection = await opening?.catch(() => undefined);

@@ -1,10 +1,11 @@
 import { logFailure } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
 import type { DatabaseConnection, SqlParam, SqlResult, SqlRow, SqlStatement } from "@/device";
+import { DatabaseOpenError } from "@/device/errors";
 import type { Row, TableName } from "../schema/catalogue";
 import { addMissingColumns, isRepairable } from "../schema/repair";
 import { type Commit, gather, openCommit } from "./commit";
-import { getDB } from "./connection";
+import { forget, getDB } from "./connection";
 import { shouldSaveThisChange } from "./journalRules";
 import {
   deleteStatement,
@@ -28,6 +29,7 @@ function enqueueQuery<T>(
   return getDB().then(async (connection) => {
     const started = performance.now();
     const result = await task(connection).catch(async (error: unknown) => {
+      if (error instanceof DatabaseOpenError) await forget(connection);
       if (!isRepairable(error)) throw error;
       await addMissingColumns(connection);
       return task(connection);

@@ -1,4 +1,4 @@
-import { DatabaseOpenError, SqlError, SqlErrorCode } from "../errors";
+import { DatabaseOpenError } from "../errors";
 import type { Connection } from "./connection";
 import type { SqliteModule, Vfs } from "./module";
 import { openKeyed } from "./openKeyed";
@@ -39,7 +39,7 @@ export function createEngineHost(storage: EngineStorage): SendToEngine {
 
   function entryOf(id: number): OpenDatabase {
     const entry = open.get(id);
-    if (!entry) throw new SqlError(SqlErrorCode.other, "the database is closed");
+    if (!entry) throw new DatabaseOpenError("storage", "The database is closed.");
     return entry;
   }
   const connectionOf = (id: number) => entryOf(id).connection;

@@ -4,7 +4,7 @@ import { inBackground, logFailure } from "@/core/debugLog";
 import { trim, trimName } from "@/core/helpers/text";
 import { dbService } from "@/db";
 import { assertSignedIn } from "@/messaging/friends/store";
-import { newPushToken } from "@/messaging/send/push";
+import { newPushToken } from "@/messaging/outbox/push";
 import { socketService } from "@/transport";
 import { EGroupEvents, EGroupTypes, WHOCANPOSTINGROUP } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";

@@ -3,8 +3,8 @@
 import { inBackground } from "@/core/debugLog";
 import { isAdmin } from "@/core/helpers/people";
 import { dbService } from "@/db";
+import { commitAndTellChat } from "@/messaging/outbox/queue";
 import { clearUpAfter } from "@/messaging/receive/effects/changes";
-import { commitAndTellChat } from "@/messaging/send/outbox";
 import { EGroupTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";

@@ -2,7 +2,7 @@
 import { currentUserNumber } from "@/core/account";
 import { isSocketConnected } from "@/core/state/socket";
 import { dbService } from "@/db";
-import { commitAndTellChat } from "@/messaging/send/outbox";
+import { commitAndTellChat } from "@/messaging/outbox/queue";
 import { SocketDownError } from "@/transport";
 import { EGroupEvents, EGroupTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";

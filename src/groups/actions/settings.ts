@@ -2,7 +2,6 @@
 
 import { apiService } from "@/api";
 import { requireCurrentUser } from "@/core/account";
-import { inBackground } from "@/core/debugLog";
 import { trim, trimName } from "@/core/helpers/text";
 import { dbService } from "@/db";
 import { commitAndSync } from "@/messaging/control/ownDevices/emit";
@@ -77,14 +76,10 @@ export async function setPicture(groupId: string, picture: Picture): Promise<voi
   await announcePicture(groupId, data);
 }
 
+/** The server deletes its file with it. */
 export async function removePicture(groupId: string): Promise<void> {
   const { group } = await requireGroup(groupId);
-  if (!group.imageUrl) return;
-  inBackground(
-    "Deleting a group's picture",
-    apiService.deleteGroupProfileImage(group.imageUrl, groupId),
-  );
-  await announcePicture(groupId, "");
+  if (group.imageUrl) await announcePicture(groupId, "");
 }
 
 /** A new link, which also forgives those whose requests were refused. */

@@ -1,8 +1,8 @@
 import { getUniqueMessageTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
+import { sendInOrder } from "@/messaging/outbox/queue";
 import { storeEdit } from "@/messaging/send/edit";
-import { sendInOrder } from "@/messaging/send/outbox";
 import { type StoredText, sendTextToGroup, type Written } from "@/messaging/send/text";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { type MessageMetaData, type MessageRecord, messageFrom } from "@/wire/records/message";
@@ -17,7 +17,7 @@ export interface GroupText extends Written {
 
 function mentionsOf(mentioned: readonly string[]): MessageMetaData {
   if (mentioned.length === 0) return {};
-  return { isMentioned: true, mentionedUsers: JSON.stringify(mentioned) };
+  return { isMentioned: true, mentionedUsers: JSON.stringify([...new Set(mentioned)]) };
 }
 
 /** `sendText` in a group. */

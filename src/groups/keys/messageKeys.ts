@@ -5,7 +5,7 @@
 import { createKeyedQueue } from "@/core/async/serial";
 import { uuidv4 } from "@/core/helpers/random";
 import { dbService } from "@/db";
-import type { OutgoingMessage } from "@/messaging/send/envelope";
+import type { OutgoingMessage } from "@/messaging/outbox/envelope";
 import { cryptoService } from "@/transport";
 import { userNumberFrom } from "@/wire/fields";
 import { metaDataFrom } from "@/wire/records/message";

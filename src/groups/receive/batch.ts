@@ -9,10 +9,10 @@ import {
 } from "@/core/store";
 import { dbService } from "@/db";
 import { processIncomingChatIds } from "@/messaging/chats/updates";
-import { checkGroupPendingMessages } from "@/messaging/pending/queue";
+import { checkGroupPendingMessages } from "@/messaging/outbox/pending";
 import { arrivalOf } from "@/messaging/receive/arrival";
 import { createBatchProgress } from "@/messaging/receive/batch/progress";
-import { takeInChat } from "@/messaging/receive/chatIntake";
+import { forgetErasedMessages, takeInChat } from "@/messaging/receive/chatIntake";
 import type { Arrival } from "@/messaging/receive/incoming";
 import { inChatOrder } from "@/messaging/receive/turns";
 import { membersOfChat } from "@/wire/chatId";
@@ -104,7 +104,10 @@ async function tidyUp(account: string): Promise<void> {
   await retryUnread(account);
 }
 
-/** One page of it. Groups run side by side. Never rejects: what fails stays on the server. */
+/**
+ * One page of it, behind all that waited for pairs. Groups run side by side. Never rejects: what
+ * fails stays on the server.
+ */
 export async function processGroupMessages(payload: unknown): Promise<void> {
   const account = currentUserNumber();
   const page = checked(groupBatchShape, payload);
@@ -122,7 +125,9 @@ export async function processGroupMessages(payload: unknown): Promise<void> {
   openBatch(groups.length);
   if (groups.length === 0) closeBatchIfDone();
   await Promise.all(groups.map(catchUpAndCount));
-  if (!page.hasMore) inBackground("Looking for groups' keys", tidyUp(account));
+  if (page.hasMore) return;
+  inBackground("Forgetting erased messages", forgetErasedMessages(account));
+  inBackground("Looking for groups' keys", tidyUp(account));
 }
 
 /** The same for messages of one group that the caller has at hand. */

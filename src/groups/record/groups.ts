@@ -1,6 +1,6 @@
 /** A group's row on this phone, in step with the server's words about it. */
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { mayShowChats } from "@/core/appLock";
+import { mayShowChats, subscribeToLock } from "@/core/appLock";
 import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
@@ -28,21 +28,49 @@ import type { Fields } from "./lists";
 
 const inTurn = createKeyedQueue();
 
+function sayNews(toastMessage: string, look?: { hideIcon: true }): void {
+  appStore.dispatch(addToast({ toast: { toastId: String(Date.now()), toastMessage, ...look } }));
+}
+
+/** Most who inherit a group learn of it as they come back, which is behind the lock. */
+function greetHeir(groupName: string, account: string): void {
+  if (mayShowChats()) {
+    sayNews(translateText("NOW_ADMIN_OF_GROUP", groupName), { hideIcon: true });
+    return;
+  }
+  const stop = subscribeToLock(() => {
+    if (currentUserNumber() !== account) return stop();
+    if (!mayShowChats()) return;
+    stop();
+    greetHeir(groupName, account);
+  });
+}
+
+/** The last admin has gone, and the group passes to somebody whom nobody had asked. */
+function isInheriting(group: ConversationRecord, { admin }: Fields, account: string): boolean {
+  const { invitedAdmins, chatContainIDs } = group;
+  const isNew = admin?.includes(account) && !group.admin.includes(account);
+  return isNew === true && chatContainIDs.includes(account) && !invitedAdmins.includes(account);
+}
+
 /** Stores what has changed, with a new picture once it has been fetched. It writes before it waits. */
 export async function storeGroupFields(
   group: ConversationRecord,
   fields: Fields,
   account: string,
 ): Promise<void> {
-  const { chatId, thumbLocalUrl } = group;
+  const { chatId, thumbLocalUrl, groupName } = group;
   const { imageUrl } = fields;
   const isNewPicture = imageUrl !== undefined && imageUrl !== group.imageUrl;
   const isRemoved = isNewPicture && !imageUrl;
+  // The store may change the record in place.
+  const isHeir = isInheriting(group, fields, account);
   const changes = { ...fields, ...(isRemoved && { thumbLocalUrl: "" }) };
   if (Object.keys(changes).length > 0) {
     await dbService.updateConversationsbyId(chatId, changes, account);
   }
   if (account !== currentUserNumber()) return;
+  if (isHeir) greetHeir(groupName, account);
   emitLocalEvent(EListners.updateGroupinfoOnChatScreen);
   if (isRemoved && thumbLocalUrl) await deleteLocalFilesWithoutAddingGarbage(thumbLocalUrl);
   if (!isNewPicture || isRemoved) return;
@@ -97,8 +125,7 @@ async function nameOf(userNumber: string): Promise<string> {
 type Ending = Extract<TextKey, "ADMIN_TERMINATED_THE_GROUP" | "ADMIN_KEPT_YOU_OUT">;
 
 async function sayWhyItWent(ending: Ending, groupName: string, admin: string): Promise<void> {
-  const toastMessage = translateText(ending, groupName, await nameOf(admin));
-  appStore.dispatch(addToast({ toast: { toastId: String(Date.now()), toastMessage } }));
+  sayNews(translateText(ending, groupName, await nameOf(admin)));
 }
 
 /** Takes the group off this phone, and says which admin did what, if one did. */
@@ -113,7 +140,8 @@ export async function deleteGroup(
   await forgetGroupKeys(groupId, account);
   if (account !== currentUserNumber()) return;
   if (isOpen) {
-    emitLocalEvent(EListners.closeAllModals);
+    // An admin mustn't end a report about the group with the group.
+    emitLocalEvent(EListners.closeAllModals, "ReportUser");
     navigationEmit({ type: "reset", routeName: Screens.messages });
   }
   if (group && from && from !== account && mayShowChats()) {

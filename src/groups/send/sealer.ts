@@ -1,9 +1,9 @@
 /** How the outbox seals for a group: once, under the key that all its members have. */
 import { dbService } from "@/db";
-import { type OutgoingMessage, wireMessageOf } from "@/messaging/send/envelope";
-import { MessageRefusedError } from "@/messaging/send/handOver";
-import { validateConversationToken } from "@/messaging/send/push";
-import type { Recipient, Route, Sealed, Sealer, SealOptions } from "@/messaging/send/sealer";
+import { type OutgoingMessage, wireMessageOf } from "@/messaging/outbox/envelope";
+import { MessageRefusedError } from "@/messaging/outbox/handOver";
+import { validateConversationToken } from "@/messaging/outbox/push";
+import type { Recipient, Route, Sealed, Sealer, SealOptions } from "@/messaging/outbox/sealer";
 import { cryptoService } from "@/transport";
 import { EGroupEvents, EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { userNumbersFrom } from "@/wire/fields";

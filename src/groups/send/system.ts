@@ -1,5 +1,5 @@
 import { getUniqueMessageTime } from "@/core/clock";
-import { controlMessage } from "@/messaging/send/control";
+import { controlMessage } from "@/messaging/outbox/control";
 import { socketService } from "@/transport";
 import { EGroupEvents, EGroupTypes } from "@/wire/enums";
 

@@ -1,5 +1,5 @@
 import { ifTechSupport } from "@/core/helpers/people";
-import * as callLogs from "./callLogs";
+import * as callHistory from "./callHistory";
 import { downloadGroupImageAndUpdateToDb } from "./groups";
 import * as housekeeping from "./housekeeping";
 import { initSendMessage, openAddFriends } from "./opening";
@@ -10,7 +10,7 @@ import { getChatsForActiveTab } from "./tabs";
 import * as updates from "./updates";
 
 export const chatOperations = {
-  ...callLogs,
+  ...callHistory,
   ...housekeeping,
   ...previews,
   ...settings,

@@ -10,7 +10,7 @@ import { creator } from "../friends/lookup";
 
 const windowFontScale = device.display.getFontScale();
 
-/** Tells an open chat to look again, and notes it for the list, which may not be listening. */
+/** Counts the chats with something unread anew, for the badges. */
 export function updateChatUnreadChatCount(): Promise<void> {
   return dbService.refreshUnreadBadge();
 }

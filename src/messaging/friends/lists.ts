@@ -5,7 +5,7 @@ import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
 import { EScoketEvents, EUPDATEUSERINFO } from "@/wire/enums";
-import { messagingPorts } from "../ports";
+import { emitUserPrivacyChanged } from "../control/friends/privacy";
 import { creator, getFriendFromServer } from "./lookup";
 import { assertSignedIn } from "./store";
 
@@ -49,7 +49,7 @@ export async function getMyFriends(): Promise<FriendListReply> {
   assertSignedIn(from);
 
   const me = creator();
-  await messagingPorts.emitUserPrivacyChanged(me);
+  await emitUserPrivacyChanged(me);
   for (const { userNumber: to } of reply.data) {
     inBackground("Refreshing a friend", getFriendFromServer(to, from));
     socketService.emitSocketEvent(EScoketEvents.UPDATE_USER_REAL_TIMEINFO, {

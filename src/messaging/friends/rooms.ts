@@ -1,6 +1,6 @@
 import { socketService } from "@/transport";
 import { EMsgTypes, EScoketEvents, EUserActionEventType } from "@/wire/enums";
-import { controlMessage } from "../send/control";
+import { controlMessage } from "../outbox/control";
 import { allFriendNumbers } from "./sync";
 
 export type UserAction =

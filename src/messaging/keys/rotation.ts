@@ -8,9 +8,9 @@ import { dbService } from "@/db";
 import type { KeyPair } from "@/device/types";
 import { cryptoService } from "@/transport";
 import { APP_VERSION } from "@/wire/version";
+import { emitUserDetail } from "../control/friends/privacy";
 import { groupEngine } from "../engines";
 import { assertSignedIn, generateKey } from "../friends/store";
-import { messagingPorts } from "../ports";
 import { readKeyPair, setOldUserKeys, setUserKeys, writeKeyPair } from "./keyPairs";
 
 export interface KeyChangeOptions {
@@ -64,7 +64,7 @@ async function rotate(account: string): Promise<void> {
 }
 
 export async function emitKeyChangeToAllFriends(): Promise<void> {
-  await messagingPorts.emitUserDetail();
+  await emitUserDetail();
   groupEngine.tell("Asking for the groups' keys", (groups) => groups.emitGroupChangeAllkey());
 }
 

@@ -32,6 +32,11 @@ export function isOutOfRoom(error: unknown): boolean {
   return isDiskFull(error) || isTooLarge(error) || SERVER_LIMITS.includes(codeOf(error));
 }
 
+/** What its author can mend, or has to know: a bubble only shows that something failed. */
+export function isToBeExplained(error: unknown): boolean {
+  return isUnsendable(error) || isOutOfRoom(error) || isTransferError(error, "missing");
+}
+
 /** What to tell the person whose file didn't go or didn't come. */
 export function explainTransfer(error: unknown): string {
   if (error instanceof FileTooLargeError) {

@@ -16,10 +16,10 @@ import {
   type MessageRecord,
   messageFrom,
 } from "@/wire/records/message";
-import { ensureLocalConversation } from "../send/establish";
-import { sendInOrder } from "../send/outbox";
+import { ensureLocalConversation } from "../outbox/establish";
+import { sendInOrder } from "../outbox/queue";
 import type { StoredText } from "../send/text";
-import { explainTransfer, isOutOfRoom, isUnsendable } from "./failures";
+import { explainTransfer, isToBeExplained } from "./failures";
 import { contentWith, endingOf, withLooseFiles } from "./localFiles";
 import { findUploadServer } from "./probe";
 
@@ -112,8 +112,8 @@ function store(record: MessageRecord, { paths, isShared }: MediaToSend): Promise
 }
 
 /**
- * Uploads and sends a stored row, also one whose upload has failed. Resolves whether it went. A full
- * disk and the server's limits are said here; anything else the row shows.
+ * Uploads and sends a stored row, also one whose upload has failed. Resolves whether it went. What
+ * its author can mend is said here; anything else the row shows.
  */
 export async function retryUpload(message: MessageRecord): Promise<boolean> {
   try {
@@ -122,7 +122,7 @@ export async function retryUpload(message: MessageRecord): Promise<boolean> {
     return true;
   } catch (error) {
     logFailure("Sending a file", error);
-    if (isOutOfRoom(error) || isUnsendable(error)) alertService.show(explainTransfer(error));
+    if (isToBeExplained(error)) alertService.show(explainTransfer(error));
     return false;
   }
 }

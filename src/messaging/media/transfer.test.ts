@@ -11,7 +11,8 @@ import {
   storeFriend,
 } from "@testing/messenger";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { EMsgTypes } from "@/wire/enums";
+import { EMsgTypes, EScoketEvents } from "@/wire/enums";
+import { ExpectedError } from "@/wire/expected";
 import { type MessageRecord, mediaPathsOf, visualContentOf } from "@/wire/records/message";
 import type { MediaToSend } from "./send";
 
@@ -21,6 +22,7 @@ const MEDIA_FOLDER = "/documents/Yarvo";
 
 const loadMedia = async () => ({
   ...(await load()),
+  ...(await import("@/api/errors")),
   ...(await import("@/core/alerts")),
   ...(await import("@/core/media/progress")),
   ...(await import("../engines")),
@@ -245,6 +247,74 @@ test("an upload that the server has lost goes up again, and the message goes onc
   expect([await hopeless.sent, uploads.mock.calls.length]).toEqual([false, 3]);
   expect(await rowOn(ada, hopeless.message)).toMatchObject({ isMediaUploadingFailed: true });
   expect(await rowsOf(ben, ada)).toHaveLength(2);
+});
+
+test.each([
+  [
+    "the server doesn't answer in time",
+    () => {
+      const ask = globalThis.fetch;
+      const asked = vi
+        .spyOn(globalThis, "fetch")
+        .mockImplementation((url, request) =>
+          String(url).includes("?probe=")
+            ? Promise.reject(new DOMException("Too late", "TimeoutError"))
+            : ask(url, request),
+        );
+      return () => asked.mockRestore();
+    },
+  ],
+  [
+    "the upload breaks off",
+    ({ apiService, ApiError }: Phone) => {
+      const failure = new ApiError("network", "The server was restarted");
+      const uploads = vi.spyOn(apiService, "uploadMediaFile").mockRejectedValue(failure);
+      return () => uploads.mockRestore();
+    },
+  ],
+])("a picture goes by itself, and once, although %s", async (_, spoil) => {
+  const { ada, ben, send } = await setUp();
+  const mend = spoil(ada);
+  onTestFinished(mend);
+  const { message, sent, digests } = await send(EMsgTypes.image, [KB]);
+  expect(await sent).toBe(false);
+  mend();
+  expect(await rowOn(ada, message)).toMatchObject({ isMediaUploadingFailed: true });
+  expect(await digestsOn(ben, message)).toEqual(digests);
+  await eventually(() => rowOn(ada, message)).toMatchObject({
+    isMsgSent: true,
+    isMediaUploadingFailed: false,
+  });
+  expect(await rowsOf(ben, ada)).toHaveLength(2);
+});
+
+test("a picture goes after a connection, although the text before it has to be sent twice", async () => {
+  const { ada, ben, send } = await setUp();
+  await ada.goOffline();
+  await ada.sendText({ to: ben.userNumber, text: "before" });
+  const { message, sent, digests } = await send(EMsgTypes.image, [KB]);
+  expect(await sent).toBe(false);
+  const ask = ada.socketService.askServer;
+  const asked = vi.spyOn(ada.socketService, "askServer").mockImplementation((event, ...rest) => {
+    if (event !== EScoketEvents.chatConfig) return ask(event, ...rest);
+    asked.mockImplementation(ask);
+    return Promise.reject(new ExpectedError("No answer"));
+  });
+  await ada.goOnline();
+  expect(await digestsOn(ben, message)).toEqual(digests);
+  expect((await rowsOf(ben, ada)).map(({ type }) => type)).toEqual(["text", "text", "image"]);
+});
+
+test("a picture whose file has gone says so, and waits for its author", async () => {
+  const { ada, send } = await setUp();
+  await ada.goOffline();
+  const { message, sent } = await send(EMsgTypes.image, [KB]);
+  expect(await sent).toBe(false);
+  for (const name of await filesOn(ada)) await ada.device.files.remove(`${MEDIA_FOLDER}/${name}`);
+  await ada.goOnline();
+  expect(await ada.retryUpload(message)).toBe(false);
+  await eventually(() => alertsOn(ada)).toEqual(["This file is no longer on your phone."]);
+  expect(await rowOn(ada, message)).toMatchObject({ isMediaUploadingFailed: true });
 });
 
 test("an erasure ends an upload and a download, and leaves no file", async () => {

@@ -1,9 +1,11 @@
 /** Where live messages and those that waited meet, and what becomes of a chat that takes none in. */
 import { currentUserNumber } from "@/core/account";
+import { dbService } from "@/db";
 import { disconnectSocket, InitSocket } from "@/transport";
 import { createRetries } from "../retries";
 import type { Arrival, Road, Source } from "./incoming";
 import { takeIn } from "./intake";
+import { earlierTurnsEnded } from "./turns";
 
 export interface ChatArrivals {
   chatId: string;
@@ -25,6 +27,13 @@ const retries = createRetries("Fetching what could not be stored");
 /** A connection's batch brings all that the server still holds, so no chat is behind any more. */
 export function forgetStalls(): void {
   stalled.clear();
+}
+
+/** To be called when the last page of what waited has come: none of it can bring back a message now. */
+export async function forgetErasedMessages(account: string): Promise<void> {
+  await earlierTurnsEnded();
+  const isAllHere = stalled.size === 0 && currentUserNumber() === account;
+  if (isAllHere) await dbService.dropOldMarkers(account);
 }
 
 /** The server hands over what waits at the start of a connection only. */

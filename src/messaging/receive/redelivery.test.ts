@@ -3,13 +3,14 @@ import {
   caughtUp,
   chatOf,
   envelopeFor,
+  eventually,
   type HandMade,
   rowsOf,
   say,
   textsOf,
   twoFriends,
 } from "@testing/chatting";
-import { expect, onTestFinished, test, vi } from "vitest";
+import { expect, test, vi } from "vitest";
 import { EMsgTypes as Type } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 
@@ -76,18 +77,27 @@ test("a message that is delivered again stays gone, however it went", async () =
   expect(await textsOf(ben, ada)).toEqual(["secret"]);
 });
 
-test("a marker outlasts any absence, and is forgotten after it", async () => {
+test("a marker lasts until all that waited has come, on whatever page, and is then forgotten", async () => {
   const { server, ada, ben } = await twoFriends();
   const sent = await say(ada, ben, "secret");
   await caughtUp(server, ben);
+  const longAgo = vi.spyOn(Date, "now").mockReturnValue(Date.now() - 40 * DAY);
   await eraseForMe(ben, sent);
-  const { message } = await envelopeFor(ada, ben, { ...TEXT, created: sent.created });
+  longAgo.mockRestore();
+  await ben.goOffline();
 
-  const later = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 40 * DAY);
-  onTestFinished(() => later.mockRestore());
-  await ben.messagesService.processAllMessages([message]);
-  expect(await textsOf(ben, ada)).toEqual([]);
-  expect(await ben.dbService.getUserData("erasedMessages")).toEqual([]);
+  const fullPage = await envelopeFor(ada, ben, { ...TEXT, sealed: "x".repeat(200_000) });
+  const again = await envelopeFor(ada, ben, { ...TEXT, created: sent.created });
+  for (const { message: body, conversationId, from: sender } of [fullPage, again]) {
+    server.store.inbox.put(
+      { account: ben.userNumber, udid: ben.device.info.uniqueId },
+      { created: body.created, conversationId, sender, kind: "message text", body },
+    );
+  }
+  await ben.goOnline();
+  await caughtUp(server, ben);
+  expect((await textsOf(ben, ada)).map(({ length }) => length)).toEqual([200_000]);
+  await eventually(() => ben.dbService.getUserData("erasedMessages")).toEqual([]);
 });
 
 test("each key that a batch announces opens what follows it, with no server to ask", async () => {

@@ -1,8 +1,8 @@
 import type { MessageRecord } from "@/wire/records/message";
-import { emitSealed } from "./handOver";
-import { needsUpload, sealerOf } from "./outbox";
-import { forgetUpload, prepare } from "./prepare";
-import { outgoingOf } from "./transmit";
+import { emitSealed } from "../outbox/handOver";
+import { forgetUpload, prepare } from "../outbox/prepare";
+import { needsUpload, sealerOf } from "../outbox/queue";
+import { outgoingOf } from "../outbox/transmit";
 
 /** Sends a message of a group that has long left once more, to these members. Its row stays as it is. */
 export async function sendCopy(row: MessageRecord, onlyTo: readonly string[]): Promise<void> {

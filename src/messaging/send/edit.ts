@@ -9,11 +9,11 @@ import {
   visualContentOf,
 } from "@/wire/records/message";
 import { requireKeyedFriend } from "../friends/lookup";
-import { controlEnvelope, wireMessageOf } from "./envelope";
-import { emitSealed } from "./handOver";
-import { commitAndTellChat } from "./outbox";
-import { partnerOf } from "./pairSealer";
-import type { Sealed } from "./sealer";
+import { controlEnvelope, wireMessageOf } from "../outbox/envelope";
+import { emitSealed } from "../outbox/handOver";
+import { partnerOf } from "../outbox/pairSealer";
+import { commitAndTellChat } from "../outbox/queue";
+import type { Sealed } from "../outbox/sealer";
 
 interface OutgoingEdit {
   sealed: Sealed;

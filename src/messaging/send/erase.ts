@@ -1,10 +1,10 @@
 /** Erasing messages of a pair. Each gives the rows as they were, so that their files can go. */
 import { dbService } from "@/db";
 import type { MessageRecord } from "@/wire/records/message";
+import { partnerOf } from "../outbox/pairSealer";
+import { commitAndTellChat } from "../outbox/queue";
+import type { Route } from "../outbox/sealer";
 import { emitDeleteForMeMessageArray, emitMessageDeleteMessageArray } from "./notices";
-import { commitAndTellChat } from "./outbox";
-import { partnerOf } from "./pairSealer";
-import type { Route } from "./sealer";
 
 type Erased = Promise<MessageRecord[]>;
 

@@ -10,12 +10,8 @@ import {
 } from "@/wire/enums";
 import { padNumber } from "@/wire/numbers";
 import type { ChatConfigEnvelope } from "@/wire/socket/chatConfig";
-import type { ChatConfigReply } from "@/wire/socket/replies";
-import { APP_VERSION } from "@/wire/version";
-import { creator } from "../friends/lookup";
-import { controlMessage, emitControlMessage } from "./control";
-import { controlEnvelope } from "./envelope";
-import { sendEventually } from "./handOver";
+import { controlMessage, emitControlMessage } from "../outbox/control";
+import { controlEnvelope } from "../outbox/envelope";
 
 /** The notice's own `created` is the moment from which the author's timer runs. */
 export function emitMessageBubbleMessageSeenTime(author: string, created: string): void {
@@ -48,24 +44,6 @@ export function emitViewOnceOpened(chatId: string, owner: string, created: strin
     const type = EGroupTypes.CREATE_MESSAGE;
     socketService.emitSocketEvent(EGroupEvents.GROUP_CONFIG, { ...envelope, type });
   }
-}
-
-export async function addUserPrivacyToSpecificFriend(
-  chatId: string,
-  to: string,
-): Promise<ChatConfigReply> {
-  const me = creator();
-  const content = JSON.stringify({
-    allowMessages: me.allowMessages,
-    allowCalls: me.allowCalls,
-    allowVideoCalls: me.allowVideoCalls,
-    allowGroupsInvitation: me.allowGroupsInvitation,
-    allowVoiceNotes: me.allowVoiceNotes,
-    publicKey: me.publicKey,
-    appVersion: APP_VERSION,
-  });
-  const message = controlMessage({ type: EMsgTypes.userPrivacy, chatId, content });
-  return sendEventually({ ...controlEnvelope(to, message), isNotificationEnabled: true });
 }
 
 export function emitAcknowlegeMessage(received: ChatConfigEnvelope): void {

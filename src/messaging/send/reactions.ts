@@ -7,13 +7,13 @@ import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import type { ReactionKey } from "@/wire/records/reactions";
 import type { WireMessage } from "@/wire/socket/chatConfig";
 import { assertSignedIn } from "../friends/store";
+import { controlMessage } from "../outbox/control";
+import { controlEnvelope } from "../outbox/envelope";
+import { emitSealed } from "../outbox/handOver";
+import { getChatPushType, getPushObject, validateConversationToken } from "../outbox/push";
+import { commitAndTellChat, sealerOf } from "../outbox/queue";
+import type { Sealed } from "../outbox/sealer";
 import { storeReaction } from "../receive/reactions/apply";
-import { controlMessage } from "./control";
-import { controlEnvelope } from "./envelope";
-import { emitSealed } from "./handOver";
-import { commitAndTellChat, sealerOf } from "./outbox";
-import { getChatPushType, getPushObject, validateConversationToken } from "./push";
-import type { Sealed } from "./sealer";
 
 function reactionMessage(target: MessageRecord, emoji: ReactionKey | undefined): WireMessage {
   const change = emoji

@@ -4,10 +4,15 @@ import { dbService } from "@/db";
 import { createChatID, partnerInChat } from "@/wire/chatId";
 import { hasTrait } from "@/wire/messageTypes";
 import { getFriendFromServer, requireKeyedFriend } from "../friends/lookup";
-import { controlEnvelope, type OutgoingMessage, sealedEnvelope, wireMessageOf } from "./envelope";
-import { confirmAcknowledgement, markSent, sendEventually } from "./handOver";
-import { sendInOrder } from "./outbox";
-import type { Route, SealOptions } from "./sealer";
+import {
+  controlEnvelope,
+  type OutgoingMessage,
+  sealedEnvelope,
+  wireMessageOf,
+} from "../outbox/envelope";
+import { confirmAcknowledgement, markSent, sendEventually } from "../outbox/handOver";
+import { sendInOrder } from "../outbox/queue";
+import type { Route, SealOptions } from "../outbox/sealer";
 
 export interface SendOptions extends SealOptions {
   to: string;

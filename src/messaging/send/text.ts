@@ -8,11 +8,11 @@ import { createChatID } from "@/wire/chatId";
 import { EMsgSendTypes, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { type MessageMetaData, type MessageRecord, messageFrom } from "@/wire/records/message";
 import { requireKeyedFriend } from "../friends/lookup";
-import { controlEnvelope, wireMessageOf } from "./envelope";
-import { ensureLocalConversation } from "./establish";
-import { emitSealed } from "./handOver";
-import { sendInOrder } from "./outbox";
-import type { Sealed } from "./sealer";
+import { controlEnvelope, wireMessageOf } from "../outbox/envelope";
+import { ensureLocalConversation } from "../outbox/establish";
+import { emitSealed } from "../outbox/handOver";
+import { sendInOrder } from "../outbox/queue";
+import type { Sealed } from "../outbox/sealer";
 
 export interface Written {
   text: string;

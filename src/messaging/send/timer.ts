@@ -5,9 +5,9 @@ import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { messageFrom } from "@/wire/records/message";
 import { emitBubbleMessageTimerEvent } from "../chats/settings";
 import { tellerOf } from "../control/ownDevices/emit";
-import { commitAndTellChat, needsUpload } from "./outbox";
-import { partnerOf } from "./pairSealer";
-import type { Route } from "./sealer";
+import { partnerOf } from "../outbox/pairSealer";
+import { commitAndTellChat, needsUpload } from "../outbox/queue";
+import type { Route } from "../outbox/sealer";
 import { addBubbleSetting } from "./send";
 
 /** Sets for how many seconds a pair's new messages live, with a notice on both sides. */

@@ -2,7 +2,7 @@ import { requireCurrentUser } from "@/core/account";
 import { cryptoService, socketService } from "@/transport";
 import { EScoketEvents } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
-import { sendInOrder } from "./outbox";
+import { sendInOrder } from "../outbox/queue";
 
 export function encryptForGroup(message: string, sharedKey: string): Promise<string> {
   return cryptoService.encryptMessage({ message, secretKey: sharedKey });

@@ -4,7 +4,7 @@ import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { logFailure } from "@/core/debugLog";
 import { appStore, removeMissedCallLogs, setCallLogs } from "@/core/store";
 import { dbService, dbStorage } from "@/db";
-import { deleteTerminatedCallLogsFromServer, refreshCallLogs } from "@/messaging/chats/callLogs";
+import { deleteTerminatedCallLogsFromServer, refreshCallLogs } from "@/messaging/chats/callHistory";
 import { emitCallLogsDeletedSync } from "@/messaging/control/ownDevices/emit";
 import { createChatID } from "@/messaging/friends/lookup";
 import { socketService } from "@/transport";

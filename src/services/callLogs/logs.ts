@@ -2,7 +2,7 @@ import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { inBackground } from "@/core/debugLog";
 import { appStore, setCallLogs } from "@/core/store";
 import { dbService } from "@/db";
-import { deleteTerminatedCallLogsFromServer, refreshCallLogs } from "@/messaging/chats/callLogs";
+import { deleteTerminatedCallLogsFromServer, refreshCallLogs } from "@/messaging/chats/callHistory";
 import type { CallLogInput } from "@/wire/records/callLog";
 
 /** Stores a finished call as unseen. A call that is logged again replaces its entry. */

@@ -29,6 +29,9 @@ export function keyOfLink(link: string): string {
   return link.slice(link.lastIndexOf("/") + 1);
 }
 
+/** There are no channels to open, so a channel link yields its key and nothing more. */
+export const handleChannelLink = keyOfLink;
+
 /** Links open the app as "/?link=<the link>"; any other query on its own address is no link. */
 export function linkCarriedBy(address: string | undefined): string | undefined {
   const url = address && parseUrl(address);

@@ -15,7 +15,7 @@ import { emitChatLockDataToServer, protectionNotice } from "@/messaging/control/
 import type { ScreenshotSetting } from "@/messaging/control/locks/unsentSettings";
 import { tellerOf } from "@/messaging/control/ownDevices/emit";
 import { assertSignedIn } from "@/messaging/friends/store";
-import { emitControlMessage } from "@/messaging/send/control";
+import { emitControlMessage } from "@/messaging/outbox/control";
 import { commitAndTell, conversationsMerged } from "@/transport";
 import { createChatID } from "@/wire/chatId";
 import type { MessageRecord } from "@/wire/records/message";

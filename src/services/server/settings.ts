@@ -1,6 +1,5 @@
 import { apiService } from "@/api";
 import { inBackground, logFailure } from "@/core/debugLog";
-import { showOptionalUpdate } from "@/core/flows";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
@@ -8,7 +7,7 @@ import { device } from "@/device";
 import { stickerEngine } from "@/messaging/engines";
 import { enumeration } from "@/wire/enumeration";
 import type { ServerSetting } from "../ports";
-import { showUpdateModal } from "./updates";
+import { showOptionalUpdate, showUpdateModal } from "./updates";
 import { addMarketingMessage } from "./welcome";
 
 export const EDAILYLIMITS = enumeration(

@@ -3,7 +3,6 @@ import { EListners } from "@/core/channels";
 import { getYarvoHelperSettingForUser } from "@/core/corvel/accountSettings";
 import { writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
-import { navigateToUpdateYarvoPage } from "@/core/flows";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
@@ -17,6 +16,26 @@ export function showUpdateModal(): void {
   navigationEmit({ type: "reset", routeName: Screens.UpdateScreen });
   emitLocalEvent(EListners.openSecurityPin, true);
   emitLocalEvent(EListners.passCodeSecurityListner, false);
+}
+
+/** Offers a newer build to one that the server still serves. */
+export function showOptionalUpdate(): void {
+  if (globalState.optionalCurrentStoreVersion <= Number(APP_BUILD)) return;
+  globalState.optionalUpdateAvailable = true;
+  emitLocalEvent(EListners.optionalUpdate);
+}
+
+/** Shows the do-not-close notice while the account's keys are changed, then the chats. */
+function navigateToUpdateYarvoPage(): void {
+  const callBack = () => {
+    globalState.showedDoNotCloseModal = false;
+    navigationEmit({ type: "reset", routeName: Screens.messages });
+  };
+  navigationEmit({
+    type: "reset",
+    routeName: Screens.DoNotCloseModal,
+    params: { isCurveChangeProcess: true, callBack },
+  });
 }
 
 /** Notes that the account has passed the update, and tells whether it had before. */

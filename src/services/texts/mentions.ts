@@ -2,9 +2,10 @@ import { currentUserNumber } from "@/core/account";
 import { corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
-import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
+import { checkFriendAndSave } from "@/messaging/friends/lookup";
 import { isOneToOne } from "@/wire/chatId";
 import { formatNumber } from "@/wire/numbers";
+import { usersOf } from "@/wire/records/conversation";
 import type { MessageRecord } from "@/wire/records/message";
 
 /** A text reads: piece 0, name 0, piece 1, name 1, and so on. */
@@ -17,32 +18,48 @@ const MENTION = /@\{(\d{9})\}/;
 
 const isInGroup = ({ conversationId }: MessageRecord) => !isOneToOne(conversationId);
 
-async function nameOf(userNumber: string): Promise<string | null | undefined> {
+function nameOf(userNumber: string): string | null | undefined {
   if (userNumber === currentUserNumber()) return corvelService.get().userName;
-  try {
-    const member = await getFriendFromNativeSettings(userNumber);
-    return member?.isInMyContacts && member.imHisFriend ? member.userName : member?.userAlias;
-  } catch (error) {
-    logFailure("Naming a mentioned member", error);
-    return undefined;
-  }
+  const member = dbService.getFriendInPreferences(userNumber);
+  return member?.isInMyContacts && member.imHisFriend ? member.userName : member?.userAlias;
 }
 
 export function mentionedNumbers(content: string): string[] {
   return content.split(MENTION).filter((_, at) => at % 2 === 1);
 }
 
-/** `undefined` for a message without mentions. Whoever can't be named shows as their number. */
-export async function resolveMentions(message: MessageRecord): Promise<Mentions | undefined> {
+/** `undefined` for a message without mentions. Whoever this phone can't name shows as their number. */
+export function mentionsIn(message: MessageRecord): Mentions | undefined {
   if (!isInGroup(message) || !message.metaData.isMentioned) return undefined;
-  const parts = message.content.split(MENTION);
-  const numbers = mentionedNumbers(message.content);
   return {
-    contentWithoutNames: parts.filter((_, at) => at % 2 === 0),
-    userNames: await Promise.all(
-      numbers.map(async (number) => `@${(await nameOf(number)) || formatNumber(number)}`),
+    contentWithoutNames: message.content.split(MENTION).filter((_, at) => at % 2 === 0),
+    userNames: mentionedNumbers(message.content).map(
+      (number) => `@${nameOf(number) || formatNumber(number)}`,
     ),
   };
+}
+
+/**
+ * Only whoever is in the group, or was, is asked for. A text may be full of numbers that nobody has, and
+ * the server locks out whoever looks for many of those.
+ */
+async function meetMentioned({ conversationId, content }: MessageRecord): Promise<void> {
+  const strangers = new Set(mentionedNumbers(content).filter((number) => !nameOf(number)));
+  if (strangers.size === 0) return;
+  const group = await dbService.getConversationsbyId(conversationId);
+  const members = group ? usersOf(group).filter((member) => strangers.has(member)) : [];
+  const meeting = members.map((member) =>
+    checkFriendAndSave(member).catch((error: unknown) =>
+      logFailure("Naming a mentioned member", error),
+    ),
+  );
+  await Promise.all(meeting);
+}
+
+/** The same, once the server has been asked for members who are new to this phone. */
+export async function resolveMentions(message: MessageRecord): Promise<Mentions | undefined> {
+  if (mentionsIn(message)) await meetMentioned(message);
+  return mentionsIn(message);
 }
 
 /** The message's text as a person reads it. */

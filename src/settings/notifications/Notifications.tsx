@@ -22,7 +22,10 @@ const styleOf = ({ messageNotificationAlertType }: Corvel): Style =>
   messageNotificationAlertType === STYLES.SOUND_ONLY ? "SOUND_ONLY" : "BANNER";
 
 async function pickStyle(): Promise<void> {
-  const style = await choose(["BANNER", "SOUND_ONLY"]);
+  const style = await choose(["BANNER", "SOUND_ONLY"], {
+    title: translateText("IN_APP_NOTIFICATIONS"),
+    current: styleOf(corvelService.get()),
+  });
   if (!style) return;
   const change = { messageNotificationAlertType: STYLES[style] };
   await changeSetting({

@@ -92,8 +92,9 @@ export function AllowCallsModal() {
     }
   }
 
-  async function choosePermission({ name, offers }: PermissionRow): Promise<void> {
-    const who = await choose(offers);
+  async function choosePermission({ name, text, offers }: PermissionRow): Promise<void> {
+    const setting = { title: translateText(text), current: wordFor(held[name]) };
+    const who = await choose(offers, setting);
     if (who) setChosen((mine) => ({ ...mine, [name]: WHO[who] }));
   }
 

@@ -11,6 +11,11 @@ import { createTransportCodec } from "./transportCodec";
 
 /** What a frame holds beside its event: its kind, its number and a few brackets. */
 const FRAME_OVERHEAD = 100;
+/**
+ * For a phone that polls since WebSockets are blocked. A request on a dead line holds one of the few
+ * connections that a browser allows, and without this for good.
+ */
+const LONGEST_POLL_MS = 30_000;
 
 export class SocketDownError extends UnreachableError {
   override readonly name = "SocketDownError";
@@ -66,6 +71,7 @@ export async function createLink(account: string): Promise<Link> {
     path: SOCKET_PATH,
     transports: ["websocket", "polling"],
     tryAllTransports: true,
+    requestTimeout: LONGEST_POLL_MS,
     // Every connection needs a fresh token and handshake, so the owner reconnects, not the client.
     reconnection: false,
     autoConnect: false,

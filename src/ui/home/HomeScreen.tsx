@@ -21,7 +21,10 @@ export function Messages({ params }: ScreenProps<"messages">) {
   const { list, reload } = useHomeChats(params?.chats);
   const { showOnboarding, markDone, markTabDone } = useOnboarding("messages");
   const hasRequests = useAppSelector((state) => state.spamCount > 0);
-  const hasCompany = hasRequests || (list.chats?.length ?? 0) >= CHATS_AFTER_ONBOARDING;
+  // The list stands still behind another tab; what has come in since is counted as unread.
+  const unread = useAppSelector((state) => state.unreadChatCount);
+  const chats = Math.max(list.chats?.length ?? 0, unread);
+  const hasCompany = hasRequests || chats >= CHATS_AFTER_ONBOARDING;
   const isOnboarding = showOnboarding && !hasCompany;
   useTabBar({ hideUnreadBadge: isOnboarding });
 

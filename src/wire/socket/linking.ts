@@ -7,7 +7,6 @@ export const LINKING_PATH = "/connection";
 
 /** Each names its receiver in `to`. The server stamps `from`. */
 export const LINKING_SIGNALS = ["deviceInfo", "offer", "answer", "candidate"] as const;
-export type LinkingSignal = (typeof LINKING_SIGNALS)[number];
 
 /** From the device that has read the code. Refused when nobody waits behind it. */
 export const DEVICE_SCANNED = "deviceScanned";

@@ -5,12 +5,10 @@ export const chatModals = {
   ShareMediaModal: {
     concealing: "refused",
     view: lazyView(() => import("@/ui/chat/share/forward/ShareMediaModal"), "ShareMediaModal"),
-    selfClearsCallBanner: true,
   },
   ShareContactModal: {
     concealing: "refused",
     view: lazyView(() => import("@/ui/chat/share/cards/ShareContactModal"), "ShareContactModal"),
-    selfClearsCallBanner: true,
   },
   ReactionModal: {
     concealing: "refused",

@@ -6,7 +6,6 @@ export const groupsModals = {
     concealing: "refused",
     view: lazyView(() => import("@/groups/screens/create/CreateGroupModal"), "CreateGroupModal"),
     yieldToActiveCall: true,
-    selfClearsCallBanner: true,
   },
   EditGroupProfileModal: {
     concealing: "refused",

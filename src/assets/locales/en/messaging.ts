@@ -48,4 +48,5 @@ export const messaging = {
   YOU_ERASED_MESSAGES: "You erased all messages",
   ADMIN_TERMINATED_THE_GROUP: "{1} ended the group {0}",
   ADMIN_KEPT_YOU_OUT: "{1} doesn’t let you into {0}",
+  NOW_ADMIN_OF_GROUP: "You’re now an admin of {0}",
 };

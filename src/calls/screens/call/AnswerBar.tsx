@@ -12,6 +12,13 @@ import { checkIfFriends, createChatID } from "@/messaging/friends/lookup";
 import { CallButton } from "./CallButton";
 import styles from "./controls.module.css";
 
+const DOUBLE_TAP_MS = 500;
+
+let acceptedAt = Number.NEGATIVE_INFINITY;
+
+/** "End call" comes to where "Accept" was, and isn't meant by the second tap of a hasty hand. */
+export const wasJustAccepted = () => performance.now() - acceptedAt < DOUBLE_TAP_MS;
+
 /** The phone goes on ringing when the caller's settings admit no message. */
 async function declineAndWrite(userNumber: string): Promise<void> {
   const { user } = await checkIfFriends(userNumber);
@@ -32,6 +39,7 @@ export function AnswerBar({ person }: { person: CallPerson }) {
   }
 
   function accept(): void {
+    acceptedAt = performance.now();
     device.vibration.smallVibrate("keyTap");
     inBackground("Answering a call", answerCall());
   }

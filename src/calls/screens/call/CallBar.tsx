@@ -7,13 +7,17 @@ import { translateText } from "@/core/texts";
 import { device } from "@/device";
 import { classNames } from "@/ui/kit/classNames";
 import { iconOf, isSameRoute, offeredRoutes } from "../sound/routes";
+import { wasJustAccepted } from "./AnswerBar";
 import { CallButton } from "./CallButton";
 import styles from "./controls.module.css";
 
-/** Two places are switched between at once; of more the person chooses. */
-function RouteButton({ call: { isAudio, route, routes } }: { call: Call }) {
+/**
+ * Two places are switched between at once; of more the person chooses. They are known only once the
+ * microphone is open, and the button keeps its own place until then, so that no other one moves.
+ */
+function RouteButton({ call: { isAudio, route, routes, phase } }: { call: Call }) {
   const offered = offeredRoutes(routes, isAudio);
-  if (offered.length < 2) return null;
+  const hasChoice = offered.length > 1;
 
   function choose(): void {
     const other = offered.find((candidate) => !isSameRoute(route, candidate));
@@ -29,7 +33,8 @@ function RouteButton({ call: { isAudio, route, routes } }: { call: Call }) {
     <CallButton
       name={route ? iconOf(route) : "volume-high"}
       label={translateText("AUDIO_OUTPUT")}
-      aria-pressed={route?.type !== "Phone"}
+      aria-pressed={hasChoice && route?.type !== "Phone"}
+      disabled={!hasChoice || phase === "ended"}
       onClick={choose}
     />
   );
@@ -37,9 +42,11 @@ function RouteButton({ call: { isAudio, route, routes } }: { call: Call }) {
 
 /** The controls of a call that is being placed or runs. */
 export function CallBar({ call }: { call: Call }) {
+  const isOver = call.phase === "ended";
   const [isLeaving, setLeaving] = useState(false);
 
   function end(): void {
+    if (wasJustAccepted()) return;
     device.vibration.smallVibrate("keyTap");
     setLeaving(true);
     hangUp();
@@ -52,6 +59,7 @@ export function CallBar({ call }: { call: Call }) {
         name="mic-off"
         label={translateText("MUTE_MICROPHONE")}
         aria-pressed={call.isMuted}
+        disabled={isOver}
         onClick={() => setMuted(!call.isMuted)}
       />
       {!call.isAudio && (
@@ -59,6 +67,7 @@ export function CallBar({ call }: { call: Call }) {
           name="Video-Filled-01"
           label={translateText("TURN_CAMERA_ON")}
           aria-pressed={!call.isCameraOff}
+          disabled={isOver}
           onClick={() => setCameraOff(!call.isCameraOff)}
         />
       )}
@@ -66,7 +75,7 @@ export function CallBar({ call }: { call: Call }) {
         name="call-end"
         label={translateText("END_CALL")}
         look="end"
-        disabled={isLeaving || call.phase === "ended"}
+        disabled={isLeaving || isOver}
         onClick={end}
       />
     </div>

@@ -7,8 +7,6 @@ import styles from "./caller.module.css";
 import { Portrait } from "./Portrait";
 import { nameOf } from "./phrases";
 
-const inOnePiece = (userNumber: string) => formatNumber(userNumber).replaceAll(" ", "\u00a0");
-
 interface CallerCardProps {
   person: CallPerson;
   /** Over a picture: small, with the texts beside it. */
@@ -25,7 +23,7 @@ export function CallerCard({ person, isCompact }: CallerCardProps) {
       <div className={styles.texts}>
         <h1 className={styles.name}>{name}</h1>
         <p className={classNames(styles.number, "quon")}>
-          {translateText("QUON_LINE", inOnePiece(person.userNumber))}
+          {translateText("QUON_LINE", formatNumber(person.userNumber))}
         </p>
         {isSpecialNumber(person.userNumber, true) && (
           <p className={styles.official}>{translateText("OFFICIAL_YARVO_ACCOUNT")}</p>

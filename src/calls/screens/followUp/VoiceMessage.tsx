@@ -23,11 +23,16 @@ interface VoiceMessageProps {
 
 /** Records a voice message for somebody who didn't answer. */
 export function VoiceMessage({ otherUser, onClose, onSend }: VoiceMessageProps) {
-  const [take] = useState(createVoiceTake);
+  const [take] = useState(() => createVoiceTake(otherUser.userNumber));
   const { phase, seconds, path } = useStore(take);
-  useEffect(() => take.discard, [take]);
+  useEffect(() => () => inBackground("Keeping a recording", take.leave()), [take]);
 
   const record = () => inBackground("Recording a voice message", take.record());
+
+  function close(): void {
+    take.discard();
+    onClose();
+  }
 
   function send(): void {
     const recorded = take.handOver();
@@ -42,7 +47,7 @@ export function VoiceMessage({ otherUser, onClose, onSend }: VoiceMessageProps) 
           name="Cross-01"
           label={translateText("CLOSE")}
           className={styles.close}
-          onClick={onClose}
+          onClick={close}
         />
         <Logo size={30} />
       </header>

@@ -1,11 +1,13 @@
 import { alertFailure } from "@/api/tellFailure";
+import { currentUserNumber } from "@/core/account";
 import { createRecordStore } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
 import { deleteLocalFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
-import { newNotePath } from "@/ui/chat/media/voice/noteFiles";
-import { obtainMicrophone, startRecording } from "@/ui/chat/media/voice/recording";
+import { createNoteFiles, newNotePath, noteOf } from "@/ui/chat/media/voice/noteFiles";
+import { obtainMicrophone, startRecording, type Take } from "@/ui/chat/media/voice/recording";
+import { createChatID } from "@/wire/chatId";
 
 interface TakeState {
   phase: "idle" | "recording" | "storing" | "ready";
@@ -16,12 +18,15 @@ interface TakeState {
 
 const IDLE: TakeState = { phase: "idle", seconds: 0, path: undefined };
 
-/** One recording at a time. Its file goes with it, unless it has been handed on. */
-export function createVoiceTake() {
+/** One recording at a time, for one person. Its file goes with it, unless it has been handed on. */
+export function createVoiceTake(userNumber: string) {
+  const account = currentUserNumber();
+  const draft = createNoteFiles(createChatID(userNumber, account), account);
   const state = createRecordStore<TakeState>(IDLE);
   let stopRecording: ReturnType<typeof startRecording> | undefined;
   /** Of the current recording: what comes later belongs to nobody. */
   let turn = 0;
+  let storing = Promise.resolve();
 
   const remove = (path: string) =>
     inBackground("Removing a recording", deleteLocalFilesWithoutAddingGarbage(path));
@@ -35,9 +40,7 @@ export function createVoiceTake() {
     if (path) remove(path);
   }
 
-  async function stop(): Promise<void> {
-    const taken = stopRecording?.();
-    stopRecording = undefined;
+  async function store(taken: Take | undefined): Promise<void> {
     if (!taken?.seconds) return discard();
     const own = turn;
     const path = newNotePath();
@@ -51,6 +54,14 @@ export function createVoiceTake() {
     }
     if (own === turn) state.set({ phase: "ready", path });
     else remove(path);
+  }
+
+  function stop(): Promise<void> {
+    if (state.get().phase !== "recording") return storing;
+    const taken = stopRecording?.();
+    stopRecording = undefined;
+    storing = store(taken);
+    return storing;
   }
 
   async function record(): Promise<void> {
@@ -75,6 +86,17 @@ export function createVoiceTake() {
     return { path, seconds };
   }
 
+  /** Another call has taken the screen away: what was said waits in the person's chat, as its draft. */
+  async function leave(): Promise<void> {
+    await stop();
+    const recorded = handOver();
+    if (!recorded) return;
+    if (!draft.isLasting()) return remove(recorded.path);
+    // An older one gives way, with its files.
+    await draft.read();
+    await draft.keep(noteOf(recorded.path, recorded.seconds));
+  }
+
   const { get, subscribe } = state;
-  return { get, subscribe, record, stop, discard, handOver };
+  return { get, subscribe, record, stop, discard, handOver, leave };
 }

@@ -1,4 +1,4 @@
-import { useEffect, useState } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { savePicture } from "@/services/files/saving";
@@ -33,7 +33,7 @@ interface QrCardProps {
   picture: Blob | undefined;
   label: string;
   /** There will be no code: says so in place of the spinner. */
-  failure?: React.ReactNode;
+  failure?: ReactNode;
 }
 
 export function QrCard({ picture, label, failure }: QrCardProps) {
@@ -49,7 +49,7 @@ interface PassOnProps {
   /** Goes with the picture. */
   text: string;
   /** In place of "Save". */
-  children?: React.ReactNode;
+  children?: ReactNode;
 }
 
 /** What can't stand in a file's name, and what would hide the file or be too long. */

@@ -6,6 +6,14 @@ const STILL = { width: 720, height: 720, quality: 75 };
 /** The very first frame is often black. */
 const STILL_AT_SECONDS = 0.1;
 const DEADLINE_MS = 15_000;
+const LOOK_AGAIN_MS = 20;
+
+/** A player may say that it has reached a frame before that can be drawn, and then draws nothing. */
+function drawsSomething(video: HTMLVideoElement): boolean {
+  const context = new OffscreenCanvas(1, 1).getContext("2d");
+  context?.drawImage(video, 0, 0, 1, 1);
+  return context?.getImageData(0, 0, 1, 1).data[3] !== 0;
+}
 
 /** By the browser's own player, so that whoever only receives videos loads no library. */
 export async function drawStillFrame(file: Blob): Promise<ScaledPicture | undefined> {
@@ -16,7 +24,10 @@ export async function drawStillFrame(file: Blob): Promise<ScaledPicture | undefi
     const isShown = await new Promise<boolean>((resolve) => {
       deadline = setTimeout(resolve, DEADLINE_MS, false);
       video.onerror = () => resolve(false);
-      video.onseeked = () => resolve(true);
+      video.onseeked = function look() {
+        if (drawsSomething(video)) resolve(true);
+        else if (video.readyState > 0) setTimeout(look, LOOK_AGAIN_MS);
+      };
       // Only the size at first: one frame of a hostile video can be larger than a phone's memory.
       video.onloadedmetadata = () => {
         if (video.videoWidth * video.videoHeight > MOST_PIXELS) resolve(false);

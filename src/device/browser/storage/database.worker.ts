@@ -2,6 +2,7 @@ import wasmUrl from "@journeyapps/wa-sqlite/dist/mc-wa-sqlite.wasm?url";
 import { createEngineHost } from "../../database/host";
 import { loadSqlite } from "../../database/module";
 import { type EngineRequest, packFailure, type SendToEngine } from "../../database/protocol";
+import { raiseFailures } from "../workerFailures";
 import type { WorkerMessage } from "./databaseWorker";
 import { asOpenError, holdLock } from "./ownership";
 import { plainFiles } from "./plainFiles";
@@ -25,6 +26,7 @@ async function start(): Promise<SendToEngine> {
   return createEngineHost({ sqlite, vfs, files: plainFiles, makeRoom: () => vfs.makeRoom() });
 }
 
+raiseFailures();
 const started = start().catch((error: unknown) => post({ fatal: packFailure(asOpenError(error)) }));
 
 addEventListener("message", async ({ data }: MessageEvent<EngineRequest>) => {

@@ -1,4 +1,5 @@
 import type { EngineFailure, EngineReply, SendToEngine } from "../../database/protocol";
+import { onWorkerFailure } from "../workerFailures";
 
 export type WorkerMessage = EngineReply | { fatal: EngineFailure };
 
@@ -21,7 +22,9 @@ export function startDatabaseWorker(): SendToEngine {
     }
     spawned.onmessage = ({ data }: MessageEvent<WorkerMessage>) =>
       "fatal" in data ? giveUp(data.fatal) : waiting.shift()?.(data);
-    spawned.onerror = () => giveUp({ reason: "storage", message: "The database engine stopped." });
+    onWorkerFailure(spawned, () =>
+      giveUp({ reason: "storage", message: "The database engine stopped." }),
+    );
     return spawned;
   }
 

@@ -1,4 +1,5 @@
 import { ExpectedError } from "@/wire/expected";
+import { onWorkerFailure } from "../workerFailures";
 
 export interface WriteRequest {
   path: string;
@@ -25,12 +26,12 @@ export function createFileWriter(): (request: WriteRequest) => Promise<void> {
       if (failure) write?.reject(new DOMException(failure.message, failure.name));
       else write?.resolve();
     };
-    spawned.onerror = () => {
+    onWorkerFailure(spawned, () => {
       spawned.terminate();
       worker = undefined;
       const error = new ExpectedError("What writes the files couldn't be loaded.");
       for (const write of waiting.splice(0)) write.reject(error);
-    };
+    });
     return spawned;
   }
 

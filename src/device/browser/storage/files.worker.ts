@@ -1,4 +1,5 @@
 import { nameOf, parentOf } from "../../shared/files";
+import { raiseFailures } from "../workerFailures";
 import type { WriteFailure, WriteRequest } from "./fileWriter";
 import { folderAt, unfinishedFolder } from "./folders";
 
@@ -52,6 +53,7 @@ const describe = (error: unknown): WriteFailure =>
     ? { name: error.name, message: error.message }
     : { name: "UnknownError", message: String(error) };
 
+raiseFailures();
 let lastWrite = Promise.resolve();
 addEventListener("message", ({ data }: MessageEvent<WriteRequest>) => {
   lastWrite = lastWrite.then(async () => postMessage(await write(data).catch(describe)));

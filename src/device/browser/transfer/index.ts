@@ -9,6 +9,7 @@ import {
   type Transfers,
 } from "../../transfer/types";
 import { createSpare } from "../spareWorker";
+import { onWorkerFailure } from "../workerFailures";
 
 /** What a worker leaves behind is freed only with the worker, so each does this much and ends. */
 const CHUNKS_PER_WORKER = 64;
@@ -35,7 +36,7 @@ function startWorker() {
   let overdue: ReturnType<typeof setTimeout>;
   const answer = new Promise<Failure | undefined>((resolve) => {
     overdue = setTimeout(() => resolve({ reason: "stalled" }), START_DEADLINE_MS);
-    worker.onerror = () => resolve({ reason: "broken" });
+    onWorkerFailure(worker, () => resolve({ reason: "broken" }));
     worker.onmessage = ({ data }: MessageEvent<Report>) => {
       if (data === "started") clearTimeout(overdue);
       else if ("share" in data) hear(data.share);

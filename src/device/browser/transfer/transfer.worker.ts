@@ -4,6 +4,7 @@ import { fetchInto } from "../../transfer/fetchInto";
 import { chunksIn, convertStretch, type Sink } from "../../transfer/fileFormat";
 import { TransferError } from "../../transfer/types";
 import { folderAt } from "../storage/folders";
+import { raiseFailures } from "../workerFailures";
 import type { Failure, Report, Task } from ".";
 
 const stopping = new AbortController();
@@ -50,4 +51,5 @@ addEventListener("message", async ({ data }: MessageEvent<Task | "stop">) => {
   if (data === "stop") stopping.abort();
   else report({ failure: await perform(data).catch(describe) });
 });
+raiseFailures();
 report("started");

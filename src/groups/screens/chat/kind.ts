@@ -13,6 +13,7 @@ import { setOwnReaction } from "@/messaging/send/reactions";
 import { resendMessage } from "@/messaging/send/send";
 import type { GroupChatScreenParams } from "@/services/chat/routes";
 import { isCaptureExempt } from "@/services/security/screenCapture";
+import { mentionedNumbers } from "@/services/texts/mentions";
 import { createChatSession } from "@/ui/chat/session/createSession";
 import { keepIfSame } from "@/ui/chat/session/keepIfSame";
 import { allOf } from "@/ui/chat/session/liveEvents";
@@ -22,7 +23,6 @@ import { EMsgTypes } from "@/wire/enums";
 import { toChatDetails } from "@/wire/records/conversation";
 import type { MessageRecord } from "@/wire/records/message";
 import { type GroupArea, groupAreaOf } from "./footerRules";
-import { encodeMentions } from "./mentions";
 import { type GroupSession, type GroupState, initialGroupState } from "./state";
 
 export function areaOf({ chat, me, cameByLink }: GroupState): GroupArea {
@@ -41,15 +41,10 @@ function footerFace(state: GroupState): FooterFace {
 }
 
 async function write({ get }: GroupSession, written: Written): Promise<MessageRecord> {
-  const { chatId, chat } = get();
-  const { text, mentioned } =
-    written.type === EMsgTypes.text
-      ? encodeMentions(written.text, chat.chatContainIDs)
-      : { text: written.text, mentioned: [] };
+  const mentioned = written.type === EMsgTypes.text ? mentionedNumbers(written.text) : [];
   const { message, sent } = await groupActions.write({
     ...written,
-    groupId: chatId,
-    text,
+    groupId: get().chatId,
     mentioned,
   });
   inBackground("Following a sent message", sent);
@@ -114,10 +109,7 @@ const GROUP: ChatKind<GroupState> = {
     return message;
   },
   sendAgain: (_state, message) => resendMessage(message),
-  edit({ chat }, stored, text) {
-    const encoded = encodeMentions(text, chat.chatContainIDs);
-    return groupActions.edit(stored, encoded.text, encoded.mentioned);
-  },
+  edit: (_state, stored, text) => groupActions.edit(stored, text, mentionedNumbers(text)),
   eraseForMe: ({ chatId }, messages) => groupActions.eraseForMe(chatId, messages),
   eraseForEveryone: ({ chatId }, messages) => groupActions.eraseForEveryone(chatId, messages),
   react: (_state, message, key) => setOwnReaction(message, key),

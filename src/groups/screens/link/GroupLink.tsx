@@ -3,6 +3,7 @@ import { showMessage } from "@/core/alerts";
 import { emitModalData } from "@/core/modals";
 import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
+import { device } from "@/device";
 import { groupActions } from "@/groups/actions";
 import { attempt } from "@/ui/kit/attempt";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
@@ -15,7 +16,7 @@ import { useGroupRow } from "../useGroupRow";
 import styles from "./link.module.css";
 
 export async function copyLink(link: string): Promise<void> {
-  await navigator.clipboard.writeText(link);
+  await device.links.setClipboard(link);
   showMessage(translateText("LINK_COPIED"), "neutral");
 }
 

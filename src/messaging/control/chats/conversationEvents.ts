@@ -10,7 +10,7 @@ import { recordFrom } from "@/wire/json";
 import { locksSetBy } from "@/wire/socket/chatLocks";
 import { type ConvoConfigEvent, convoConfigEventShape } from "@/wire/socket/convoConfig";
 import { checked } from "@/wire/socket/shapes";
-import { refreshCallLogs } from "../../chats/callLogs";
+import { refreshCallLogs } from "../../chats/callHistory";
 import { inChatOrder } from "../../receive/turns";
 import {
   applyBlockUponSsToConversation,

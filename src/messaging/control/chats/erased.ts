@@ -15,7 +15,7 @@ import { numberFrom } from "@/wire/fields";
 import type { FriendProfile } from "@/wire/records/friend";
 import type { WireMessage } from "@/wire/socket/chatConfig";
 import { writtenAt } from "@/wire/time";
-import { refreshCallLogs } from "../../chats/callLogs";
+import { refreshCallLogs } from "../../chats/callHistory";
 import { deleteChatFromMessage } from "../../chats/housekeeping";
 import type { ServerChat } from "./serverChat";
 

@@ -19,7 +19,7 @@ import { formatNumber } from "@/wire/numbers";
 import type { FriendProfile, FriendRecord } from "@/wire/records/friend";
 import type { WireMessage } from "@/wire/socket/chatConfig";
 import { assertSignedIn } from "../../friends/store";
-import { controlMessage } from "../../send/control";
+import { controlMessage } from "../../outbox/control";
 
 type Person = Pick<FriendProfile, "userNumber">;
 

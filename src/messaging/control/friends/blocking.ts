@@ -2,10 +2,12 @@
 import { apiService } from "@/api";
 import { requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
-import { signoutOnBlockUser } from "@/core/flows";
+import { EListners } from "@/core/channels";
+import { callEngine } from "@/core/engines/calls";
+import { emitLocalEvent } from "@/core/events";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { EFriendActionEventType, EUPDATEUSERINFO } from "@/wire/enums";
+import { ECallConfigEventAction, EFriendActionEventType, EUPDATEUSERINFO } from "@/wire/enums";
 import type { FriendRecord } from "@/wire/records/friend";
 import { checkIfFriends } from "../../friends/lookup";
 import { assertSignedIn } from "../../friends/store";
@@ -17,6 +19,12 @@ export interface BlockOutcome {
   /** With "ok": whether the user is blocked now. */
   data: boolean;
   user: FriendRecord;
+}
+
+/** Ends the running call if the person who was just blocked is in it. */
+function signoutOnBlockUser(userNumber: string): void {
+  if (!callEngine.ifLoaded()?.getCurrentCallData()?.friendID.includes(userNumber)) return;
+  emitLocalEvent(EListners.callListners, { action: ECallConfigEventAction.signOutDuringACall });
 }
 
 /** Stores a block that the server already knows of. */

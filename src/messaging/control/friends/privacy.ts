@@ -10,8 +10,8 @@ import { isOn, isRecord, unwrapJson } from "@/wire/json";
 import type { FriendRecord } from "@/wire/records/friend";
 import { APP_VERSION } from "@/wire/version";
 import { generateKey } from "../../friends/store";
+import { controlMessage } from "../../outbox/control";
 import type { PairHandler } from "../../receive/pair/fromFriend";
-import { controlMessage } from "../../send/control";
 import { emitChatPrivacyUpdateSync } from "../ownDevices/emit";
 import { filledIn, type PermissionSource, permissionsIn } from "./changes";
 

@@ -10,8 +10,8 @@ import { EConvoType, EMsgSendTypes, EMsgTypes, EScoketEvents } from "@/wire/enum
 import { messageFrom } from "@/wire/records/message";
 import type { LockMaps } from "@/wire/socket/chatLocks";
 import { assertSignedIn } from "../../friends/store";
+import { emitControlMessage } from "../../outbox/control";
 import type { FromFriend } from "../../receive/pair/fromFriend";
-import { emitControlMessage } from "../../send/control";
 import { sendPlainMessage } from "../../send/send";
 
 export const NO_LOCKS: LockMaps = {

@@ -19,7 +19,10 @@ export async function notifyQuietly({ account: to, chatId, type }: News): Promis
   if (device.notifications.checkPermission() <= 0) return;
   const chat = await dbService.getConversationsbyId(chatId, to);
   const push = {
-    ...{ type: EPushTypes.Message, to, chatId, title: "" },
+    type: EPushTypes.Message,
+    to,
+    chatId,
+    title: "",
     pushToken: chat?.pushId ?? "",
   };
   const words = type === EMsgTypes.reaction ? "PUSH_REACTION" : "NEW_MESSAGE_RECEIVED";

@@ -10,7 +10,7 @@ import { dbService, dbStorage } from "@/db";
 import { EConvoType } from "@/wire/enums";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { isRecord, recordFrom, unwrapJson } from "@/wire/json";
-import { refreshCallLogs } from "../../chats/callLogs";
+import { refreshCallLogs } from "../../chats/callHistory";
 import { inChatOrder } from "../../receive/turns";
 import { applyErasure, stampOf } from "../chats/erased";
 import { controlPorts } from "../ports";

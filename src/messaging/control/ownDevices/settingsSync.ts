@@ -4,13 +4,13 @@ import { corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
-import { appStore, updateCallLogsCount } from "@/core/store";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { isRecord, listFrom, recordFrom } from "@/wire/json";
 import type { ConversationInput } from "@/wire/records/conversation";
 import type { MessageRecord } from "@/wire/records/message";
+import { refreshCallLogs } from "../../chats/callHistory";
 import { permissionsIn } from "../friends/changes";
 import { isScreenshotSettingOutdated } from "../locks/unsentSettings";
 import { controlPorts } from "../ports";
@@ -98,13 +98,12 @@ async function callsAt(createds: unknown, account: string): Promise<MessageRecor
   return (await dbService.getAllCallMessages(account)).filter(({ created }) => wanted.has(created));
 }
 
-async function refreshChatsOf(calls: readonly MessageRecord[], account: string): Promise<void> {
+async function refreshChatsOf(calls: readonly MessageRecord[]): Promise<void> {
   if (calls.length === 0) return;
   for (const chatId of new Set(calls.map(({ conversationId }) => conversationId))) {
     await dbService.setLastMessageOnMessageDelete(chatId);
   }
-  emitLocalEvent(EListners.callLogsListener);
-  appStore.dispatch(updateCallLogsCount({ count: await dbService.getLogCount(account) }));
+  await refreshCallLogs();
 }
 
 const hideCalls: OwnChange = async ({ createds }, account) => {
@@ -113,7 +112,7 @@ const hideCalls: OwnChange = async ({ createds }, account) => {
     null,
     calls.map(({ created }) => created),
   );
-  await refreshChatsOf(calls, account);
+  await refreshChatsOf(calls);
 };
 
 /** Takes the calls out of their chats and out of the call log. */
@@ -124,7 +123,7 @@ async function deleteCallBannersByCreated(createds: unknown, account: string): P
     await dbService.deleteCallLogMsgFromChat(call);
     await dbService.deleteCallLog(textFrom(recordFrom(content.logData).id ?? content.id));
   }
-  await refreshChatsOf(calls, account);
+  await refreshChatsOf(calls);
 }
 
 /** Of a protection the event only says that there is news: an old copy could switch it off. */

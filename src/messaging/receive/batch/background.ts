@@ -17,7 +17,9 @@ async function takeInHeldMessages(): Promise<void> {
 async function takeInHeldGroupMessages(): Promise<void> {
   const rows = await dbService.getGroupUnProcessedMessages();
   if (rows.length === 0) return;
-  await (await groupEngine.load()).processGroupMessages({ data: rows, status: "ok" });
+  // The rest waits on the server.
+  const page = { data: rows, status: "ok", hasMore: true };
+  await (await groupEngine.load()).processGroupMessages(page);
   await dbService.deleteServerMessages({ groupMessageIds: rows.map(({ id }) => Number(id)) });
 }
 

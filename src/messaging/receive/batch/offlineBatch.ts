@@ -4,7 +4,6 @@ import { currentUserNumber } from "@/core/account";
 import { paced } from "@/core/async/paced";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
-import { dbService } from "@/db";
 import { conversationsMerged } from "@/transport";
 import { listFrom, recordFrom } from "@/wire/json";
 import { hasTrait } from "@/wire/messageTypes";
@@ -13,7 +12,7 @@ import { type WireMessage, wireMessageShape } from "@/wire/socket/chatConfig";
 import { checked } from "@/wire/socket/shapes";
 import { processIncomingChatIds } from "../../chats/updates";
 import { releaseServerCopy } from "../../control/serverCopy";
-import { checkPendingInSentStateMessageAndStartSendingThem as resendPending } from "../../pending/queue";
+import { checkPendingInSentStateMessageAndStartSendingThem as resendPending } from "../../outbox/pending";
 import { forgetStalls, takeInChat } from "../chatIntake";
 import { processAdminNotice } from "../effects/adminBlock";
 import type { Arrival } from "../incoming";
@@ -140,7 +139,6 @@ export async function processAllMessages(batch: unknown, isSequel = false): Prom
     await conversationsMerged();
     void resendPending();
   }
-  if (!isSequel) inBackground("Forgetting erased messages", dbService.dropOldMarkers(account));
 }
 
 /** The same for the messages of one friend alone; any others among them are left where they are. */

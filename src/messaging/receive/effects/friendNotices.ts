@@ -5,7 +5,7 @@ import { dbService } from "@/db";
 import { EFriendActionEventType } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 import { writtenAt } from "@/wire/time";
-import { deleteCallLogByNumber } from "../../chats/callLogs";
+import { deleteCallLogByNumber } from "../../chats/callHistory";
 import {
   applyErasure,
   processConversationDeletedMessage,

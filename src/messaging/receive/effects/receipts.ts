@@ -6,7 +6,7 @@ import { EDOTBADGETYPES } from "@/wire/enums";
 import type { MessageKey } from "@/wire/records/message";
 import { writtenAt } from "@/wire/time";
 import { forgetViewOnce } from "../../media/viewOnce";
-import { markSent } from "../../send/handOver";
+import { markSent } from "../../outbox/handOver";
 import type { Incoming, MessageHandler } from "../incoming";
 import type { FromFriend, PairHandler } from "../pair/fromFriend";
 

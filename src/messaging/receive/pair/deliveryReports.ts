@@ -1,7 +1,7 @@
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { WireMessage } from "@/wire/socket/chatConfig";
-import { emitControlMessage } from "../../send/control";
+import { emitControlMessage } from "../../outbox/control";
 
 /** Notices show no mark on their sender's phone. */
 export function takesReport(type: string): boolean {

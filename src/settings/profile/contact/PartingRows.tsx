@@ -1,7 +1,7 @@
 import { reportAndBlockContact } from "@/contacts/report/reportActions";
 import { navigationEmit } from "@/core/navigation";
 import { type TextKey, translateText } from "@/core/texts";
-import { clearConversationClutterMessages } from "@/messaging/chats/housekeeping";
+import { clearConversationClutterMessages } from "@/messaging/chats/callHistory";
 import { askToEraseChats } from "@/ui/home/actions/erase";
 import { changeBlock, terminate } from "@/ui/home/actions/people";
 import { attempt } from "@/ui/kit/attempt";

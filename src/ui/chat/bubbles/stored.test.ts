@@ -57,6 +57,9 @@ test("a discarded message leaves the account's other device too, and the partner
   await eventually(() => textsOf(tablet, ben)).toEqual(["Lost"]);
 
   await ada.discardMessage(message);
+  expect(await textsOf(ada, ben)).toEqual(["Lost"]);
+  await ada.dbService.updateMessageRefused(message, ada.userNumber);
+  await ada.discardMessage(message);
 
   expect(await textsOf(ada, ben)).toEqual([]);
   await eventually(() => textsOf(tablet, ben)).toEqual([]);

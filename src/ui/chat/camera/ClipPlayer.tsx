@@ -1,7 +1,9 @@
 import { useRef, useState } from "react";
+import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { useBlobAddress } from "@/ui/kit/useBlobAddress";
+import { usePauseOnInterruption } from "../media/voice/interruptions";
 import { recordTimerOf } from "../media/voice/times";
 import styles from "./camera.module.css";
 
@@ -9,8 +11,10 @@ import styles from "./camera.module.css";
 export function ClipPlayer({ clip }: { clip: Blob }) {
   const address = useBlobAddress(clip);
   const video = useRef<HTMLVideoElement>(null);
-  const [isPlaying, setPlaying] = useState(true);
+  const [isPlaying, setPlaying] = useState(() => !isInCall());
   const [{ position, length }, setTimes] = useState({ position: 0, length: 0 });
+
+  usePauseOnInterruption(video);
 
   /** A browser that wants a tap of its own refuses. */
   const play = () => video.current?.play().catch(() => setPlaying(false));
@@ -36,7 +40,8 @@ export function ClipPlayer({ clip }: { clip: Blob }) {
           onPause={() => setPlaying(false)}
           onLoadedData={({ currentTarget }) => {
             readTimes(currentTarget);
-            play();
+            // A call that has ended the recording is ringing.
+            if (isPlaying) play();
           }}
           onTimeUpdate={({ currentTarget }) => readTimes(currentTarget)}
           onEnded={({ currentTarget }) => {

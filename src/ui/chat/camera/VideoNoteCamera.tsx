@@ -4,9 +4,9 @@ import { inBackground } from "@/core/debugLog";
 import { EAllModals, type ModalUpdateEvent, modalUpdates, type PropsOfModal } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { initSendMessage } from "@/messaging/chats/opening";
-import { Cover } from "@/ui/kit/layers/Cover";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { useIsFocused } from "@/ui/shell/navigation/place";
+import { CoverUnderCall } from "@/ui/shell/overlays/CoverUnderCall";
 import { LoadedView } from "@/ui/shell/views/LoadedView";
 import { lazyView } from "@/ui/shell/views/lazyView";
 import { useChatSession } from "../session/context";
@@ -61,8 +61,8 @@ export function VideoNoteCamera() {
     },
   };
   return (
-    <Cover open onClose={close} label={translateText("VIDEO_MESSAGE")} animation="fade">
+    <CoverUnderCall open onClose={close} label={translateText("VIDEO_MESSAGE")} animation="fade">
       <LoadedView view={recorder} props={props} />
-    </Cover>
+    </CoverUnderCall>
   );
 }

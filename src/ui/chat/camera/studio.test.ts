@@ -19,7 +19,7 @@ beforeEach(() => {
 afterEach(() => {
   for (const studio of studios.splice(0)) studio.close();
   setPinLockShown(false);
-  callState.set({ answerdCall: false });
+  callState.set({ answerdCall: false, isCallLayerVisible: false });
   alertService.dismissAll();
   clips.length = 0;
   onGone.mockClear();
@@ -118,4 +118,9 @@ test("a call keeps what was recorded, and takes the microphone", async () => {
   studio.record();
   expect(studio.get().phase).toBe("ready");
   expect(toastRequest.get()?.title).toMatch(/during a call/);
+
+  callState.set({ isCallLayerVisible: true });
+  await expect.poll(camerasOn).toBe(0);
+  callState.set({ isCallLayerVisible: false, answerdCall: false });
+  await expect.poll(() => studio.get().camera?.hasSound).toBe(true);
 });

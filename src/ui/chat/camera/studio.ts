@@ -47,6 +47,9 @@ export function notice(key: TextKey, ...values: (string | number)[]): void {
   showMessage(translateText(key, ...values), "neutral", { durationMs: NOTICE_MS });
 }
 
+/** Behind the call's own window nobody is looking, and the call may need the camera itself. */
+const isCovered = () => callState.get().isCallLayerVisible;
+
 const mayRun = () => device.appState.current() === "active" && mayShowChats();
 
 /** Once its owner is back. Nobody else learns that there was a recording. */
@@ -89,6 +92,7 @@ export function openStudio({ side, shortSide }: Opening, events: StudioEvents) {
   let recording: Recording | undefined;
   let reports: ReturnType<typeof setInterval> | undefined;
   let hadCall = isInCall();
+  let wasCovered = isCovered();
 
   function switchOff(): void {
     take++;
@@ -117,7 +121,9 @@ export function openStudio({ side, shortSide }: Opening, events: StudioEvents) {
   }
 
   function start(): void {
-    if (isWanted && mayRun()) inBackground("Starting the camera", switchOn());
+    if (!isWanted || !mayRun()) return;
+    if (isCovered()) switchOff();
+    else inBackground("Starting the camera", switchOn());
   }
 
   function leave(): void {
@@ -193,8 +199,10 @@ export function openStudio({ side, shortSide }: Opening, events: StudioEvents) {
 
   /** The microphone belongs to the call. */
   async function followCall(): Promise<void> {
-    if (isInCall() === hadCall) return;
-    hadCall = !hadCall;
+    if (isInCall() === hadCall && isCovered() === wasCovered) return;
+    [hadCall, wasCovered] = [isInCall(), isCovered()];
+    // What was recorded has to be whole first.
+    if (state.get().phase === "stopping") return;
     const mine = take;
     await finish();
     if (mine === take) start();

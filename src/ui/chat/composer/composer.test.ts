@@ -97,6 +97,6 @@ describe("editing", () => {
     await expect.poll(chat.shown).toBe("@Ben write to me@example.org");
     chat.type("Hi @Ben write to me@example.org");
     await chat.submit();
-    expect(chat.owner.submitEdit).toHaveBeenCalledWith(`Hi @${FRIEND} write to me@example.org`);
+    expect(chat.owner.submitEdit).toHaveBeenCalledWith(`Hi @{${FRIEND}} write to me@example.org`);
   });
 });

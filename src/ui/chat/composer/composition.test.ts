@@ -38,29 +38,30 @@ test.each([
   {
     name: "a name that begins another",
     written: withMention(typed(compositionOf([ANNABEL]), "@Annabel @|"), ANN, 10),
-    sent: "@333333333 @111111111",
+    sent: "@{333333333} @{111111111}",
   },
   {
     name: "a namesake picked later, further in front",
     written: withMention(typed(compositionOf([ANN]), "@|@Ann"), OTHER_ANN, 1),
-    sent: "@222222222 @111111111",
+    sent: "@{222222222} @{111111111}",
   },
   {
     name: "the first of two namesakes deleted",
     written: typed(compositionOf([ANN, " ", OTHER_ANN]), "|@Ann"),
-    sent: "@222222222",
+    sent: "@{222222222}",
   },
   {
     name: "an address in front",
     written: typed(compositionOf([ANN]), "me@Ann.org |@Ann"),
-    sent: "me@Ann.org @111111111",
+    sent: "me@Ann.org @{111111111}",
   },
   { name: "a name cut short", written: typed(compositionOf([ANN]), "@An|"), sent: "@An" },
-  { name: "pattern signs", written: compositionOf(["Hi ", ODD, "!"]), sent: "Hi @444444444!" },
+  { name: "a digit behind it", written: compositionOf([ANN, "2"]), sent: "@{111111111}2" },
+  { name: "pattern signs", written: compositionOf(["Hi ", ODD, "!"]), sent: "Hi @{444444444}!" },
   {
     name: "a text that came back unsent",
     written: withUnsent(compositionOf([ANN]), compositionOf([OTHER_ANN])),
-    sent: "@222222222\n@111111111",
+    sent: "@{222222222}\n@{111111111}",
   },
 ])("mentions are sent by number: $name", ({ written, sent }) => {
   expect(outgoingText(written)).toBe(sent);

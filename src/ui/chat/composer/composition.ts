@@ -100,13 +100,13 @@ export function withUnsent(written: Composition, unsent: Composition): Compositi
   return unsent.mentionsArray.reduce((all, mention) => withEntry(all, mention, mention.at), joined);
 }
 
-/** The text as it is sent: trimmed, and with each mentioned member's number for the name. */
+/** The text as it is sent: trimmed, and with "@{number}" for each mention. */
 export function outgoingText({ value, mentionsArray }: Composition): string {
   const encoded = mentionsArray
     .toSorted((a, b) => b.at - a.at)
     .reduce(
       (text, mention) =>
-        `${text.slice(0, mention.at)}@${mention.userNumber}${text.slice(endOf(mention))}`,
+        `${text.slice(0, mention.at)}@{${mention.userNumber}}${text.slice(endOf(mention))}`,
       value,
     );
   return safeTrim(encoded.replaceAll(OBJECT_MARK, ""));

@@ -5,6 +5,7 @@ import { isConcealing } from "@/core/appLock";
 import { createStore, useStore } from "@/core/createStore";
 import { logFailure } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
+import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { useIsFocused } from "@/ui/shell/navigation/place";
 import { ViewLoadError } from "@/ui/shell/views/lazyView";
@@ -43,6 +44,8 @@ export async function _startVoiceRecording(session: ChatSession): Promise<void> 
   if (refusal) return alertService.show(refusal);
   // The person may have moved on while the browser asked.
   if (!mayWrite(session) || !(await voice.obtainMicrophone()) || !isAtField(session)) return;
+  // So may a call have come.
+  if (isInCall()) return;
   session.set({ voiceBar: hasVoiceDraft(session.get()) ? "draft" : "microphone" });
 }
 

@@ -4,6 +4,7 @@ import { RepliedMessageComponent } from "../bubbles/quote/RepliedMessageComponen
 import { keepCaret } from "../composer/ChatsendIcon";
 import { editableText } from "../composer/editableText";
 import { useChat, useChatSession } from "../session/context";
+import { TextInnerComponent } from "../text/TextInnerComponent";
 import { bubbleColorsOf } from "./bubbleColors";
 import styles from "./footer.module.css";
 
@@ -39,7 +40,7 @@ export function EditedMessage() {
   if (!text) return null;
   return (
     <div className={styles.edited} style={bubbleColorsOf(message)} data-testid="editedMessage">
-      <p className={styles.excerpt}>{text}</p>
+      <TextInnerComponent message={message} content={text} maxNoOfLines={5} isRepliedMsg />
     </div>
   );
 }

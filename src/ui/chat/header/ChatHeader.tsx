@@ -6,9 +6,11 @@ import { translateText } from "@/core/texts";
 import { updateChatUnreadChatCount } from "@/messaging/chats/updates";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
+import { classNames } from "@/ui/kit/classNames";
 import { Badge } from "@/ui/kit/marks/Badge";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import { useChat, useChatSession } from "../session/context";
+import { peerName } from "../session/peer";
 import styles from "./header.module.css";
 import { SearchFace } from "./SearchFace";
 
@@ -37,14 +39,19 @@ function BackControl({ showsUnread }: { showsUnread: boolean }) {
 function Title({ children }: { children: ReactNode }) {
   const isEditing = useChat(({ editing }) => editing !== null);
   const isConnecting = useIsConnecting();
+  const name = useChat(peerName);
 
   if (isEditing) return <span className={styles.editing}>{translateText("EDIT_MESSAGE")}</span>;
   if (isConnecting) {
     return (
-      <span role="status" className={styles.title}>
+      <span className={styles.title}>
         <ActivityIndicator size={18} />
-        <span className={styles.name} data-testid="chatHeader_Text_1">
-          {translateText("CONNECTING")}…
+        <span className={styles.lines}>
+          <span role="status" className={styles.name} data-testid="chatHeader_Text_1">
+            {translateText("CONNECTING")}…
+          </span>
+          {/* What is written meanwhile goes to them, however long the wait. */}
+          <span className={classNames(styles.detail, "one-line")}>{name}</span>
         </span>
       </span>
     );

@@ -1,7 +1,7 @@
 import { memo, useEffect, useRef } from "react";
 import { alertFailure } from "@/api/tellFailure";
 import { translateText } from "@/core/texts";
-import { clearConversationClutterMessages } from "@/messaging/chats/housekeeping";
+import { clearConversationClutterMessages } from "@/messaging/chats/callHistory";
 import { classNames } from "@/ui/kit/classNames";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { EMsgTypes } from "@/wire/enums";

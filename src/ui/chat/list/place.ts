@@ -1,14 +1,14 @@
 /** Within this many pixels of the newest message, the list counts as being there. */
-export const NEAR_END = 40;
-/** Scroll positions are fractions of a pixel. */
-const AT_END = 2;
+const NEAR_END = 40;
+/** Scroll positions are fractions of a pixel, and the sizes around them are rounded. */
+const ROUNDING = 2;
+/** A fast scroll looks ahead by the way that it goes in this time, up to so many pixels. */
+const LOOK_AHEAD_MS = 300;
+const FURTHEST_AHEAD = 2000;
 /** In so many frames the browser notices that its momentum moves nothing, and ends it. */
 const HALT_FRAMES = 6;
 /** So far the content's height may be from what it must be, since each change has all drawn again. */
 const SPARE_HEIGHT = 1000;
-
-/** The list hangs from its newest message: its position is 0 there, and negative further up. */
-export const distanceToEnd = (box: Element) => Math.max(0, -box.scrollTop);
 
 interface Reading {
   row: Element;
@@ -18,15 +18,20 @@ interface Reading {
 }
 
 /**
- * Keeps in its place what a person reads. At the end the browser does so by itself, whatever comes,
- * goes or grows. Further up, the row at the upper edge stays: what changes below it is taken from the
- * free room there, since a new position would break off a scroll on an iPhone, or else scrolled away.
+ * Keeps in its place what a person reads. The list hangs from its newest message: its position is 0
+ * there, and negative further up. At the end the browser keeps it by itself, whatever comes, goes or
+ * grows. Further up, the row at the upper edge stays: what changes below it is taken from the free
+ * room there, or given to it. A new position would break off a running scroll, so that waits for rest.
  */
 export function createPlace(box: Element, content: HTMLElement, room: HTMLElement) {
   let isFollowing = true;
   let isGoingBack = true;
   let lastTop = 0;
+  let lastMoment = 0;
+  let ahead = 0;
+  /** The free room below the rows: for those that aren't mounted, or else what is due at rest. */
   let below = 0;
+  let isEndMounted = true;
   let height = 0;
   let reading: Reading | undefined;
   let mayDrift = false;
@@ -41,7 +46,7 @@ export function createPlace(box: Element, content: HTMLElement, room: HTMLElemen
   function setRoom(pixels: number): void {
     if (pixels === below) return;
     below = pixels;
-    room.style.height = `${pixels}px`;
+    room.style.marginBottom = `${pixels}px`;
   }
 
   /** The momentum of a flick outlives a new position, and would carry the list off from there. */
@@ -62,8 +67,12 @@ export function createPlace(box: Element, content: HTMLElement, room: HTMLElemen
   }
 
   function stayAtEnd(): void {
-    if (isFollowing && box.scrollTop !== 0) box.scrollTo({ top: 0 });
+    if (!isFollowing) return;
+    if (isEndMounted) setRoom(0);
+    if (box.scrollTop !== 0) box.scrollTo({ top: 0 });
   }
+
+  const distanceToEnd = () => Math.max(0, -box.scrollTop - (isEndMounted ? Math.max(0, below) : 0));
 
   /** What a flick had left to give arrives for some frames yet, on top of the new position. */
   function undoDrift(): void {
@@ -76,8 +85,11 @@ export function createPlace(box: Element, content: HTMLElement, room: HTMLElemen
     lastTop = box.scrollTop;
   }
 
-  /** There the browser has already made up for a taller screen and for shorter content. */
-  const isAtStart = () => box.scrollHeight - box.clientHeight + box.scrollTop < 1;
+  /** By so much a taller screen or shorter content has taken the position along, at the start. */
+  function cutOff(): number {
+    const isAtStart = box.scrollHeight - box.clientHeight + box.scrollTop < ROUNDING;
+    return isAtStart ? Math.max(0, box.scrollTop - lastTop) : 0;
+  }
 
   /** Makes up for what has changed since it was last called. */
   function keepReading(): void {
@@ -85,35 +97,64 @@ export function createPlace(box: Element, content: HTMLElement, room: HTMLElemen
     if (!reading?.row.isConnected) return;
     const now = read(reading.row);
     const grown = now.depth - reading.depth;
-    const isTaken = grown <= below && below > 0;
-    if (isTaken) {
-      // At the start, content that was too short for a moment has taken the position along.
-      const isCutOff = grown < 0 && isAtStart();
-      setRoom(below - grown);
-      if (isCutOff) box.scrollTo({ top: lastTop });
+    const taller = now.screenHeight - reading.screenHeight;
+    reading = now;
+    if (grown === taller) return;
+    const cut = cutOff();
+    const risen = grown - taller + cut;
+    lastTop += cut;
+    if (!isEndMounted && risen > below) {
+      moveBy(-risen);
+      return;
     }
-    const owed = now.screenHeight - reading.screenHeight - (isTaken ? 0 : grown);
-    if (owed < 0 || (owed > 0 && !isAtStart())) moveBy(owed);
-    reading = isTaken ? { ...now, depth: reading.depth } : now;
+    // At the end no more than lies below the screen: nobody shall look at free room.
+    const hidden = isEndMounted ? Math.max(0, -box.scrollTop) : Number.POSITIVE_INFINITY;
+    const pixels = Math.min(below - risen, hidden);
+    reading.depth += pixels - below;
+    setRoom(pixels);
+  }
+
+  const isDue = () => isEndMounted && below !== 0;
+
+  /** Puts into the position what the free room has taken or given. */
+  function evenOut(): void {
+    if (!isDue()) return;
+    const top = box.scrollTop + below;
+    if (reading) reading.depth -= below;
+    setRoom(0);
+    box.scrollTo({ top });
+    lastTop = box.scrollTop;
+  }
+
+  function settle(): void {
+    stayAtEnd();
+    keepReading();
   }
 
   return {
-    isFollowing: () => isFollowing,
     isGoingBack: () => isGoingBack,
+    /** How many pixels sooner older messages are needed than at rest; negative while scrolling down. */
+    ahead: () => ahead,
+    isAway: () => !isFollowing && distanceToEnd() > NEAR_END,
 
     onScroll(hasNewer: boolean): void {
       if (isHalted) undoDrift();
       keepReading();
-      const distance = distanceToEnd(box);
+      const distance = distanceToEnd();
       const moved = box.scrollTop - lastTop;
+      const moment = performance.now();
+      const way = (-moved * LOOK_AHEAD_MS) / Math.max(1, moment - lastMoment);
+      ahead = Math.max(-FURTHEST_AHEAD, Math.min(way, FURTHEST_AHEAD));
+      lastMoment = moment;
       lastTop = box.scrollTop;
       if (moved !== 0) {
         mayDrift = true;
         isGoingBack = moved < 0;
       }
       if (hasNewer) isFollowing = false;
-      else if (distance <= AT_END) isFollowing = true;
+      else if (distance <= ROUNDING) isFollowing = true;
       else if (moved !== 0) isFollowing = moved > 0 && distance <= NEAR_END;
+      if (isDue()) stayAtEnd();
     },
     /** From now on this row stays. */
     hold(row: Element | undefined): void {
@@ -140,16 +181,26 @@ export function createPlace(box: Element, content: HTMLElement, room: HTMLElemen
     goTo(row: Element, align: "start" | "center"): void {
       isFollowing = false;
       halt();
+      evenOut();
       const [at, screen] = [row.getBoundingClientRect(), box.getBoundingClientRect()];
       const free = align === "center" ? (screen.height - at.height) / 2 : 0;
       moveBy(at.top - screen.top - free);
       reading = read(row);
     },
-    /** After a change of the rows or their sizes, and before it is painted. */
-    settle(roomBelow = below): void {
+    /** After a change of sizes, and before it is painted. */
+    settle,
+    /** The same when other rows are mounted, with so much room for those that follow them. */
+    remount(roomBelow: number): void {
+      isEndMounted = roomBelow === 0;
       setRoom(roomBelow);
-      stayAtEnd();
+      settle();
+    },
+    /** Whether it has something to do at rest, when nothing moves or arrives any more. */
+    isDue,
+    rest(): void {
+      ahead = 0;
       keepReading();
+      evenOut();
     },
   };
 }

@@ -10,7 +10,7 @@ import {
   mountedFor,
   mountedWithin,
 } from "./mounted";
-import { createPlace, distanceToEnd, NEAR_END, type Place } from "./place";
+import { createPlace, type Place } from "./place";
 import type { Row } from "./rows";
 
 /** Far enough ahead that the next page is there before its rows are mounted. */
@@ -19,7 +19,7 @@ const PAGING_MARGIN = 3000;
 const AHEAD = 1.5;
 const BEHIND = 0.5;
 /** Screens of rows that are mounted at a time. */
-const SPARE = 0.5;
+const SPARE = 0.25;
 /** A list in which nothing has moved or arrived for so long has come to rest. */
 const REST_MS = 150;
 /** At rest no more rows stay mounted: at the end each arrival adds one, and nothing scrolls. */
@@ -99,16 +99,18 @@ export function useListScroll(rows: readonly Row[], isOpen: boolean) {
     keeper.reachUp(first, heightOf(mounted.start), hasOlder);
     keeper.hold(elementOf(indexAt(screen.top)));
 
-    setAway(hasNewer || (!keeper.isFollowing() && distanceToEnd(box) > NEAR_END));
+    setAway(hasNewer || keeper.isAway());
     const above = screen.top - first + heightOf(mounted.start);
     const below = last - screen.bottom + heightOf(rows.length - mounted.end);
-    if (hasOlder && above < PAGING_MARGIN) void session.loadOlder();
-    else if (hasNewer && below < PAGING_MARGIN) void session.loadNewer();
+    const ahead = keeper.ahead();
+    if (hasOlder && above < PAGING_MARGIN + ahead) void session.loadOlder();
+    else if (hasNewer && below < PAGING_MARGIN - ahead) void session.loadNewer();
   }
 
   const onRest = useEffectEvent(() => {
     const screen = scroller.current?.getBoundingClientRect();
     if (!screen) return;
+    place.current?.rest();
     survey();
     const row = rows[indexAt(screen.top)];
     if (row) void session.forgetBefore(row.message.created);
@@ -142,7 +144,9 @@ export function useListScroll(rows: readonly Row[], isOpen: boolean) {
 
   /** Before a change is painted: of the mounted rows, of their sizes, or of the screen's. */
   const onLayout = useEffectEvent((below?: number) => {
-    place.current?.settle(below);
+    if (below === undefined) place.current?.settle();
+    else place.current?.remount(below);
+    if (place.current?.isDue()) awaitRest();
     const screen = scroller.current?.getBoundingClientRect();
     if (target.current) arrive(target.current);
     else if (screen) mountAround(screen);

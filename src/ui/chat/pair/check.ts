@@ -1,7 +1,7 @@
 /** Asks the server how the chat stands there. Creating it is left to the first send. */
 import { currentUserNumber } from "@/core/account";
 import { dbService } from "@/db";
-import { recheckConversation } from "@/messaging/send/establish";
+import { recheckConversation } from "@/messaging/outbox/establish";
 import { socketService } from "@/transport";
 import { EScoketEvents } from "@/wire/enums";
 import {

@@ -1,6 +1,6 @@
 import { isSpecialNumber } from "@/core/helpers/people";
 import { dbService } from "@/db";
-import { hideCalls } from "@/messaging/chats/callLogs";
+import { hideCalls } from "@/messaging/chats/callHistory";
 import { assertSignedIn } from "@/messaging/friends/store";
 import { eraseForEveryone, eraseForMe } from "@/messaging/send/erase";
 import { deleteFilesForMessages } from "@/services/files/mediaFolder";

@@ -3,7 +3,7 @@ import { inBackground } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { sendMedia } from "@/messaging/media/send";
-import { ensureLocalConversation } from "@/messaging/send/establish";
+import { ensureLocalConversation } from "@/messaging/outbox/establish";
 import { addMessage } from "@/messaging/send/send";
 import { type StoredText, sendText } from "@/messaging/send/text";
 import { formatNumber } from "@/wire/numbers";

@@ -1,11 +1,11 @@
 import { useRef, useState } from "react";
-import { EListners } from "@/core/channels";
 import { trim } from "@/core/helpers/text";
 import type { PropsOfModal } from "@/core/modals";
+import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
 import { useBlobAddress } from "@/ui/kit/useBlobAddress";
-import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+import { usePauseOnInterruption } from "../media/voice/interruptions";
 import { PreviewFrame } from "./PreviewFrame";
 import styles from "./preview.module.css";
 import { outcomeOf } from "./sendChoices";
@@ -15,9 +15,8 @@ function Player({ file }: { file: Blob }) {
   const address = useBlobAddress(file);
   const player = useRef<HTMLVideoElement>(null);
   const [isPlayable, setPlayable] = useState(true);
-  useLocalEvent(EListners.appStateListner, (state) => {
-    if (state === "background") player.current?.pause();
-  });
+  const [playsAtOnce] = useState(() => !isInCall());
+  usePauseOnInterruption(player);
 
   if (!isPlayable) return <EmptyState icon="Video-01" text={translateText("VIDEO_NOT_PLAYABLE")} />;
   return (
@@ -25,7 +24,7 @@ function Player({ file }: { file: Blob }) {
     <video
       ref={player}
       src={address}
-      autoPlay
+      autoPlay={playsAtOnce}
       controls
       playsInline
       disablePictureInPicture

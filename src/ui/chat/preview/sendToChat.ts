@@ -58,10 +58,10 @@ export async function sendPhotos(
 ): Promise<void> {
   const result = await previewImages({ ...openingFor(session), image, addMore });
   if (!result) return;
-  for (const message of messagesOf(result)) {
-    if (!(await sendFile(session, message))) return;
+  for (const [index, message] of messagesOf(result).entries()) {
     // A request holds only so many messages.
-    await session.reload();
+    if (index > 0) await session.reload();
+    if (!(await sendFile(session, message))) return;
   }
 }
 

@@ -10,9 +10,10 @@ import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { commitAndSync } from "@/messaging/control/ownDevices/emit";
-import { explainTransfer, isOutOfRoom } from "@/messaging/media/failures";
+import { explainTransfer, isToBeExplained } from "@/messaging/media/failures";
 import { playOutGoingSound } from "@/services/device/sounds";
 import type { MessageRecord } from "@/wire/records/message";
+import { hasFailed } from "../bubbles/marks/deliveryMarks";
 import { mayWrite } from "./sending";
 import type { ChatSession } from "./types";
 
@@ -43,6 +44,9 @@ export async function resend(session: ChatSession, failed: MessageRecord): Promi
   const created = String(getUniqueMessageTime());
   Object.assign(running, { [failed.created]: true, [created]: true });
   try {
+    // It may have gone by itself since it was drawn, and must not arrive twice.
+    const known = await dbService.getMessagebyCreated(failed, me);
+    if (!known || !hasFailed(known)) return;
     const removal = { type: "removePrevResendMessage", chatId, messageId: failed.created };
     await commitAndSync(() => dbService.updateMessageCreatedDate(failed, created), removal);
     const message = await dbService.getMessagebyCreated({ ...failed, created }, me);
@@ -54,7 +58,7 @@ export async function resend(session: ChatSession, failed: MessageRecord): Promi
     alertFailure(
       "Sending a message again",
       error,
-      isOutOfRoom(error) ? explainTransfer(error) : translateText("FAILED_TO_RESEND"),
+      isToBeExplained(error) ? explainTransfer(error) : translateText("FAILED_TO_RESEND"),
     );
   } finally {
     delete running[failed.created];

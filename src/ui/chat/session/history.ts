@@ -2,6 +2,7 @@ import { createKeyedQueue, createSharedRuns } from "@/core/async/serial";
 import { logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
 import type { MessageStretch } from "@/db/messages/pages";
+import { hasTrait } from "@/wire/messageTypes";
 import { loadBubblesFor } from "../list/lazyBubbles";
 import { keepIfSame } from "./keepIfSame";
 import { KEPT_WHEN_PAGING, type MessageWindow, PAGE_SIZE, reconcile } from "./messageWindow";
@@ -56,7 +57,8 @@ export function createHistory(store: ChatStore) {
     return { page, hasOlder: older.length > page.length };
   }
 
-  async function readAfter(time: string) {
+  /** Up to a page after `time`; without it, the oldest page. */
+  async function readAfter(time?: string) {
     const found = await read({ from: time, limit: PAGE_SIZE + 2, keep: "oldest" });
     const newer = found.filter((message) => message.time !== time);
     const page = pageOf(newer.toReversed()).reverse();
@@ -95,11 +97,12 @@ export function createHistory(store: ChatStore) {
 
   async function renew(): Promise<void> {
     await addArrivals();
-    const [stretch, [newest = null], logs] = await Promise.all([
+    const [stretch, elsewhere, logs] = await Promise.all([
       readHeld(),
-      read({ limit: 1 }),
+      store.get().hasNewer ? read({ limit: 1 }) : [],
       dbService.getCallLogSummary(chatId, me),
     ]);
+    const [newest = null] = stretch.hasNewer ? elsewhere : stretch.messages;
     const held = store.get();
     store.set({
       newest: keepIfSame(held.newest, newest),
@@ -159,6 +162,15 @@ export function createHistory(store: ChatStore) {
       if (holds(created)) store.set({ scrollRequest: { created } });
       return holds(created);
     },
+    jumpToOldest: () =>
+      step("oldest", async () => {
+        if (store.get().hasOlder) {
+          const { page, hasNewer } = await readAfter();
+          hold({ messages: page, hasOlder: false, hasNewer });
+        }
+        const oldest = store.get().messages.findLast(({ type }) => hasTrait(type, "shown"));
+        if (oldest) store.set({ scrollRequest: { created: oldest.created } });
+      }),
     jumpToNewest: () =>
       step("newest", async () => {
         if (store.get().hasNewer) hold(await readNewestPage());

@@ -103,6 +103,9 @@ describe("a chat without a partner", () => {
     await session.submitEdit("No");
     await onReaction(session, question, "like");
     await session.resend(answer);
+    expect(kind.sendAgain).not.toHaveBeenCalled();
+    await dbService.updateMessageRefused(answer, ME);
+    await session.resend(answer);
     eraseAsWidelyAsOffered();
     await deletemessage(session, [question]);
 

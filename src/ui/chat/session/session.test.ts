@@ -117,7 +117,8 @@ describe("writing", () => {
     await eventually(bens.texts).toEqual(["At seven"]);
 
     const failed = { ...newestOf(adas), created: "1000", time: "1000", content: "Lost" };
-    await ada.dbService.addMessage({ ...failed, isMessageDelivered: false });
+    await ada.dbService.addMessage(failed);
+    await ada.dbService.updateMessageRefused(failed, ada.userNumber);
     await adas.reload();
     const lostRows = new Set<number>();
     adas.subscribe(() => lostRows.add(adas.texts().filter((text) => text === "Lost").length));

@@ -67,6 +67,7 @@ export interface ChatSession<State extends ChatState = ChatState> extends ChatSt
   forgetBefore(created: string): Promise<void>;
   /** Scrolls to a message, however far back, and flashes it. False if the chat doesn't hold it. */
   jumpTo(created: string): Promise<boolean>;
+  jumpToOldest(): Promise<void>;
   jumpToNewest(): Promise<void>;
 
   /**

@@ -1,5 +1,6 @@
 import { Fragment } from "react";
 import type { Mentions } from "@/services/texts/mentions";
+import { Highlights } from "./Highlights";
 import { emojiSpans } from "./spans";
 import styles from "./text.module.css";
 
@@ -26,10 +27,12 @@ export function CustomTextMessageTag({
 interface MentionProps extends EmojiProps, Mentions {
   /** Without it the names are no buttons, as inside a quote. */
   onMentionedUserPress?: (index: number) => void;
+  /** Its matches between the names are highlighted. */
+  searchText?: string | undefined;
 }
 
 export function CustomTextMessageForMentionUsers(props: MentionProps) {
-  const { contentWithoutNames, userNames, onMentionedUserPress, emojiFontSize } = props;
+  const { contentWithoutNames, userNames, onMentionedUserPress, emojiFontSize, searchText } = props;
   const nameAt = (index: number) =>
     onMentionedUserPress ? (
       <button type="button" className={styles.mention} onClick={() => onMentionedUserPress(index)}>
@@ -42,7 +45,11 @@ export function CustomTextMessageForMentionUsers(props: MentionProps) {
   return contentWithoutNames.map((piece, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: a piece is known by its place in the text
     <Fragment key={index}>
-      <CustomTextMessageTag textContent={piece} emojiFontSize={emojiFontSize} />
+      {searchText ? (
+        <Highlights text={piece} searchText={searchText} />
+      ) : (
+        <CustomTextMessageTag textContent={piece} emojiFontSize={emojiFontSize} />
+      )}
       {userNames[index] && nameAt(index)}
     </Fragment>
   ));

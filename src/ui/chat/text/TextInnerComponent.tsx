@@ -8,7 +8,8 @@ import { membersOfChat } from "@/wire/chatId";
 import type { MessageRecord } from "@/wire/records/message";
 import { openProfile } from "../bubbles/people/openProfile";
 import { CustomTextMessageForMentionUsers } from "./EmojiSpans";
-import { emojiSizeOf, linkSpans, searchSpans } from "./spans";
+import { Highlights } from "./Highlights";
+import { emojiSizeOf, linkSpans } from "./spans";
 import styles from "./text.module.css";
 import { useMentions } from "./useMentions";
 
@@ -35,12 +36,6 @@ function withLinks(content: string) {
   );
 }
 
-function withHighlights(content: string, searchText: string) {
-  return searchSpans(content, searchText).map(({ text, at, isMatch }) =>
-    isMatch ? <mark key={at}>{text}</mark> : text,
-  );
-}
-
 /** `index` counts the mentions in the text, where somebody may stand twice. */
 function openMentioned({ content }: MessageRecord, index: number): void {
   const userNumber = mentionedNumbers(content)[index];
@@ -63,12 +58,13 @@ export function TextInnerComponent(props: TextProps) {
         <CustomTextMessageForMentionUsers
           {...mentions}
           emojiFontSize="1em"
+          searchText={searchText}
           onMentionedUserPress={isRepliedMsg ? undefined : (at) => openMentioned(message, at)}
         />
       );
     }
     if (!isRepliedMsg && isSpecialNumber(message.user)) return withLinks(content);
-    return searchText ? withHighlights(content, searchText) : content;
+    return searchText ? <Highlights text={content} searchText={searchText} /> : content;
   }
 
   return (

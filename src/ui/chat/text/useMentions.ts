@@ -1,11 +1,12 @@
-import { useEffect, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { inBackground } from "@/core/debugLog";
-import { type Mentions, resolveMentions } from "@/services/texts/mentions";
+import { type Mentions, mentionsIn, resolveMentions } from "@/services/texts/mentions";
 import type { MessageRecord } from "@/wire/records/message";
 
-/** Undefined for a text without mentions, and until the names have been looked up. */
+/** Undefined for a text without mentions. Whoever is new to this phone gets their name later. */
 export function useMentions(message: MessageRecord): Mentions | undefined {
   const [named, setNamed] = useState<{ content: string; mentions: Mentions | undefined }>();
+  const known = useMemo(() => mentionsIn(message), [message]);
 
   useEffect(() => {
     if (!message.metaData.isMentioned) return;
@@ -19,5 +20,5 @@ export function useMentions(message: MessageRecord): Mentions | undefined {
     };
   }, [message]);
 
-  return named?.content === message.content ? named.mentions : undefined;
+  return named?.content === message.content ? named.mentions : known;
 }

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { createReplyGuard } from "@/core/async/lateReplies";
 import { logFailure } from "@/core/debugLog";
-import { device } from "@/device";
+import { openWallpaper } from "@/services/wallpapers/file";
 
 /** More than the chats that can lie in the stack. */
 const REMEMBERED = 8;
@@ -10,7 +10,7 @@ const REMEMBERED = 8;
 const remembered = new Map<string, string>();
 
 async function open(path: string): Promise<string> {
-  const file = await device.files.read(path);
+  const file = await openWallpaper(path);
   const address = remembered.get(path) ?? URL.createObjectURL(file);
   remembered.set(path, address);
   for (const [oldPath, oldAddress] of remembered) {

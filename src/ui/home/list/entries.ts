@@ -20,7 +20,7 @@ export interface SearchHits {
 
 export const NO_HITS: SearchHits = { contacts: [], messages: [] };
 
-/**  A contact goes by the saved name only. */
+/** A contact goes by the saved name only. */
 export function personMatches(person: FriendProfile, text: string): boolean {
   const alias = person.isInMyContacts ? "" : person.userAlias;
   return [person.userNumber, person.userName, alias].some((name) => nameHolds(name, text));

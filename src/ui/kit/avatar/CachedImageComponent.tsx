@@ -42,6 +42,7 @@ export function CachedImageComponent({
       {...img}
       alt={alt}
       src={src}
+      data-loading={isLoading || undefined}
       className={classNames(styles.image, className)}
       onLoad={shown ? img.onLoad : undefined}
       onError={() => {

@@ -1,6 +1,7 @@
 import { toastFailure } from "@/api/tellFailure";
 import { alertService } from "@/core/alerts";
 import { translateText } from "@/core/texts";
+import { device } from "@/device";
 import { formatNumber } from "@/wire/numbers";
 import { classNames } from "../classNames";
 import { useLongPress } from "../gestures/useLongPress";
@@ -16,7 +17,7 @@ interface NumberProps {
 
 async function copy(text: string, isLink?: boolean): Promise<void> {
   try {
-    await navigator.clipboard.writeText(text);
+    await device.links.setClipboard(text);
     alertService.show(translateText(isLink ? "LINK_COPIED" : "YARVO_NUMBER_COPIED"));
   } catch (error) {
     toastFailure("copying", error, translateText("COPY_FAILED"));

@@ -63,21 +63,12 @@ function Panel(props: { actions: readonly SwipeAction[]; side?: string; shown: b
   );
 }
 
-/** A row with actions behind it. A right click or its menu button offers the same as a menu. */
-export function SwipeRow({
-  label,
-  actions = [],
-  leadingActions = [],
-  disabled,
-  children,
-}: SwipeRowProps) {
+/** How far the row is moved aside: between `least`, at the left, and `most`. */
+function useSwipe(least: number, most: number, isEnabled: boolean) {
   const [resting, setResting] = useState(0);
   const [dragged, setDragged] = useState<number>();
-  const [menuAnchor, setMenuAnchor] = useState<HTMLElement | null>(null);
   // Kept after closing, so that the panel is still there while the row slides back.
   const [hasPanels, setHasPanels] = useState(false);
-  const [least, most] = [-widthOf(actions), widthOf(leadingActions)];
-  const isEnabled = !disabled && least !== most;
   const isOpen = isEnabled && resting !== 0;
 
   useLayoutEffect(() => {
@@ -100,6 +91,23 @@ export function SwipeRow({
     },
   });
 
+  const offset = Math.min(Math.max(resting + (dragged ?? 0), least), most);
+  return { drag, offset, resting, hasPanels, isDragging: dragged !== undefined };
+}
+
+/** A row with actions behind it. A right click or its menu button offers the same as a menu. */
+export function SwipeRow({
+  label,
+  actions = [],
+  leadingActions = [],
+  disabled,
+  children,
+}: SwipeRowProps) {
+  const [menuAnchor, setMenuAnchor] = useState<HTMLElement | null>(null);
+  const [least, most] = [-widthOf(actions), widthOf(leadingActions)];
+  const isEnabled = !disabled && least !== most;
+  const { drag, offset, resting, hasPanels, isDragging } = useSwipe(least, most, isEnabled);
+
   function onClickCapture(event: MouseEvent): void {
     drag.onClickCapture(event);
     // While a panel is out, a tap on any row only puts it away.
@@ -113,12 +121,11 @@ export function SwipeRow({
     setMenuAnchor(event.currentTarget);
   }
 
-  const offset = Math.min(Math.max(resting + (dragged ?? 0), least), most);
   const menuLabel = translateText("MORE_ACTIONS_FOR", label);
   return (
     <div className={styles.frame}>
       <div
-        className={classNames(styles.slider, dragged === undefined && styles.settling)}
+        className={classNames(styles.slider, !isDragging && styles.settling)}
         style={{ translate: offset || undefined }}
       >
         <div

@@ -5,17 +5,16 @@ import type { SlotName } from "@/core/modals";
 import { callState } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { createBackHandlers } from "@/device/shared/backHandlers";
-import { classNames } from "@/ui/kit/classNames";
 import { Cover } from "@/ui/kit/layers/Cover";
 import { Sheet } from "@/ui/kit/layers/Sheet";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { type Place, PlaceContext } from "../navigation/place";
+import { CoverUnderCall } from "../overlays/CoverUnderCall";
 import { useIsCallMinimised } from "../overlays/useIsCallMinimised";
 import { tables } from "../tables";
 import { LoadedView } from "../views/LoadedView";
 import { closeAllModals, dismissModal, forgetModal } from "./modalHost";
 import { containerOf, priorityOf, type Slot } from "./modalState";
-import styles from "./modals.module.css";
 
 type OnName = (name: string) => void;
 
@@ -45,26 +44,10 @@ function useReturnFromBackground(onReturn: () => void): void {
   });
 }
 
-export function ModalWrapperComponent({ slot }: { slot: Slot }) {
-  const { name, isOpen } = slot;
-  const container = containerOf(slot);
-  const { sheet, insistent } = container;
-  const [label, setLabel] = useState("Yarvo");
+/** What the modal's content knows of it, and what the back button does. */
+function useModalPlace(slot: Slot): { place: Place; goBack(): void } {
+  const { sheet, insistent, closesAlone } = containerOf(slot);
   const [backHandlers] = useState(createBackHandlers);
-  const isCallMinimised = useIsCallMinimised();
-  const yields =
-    useStore(callState, (call) => call.isCallLayerVisible) &&
-    !isCallMinimised &&
-    container.yieldToActiveCall;
-  useReturnFromBackground(() => isOpen && container.hideOnBackground && dismissModal(slot));
-
-  // Shown and hidden within one turn, it was never on screen and has no leaving to report.
-  const wasDrawn = useRef(false);
-  useEffect(() => {
-    wasDrawn.current ||= isOpen;
-    if (!wasDrawn.current) forgetModal(name);
-  }, [isOpen, name]);
-
   const place = useMemo<Place>(
     () => ({
       kind: sheet ? "sheet" : "cover",
@@ -78,9 +61,31 @@ export function ModalWrapperComponent({ slot }: { slot: Slot }) {
 
   function goBack(): void {
     if (insistent || backHandlers.press()) return;
-    if (!sheet && !container.closesAlone) closeAllModals();
-    if (sheet || tables.modals[name].close) dismissModal(slot);
+    if (!sheet && !closesAlone) closeAllModals();
+    if (sheet || tables.modals[slot.name].close) dismissModal(slot);
   }
+  return { place, goBack };
+}
+
+export function ModalWrapperComponent({ slot }: { slot: Slot }) {
+  const { name, isOpen } = slot;
+  const container = containerOf(slot);
+  const { sheet } = container;
+  const [label, setLabel] = useState("Yarvo");
+  const { place, goBack } = useModalPlace(slot);
+  const isCallMinimised = useIsCallMinimised();
+  const yields =
+    useStore(callState, (call) => call.isCallLayerVisible) &&
+    !isCallMinimised &&
+    container.yieldToActiveCall;
+  useReturnFromBackground(() => isOpen && container.hideOnBackground && dismissModal(slot));
+
+  // Shown and hidden within one turn, it was never on screen and has no leaving to report.
+  const wasDrawn = useRef(false);
+  useEffect(() => {
+    wasDrawn.current ||= isOpen;
+    if (!wasDrawn.current) forgetModal(name);
+  }, [isOpen, name]);
 
   const layer = {
     open: isOpen,
@@ -110,14 +115,13 @@ export function ModalWrapperComponent({ slot }: { slot: Slot }) {
       />
     );
   }
-  const clearsBanner =
-    isCallMinimised && !container.selfClearsCallBanner && (container.fade || !container.clear);
+  // What only slides in and has no ground of its own is smaller than the window.
+  const ModalCover = container.fade || !container.clear ? CoverUnderCall : Cover;
   return (
-    <Cover
+    <ModalCover
       {...layer}
       animation={container.fade ? "fade" : "slide"}
       transparent={container.clear}
-      className={classNames(clearsBanner && styles.underCallBanner)}
     />
   );
 }

@@ -3,7 +3,13 @@ import { EListners } from "@/core/channels";
 import { createStore } from "@/core/createStore";
 import { logFailure } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
-import { hasSlot, type ModalUpdateEvent, modalUpdates, type SlotName } from "@/core/modals";
+import {
+  hasSlot,
+  type ModalName,
+  type ModalUpdateEvent,
+  modalUpdates,
+  type SlotName,
+} from "@/core/modals";
 import { dismissKeyboard } from "../keyboard";
 import { tables } from "../tables";
 import {
@@ -39,10 +45,10 @@ function tellOwner(slot: Slot, property: string | undefined, ...values: unknown[
   }
 }
 
-export function closeAllModals(): void {
-  const open = modalSlots.get().filter((slot) => slot.isOpen);
-  update(hide);
-  for (const slot of open) tellOwner(slot, tables.modals[slot.name].cleanUp);
+export function closeAllModals(spared?: ModalName): void {
+  const closing = modalSlots.get().filter(({ name, isOpen }) => isOpen && name !== spared);
+  update((slots) => closing.reduce((rest, { name }) => hide(rest, name), slots));
+  for (const slot of closing) tellOwner(slot, tables.modals[slot.name].cleanUp);
 }
 
 /** The person sends a modal away. It is closed first, so that its owner can open the next. */

@@ -39,7 +39,6 @@ export interface Container {
   overLock?: true;
   /** Steps aside while a call fills the window. */
   yieldToActiveCall?: true;
-  selfClearsCallBanner?: true;
   /** Closes when the app comes back from the background. */
   hideOnBackground?: true;
   /** The back key leaves the modals under it open, as it does under a sheet. */

@@ -42,9 +42,8 @@ export function show(slots: Slots, showing: Omit<Slot, "isOpen">): Slots {
   return index < 0 ? [...slots, slot] : slots.with(index, slot);
 }
 
-/** Without a name, all of them. */
-export function hide(slots: Slots, name?: string): Slots {
-  return slots.map((slot) => (name && slot.name !== name ? slot : { ...slot, isOpen: false }));
+export function hide(slots: Slots, name: string): Slots {
+  return slots.map((slot) => (slot.name === name ? { ...slot, isOpen: false } : slot));
 }
 
 export function forget(slots: Slots, name: SlotName): Slots {

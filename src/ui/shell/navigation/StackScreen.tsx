@@ -1,7 +1,9 @@
-import { memo, type RefObject, useLayoutEffect, useMemo, useRef } from "react";
+import { memo, type RefObject, useEffect, useLayoutEffect, useMemo, useRef } from "react";
 import type { RouteName } from "@/core/navigation";
 import { classNames } from "@/ui/kit/classNames";
 import { useDrag } from "@/ui/kit/gestures/useDrag";
+import { hasLostFocus } from "@/ui/kit/layers/focus";
+import { subscribeToLayers, topLayerElement } from "@/ui/kit/layers/layerStack";
 import { tables } from "../tables";
 import { LoadedView } from "../views/LoadedView";
 import { OnItsWay } from "../views/OnItsWay";
@@ -82,6 +84,15 @@ export function StackScreen({ route, position, isFirst, backHandlers }: StackScr
     // Back to the control that led away, but never to a field: that would raise the keyboard.
     const control = lastFocused.current?.matches(":read-write") ? null : lastFocused.current;
     (control?.isConnected ? control : element.current)?.focus({ preventScroll: true });
+  }, [isFocused]);
+
+  useEffect(() => {
+    if (!isFocused) return;
+    // What comes up under a layer, such as the spinner, can't take the focus until that has gone.
+    const takeOver = () => {
+      if (!topLayerElement() && hasLostFocus()) element.current?.focus({ preventScroll: true });
+    };
+    return subscribeToLayers(() => setTimeout(takeOver));
   }, [isFocused]);
 
   return (

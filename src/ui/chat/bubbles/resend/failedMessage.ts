@@ -6,7 +6,7 @@ import { showKeyChangeAlert } from "@/messaging/keys/prompt";
 import { discard } from "@/messaging/send/erase";
 import { deleteFilesForMessages } from "@/services/files/mediaFolder";
 import type { MessageRecord } from "@/wire/records/message";
-import { hasUploadFailed } from "../marks/deliveryMarks";
+import { hasFailed, hasUploadFailed } from "../marks/deliveryMarks";
 
 export type ResendAnswer = "resend" | "discard" | "goBack";
 
@@ -56,8 +56,11 @@ export async function askAboutFailed(
   if (answer) onAnswer(answer);
 }
 
+/** Unless it has gone by itself meanwhile: then the partner has it, and its author sees that. */
 export async function discardMessage(message: MessageRecord): Promise<void> {
   const { conversationId, created, isMessageFor } = message;
+  const known = await dbService.getMessagebyCreated(message, isMessageFor);
+  if (known?.isMsgSent && !hasFailed(known)) return;
   await discard({ account: isMessageFor, chatId: conversationId }, [created]);
   await dbService.setLastMessageOnMessageDelete(conversationId);
   await deleteFilesForMessages([message]);

@@ -7,6 +7,7 @@ import { MOST_PIXELS } from "@/device/shared/pictures";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
 import { Absence } from "../pictures/Absence";
+import { usePauseOnInterruption } from "../voice/interruptions";
 import { recordTimerOf } from "../voice/times";
 import styles from "./viewer.module.css";
 
@@ -33,6 +34,7 @@ export function VideoPlayer({ path, playsAtOnce, onLoaded, onPlay }: PlayerProps
   const [length, setLength] = useState<number>();
   const [position, setPosition] = useState(0);
   const isLoaded = length !== undefined;
+  usePauseOnInterruption(video);
 
   useEffect(() => {
     if (playsAtOnce && isLoaded) play(video.current);

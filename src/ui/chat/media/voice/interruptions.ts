@@ -1,3 +1,4 @@
+import { type RefObject, useEffect } from "react";
 import { mayShowChats, subscribeToLock } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { incomingCallChannel } from "@/core/channels/calls";
@@ -21,4 +22,8 @@ export function onInterruption(listener: () => void): () => void {
     subscribeTo(incomingCallChannel, listener),
     subscribeTo(EListners.callListners, ({ type }) => CALL_BEGINNINGS.includes(type) && listener()),
   );
+}
+
+export function usePauseOnInterruption(player: RefObject<HTMLMediaElement | null>): void {
+  useEffect(() => onInterruption(() => player.current?.pause()), [player]);
 }

@@ -8,7 +8,7 @@ import { globalState } from "@/core/globalState";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { dbService } from "@/db";
 import { mergeChatLocks, NO_LOCKS } from "@/messaging/control/locks/chatLocks";
-import { ensureLocalConversation } from "@/messaging/send/establish";
+import { ensureLocalConversation } from "@/messaging/outbox/establish";
 import { addMessage } from "@/messaging/send/send";
 import { CaptureProtection, isCaptureExempt } from "@/services/security/screenCapture";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";

@@ -13,7 +13,7 @@ import {
   NO_LOCKS,
 } from "@/messaging/control/locks/chatLocks";
 import { assertSignedIn } from "@/messaging/friends/store";
-import { emitControlMessage } from "@/messaging/send/control";
+import { emitControlMessage } from "@/messaging/outbox/control";
 import { commitAndTell, conversationsMerged } from "@/transport";
 import { EMsgTypes } from "@/wire/enums";
 import type { PairSession, PairState } from "../state";

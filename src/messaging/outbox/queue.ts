@@ -18,7 +18,7 @@ import { assertSignedIn } from "../friends/store";
 import { createRetries } from "../retries";
 import { MessageRefusedError } from "./handOver";
 import { pairSealer } from "./pairSealer";
-import { isUploaded, markMediaUploadFailed, prepare } from "./prepare";
+import { isUploaded, markMediaUploadFailed, mayPass, prepare } from "./prepare";
 import type { Route, Sealer, SealOptions } from "./sealer";
 import { KeyChangedError, transmit } from "./transmit";
 
@@ -45,7 +45,7 @@ export function sealerOf({ chatId }: Route): Sealer {
   return membersOfChat(chatId) ? pairSealer : groupSealer;
 }
 
-/** Null when it has gone meanwhile. */
+/** Null when it has gone meanwhile, a resent one included. */
 async function readUnsent(
   { account, chatId }: Route,
   { created }: Stored,
@@ -55,7 +55,8 @@ async function readUnsent(
   const row = await dbService.getMessagebyCreated(key, account);
   if (!row?.content || row.isDeleted) throw new MessageRefusedError("The message was erased");
   assertSignedIn(account);
-  return row.isMsgSent && !isResend ? null : row;
+  const isLost = isResend && !row.isMessageDelivered;
+  return row.isMsgSent && !isLost ? null : row;
 }
 
 async function sendRow(route: Route, message: Stored, options: SealOptions): Promise<void> {
@@ -128,11 +129,17 @@ function sendAfterEarlier(route: Route, message: Stored, options: SealOptions): 
 async function uploadAndSend(route: Route, message: Stored, options: SealOptions): Promise<void> {
   const row = await readUnsent(route, message, options);
   if (!row) return;
+  const key = `${keyOf(route)}:${message.created}`;
   try {
     const recipient = await sealerOf(route).reach(route, row.type);
     await prepare(row, await recipient.fileKey(row));
+    retries.reset(key);
   } catch (error) {
     await markMediaUploadFailed(row, error);
+    if (mayPass(error)) {
+      const again = { ...options, isPendingMessage: true };
+      retries.schedule(route.account, key, () => uploadAndSend(route, message, again));
+    }
     throw error;
   }
   try {

@@ -1,11 +1,13 @@
+/** The calls that show in a chat, and what goes with them in the lists. */
 import { apiService } from "@/api";
+import { showMessage } from "@/core/alerts";
 import { EListners } from "@/core/channels";
 import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { appStore, setCallLogs, updateCallLogsCount } from "@/core/store";
+import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
-import { commitAndSync } from "../control/ownDevices/emit";
-import { messagingPorts } from "../ports";
+import { commitAndSync, emitCallLogsHiddenInChatSync } from "../control/ownDevices/emit";
 
 /** The call lists reload, and their badge is counted anew. */
 export async function refreshCallLogs(): Promise<void> {
@@ -14,8 +16,8 @@ export async function refreshCallLogs(): Promise<void> {
 }
 
 /** Brings the screens, and the account's other devices, in step with calls that left a chat. */
-export async function announceHiddenCalls(chatId: string, createds: string[]): Promise<void> {
-  await messagingPorts.emitCallLogsHiddenInChatSync(createds);
+async function announceHiddenCalls(chatId: string, createds: string[]): Promise<void> {
+  await emitCallLogsHiddenInChatSync(createds);
   await dbService.setLastMessageOnMessageDelete(chatId);
   await refreshCallLogs();
 }
@@ -33,6 +35,29 @@ export async function hideCalls(chatId: string, ids: readonly string[]): Promise
 
 export function hideCallLogInChat(created: string, chatId: string): Promise<void> {
   return hideCalls(chatId, [created]);
+}
+
+function confirmCleared(): void {
+  showMessage(translateText("CALL_LOGS_CLEAR_SUCCESS"), "success");
+}
+
+export async function clearConversationCallhistory(
+  chatId: string,
+  showToast = true,
+): Promise<void> {
+  await announceHiddenCalls(chatId, await dbService.clearCallHistoryWithConversationId(chatId));
+  if (showToast) confirmCleared();
+}
+
+/** Clears a chat of its calls, notices and deleted-message markers. */
+export async function clearConversationClutterMessages(
+  chatId: string,
+  showToast = true,
+): Promise<void> {
+  const hidden = await dbService.clearCallHistoryWithConversationId(chatId);
+  await dbService.clearClutterMessagesWithConversationId(chatId);
+  await announceHiddenCalls(chatId, hidden);
+  if (showToast) confirmCleared();
 }
 
 export async function deleteCallLogByNumber(userNumber: string, upTo?: number): Promise<void> {

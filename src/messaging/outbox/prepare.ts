@@ -5,6 +5,7 @@ import { writeLogToFile } from "@/core/debugLog";
 import { reportTransfer } from "@/core/media/progress";
 import { startBackgroundTask, stopBackgroundTask } from "@/core/media/transfers";
 import { dbService } from "@/db";
+import { isTransferError } from "@/device/transfer/types";
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
@@ -33,6 +34,12 @@ function markUpload(row: MessageRecord, isMediaUploadingFailed: boolean): Promis
   assertSignedIn(row.user);
   const status = { isMediaUploadingFailed, mediaProgress: 0 };
   return dbService.updateUploadingMediaMessageStatusByCreated(row, status);
+}
+
+/** Whether it failed for the sake of the line, the server or room, so that it may go later. */
+export function mayPass(reason: unknown): boolean {
+  const isForGood = isUnsendable(reason) || isTransferError(reason, "missing");
+  return !isForGood && !(reason instanceof MessageRefusedError);
 }
 
 /** The row stays unsent, and the next connection tries again, unless the file will never fit. */
@@ -72,6 +79,8 @@ async function upload(row: MessageRecord, key: string): Promise<void> {
     const stored = await (await mediaEngine.load()).upload(message, { key, signal });
     finished.set(idOf(row), { ...stored, key, stopWatching });
   } catch (error) {
+    // An erasure takes the file away before it is heard of here.
+    if (!(await readLiving(row, row.user))) end();
     stopWatching();
     signal.throwIfAborted();
     throw error;

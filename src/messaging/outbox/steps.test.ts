@@ -15,8 +15,8 @@ const GROUP_EVENT = "standInGroupEvent";
 const loadSteps = async () => ({
   ...(await load()),
   ...(await import("../engines")),
-  ...(await import("./erase")),
-  ...(await import("./outbox")),
+  ...(await import("../send/erase")),
+  ...(await import("./queue")),
 });
 
 interface Job {

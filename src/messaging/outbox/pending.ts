@@ -11,8 +11,8 @@ import { isBlocked } from "@/wire/records/friend";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
 import { getFriendFromServer } from "../friends/lookup";
 import { resumeKeyChange } from "../keys/rotation";
-import { flushChat, needsUpload, releaseHeld, sendInOrder } from "../send/outbox";
-import type { Route } from "../send/sealer";
+import { flushChat, needsUpload, releaseHeld, sendInOrder } from "./queue";
+import type { Route } from "./sealer";
 
 async function logged(what: string, work: Promise<unknown>): Promise<void> {
   await work.catch((error: unknown) => logFailure(what, error));
@@ -34,7 +34,8 @@ async function sendToChat(route: Route, rows: readonly MessageRecord[], isPendin
   if (uploads.length === 0 && (isNote || rows.every(needsUpload))) return;
   if (to && !isNote && !(await refreshFriend(to, account))) return;
 
-  await flushChat(route);
+  // What fails there is tried again by itself, but that starts no upload.
+  await logged("Sending what waits", flushChat(route));
   await Promise.all(
     uploads
       .filter(({ isMessageDelivered }) => isMessageDelivered)

@@ -1,5 +1,5 @@
 import { device } from "@/device";
-import { prefService, prefs, setItemsInSharedKeyChain } from "./prefs";
+import { prefService, prefs, setItemsInSharedKeyChain } from "../prefs";
 
 export type EnvironmentKey = "prodURL" | "chinaRegion" | "ru";
 

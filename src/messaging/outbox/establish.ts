@@ -8,17 +8,24 @@ import { isSpecialNumber } from "@/core/helpers/people";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
 import { createChatID } from "@/wire/chatId";
-import { EConvoType, EScoketEvents } from "@/wire/enums";
+import { EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import { type ConversationRecord, memberFlagsFrom } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
-import { conversationExistsReplyShape, isAccepted } from "@/wire/socket/replies";
+import {
+  type ChatConfigReply,
+  conversationExistsReplyShape,
+  isAccepted,
+} from "@/wire/socket/replies";
 import { checked } from "@/wire/socket/shapes";
-import { getFriendFromServer } from "../friends/lookup";
+import { APP_VERSION } from "@/wire/version";
+import { creator, getFriendFromServer } from "../friends/lookup";
 import { assertSignedIn } from "../friends/store";
 import { messagingPorts } from "../ports";
+import { controlMessage } from "./control";
 import { landsInRequests, newConversation } from "./conversations";
-import { addUserPrivacyToSpecificFriend } from "./notices";
+import { controlEnvelope } from "./envelope";
+import { sendEventually } from "./handOver";
 import { validateConversationToken } from "./push";
 
 /** Chats that the server is known to hold. A deleted chat gets a new record, and is asked anew. */
@@ -62,6 +69,25 @@ async function askAbout(conversationId: string, to: string) {
     isAnyoneDeleted: Object.values(memberFlagsFrom(held.isDeleted)).includes(true),
     isRequest: memberFlagsFrom(held.isSpam)[to] ?? false,
   };
+}
+
+/** Whoever is written to for the first time learns how this account may be reached. */
+export async function addUserPrivacyToSpecificFriend(
+  chatId: string,
+  to: string,
+): Promise<ChatConfigReply> {
+  const me = creator();
+  const content = JSON.stringify({
+    allowMessages: me.allowMessages,
+    allowCalls: me.allowCalls,
+    allowVideoCalls: me.allowVideoCalls,
+    allowGroupsInvitation: me.allowGroupsInvitation,
+    allowVoiceNotes: me.allowVoiceNotes,
+    publicKey: me.publicKey,
+    appVersion: APP_VERSION,
+  });
+  const message = controlMessage({ type: EMsgTypes.userPrivacy, chatId, content });
+  return sendEventually({ ...controlEnvelope(to, message), isNotificationEnabled: true });
 }
 
 /** Creates the chat on the server or, given its former state, brings a deleted one back. */

@@ -1,0 +1,34 @@
+import type { RequestListener } from "node:http";
+import type { Socket } from "node:net";
+
+/** Browsers and proxies wait for an answer before they ask again on the same connection. */
+const MOST_WAITING = 16;
+
+/**
+ * Answers the requests of a connection one after the other. Node begins all of them at once: whoever
+ * asked on and on without reading would fill the memory, and what was begun would outlast his line.
+ */
+export function oneByOne(handle: RequestListener): RequestListener {
+  /** Of the connections on which a request is being answered. */
+  const waiting = new WeakMap<Socket, (() => void)[]>();
+
+  return (request, response) => {
+    const { socket } = request;
+    function next(): void {
+      const following = socket.destroyed ? undefined : waiting.get(socket)?.shift();
+      if (following) following();
+      else waiting.delete(socket);
+    }
+    function begin(): void {
+      response.once("close", next);
+      handle(request, response);
+    }
+
+    const line = waiting.get(socket);
+    if (!line) {
+      waiting.set(socket, []);
+      begin();
+    } else if (line.length < MOST_WAITING) line.push(begin);
+    else socket.destroy();
+  };
+}

@@ -1,0 +1,72 @@
+import { eventually } from "@testing/chatting";
+import { openMessenger, openServer } from "@testing/messenger";
+import { expect, test, vi } from "vitest";
+import { createChatID } from "@/wire/chatId";
+
+const BENS = "222222222";
+
+async function load() {
+  const { globalState } = await import("@/core/globalState");
+  const { prefs } = await import("@/core/prefs");
+  const { incomingCallChannel } = await import("@/core/channels");
+  const { emitLocalEvent } = await import("@/core/events");
+  const { createVoiceTake } = await import("./voiceTake");
+  return { globalState, prefs, incomingCallChannel, emitLocalEvent, createVoiceTake };
+}
+
+async function recording() {
+  const ada = await openMessenger(await openServer(), "Ada", { load });
+  const { files, acts, answers } = ada.device;
+  answers.recordedMs = 3000;
+  const take = ada.createVoiceTake(BENS);
+  const microphone = () => acts.findLast(([what]) => what === "microphone")?.[1];
+  async function record(): Promise<void> {
+    await take.record();
+    await eventually(microphone).toBe("on");
+  }
+  const stored = async () =>
+    (await files.list(ada.globalState.directoryUrl)).filter(({ name }) => name.endsWith("m4a"));
+  const draft = () => ada.prefs.voiceDraft.of(createChatID(ada.userNumber, BENS), ada.userNumber);
+  await record();
+  return { ada, take, record, microphone, stored, draft };
+}
+
+test("a recording that is deleted while it is being stored leaves no file, and the next one stays", async () => {
+  const { ada, take, record, stored } = await recording();
+  const write = ada.device.files.write.bind(ada.device.files);
+  let goOn = () => {};
+  vi.spyOn(ada.device.files, "write").mockImplementationOnce(async (...file) => {
+    await new Promise<void>((resolve) => {
+      goOn = resolve;
+    });
+    return write(...file);
+  });
+  const stopping = take.stop();
+  expect(take.get().phase).toBe("storing");
+  take.discard();
+  await record();
+  await take.stop();
+  goOn();
+  await stopping;
+  expect(take.get()).toMatchObject({ phase: "ready", seconds: 3 });
+  await eventually(async () => (await stored()).map(({ path }) => path)).toEqual([take.get().path]);
+});
+
+test("a call that comes meanwhile leaves the recording as the chat's only draft", async () => {
+  const { ada, take, record, microphone, stored, draft } = await recording();
+  for (let count = 0; count < 2; count++) {
+    if (count > 0) await record();
+    ada.emitLocalEvent(ada.incomingCallChannel, {
+      friendId: "333333333",
+      otherUser: { userNumber: "333333333", userName: "Eve", imageUrl: "" },
+      isAudioCall: true,
+      isReceivingCall: true,
+      id: "1",
+    });
+    expect(microphone()).toBe("off");
+    await take.leave();
+    const [file, ...others] = await stored();
+    expect(others).toEqual([]);
+    expect(draft().get()).toMatchObject({ path: file?.path, recordTimer: "0:03" });
+  }
+});

@@ -1,0 +1,20 @@
+/**
+ * A browser tells the page when a worker's script didn't load or threw. The rest would pass in silence,
+ * and whoever waits for the answer would wait for ever.
+ */
+
+/** The page's half: the worker is of no more use. Its answers may have been lost on the way too. */
+export function onWorkerFailure(worker: Worker, listener: (event: Event) => void): void {
+  worker.onerror = listener;
+  worker.onmessageerror = listener;
+}
+
+/** The worker's half, for what is neither caught nor thrown, and for requests that can't be read. */
+export function raiseFailures(): void {
+  addEventListener("unhandledrejection", ({ reason }) => {
+    throw reason;
+  });
+  addEventListener("messageerror", () => {
+    throw new Error("A request couldn't be read.");
+  });
+}

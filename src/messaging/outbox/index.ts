@@ -1,0 +1,19 @@
+import * as conversations from "./conversations";
+import {
+  addUserPrivacyToSpecificFriend,
+  ensureConversation,
+  ensureLocalConversation,
+  recheckConversation,
+} from "./establish";
+import * as pending from "./pending";
+import * as push from "./push";
+
+export const outboxOperations = {
+  addUserPrivacyToSpecificFriend,
+  ensureConversation,
+  ensureLocalConversation,
+  recheckConversation,
+  ...conversations,
+  ...pending,
+  ...push,
+};

@@ -47,7 +47,9 @@ export function linkRoutes({ app, main, store, limiter, publicUrl }: Workplace):
     const link = links.find(key);
     if (!link || link.kind === "business") refuse("not_matched");
     const reason = obstacle(link, account);
-    if (reason) refuse(reason);
+    // Whoever has blocked the owner may know why; whom the owner has blocked isn't told.
+    const isOwnBlock = reason === "not_possible" && contacts.between(account, link.owner).isBlocked;
+    if (reason) refuse(reason, isOwnBlock ? { userNumber: link.owner } : {});
 
     const userNumber = link.owner;
     if (contacts.between(account, userNumber).isFriend) refuse("already_friends", { userNumber });

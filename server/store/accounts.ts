@@ -20,7 +20,7 @@ export type Account = z.infer<typeof accountRow>;
 const COLUMNS = Object.keys(accountRow.shape).join(", ");
 
 /** The small picture stays out of the profile, which every message reads. */
-export type Changes = Patch<Profile & z.infer<typeof thumbRow>>;
+type Changes = Patch<Profile & z.infer<typeof thumbRow>>;
 
 export function accountStore(db: Database) {
   const find = db.remember(["accounts"], (number: string) =>

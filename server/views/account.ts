@@ -43,6 +43,7 @@ export function accountRecord(context: Context, { account: number, udid }: Claim
     publicKey: store.devices.find(number, udid)?.deferred.publicKey || account.publicKey,
     imageUrl: pictureUrlOf(context, number),
     isConnected: store.devices.isConnected(number),
+    serverTime: Date.now(),
   } satisfies AccountRecord;
 }
 

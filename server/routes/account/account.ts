@@ -1,15 +1,13 @@
-import { isDeepStrictEqual } from "node:util";
 import { z } from "zod";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import type { RouteOptions } from "../../http/router";
-import type { Claim } from "../../security/guard";
 import { announceKey } from "../../security/secondStep";
 import { endSession, unlinkDevice } from "../../security/sessions";
-import type { Changes } from "../../store/accounts";
 import type { Profile } from "../../store/profile";
 import { accountRecord } from "../../views/account";
 import type { Workplace } from "../family";
+import { changeRecord } from "./changeRecord";
 
 /** The app finishes signing in before it asks for the mailed code. */
 export const WHILE_SIGNING_IN: RouteOptions = { also: ["secondStep"] };
@@ -68,29 +66,6 @@ const SWITCHES = [
   ["users/mktmode", "IsSubscribe", "enableMkt"],
 ] as const satisfies [string, string, keyof Profile][];
 
-/** Of the profile, what each device has for itself or never shows. */
-const UNSHARED = new Set([
-  "language",
-  "appVersion",
-  "deviceModel",
-  "callingMedium",
-  "badge",
-  "messageNotificationSound",
-  "missedCalls",
-  "isDecoyMode",
-]);
-
-/** Every start sends some of it again, which is no news. */
-function change(workplace: Workplace, { account, udid }: Claim, changes: Changes): void {
-  const { accounts } = workplace.store;
-  const before = new Map(Object.entries(accounts.get(account).profile));
-  accounts.update(account, changes);
-  const isNews = Object.entries(accounts.get(account).profile).some(
-    ([name, value]) => !UNSHARED.has(name) && !isDeepStrictEqual(value, before.get(name)),
-  );
-  if (isNews) workplace.events.emit("recordChanged", { account, udid });
-}
-
 export function accountRoutes(workplace: Workplace): void {
   const { main, store } = workplace;
 
@@ -110,13 +85,15 @@ export function accountRoutes(workplace: Workplace): void {
         store.devices.describe(account, udid, field.deviceDetails.parse(input));
         if (input.publicKey) announceKey(workplace, caller, input.publicKey);
         if (standing !== "full") return;
-        change(workplace, caller, {
-          ...settings.parse(input),
-          allowGroupsInvitation: input.allowGroupsInvite,
-          isEnticeKey: input.IsEnticeKey,
-          enableCallNotification: input.enableCallNotifications,
-          thumbBase64: input.ImageData,
-        });
+        changeRecord(workplace, caller, () =>
+          store.accounts.update(account, {
+            ...settings.parse(input),
+            allowGroupsInvitation: input.allowGroupsInvite,
+            isEnticeKey: input.IsEnticeKey,
+            enableCallNotification: input.enableCallNotifications,
+            thumbBase64: input.ImageData,
+          }),
+        );
       });
       return accountRecord(workplace, caller);
     },
@@ -132,7 +109,9 @@ export function accountRoutes(workplace: Workplace): void {
 
   for (const [path, name, setting] of SWITCHES) {
     main.user(`POST ${path}`, z.object({ [name]: field.flag }), (input, caller) =>
-      change(workplace, caller, { [setting]: input[name] }),
+      changeRecord(workplace, caller, () =>
+        store.accounts.update(caller.account, { [setting]: input[name] }),
+      ),
     );
   }
 

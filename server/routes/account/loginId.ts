@@ -1,8 +1,9 @@
 import { z } from "zod";
 import * as field from "../../http/fields";
 import { refuse } from "../../refusal";
-import type { Asker } from "../../security/lookups";
+import type { Guesser } from "../../security/guard";
 import type { Workplace } from "../family";
+import { changeRecord } from "./changeRecord";
 
 const loginId = field
   .text(32)
@@ -12,16 +13,18 @@ const loginId = field
 
 const candidate = z.object({ loginID: loginId });
 
-export function loginIdRoutes({ main, store, lookups }: Workplace): void {
+export function loginIdRoutes(workplace: Workplace): void {
+  const { main, store, lookups } = workplace;
+
   /** One's own counts as free: it may be written in another way, or saved once more. */
   function isTaken(id: string, { address, account }: { address: string; account?: string }) {
     const holder = lookups.byLoginId(address, id);
     return holder !== null && holder.number !== account;
   }
 
-  function take(id: string, caller: Asker): void {
+  function take(id: string, caller: Guesser): void {
     if (isTaken(id, caller)) refuse("login_id_taken");
-    store.accounts.setLoginId(caller.account, id);
+    changeRecord(workplace, caller, () => store.accounts.setLoginId(caller.account, id));
   }
 
   /** Empty when the ID is free. */

@@ -10,6 +10,7 @@ import { holdsAccount } from "../../store/devices";
 import type { CodePurpose } from "../../store/secrets";
 import type { Workplace } from "../family";
 import { WHILE_SIGNING_IN } from "./account";
+import { changeRecord } from "./changeRecord";
 
 const SUBJECTS: Record<CodePurpose, string> = {
   recoveryEmail: "Confirm your recovery email",
@@ -55,7 +56,9 @@ export function mailedCodeRoutes(workplace: Workplace): void {
     z.object({ Code: field.digest }),
     async ({ Code }, caller) => {
       const recoveryEmail = await guard.code(caller, "recoveryEmail", Code);
-      store.accounts.update(caller.account, { recoveryEmail });
+      changeRecord(workplace, caller, () =>
+        store.accounts.update(caller.account, { recoveryEmail }),
+      );
       return { statusCode: "success" };
     },
   );
@@ -98,7 +101,9 @@ export function mailedCodeRoutes(workplace: Workplace): void {
     z.object({ code: field.digest }),
     async ({ code }, caller) => {
       const twoStepEmail = await guard.code(caller, "twoStepEmail", code);
-      store.accounts.update(caller.account, { twoStepEmail });
+      changeRecord(workplace, caller, () =>
+        store.accounts.update(caller.account, { twoStepEmail }),
+      );
       return { statusCode: "success" };
     },
   );
@@ -124,7 +129,7 @@ export function mailedCodeRoutes(workplace: Workplace): void {
     WHILE_SIGNING_IN,
   );
 
-  main.user("POST usersRecovery/removenumber", field.nothing, (_, { account }) =>
-    switchSecondStepOff(workplace, account),
+  main.user("POST usersRecovery/removenumber", field.nothing, (_, caller) =>
+    changeRecord(workplace, caller, () => switchSecondStepOff(workplace, caller.account)),
   );
 }

@@ -7,6 +7,7 @@ import type { Profile } from "../../store/profile";
 import { dateText } from "../../time";
 import type { Workplace } from "../family";
 import { WHILE_SIGNING_IN } from "./account";
+import { changeRecord } from "./changeRecord";
 
 export const newPin = z.object({
   PIN: field.pinPair,
@@ -78,7 +79,9 @@ export function pinRoutes(workplace: Workplace): void {
       await guard.pin(caller, PIN);
       // The decoy digest is stored readable, so it must never be that of the real PIN.
       if (EnticeKey === PIN) refuse("not_possible");
-      store.accounts.update(caller.account, { enticeKey: EnticeKey });
+      changeRecord(workplace, caller, () =>
+        store.accounts.update(caller.account, { enticeKey: EnticeKey }),
+      );
     },
   );
 

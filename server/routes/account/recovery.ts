@@ -9,6 +9,7 @@ import { placeOfQuestion, QUESTION_COUNT, textsIn } from "../../seed/texts";
 import type { Account } from "../../store/accounts";
 import { recoveryMeans } from "../../views/account";
 import type { Workplace } from "../family";
+import { changeRecord } from "./changeRecord";
 import { newPin, replacePin } from "./pins";
 
 const byNumber = z.object({ userNumber: field.userNumber });
@@ -89,12 +90,15 @@ export function recoveryRoutes(workplace: Workplace): void {
   main.user(
     "POST questions/set",
     z.object({ Questions: field.jsonText(chosenAnswers) }),
-    async ({ Questions }, { account, address }) => {
+    async ({ Questions }, caller) => {
+      const { account, address } = caller;
       const answers = await hasher.hash(address, joinAnswers(Questions));
-      store.transaction(() => {
-        store.secrets.save(account, { answers });
-        store.accounts.update(account, { questionIds: Questions.map(({ QId }) => QId) });
-      });
+      changeRecord(workplace, caller, () =>
+        store.transaction(() => {
+          store.secrets.save(account, { answers });
+          store.accounts.update(account, { questionIds: Questions.map(({ QId }) => QId) });
+        }),
+      );
     },
   );
 
@@ -117,12 +121,15 @@ export function recoveryRoutes(workplace: Workplace): void {
   main.user(
     "POST questions/phrase",
     z.object({ phrase, PhraseHint: optional(field.text()) }),
-    async (input, { account, address }) => {
+    async (input, caller) => {
+      const { account, address } = caller;
       const hash = await hasher.hash(address, input.phrase);
-      store.transaction(() => {
-        store.secrets.save(account, { phrase: hash });
-        store.accounts.update(account, { phraseHint: input.PhraseHint ?? "" });
-      });
+      changeRecord(workplace, caller, () =>
+        store.transaction(() => {
+          store.secrets.save(account, { phrase: hash });
+          store.accounts.update(account, { phraseHint: input.PhraseHint ?? "" });
+        }),
+      );
     },
   );
 

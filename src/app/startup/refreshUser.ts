@@ -16,14 +16,16 @@ import { dbService } from "@/db";
 import { device } from "@/device";
 import { setUserKeys } from "@/messaging/keys/keyPairs";
 import { PushNotificationService } from "@/services/push/pushNotificationService";
-import { purgeMessage } from "@/services/retention/purge";
-import { ANSWER_WAIT_MS } from "@/services/retention/selfDestruct";
+import { purgeMessages } from "@/services/retention/purge";
 import { addPrimaryDeviceIfNotExist } from "@/services/session/devices";
 import { holdAgainstReply, noteStartsQuestion, pinLengthOf } from "@/services/session/serverCopy";
 import { tolerate } from "@/services/session/tolerate";
 import type { AccountRecord } from "@/wire/records/account";
 import { APP_BUILD, APP_VERSION } from "@/wire/version";
 import { redirectWithNormalFlow } from "./redirect";
+
+/** Nobody waits for the purge, and on a slow line each of the refresh's requests may take seconds. */
+const PURGE_PATIENCE_MS = 60_000;
 
 const PIN_CHANGERS = ["vemmo", "yarvo"];
 
@@ -97,12 +99,15 @@ export async function refreshUser(record: Corvel): Promise<void> {
   await saved;
 }
 
-/** The purge may have been given up on another device since. Without an answer it holds. */
+/**
+ * The purge may have been given up on another device since, and this phone's clock may be wrong.
+ * Without an answer both hold.
+ */
 export async function refreshThenPurge(record: Corvel): Promise<void> {
   const account = currentUserNumber();
   try {
-    await withDeadline(refreshUser(record), ANSWER_WAIT_MS, "The server's settings");
+    await withDeadline(refreshUser(record), PURGE_PATIENCE_MS, "The server's settings");
   } finally {
-    if (account === currentUserNumber()) await purgeMessage(account);
+    if (account === currentUserNumber()) await purgeMessages();
   }
 }

@@ -41,7 +41,8 @@ export async function processURLData(
     return emitLocalEvent(EListners.deepLinkClicked, { ...reply.data, ...origin });
   }
   const { statusCode, userNumber } = typeof reply.data === "string" ? {} : reply.data;
-  const text = REFUSAL_TEXTS.get(statusCode);
+  const isBlockedByMe = statusCode === "not_possible" && userNumber;
+  const text = isBlockedByMe ? "ALERT_BLOCKED_BY_ME" : REFUSAL_TEXTS.get(statusCode);
   if (text) {
     return alertService.alert({
       title: "Yarvo",

@@ -70,6 +70,16 @@ test("a shared link reaches the invited person, opens the chat of a friend, and 
   await ben.commonService.getURLData(link);
   expect(ben.moves).toMatchObject([{ routeName: "chat", params: { chatId: chatOf(ada, ben) } }]);
 
+  // Only whoever has blocked the other is told so.
+  await ben.apiService.blockFriend({ friendNumber: ada.userNumber });
+  await ben.commonService.getURLData(link);
+  await eventually(ben.alerts).toEqual([expect.stringContaining("You’ve blocked this person")]);
+  ben.press("OK");
+  await ben.apiService.unblockFriend({ friendNumber: ada.userNumber });
+  await ada.apiService.blockFriend({ friendNumber: ben.userNumber });
+  await ben.commonService.getURLData(link);
+  await eventually(ben.alerts).toEqual([expect.stringContaining("You can’t use this link")]);
+
   const resumed = ada.heardOn(ada.EListners.resumePreview);
   await ada.commonService.getURLData(link, true);
   expect(resumed).toEqual([]);

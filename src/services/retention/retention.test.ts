@@ -23,6 +23,7 @@ async function startAfter(phone: Guarded, days: number): Promise<void> {
   phone.transport.closeSocket();
   phone.globalState.timeOffsetInMiliSeconds = days * DAY_MS;
   await phone.executeSelfDestructProcedure();
+  await phone.purgeMessages();
 }
 
 async function holdings({ dbService, userNumber }: Guarded) {
@@ -41,12 +42,24 @@ test("self-destruct waits for its deadline, then erases, signs out and lifts the
   expect(await holdings(ada)).toEqual([1, 1]);
 
   ada.checkSixDigit();
+  await ada.goOffline();
   await startAfter(ada, 8);
   expect(await holdings(ada)).toEqual([0, 0]);
   expect(purged).toEqual([ada.userNumber]);
   expect([ada.globalState.currentUser, ada.isAppLocked()]).toEqual([null, false]);
   expect(Number(setting("SELF_DESTRUCTION_TIME"))).toBeGreaterThan(Date.now() + 14 * DAY_MS);
   await eventually(ada.alerts).toEqual([expect.stringContaining("erased")]);
+});
+
+test("a clock that runs weeks ahead destroys nothing while the server can be asked", async () => {
+  const { ada, ben, choose } = await chatting();
+  choose("SELF_DESTRUCTION_ID", WEEK);
+  choose("SELF_DESTRUCTION_TIME", Date.now() + 7 * DAY_MS);
+  choose("PURGE_MESSAGE_ID", WEEK);
+
+  await startAfter(ada, 30);
+  expect(await holdings(ada)).toEqual([1, 1]);
+  expect(await textsOf(ada, ben)).toHaveLength(1);
 });
 
 test("an app that stays open for weeks and is unlocked every few days keeps its chats", async () => {
@@ -64,10 +77,10 @@ test("an app that stays open for weeks and is unlocked every few days keeps its 
 test("a phone that was off while another device gave the self-destruct up keeps its chats", async () => {
   const { server, ada, setting, choose } = await chatting();
   choose("SELF_DESTRUCTION_ID", WEEK);
-  choose("SELF_DESTRUCTION_TIME", Date.now());
+  choose("SELF_DESTRUCTION_TIME", Date.now() - DAY_MS);
   server.store.accounts.update(ada.userNumber, { isSelfDestruct: false });
 
-  await startAfter(ada, 30);
+  await startAfter(ada, 0);
   expect(await holdings(ada)).toEqual([1, 1]);
   expect(setting("SELF_DESTRUCTION_ID")).toBe("");
 });

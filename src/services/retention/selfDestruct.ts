@@ -13,9 +13,10 @@ import { followServer } from "../session/serverCopy";
 import { signoutProcess } from "../session/signOut";
 import { tolerate } from "../session/tolerate";
 import { finishOwedErasures, purgeOwnBackupsOf } from "./erase";
-import { purgeMessage } from "./purge";
+import { accountsHere, purgeMessages } from "./purge";
 
-export const ANSWER_WAIT_MS = 10_000;
+/** The start waits for it. */
+const ANSWER_WAIT_MS = 10_000;
 
 async function selfDestruct(durationSeconds: number, account: string): Promise<void> {
   purgeOwnBackupsOf(account, "self destruct");
@@ -57,31 +58,26 @@ function overdueSeconds(account: string): number | undefined {
   return isOverdue ? chosenSeconds(account) : undefined;
 }
 
-async function selfDestructIfOverdue(account: string): Promise<void> {
-  if (!overdueSeconds(account)) return;
-  if (account === currentUserNumber()) {
-    // It may have been given up on another device since. Without an answer it holds.
-    const asked = withDeadline(followServer(), ANSWER_WAIT_MS, "The server's settings");
-    await tolerate("Asking before a self-destruct", asked);
-  }
-  const seconds = overdueSeconds(account);
-  if (seconds) await applySelfDestruct(seconds, account);
+/**
+ * The rule may have been given up on another device since, and this phone's clock may be wrong.
+ * Without an answer both hold.
+ */
+function askServer(): Promise<unknown> {
+  const asked = withDeadline(followServer(), ANSWER_WAIT_MS, "The server's settings");
+  return tolerate("Asking before a self-destruct", asked);
 }
 
 /**
- * At every start, before anything is shown: both rules, for every account here. The purge of the
- * signed-in one waits until the server has been asked. Never rejects.
+ * At every start, before anything is shown: both rules, for every account here. While one is signed
+ * in, the purge waits until the server has been asked. Never rejects.
  */
 export async function executeSelfDestructProcedure(): Promise<void> {
   await finishOwedErasures();
-  const remembered = (await dbService.getRememberAccountNumbers(true)) ?? [];
-  const accounts = new Set([
-    ...remembered.map(({ userNumber }) => userNumber),
-    currentUserNumber(),
-  ]);
-  accounts.delete("");
+  const accounts = await accountsHere();
+  if (currentUserNumber() && accounts.some(overdueSeconds)) await askServer();
   for (const account of accounts) {
-    await selfDestructIfOverdue(account);
-    if (account !== currentUserNumber()) await purgeMessage(account);
+    const seconds = overdueSeconds(account);
+    if (seconds) await applySelfDestruct(seconds, account);
   }
+  if (!currentUserNumber()) await purgeMessages();
 }

@@ -15,7 +15,7 @@ import {
   switchOnReversePin,
   WRONG_PIN,
 } from "@testing/security";
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import { createHash, passwordDigest } from "@/wire/digest";
 import { PINLENGTH } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
@@ -233,6 +233,16 @@ describe("the reverse PIN", () => {
 
     if (line === "offline") await ada.goOnline();
     await eventually(() => textsOf(ben, ada)).toEqual([]);
+  });
+
+  test("works before the server has heard that it was switched on", async () => {
+    const loadMore = async () => ({ ...(await load()), ...(await import("./protections")) });
+    const ada = await openGuardedWith(await openServer(), loadMore);
+    const send = vi.spyOn(ada.apiService, "reversePinToggle");
+    send.mockRejectedValueOnce(new ExpectedError("No line"));
+    await ada.setProtection("isReversePinEnabled", true);
+    await eventually(() => send.mock.calls).toHaveLength(1);
+    expect(await enter(ada, REVERSE_PIN)).toBe(true);
   });
 
   test("stops at a refusal, with the chats gone and the lock still up", async () => {

@@ -13,6 +13,7 @@ import type { Refusal } from "@/wire/records/account";
 import { eraseChatsOf, noteErasureOwed, purgeBackupsOf } from "../retention/erase";
 import { tolerate } from "../session/tolerate";
 import { openEmptyApp, reportPin, setReversePinApplied, type UnlockTarget } from "./concealment";
+import { sendUnsentProtections, unsentProtections } from "./protections";
 
 /** Whoever is watching must not be kept waiting by a poor connection. */
 const SERVER_WAIT_MS = 3000;
@@ -77,6 +78,16 @@ export async function emitMessageReversePinTriggered(upTo?: number): Promise<voi
   );
 }
 
+/**
+ * Switched on without a connection, it may still be news to the server, which would refuse the
+ * report. While concealing, nothing of the account can be sent.
+ */
+async function ensureServerKnows(account: string): Promise<void> {
+  if (!("isReversePinEnabled" in unsentProtections(account))) return;
+  const sent = withDeadline(sendUnsentProtections(), SERVER_WAIT_MS, "The reverse PIN's switch");
+  await tolerate("Sending the reverse PIN's switch", sent);
+}
+
 /** Silence is no refusal: the wipe must work without a connection too. */
 async function refusalOfReport(): Promise<Refusal | undefined> {
   try {
@@ -102,7 +113,8 @@ export async function applyRversePin({
   const account = requireCurrentUser();
   purgeBackupsOf(account, "reverse pin");
   emitGroupReversePinTrigger();
-  await Promise.all([setReversePinApplied(), noteErasureOwed(account)]);
+  await Promise.all([noteErasureOwed(account), ensureServerKnows(account)]);
+  await setReversePinApplied();
   inBackground("Clearing the missed calls", apiService.clearMissedCount());
   inBackground("Deleting the server's call records", apiService.deleteMyCallLogs());
   // What a failure leaves behind is still concealed.

@@ -2,6 +2,7 @@ import { eventually } from "@testing/chatting";
 import { openServer } from "@testing/messenger";
 import { load, openGuardedWith } from "@testing/security";
 import { expect, test, vi } from "vitest";
+import { createHash } from "@/wire/digest";
 
 const loadMore = async () => ({
   ...(await load()),
@@ -35,7 +36,8 @@ test("a connection brings what changed elsewhere, but nothing over what is chang
 });
 
 test("another device hears at once of a changed setting, and of nothing else", async () => {
-  const ada = await openGuardedWith(await openServer(), loadMore);
+  const server = await openServer();
+  const ada = await openGuardedWith(server, loadMore);
   const tablet = await ada.openSecondDevice();
   await tablet.followServer();
   const asked = vi.spyOn(tablet.apiService, "getUserDetail");
@@ -47,6 +49,22 @@ test("another device hears at once of a changed setting, and of nothing else", a
   const changes = { isPassCodeEnabled: true, messageNotificationAlertType: "sound_only" };
   await eventually(tablet.corvelService.get).toMatchObject(changes);
   expect(asked).toHaveBeenCalledTimes(1);
+
+  await ada.apiService.setLoginID("ada.lovelace");
+  await eventually(tablet.corvelService.get).toMatchObject({ userLoginID: "ada.lovelace" });
+  await ada.apiService.setRecoveryPhrase({ phrase: "a b", PhraseHint: "" });
+  await eventually(tablet.corvelService.get).toMatchObject({ isRecoveryPPAdded: true });
+  await ada.apiService.setRecoveryPhrase({ phrase: "a b c", PhraseHint: "" });
+  for (const email of ["ada@example.org", "ada@example.net"]) {
+    await ada.apiService.sendCodeToEmailV2({ email });
+    const code = await createHash(await server.lastMailedCode());
+    await ada.apiService.verifyEmailCodeV2({ email, code });
+    const secondStep = { email, isEnabledTwoFactor: true, is2FAVerified: true };
+    await eventually(tablet.corvelService.get).toMatchObject(secondStep);
+  }
+  await ada.apiService.disableTwoFactor(ada.userNumber);
+  await eventually(tablet.corvelService.get).toMatchObject({ isEnabledTwoFactor: false });
+  expect(asked).toHaveBeenCalledTimes(6);
 });
 
 test("a start's answer serves the connection that began before it, and no later one", async () => {

@@ -4,6 +4,7 @@ import { watchAccount } from "@/core/async/lateReplies";
 import { type Corvel, corvelService, watchFields } from "@/core/corvel";
 import { adoptRetentionRules, retentionRules } from "@/core/corvel/accountSettings";
 import { globalState } from "@/core/globalState";
+import { setClock } from "@/core/serverClock";
 import { PINLENGTH } from "@/wire/enums";
 import type { AccountRecord } from "@/wire/records/account";
 import { unsentProtections } from "../security/protections";
@@ -55,12 +56,13 @@ function settingsIn(server: AccountRecord): Corvel {
 }
 
 /**
- * Switched on from this very phone, which lost the answer: it owes no code. Taken for one that does,
- * it would no longer be locked.
+ * Switched on meanwhile, from another device or from this one, which lost the answer: it owes no
+ * code. Taken for one that does, it would no longer be locked.
  */
 function secondStepIn(record: Corvel, server: AccountRecord): Corvel {
-  const isNews = server.isTwoFactor && !record.isEnabledTwoFactor;
-  return isNews ? { is2FAVerified: true, email: server.recoveryEmail } : {};
+  if (!server.isTwoFactor) return {};
+  const owesNone = !record.isEnabledTwoFactor && { is2FAVerified: true };
+  return { email: server.recoveryEmail, ...owesNone };
 }
 
 /**
@@ -69,6 +71,7 @@ function secondStepIn(record: Corvel, server: AccountRecord): Corvel {
  * with whether there was any.
  */
 export function holdAgainstReply() {
+  const askedAt = Date.now();
   const account = currentUserNumber();
   const before = { ...corvelService.get() };
   const isSetSince = watchFields();
@@ -77,6 +80,7 @@ export function holdAgainstReply() {
   const rulesBefore = retentionRules(account);
 
   return async function adopt(server: AccountRecord, own: Corvel = {}): Promise<boolean> {
+    if (server.serverTime) setClock(server.serverTime, askedAt);
     const now = corvelService.get();
     const fields = { ...settingsIn(server), ...secondStepIn(before, server), ...unsent };
     // What hasn't changed isn't set, lest it outrank the reply to a later question.

@@ -11,6 +11,7 @@ import { translateText } from "@/core/texts";
 import { offerRestart } from "@/services/device/restart";
 import { withMainSpinner } from "@/services/device/spinner";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
+import { showInList } from "@/ui/kit/frame/showInList";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
 import { SettingPage } from "../page/SettingPage";
 
@@ -32,12 +33,14 @@ async function save(code: string): Promise<void> {
 }
 
 export function ChangeLanguage() {
-  const [chosen, setChosen] = useState(() => prefService.getDefaultLanguage() || "en");
+  const [present] = useState(() => prefService.getDefaultLanguage() || "en");
+  const [chosen, setChosen] = useState(present);
   const [english, ...others] = globalState.languages;
 
   const row = ({ code, name, value }: (typeof globalState.languages)[number]) => (
     <SettingListItem
       key={code}
+      ref={code === present ? showInList : undefined}
       text={name}
       value={<bdi lang={languageTag(code)}>{value}</bdi>}
       showAdded={code === chosen}

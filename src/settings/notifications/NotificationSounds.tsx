@@ -11,6 +11,7 @@ import {
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { showInList } from "@/ui/kit/frame/showInList";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
 import { applyTone } from "./tone";
 
@@ -29,13 +30,15 @@ declare module "@/core/modals" {
 /** Plays each sound as it is tapped. */
 export function NotificationSoundsModal({ soundsList, callBack }: PickerProps) {
   const [first, ...others] = soundsList;
-  const [selection = first, select] = useState(() =>
+  const [present = first] = useState(() =>
     soundsList.find(({ soundID }) => soundID === chosenToneId()),
   );
+  const [selection, select] = useState(present);
 
   const rowOf = (sound: NotificationSoundEntry) => (
     <SettingListItem
       key={sound.soundID}
+      ref={sound === present ? showInList : undefined}
       text={sound.title}
       aria-pressed={sound.title === selection?.title}
       showAdded={sound.title === selection?.title}

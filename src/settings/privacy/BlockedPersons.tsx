@@ -1,9 +1,11 @@
-import { useState } from "react";
+import { useEffect, useState } from "react";
 import { BlockedContact, type BlockedEntry } from "@/contacts/tab/BlockedContact";
+import { onAnyChatChange } from "@/core/chatChanges";
 import { translateText } from "@/core/texts";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { SettingPage } from "../page/SettingPage";
+import { askForBlocked } from "../tab/actions";
 
 declare module "@/core/navigation" {
   interface RouteParams {
@@ -12,10 +14,19 @@ declare module "@/core/navigation" {
 }
 
 export function BlockedPersons({ params }: ScreenProps<"blockedPersons">) {
-  const [lifted, setLifted] = useState<readonly string[]>([]);
-  const blocked = (params?.blockedContacts ?? []).filter(
-    ({ userNumber }) => !lifted.includes(userNumber),
-  );
+  const [blocked, setBlocked] = useState(params?.blockedContacts ?? []);
+  const forget = (lifted: string) =>
+    setBlocked((people) => people.filter(({ userNumber }) => userNumber !== lifted));
+
+  // A block that is set or lifted on another device.
+  useEffect(() => {
+    async function reload(): Promise<void> {
+      const reply = await askForBlocked();
+      if (reply.status === "ok") setBlocked(reply.data);
+    }
+    return onAnyChatChange(reload, { parts: ["partner"] });
+  }, []);
+
   return (
     <SettingPage title="BLOCKED_NUMBERS">
       {blocked.length === 0 && (
@@ -25,7 +36,7 @@ export function BlockedPersons({ params }: ScreenProps<"blockedPersons">) {
         <BlockedContact
           key={user.userNumber}
           user={user}
-          onUnblocked={() => setLifted((numbers) => [...numbers, user.userNumber])}
+          onUnblocked={() => forget(user.userNumber)}
         />
       ))}
     </SettingPage>

@@ -19,13 +19,14 @@ import { withMainSpinner } from "@/services/device/spinner";
 import { friendProfileFrom } from "@/wire/records/friend";
 import { tellNotSaved } from "../page/changeSetting";
 
-const BLOCKED_PAGE = { pagenumber: 1, pagesize: 100 };
+/** Rejects, or resolves with a refusal, where the server doesn't say. */
+export const askForBlocked = () => apiService.getBlockedUser({ pagenumber: 1, pagesize: 100 });
 
 export async function openBlockedList(): Promise<void> {
   const routeName = Screens.blockedPersons;
   if (isConcealing()) return navigationEmit({ type: "navigate", routeName });
-  const reply = await withMainSpinner(() => apiService.getBlockedUser(BLOCKED_PAGE)).catch(
-    (error: unknown) => logFailure("Listing the blocked", error),
+  const reply = await withMainSpinner(askForBlocked).catch((error: unknown) =>
+    logFailure("Listing the blocked", error),
   );
   // The decoy PIN may have been entered while the answer was on its way.
   if (isConcealing()) return;

@@ -1,6 +1,5 @@
 import { writeLogToFile } from "@/core/debugLog";
-import { globalState } from "@/core/globalState";
-import { prefs } from "@/core/prefs";
+import { setClock } from "@/core/serverClock";
 import { dbService } from "@/db";
 import type { InitPayload } from "@/wire/socket/init";
 import { transportPorts as ports } from "../ports";
@@ -10,18 +9,6 @@ import { start } from "./start";
 
 /** With more chats than this, a sign-in shows how far their sync is. */
 const FEW_CHATS = 5;
-
-/**
- * The server read its clock some time between `openedAt` and now. An offset that fits is kept:
- * one measured anew is short by the whole delay, which sorts an answer before its question.
- */
-function setClock(serverTime: number, openedAt: number): void {
-  const standing = globalState.timeOffsetInMiliSeconds;
-  const measured = Math.trunc(serverTime - Date.now());
-  const offset = standing >= measured && standing <= serverTime - openedAt ? standing : measured;
-  globalState.timeOffsetInMiliSeconds = offset;
-  prefs.timeOffsetInMiliSeconds.set(offset);
-}
 
 /** Starts all that follows a connection, and says whether the account has more than a few chats. */
 export function startOnlineState({ data }: InitPayload, openedAt: number): boolean {

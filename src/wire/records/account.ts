@@ -97,6 +97,8 @@ export const accountRecordSchema = z.object({
   hideQuon: z.boolean(),
   hideLastSeen: z.boolean(),
   hideNameInPush: z.boolean(),
+  /** When it answered. Older servers don't say. */
+  serverTime: z.optional(z.number()),
 });
 
 /** The server's copy of the own account's settings. */

@@ -12,6 +12,7 @@ import { device, type Playback } from "@/device";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { showInList } from "@/ui/kit/frame/showInList";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
 import { useLeave } from "@/ui/shell/navigation/place";
 
@@ -43,10 +44,11 @@ async function store(file: string): Promise<void> {
 export function IncomingCallRingtone() {
   const leave = useLeave();
   const { play, stop } = usePreview();
-  const [file, setFile] = useState<string>(() => {
+  const [present] = useState<string>(() => {
     const chosen = prefs.ownCallSound.of(currentUserNumber()).get();
     return (!isConcealing() && chosen) || DEFAULT.file;
   });
+  const [file, setFile] = useState(present);
 
   async function save(): Promise<void> {
     stop();
@@ -61,6 +63,7 @@ export function IncomingCallRingtone() {
   const rowOf = (ringtone: Ringtone) => (
     <SettingListItem
       key={ringtone.id}
+      ref={ringtone.file === present ? showInList : undefined}
       text={ringtone === DEFAULT ? translateText("DEFAULT_TONE") : ringtone.name}
       aria-pressed={ringtone.file === file}
       showAdded={ringtone.file === file}

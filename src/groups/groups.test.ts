@@ -174,6 +174,26 @@ test("admins settle the group's affairs, and nobody else does", async () => {
   expect(await groupOn(ada, groupId)).toBeNull();
 });
 
+test("whoever had been asked to be an admin and inherits the group is told, and has nothing to answer", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
+  const [ada, , cleo] = members;
+  const tablet = await cleo.openSecondDevice();
+  await ada.groupActions.inviteAdmin(groupId, cleo.userNumber);
+  for (const phone of [cleo, tablet]) {
+    await eventually(() => phone.dbService.getAdminInviteMessage(groupId)).not.toBeNull();
+  }
+  await tablet.goOffline();
+  await ada.apiService.deactivate();
+  await eventually(() => groupOn(cleo, groupId)).toMatchObject({ admin: [cleo.userNumber] });
+  await tablet.goOnline();
+  for (const phone of [cleo, tablet]) {
+    const own = { admin: [cleo.userNumber], invitedAdmins: [] };
+    await eventually(() => groupOn(phone, groupId)).toMatchObject(own);
+    await eventually(() => phone.dbService.getAdminInviteMessage(groupId)).toBeNull();
+    await eventually(() => phone.newsShown()).toEqual(["You’re now an admin of Walkers"]);
+  }
+});
+
 test("what two admins settle at the same moment is one thing on every phone", async () => {
   const { server, members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
   const [ada, ben, cleo] = members;

@@ -11,7 +11,7 @@ import type { WireMessage } from "@/wire/socket/chatConfig";
 import { forgetGroupKeys } from "../keys/groupKeys";
 import { type Banner, storeBanners } from "../record/banners";
 import { storeGroupFields } from "../record/groups";
-import { declining, type Fields, including, joining, leaving } from "../record/lists";
+import { declining, type Fields, including, joining, leaving, ruling } from "../record/lists";
 
 /** Whom it is about. Some say it in words, and then it is the author. */
 function subjectOf({ content, user }: WireMessage): string {
@@ -88,10 +88,10 @@ export const MEMBER_RULES = {
     banner: EGroupTypes.INVITE_USER_AS_ADMIN,
   }),
   [EGroupTypes.ADD_USER_AS_ADMIN]: telling({
-    fields: (_group, { content }) => ({ admin: userNumbersFrom(content) }),
+    fields: (group, { content }) => ruling(group, userNumbersFrom(content)),
   }),
   [EGroupTypes.REMOVE_ADMIN]: telling({
-    fields: (_group, { content }) => ({ admin: userNumbersFrom(content) }),
+    fields: (group, { content }) => ruling(group, userNumbersFrom(content)),
   }),
   [EGroupTypes.GROUP_IMAGE]: telling({ fields: (_group, { content }) => ({ imageUrl: content }) }),
 } satisfies Record<string, ControlRule>;

@@ -135,6 +135,25 @@ test("an invitation can be declined and withdrawn, and given again", async () =>
   }
 });
 
+test("who joins is listed also where the chat was erased before that was heard", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const cleo = await openMember(server, "Cleo");
+  await befriend(ada, cleo);
+  await ada.groupActions.invite(groupId, [cleo.userNumber]);
+  await eventually(() => eventsOn(cleo, groupId)).toHaveLength(1);
+  await cleo.goOffline();
+  await cleo.groupActions.accept(groupId);
+
+  await ben.groupActions.eraseAllForMe(groupId);
+  await cleo.goOnline();
+  const membersOn = async (phone: Member) => (await rowOn(phone, groupId)).chatContainIDs;
+  for (const phone of [ada, ben]) {
+    await eventually(() => membersOn(phone)).toContain(cleo.userNumber);
+  }
+  expect(await eventsOn(ben, groupId)).toEqual([]);
+});
+
 test("admins settle the group's affairs, and nobody else does", async () => {
   const { members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
   const [ada, ben, cleo] = members;

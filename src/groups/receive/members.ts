@@ -9,7 +9,7 @@ import { isUserNumber } from "@/wire/numbers";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import type { WireMessage } from "@/wire/socket/chatConfig";
 import { forgetGroupKeys } from "../keys/groupKeys";
-import { type Banner, storeBanners } from "../record/banners";
+import { storeBanners } from "../record/banners";
 import { storeGroupFields } from "../record/groups";
 import { declining, type Fields, including, joining, leaving, ruling } from "../record/lists";
 
@@ -42,10 +42,9 @@ function telling({ fields, banner, subject = subjectOf, after }: Telling): Contr
       const receiver = subject(message);
       const { user, created, time } = message;
       if (road === "live") await storeGroupFields(group, fields(group, message), account);
-      const line: Banner[] = banner
-        ? [{ type: banner, chatId, user, receiver, created, time }]
-        : [];
-      await storeBanners(line, account);
+      if (banner && !(await dbService.isMessageKnown(message, account))) {
+        await storeBanners([{ type: banner, chatId, user, receiver, created, time }], account);
+      }
       await after?.(receiver, incoming);
       return "done";
     },

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Phone } from "./harness";
-import { unlock } from "./steps/accounts";
+import { chooseName, enterPin, frontScreen, unlock } from "./steps/accounts";
 import { callGone, callScreen, openCallers } from "./steps/calls";
 import {
   enterChat,
@@ -12,6 +12,7 @@ import {
   write,
 } from "./steps/chats";
 import { openContacts } from "./steps/friends";
+import { dismiss } from "./steps/settings";
 
 /** Pictures that move, wherever on the screen they are. */
 const moving = (phone: Phone, within: string) =>
@@ -23,9 +24,26 @@ const moving = (phone: Phone, within: string) =>
       .evaluate((video: HTMLVideoElement) => video.videoWidth > 0 && video.currentTime > 0),
   );
 
+/** From the last question for the new PIN to the account that is still signed in. */
+async function leaveSignUp(phone: Phone): Promise<void> {
+  for (const page of ["Choose a 4-digit PIN", "What should we call you?", "Create account"]) {
+    await phone.page.keyboard.press("Escape");
+    await phone.sees(page);
+  }
+  await phone.page.keyboard.press("Escape");
+  await frontScreen(phone, "messages").waitFor();
+}
+
 test("a call goes on behind the screens and the lock, a message can be read meanwhile, and the list tells of it", async () => {
   const { ada, ben } = await openCallers({ ada: { size: "small" }, ben: { theme: "light" } });
   await openContacts(ada);
+  await ben.page.getByTestId("accountSwitch").click();
+  await ben.tap("Add another Quon");
+  await chooseName(ben, "Benno");
+  await ben.sees("Choose a 4-digit PIN");
+  await enterPin(ben);
+  await ben.sees("Confirm your PIN");
+
   await ada.tap("Call Ben");
   await callScreen(ben, "incoming");
   await ben.sees("Incoming voice call");
@@ -35,6 +53,9 @@ test("a call goes on behind the screens and the lock, a message can be read mean
 
   await ben.page.keyboard.press("Escape");
   await callGone(ben);
+  await enterPin(ben);
+  await dismiss(ben, "End the call before you switch accounts");
+  await leaveSignUp(ben);
   await openChat(ben, "Ada");
   await write(ben, "Are you there?");
   await ada.page.getByTestId("messageBanner").click();

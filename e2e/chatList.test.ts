@@ -112,11 +112,8 @@ test("a chat follows its newest message until the person scrolls, and then holds
   await list.press("Home");
   await expect.poll(() => distanceToStart(list)).toBe(0);
   expect(await messageRows(ada).first().textContent()).not.toContain("Flood");
-  const indicator = ada.page.getByTestId("typingIndicator");
-  for (const isTyping of [true, false]) {
-    await inside.type(PARTNER, isTyping);
-    await indicator.waitFor({ state: isTyping ? "attached" : "detached" });
-    await restingBox(list);
+  for (const height of [600, 560, SIZES.small.height]) {
+    await ada.page.setViewportSize({ ...SIZES.small, height });
     await restOf(messageRows(ada).first());
     expect(await distanceToStart(list)).toBeLessThan(3);
   }

@@ -155,7 +155,7 @@ test("a full disk and a dead engine are reported, and writing goes on afterwards
   phone.expectErrors(/out of order/);
   const engine = phone.page.workers().find((worker) => worker.url().includes("database"));
   await engine?.evaluate(() => void Promise.reject(new Error("out of order")));
-  await expect.poll(() => device.attempt("SELECT 1")).toBe("storage");
+  await expect.poll(() => device.attempt("SELECT 1")).toBe("closed");
   expect(await device.open(KEY)).toBe("ok");
   expect(await device.query("SELECT count(*) n FROM notes")).toEqual([{ n: 2 }]);
 });

@@ -120,6 +120,7 @@ test("four people meet in a group, some of them away, and an admin has the say",
   // Its only admin can't go, and is led to where another is named.
   await leaveChat(ada);
   const row = frontScreen(ada, "messages").getByRole("button", { name: new RegExp(`^${GROUP}`) });
+  await row.getByText("Message erased").waitFor();
   await row.click({ button: "right" });
   await ada.page.getByRole("menuitem", { name: "More" }).click();
   await ada.tap("Leave group");

@@ -42,6 +42,11 @@ test("a text is forwarded to two contacts of one name, and one's card is added b
   await ben.restoreNetwork();
   await eventually(() => messageRows(ben).filter({ hasText: "Platform 4" }).count()).toBe(2);
 
+  // Cards with invented numbers would otherwise use up what the server lets a phone ask for.
+  const asked: string[] = [];
+  ben.page.on("request", (request) => {
+    if (request.url().endsWith(`friendNumber=${cleo.userNumber}`)) asked.push(request.url());
+  });
   await ada.tap("Attach");
   await ada.page.getByText("Contact", { exact: true }).click();
   await ada.page.getByTestId("shareContactModal").getByRole("button", { name: /Sam/ }).click();
@@ -51,7 +56,10 @@ test("a text is forwarded to two contacts of one name, and one's card is added b
   const card = messageRow(ben, formatNumber(cleo.userNumber));
   await card.getByText("Cleo").waitFor();
   await card.getByRole("button", { name: "Add to contacts" }).click();
-  await frontScreen(ben, "searchByYarvoNumber").getByRole("button", { name: "Save" }).click();
+  const saving = frontScreen(ben, "searchByYarvoNumber").getByRole("button", { name: "Save" });
+  await saving.waitFor();
+  expect(asked).toEqual([]);
+  await saving.click();
   await frontScreen(ben, "searchByYarvoNumber").waitFor({ state: "detached" });
   await card.getByText("Cleo").click();
   await frontScreen(ben, "chatViewDetails").getByRole("heading", { name: "Cleo" }).waitFor();

@@ -35,7 +35,7 @@ export function withAdaAndBob(settings: Partial<Settings> = {}): void {
   });
 }
 
-export const eventually = (read: () => unknown) => expect.poll(read, { timeout: 15_000 });
+export const eventually = (read: () => unknown) => expect.poll(read);
 
 export async function open(device: Credentials, handshake?: object): Promise<RawSocket> {
   const socket = await openRawSocket(server, device, handshake);

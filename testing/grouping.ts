@@ -14,6 +14,7 @@ export async function loadGroups() {
   const { secrets } = await import("@/core/prefs");
   const { sendQuickReply } = await import("@/ui/chat/share/quickReply");
   const { alertRequests } = await import("@/core/alerts");
+  const { appStore } = await import("@/core/store");
   const { watchExpiry } = await import("@/messaging/control/chats/expiry");
   const { filterMentionDataFromTextContent } = await import("@/services/texts/mentions");
   return {
@@ -26,6 +27,7 @@ export async function loadGroups() {
     secrets,
     sendQuickReply,
     alertRequests,
+    newsShown: () => appStore.getState().customToastsList.map(({ toastMessage }) => toastMessage),
     watchExpiry,
     filterMentionDataFromTextContent,
   };

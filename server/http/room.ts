@@ -18,34 +18,70 @@ interface Upload {
   replaced?: number;
 }
 
-/** Room is set aside before a byte is read, so that uploads sent together can't all fit. */
+interface UnderWay {
+  account: string;
+  size: number;
+  /** What has arrived beyond what it will take the place of. */
+  added: number;
+}
+
+type Bytes = AsyncIterable<Uint8Array>;
+
+const sumOf = (sizes: readonly number[]) => sizes.reduce((sum, size) => sum + size, 0);
+
+/**
+ * An account's room is set aside before a byte is read, so that uploads sent together can't all fit.
+ * The room that all share is taken by what has arrived: a few who announce much and send slowly
+ * would otherwise keep everybody out.
+ */
 export function createRoom(limiter: Limiter, shelf: Shelf) {
-  const underWay = new Set<Pick<Upload, "account" | "size">>();
+  const underWay = new Set<UnderWay>();
+  /** Read as an upload begins, and reckoned from there: it takes too long for every piece. */
+  let stored = 0;
 
-  const setAside = (account?: string) =>
-    [...underWay]
-      .filter((upload) => !account || upload.account === account)
-      .reduce((sum, { size }) => sum + size, 0);
+  function setAside(account: string): number {
+    const own = [...underWay].filter((upload) => upload.account === account);
+    return sumOf(own.map(({ size }) => size));
+  }
+  const usedInAll = () => stored + sumOf([...underWay].map(({ added }) => Math.max(0, added)));
 
-  /** `receive` says how many bytes have come in the end. */
+  /** Reads what no longer fits to its end too: most senders listen only then. */
+  async function* whileItFits(content: Bytes, upload: UnderWay): Bytes {
+    let total = 0;
+    const isFull = () => total > limiter.most(shelf.inAll);
+    for await (const chunk of content) {
+      if (isFull()) continue;
+      upload.added += chunk.length;
+      total = usedInAll();
+      // It makes way at once, or others that still fit would be refused with it.
+      if (isFull()) underWay.delete(upload);
+      else yield chunk;
+    }
+    limiter.hold(shelf.inAll, total);
+  }
+
+  /** `receive` takes the bytes through `fitting`, and says how many have come in the end. */
   return async <Received extends { size: number }>(
     { account, address, size: announced, replaced = 0 }: Upload,
-    receive: () => Promise<Received>,
+    receive: (fitting: (content: Bytes) => Bytes) => Promise<Received>,
   ): Promise<Received> => {
     const size = Math.max(LEAST_SIZE, announced);
     const needed = size - replaced;
     limiter.hold(shelf.ofAccount, shelf.bytesOf(account) + setAside(account) + needed);
-    limiter.hold(shelf.inAll, shelf.bytesInAll() + setAside() + needed);
+    stored = shelf.bytesInAll();
+    limiter.hold(shelf.inAll, usedInAll() + needed);
     const giveBack = limiter.spend("uploadedBytesByAddress", address, size);
-    const room = { account, size };
-    underWay.add(room);
+    const upload = { account, size, added: -replaced };
+    underWay.add(upload);
     try {
-      const received = await receive();
-      limiter.count("uploadedBytesByAddress", address, Math.max(LEAST_SIZE, received.size));
+      const received = await receive((content) => whileItFits(content, upload));
+      const kept = Math.max(LEAST_SIZE, received.size);
+      limiter.count("uploadedBytesByAddress", address, kept);
+      stored += kept - replaced;
       return received;
     } finally {
       giveBack();
-      underWay.delete(room);
+      underWay.delete(upload);
     }
   };
 }

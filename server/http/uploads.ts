@@ -47,8 +47,8 @@ export function createUploads({ store: { accounts, files }, limiter }: Context) 
       if (!accounts.findOpen(account)) refuse("not_allowed");
       return typeOf(start);
     }
-    return makeRoom({ account, address, size: Math.min(announced, largest) }, () =>
-      files.add({ owner: account, kind }, bytesIn(request, largest), typeInTime),
+    return makeRoom({ account, address, size: Math.min(announced, largest) }, (fitting) =>
+      files.add({ owner: account, kind }, fitting(bytesIn(request, largest)), typeInTime),
     );
   };
 }

@@ -115,7 +115,7 @@ test("junk neither ends it, nor locks anybody out, nor stays in memory", async (
   for (const packet of junk) stranger.socket.send(packet, relay.port, HERE);
   const stranger2 = await localService();
   stranger2.socket.send("junk", relay.port, HERE);
-  await vi.waitFor(() => expect(relay.countClients()).toBe(2));
+  await expect.poll(relay.countClients).toBe(2);
   expect((await phone("111111111")).address).not.toBeNull();
   vi.advanceTimersByTime(5000);
   expect(relay.countClients()).toBe(1);

@@ -139,8 +139,8 @@ export function backupObjectRoutes({ app, store, limiter, addressOf }: Workplace
         const address = addressOf(request.raw);
         const arrival = { key, isDeleted: false };
         arrivals.add(arrival);
-        await makeRoom({ account, address, size, replaced }, async () => {
-          await objects.put(account, key, bytesIn(request, size), () => {
+        await makeRoom({ account, address, size, replaced }, async (fitting) => {
+          await objects.put(account, key, fitting(bytesIn(request, size)), () => {
             // The account may have moved to another phone in the meantime.
             if (arrival.isDeleted || !holderIn(request)) refuse("not_possible");
             if (isSnapshot(caller)) noteSnapshot(caller);

@@ -3,6 +3,7 @@ import { readdir } from "node:fs/promises";
 import { request } from "node:http";
 import { createConnection } from "node:net";
 import { join } from "node:path";
+import { json } from "node:stream/consumers";
 import type { Settings } from "@server/settings";
 import { eventually } from "@testing/adaAndBob";
 import {
@@ -74,6 +75,28 @@ test.each([
   await eventually(async () => (await upload(ada, 100 * KB)).status).toBe("ok");
   expect(await filesOnDisk()).toBe(1);
   expect(server.logged).toEqual([]);
+});
+
+test("who announces much and sends little keeps nobody out, and is refused once it no longer fits", async () => {
+  const server = await serverWith({ limits: { fileBytesInAll: 250 * KB } });
+  const [ada, bob] = [await signUpRaw(server), await signUpRaw(server)];
+  const form = new Response(formWith(new Uint8Array(200 * KB)));
+  const body = Buffer.from(await form.arrayBuffer());
+  const headers = {
+    Authorization: `Bearer ${ada.token}`,
+    "Content-Type": form.headers.get("Content-Type") ?? "",
+    "Content-Length": body.length,
+  };
+  const slow = request(`${server.url}/v9/api/aws/uploadfilesv2`, { method: "POST", headers });
+  const answered = once(slow, "response");
+  slow.write(body.subarray(0, 50 * KB));
+  await eventually(() => readdir(join(server.dataFolder, "files"))).toHaveLength(1);
+  expect((await upload(bob, 100 * KB)).status).toBe("ok");
+
+  slow.end(body.subarray(50 * KB));
+  const [answer] = await answered;
+  expect(await json(answer)).toMatchObject(refused("storage_full"));
+  expect((await upload(bob, 100 * KB)).status).toBe("ok");
 });
 
 test("a picture that is still arriving when its account is closed isn't kept", async () => {

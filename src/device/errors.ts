@@ -23,8 +23,12 @@ export function isDiskFull(error: unknown): boolean {
   return isOfEngine ? error.code === SqlErrorCode.quota : error.name === "QuotaExceededError";
 }
 
-/** With page encryption a wrong key and a damaged first page look the same: both are "unreadable". */
-export type OpenFailure = "malformed-key" | "unreadable" | "another-tab" | "refused" | "storage";
+/**
+ * With page encryption a wrong key and a damaged first page look the same: both are "unreadable".
+ * "closed": the engine doesn't know the connection, and has done nothing.
+ */
+export type OpenFailure =
+  "malformed-key" | "unreadable" | "another-tab" | "refused" | "storage" | "closed";
 
 export class DatabaseOpenError extends ExpectedError {
   override readonly name = "DatabaseOpenError";

@@ -212,6 +212,17 @@ describe("nothing is left of a link", () => {
     await expectNothingLeft(left);
   });
 
+  test("that would cut a call off", async () => {
+    const laptop = await openBlank(server);
+    const outcomes = [outcomeOf(ada), outcomeOf(laptop)];
+    laptop.subscribeTo(laptop.EListners.syncProgress, ({ completed }) => {
+      if (completed > 0) laptop.callState.set({ answerdCall: true });
+    });
+    ada.linkDevice(await codeOn(laptop));
+    expect(await Promise.all(outcomes)).toEqual(["sync_failed", "in_call"]);
+    await expectNothingLeft(laptop);
+  });
+
   test("that the server doesn't let in", async () => {
     const laptop = await openBlank(server);
     const outcomes = [outcomeOf(ada), outcomeOf(laptop)];

@@ -2,6 +2,7 @@
 import * as z from "zod/mini";
 import { EListners } from "@/core/channels";
 import { emitLocalEvent } from "@/core/events";
+import { isInCall } from "@/core/state/calls";
 import { device, type KeyPair, type LinkIdentity } from "@/device";
 import { cryptoService } from "@/transport";
 import { DEVICE_SCANNED } from "@/wire/socket/linking";
@@ -14,6 +15,11 @@ import { SEND_MORE } from "./transfer";
 
 /** The phone hangs up as soon as it has heard that all is stored. */
 const FAREWELL_MS = 10_000;
+
+/** The account that comes takes the place of the one that is in the call. */
+function refuseInCall(): void {
+  if (isInCall()) throw new LinkError("in_call");
+}
 
 const offerShape = z.object({
   offer: z.object({ type: z.literal("offer"), sdp: z.string() }),
@@ -33,6 +39,7 @@ export function awaitLink(onCode: (code: string) => void): () => void {
 
   async function introduce(pairing: Pairing, phoneId: string): Promise<void> {
     pairing.peerId = phoneId;
+    refuseInCall();
     emitLocalEvent(EListners.syncProgress, { completed: 0, total: 0 });
     pairing.heard();
     linkKeys = await cryptoService.getUserKeys();
@@ -50,6 +57,7 @@ export function awaitLink(onCode: (code: string) => void): () => void {
 
   async function adopt(): Promise<void> {
     if (!linkKeys || !intake) return;
+    refuseInCall();
     const adopted = intake;
     // The phone may hang up meanwhile. If it gives the link up, the server says so.
     intake = undefined;

@@ -135,6 +135,25 @@ test("an invitation can be declined and withdrawn, and given again", async () =>
   }
 });
 
+test("who joins is listed also where the chat was erased before that was heard", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const cleo = await openMember(server, "Cleo");
+  await befriend(ada, cleo);
+  await ada.groupActions.invite(groupId, [cleo.userNumber]);
+  await eventually(() => eventsOn(cleo, groupId)).toHaveLength(1);
+  await cleo.goOffline();
+  await cleo.groupActions.accept(groupId);
+
+  await ben.groupActions.eraseAllForMe(groupId);
+  await cleo.goOnline();
+  const membersOn = async (phone: Member) => (await rowOn(phone, groupId)).chatContainIDs;
+  for (const phone of [ada, ben]) {
+    await eventually(() => membersOn(phone)).toContain(cleo.userNumber);
+  }
+  expect(await eventsOn(ben, groupId)).toEqual([]);
+});
+
 test("admins settle the group's affairs, and nobody else does", async () => {
   const { members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
   const [ada, ben, cleo] = members;
@@ -172,6 +191,26 @@ test("admins settle the group's affairs, and nobody else does", async () => {
   for (const phone of [ben, cleo]) await eventually(() => groupOn(phone, groupId)).toBeNull();
   await ada.groupActions.deleteForMe(groupId);
   expect(await groupOn(ada, groupId)).toBeNull();
+});
+
+test("whoever had been asked to be an admin and inherits the group is told, and has nothing to answer", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
+  const [ada, , cleo] = members;
+  const tablet = await cleo.openSecondDevice();
+  await ada.groupActions.inviteAdmin(groupId, cleo.userNumber);
+  for (const phone of [cleo, tablet]) {
+    await eventually(() => phone.dbService.getAdminInviteMessage(groupId)).not.toBeNull();
+  }
+  await tablet.goOffline();
+  await ada.apiService.deactivate();
+  await eventually(() => groupOn(cleo, groupId)).toMatchObject({ admin: [cleo.userNumber] });
+  await tablet.goOnline();
+  for (const phone of [cleo, tablet]) {
+    const own = { admin: [cleo.userNumber], invitedAdmins: [] };
+    await eventually(() => groupOn(phone, groupId)).toMatchObject(own);
+    await eventually(() => phone.dbService.getAdminInviteMessage(groupId)).toBeNull();
+    await eventually(() => phone.newsShown()).toEqual(["You’re now an admin of Walkers"]);
+  }
 });
 
 test("what two admins settle at the same moment is one thing on every phone", async () => {

@@ -1,16 +1,13 @@
 import { requireCurrentUser } from "@/core/account";
-import { alertService } from "@/core/alerts";
 import { askModal } from "@/core/modals";
-import { isInCall } from "@/core/state/calls";
-import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { deleteRememberedAccount } from "@/services/session/rememberedList";
 import { signoutProcess } from "@/services/session/signOut";
 import { tolerate } from "@/services/session/tolerate";
+import { isHeldByCall } from "./heldByCall";
 
 export function openSignOutModal(): void {
-  if (isInCall()) alertService.show(translateText("CANT_SIGNOUT_DURING_CALL"));
-  else void askModal("SignoutModal", "callBack", {});
+  if (!isHeldByCall("CANT_SIGNOUT_DURING_CALL")) void askModal("SignoutModal", "callBack", {});
 }
 
 /** The chats stay either way; `remember` decides whether the start page offers the account. */

@@ -7,19 +7,23 @@ import { type TextKey, translateText } from "@/core/texts";
 import { signoutProcess } from "@/services/session/signOut";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
+import { isHeldByCall } from "../dialogs/heldByCall";
 import { switchBackToPreviousAccount } from "../switch/switchBack";
 import styles from "./PinPanel.module.css";
 
 /** A linked device keeps nothing, and needs the phone to come back. */
 export const isLinkedHere = () => prefs.IS_LINKED_DEVICE.of(currentUserNumber()).get();
 
-export function askToSignOut(question: TextKey): Promise<boolean> {
-  return alertService.ask({
+export async function askToSignOut(question: TextKey): Promise<boolean> {
+  if (isHeldByCall("CANT_SIGNOUT_DURING_CALL")) return false;
+  const isSure = await alertService.ask({
     title: "Yarvo",
     message: translateText(isLinkedHere() ? "LEAVE_LINKED_DEVICE_QUESTION" : question),
     confirmText: translateText("SIGN_OUT"),
     style: "destructive",
   });
+  // One may have come while the question was open.
+  return isSure && !isHeldByCall("CANT_SIGNOUT_DURING_CALL");
 }
 
 async function signOutOfSignIn(): Promise<void> {

@@ -1,5 +1,6 @@
 import { useRef } from "react";
 import { alertService } from "@/core/alerts";
+import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { withMainSpinner } from "@/services/device/spinner";
 import { type PinLength, PinPanel, type PinPanelHandle } from "../lock/PinPanel";
@@ -46,6 +47,8 @@ export function ConfirmPinPage({ pinLength, chosenPin, register }: ConfirmPinPro
     if (confirmation !== chosenPin) {
       return askAgain(translateText("CONFIRMATION_PIN_DOES_NOT_MATCH"));
     }
+    // It would sign the present account out.
+    if (isInCall()) return askAgain(translateText("CANNOT_SWITCH_ACCOUNT"));
     try {
       await withMainSpinner(register);
     } catch (error) {

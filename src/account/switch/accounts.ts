@@ -1,7 +1,6 @@
 /** The accounts that this phone remembers, and the ways from the signed-in one to another. */
 
 import { currentUserNumber } from "@/core/account";
-import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
@@ -10,12 +9,11 @@ import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { emitModalData } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
-import { isInCall } from "@/core/state/calls";
 import { appStore, removeAllToast, updateCallLogsCount } from "@/core/store";
-import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import type { RememberedAccountRecord } from "@/db/accounts/rememberedRow";
 import { showTab } from "@/ui/shell/navigation/navigator";
+import { isHeldByCall } from "../dialogs/heldByCall";
 import { openAccount } from "../quickLogin/openAccount";
 
 export type ListedAccount = Partial<RememberedAccountRecord> &
@@ -55,11 +53,6 @@ function closePanels(): void {
   emitModalData("SwitchModal", false);
 }
 
-function isHeldByCall(): boolean {
-  if (isInCall()) alertService.show(translateText("CANNOT_SWITCH_ACCOUNT"));
-  return isInCall();
-}
-
 function beginSwitch(): void {
   globalState.isSwitchingAccount = true;
   appStore.dispatch(removeAllToast());
@@ -68,7 +61,7 @@ function beginSwitch(): void {
 
 /** The present account stays signed in until the server has accepted the other. */
 export function switchTo(account: ListedAccount): void {
-  if (isHeldByCall()) return;
+  if (isHeldByCall("CANNOT_SWITCH_ACCOUNT")) return;
   closePanels();
   const leaving = currentUserNumber();
   if (account.userNumber === leaving) return;
@@ -79,7 +72,7 @@ export function switchTo(account: ListedAccount): void {
 }
 
 function addAccount(): void {
-  if (isHeldByCall()) return;
+  if (isHeldByCall("CANNOT_SWITCH_ACCOUNT")) return;
   closePanels();
   beginSwitch();
   navigationEmit({ type: "navigate", routeName: Screens.initSelectionPage });

@@ -9,6 +9,7 @@ import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
+import { isInCall } from "@/core/state/calls";
 import { isSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
@@ -74,6 +75,9 @@ async function enterAccount(account: string, entry: string, isReversed: boolean)
 }
 
 async function check(entry: string, purpose: PinPurpose): Promise<PinVerdict> {
+  if (purpose === "deleteAccount" && isInCall()) {
+    return { kind: "refused", text: translateText("CANNOT_DELETE_ACCOUNT") };
+  }
   const account = requireCurrentUser();
   const isSameAccount = watchAccount();
   const invalid: PinVerdict = { kind: "refused", text: translateText("INVALID_PIN") };

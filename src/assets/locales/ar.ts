@@ -1471,6 +1471,7 @@ const texts: TextTable = {
   ALERT20: "يحتاج Yarvo إلى إعادة التشغيل لتطبيق هذا التغيير.",
   ALERT21: "إعادة التشغيل",
   CANNOT_CHANGE_THEME: "أنهِ المكالمة أولًا، ثم غيّر السمة.",
+  CANNOT_UPDATE_DURING_CALL: "أنهِ المكالمة أولًا، ثم حدّث Yarvo.",
   CAMERA_NOT_ALLOWED: "لا يُسمح لتطبيق Yarvo باستخدام الكاميرا.",
   FACE_ID: "الفتح بالوجه",
   TOUCH_ID: "الفتح بالبصمة",

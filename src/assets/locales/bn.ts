@@ -1458,6 +1458,7 @@ const texts: TextTable = {
   ALERT20: "এই বদল কার্যকর করতে Yarvo-কে আবার চালু হতে হবে।",
   ALERT21: "আবার চালু করুন",
   CANNOT_CHANGE_THEME: "আগে কল শেষ করুন, তারপর থিম বদলান।",
+  CANNOT_UPDATE_DURING_CALL: "আগে কল শেষ করুন, তারপর Yarvo আপডেট করুন।",
   CAMERA_NOT_ALLOWED: "Yarvo-র ক্যামেরা ব্যবহারের অনুমতি নেই।",
   FACE_ID: "ফেস আনলক",
   TOUCH_ID: "ফিঙ্গারপ্রিন্ট আনলক",

@@ -1536,6 +1536,7 @@ const texts: TextTable = {
   ALERT20: "Yarvo skal genstarte, før ændringen gælder.",
   ALERT21: "Genstart",
   CANNOT_CHANGE_THEME: "Afslut først opkaldet, og skift så tema.",
+  CANNOT_UPDATE_DURING_CALL: "Afslut først opkaldet, og opdater så Yarvo.",
   CAMERA_NOT_ALLOWED: "Yarvo har ikke lov til at bruge kameraet.",
   FACE_ID: "Oplåsning med ansigt",
   TOUCH_ID: "Oplåsning med fingeraftryk",

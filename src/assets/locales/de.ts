@@ -1606,6 +1606,7 @@ const texts: TextTable = {
   ALERT20: "Yarvo muss neu starten, um diese Änderung zu übernehmen.",
   ALERT21: "Neu starten",
   CANNOT_CHANGE_THEME: "Beende zuerst den Anruf und ändere dann das Design.",
+  CANNOT_UPDATE_DURING_CALL: "Beende zuerst den Anruf und aktualisiere dann Yarvo.",
   CAMERA_NOT_ALLOWED: "Yarvo darf die Kamera nicht nutzen.",
   FACE_ID: "Gesichtserkennung",
   TOUCH_ID: "Fingerabdruck",

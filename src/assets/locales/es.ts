@@ -1549,6 +1549,7 @@ const texts: TextTable = {
   ALERT20: "Yarvo tiene que reiniciarse para aplicar este cambio.",
   ALERT21: "Reiniciar",
   CANNOT_CHANGE_THEME: "Cuelga primero y luego cambia el tema.",
+  CANNOT_UPDATE_DURING_CALL: "Cuelga primero y luego actualiza Yarvo.",
   CAMERA_NOT_ALLOWED: "Yarvo no tiene permiso para usar la cámara.",
   FACE_ID: "Reconocimiento facial",
   TOUCH_ID: "Huella digital",

@@ -1501,6 +1501,7 @@ const texts: TextTable = {
   ALERT20: "برای اعمال این تغییر، Yarvo باید دوباره شروع شود.",
   ALERT21: "شروع دوباره",
   CANNOT_CHANGE_THEME: "اول تماس را تمام کنید، بعد پوسته را عوض کنید.",
+  CANNOT_UPDATE_DURING_CALL: "اول تماس را تمام کنید، بعد Yarvo را به‌روز کنید.",
   CAMERA_NOT_ALLOWED: "به Yarvo اجازهٔ استفاده از دوربین داده نشده است.",
   FACE_ID: "باز کردن قفل با چهره",
   TOUCH_ID: "باز کردن قفل با اثر انگشت",

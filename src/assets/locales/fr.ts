@@ -1591,6 +1591,7 @@ const texts: TextTable = {
   ALERT20: "Yarvo doit redémarrer pour appliquer ce changement.",
   ALERT21: "Redémarrer",
   CANNOT_CHANGE_THEME: "Raccrochez d’abord, puis changez de thème.",
+  CANNOT_UPDATE_DURING_CALL: "Raccrochez d’abord, puis mettez Yarvo à jour.",
   CAMERA_NOT_ALLOWED: "Yarvo n’a pas le droit d’utiliser la caméra.",
   FACE_ID: "Reconnaissance faciale",
   TOUCH_ID: "Empreinte digitale",

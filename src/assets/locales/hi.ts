@@ -1472,6 +1472,7 @@ const texts: TextTable = {
   ALERT20: "यह बदलाव लागू करने के लिए Yarvo को फिर से शुरू करना होगा।",
   ALERT21: "फिर से शुरू करें",
   CANNOT_CHANGE_THEME: "पहले कॉल खत्म करें, फिर थीम बदलें।",
+  CANNOT_UPDATE_DURING_CALL: "पहले कॉल खत्म करें, फिर Yarvo अपडेट करें।",
   CAMERA_NOT_ALLOWED: "Yarvo को कैमरा इस्तेमाल करने की अनुमति नहीं है।",
   FACE_ID: "फ़ेस अनलॉक",
   TOUCH_ID: "फ़िंगरप्रिंट अनलॉक",

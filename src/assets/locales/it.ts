@@ -1566,6 +1566,7 @@ const texts: TextTable = {
   ALERT20: "Yarvo deve riavviarsi per applicare questa modifica.",
   ALERT21: "Riavvia",
   CANNOT_CHANGE_THEME: "Termina prima la chiamata, poi cambia il tema.",
+  CANNOT_UPDATE_DURING_CALL: "Termina prima la chiamata, poi aggiorna Yarvo.",
   CAMERA_NOT_ALLOWED: "Yarvo non ha il permesso di usare la fotocamera.",
   FACE_ID: "Riconoscimento del volto",
   TOUCH_ID: "Impronta digitale",

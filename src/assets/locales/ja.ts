@@ -1552,6 +1552,7 @@ const texts: TextTable = {
   ALERT20: "この変更を反映するには、Yarvoの再起動が必要です。",
   ALERT21: "再起動",
   CANNOT_CHANGE_THEME: "先に通話を終了してから、テーマを変更してください。",
+  CANNOT_UPDATE_DURING_CALL: "先に通話を終了してから、Yarvoを更新してください。",
   CAMERA_NOT_ALLOWED: "Yarvoにカメラの使用が許可されていません。",
   FACE_ID: "顔認証",
   TOUCH_ID: "指紋認証",

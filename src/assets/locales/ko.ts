@@ -1517,6 +1517,7 @@ const texts: TextTable = {
   ALERT20: "변경 사항을 적용하려면 Yarvo를 다시 시작해야 해요.",
   ALERT21: "다시 시작",
   CANNOT_CHANGE_THEME: "먼저 통화를 끝낸 뒤 테마를 변경해 주세요.",
+  CANNOT_UPDATE_DURING_CALL: "먼저 통화를 끝낸 뒤 Yarvo를 업데이트해 주세요.",
   CAMERA_NOT_ALLOWED: "Yarvo에 카메라 권한이 없어요.",
   FACE_ID: "얼굴 인식",
   TOUCH_ID: "지문 인식",

@@ -1550,6 +1550,7 @@ const texts: TextTable = {
   ALERT20: "Aby zastosować tę zmianę, Yarvo musi uruchomić się ponownie.",
   ALERT21: "Uruchom ponownie",
   CANNOT_CHANGE_THEME: "Najpierw zakończ połączenie, potem zmień motyw.",
+  CANNOT_UPDATE_DURING_CALL: "Najpierw zakończ połączenie, potem zaktualizuj Yarvo.",
   CAMERA_NOT_ALLOWED: "Yarvo nie może używać aparatu.",
   FACE_ID: "Odblokowanie twarzą",
   TOUCH_ID: "Odblokowanie odciskiem palca",

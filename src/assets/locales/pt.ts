@@ -1573,6 +1573,7 @@ const texts: TextTable = {
   ALERT20: "O Yarvo precisa reiniciar para aplicar esta mudança.",
   ALERT21: "Reiniciar",
   CANNOT_CHANGE_THEME: "Encerre a chamada primeiro e depois mude o tema.",
+  CANNOT_UPDATE_DURING_CALL: "Encerre a chamada primeiro e depois atualize o Yarvo.",
   CAMERA_NOT_ALLOWED: "O Yarvo não tem permissão para usar a câmera.",
   FACE_ID: "Reconhecimento facial",
   TOUCH_ID: "Impressão digital",

@@ -1566,6 +1566,7 @@ const texts: TextTable = {
   ALERT20: "Yarvo trebuie să repornească pentru a aplica această schimbare.",
   ALERT21: "Repornește",
   CANNOT_CHANGE_THEME: "Încheie mai întâi apelul, apoi schimbă tema.",
+  CANNOT_UPDATE_DURING_CALL: "Încheie mai întâi apelul, apoi actualizează Yarvo.",
   CAMERA_NOT_ALLOWED: "Yarvo nu are voie să folosească camera.",
   FACE_ID: "Recunoaștere facială",
   TOUCH_ID: "Amprentă",

@@ -1555,6 +1555,7 @@ const texts: TextTable = {
   ALERT20: "Yarvo behöver starta om för att ändringen ska gälla.",
   ALERT21: "Starta om",
   CANNOT_CHANGE_THEME: "Avsluta samtalet först och byt sedan tema.",
+  CANNOT_UPDATE_DURING_CALL: "Avsluta samtalet först och uppdatera sedan Yarvo.",
   CAMERA_NOT_ALLOWED: "Yarvo får inte använda kameran.",
   FACE_ID: "Ansiktslås",
   TOUCH_ID: "Fingeravtryckslås",

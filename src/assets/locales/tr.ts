@@ -1548,6 +1548,7 @@ const texts: TextTable = {
   ALERT20: "Bu değişiklik için Yarvo yeniden başlamalı.",
   ALERT21: "Yeniden başlat",
   CANNOT_CHANGE_THEME: "Önce aramayı bitirin, sonra temayı değiştirin.",
+  CANNOT_UPDATE_DURING_CALL: "Önce aramayı bitirin, sonra Yarvo’yu güncelleyin.",
   CAMERA_NOT_ALLOWED: "Kamerayı kullanma izni verilmemiş.",
   FACE_ID: "Yüz tanıma",
   TOUCH_ID: "Parmak izi",

@@ -1546,6 +1546,7 @@ const texts: TextTable = {
   ALERT20: "Yarvo cần khởi động lại để áp dụng thay đổi này.",
   ALERT21: "Khởi động lại",
   CANNOT_CHANGE_THEME: "Hãy kết thúc cuộc gọi trước rồi đổi chủ đề.",
+  CANNOT_UPDATE_DURING_CALL: "Hãy kết thúc cuộc gọi trước rồi cập nhật Yarvo.",
   CAMERA_NOT_ALLOWED: "Yarvo không được phép dùng camera.",
   FACE_ID: "Mở khóa bằng khuôn mặt",
   TOUCH_ID: "Mở khóa bằng vân tay",

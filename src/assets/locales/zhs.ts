@@ -1473,6 +1473,7 @@ const texts: TextTable = {
   ALERT20: "Yarvo 需要重新启动才能应用此更改。",
   ALERT21: "重新启动",
   CANNOT_CHANGE_THEME: "请先结束通话，再更换主题。",
+  CANNOT_UPDATE_DURING_CALL: "请先结束通话，再更新 Yarvo。",
   CAMERA_NOT_ALLOWED: "Yarvo 没有使用摄像头的权限。",
   FACE_ID: "人脸解锁",
   TOUCH_ID: "指纹解锁",

@@ -1475,6 +1475,7 @@ const texts: TextTable = {
   ALERT20: "Yarvo 需要重新啟動，才能套用此更改。",
   ALERT21: "重新啟動",
   CANNOT_CHANGE_THEME: "請先結束通話，然後再更改主題。",
+  CANNOT_UPDATE_DURING_CALL: "請先結束通話，然後再更新 Yarvo。",
   CAMERA_NOT_ALLOWED: "Yarvo 沒有使用相機的權限。",
   FACE_ID: "面容解鎖",
   TOUCH_ID: "指紋解鎖",

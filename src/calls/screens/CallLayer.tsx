@@ -3,11 +3,14 @@ import { closeCall } from "@/calls/controls";
 import type { Call } from "@/calls/currentCall";
 import { emitModalData } from "@/core/modals";
 import { setCallBackButtonClicked, useAppDispatch, useAppSelector } from "@/core/store";
+import { createBackHandlers } from "@/device/shared/backHandlers";
 import { Cover } from "@/ui/kit/layers/Cover";
 import { dismissKeyboard } from "@/ui/shell/keyboard";
+import { type Place, PlaceContext } from "@/ui/shell/navigation/place";
 import { CallScreen } from "./call/CallScreen";
 import { isFollowedUp, lingerOf, nameOf, statusOf } from "./call/phrases";
 import { CallNotAnswered } from "./followUp/CallNotAnswered";
+import { useFocusInCall } from "./useFocusInCall";
 
 /** True once the end of the call has been shown long enough. */
 function useHasLingered(call: Call): boolean {
@@ -51,6 +54,8 @@ export function CallLayer({ call }: { call: Call }) {
     if (isOpen) dismissKeyboard();
   }, [isOpen]);
 
+  useFocusInCall(call.phase);
+
   // They would wait under the call, and be in the way after it.
   useEffect(() => {
     emitModalData("ShareMediaModal", false);
@@ -60,11 +65,15 @@ export function CallLayer({ call }: { call: Call }) {
   const mayMinimise = !["incoming", "ended"].includes(call.phase);
   const minimise = () => dispatch(setCallBackButtonClicked(true));
 
+  const [backHandlers] = useState(createBackHandlers);
+  const followUp: Place = { kind: "cover", isFocused: isOpen, isRemoved: isLeft, backHandlers };
+  const goBack = () => backHandlers.press() || setLeft(true);
+
   return (
     <Cover
       open={isOpen}
       onClosed={() => isGone && closeCall()}
-      onClose={mayMinimise ? minimise : undefined}
+      onClose={(mayMinimise && minimise) || (isAsking && goBack) || undefined}
       // Over all that is open when it comes, and under what is said meanwhile.
       rank="front"
       animation="fade"
@@ -72,12 +81,14 @@ export function CallLayer({ call }: { call: Call }) {
       data-testid="callLayer"
     >
       {isAsking ? (
-        <CallNotAnswered
-          otherUser={person}
-          isAudio={call.isAudio}
-          notAnsweredText={statusOf(call)}
-          onClose={(isFinished) => isFinished && setLeft(true)}
-        />
+        <PlaceContext value={followUp}>
+          <CallNotAnswered
+            otherUser={person}
+            isAudio={call.isAudio}
+            notAnsweredText={statusOf(call)}
+            onClose={(isFinished) => isFinished && setLeft(true)}
+          />
+        </PlaceContext>
       ) : (
         <CallScreen call={call} onMinimise={mayMinimise ? minimise : undefined} />
       )}

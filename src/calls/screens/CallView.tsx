@@ -12,7 +12,6 @@ import { openQuickChat, openQuickGroupChat } from "@/services/chat/opening";
 import { lockCaptureForCall, unlockCaptureAfterCall } from "@/services/security/screenCapture";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { showBanner } from "@/ui/shell/banner/banners";
-import { dismissKeyboard } from "@/ui/shell/keyboard";
 import { isOneToOne } from "@/wire/chatId";
 import { messageFrom } from "@/wire/records/message";
 import { CallBox } from "./box/CallBox";
@@ -52,10 +51,7 @@ function useMessageBanner(): void {
 /** The other person, over the app's screens. */
 function MinimisedPicture({ call }: { call: Call }) {
   const dispatch = useAppDispatch();
-  function restore(): void {
-    dismissKeyboard();
-    dispatch(setCallBackButtonClicked(false));
-  }
+  const restore = () => dispatch(setCallBackButtonClicked(false));
   return (
     <CallBox top={76} bottom={86} label={translateText("RETURN_TO_CALL")} onPress={restore}>
       <TheirPicture participant={call.participants[0]} isAudio={false} />

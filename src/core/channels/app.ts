@@ -4,7 +4,8 @@ import { type ModalName, modalUpdates } from "../modals";
 import { navigationListner } from "../navigation";
 
 /** Why a device wasn't linked. */
-export type LinkFailure = "sync_failed" | "sync_cancelled" | "wrong_code" | "device_limit";
+export type LinkFailure =
+  "sync_failed" | "sync_cancelled" | "wrong_code" | "device_limit" | "in_call";
 
 export interface ActionSheetRequest {
   isOpen: boolean;

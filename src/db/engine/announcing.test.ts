@@ -1,13 +1,13 @@
 import { FRIEND, ME, OTHER, restartDatabase, withFreshDatabase } from "@testing/database";
 import { CHAT, own, received, store } from "@testing/messages";
-import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { delay } from "@/core/async/deadline";
 import { type ChatPart, onChatChange } from "@/core/chatChanges";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { notingChatsOnce } from "../schema/changeLog";
 import { getDB } from "./connection";
-import { writeAll } from "./execute";
+import { readCount, writeAll } from "./execute";
 
 withFreshDatabase();
 
@@ -50,7 +50,8 @@ async function storeAtOnce(): Promise<void> {
 async function whileConcealing(): Promise<void> {
   globalState.reversPinEnabled = true;
   await store(received(2));
-  await delay(200);
+  await expect.poll(() => readCount("SELECT count(*) FROM changeLog")).toBe(0);
+  await delay(0);
   globalState.reversPinEnabled = false;
 }
 
@@ -98,7 +99,7 @@ test("a flood is read a few times, one read after another, and the last read see
     await store(received(next));
     await delay(0);
   }
-  await vi.waitFor(() => expect(seen.at(-1)).toBe(200));
+  await expect.poll(() => seen.at(-1)).toBe(200);
   expect(seen).not.toContain(-1);
   expect(seen.length).toBeLessThanOrEqual((performance.now() - started) / 100);
 });

@@ -51,11 +51,20 @@ test("what was committed survives a kill, and is unreadable in the files", async
   }
 });
 
-test("a database whose engine has stopped is opened anew", async () => {
-  await save("kept");
+test("a database whose engine stops is opened anew, and only a write that was under way fails", async () => {
+  await save("first");
   await (await getDB()).close();
-  await expect(saved()).rejects.toThrow("closed");
-  expect(await saved()).toBe("kept");
+  await save("second");
+
+  const stopped = new DatabaseOpenError("storage", "stopped");
+  vi.spyOn(await getDB(), "execute").mockRejectedValue(stopped);
+  expect(await Promise.all([saved(), saved()])).toEqual(["second", "second"]);
+
+  const lost = await getDB();
+  vi.spyOn(lost, "execute").mockRejectedValue(stopped);
+  vi.spyOn(lost, "transaction").mockRejectedValue(stopped);
+  await expect(save("third")).rejects.toThrow("stopped");
+  expect(await saved()).toBe("second");
 });
 
 test.each([

@@ -1,4 +1,4 @@
-import { writeLogToFile } from "@/core/debugLog";
+import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { askModal } from "@/core/modals";
 import type { DatabaseConnection } from "@/device";
 import { installSchema } from "../schema/install";
@@ -55,12 +55,6 @@ export function getDB(): Promise<DatabaseConnection> {
   return held;
 }
 
-/** For one that has lost its engine: the next call opens the database anew. */
-export async function forget(connection: DatabaseConnection): Promise<void> {
-  const opening = held;
-  if ((await opening) === connection && held === opening) held = undefined;
-}
-
 async function disconnect(opening: Promise<DatabaseConnection> | undefined): Promise<void> {
   // An open that failed has told its own callers, and left nothing to close.
   const connection = await opening?.catch(() => undefined);
@@ -80,4 +74,13 @@ export function whileClosed(work: () => Promise<void>): Promise<void> {
 
 export function closeDB(): Promise<void> {
   return whileClosed(async () => {});
+}
+
+/** For one that has lost its engine. Resolves with the database opened anew. */
+export async function replace(lost: DatabaseConnection): Promise<DatabaseConnection> {
+  const opening = held;
+  // Whoever shared it comes here too, and only the first may close.
+  if ((await opening) === lost && held === opening)
+    inBackground("Closing a lost database", closeDB());
+  return getDB();
 }

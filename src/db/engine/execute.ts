@@ -5,7 +5,7 @@ import { DatabaseOpenError } from "@/device/errors";
 import type { Row, TableName } from "../schema/catalogue";
 import { addMissingColumns, isRepairable } from "../schema/repair";
 import { type Commit, gather, openCommit } from "./commit";
-import { forget, getDB } from "./connection";
+import { getDB, replace } from "./connection";
 import { shouldSaveThisChange } from "./journalRules";
 import {
   deleteStatement,
@@ -21,19 +21,33 @@ import { recordTiming } from "./timing";
 export type StatementMode = "READ" | "WRITE";
 type Params = readonly SqlParam[];
 
+/** Gives the connection on which what has failed can be tried once more, or throws the failure. */
+async function recover(
+  error: unknown,
+  connection: DatabaseConnection,
+  isRead: boolean | undefined,
+): Promise<DatabaseConnection> {
+  if (error instanceof DatabaseOpenError) {
+    const reopened = await replace(connection);
+    // Nobody knows whether a write came through that was under way as the engine stopped.
+    if (isRead || error.reason === "closed") return reopened;
+  } else if (isRepairable(error)) {
+    await addMissingColumns(connection);
+    return connection;
+  }
+  throw error;
+}
+
 /** Tasks wait on the one connection promise, so they reach the engine in the order of their calls. */
 function enqueueQuery<T>(
-  sql: string,
+  { sql, readOnly }: SqlStatement,
   task: (connection: DatabaseConnection) => Promise<T>,
 ): Promise<T> {
   return getDB().then(async (connection) => {
     const started = performance.now();
-    const result = await task(connection).catch(async (error: unknown) => {
-      if (error instanceof DatabaseOpenError) await forget(connection);
-      if (!isRepairable(error)) throw error;
-      await addMissingColumns(connection);
-      return task(connection);
-    });
+    const result = await task(connection).catch(async (error: unknown) =>
+      task(await recover(error, connection, readOnly)),
+    );
     recordTiming(sql, started);
     return result;
   });
@@ -46,14 +60,16 @@ function journal(mode: StatementMode, sql: string, params: Params): void {
 
 async function runTogether(statements: readonly SqlStatement[]): Promise<SqlResult[]> {
   const [first] = statements;
-  return first ? enqueueQuery(first.sql, (connection) => connection.transaction(statements)) : [];
+  return first
+    ? enqueueQuery({ sql: first.sql }, (connection) => connection.transaction(statements))
+    : [];
 }
 
 function runOne<Result>(statement: SqlStatement): Promise<SqlResult<Result>> {
   const joined = openCommit()?.join([statement]);
   // Only the caller knows which columns its statement selects.
   if (joined) return joined.then(([result]) => result as SqlResult<Result>);
-  return enqueueQuery(statement.sql, (connection) => connection.execute<Result>(statement));
+  return enqueueQuery(statement, (connection) => connection.execute<Result>(statement));
 }
 
 /** Runs one statement, in a commit of its own unless one is open. They run in call order. */

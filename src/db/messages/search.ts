@@ -23,21 +23,38 @@ const HOLDS = `CASE
     THEN instr(lower(replace(content, char(10), ' ')), ?)
   ELSE iif(content GLOB '*[\u0300-\u0328]*', ${WITHOUT_LOOSE_ACCENTS}, content) GLOB ? END`;
 
-function containing(text: string): Filter {
+/** A mention is stored as a number, and read as a name. */
+const MENTIONS = `instr(content, '@{') AND EXISTS
+  (SELECT 1 FROM json_each(?) WHERE instr(content, '@{' || value || '}'))`;
+
+function containing(text: string, mentioned: readonly string[]): Filter {
   const sets = searchedForms(text).map((forms) => forms.join(""));
   const pattern = sets.map((set) => (/^[^*?[]$/u.test(set) ? set : `[${set}]`)).join("");
-  return and(typeIn([EMsgTypes.text]), where(HOLDS, plainText(text), `*${pattern}*`));
+  return and(
+    typeIn([EMsgTypes.text]),
+    where(`(${HOLDS} OR ${MENTIONS})`, plainText(text), `*${pattern}*`, JSON.stringify(mentioned)),
+  );
 }
 
-/** A chat's texts that contain `text` whatever the case and the accents, newest first. */
-export function findTextMatches(chatId: string, text: string): Promise<MessageRecord[]> {
-  const matching = and(inChat(currentAccount(), chatId), containing(text));
+/**
+ * A chat's texts that contain `text` whatever the case and the accents, or mention one of `mentioned`,
+ * newest first.
+ */
+export function findTextMatches(
+  chatId: string,
+  text: string,
+  mentioned: readonly string[] = [],
+): Promise<MessageRecord[]> {
+  const matching = and(inChat(currentAccount(), chatId), containing(text, mentioned));
   return selectMessages(matching, { index: "byType", rest: "ORDER BY created DESC" });
 }
 
 /** How many such texts each chat has, in the order of their first ones. */
-export function countTextMatches(text: string): Promise<TextMatches[]> {
-  const { sql, params } = and(ofAccount(currentAccount()), containing(text));
+export function countTextMatches(
+  text: string,
+  mentioned: readonly string[] = [],
+): Promise<TextMatches[]> {
+  const { sql, params } = and(ofAccount(currentAccount()), containing(text, mentioned));
   return readRows(
     `SELECT conversationId, count(*) AS count FROM messages WHERE ${sql}
      GROUP BY conversationId ORDER BY min(id)`,

@@ -39,7 +39,7 @@ export function createEngineHost(storage: EngineStorage): SendToEngine {
 
   function entryOf(id: number): OpenDatabase {
     const entry = open.get(id);
-    if (!entry) throw new DatabaseOpenError("storage", "The database is closed.");
+    if (!entry) throw new DatabaseOpenError("closed", "The database is closed.");
     return entry;
   }
   const connectionOf = (id: number) => entryOf(id).connection;

@@ -4,6 +4,7 @@ import { type TextKey, translateText } from "@/core/texts";
 const TEXTS: Partial<Record<LinkFailure, TextKey>> = {
   wrong_code: "NO_DEVICE_BEHIND_CODE",
   device_limit: "DEVICE_LIMIT_REACHED",
+  in_call: "CANNOT_SWITCH_ACCOUNT",
 };
 
 export const linkFailureText = (reason: LinkFailure) =>

@@ -11,9 +11,15 @@ import { recordFrom } from "@/wire/json";
 import { type GroupEvent, type GroupMessage, groupEventShape } from "@/wire/socket/groups";
 import { checked } from "@/wire/socket/shapes";
 import { forgetGroupKeys } from "../keys/groupKeys";
-import { bannersFor, removeAdminOffer, storeBanners } from "../record/banners";
+import { bannersFor, storeBanners } from "../record/banners";
 import { fieldsOfSetting, type SettingChange } from "../record/changes";
-import { deleteGroup, refreshGroup, storeDescribedGroup, storeGroupFields } from "../record/groups";
+import {
+  deleteGroup,
+  refreshGroup,
+  storeDescribedGroup,
+  storeGroupFields,
+  storeGroupNews,
+} from "../record/groups";
 import { including } from "../record/lists";
 import { findGroupSource } from "./source";
 
@@ -35,11 +41,7 @@ async function changeSetting(change: SettingChange, account: string): Promise<vo
   const { groupId: chatId, from } = change;
   const group = await dbService.getConversationsbyId(chatId, account);
   if (!group) return;
-  await storeGroupFields(group, fieldsOfSetting(change, group), account);
-  const isAnswer =
-    change.subType === EGroupTypes.ACCEPT_ADMIN_INVITE ||
-    change.subType === EGroupTypes.REJECT_ADMIN_INVITE;
-  if (isAnswer && change.userNumber === account) await removeAdminOffer(chatId, account);
+  await storeGroupNews(group, fieldsOfSetting(change, group), account);
   if (change.subType !== EGroupTypes.GROUP_PARTICIPANT) return;
   const added = (change.newUsers ?? []).map(({ userNumber }) => userNumber);
   await storeBanners(

@@ -9,9 +9,9 @@ import { isUserNumber } from "@/wire/numbers";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import type { WireMessage } from "@/wire/socket/chatConfig";
 import { forgetGroupKeys } from "../keys/groupKeys";
-import { type Banner, storeBanners } from "../record/banners";
+import { storeBanners } from "../record/banners";
 import { storeGroupFields } from "../record/groups";
-import { declining, type Fields, including, joining, leaving } from "../record/lists";
+import { declining, type Fields, including, joining, leaving, ruling } from "../record/lists";
 
 /** Whom it is about. Some say it in words, and then it is the author. */
 function subjectOf({ content, user }: WireMessage): string {
@@ -42,10 +42,9 @@ function telling({ fields, banner, subject = subjectOf, after }: Telling): Contr
       const receiver = subject(message);
       const { user, created, time } = message;
       if (road === "live") await storeGroupFields(group, fields(group, message), account);
-      const line: Banner[] = banner
-        ? [{ type: banner, chatId, user, receiver, created, time }]
-        : [];
-      await storeBanners(line, account);
+      if (banner && !(await dbService.isMessageKnown(message, account))) {
+        await storeBanners([{ type: banner, chatId, user, receiver, created, time }], account);
+      }
       await after?.(receiver, incoming);
       return "done";
     },
@@ -88,10 +87,10 @@ export const MEMBER_RULES = {
     banner: EGroupTypes.INVITE_USER_AS_ADMIN,
   }),
   [EGroupTypes.ADD_USER_AS_ADMIN]: telling({
-    fields: (_group, { content }) => ({ admin: userNumbersFrom(content) }),
+    fields: (group, { content }) => ruling(group, userNumbersFrom(content)),
   }),
   [EGroupTypes.REMOVE_ADMIN]: telling({
-    fields: (_group, { content }) => ({ admin: userNumbersFrom(content) }),
+    fields: (group, { content }) => ruling(group, userNumbersFrom(content)),
   }),
   [EGroupTypes.GROUP_IMAGE]: telling({ fields: (_group, { content }) => ({ imageUrl: content }) }),
 } satisfies Record<string, ControlRule>;

@@ -2,7 +2,16 @@
 import { EGroupTypes as Type } from "@/wire/enums";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import type { GroupConfigRequest, GroupEventOf } from "@/wire/socket/groups";
-import { declining, excluding, type Fields, including, inviting, joining, leaving } from "./lists";
+import {
+  declining,
+  excluding,
+  type Fields,
+  including,
+  inviting,
+  joining,
+  leaving,
+  ruling,
+} from "./lists";
 
 export type SettingChange = GroupEventOf<typeof Type.CONFIG_CHANGE>;
 
@@ -22,9 +31,9 @@ export function fieldsOfSetting(change: SettingChange, group: ConversationRecord
     case Type.WHO_CAN_POST:
       return { whoCanPost: change.whoCanPost };
     case Type.REMOVE_ADMIN:
-      return { admin: change.admin };
+      return ruling(group, change.admin);
     case Type.ADD_USER_AS_ADMIN:
-      return { admin: change.admins };
+      return ruling(group, change.admins);
     case Type.INVITE_USER_AS_ADMIN:
       return { invitedAdmins: including(group.invitedAdmins, change.invitedAdmin) };
     case Type.ACCEPT_ADMIN_INVITE:

@@ -24,7 +24,8 @@ import { groupDetailReplyShape } from "@/wire/socket/groups";
 import { isPutOff } from "@/wire/socket/replies";
 import { checked } from "@/wire/socket/shapes";
 import { forgetGroupKeys } from "../keys/groupKeys";
-import type { Fields } from "./lists";
+import { removeAdminOffer } from "./banners";
+import { type Fields, settlesOffer } from "./lists";
 
 const inTurn = createKeyedQueue();
 
@@ -46,11 +47,10 @@ function greetHeir(groupName: string, account: string): void {
   });
 }
 
-/** The last admin has gone, and the group passes to somebody whom nobody had asked. */
-function isInheriting(group: ConversationRecord, { admin }: Fields, account: string): boolean {
-  const { invitedAdmins, chatContainIDs } = group;
-  const isNew = admin?.includes(account) && !group.admin.includes(account);
-  return isNew === true && chatContainIDs.includes(account) && !invitedAdmins.includes(account);
+/** The last admin has gone. Whoever accepts an admin's offer has him beside him. */
+function isInheriting(group: ConversationRecord, { admin = [] }: Fields, account: string): boolean {
+  const isOnlyAdmin = admin.length === 1 && admin[0] === account;
+  return isOnlyAdmin && !group.admin.includes(account) && group.chatContainIDs.includes(account);
 }
 
 /** Stores what has changed, with a new picture once it has been fetched. It writes before it waits. */
@@ -78,10 +78,21 @@ export async function storeGroupFields(
   inBackground("Fetching a group's picture", downloadGroupImageAndUpdateToDb(picture));
 }
 
+/** The same for what the server tells. An offer to become an admin goes from the chat once it is settled. */
+export async function storeGroupNews(
+  group: ConversationRecord,
+  news: Fields,
+  account: string,
+): Promise<void> {
+  const isOfferSettled = settlesOffer(group, news, account);
+  await storeGroupFields(group, news, account);
+  if (isOfferSettled) await removeAdminOffer(group.chatId, account);
+}
+
 /** Stores what the list of a connection says anew. A picture that isn't here yet is fetched too. */
 export async function updateGroup(group: ConversationRecord, changes: Fields): Promise<void> {
   const account = requireCurrentUser();
-  await storeGroupFields(group, changes, account);
+  await storeGroupNews(group, changes, account);
   const { chatId, imageUrl, thumbLocalUrl } = group;
   if (!imageUrl || thumbLocalUrl || changes.imageUrl !== undefined) return;
   const picture = { chatId, groupImage: imageUrl };

@@ -47,3 +47,17 @@ export function declining(group: ConversationRecord, number: string): Fields {
     rejectedUsers: including(group.rejectedUsers, number),
   };
 }
+
+/** The server names all its admins. Whoever is one has no offer left to answer. */
+export function ruling(group: ConversationRecord, admin: string[]): Fields {
+  return { admin, invitedAdmins: excluding(group.invitedAdmins, ...admin) };
+}
+
+/** He was asked whether he wants to be an admin, and there is nothing left to answer. */
+export function settlesOffer(
+  { invitedAdmins: asked }: ConversationRecord,
+  { invitedAdmins = asked }: Fields,
+  member: string,
+): boolean {
+  return asked.includes(member) && !invitedAdmins.includes(member);
+}

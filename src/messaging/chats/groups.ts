@@ -43,12 +43,18 @@ export async function downloadDirectImage(url: string): Promise<string> {
   return name;
 }
 
-/** The old picture goes last, so that a failed download leaves the group with one. */
+/**
+ * The old picture goes last, so that a failed download leaves the group with one. One that has been
+ * replaced or taken away meanwhile comes too late.
+ */
 export async function downloadGroupImageAndUpdateToDb(group: ServerGroup): Promise<void> {
   const account = requireCurrentUser();
   const chatId = textFrom(group.chatId);
-  const thumbLocalUrl = await downloadDirectImage(textFrom(group.groupImage));
-  const previous = (await dbService.getConversationsbyId(chatId, account))?.thumbLocalUrl;
+  const address = textFrom(group.groupImage);
+  const thumbLocalUrl = await downloadDirectImage(address);
+  const stored = await dbService.getConversationsbyId(chatId, account);
+  if (stored?.imageUrl !== address) return deleteLocalFilesWithoutAddingGarbage(thumbLocalUrl);
+  const previous = stored.thumbLocalUrl;
   await dbService.updateConversationsbyId(chatId, { ...group, thumbLocalUrl }, account);
   emitLocalEvent(EListners.updateGroupinfoOnChatScreen);
   if (previous) await deleteLocalFilesWithoutAddingGarbage(previous);
@@ -59,11 +65,15 @@ export async function createFirstGroup(described: ServerGroup): Promise<void> {
   const account = requireCurrentUser();
   const createdAt = timeOf(described.createdDate);
   const updated = described.updated || timeOf(described.lastUpdate) || createdAt;
-  const group = toConversation({ ...described, updated: updated || getAccurateTime() });
+  const { groupImage } = described;
+  const group = toConversation({
+    ...described,
+    ...(groupImage ? { imageUrl: textFrom(groupImage) } : {}),
+    updated: updated || getAccurateTime(),
+  });
   await dbService.addConversation(group, false, account);
 
   const { chatId } = group;
-  const { groupImage } = described;
   if (groupImage) {
     inBackground(
       "Fetching a group's picture",

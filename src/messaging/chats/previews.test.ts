@@ -24,7 +24,8 @@ it.each([
   [EMsgTypes.sticker, undefined, undefined, "Sent a sticker"],
   [EMsgTypes.acceptedCall, undefined, undefined, null],
 ])("sums up a group's %s from %s about %s", async (type, sender, receiver, line) => {
-  const message = messageFrom({ type, isMine: sender === ME, metaData: { sender, receiver } });
+  const metaData = { sender, receiver };
+  const message = messageFrom({ type, user: sender, isMine: sender === ME, metaData });
   expect(await generateMessage(message)).toBe(line);
 });
 

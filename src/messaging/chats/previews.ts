@@ -5,7 +5,6 @@ import { authoredText, type TextKey, translateText } from "@/core/texts";
 import { EGroupTypes, EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { userNumberFrom } from "@/wire/fields";
 import { isOn, recordFrom } from "@/wire/json";
-import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { checkIfFriends } from "../friends/lookup";
 
@@ -45,9 +44,9 @@ const EVENT_LINES = new Map<string, { mine: TextKey; theirs: TextKey }>([
   ],
 ]);
 
-function byAuthor(key: TextKey, isMine: boolean | undefined, name = ""): string {
+function byAuthor(text: string, isMine: boolean | undefined, name = ""): string {
   const author = isMine ? translateText("YOU") : name;
-  return author ? authoredText(author, translateText(key)) : translateText(key);
+  return author ? authoredText(author, text) : text;
 }
 
 /** A call's notice says so in the entry of the log that it carries. */
@@ -83,7 +82,7 @@ export function getMediaType(
       return translateText(isMine ? "YOU_REACTED" : "REACTED_ON_MESSAGE");
     default: {
       const key = AUTHORED_LINES.get(type) ?? EVENT_LIKE_LINES.get(type);
-      return key ? byAuthor(key, isMine) : content;
+      return key ? byAuthor(translateText(key), isMine) : content;
     }
   }
 }
@@ -115,16 +114,19 @@ export function groupEventKey(type: string, sender: string, receiver: string): T
   return isAboutMe ? "ADDED_YOU" : "GROUP_ADDED";
 }
 
-async function groupLine(message: MessageRecord): Promise<string | null> {
-  const { type, isMine, metaData } = message;
-  const isCapture = hasTrait(type, "capture");
-  const sender = isCapture ? message.user : userNumberFrom(metaData.sender);
-  const receiver = userNumberFrom(metaData.receiver);
-
+async function groupLine(message: MessageRecord, words: string): Promise<string | null> {
+  const { type, isMine, metaData, user } = message;
   const authored = AUTHORED_LINES.get(type);
-  const eventLike = EVENT_LIKE_LINES.get(type);
-  if (!sender) return eventLike && !receiver ? byAuthor(eventLike, isMine) : null;
-  if (authored) return byAuthor(authored, isMine, await authorName(sender));
+  const line = authored ?? EVENT_LIKE_LINES.get(type);
+  if (line) {
+    const naming = authored ? authorName : memberName;
+    // What else the record says of its author was written by him, and may name somebody else.
+    return byAuthor(words || translateText(line), isMine, user && (await naming(user)));
+  }
+
+  const sender = userNumberFrom(metaData.sender);
+  const receiver = userNumberFrom(metaData.receiver);
+  if (!sender) return null;
   if (type === EMsgTypes.keyChanged) return translateText("SECURITY_KEY_CHANGED");
   if (type === EGroupTypes.INVITE_USER_AS_ADMIN) {
     return translateText("INVITED_ADMIN_MESSAGE", await authorName(sender));
@@ -132,24 +134,29 @@ async function groupLine(message: MessageRecord): Promise<string | null> {
   if (!receiver) return null;
 
   const senderName = await memberName(sender);
-  if (eventLike) return byAuthor(eventLike, isMine, senderName);
   const key = groupEventKey(type, sender, receiver);
   return key ? translateText(key, senderName, await memberName(receiver)) : message.content;
+}
+
+/** Null for a stranger whom the server can't name now. */
+function unlessNameless(line: Promise<string | null>): Promise<string | null> {
+  return line.catch((error: unknown) => {
+    logFailure("Naming the people of a preview", error);
+    return null;
+  });
 }
 
 /** For the row of a group in which nothing has happened yet. */
 export async function foundingLine(creator: string): Promise<string> {
   if (creator === currentUserNumber()) return translateText("YOU_CREATED_GROUP");
-  const name = creator && (await memberName(creator));
+  const name = creator && (await unlessNameless(memberName(creator)));
   return name ? translateText("GROUP_CREATED", name) : "";
 }
 
-/** For a group's row in the list. Null when there is nothing to say: the row keeps its text. */
-export async function generateMessage(message: MessageRecord): Promise<string | null> {
-  try {
-    return await groupLine(message);
-  } catch (error) {
-    logFailure("Naming the people of a preview", error);
-    return null;
-  }
+/**
+ * For a group's row in the list. Null when there is nothing to say: the row keeps its text.
+ * `words` stand in it instead of "Sent a message".
+ */
+export async function generateMessage(message: MessageRecord, words = ""): Promise<string | null> {
+  return unlessNameless(groupLine(message, words));
 }

@@ -27,9 +27,14 @@ export function isUnsendable(error: unknown): boolean {
   return isTooLarge(error) || error instanceof UnreadableMediaError;
 }
 
+/** A browser reads this answer only once it has sent the whole file. */
+export function isOverServerLimit(error: unknown): boolean {
+  return SERVER_LIMITS.includes(codeOf(error));
+}
+
 /** A limit of this phone or of the server: trying again at once won't help. */
 export function isOutOfRoom(error: unknown): boolean {
-  return isDiskFull(error) || isTooLarge(error) || SERVER_LIMITS.includes(codeOf(error));
+  return isDiskFull(error) || isTooLarge(error) || isOverServerLimit(error);
 }
 
 /** What its author can mend, or has to know: a bubble only shows that something failed. */

@@ -231,6 +231,23 @@ test("a picture that no phone could draw is never opened", async () => {
   expect(await filesOn(ben)).toEqual([expect.stringMatching(/\.sealed$/)]);
 });
 
+test("of many files few go up at once, and an erased one holds up none", async () => {
+  const { ada, ben, send } = await setUp();
+  const upload = ada.apiService.uploadMediaFile;
+  let [going, most] = [0, 0];
+  vi.spyOn(ada.apiService, "uploadMediaFile").mockImplementation(async (...file) => {
+    most = Math.max(most, ++going);
+    return upload(...file).finally(() => going--);
+  });
+  ada.line.slowTo(400 * KB);
+  const files = await Promise.all(Array.from({ length: 8 }, () => send(EMsgTypes.file, [90 * KB])));
+  const [erased, ...others] = files.toReversed();
+  const route = { account: ada.userNumber, chatId: chatOf(ada, ben) };
+  await ada.eraseForEveryone(route, [erased?.message.created ?? ""]);
+  expect(await Promise.all(others.map(({ sent }) => sent))).toEqual(others.map(() => true));
+  expect(most).toBe(3);
+});
+
 test("an upload that the server has lost goes up again, and the message goes once", async () => {
   const { ada, ben, send } = await setUp();
   const lost = { status: "ok", data: `${ada.globalState.apiUrls.fileUploader}/files/abc` } as const;

@@ -22,6 +22,31 @@ import { withUploadStallTimeout } from "./stall";
 
 const ATTEMPTS = 3;
 const CHECK_DEADLINE_MS = 10_000;
+/** A browser opens six connections to a host, and the rest of the app needs some of them. */
+const AT_ONCE = 3;
+
+let going = 0;
+let waiting: (() => void)[] = [];
+
+/** In the order of asking, as far as none is erased meanwhile. */
+async function inTurn<Result>(signal: AbortSignal, work: () => Promise<Result>): Promise<Result> {
+  while (going >= AT_ONCE) {
+    await new Promise<void>((resolve) => {
+      waiting.push(resolve);
+      signal.addEventListener("abort", () => resolve(), { once: true });
+    });
+    signal.throwIfAborted();
+  }
+  going++;
+  try {
+    return await work();
+  } finally {
+    going--;
+    const all = waiting;
+    waiting = [];
+    for (const wake of all) wake();
+  }
+}
 
 async function contentOf(row: MessageRecord): Promise<Blob> {
   const files = await Promise.all(mediaPathsOf(row).map(readLocal));
@@ -77,11 +102,11 @@ async function sendableContentOf(row: MessageRecord): Promise<Blob> {
   return content;
 }
 
-export async function upload(
+async function sealAndUpload(
   row: MessageRecord,
-  { key, signal }: { key: string; signal: AbortSignal },
+  key: string,
+  following: Following,
 ): Promise<Upload> {
-  const following = { signal, onProgress: beginStage(row, "uploading") };
   if (row.type === EMsgTypes.vemmoMediaFile) {
     return uploadMediaFile(row, await sendableContentOf(row), following);
   }
@@ -94,6 +119,14 @@ export async function upload(
     const stored = await uploadMediaFile(row, await device.files.read(to), following);
     return { ...stored, address: `${stored.address}#${salt}` };
   });
+}
+
+export function upload(
+  row: MessageRecord,
+  { key, signal }: { key: string; signal: AbortSignal },
+): Promise<Upload> {
+  const following = { signal, onProgress: beginStage(row, "uploading") };
+  return inTurn(signal, () => sealAndUpload(row, key, following));
 }
 
 export async function discard(address: string): Promise<void> {

@@ -13,7 +13,7 @@ import type { Upload } from "../engines";
 import { mediaEngine } from "../engines";
 import { assertSignedIn } from "../friends/store";
 import { onErased, readLiving } from "../media/erasure";
-import { isUnsendable } from "../media/failures";
+import { isOverServerLimit, isUnsendable } from "../media/failures";
 import { withPreparedMedia } from "../media/video";
 import type { OutgoingMessage } from "./envelope";
 import { MessageRefusedError } from "./handOver";
@@ -36,10 +36,13 @@ function markUpload(row: MessageRecord, isMediaUploadingFailed: boolean): Promis
   return dbService.updateUploadingMediaMessageStatusByCreated(row, status);
 }
 
-/** Whether it failed for the sake of the line, the server or room, so that it may go later. */
+/**
+ * Whether it failed for the sake of the line, the server or this phone's room, so that it may go soon.
+ * Where the server has no room, each attempt would cost the person a whole upload.
+ */
 export function mayPass(reason: unknown): boolean {
   const isForGood = isUnsendable(reason) || isTransferError(reason, "missing");
-  return !isForGood && !(reason instanceof MessageRefusedError);
+  return !isForGood && !isOverServerLimit(reason) && !(reason instanceof MessageRefusedError);
 }
 
 /** The row stays unsent, and the next connection tries again, unless the file will never fit. */

@@ -13,8 +13,8 @@ export const COMMON_RULES = {
   [EMsgTypes.voice]: { decode: decoders.decodeMedia },
   [EMsgTypes.file]: { decode: decoders.decodeMedia },
   [EMsgTypes.vemmoMediaFile]: { decode: decoders.decodeMedia },
-  [EMsgTypes.shareContact]: { decode: decoders.decodeContact },
-  [EMsgTypes.groupLink]: { decode: decoders.decodeGroupLink },
+  [EMsgTypes.shareContact]: { decode: decoders.decodeCard },
+  [EMsgTypes.groupLink]: { decode: decoders.decodeCard },
   [EMsgTypes.sticker]: { decode: decoders.decodeSticker },
 
   [EMsgTypes.vemmoMeta]: { handle: changes.processCompanionKey, takesOwnCopy: true },

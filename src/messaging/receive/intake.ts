@@ -41,12 +41,22 @@ function stepsOf(arrivals: readonly Arrival[], source: Source, road: Road): Step
   return steps;
 }
 
+/**
+ * A live one whose chat was erased while it was on its way still changes the chat, and only its line
+ * is gone. What waited has come with the server's list of chats too.
+ */
+async function wasObeyed({ message, account, road }: Incoming): Promise<boolean> {
+  return road === "live"
+    ? (await dbService.getMessagebyCreated(message, account)) !== null
+    : dbService.isMessageKnown(message, account);
+}
+
 async function obey(incoming: Incoming, rule: ControlRule): Promise<Outcome> {
   const { message, account, isOwnCopy } = incoming;
   writeLogToFile(`Message received ${message.type} ${message.created}`);
   if (isOwnCopy && !rule.takesOwnCopy) return "done";
   try {
-    if (rule.leavesRow && (await dbService.isMessageKnown(message, account))) return "done";
+    if (rule.leavesRow && (await wasObeyed(incoming))) return "done";
     if (rule.actsOnce && (await dbService.isMessageMarked(message, account))) return "done";
     const outcome = await rule.handle(incoming);
     if (rule.actsOnce && outcome === "done") await dbService.markMessageKnown(message, account);

@@ -25,7 +25,10 @@ export function restartApp(): void {
 }
 
 /** The app is in no store: loading it anew is what fetches the newest release. */
-export const redirectToStore = restartApp;
+export function redirectToStore(): void {
+  if (isInCall()) alertService.show(translateText("CANNOT_UPDATE_DURING_CALL"));
+  else restartApp();
+}
 
 /** For choices that only a new start applies. */
 export function offerRestart(): void {

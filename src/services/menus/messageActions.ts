@@ -75,9 +75,9 @@ export function showMessageReportModal(reportedMsg: MessageRecord): void {
   void askModal("MessageReportModal", "callBack", { reportedMsg });
 }
 
-async function textOf(message: MessageRecord): Promise<string> {
+async function textOf(message: MessageRecord, reader?: { forOthers: boolean }): Promise<string> {
   if (isImageOrVideo(message.type)) return visualContentOf(message.content).text ?? "";
-  return smartParse(await filterMentionDataFromTextContent(message), true);
+  return smartParse(await filterMentionDataFromTextContent(message, reader), true);
 }
 
 async function copy(message: MessageRecord): Promise<void> {
@@ -115,7 +115,7 @@ async function translate(message: MessageRecord): Promise<void> {
 
 async function forward(message: MessageRecord): Promise<void> {
   if (message.type !== EMsgTypes.text) return setForwardMessage(message);
-  const value = await textOf(message);
+  const value = await textOf(message, { forOthers: true });
   if (value.trim()) showShareModal([{ type: "text", value }], { forwarding: true });
 }
 

@@ -69,6 +69,7 @@ test("it says why nothing would arrive, and tries again", async () => {
 
 test("without a push service the app looks by itself, and tells of the same message once", async () => {
   const { ada, server } = await openNotified();
+  await ada.apiService.updateUser({ nDeliveryType: "slow" });
   await ada.corvelService.set({ nDeliveryType: "slow" });
   expect(await ada.registerForPushes()).toBe("off");
   const told = () => ada.device.acts.filter(([act]) => act === "showNotification");

@@ -1,6 +1,7 @@
 import { currentUserNumber } from "@/core/account";
 import { corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
+import { nameHolds } from "@/core/helpers/search";
 import { dbService } from "@/db";
 import { checkFriendAndSave } from "@/messaging/friends/lookup";
 import { isOneToOne } from "@/wire/chatId";
@@ -15,6 +16,8 @@ export interface Mentions {
 }
 
 const MENTION = /@\{(\d{9})\}/;
+/** More than the longest text has room for. Each is a button, and thousands would hold up the chat. */
+const MOST_MENTIONS = 1000;
 
 const isInGroup = ({ conversationId }: MessageRecord) => !isOneToOne(conversationId);
 
@@ -28,14 +31,28 @@ export function mentionedNumbers(content: string): string[] {
   return content.split(MENTION).filter((_, at) => at % 2 === 1);
 }
 
+/** Whose mentions hold what somebody searches for. */
+export async function mentionedAs(typed: string): Promise<string[]> {
+  const friends = await dbService.getAllFriendsNumbers();
+  return [currentUserNumber(), ...friends.map(({ userNumber }) => userNumber)].filter((number) =>
+    nameHolds(`@${nameOf(number) ?? ""}`, typed),
+  );
+}
+
+/** For a text that leaves the phone: never a name that somebody was saved under. */
+function publicNameOf(userNumber: string): string | null | undefined {
+  if (userNumber === currentUserNumber()) return nameOf(userNumber);
+  return dbService.getFriendInPreferences(userNumber)?.userAlias;
+}
+
 /** `undefined` for a message without mentions. Whoever this phone can't name shows as their number. */
-export function mentionsIn(message: MessageRecord): Mentions | undefined {
+export function mentionsIn(message: MessageRecord, naming = nameOf): Mentions | undefined {
   if (!isInGroup(message) || !message.metaData.isMentioned) return undefined;
+  const numbers = mentionedNumbers(message.content);
+  if (numbers.length > MOST_MENTIONS) return undefined;
   return {
     contentWithoutNames: message.content.split(MENTION).filter((_, at) => at % 2 === 0),
-    userNames: mentionedNumbers(message.content).map(
-      (number) => `@${nameOf(number) || formatNumber(number)}`,
-    ),
+    userNames: numbers.map((number) => `@${naming(number) || formatNumber(number)}`),
   };
 }
 
@@ -57,16 +74,28 @@ async function meetMentioned({ conversationId, content }: MessageRecord): Promis
 }
 
 /** The same, once the server has been asked for members who are new to this phone. */
-export async function resolveMentions(message: MessageRecord): Promise<Mentions | undefined> {
+export async function resolveMentions(
+  message: MessageRecord,
+  naming = nameOf,
+): Promise<Mentions | undefined> {
   if (mentionsIn(message)) await meetMentioned(message);
-  return mentionsIn(message);
+  return mentionsIn(message, naming);
 }
 
 /** The message's text as a person reads it. */
-export async function filterMentionDataFromTextContent(message: MessageRecord): Promise<string> {
-  const stored = isInGroup(message) ? await dbService.getMessagebyCreated(message) : null;
-  const mentions = await resolveMentions(stored ?? message);
+export async function textWithNames(message: MessageRecord, naming = nameOf): Promise<string> {
+  const mentions = await resolveMentions(message, naming);
   if (!mentions) return message.content;
   const { contentWithoutNames, userNames } = mentions;
   return contentWithoutNames.map((piece, at) => piece + (userNames[at] ?? "")).join("");
+}
+
+/** The same of a message that is shown somewhere: an edit may have brought it mentions since. */
+export async function filterMentionDataFromTextContent(
+  message: MessageRecord,
+  { forOthers = false } = {},
+): Promise<string> {
+  const stored = isInGroup(message) ? await dbService.getMessagebyCreated(message) : null;
+  const current = stored?.metaData.isMentioned ? stored : message;
+  return textWithNames(current, forOthers ? publicNameOf : nameOf);
 }

@@ -1,8 +1,9 @@
 import { FRIEND, OTHER, withFreshDatabase } from "@testing/database";
+import { GROUP, moments, received, store } from "@testing/messages";
 import { expect, test } from "vitest";
 import { dbService } from "@/db";
 import { messageFrom } from "@/wire/records/message";
-import { filterMentionDataFromTextContent } from "./mentions";
+import { filterMentionDataFromTextContent, mentionedAs } from "./mentions";
 import { areMessageEqual, type MessageRow } from "./messageRows";
 
 withFreshDatabase();
@@ -20,6 +21,39 @@ test.each([
   });
   const message = messageFrom({ conversationId, content, metaData: { isMentioned: true } });
   expect(await filterMentionDataFromTextContent(message)).toBe(expected);
+});
+
+test("more mentions than anybody can write stay as they came", async () => {
+  const content = `@{${FRIEND}}`.repeat(10_000);
+  const message = messageFrom({
+    conversationId: "group",
+    content,
+    metaData: { isMentioned: true },
+  });
+  expect(await filterMentionDataFromTextContent(message)).toBe(content);
+});
+
+test("a text that is sent on names nobody as this phone has saved them", async () => {
+  const mutual = { isInMyContacts: true, imHisFriend: true };
+  const names = { userName: "Ben who snores", userAlias: "Ben" };
+  await dbService.addFriend({ ...mutual, ...names, userNumber: FRIEND, secretKey: "k" });
+  const metaData = { isMentioned: true };
+  const message = messageFrom({ conversationId: "group", content: `@{${FRIEND}}`, metaData });
+  expect(await filterMentionDataFromTextContent(message)).toBe("@Ben who snores");
+  expect(await filterMentionDataFromTextContent(message, { forOthers: true })).toBe("@Ben");
+});
+
+test("a mention is found by the name that it shows", async () => {
+  for (const [userNumber, userAlias] of [
+    [FRIEND, "Ben"],
+    [OTHER, "Olaf"],
+  ] as const) {
+    await dbService.addFriend({ userNumber, userAlias, secretKey: "k" });
+  }
+  await store(received(1, { conversationId: GROUP, content: `thanks @{${FRIEND}}` }));
+  const hits = async (typed: string) =>
+    moments(await dbService.findTextMatches(GROUP, typed, await mentionedAs(typed)));
+  expect([await hits("@bén"), await hits("olaf")]).toEqual([[1], []]);
 });
 
 const row = (fields = {}, rest = {}): MessageRow => ({

@@ -14,6 +14,9 @@ export function dismissKeyboard(): void {
   focusedField()?.blur();
 }
 
+/** For a mouse press on what opens a layer: the field that is written in gets the focus back after it. */
+export const keepField = (event: Pick<Event, "preventDefault">) => event.preventDefault();
+
 const leftFields = new WeakSet<HTMLElement>();
 
 /** The keyboard goes as the person leaves the app, and its field is noted for the return. */

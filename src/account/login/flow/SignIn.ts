@@ -3,6 +3,7 @@ import { signInDeviceFields } from "@/api/deviceFields";
 import type { SignInOutcome, SignInRequest } from "@/api/endpoints/entry";
 import { refusalCode } from "@/api/errors";
 import { refusalText } from "@/api/refusalText";
+import { isInCall } from "@/core/state/calls";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { resetFriendsSyncStateForUser } from "@/messaging/friends/lists";
@@ -87,7 +88,7 @@ export class SignIn {
 
   onLoginPin(pin: string): Promise<Outcome> {
     this.#pin = pin;
-    return this.#unlessLockedOut(async () => {
+    return this.#unlessHeld(async () => {
       const request = await this.#loginRequest();
       const reply = await apiService.loginUser(request);
       if (reply.status === "error") return this.#refused(reply.data, PIN_DOOR);
@@ -97,7 +98,7 @@ export class SignIn {
   }
 
   onPasswordVerify(password: string): Promise<Outcome> {
-    return this.#unlessLockedOut(async () => {
+    return this.#unlessHeld(async () => {
       if (!password) return { kind: "refused", text: translateText("PASSWORD_REQUIRED") };
       const UserNumber = this.#userNumber;
       const Password = await passwordDigest(UserNumber, password);
@@ -114,7 +115,7 @@ export class SignIn {
 
   /** Takes the account over from the other device, with the PIN that was entered last. */
   confirmDeviceChange(move: DeviceMove): Promise<Outcome> {
-    return this.#unlessLockedOut(async () => {
+    return this.#unlessHeld(async () => {
       // Noted first: the server may act on a request whose answer never arrives.
       this.#move = move;
       rememberMove(this.#userNumber, move);
@@ -128,7 +129,9 @@ export class SignIn {
     });
   }
 
-  #unlessLockedOut(step: () => Promise<Outcome>): Promise<Outcome> {
+  /** Nothing is tried during a call either: whoever is signed in would be signed out, and cut off. */
+  async #unlessHeld(step: () => Promise<Outcome>): Promise<Outcome> {
+    if (isInCall()) return { kind: "refused", text: translateText("CANNOT_SWITCH_ACCOUNT") };
     return checkLoginLock(this.#userNumber)
       .then((lockedOut) => lockedOut ?? step())
       .catch(failed);

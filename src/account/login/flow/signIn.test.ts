@@ -43,6 +43,23 @@ test("an account is found by its Quon or its login ID, with the length of its PI
   expect(await phone.loginWithLoginID("ada.lovelace")).toMatchObject({ kind: "failed" });
 });
 
+test.each<[string, (ada: SignInPhone, ben: SignInPhone) => unknown]>([
+  [
+    "End the call before you switch accounts.",
+    (ada, ben) => new ada.SignIn(ben.userNumber).onLoginPin(ben.pin),
+  ],
+  ["End the call before you delete your account.", (ada) => ada.checkPin(ada.pin, "deleteAccount")],
+])("whoever is in a call stays signed in, and is told: %s", async (text, leave) => {
+  const { server, ada } = await adaSignedIn();
+  const ben = await openAccountPhone(server, "Ben");
+  ada.callState.set({ answerdCall: true });
+  expect(await leave(ada, ben)).toMatchObject({ kind: "refused", text });
+  expect(ada.globalState.currentUser).toBe(ada.userNumber);
+
+  ada.callState.set({ answerdCall: false });
+  expect(await leave(ada, ben)).not.toMatchObject({ kind: "refused" });
+});
+
 test("a limit is told as such, and never taken for an unknown account or a wrong PIN", async () => {
   const limits: Settings["limits"] = {};
   const { server, ada } = await adaSignedIn(undefined, { limits });

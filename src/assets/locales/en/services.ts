@@ -76,6 +76,7 @@ export const services = {
   ALERT20: "Yarvo needs to restart to apply this change.",
   ALERT21: "Restart",
   CANNOT_CHANGE_THEME: "End the call first, then change the theme.",
+  CANNOT_UPDATE_DURING_CALL: "End the call first, then update Yarvo.",
   CAMERA_NOT_ALLOWED: "Yarvo isn’t allowed to use the camera.",
   FACE_ID: "Face unlock",
   TOUCH_ID: "Fingerprint unlock",

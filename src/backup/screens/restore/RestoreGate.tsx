@@ -5,8 +5,8 @@ import { useIsConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { useStore } from "@/core/createStore";
 import { translateText } from "@/core/texts";
-import { Cover } from "@/ui/kit/layers/Cover";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+import { CoverUnderCall } from "@/ui/shell/overlays/CoverUnderCall";
 import { LoadedView } from "@/ui/shell/views/LoadedView";
 import { lazyView } from "@/ui/shell/views/lazyView";
 
@@ -31,8 +31,8 @@ export function RestoreGate() {
   // Not even a fading glimpse of it.
   if (isConcealing) return null;
   return (
-    <Cover open={offer !== null} animation="fade" label={translateText("RESTORE_BACKUP")}>
+    <CoverUnderCall open={offer !== null} animation="fade" label={translateText("RESTORE_BACKUP")}>
       <LoadedView view={page} props={props} />
-    </Cover>
+    </CoverUnderCall>
   );
 }

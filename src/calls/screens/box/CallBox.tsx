@@ -1,5 +1,6 @@
 import { type PointerEvent, type ReactNode, useCallback, useRef, useState } from "react";
 import { PRESS_SLOP, startsGesture } from "@/ui/kit/gestures/useDrag";
+import { keepField } from "@/ui/shell/keyboard";
 import { type Area, AT_REST, boxSize, keepInside, type Point, placeOf, restFrom } from "./boxPlace";
 import styles from "./CallBox.module.css";
 
@@ -114,6 +115,7 @@ export function CallBox({ top, bottom, isSmall, label, onPress, children }: Call
       type="button"
       aria-label={label}
       {...shape}
+      onMouseDown={keepField}
       onClick={() => wasDragged.current || onPress?.()}
     />
   );

@@ -3,6 +3,9 @@ import type { Call } from "@/calls/currentCall";
 
 const HIDE_AFTER_MS = { script: 10_000, device: 6000 };
 
+/** Hidden controls can't be reached, and whoever goes by keyboard would lose the place. */
+const isInUse = () => document.activeElement?.matches("button:focus-visible");
+
 /** While somebody is to be seen, the controls leave the picture free; a press brings them back. */
 export function useControlsHiding({ isAudio, phase, path, participants }: Call) {
   const isSeen = participants.some(({ stream, isCameraOff }) => stream && !isCameraOff);
@@ -11,8 +14,8 @@ export function useControlsHiding({ isAudio, phase, path, participants }: Call) 
   if (isHidden && !mayHide) setHidden(false);
   useEffect(() => {
     if (!mayHide || isHidden) return;
-    const timer = setTimeout(() => setHidden(true), HIDE_AFTER_MS[path]);
-    return () => clearTimeout(timer);
+    const timer = setInterval(() => isInUse() || setHidden(true), HIDE_AFTER_MS[path]);
+    return () => clearInterval(timer);
   }, [mayHide, isHidden, path]);
   return { mayHide, isHidden, toggle: () => setHidden(!isHidden) };
 }

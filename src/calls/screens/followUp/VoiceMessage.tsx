@@ -8,8 +8,10 @@ import { VoiceRecorderWaveComponent } from "@/ui/chat/media/voice/VoiceRecorderW
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { Logo } from "@/ui/kit/marks/Brand";
+import { useBackHandler } from "@/ui/shell/navigation/place";
 import { CallButton } from "../call/CallButton";
 import stage from "../call/stage.module.css";
+import { useFocusInCall } from "../useFocusInCall";
 import { CalledPerson } from "./CalledPerson";
 import styles from "./followUp.module.css";
 import type { VoiceMail } from "./leave";
@@ -25,6 +27,7 @@ interface VoiceMessageProps {
 export function VoiceMessage({ otherUser, onClose, onSend }: VoiceMessageProps) {
   const [take] = useState(() => createVoiceTake(otherUser.userNumber));
   const { phase, seconds, path } = useStore(take);
+  useFocusInCall(phase);
   useEffect(() => () => inBackground("Keeping a recording", take.leave()), [take]);
 
   const record = () => inBackground("Recording a voice message", take.record());
@@ -33,6 +36,12 @@ export function VoiceMessage({ otherUser, onClose, onSend }: VoiceMessageProps) 
     take.discard();
     onClose();
   }
+
+  // Unlike "Close", the back key may be a slip, so what is recorded is kept.
+  useBackHandler(() => {
+    onClose();
+    return true;
+  });
 
   function send(): void {
     const recorded = take.handOver();

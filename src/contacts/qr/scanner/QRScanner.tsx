@@ -1,24 +1,31 @@
 import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from "react";
 import { isAppLocked, subscribeToLock } from "@/core/appLock";
+import { callState } from "@/core/state/calls";
 import { device } from "@/device";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import { type ScanEvents, startScanning } from "./scan";
 import styles from "./scanner.module.css";
 
 function followApp(listener: () => void): () => void {
-  const stops = [device.appState.onChange(listener), subscribeToLock(listener)];
+  const stops = [
+    device.appState.onChange(listener),
+    subscribeToLock(listener),
+    callState.subscribe(listener),
+  ];
   return () => stops.forEach((stop) => void stop());
 }
-const isAppOpen = () => device.appState.current() === "active" && !isAppLocked();
+/** A call may want the camera for itself, and nobody aims at a code behind it. */
+const isInSight = () =>
+  device.appState.current() === "active" && !isAppLocked() && !callState.get().isCallLayerVisible;
 
 interface ScannerProps extends Pick<ScanEvents, "onScanned" | "onError"> {
-  /** The camera is on while this holds and the app is in front. */
+  /** The camera is on while this holds and the app is in front, with no call over it. */
   isActive: boolean;
 }
 
 /** The live picture of the camera, as large as whatever it stands in. Reports the codes in sight. */
 export function QRScanner({ isActive, onScanned, onError }: ScannerProps) {
-  const isOn = useSyncExternalStore(followApp, isAppOpen) && isActive;
+  const isOn = useSyncExternalStore(followApp, isInSight) && isActive;
   const place = useRef<HTMLDivElement>(null);
   const [isMirrored, setMirrored] = useState<boolean>();
   const tellScanned = useEffectEvent(onScanned);

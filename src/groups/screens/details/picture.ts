@@ -1,4 +1,8 @@
+import { RefusalError } from "@/api/errors";
+import { failureText } from "@/api/refusalText";
 import { alertService } from "@/core/alerts";
+import { mayShowChats } from "@/core/appLock";
+import { logFailure } from "@/core/debugLog";
 import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { groupActions } from "@/groups/actions";
@@ -13,20 +17,33 @@ import type { ChatDetails } from "@/wire/records/conversation";
 
 const PHOTO = { cropping: true, frame: 1, longestSide: 1500 };
 
+/** After a dead line the same photo can go once more, without being taken and cropped again. */
+async function upload(groupId: string, path: string): Promise<void> {
+  try {
+    const picture = { path, mime: "image/jpeg" };
+    await withMainSpinner(() => groupActions.setPicture(groupId, picture));
+  } catch (error) {
+    // The empty app that a decoy PIN opens knows of no group.
+    if (error instanceof RefusalError || !mayShowChats()) throw error;
+    logFailure("Changing a group's picture", error);
+    const message = failureText(error);
+    const confirmText = translateText("TRY_AGAIN");
+    if (await alertService.ask({ title: "Yarvo", message, confirmText })) {
+      await upload(groupId, path);
+    }
+  }
+}
+
 async function change({ chatId }: ChatDetails, pick: typeof openCamera): Promise<void> {
   const photo = await pick(PHOTO);
   if (!photo) return;
-  await withMainSpinner(async () => {
-    const path = await moveToConatiner(
-      toBase64(new Uint8Array(await photo.file.arrayBuffer())),
-      "jpeg",
-    );
-    try {
-      await groupActions.setPicture(chatId, { path, mime: "image/jpeg" });
-    } finally {
-      await deleteFileFromUrl(path);
-    }
-  });
+  const bytes = new Uint8Array(await photo.file.arrayBuffer());
+  const path = await moveToConatiner(toBase64(bytes), "jpeg");
+  try {
+    await upload(chatId, path);
+  } finally {
+    await deleteFileFromUrl(path);
+  }
 }
 
 async function remove({ chatId }: ChatDetails): Promise<void> {

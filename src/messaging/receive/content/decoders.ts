@@ -1,14 +1,9 @@
 /** Each kind of content, from the form in which it travels to the row that is stored. */
 import { isChatInSight } from "@/core/chatInSight";
-import { inBackground } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { device } from "@/device";
-import { userNumberFrom } from "@/wire/fields";
-import { recordFrom } from "@/wire/json";
 import { hasTrait } from "@/wire/messageTypes";
-import { isUserNumber } from "@/wire/numbers";
 import { writtenAt } from "@/wire/time";
-import { getFreindFromServerAndUpdateToDB } from "../../friends/lookup";
 import type { Decoder, Incoming } from "../incoming";
 import { draftOf } from "./draft";
 import { isSafeSticker, namesOnlyRemoteFiles } from "./safety";
@@ -51,18 +46,10 @@ function cardDecoder(accepts: (content: string) => boolean | Promise<boolean>): 
   };
 }
 
-export const decodeGroupLink = cardDecoder(() => true);
+/** A contact or a group. It may name anybody or nobody, so the server is asked once it is pressed. */
+export const decodeCard = cardDecoder(() => true);
 
 export const decodeSticker = cardDecoder(isSafeSticker);
-
-export const decodeContact = cardDecoder((content) => {
-  const userNumber = userNumberFrom(recordFrom(content).userNumber);
-  // The card is drawn again when its person has been fetched, so nothing waits for that.
-  if (isUserNumber(userNumber)) {
-    inBackground("Fetching a shared contact", getFreindFromServerAndUpdateToDB(userNumber));
-  }
-  return true;
-});
 
 /** Notices carry no ciphertext. */
 export const decodeNotice: Decoder = async (incoming) => {

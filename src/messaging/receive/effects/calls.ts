@@ -52,6 +52,7 @@ export const decodeMissedCall: Decoder<FromFriend> = async (incoming) => {
 };
 
 export const processAcceptedCall: PairHandler = async (incoming) => {
+  if (await dbService.isMessageKnown(incoming.message, incoming.account)) return "done";
   const opened = await incoming.source.decrypt(incoming.message);
   if (!opened) return "done";
   const call = recordFrom(opened.text);

@@ -13,12 +13,12 @@ import { BubbleMeta } from "./marks/BubbleMeta";
 import { hasSavedName, nameOf } from "./people/names";
 import { openProfile } from "./people/openProfile";
 import { sharedContactOf } from "./people/sharedContact";
-import { usePerson } from "./people/usePerson";
+import { useKnownPerson } from "./people/usePerson";
 
 export function ContactMessage(props: BubbleProps) {
   const { message } = props;
   const card = sharedContactOf(message.isDecryptionFailed ? "" : message.content);
-  const person = usePerson(card.userNumber) ?? card;
+  const person = useKnownPerson(card.userNumber) ?? card;
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   const isSaved = hasSavedName(person);
 

@@ -42,8 +42,14 @@ const ArrivalAnnouncer = memo(function ArrivalAnnouncer() {
   );
 });
 
-/** The children show while the chat is empty. */
-export function ChatList({ children }: { children?: ReactNode }) {
+interface ChatListProps {
+  /** Shows while the chat is empty. */
+  children?: ReactNode;
+  /** Scrolls with the messages, below the newest. */
+  ending?: ReactNode;
+}
+
+export function ChatList({ children, ending }: ChatListProps) {
   const messages = useChat((state) => state.messages);
   const isGroup = useChat(isInGroup);
   const isCovered = useChat((state) => state.covers > 0);
@@ -78,6 +84,7 @@ export function ChatList({ children }: { children?: ReactNode }) {
             {isEmpty && children}
           </div>
           {drawn.slice(mounted.start, mounted.end)}
+          {ending}
           <div ref={room} />
           {showsSaved && !isEmpty && <p className={styles.saved}>{translateText("SAVED")}</p>}
         </div>

@@ -1,21 +1,33 @@
 import type { ReactNode } from "react";
 import { translateText } from "@/core/texts";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
+import { hasTrait } from "@/wire/messageTypes";
+import type { MessageRecord } from "@/wire/records/message";
 import { BubbleFrame } from "../bubbles/frame/BubbleFrame";
 import { BubbleMeta } from "../bubbles/marks/BubbleMeta";
+import { isReceivedViewOnce } from "../bubbles/quote/quoteRules";
+import { boxOf } from "../media/pictures/box";
 import type { BubbleProps } from "./bubbleProps";
+import styles from "./list.module.css";
 
-function standIn(draw: () => ReactNode) {
+function standIn(draw: (message: MessageRecord) => ReactNode) {
   return (props: BubbleProps) => (
     <BubbleFrame {...props}>
-      {draw()}
+      {draw(props.message)}
       <BubbleMeta message={props.message} />
     </BubbleFrame>
   );
 }
 
 /** Stands in for a message whose bubble is on its way. Seeing it starts no countdown. */
-export const LoadingMessage = standIn(() => <ActivityIndicator />);
+export const LoadingMessage = standIn((message) => {
+  const isPicture = hasTrait(message.type, "inGallery") && !isReceivedViewOnce(message);
+  return (
+    <div className={styles.coming} style={isPicture ? { ...boxOf(message) } : undefined}>
+      <ActivityIndicator />
+    </div>
+  );
+});
 
 /** Its bubble couldn't be loaded, as without a line. */
 export const UnavailableMessage = standIn(() => (

@@ -22,6 +22,7 @@ export interface KindParts {
   actions: ReactNode;
   aboveMessages?: ReactNode;
   whileEmpty?: ReactNode;
+  /** Scrolls with the messages, below the newest. */
   belowMessages?: ReactNode;
   /** Above the field, or above what stands in its place. */
   footerNotes?: ReactNode;
@@ -44,8 +45,7 @@ export function ChatLayout({ parts }: { parts: KindParts }) {
         {parts.aboveMessages}
         {!isLockedOut && (
           <>
-            <ChatList>{parts.whileEmpty}</ChatList>
-            {parts.belowMessages}
+            <ChatList ending={parts.belowMessages}>{parts.whileEmpty}</ChatList>
             <EditMessagePreview />
             <SearchedMessageComponent />
             {!isSearching && (

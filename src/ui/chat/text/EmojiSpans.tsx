@@ -27,20 +27,22 @@ export function CustomTextMessageTag({
 interface MentionProps extends EmojiProps, Mentions {
   /** Without it the names are no buttons, as inside a quote. */
   onMentionedUserPress?: (index: number) => void;
-  /** Its matches between the names are highlighted. */
+  /** Its matches are highlighted. */
   searchText?: string | undefined;
 }
 
 export function CustomTextMessageForMentionUsers(props: MentionProps) {
   const { contentWithoutNames, userNames, onMentionedUserPress, emojiFontSize, searchText } = props;
-  const nameAt = (index: number) =>
-    onMentionedUserPress ? (
+  const nameAt = (index: number, name: string) => {
+    const shown = searchText ? <Highlights text={name} searchText={searchText} /> : name;
+    return onMentionedUserPress ? (
       <button type="button" className={styles.mention} onClick={() => onMentionedUserPress(index)}>
-        {userNames[index]}
+        {shown}
       </button>
     ) : (
-      <span className={styles.mention}>{userNames[index]}</span>
+      <span className={styles.mention}>{shown}</span>
     );
+  };
 
   return contentWithoutNames.map((piece, index) => (
     // biome-ignore lint/suspicious/noArrayIndexKey: a piece is known by its place in the text
@@ -50,7 +52,7 @@ export function CustomTextMessageForMentionUsers(props: MentionProps) {
       ) : (
         <CustomTextMessageTag textContent={piece} emojiFontSize={emojiFontSize} />
       )}
-      {userNames[index] && nameAt(index)}
+      {userNames[index] && nameAt(index, userNames[index])}
     </Fragment>
   ));
 }

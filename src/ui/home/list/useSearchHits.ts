@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import { isConcealing } from "@/core/appLock";
 import { logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
+import { mentionedAs } from "@/services/texts/mentions";
 import { NO_HITS, personMatches, type SearchHits } from "./entries";
 
 const TYPING_PAUSE_MS = 300;
@@ -11,7 +12,7 @@ async function search(text: string): Promise<SearchHits> {
   try {
     const [contacts, messages] = await Promise.all([
       dbService.getMyFriends(),
-      dbService.countTextMatches(text),
+      mentionedAs(text).then((mentioned) => dbService.countTextMatches(text, mentioned)),
     ]);
     return { contacts: contacts.filter((contact) => personMatches(contact, text)), messages };
   } catch (error) {

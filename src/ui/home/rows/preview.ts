@@ -17,6 +17,8 @@ export interface PreviewSource {
   /** With its content, where that may be shown. */
   message: MessageRecord | null;
   name: string;
+  /** Said in place of the message's own words. Never of one that may not be read here. */
+  line?: string | undefined;
   hasDraft: boolean;
   isLocked: boolean;
 }
@@ -35,7 +37,7 @@ const ICONS: Record<TypeWith<"content">, IconName | undefined> = {
 };
 
 /** More than any row has room for. */
-const LONGEST_TEXT = 200;
+export const LONGEST_TEXT = 200;
 
 function callPreview({ content }: MessageRecord): Preview {
   return isAudioCallIn(content)
@@ -43,7 +45,10 @@ function callPreview({ content }: MessageRecord): Preview {
     : { icon: "Video-01", text: translateText("PREVIEW_VIDEO_CALL") };
 }
 
-function messagePreview(message: MessageRecord, name: string): Preview {
+export const hasWords = ({ type, content, isDecryptionFailed }: MessageRecord) =>
+  type === EMsgTypes.text && content !== "" && !isDecryptionFailed;
+
+function messagePreview(message: MessageRecord, name: string, line?: string): Preview {
   const { type, content, isMine } = message;
   if (message.isMsgDeleted || message.metaData.deletedBy) {
     return { icon: "Block-01", text: translateText("PREVIEW_ERASED") };
@@ -60,19 +65,19 @@ function messagePreview(message: MessageRecord, name: string): Preview {
     const text = translateText("PREVIEW_DISAPPEARING");
     return { icon: "Disappearing-Message-01", tone: "fading", text };
   }
-  if (type === EMsgTypes.text && content && !message.isDecryptionFailed) {
+  if (line === undefined && hasWords(message)) {
     const text = content.slice(0, LONGEST_TEXT);
     const isToOthers = isMine && !isNoteToSelf(message.conversationId);
     return { text: isToOthers ? authoredText(translateText("YOU"), text) : text };
   }
   return {
     icon: hasTrait(type, "content") ? ICONS[type] : undefined,
-    text: getMediaType(message, "", name),
+    text: line ?? getMediaType(message, "", name),
   };
 }
 
-export function previewOf({ message, name, hasDraft, isLocked }: PreviewSource): Preview {
+export function previewOf({ message, name, line, hasDraft, isLocked }: PreviewSource): Preview {
   if (isLocked) return { icon: "lock-closed", text: translateText("PREVIEW_LOCKED") };
   if (hasDraft) return { tone: "draft", text: translateText("DRAFT") };
-  return message ? messagePreview(message, name) : { text: "" };
+  return message ? messagePreview(message, name, line) : { text: line ?? "" };
 }

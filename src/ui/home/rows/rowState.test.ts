@@ -1,5 +1,5 @@
-import { FRIEND, ME, withFreshDatabase } from "@testing/database";
-import { CHAT, own, received, store } from "@testing/messages";
+import { FRIEND, ME, OTHER, withFreshDatabase } from "@testing/database";
+import { CHAT, GROUP, own, received, store } from "@testing/messages";
 import { expect, test } from "vitest";
 import { prefService } from "@/core/prefs";
 import { dbService } from "@/db";
@@ -10,6 +10,9 @@ withFreshDatabase();
 
 const chat = toChatDetails({ chatId: CHAT });
 const secret = { content: "the secret" };
+const group = { chatId: GROUP, isGroup: true };
+const inGroup = { ...secret, conversationId: GROUP };
+const mention = { content: `ask @{${OTHER}}`, metaData: { isMentioned: true, sender: OTHER } };
 
 function addChat(fields: ConversationInput = {}): Promise<void> {
   return dbService.addConversation({ chatId: CHAT, chatContainIDs: [ME, FRIEND], ...fields });
@@ -22,12 +25,26 @@ test.each([
   ["a fading text", {}, received(1, { ...secret, messageType: "bubble" }), "Disappearing message"],
   ["an offline lock", { offlineLockedBy: FRIEND }, received(1, secret), "Locked chat"],
   ["a screenshot lock", { chatLockedFor: { [ME]: true } }, received(1, secret), "Locked chat"],
+  ["a member's text", group, received(1, { ...inGroup, ...mention }), "Ann: ask @Olaf"],
+  ["an own text in a group", group, own(1, inGroup), "You: the secret"],
+  ["a member's photo", group, received(1, { ...inGroup, type: "image" }), "Ann: Sent a photo"],
+  [
+    "a fading one",
+    group,
+    received(1, { ...inGroup, messageType: "bubble" }),
+    "Disappearing message",
+  ],
+  ["an erased one", group, received(1, { ...inGroup, isMsgDeleted: true }), "Message erased"],
+  ["a locked group", { ...group, offlineLockedBy: FRIEND }, received(1, inGroup), "Locked chat"],
 ])("the preview of %s", async (_, fields, message, text) => {
+  await dbService.addFriend({ userNumber: FRIEND, userAlias: "Ann", secretKey: "k" });
+  await dbService.addFriend({ userNumber: OTHER, userAlias: "Olaf", secretKey: "k" });
   await addChat(fields);
   await store(message);
 
-  expect((await loadRowState(chat)).preview.text).toBe(text);
-  expect(["", text]).toContain(cachedRowState(chat).preview.text);
+  const listed = toChatDetails({ chatId: CHAT, ...fields });
+  expect((await loadRowState(listed)).preview.text).toBe(text);
+  expect(["", text]).toContain(cachedRowState(listed).preview.text);
 });
 
 test("the team's welcome is previewed where nothing is cached, as after a restore", async () => {

@@ -7,12 +7,13 @@ import { dbService } from "@/db";
 import { foundingLine, generateMessage } from "@/messaging/chats/previews";
 import { eraseForEveryone } from "@/messaging/control/chats/erasing";
 import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";
+import { textWithNames } from "@/services/texts/mentions";
 import { EMsgTypes } from "@/wire/enums";
 import type { ChatDetails } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
 import { cachedPartner, chatTitle, partnerOf } from "./partner";
-import { type Preview, previewOf } from "./preview";
+import { hasWords, LONGEST_TEXT, type Preview, previewOf } from "./preview";
 
 export interface RowState {
   chat: ChatDetails;
@@ -21,12 +22,13 @@ export interface RowState {
   unreadCount: number;
 }
 
-function compose(listed: ChatDetails, last: MessageRecord | null): RowState {
+function compose(listed: ChatDetails, last: MessageRecord | null, line?: string): RowState {
   const { chatId } = listed;
   const chat = dbService.getCachedConversationById(chatId) ?? listed;
   const preview = previewOf({
     message: last,
     name: chatTitle(chat, cachedPartner(chatId)),
+    line,
     hasDraft: getChatDraftValue(chatId) !== "",
     isLocked: chat.offlineLocked || chat.chatLockedFor[currentUserNumber()] === true,
   });
@@ -40,11 +42,9 @@ const lacksWords = ({ type, content }: MessageRecord) =>
 
 export function cachedRowState(chat: ChatDetails): RowState {
   const last = dbService.getLastMessageForChatInPreferences(chat.chatId);
-  const state = compose(chat, last);
   // An empty line for a moment is calmer than one that changes.
-  return last && lacksWords(last) && !state.preview.icon && !state.preview.tone
-    ? { ...state, preview: { text: "" } }
-    : state;
+  const isIncomplete = chat.isGroup || (last && lacksWords(last));
+  return compose(chat, last, isIncomplete ? "" : undefined);
 }
 
 async function lastMessageOf(chatId: string): Promise<MessageRecord | null> {
@@ -54,17 +54,22 @@ async function lastMessageOf(chatId: string): Promise<MessageRecord | null> {
   return (await dbService.getMessagebyCreated({ ...cached, conversationId: chatId })) ?? cached;
 }
 
+/** "Kofi: I can take three in the car". `undefined` when nobody can be named. */
+async function groupLine(
+  last: MessageRecord | null,
+  { creator }: ChatDetails,
+): Promise<string | undefined> {
+  if (!last) return foundingLine(creator);
+  const words = hasWords(last) ? (await textWithNames(last)).slice(0, LONGEST_TEXT) : "";
+  return ((await generateMessage(last, words)) ?? words) || undefined;
+}
+
 export async function loadRowState(chat: ChatDetails): Promise<RowState> {
   const [last] = await Promise.all([
     lastMessageOf(chat.chatId),
     dbService.getConversationsCountbyId(chat.chatId),
   ]);
-  const state = compose(chat, last);
-  const event =
-    chat.isGroup &&
-    !state.preview.tone &&
-    (await (last ? generateMessage(last) : foundingLine(chat.creator)));
-  return event ? { ...state, preview: { ...state.preview, text: event } } : state;
+  return compose(chat, last, chat.isGroup ? await groupLine(last, chat) : undefined);
 }
 
 /** Fetches a partner who isn't cached. A chat whose partner has closed the account goes. */

@@ -1,6 +1,6 @@
 import { setCallBackButtonClicked, useAppDispatch, useAppSelector } from "@/core/store";
 import { translateText } from "@/core/texts";
-import { dismissKeyboard } from "../keyboard";
+import { keepField } from "../keyboard";
 import styles from "./CallHeaderComponent.module.css";
 import { useCallClock } from "./useCallClock";
 
@@ -9,13 +9,13 @@ export function CallHeaderComponent() {
   const dispatch = useAppDispatch();
   const clock = useCallClock(useAppSelector((state) => Number(state.callStartTimer)));
 
-  function returnToCall(): void {
-    dispatch(setCallBackButtonClicked(false));
-    dismissKeyboard();
-  }
-
   return (
-    <button type="button" className={styles.bar} onClick={returnToCall}>
+    <button
+      type="button"
+      className={styles.bar}
+      onMouseDown={keepField}
+      onClick={() => dispatch(setCallBackButtonClicked(false))}
+    >
       <span className="one-line">{translateText("TAP_TO_RETURN_CALL")}</span> <span>{clock}</span>
     </button>
   );

@@ -12,19 +12,17 @@ function knownAtOnce(userNumber: string): FriendProfile | undefined {
   return dbService.getFriendInPreferences(userNumber) ?? undefined;
 }
 
-/**
- * Somebody whom a message names. Whoever the phone knows is there for the first drawing; a stranger
- * comes when the server has answered, or never. The empty number asks for nobody.
- */
-export function usePerson(userNumber: string): FriendProfile | undefined {
-  const [found, setFound] = useState<FriendProfile>();
+type Finder = (userNumber: string) => Promise<FriendProfile | null>;
+
+function useFound(userNumber: string, find: Finder): FriendProfile | undefined {
+  const [found, setFound] = useState<FriendProfile | null>(null);
 
   useEffect(() => {
     if (!userNumber) return;
     let isWanted = true;
     function lookUp(): void {
-      const lookup = checkIfFriends(userNumber).then(({ user }) => {
-        if (isWanted) setFound(user);
+      const lookup = find(userNumber).then((person) => {
+        if (isWanted) setFound(person);
       });
       inBackground("Looking up a person", lookup);
     }
@@ -34,7 +32,23 @@ export function usePerson(userNumber: string): FriendProfile | undefined {
       isWanted = false;
       unsubscribe();
     };
-  }, [userNumber]);
+  }, [userNumber, find]);
 
   return knownAtOnce(userNumber) ?? (found?.userNumber === userNumber ? found : undefined);
 }
+
+const findAnywhere: Finder = async (userNumber) => (await checkIfFriends(userNumber)).user;
+const findHere: Finder = (userNumber) => dbService.getFriendByNumber(userNumber);
+
+/**
+ * Somebody whom the server has named, such as a message's author. Whoever the phone knows is there for
+ * the first drawing; a stranger comes when the server has answered, or never. The empty number asks for
+ * nobody.
+ */
+export const usePerson = (userNumber: string) => useFound(userNumber, findAnywhere);
+
+/**
+ * Somebody whom another person has named, if the phone knows them. The server isn't asked: it locks out
+ * whoever looks for many numbers that nobody has, and anybody may write those.
+ */
+export const useKnownPerson = (userNumber: string) => useFound(userNumber, findHere);

@@ -14,7 +14,7 @@ import { textOf } from "../../text/textOf";
 import { nameOf } from "../people/names";
 import { sharedContactOf } from "../people/sharedContact";
 import { sharedGroupOf } from "../people/sharedGroup";
-import { usePerson } from "../people/usePerson";
+import { useKnownPerson } from "../people/usePerson";
 import styles from "./quote.module.css";
 import { isReceivedViewOnce } from "./quoteRules";
 
@@ -103,7 +103,7 @@ function Sticker({ message }: { message: MessageRecord }) {
 
 function Contact({ content }: { content: string }) {
   const card = sharedContactOf(content);
-  const person = usePerson(card.userNumber) ?? card;
+  const person = useKnownPerson(card.userNumber) ?? card;
   return (
     <Summary
       sign={

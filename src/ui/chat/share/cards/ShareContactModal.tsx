@@ -64,9 +64,10 @@ function PickTarget(props: Extract<Props, { shareThisContact: true }>) {
     );
   }
 
+  const title = translateText(props.shareLink ? "SHARE_LINK" : "SHARE_CONTACT");
   return (
     <>
-      <SettingHeaderComponent title={translateText("SHARE_CONTACT")} onBack={close}>
+      <SettingHeaderComponent title={title} onBack={close}>
         {selected && (
           <TextButton data-testid="shareContactModal_share" onClick={() => share(selected)}>
             {translateText("SHARE")}

@@ -1,0 +1,12 @@
+import { alertService } from "@/core/alerts";
+import { isInCall } from "@/core/state/calls";
+import { type TextKey, translateText } from "@/core/texts";
+
+/** For what would end a call with the account's session: says so, and gives true, while one runs. */
+export function isHeldByCall(
+  text: Extract<TextKey, "CANNOT_SWITCH_ACCOUNT" | "CANT_SIGNOUT_DURING_CALL">,
+): boolean {
+  if (!isInCall()) return false;
+  alertService.show(translateText(text));
+  return true;
+}

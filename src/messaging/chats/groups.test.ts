@@ -1,0 +1,24 @@
+import { phone, withFreshDatabase } from "@testing/database";
+import { GROUP } from "@testing/messages";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { dbService } from "@/db";
+import { downloadGroupImageAndUpdateToDb } from "./groups";
+
+withFreshDatabase();
+
+test("a group's picture that arrives after the next one doesn't take its place", async () => {
+  const fetching = vi
+    .spyOn(globalThis, "fetch")
+    .mockImplementation(async () => new Response("jpg"));
+  onTestFinished(() => fetching.mockRestore());
+  const [first, second] = ["https://yarvo.example/1", "https://yarvo.example/2"];
+  await dbService.addConversation({ chatId: GROUP, isGroup: true, imageUrl: second });
+  for (const imageUrl of [second, first]) {
+    await downloadGroupImageAndUpdateToDb({ chatId: GROUP, groupImage: imageUrl, imageUrl });
+  }
+
+  const group = await dbService.getConversationsbyId(GROUP);
+  expect(group?.imageUrl).toBe(second);
+  const files = await phone.files.list(`${phone.files.folders.documents}/Yarvo`);
+  expect(files.map(({ name }) => name)).toEqual([group?.thumbLocalUrl]);
+});

@@ -51,7 +51,7 @@ describe("a request against somebody else", () => {
 
   async function allOfAda() {
     return {
-      record: await ada.ask("GET users"),
+      record: server.store.accounts.get(ada.number),
       friends: await ada.ask("GET userFriend/getall"),
       chat: await ada.ask(`GET /api/conversations/getById/${chat}`),
       calls: await ada.ask("GET /api/getAllCallMetaData/50/1"),

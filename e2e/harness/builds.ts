@@ -5,6 +5,6 @@ import { join } from "node:path";
 /** Runs once before the browser tests: a folder in which the tests of this run share their builds. */
 export async function setup(): Promise<() => Promise<void>> {
   const folder = await mkdtemp(join(tmpdir(), "yarvo-builds-"));
-  process.env.YARVO_TEST_BUILDS = folder;
+  process.env.TEST_BUILDS = folder;
   return () => rm(folder, { recursive: true, force: true });
 }

@@ -41,7 +41,7 @@ async function build(folder: string, options: SiteOptions): Promise<void> {
 
 /** Puts a site into `folder`, the caller's own to change. A test run builds each kind only once. */
 export async function buildSite(folder: string, options: SiteOptions): Promise<void> {
-  const builds = process.env.YARVO_TEST_BUILDS;
+  const builds = process.env.TEST_BUILDS;
   if (!builds) return build(folder, options);
   const kind = `${options.app ?? true} ${options.compressed ?? false} ${options.probe}`;
   const shared = join(builds, kind.replace(/\W+/g, "-"));

@@ -48,9 +48,9 @@ describe("with a second step", () => {
   test("the PIN alone changes nothing and evicts nobody; the code does what was asked", async () => {
     switchOn();
     const old = await connect(ada);
-    const before = await ada.ask("GET users");
+    const before = server.store.accounts.get(ada.number);
     const next = await signInOnNewPhone();
-    expect(await ada.ask("GET users")).toEqual(before);
+    expect(server.store.accounts.get(ada.number)).toEqual(before);
     expect(await next.read("GET users", undefined, "publicKey")).toBe("newer");
     await (await connect(bob)).ask("chatConfig", toAda("1"));
     expect(await heardBy(old, "chatConfig")).toHaveLength(1);

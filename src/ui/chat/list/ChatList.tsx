@@ -42,14 +42,8 @@ const ArrivalAnnouncer = memo(function ArrivalAnnouncer() {
   );
 });
 
-interface ChatListProps {
-  /** Shows while the chat is empty. */
-  children?: ReactNode;
-  /** Scrolls with the messages, below the newest. */
-  ending?: ReactNode;
-}
-
-export function ChatList({ children, ending }: ChatListProps) {
+/** The children show while the chat is empty. */
+export function ChatList({ children }: { children?: ReactNode }) {
   const messages = useChat((state) => state.messages);
   const isGroup = useChat(isInGroup);
   const isCovered = useChat((state) => state.covers > 0);
@@ -84,7 +78,6 @@ export function ChatList({ children, ending }: ChatListProps) {
             {isEmpty && children}
           </div>
           {drawn.slice(mounted.start, mounted.end)}
-          {ending}
           <div ref={room} />
           {showsSaved && !isEmpty && <p className={styles.saved}>{translateText("SAVED")}</p>}
         </div>

@@ -182,7 +182,6 @@ export function createPlace(box: Element, content: HTMLElement, room: HTMLElemen
       isFollowing = false;
       halt();
       evenOut();
-      for (const slide of content.getAnimations()) slide.cancel();
       const [at, screen] = [row.getBoundingClientRect(), box.getBoundingClientRect()];
       const free = align === "center" ? (screen.height - at.height) / 2 : 0;
       moveBy(at.top - screen.top - free);

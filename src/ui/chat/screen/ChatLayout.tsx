@@ -22,7 +22,6 @@ export interface KindParts {
   actions: ReactNode;
   aboveMessages?: ReactNode;
   whileEmpty?: ReactNode;
-  /** Scrolls with the messages, below the newest. */
   belowMessages?: ReactNode;
   /** Above the field, or above what stands in its place. */
   footerNotes?: ReactNode;
@@ -45,7 +44,8 @@ export function ChatLayout({ parts }: { parts: KindParts }) {
         {parts.aboveMessages}
         {!isLockedOut && (
           <>
-            <ChatList ending={parts.belowMessages}>{parts.whileEmpty}</ChatList>
+            <ChatList>{parts.whileEmpty}</ChatList>
+            {parts.belowMessages}
             <EditMessagePreview />
             <SearchedMessageComponent />
             {!isSearching && (

@@ -1,9 +1,8 @@
-import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import { useEffect, useState } from "react";
 import { presenceChannel, stopTypingChannel, typingChannel } from "@/core/channels";
 import { subscribeTo } from "@/core/events";
 import { translateText } from "@/core/texts";
 import { userOfflineEvent } from "@/wire/socket/presence";
-import { slideEnd } from "../../list/slideEnd";
 import { peerName } from "../../session/peer";
 import { usePair } from "../context";
 import styles from "./TypingIndicator.module.css";
@@ -36,21 +35,11 @@ function useIsTyping(userNumber: string): boolean {
   return isTyping;
 }
 
-/** It takes its room in the list at once, and only the picture moves: a running scroll goes on. */
 export function TypingIndicator() {
   const name = usePair(peerName);
   const isTyping = useIsTyping(usePair(({ peer }) => peer.person.userNumber));
-  const place = useRef<HTMLDivElement>(null);
-  const height = useRef(0);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: opening and closing are the occasions
-  useLayoutEffect(() => {
-    if (!place.current) return;
-    const { offsetHeight } = place.current;
-    slideEnd(place.current, offsetHeight - height.current);
-    height.current = offsetHeight;
-  }, [isTyping]);
   return (
-    <div ref={place} role="status" className={styles.place}>
+    <div role="status" className={styles.place} data-open={isTyping || undefined}>
       {isTyping && (
         <div className={styles.bubble} data-testid="typingIndicator">
           <i />

@@ -41,7 +41,7 @@ export interface VideoPreview extends Opening {
 
 export interface VideoPreviewResult extends SendChoices {
   image: Video & { text: string };
-  /** Whole seconds, by which any timer runs longer: shared, the video takes those of its chats. */
+  /** Whole seconds, by which a timer runs longer: the one chosen here, or each chat's own. */
   videoLength: number;
 }
 

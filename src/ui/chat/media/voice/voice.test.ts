@@ -118,10 +118,11 @@ test("the last voice chosen is sent, made from the recording itself, and only on
   ada.device.setDiskFull(false);
   expect([again.get().phase, hasDraft()]).toEqual(["ready", true]);
 
+  chat.set({ bubbleDuration: 30 });
   await Promise.all([again.sendVoiceMessage(), again.sendVoiceMessage()]);
-  await eventually(() => chat.get().messages).toMatchObject([
-    { isMediaUploaded: true, metaData: { voiceDuration: "0:03", isVoiceAltered: true } },
-  ]);
+  const metaData = { voiceDuration: "0:03", isVoiceAltered: true };
+  const sent = { isMediaUploaded: true, duration: 33, metaData };
+  await eventually(() => chat.get().messages).toMatchObject([sent]);
   expect([await sounds(), hasDraft()]).toEqual([["Hacker Filter: voice"], false]);
 });
 

@@ -116,7 +116,6 @@ export const devicePrefs = {
   clickedNotificationData: ofDevice("clickedNotificationData", plain(record)),
   notificationClickedId: ofDevice("notificationClickedId", plain(text())),
   VOIP_PUSH_TOKEN: ofDevice("VOIP_PUSH_TOKEN", plain(text())),
-  CALL_SOUND: ofDevice("CALL_SOUND", plain(text())),
   PENDING_CALL_DATA: ofDevice("PENDING_CALL_DATA", plain(record)),
   CALL_ACCEPTED_VIA_CALLKIT: ofDevice("CALL_ACCEPTED_VIA_CALLKIT", plain(flag())),
   isIncomingCall: ofDevice("isIncomingCall", plain(flag())),

@@ -106,9 +106,9 @@ export const uploadProfilePicture = (picture: Picture, currentUrl = "") =>
 export const uploadGroupProfilePicture = (picture: Picture, currentUrl = "") =>
   uploadPicture(path`aws/groupprofile?url=${currentUrl}`, picture);
 
-/** `fileName` names a log in the documents folder. */
-export function uploadDebugFile(fileName: string): Promise<OkReply> {
-  const filePath = `${device.files.folders.documents}/${fileName}`;
+/** A log, which goes as it is. `data` is an address under which only the support finds it. */
+export function uploadDebugFile(filePath: string): Promise<OkReply<string>> {
+  const fileName = filePath.split("/").at(-1) ?? "";
   const answer = upload({
     role: "fileUploader",
     path: "aws/errorfiles",
@@ -116,7 +116,7 @@ export function uploadDebugFile(fileName: string): Promise<OkReply> {
     partName: `${fileName.split(".")[0]} `,
     fileName: filePath,
   });
-  return accepted(answer);
+  return accepted(answer, filledText);
 }
 
 export const deleteS3Files = (files: readonly string[]) => accepted(post("aws/delete", { files }));

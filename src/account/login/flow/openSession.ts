@@ -56,8 +56,6 @@ function keptByQuickLogin(row: Corvel | null): Corvel {
 
 function adoptPreferences(userNumber: string): void {
   prefs.REQUIRE_FRIENDS.set(true);
-  const ringtone = prefs.ownCallSound.of(userNumber).get();
-  if (ringtone) prefs.CALL_SOUND.set(ringtone);
   // Keys that have just been checked need none of the one-time change after an update.
   getNewUpdateFetchDetails(userNumber);
 }

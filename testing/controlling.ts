@@ -23,6 +23,7 @@ export const load = async () => ({
   ...(await import("@/core/clock")),
   ...(await import("@/messaging/outbox/control")),
   ...(await import("@/messaging/send/text")),
+  ...(await import("@/messaging/send/timer")),
   ...(await import("@/messaging/control/ports")),
 });
 export type Phone = Messenger<Awaited<ReturnType<typeof load>>>;

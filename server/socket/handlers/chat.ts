@@ -145,12 +145,13 @@ function accept({ store, post }: Hub, input: z.infer<typeof acceptance>, caller:
   const { account } = caller;
   const conversationId = chatIdOf(account, to, input.conversationId);
   store.conversations.updateMember(conversationId, account, { isSpam: false });
+  const event = { type, from: account, to, conversationId };
+  post.tell(otherDevicesOf(caller), EScoketEvents.chatConfig, event);
   const pair = findPair(store, caller, to);
   const partner = pair && admit(pair, "upkeep");
   if (!partner || !pair.chat) return;
   const data = byMember(pair.chat, (member) => member.isSpam);
-  const event = { type, from: account, to, conversationId, data };
-  post.tell(partner, EScoketEvents.chatConfig, event);
+  post.tell(partner, EScoketEvents.chatConfig, { ...event, data });
 }
 
 function shareReadMark(hub: Hub, mark: z.infer<typeof readMark>, caller: Connection): void {

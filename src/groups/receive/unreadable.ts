@@ -35,11 +35,9 @@ export function keptUnread({ decode }: ContentRule): ContentRule {
       if (!isUnread(message)) return;
       const stored = await dbService.getMessagebyCreated(message, account);
       if (!stored?.isDecryptionFailed) return;
-      const report = apiService.addClientLog(
-        stored,
-        EClienLogTypes.MESSAGE_DECRYPTION,
-        `A group message could not be read by ${account}`,
-      );
+      const { created, type, user } = stored;
+      const text = `${created} group message with type ${type} Message decryption failed at ${account} end, sent by ${user}`;
+      const report = apiService.addClientLog(stored, EClienLogTypes.MESSAGE_DECRYPTION, text);
       inBackground("Reporting an unreadable message", report);
       await askAgain([stored], account);
     },

@@ -4,6 +4,7 @@ import { type OutgoingMessage, wireMessageOf } from "@/messaging/outbox/envelope
 import { MessageRefusedError } from "@/messaging/outbox/handOver";
 import { validateConversationToken } from "@/messaging/outbox/push";
 import type { Recipient, Route, Sealed, Sealer, SealOptions } from "@/messaging/outbox/sealer";
+import { reportUnsealed } from "@/messaging/outbox/unsealedLog";
 import { cryptoService } from "@/transport";
 import { EGroupEvents, EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { userNumbersFrom } from "@/wire/fields";
@@ -68,6 +69,15 @@ function noteLeaving(group: ConversationRecord, message: OutgoingMessage, me: st
   return Promise.all([dbService.addSentReport(message, others), startOwnClock(message, me)]);
 }
 
+async function encrypted(message: OutgoingMessage, secretKey: string, account: string) {
+  try {
+    return await cryptoService.encryptMessage({ message: message.content, secretKey });
+  } catch (error) {
+    reportUnsealed(message, account);
+    throw error;
+  }
+}
+
 function recipientOf(route: Route, group: ConversationRecord, groupKey: string): Recipient {
   const { account } = route;
   const keyingOf = async (message: OutgoingMessage): Promise<MessageKeying> =>
@@ -78,7 +88,7 @@ function recipientOf(route: Route, group: ConversationRecord, groupKey: string):
     async seal(message, options): Promise<Sealed> {
       const { key, nmk } = isSecret(message.type) ? await keyingOf(message) : { key: "", nmk: "" };
       const content = isSecret(message.type)
-        ? await cryptoService.encryptMessage({ message: message.content, secretKey: key })
+        ? await encrypted(message, key, account)
         : message.content;
       // A repetition of what has failed may be the first that leaves.
       const isFirst = hasTrait(message.type, "content") && !message.isMsgSent && !options.onlyTo;

@@ -6,6 +6,7 @@ import { reportTransfer } from "@/core/media/progress";
 import { startBackgroundTask, stopBackgroundTask } from "@/core/media/transfers";
 import { dbService } from "@/db";
 import { isTransferError } from "@/device/transfer/types";
+import { isOneToOne } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import { hasTrait } from "@/wire/messageTypes";
@@ -18,6 +19,7 @@ import { isOverServerLimit, isUnsendable } from "../media/failures";
 import { withPreparedMedia } from "../media/video";
 import type { OutgoingMessage } from "./envelope";
 import { MessageRefusedError } from "./handOver";
+import { reportUnsealed } from "./unsealedLog";
 
 /** The server keeps a file for days until a message names it, and a phone may sleep longer than that. */
 const UPLOAD_LASTS_MS = 24 * 60 * 60 * 1000;
@@ -56,6 +58,8 @@ export async function markMediaUploadFailed(row: MessageRecord, reason: unknown)
   writeLogToFile(`media_upload_marked_failed: messageId: ${row.created} reason: ${String(reason)}`);
   await markUpload(row, true);
   if (isUnsendable(reason)) await dbService.updateMessageRefused(row, row.user);
+  const isLineBad = isTransferError(reason, "offline") || isTransferError(reason, "stalled");
+  if (!isLineBad && !isOneToOne(row.conversationId)) reportUnsealed(row, row.user);
 }
 
 /** Once the message has left. */

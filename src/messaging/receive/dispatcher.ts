@@ -67,9 +67,15 @@ const deleteListed: Reader = async (event) => {
   await leaveTombstones(event, event.from, checked(idsShape, event.envelope.ids) ?? []);
 };
 
-const allowCommunication: Reader = async ({ envelope, chatId, account }) => {
-  await dbService.updateConversationsbyId(chatId, { isInFriendsSpam: false }, account);
-  emitLocalEvent(allowCommunicationChannel(chatId), envelope.data);
+/** A request was accepted: the account's by the partner, or his on another of the account's devices. */
+const allowCommunication: Reader = async ({ envelope, from, chatId, account }) => {
+  const isOwnWord = from === account;
+  const accepted = isOwnWord ? { isSpam: false } : { isInFriendsSpam: false };
+  // It may have been erased here since.
+  if (await dbService.getConversationsbyId(chatId, account)) {
+    await dbService.updateConversationsbyId(chatId, accepted, account);
+  }
+  if (!isOwnWord) emitLocalEvent(allowCommunicationChannel(chatId), envelope.data);
 };
 
 /** These act inside one chat, and only on the word of one of its two members. */

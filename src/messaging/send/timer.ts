@@ -4,7 +4,6 @@ import { dbService } from "@/db";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { messageFrom } from "@/wire/records/message";
 import { emitBubbleMessageTimerEvent } from "../chats/settings";
-import { tellerOf } from "../control/ownDevices/emit";
 import { partnerOf } from "../outbox/pairSealer";
 import { commitAndTellChat, needsUpload } from "../outbox/queue";
 import type { Route } from "../outbox/sealer";
@@ -31,11 +30,6 @@ export async function setChatTimer(route: Route, seconds: number): Promise<void>
   // News of a chat that a waiting message has yet to create would be lost.
   const unsent = (await dbService.getPendingMessagesByGroupId(chatId)) ?? [];
   const last = unsent.findLast((row) => row.isMessageDelivered && !needsUpload(row));
-  const tellOwnDevices = await tellerOf({
-    type: "groupBubbleSettings",
-    chatId,
-    bubbleDuration: String(seconds),
-  });
   await commitAndTellChat(route, {
     change: () =>
       Promise.all([
@@ -43,7 +37,6 @@ export async function setChatTimer(route: Route, seconds: number): Promise<void>
         dbService.updateConversationBubbleSetting(chatId, seconds, account),
       ]),
     tell() {
-      tellOwnDevices();
       inBackground("Sending a timer notice", addBubbleSetting(notice, to));
       emitBubbleMessageTimerEvent({ chatId, bubbleMessageTimer: seconds }, { userNumber: to });
     },

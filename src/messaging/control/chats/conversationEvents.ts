@@ -1,11 +1,12 @@
 import { apiService } from "@/api";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { convoConfigChannel } from "@/core/channels";
+import { bubbleTimerChannel, convoConfigChannel } from "@/core/channels";
 import { writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { dbService } from "@/db";
 import { createChatID, partnerInChat } from "@/wire/chatId";
 import { EConvoType } from "@/wire/enums";
+import { numberFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import { locksSetBy } from "@/wire/socket/chatLocks";
 import { type ConvoConfigEvent, convoConfigEventShape } from "@/wire/socket/convoConfig";
@@ -115,6 +116,14 @@ async function updateOfflineLock({ event, chatId, from, account }: ChatEvent): P
   await dbService.updateConversationOfflineLock(chatId, isLocked, isLocked ? account : "");
 }
 
+/** The server says it in the order in which the two, on whichever device, have set it. */
+async function updateTimer({ event, chatId, account }: ChatEvent): Promise<void> {
+  const seconds = numberFrom(event.conversation?.bubbleMessageTimer);
+  if (!(await dbService.getConversationsbyId(chatId, account))) return;
+  await dbService.updateConversationBubbleSetting(chatId, seconds, account);
+  emitLocalEvent(bubbleTimerChannel(chatId), seconds);
+}
+
 async function passToScreens({ event }: ChatEvent): Promise<void> {
   emitLocalEvent(convoConfigChannel, event);
 }
@@ -128,6 +137,7 @@ const HANDLERS = new Map<string, (event: ChatEvent) => Promise<void>>([
   [EConvoType.UPDATE_CHAT_LOCK, updateLocks],
   [EConvoType.OFFLINELOCK, updateOfflineLock],
   [EConvoType.OFFLINEUNLOCK, updateOfflineLock],
+  [EConvoType.UPDATE_BUBBLE_TIMER, updateTimer],
 ]);
 
 function admit(payload: unknown, account: string): ChatEvent | null {

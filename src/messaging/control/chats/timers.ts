@@ -11,12 +11,14 @@ import type { MessageHandler } from "../../receive/incoming";
 
 /** The partner changed for how long the chat's messages live. */
 export const processBubbleMessageSettingMsg: MessageHandler = async (incoming) => {
-  const { message, chatId, account, isOwnCopy } = incoming;
+  const { message, chatId, account, road } = incoming;
   const metaData = metaDataFrom(message.metaData);
   const seconds = Number(textFrom(metaData.bubbleDuration) || Number.NaN);
   if (!Number.isSafeInteger(seconds) || seconds < 0) return "done";
 
-  await dbService.updateConversationBubbleSetting(chatId, seconds, account);
+  // What waited may have been overruled since, and the chat has come with the timer that holds.
+  const isNews = road !== "batch";
+  if (isNews) await dbService.updateConversationBubbleSetting(chatId, seconds, account);
   await dbService.addMessage(
     {
       conversationId: chatId,
@@ -28,12 +30,11 @@ export const processBubbleMessageSettingMsg: MessageHandler = async (incoming) =
       metaData,
       user: message.user,
       renderTime: true,
-      isMine: isOwnCopy,
-      isMsgSent: isOwnCopy,
+      isMine: false,
     },
     { account },
   );
-  emitLocalEvent(bubbleTimerChannel(chatId), seconds);
+  if (isNews) emitLocalEvent(bubbleTimerChannel(chatId), seconds);
   return "done";
 };
 

@@ -1,5 +1,5 @@
-import { eventually } from "@testing/chatting";
-import { chattingPair, friendOn, open, withServer } from "@testing/controlling";
+import { eventually, say } from "@testing/chatting";
+import { chattingPair, friendOn, open, server, withServer } from "@testing/controlling";
 import { expect, test, vi } from "vitest";
 
 withServer();
@@ -44,6 +44,16 @@ test("a tapped notification opens its chat only once the lock is lifted", async 
   await bob.messagesService.checkPushClicked();
   expect(openQuickChat).toHaveBeenCalledExactlyOnceWith(chatId, await friendOn(bob, ada));
   expect(bob.globalState.setPushId).toBeNull();
+
+  // A first message, of which the phone has heard nothing but the push.
+  const cleo = await open("Cleo");
+  bob.transport.disconnectSocket();
+  const { conversationId } = await say(cleo, bob, "Hi");
+  const { pushId } = server.store.conversations.find(bob.userNumber, conversationId) ?? {};
+  bob.globalState.setPushId = pushId ?? null;
+  await bob.messagesService.checkPushClicked();
+  const friend = expect.objectContaining({ userNumber: cleo.userNumber });
+  expect(openQuickChat).toHaveBeenLastCalledWith(conversationId, friend);
 });
 
 test("a call waits behind the lock until its caller hangs up", async () => {

@@ -12,16 +12,21 @@ import { socketInitProcess } from "@/transport";
 import { isOneToOne, partnerInChat } from "@/wire/chatId";
 import { EGroupTypes, EPushSecret } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
-import { toChatDetails } from "@/wire/records/conversation";
+import { memberFlagsFrom, toChatDetails } from "@/wire/records/conversation";
 import { getFreindFromServerAndUpdateToDB } from "../../friends/lookup";
+import { getAndAddConversation } from "../chats/conversationEvents";
 import { groupFieldsFrom } from "../chats/initialMerge";
 import { controlPorts } from "../ports";
 
-async function openPairChat(chatId: string, account: string): Promise<void> {
+async function openPairChat(chatId: string, target: Record<string, unknown>, account: string) {
   const partner = partnerInChat(chatId, account);
   if (!partner) return;
   const friend = await getFreindFromServerAndUpdateToDB(partner);
-  const chat = await dbService.getConversationsbyId(chatId, account);
+  const stored = () => dbService.getConversationsbyId(chatId, account);
+  // The tap may be quicker than the connection that brings a new chat.
+  const isNew = !memberFlagsFrom(target.isDeleted)[account] && !(await stored());
+  if (isNew && account === currentUserNumber()) await getAndAddConversation(chatId);
+  const chat = await stored();
   if (account !== currentUserNumber()) return;
   globalState.setPushId = null;
   const isInTheWay =
@@ -43,7 +48,7 @@ async function openGroup(chatId: string, target: Record<string, unknown>, accoun
 export async function getUserDetailsFromChat(target: Record<string, unknown>): Promise<void> {
   const account = requireCurrentUser();
   const chatId = textFrom(target.chatId);
-  if (isOneToOne(chatId)) return openPairChat(chatId, account);
+  if (isOneToOne(chatId)) return openPairChat(chatId, target, account);
   const groupId = textFrom(target.groupId) || chatId;
   if (groupId) await openGroup(groupId, target, account);
 }

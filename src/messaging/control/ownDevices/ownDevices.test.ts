@@ -1,10 +1,11 @@
-import { eventually } from "@testing/chatting";
+import { eventually, say } from "@testing/chatting";
 import {
   chatOn,
   chattingPair,
   friendOn,
   linkDevice,
   open,
+  type Phone,
   rowsOn,
   waitingFor,
   withServer,
@@ -69,6 +70,42 @@ describe("a second device", () => {
     const setting = (name: string) => tablet.prefService.getSetting(`${name}_${ada.userNumber}`);
     expect(setting("PURGE_MESSAGE_ID")).toBe("2592000");
     expect(Number(setting("SELF_DESTRUCTION_TIME"))).toBeGreaterThan(Date.now() + 600_000_000);
+  });
+
+  test("takes the timer that was set last, whoever set it while it was away", async () => {
+    const { ada, bob, chatId } = await chattingPair();
+    const tablet = await linkDevice(ada);
+    const isSetTo = async (phone: Phone, bubbleMessageTimer: number) =>
+      eventually(() => chatOn(phone, chatId)).toMatchObject({ bubbleMessageTimer });
+    const set = async (phone: Phone, seconds: number) => {
+      await phone.setChatTimer({ account: phone.userNumber, chatId }, seconds);
+      for (const other of [ada, bob]) await isSetTo(other, seconds);
+    };
+    for (const setters of [
+      [ada, bob],
+      [bob, ada],
+    ] as const) {
+      await tablet.goOffline();
+      await set(setters[0], 3600);
+      await set(setters[1], 60);
+      await tablet.goOnline();
+      await eventually(() => waitingFor(tablet)).toEqual([]);
+      expect(await chatOn(tablet, chatId)).toMatchObject({ bubbleMessageTimer: 60 });
+    }
+    await set(ada, 0);
+    await isSetTo(tablet, 0);
+  });
+
+  test("accepts a request along with the first", async () => {
+    const [ada, eve] = [await open("Ada"), await open("Eve")];
+    await ada.apiService.updateUser({ allowMessages: ECALLSTATES.ALLOW_CONTACT_REQ });
+    const tablet = await linkDevice(ada);
+    const { conversationId: chatId } = await say(eve, ada, "Hi");
+    for (const phone of [ada, tablet]) {
+      await eventually(() => chatOn(phone, chatId)).toMatchObject({ isSpam: true });
+    }
+    await ada.messagesService.notASpam(chatId, eve.userNumber);
+    await eventually(() => chatOn(tablet, chatId)).toMatchObject({ isSpam: false });
   });
 
   test("is wiped when the reverse PIN is entered on the first", async () => {

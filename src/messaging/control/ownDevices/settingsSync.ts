@@ -6,6 +6,7 @@ import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { device } from "@/device";
+import { isOneToOne } from "@/wire/chatId";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { isRecord, listFrom, recordFrom } from "@/wire/json";
 import type { ConversationInput } from "@/wire/records/conversation";
@@ -45,8 +46,9 @@ const pinChat = inStoredChat(async (chatId, { isPinned, chatPinTime }, account) 
   globalState.pinnedChatIDs = (await dbService.getPinnedChats()) ?? [];
 });
 
-/** Of a pair too, whatever the name under which it travels. */
-const setChatTimer = inStoredChat(async (chatId, { bubbleDuration }, account) => {
+/** A pair's is the server's to tell, since its partner sets it too. Earlier releases send it all the same. */
+const setGroupTimer = inStoredChat(async (chatId, { bubbleDuration }, account) => {
+  if (isOneToOne(chatId)) return;
   const seconds = Number.parseInt(textFrom(bubbleDuration), 10) || 0;
   await dbService.updateConversationBubbleSetting(chatId, seconds, account);
 });
@@ -138,7 +140,7 @@ const CHANGES = new Map<unknown, OwnChange>([
   ["favoriteConversation", favouriteChat],
   ["favoriteFriend", favouriteFriend],
   ["pinConversation", pinChat],
-  ["groupBubbleSettings", setChatTimer],
+  ["groupBubbleSettings", setGroupTimer],
   ["removePrevResendMessage", dropResent],
   ["syncQRCode", takeOverQrLink],
   ["newDeviceAdded", noteNewDevice],

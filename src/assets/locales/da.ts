@@ -90,7 +90,7 @@ const texts: TextTable = {
   BACKUP_GETSTARTED_DESC2:
     "To ting åbner den: din pinkode og tolv ord, som kun du kender. Skriv ordene ned.",
   BACKUP_GETSTARTED_DESC3:
-    "Forsvindende beskeder og det, der kun kan vises én gang, kommer aldrig med i backuppen.",
+    "Billeder, videoer og filer kommer først med, når du slår det til. Forsvindende beskeder og det, der kun kan vises én gang, kommer aldrig med i backuppen.",
   BACKUP_GETSTARTED_BUTTON: "Kom i gang",
   BACKUP_DESTINATION_CLOUD: "Lav backup af mine chats",
   BACKUP_DESTINATION_CLOUD_DESC: "På serveren, krypteret med din egen nøgle.",

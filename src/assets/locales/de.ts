@@ -95,7 +95,7 @@ const texts: TextTable = {
   BACKUP_GETSTARTED_DESC2:
     "Zwei Dinge öffnen es: deine PIN und zwölf Wörter, die nur du kennst. Schreib die Wörter auf.",
   BACKUP_GETSTARTED_DESC3:
-    "Verschwindende Nachrichten und alles, was man nur einmal ansehen kann, kommen nie ins Backup.",
+    "Fotos, Videos und Dateien sind erst dabei, wenn du das einschaltest. Verschwindende Nachrichten und alles, was man nur einmal ansehen kann, kommen nie ins Backup.",
   BACKUP_GETSTARTED_BUTTON: "Los geht’s",
   BACKUP_DESTINATION_CLOUD: "Meine Chats sichern",
   BACKUP_DESTINATION_CLOUD_DESC: "Auf dem Server, mit deinem eigenen Schlüssel verschlüsselt.",

@@ -91,7 +91,7 @@ const texts: TextTable = {
   BACKUP_GETSTARTED_DESC2:
     "Dos cosas la abren: tu PIN y doce palabras que solo tú conoces. Anótalas.",
   BACKUP_GETSTARTED_DESC3:
-    "Los mensajes temporales y lo que solo se puede ver una vez nunca se copian.",
+    "Las fotos, los videos y los archivos solo se copian si lo activas. Los mensajes temporales y lo que solo se puede ver una vez nunca se copian.",
   BACKUP_GETSTARTED_BUTTON: "Empezar",
   BACKUP_DESTINATION_CLOUD: "Hacer copia de mis chats",
   BACKUP_DESTINATION_CLOUD_DESC: "En el servidor, cifrados con tu propia clave.",

@@ -93,7 +93,7 @@ const texts: TextTable = {
   BACKUP_GETSTARTED_DESC2:
     "Deux clés l’ouvrent : votre code PIN, et douze mots que personne d’autre ne connaît. Notez-les.",
   BACKUP_GETSTARTED_DESC3:
-    "Les messages éphémères et les envois en vue unique ne sont jamais sauvegardés.",
+    "Les photos, vidéos et fichiers ne sont inclus que si vous le choisissez. Les messages éphémères et les envois en vue unique ne sont jamais sauvegardés.",
   BACKUP_GETSTARTED_BUTTON: "Commencer",
   BACKUP_DESTINATION_CLOUD: "Sauvegarder mes discussions",
   BACKUP_DESTINATION_CLOUD_DESC: "Sur le serveur, chiffrées avec votre propre clé.",

@@ -92,7 +92,7 @@ const texts: TextTable = {
   BACKUP_GETSTARTED_DESC2:
     "Lo aprono due cose: il tuo PIN e dodici parole che conosci solo tu. Annotale.",
   BACKUP_GETSTARTED_DESC3:
-    "I messaggi effimeri e ciò che si può vedere una volta sola non finiscono mai nel backup.",
+    "Foto, video e file sono inclusi solo se lo attivi. I messaggi effimeri e ciò che si può vedere una volta sola non finiscono mai nel backup.",
   BACKUP_GETSTARTED_BUTTON: "Inizia",
   BACKUP_DESTINATION_CLOUD: "Backup delle mie chat",
   BACKUP_DESTINATION_CLOUD_DESC: "Sul server, crittografato con la tua chiave.",

@@ -95,7 +95,7 @@ const texts: TextTable = {
   BACKUP_GETSTARTED_DESC2:
     "開く方法は2つ。PINと、自分だけが知っている12個の単語です。単語は書き留めておいてください。",
   BACKUP_GETSTARTED_DESC3:
-    "消えるメッセージと、1回だけ表示の写真や動画は、バックアップされません。",
+    "写真、動画、ファイルは、含めるように設定したときだけバックアップされます。消えるメッセージと、1回だけ表示の写真や動画は、バックアップされません。",
   BACKUP_GETSTARTED_BUTTON: "始める",
   BACKUP_DESTINATION_CLOUD: "チャットをバックアップ",
   BACKUP_DESTINATION_CLOUD_DESC: "自分だけの鍵で暗号化して、サーバーに保存します。",

@@ -90,7 +90,8 @@ const texts: TextTable = {
     "백업에는 채팅, 그룹, 통화 기록이 담겨요. 이 휴대폰을 잃어버려도 다음 휴대폰에서 되찾을 수 있어요.",
   BACKUP_GETSTARTED_DESC2:
     "백업을 여는 방법은 두 가지예요. PIN, 그리고 나만 아는 단어 12개. 단어는 적어 두세요.",
-  BACKUP_GETSTARTED_DESC3: "사라지는 메시지와 한 번만 보기로 보낸 것은 백업하지 않아요.",
+  BACKUP_GETSTARTED_DESC3:
+    "사진, 동영상, 파일은 직접 켜야 백업돼요. 사라지는 메시지와 한 번만 보기로 보낸 것은 백업하지 않아요.",
   BACKUP_GETSTARTED_BUTTON: "시작하기",
   BACKUP_DESTINATION_CLOUD: "채팅 백업",
   BACKUP_DESTINATION_CLOUD_DESC: "나만의 키로 암호화해 서버에 보관해요.",

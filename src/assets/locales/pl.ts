@@ -91,7 +91,7 @@ const texts: TextTable = {
   BACKUP_GETSTARTED_DESC2:
     "Otwierają ją dwie rzeczy: PIN i dwanaście słów, które znasz tylko ty. Zapisz te słowa.",
   BACKUP_GETSTARTED_DESC3:
-    "Znikające wiadomości oraz zdjęcia i filmy do jednorazowego wyświetlenia nigdy nie trafiają do kopii.",
+    "Zdjęcia, filmy i pliki trafiają do kopii dopiero, gdy to włączysz. Znikające wiadomości oraz zdjęcia i filmy do jednorazowego wyświetlenia nigdy nie trafiają do kopii.",
   BACKUP_GETSTARTED_BUTTON: "Zacznij",
   BACKUP_DESTINATION_CLOUD: "Twórz kopię czatów",
   BACKUP_DESTINATION_CLOUD_DESC: "Na serwerze, zaszyfrowaną twoim kluczem.",

@@ -91,7 +91,7 @@ const texts: TextTable = {
   BACKUP_GETSTARTED_DESC2:
     "Duas coisas abrem o backup: o seu PIN e doze palavras que só você conhece. Anote as palavras.",
   BACKUP_GETSTARTED_DESC3:
-    "Mensagens temporárias e o que só pode ser visto uma vez nunca entram no backup.",
+    "Fotos, vídeos e arquivos só entram se você ativar. Mensagens temporárias e o que só pode ser visto uma vez nunca entram no backup.",
   BACKUP_GETSTARTED_BUTTON: "Começar",
   BACKUP_DESTINATION_CLOUD: "Backup das minhas conversas",
   BACKUP_DESTINATION_CLOUD_DESC: "No servidor, criptografado com a sua própria chave.",

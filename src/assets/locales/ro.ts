@@ -91,7 +91,7 @@ const texts: TextTable = {
   BACKUP_GETSTARTED_DESC2:
     "Îl deschid două lucruri: PIN-ul tău și douăsprezece cuvinte pe care le știi numai tu. Notează cuvintele.",
   BACKUP_GETSTARTED_DESC3:
-    "Mesajele temporare și ce se poate vedea o singură dată nu ajung niciodată în backup.",
+    "Pozele, videoclipurile și fișierele sunt incluse doar dacă alegi asta. Mesajele temporare și ce se poate vedea o singură dată nu ajung niciodată în backup.",
   BACKUP_GETSTARTED_BUTTON: "Începe",
   BACKUP_DESTINATION_CLOUD: "Backup pentru conversații",
   BACKUP_DESTINATION_CLOUD_DESC: "Pe server, criptat cu propria ta cheie.",

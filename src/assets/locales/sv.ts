@@ -92,7 +92,7 @@ const texts: TextTable = {
   BACKUP_GETSTARTED_DESC2:
     "Två saker öppnar den: din PIN-kod och tolv ord som bara du känner till. Skriv ner orden.",
   BACKUP_GETSTARTED_DESC3:
-    "Försvinnande meddelanden och sådant som bara visas en gång säkerhetskopieras aldrig.",
+    "Foton, videor och filer kommer med först när du slår på det. Försvinnande meddelanden och sådant som bara visas en gång säkerhetskopieras aldrig.",
   BACKUP_GETSTARTED_BUTTON: "Kom i gång",
   BACKUP_DESTINATION_CLOUD: "Säkerhetskopiera mina chattar",
   BACKUP_DESTINATION_CLOUD_DESC: "På servern, krypterat med din egen nyckel.",

@@ -90,7 +90,8 @@ const texts: TextTable = {
     "Yedek; sohbetlerinizi, gruplarınızı ve aramalarınızı saklar. Bu telefon kaybolursa hepsi yeni telefonunuza geri gelir.",
   BACKUP_GETSTARTED_DESC2:
     "Yedeği iki şey açar: PIN kodunuz ve yalnızca sizin bildiğiniz on iki kelime. Kelimeleri bir yere yazın.",
-  BACKUP_GETSTARTED_DESC3: "Süreli mesajlar ve tek seferlik medya hiçbir zaman yedeklenmez.",
+  BACKUP_GETSTARTED_DESC3:
+    "Fotoğraflar, videolar ve dosyalar yalnızca siz isterseniz yedeklenir. Süreli mesajlar ve tek seferlik medya hiçbir zaman yedeklenmez.",
   BACKUP_GETSTARTED_BUTTON: "Başla",
   BACKUP_DESTINATION_CLOUD: "Sohbetlerimi yedekle",
   BACKUP_DESTINATION_CLOUD_DESC: "Sunucuda, kendi anahtarınızla şifrelenmiş olarak.",

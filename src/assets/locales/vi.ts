@@ -90,7 +90,7 @@ const texts: TextTable = {
   BACKUP_GETSTARTED_DESC2:
     "Có hai thứ mở được bản sao lưu: mã PIN của bạn và mười hai từ chỉ mình bạn biết. Hãy ghi các từ đó ra giấy.",
   BACKUP_GETSTARTED_DESC3:
-    "Tin nhắn tự xóa và nội dung chỉ xem một lần không bao giờ được sao lưu.",
+    "Ảnh, video và tệp chỉ được sao lưu khi bạn chọn. Tin nhắn tự xóa và nội dung chỉ xem một lần không bao giờ được sao lưu.",
   BACKUP_GETSTARTED_BUTTON: "Bắt đầu",
   BACKUP_DESTINATION_CLOUD: "Sao lưu trò chuyện của tôi",
   BACKUP_DESTINATION_CLOUD_DESC: "Trên máy chủ, được mã hóa bằng khóa riêng của bạn.",

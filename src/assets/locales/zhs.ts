@@ -89,7 +89,8 @@ const texts: TextTable = {
     "备份会保存你的聊天、群聊和通话记录。万一手机丢了，也能在下一部手机上找回。",
   BACKUP_GETSTARTED_DESC2:
     "有两样东西能打开备份：你的 PIN 码，以及只有你知道的12个单词。请把单词写下来。",
-  BACKUP_GETSTARTED_DESC3: "限时消息和仅看一次的内容不会备份。",
+  BACKUP_GETSTARTED_DESC3:
+    "照片、视频和文件要由你选择包含后才会备份。限时消息和仅看一次的内容不会备份。",
   BACKUP_GETSTARTED_BUTTON: "开始",
   BACKUP_DESTINATION_CLOUD: "备份聊天",
   BACKUP_DESTINATION_CLOUD_DESC: "用你自己的密钥加密，保存在服务器上。",

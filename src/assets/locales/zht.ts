@@ -90,7 +90,8 @@ const texts: TextTable = {
     "備份會保存你的對話、群組和通話記錄。萬一遺失這部手機，也可以在下一部手機上找回。",
   BACKUP_GETSTARTED_DESC2:
     "有兩樣東西可以開啟備份：你的 PIN 碼，以及只有你知道的 12 個字詞。請把字詞寫下來。",
-  BACKUP_GETSTARTED_DESC3: "限時訊息和只看一次的內容不會備份。",
+  BACKUP_GETSTARTED_DESC3:
+    "除非你選擇包括，否則不會備份相片、影片和檔案。限時訊息和只看一次的內容不會備份。",
   BACKUP_GETSTARTED_BUTTON: "開始",
   BACKUP_DESTINATION_CLOUD: "備份對話",
   BACKUP_DESTINATION_CLOUD_DESC: "以你自己的密鑰加密，儲存在伺服器上。",

@@ -6,7 +6,7 @@ export const backup = {
   BACKUP_GETSTARTED_DESC2:
     "Two things open it: your PIN, and twelve words that only you know. Write the words down.",
   BACKUP_GETSTARTED_DESC3:
-    "Disappearing messages and what can be viewed only once are never backed up.",
+    "Photos, videos and files are left out until you include them. Disappearing messages and what can be viewed only once are never backed up.",
   BACKUP_GETSTARTED_BUTTON: "Get started",
 
   BACKUP_DESTINATION_CLOUD: "Back up my chats",

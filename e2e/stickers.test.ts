@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { openWorld } from "./harness";
 import type { Phone } from "./harness/phone";
 import { unlock } from "./steps/accounts";
-import { messageRow, openChat, write } from "./steps/chats";
+import { messageField, messageRow, messageRows, openChat, write } from "./steps/chats";
 import { makeFriends } from "./steps/friends";
 import { bubble, chooseAction, react } from "./steps/messageActions";
 
@@ -19,15 +19,15 @@ async function openPicker(phone: Phone): Promise<void> {
 }
 
 async function twoFriends() {
-  const world = await openWorld();
+  const world = await openWorld({ probe: new URL("./probes/pictures.probe.ts", import.meta.url) });
   const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
-  await makeFriends(ada, ben);
+  const [, bens] = await makeFriends(ada, ben);
   await openChat(ada, "Ben");
-  return { ada, ben };
+  return { ada, ben, bens };
 }
 
 test("a sticker reaches a friend who was away, is answered, and is there offline", async () => {
-  const { ada, ben } = await twoFriends();
+  const { ada, ben, bens } = await twoFriends();
   await ben.stop();
 
   await openPicker(ada);
@@ -60,11 +60,19 @@ test("a sticker reaches a friend who was away, is answered, and is there offline
   await ada.tap(/everyone/i);
   for (const phone of [ada, ben]) await bubble(phone, named("luck")).waitFor({ state: "detached" });
 
+  await messageField(ada).focus();
   await openPicker(ada);
   await picker(ada).getByRole("tab", { name: "Recent" }).click();
   await expect.poll(() => drawing(picker(ada)).count()).toBe(2);
   await picker(ada).getByRole("button", { name: "Close" }).click();
   await picker(ada).waitFor({ state: "detached" });
+  await messageField(ada).and(ada.page.locator(":focus")).waitFor();
+
+  // An app that is older than the stickers gets a photo.
+  await ada.probe<typeof import("./probes/pictures.probe")>().giveOldApp(bens, "5.13.9");
+  await openPicker(ada);
+  await picker(ada).getByRole("button", { name: "luck", exact: true }).click();
+  await messageRows(ben).last().getByTestId("mediaBox").locator("img[src^='blob:']").waitFor();
 });
 
 test("a sticker whose file can't be had says so, and comes when it is asked for again", async () => {

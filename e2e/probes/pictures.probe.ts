@@ -1,4 +1,5 @@
 import { currentUserNumber } from "@/core/account";
+import { dbService } from "@/db";
 import { device } from "@/device";
 import { type MediaToSend, sendMedia } from "@/messaging/media/send";
 import { createChatID } from "@/wire/chatId";
@@ -42,4 +43,9 @@ export async function storedFiles(): Promise<string[]> {
   const lists = await Promise.all(folders.map((folder) => device.files.list(folder)));
   const files = lists.flat().filter(({ isDirectory }) => !isDirectory);
   return files.map(({ path }) => path).filter((path) => !path.endsWith("/YARVO_GARBAGE.txt"));
+}
+
+/** As if the friend had never brought their app up to date. */
+export async function giveOldApp(userNumber: string, appVersion: string): Promise<void> {
+  await dbService.updateFriend({ userNumber, appVersion });
 }

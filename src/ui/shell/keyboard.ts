@@ -17,6 +17,15 @@ export function dismissKeyboard(): void {
 /** For a mouse press on what opens a layer: the field that is written in gets the focus back after it. */
 export const keepField = (event: Pick<Event, "preventDefault">) => event.preventDefault();
 
+/** For what opens a modal, which takes the keyboard away: whoever was writing goes on afterwards. */
+export async function returnToField<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
+  const field = focusedField();
+  const answer = await ask();
+  // By the next frame the modal is out of the way.
+  requestAnimationFrame(() => field?.focus({ preventScroll: true }));
+  return answer;
+}
+
 const leftFields = new WeakSet<HTMLElement>();
 
 /** The keyboard goes as the person leaves the app, and its field is noted for the return. */

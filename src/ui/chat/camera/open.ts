@@ -65,14 +65,11 @@ function recipientOf(session: ChatSession): NoteRecipient {
 }
 
 export async function sendVideoNote(session: ChatSession, note: VideoNote): Promise<void> {
-  const { bubbleDuration } = session.get();
-  const videoLength = bubbleDuration > 0 ? Math.round(note.image.duration / 1000) : 0;
-  const image = { ...note.image, text: "" };
   await sendPreviewedVideo(session, {
     ...note,
-    image,
-    videoLength,
-    bubbleDuration,
+    image: { ...note.image, text: "" },
+    videoLength: Math.round(note.image.duration / 1000),
+    bubbleDuration: session.get().bubbleDuration,
     viewOnce: false,
   });
 }

@@ -4,6 +4,7 @@ import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
+import { keepField } from "@/ui/shell/keyboard";
 import { useChat, useChatSession } from "../session/context";
 import { ATTACHMENT_ACTIONS, isSwitchedOn } from "./attachmentActions";
 import styles from "./composer.module.css";
@@ -14,6 +15,9 @@ const BUTTONS = [
   { method: "videoNote", label: "VIDEO_NOTE", icon: "ChatVideoMsg", needsOthers: false },
   { method: "voiceNote", label: "VOICE_NOTE", icon: "ChatAudioMsg", needsOthers: false },
 ] as const;
+
+/** Who chooses a sticker or a timer while writing goes on writing. */
+const KEEPING_FIELD: ReadonlySet<string> = new Set(["openStickers", "fadeMode"]);
 
 interface QuickButtonsProps {
   isGroup: boolean;
@@ -42,9 +46,9 @@ export const QuickButtons = memo(({ isGroup, isCollapsed }: QuickButtonsProps) =
             className={classNames(
               styles.quick,
               isLit && styles.lit,
-
               method === "voiceNote" && styles.filled,
             )}
+            onMouseDown={KEEPING_FIELD.has(method) ? keepField : undefined}
             onClick={() => ATTACHMENT_ACTIONS[method](session)}
           />
         );

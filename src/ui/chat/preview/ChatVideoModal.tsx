@@ -55,9 +55,11 @@ export function ChatVideoModal({
   });
 
   function onSend(): void {
-    const choices = outcomeOf(choosing.choices);
-    const videoLength = choices.bubbleDuration > 0 ? Math.round(image.duration / 1000) : 0;
-    callback({ ...choices, image: { ...image, text: trim(caption) }, videoLength });
+    callback({
+      ...outcomeOf(choosing.choices),
+      image: { ...image, text: trim(caption) },
+      videoLength: Math.round(image.duration / 1000),
+    });
   }
 
   return (

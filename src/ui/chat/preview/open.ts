@@ -41,7 +41,7 @@ export interface VideoPreview extends Opening {
 
 export interface VideoPreviewResult extends SendChoices {
   image: Video & { text: string };
-  /** Whole seconds, by which a timer runs longer; 0 without a timer. */
+  /** Whole seconds, by which a timer runs longer: the one chosen here, or each chat's own. */
   videoLength: number;
 }
 

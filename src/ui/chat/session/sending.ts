@@ -14,6 +14,7 @@ import { playOutGoingSound } from "@/services/device/sounds";
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageMetaData, MessageRecord } from "@/wire/records/message";
+import { secondsOf } from "../media/voice/times";
 import { contactCardOf, takeWaitingCard } from "../share/cards/card";
 import { isLockedForMe } from "./state";
 import type { Attached, ChatSession } from "./types";
@@ -79,9 +80,16 @@ export async function send(
   );
 }
 
+/** A voice note's clock starts as it plays, so a short timer alone would cut it off. */
+function lifetimeOf({ type, imageMetaData }: Attached, timer: number): number {
+  if (timer === 0 || type !== EMsgTypes.voice) return timer;
+  return timer + Math.round(secondsOf(imageMetaData?.voiceDuration));
+}
+
 /** With the pending reply and, unless it brings its own, the chat's timer. */
 export function sendFile(session: ChatSession, attached: Attached): Promise<boolean> {
-  const { disappearsAfter = session.get().bubbleDuration, metaData } = attached;
+  const { bubbleDuration } = session.get();
+  const { disappearsAfter = lifetimeOf(attached, bubbleDuration), metaData } = attached;
   return sendWithReply(
     session,
     (reply) =>

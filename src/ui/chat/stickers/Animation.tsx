@@ -2,11 +2,8 @@ import type { AnimationItem } from "lottie-web";
 import { useEffect, useEffectEvent, useRef } from "react";
 import { EListners } from "@/core/channels";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
-import { ViewLoadError } from "@/ui/shell/views/lazyView";
+import { loadPlayer, rest } from "./player";
 import styles from "./stickers.module.css";
-
-/** The pose in which an animation rests: how far into it, from 0 to 1. */
-const REST = 0.2;
 
 interface AnimationProps {
   content: Blob;
@@ -15,18 +12,9 @@ interface AnimationProps {
   onBroken(error: unknown): void;
 }
 
-async function loadPlayer() {
-  try {
-    return (await import("lottie-web/build/player/lottie_light")).default;
-  } catch (cause) {
-    throw new ViewLoadError(String(cause), { cause });
-  }
-}
-
 function play(animation: AnimationItem): void {
-  const rest = () => animation.goToAndStop(animation.totalFrames * REST, true);
-  animation.addEventListener("complete", rest);
-  if (matchMedia("(prefers-reduced-motion: reduce)").matches) rest();
+  animation.addEventListener("complete", () => rest(animation));
+  if (matchMedia("(prefers-reduced-motion: reduce)").matches) rest(animation);
   else animation.play();
 }
 

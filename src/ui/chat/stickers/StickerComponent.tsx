@@ -6,10 +6,9 @@ import { useBlobAddress } from "@/ui/kit/useBlobAddress";
 import { EStickerExtension } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import { Animation } from "./Animation";
+import { isAnimated } from "./player";
 import styles from "./stickers.module.css";
 import { useSticker } from "./useSticker";
-
-const ANIMATED: readonly string[] = [EStickerExtension.JSON, EStickerExtension.LOTTIE];
 
 interface DrawingProps {
   content: Blob;
@@ -43,7 +42,7 @@ export function StickerComponent({ file, fallback }: StickerProps) {
     logFailure("Drawing a sticker", error);
     giveUp();
   }
-  return ANIMATED.includes(file.ending) ? (
+  return isAnimated(file.ending) ? (
     <Animation
       content={content}
       isEndless={file.ending === EStickerExtension.LOTTIE}

@@ -55,10 +55,12 @@ test("the team's welcome is previewed where nothing is cached, as after a restor
   expect((await loadRowState(chat)).preview.text).toBe("Welcome to Yarvo");
 });
 
-test("a draft takes the preview's place, and the count stays", async () => {
+test("a draft takes the preview's place until somebody writes", async () => {
   await addChat();
-  await store(received(1), received(2));
+  await store(own(1));
   prefService.setSetting(`draft_${CHAT}_${ME}`, JSON.stringify({ value: "half a thought" }));
+  expect((await loadRowState(chat)).preview.text).toBe("Draft");
 
-  expect(await loadRowState(chat)).toMatchObject({ preview: { text: "Draft" }, unreadCount: 2 });
+  await store(received(2, secret));
+  expect(await loadRowState(chat)).toMatchObject({ preview: { text: "the secret" } });
 });

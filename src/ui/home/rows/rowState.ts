@@ -25,14 +25,15 @@ export interface RowState {
 function compose(listed: ChatDetails, last: MessageRecord | null, line?: string): RowState {
   const { chatId } = listed;
   const chat = dbService.getCachedConversationById(chatId) ?? listed;
+  const unreadCount = dbService.getChatCountInPreferences(chatId);
   const preview = previewOf({
     message: last,
     name: chatTitle(chat, cachedPartner(chatId)),
     line,
-    hasDraft: getChatDraftValue(chatId) !== "",
+    // What somebody has written meanwhile is news; the draft isn't.
+    hasDraft: unreadCount === 0 && getChatDraftValue(chatId) !== "",
     isLocked: chat.offlineLocked || chat.chatLockedFor[currentUserNumber()] === true,
   });
-  const unreadCount = dbService.getChatCountInPreferences(chatId);
   return { chat, last, preview, unreadCount };
 }
 

@@ -1,3 +1,4 @@
+import type { ReactNode } from "react";
 import { globalState } from "@/core/globalState";
 import type { PropsOfModal } from "@/core/modals";
 import { type TextKey, translateText } from "@/core/texts";
@@ -5,6 +6,8 @@ import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { EMsgTypes } from "@/wire/enums";
+import type { MessageRecord } from "@/wire/records/message";
+import { MessagePreview } from "../../details/MessagePreview";
 import { Bubble } from "../frame/Bubble";
 import { QuoteBody } from "../quote/QuoteBody";
 import styles from "./GroupResendList.module.css";
@@ -21,9 +24,26 @@ function Limit({ label, hours }: { label: TextKey; hours: number }) {
   );
 }
 
+function Preview({ message }: { message: MessageRecord }) {
+  const inBubble = (content: ReactNode) => (
+    <Bubble message={message} isFirstInRun showArrow>
+      {content}
+    </Bubble>
+  );
+  if (message.type === EMsgTypes.video && !message.isMediaAvailable) {
+    return inBubble(<i>{translateText("GROUP_RESEND_MODAL_ONE")}</i>);
+  }
+  return (
+    <MessagePreview
+      message={message}
+      maxNoOfLines={PREVIEW_LINES}
+      innerView={() => inBubble(<QuoteBody message={message} lines={PREVIEW_LINES} />)}
+    />
+  );
+}
+
 /** Explains why a message expired on its way. Its opener resends or discards. */
 export function GroupResendList({ message, callBack }: PropsOfModal<"groupResendListModal">) {
-  const isVideoGone = message.type === EMsgTypes.video && !message.isMediaAvailable;
   return (
     <Screen>
       <SettingHeaderComponent
@@ -31,10 +51,7 @@ export function GroupResendList({ message, callBack }: PropsOfModal<"groupResend
         onBack={() => callBack?.("goBack")}
       />
       <div className={styles.preview}>
-        <Bubble message={message} isFirstInRun showArrow className={styles.bubble}>
-          <QuoteBody message={message} lines={PREVIEW_LINES} />
-          {isVideoGone && <i>{translateText("GROUP_RESEND_MODAL_ONE")}</i>}
-        </Bubble>
+        <Preview message={message} />
       </div>
       <section className={styles.panel}>
         <h2>{translateText("MESSAGE_DELIVERY_EXPIRED")}</h2>

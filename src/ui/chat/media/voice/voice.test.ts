@@ -118,11 +118,38 @@ test("the last voice chosen is sent, made from the recording itself, and only on
   ada.device.setDiskFull(false);
   expect([again.get().phase, hasDraft()]).toEqual(["ready", true]);
 
+  chat.set({ bubbleDuration: 30 });
   await Promise.all([again.sendVoiceMessage(), again.sendVoiceMessage()]);
-  await eventually(() => chat.get().messages).toMatchObject([
-    { isMediaUploaded: true, metaData: { voiceDuration: "0:03", isVoiceAltered: true } },
-  ]);
+  const metaData = { voiceDuration: "0:03", isVoiceAltered: true };
+  const sent = { isMediaUploaded: true, duration: 33, metaData };
+  await eventually(() => chat.get().messages).toMatchObject([sent]);
   expect([await sounds(), hasDraft()]).toEqual([["Hacker Filter: voice"], false]);
+});
+
+test("a voice chosen before the first message alters the notes that follow it", async () => {
+  const { ada, ben, chat, record } = await inChat();
+  expect(chat.get().chat.id).toBe(0);
+  const first = await record(2000);
+  await first.pauseRecording({ applyFilter: true });
+  expect(first.get().note?.isAlteredVoice).toBe(false);
+  await first.chooseVoice("Hacker Filter");
+  await first.discard();
+
+  for (const isSent of [false, true]) {
+    const note = await record(2000);
+    await note.pauseRecording({ applyFilter: true });
+    expect(note.get().note?.isAlteredVoice).toBe(true);
+    if (isSent) await note.sendVoiceMessage();
+    else await note.discard();
+  }
+
+  const reopened = await ada.openSession(chatOf(ada, ben), ben);
+  expect(reopened.get().chat.id).toBeGreaterThan(0);
+  const next = ada.openVoiceNote(reopened, "microphone");
+  await eventually(() => next.get().phase).toBe("recording");
+  await next.pauseRecording({ applyFilter: true });
+  expect(next.get().note?.isAlteredVoice).toBe(true);
+  await next.discard();
 });
 
 test("a decoy session leaves the real draft alone, and a draft without its file goes", async () => {

@@ -202,10 +202,15 @@ test("whoever had been asked to be an admin and inherits the group is told, and 
     await eventually(() => phone.dbService.getAdminInviteMessage(groupId)).not.toBeNull();
   }
   await tablet.goOffline();
+  cleo.setPinLockShown(true);
   await ada.apiService.deactivate();
   await eventually(() => groupOn(cleo, groupId)).toMatchObject({ admin: [cleo.userNumber] });
+  // She closes the app without having unlocked it.
+  const restarted = await cleo.restart();
+  expect(restarted.newsShown()).toEqual([]);
+  restarted.greetHeir();
   await tablet.goOnline();
-  for (const phone of [cleo, tablet]) {
+  for (const phone of [restarted, tablet]) {
     const own = { admin: [cleo.userNumber], invitedAdmins: [] };
     await eventually(() => groupOn(phone, groupId)).toMatchObject(own);
     await eventually(() => phone.dbService.getAdminInviteMessage(groupId)).toBeNull();

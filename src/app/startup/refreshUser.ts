@@ -99,10 +99,7 @@ export async function refreshUser(record: Corvel): Promise<void> {
   await saved;
 }
 
-/**
- * The purge may have been given up on another device since, and this phone's clock may be wrong.
- * Without an answer both hold.
- */
+/** The purge may have been given up on another device since. Without an answer it holds. */
 export async function refreshThenPurge(record: Corvel): Promise<void> {
   const account = currentUserNumber();
   try {

@@ -135,7 +135,13 @@ export function CreateBackupPhrase({ params }: ScreenProps<"CreateBackupPhraseSc
             >
               {translateText("BACKUP_PHRASE_SAVE_GALLERY")}
             </AppButton>
-            <AppButton variant="soft" compact disabled={isSaving} onClick={() => void saveText()}>
+            <AppButton
+              variant="soft"
+              compact
+              iconName="Save-01"
+              disabled={isSaving}
+              onClick={() => void saveText()}
+            >
               {translateText("BACKUP_PHRASE_SAVE_FILES")}
             </AppButton>
             {addresses.companionStorePage && (

@@ -203,21 +203,35 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await endOf(ben).toBe("missed");
   });
 
-  test("a call waits behind the lock, and for a phone that was away", async () => {
+  test.each(["showedPinModal", "isPinOwed"] as const)("a call waits while %s", async (lock) => {
     const { ada, ben } = await adaAndBen(server);
-    ben.globalState.showedPinModal = true;
+    ben.globalState[lock] = true;
     await dial(ada, ben);
     await eventually(() => ben.callState.get().isIncomingCallData?.friendId).toBe(ada.userNumber);
     expect(ben.call()).toBeNull();
     await eventually(() => ben.device.acts).toContainEqual(["smallVibrate", "incomingCall"]);
-    ben.globalState.showedPinModal = false;
+    ben.globalState[lock] = false;
     ben.resumeAfterUnlock();
     await phaseOf(ada).toBe("ringing");
     ben.controls.declineCall();
     await expectFree(ada, ben);
+  });
 
+  test("a call that waits behind the lock falls silent when the account is signed out", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    ben.globalState.showedPinModal = true;
+    await dial(ada, ben);
+    await eventually(() => ben.device.acts).toContainEqual(["smallVibrate", "incomingCall"]);
+    await ben.signoutProcess();
+    expect(ben.device.acts).toContainEqual(["stopVibrating"]);
+    ada.controls.hangUp();
+    await expectFree(ada);
+  });
+
+  test("a call waits for a phone that was away", async () => {
+    const { ada, ben } = await adaAndBen(server);
     await ben.goOffline();
-    await redial(ada, ben);
+    await dial(ada, ben);
     await eventually(() => ada.call()?.id).toMatch(/\d/);
     await ben.goOnline();
     await phaseOf(ben).toBe("incoming");

@@ -27,7 +27,10 @@ function hangUpOnLeaving(): void {
   subscribeTo(EListners.callListners, ({ action, type, from }) => {
     const isOwn = from === undefined;
     const isLeaving = action === ECallConfigEventAction.signOutDuringACall || type === "endCallV2";
-    if (isOwn && isLeaving) hangUp();
+    if (!isOwn || !isLeaving) return;
+    // One that waits behind the lock would ring on for nobody.
+    callState.set({ isIncomingCallData: null });
+    hangUp();
   });
 }
 

@@ -13,6 +13,7 @@ import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { device } from "@/device";
 import { emitChangePinSync } from "@/messaging/control/ownDevices/emit";
+import { forgiveWrongAttempts } from "@/services/security/lock";
 import { pinFields } from "@/services/security/ownPin";
 import { tolerate } from "@/services/session/tolerate";
 import { passwordDigest } from "@/wire/digest";
@@ -56,6 +57,7 @@ export async function savePin(pin: string): Promise<{ isStored: boolean }> {
   });
   // The token from before the change lasts until this.
   if (isStored) await tolerate("Renewing the token", apiService.getAuthToken(true));
+  await tolerate("Forgiving the wrong attempts", forgiveWrongAttempts(userNumber));
   inBackground("Telling the other devices", emitChangePinSync({ pinStatus }));
   backupEngine.tell("Renewing the backup's keys", (backup) => backup.onPinChanged());
   if (isStored) await tolerate("Noting the change", noteChangeAsOwn());

@@ -378,6 +378,16 @@ test("a message that disappears goes from everybody's phone, and not before it h
 
   await ben.dbService.setBubbleMessageStartTime(message, String(Date.now()));
   await eventually(() => wordsOn(ben, groupId)).toEqual([]);
+
+  await tablet.goOffline();
+  const missed = await ada.groupActions.write({ groupId, text: "4072", disappearsAfter: 600 });
+  await eventually(() => wordsOn(ben, groupId)).toEqual(["4072"]);
+  const returnedAt = Date.now();
+  await tablet.goOnline();
+  const clockOnTablet = async () =>
+    Number((await tablet.dbService.getMessagebyCreated(missed.message))?.bubbleMessageAddedTime);
+  await eventually(clockOnTablet).toBeGreaterThan(0);
+  expect(await clockOnTablet()).toBeLessThanOrEqual(returnedAt);
 });
 
 test("a group's timer holds for what is written before the first connection", async () => {

@@ -34,7 +34,8 @@ const setPrivacy: OwnChange = async ({ message }) => {
 const setMute: OwnChange = async (change, account) => {
   const chatId = textFrom(change.chatId);
   const isMuted = change.type === EConvoType.MUTE;
-  const mutedAt = isMuted ? String(getAccurateTime()) : "";
+  // This device may have been away since, and the mute may be over.
+  const mutedAt = isMuted ? textFrom(change.created) || String(getAccurateTime()) : "";
   const mutedDuration = isMuted ? numberFrom(change.muteFor) : 0;
   await dbService.updateConversationMuteStatus(
     chatId,

@@ -49,6 +49,7 @@ describe("a second device", () => {
     await service.justBlockUser(bob);
     const mute = { type: EConvoType.MUTE, chatId, muteFor: 480 };
     await ada.socketService.emitAndWait(EScoketEvents.convoConfig, mute);
+    const returnedAt = Date.now();
     await tablet.goOnline();
 
     await eventually(() => waitingFor(tablet)).toEqual([]);
@@ -56,9 +57,11 @@ describe("a second device", () => {
       isFavorite: true,
       isBlockedByMe: true,
     });
-    expect(await tablet.dbService.getAllConversations()).toMatchObject([
+    const chats = await tablet.dbService.getAllConversations();
+    expect(chats).toMatchObject([
       { chatId, chatPinTime: "2", isFavorite: true, isMuted: true, mutedDuration: 480 },
     ]);
+    expect(Number(chats[0]?.mutedAt)).toBeLessThanOrEqual(returnedAt);
     expect(await rowsOn(tablet, chatId, call.type)).toEqual([]);
     expect(await tablet.dbService.getMessagebyCreated(resent)).toBeNull();
     expect(tablet.corvelService.get()).toMatchObject({

@@ -34,7 +34,7 @@ const setPrivacy: OwnChange = async ({ message }) => {
 const setMute: OwnChange = async (change, account) => {
   const chatId = textFrom(change.chatId);
   const isMuted = change.type === EConvoType.MUTE;
-  // This device may have been away since, and the mute may be over.
+  // The word of it may have waited for days, in which the mute has gone on or run out.
   const mutedAt = isMuted ? textFrom(change.created) || String(getAccurateTime()) : "";
   const mutedDuration = isMuted ? numberFrom(change.muteFor) : 0;
   await dbService.updateConversationMuteStatus(

@@ -49,7 +49,7 @@ describe("a second device", () => {
     await service.justBlockUser(bob);
     const mute = { type: EConvoType.MUTE, chatId, muteFor: 480 };
     await ada.socketService.emitAndWait(EScoketEvents.convoConfig, mute);
-    const returnedAt = Date.now();
+    const mutedBy = Date.now();
     await tablet.goOnline();
 
     await eventually(() => waitingFor(tablet)).toEqual([]);
@@ -57,11 +57,10 @@ describe("a second device", () => {
       isFavorite: true,
       isBlockedByMe: true,
     });
-    const chats = await tablet.dbService.getAllConversations();
-    expect(chats).toMatchObject([
+    expect(await tablet.dbService.getAllConversations()).toMatchObject([
       { chatId, chatPinTime: "2", isFavorite: true, isMuted: true, mutedDuration: 480 },
     ]);
-    expect(Number(chats[0]?.mutedAt)).toBeLessThanOrEqual(returnedAt);
+    expect(Number((await chatOn(tablet, chatId))?.mutedAt)).toBeLessThanOrEqual(mutedBy);
     expect(await rowsOn(tablet, chatId, call.type)).toEqual([]);
     expect(await tablet.dbService.getMessagebyCreated(resent)).toBeNull();
     expect(tablet.corvelService.get()).toMatchObject({

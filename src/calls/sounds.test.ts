@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { globalState } from "@/core/globalState";
+import { prefs } from "@/core/prefs";
 import { installDevice } from "@/device";
 import { createMemoryDevice, type MemoryDevice } from "@/device/memory";
 import * as sounds from "./sounds";
@@ -39,5 +40,19 @@ test("a ringtone spares a voice note, and the next one starts while the last fad
   expect(phone.acts.slice(-2)).toEqual([
     ["setVolume", expect.any(String), 0],
     ["stop", expect.any(String)],
+  ]);
+});
+
+test("an account that has chosen no ringtone doesn't ring with that of another", () => {
+  prefs.ownCallSound.of("111111111").set("ringtone_bling.m4a");
+  const heard = ["111111111", "222222222"].map((account) => {
+    void sounds.stopIncomingRingBack();
+    globalState.currentUser = account;
+    sounds.playIncomongRingBack();
+    return phone.acts.at(-1)?.[1];
+  });
+  expect(heard).toEqual([
+    expect.stringMatching(/bling/),
+    expect.stringMatching(/call_notification/),
   ]);
 });

@@ -1,7 +1,8 @@
 import busyTone from "@/assets/sounds/busy.mp3?no-inline";
 import endTone from "@/assets/sounds/end.mp3?no-inline";
 import callEndSound from "@/assets/sounds/end_call.mp3?no-inline";
-import ringtone from "@/assets/sounds/incallmanager_ringtone.mp3?no-inline";
+import ringbackTone from "@/assets/sounds/incallmanager_ringtone.mp3?no-inline";
+import { currentUserNumber } from "@/core/account";
 import { delay } from "@/core/async/deadline";
 import { globalState } from "@/core/globalState";
 import { RINGTONES } from "@/core/helpers/ringtones";
@@ -17,13 +18,13 @@ const FADE_STEPS = 12;
 const FADE_STEP_MS = 50;
 
 let ringback: Playback | undefined;
-/** Held past its end, so that a call that is announced again doesn't ring again. */
+/** Held until it is stopped: a call that is announced again mustn't ring twice at once. */
 let ringing: Playback | undefined;
 
 /** What the caller hears while the other phone rings. */
 export function playOutgoingRingBack(): void {
   if (ringback) return;
-  const started = device.sound.start(ringtone, RINGBACK_VOLUME);
+  const started = device.sound.start(ringbackTone, RINGBACK_VOLUME);
   ringback = started;
   void started.finished.then((isWhole) => {
     if (isWhole && ringback === started) ringback = undefined;
@@ -42,7 +43,7 @@ export async function playEndBusySound(isBusy: boolean): Promise<void> {
   device.sound.start(isBusy ? busyTone : endTone, FULL_VOLUME);
 }
 
-/** A chosen ringtone is short, and rings until it is stopped. */
+/** A ringtone is short, and rings until it is stopped. */
 function ringWith(url: string): void {
   const started = device.sound.start(url, RINGTONE_VOLUME);
   ringing = started;
@@ -51,9 +52,9 @@ function ringWith(url: string): void {
 
 export function playIncomongRingBack(): void {
   if (globalState.isPlayingVoice || ringing) return;
-  const chosen = RINGTONES.find(({ file }) => file === prefs.CALL_SOUND.get());
-  if (chosen) ringWith(ringtoneUrl(chosen));
-  else ringing = device.sound.start(ringtone, RINGTONE_VOLUME);
+  const own = prefs.ownCallSound.of(currentUserNumber()).get();
+  const [usual] = RINGTONES;
+  ringWith(ringtoneUrl(RINGTONES.find(({ file }) => file === own) ?? usual));
 }
 
 /** Resolves when the ringtone has faded out. The next one may start meanwhile. */

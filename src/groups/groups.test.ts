@@ -247,10 +247,15 @@ test("whoever had been asked to be an admin and inherits the group is told, and 
     await eventually(() => phone.dbService.getAdminInviteMessage(groupId)).not.toBeNull();
   }
   await tablet.goOffline();
+  cleo.setPinLockShown(true);
   await ada.apiService.deactivate();
   await eventually(() => groupOn(cleo, groupId)).toMatchObject({ admin: [cleo.userNumber] });
+  // She closes the app without having unlocked it.
+  const restarted = await cleo.restart();
+  expect(restarted.newsShown()).toEqual([]);
+  restarted.greetHeir();
   await tablet.goOnline();
-  for (const phone of [cleo, tablet]) {
+  for (const phone of [restarted, tablet]) {
     const own = { admin: [cleo.userNumber], invitedAdmins: [] };
     await eventually(() => groupOn(phone, groupId)).toMatchObject(own);
     await eventually(() => phone.dbService.getAdminInviteMessage(groupId)).toBeNull();
@@ -458,6 +463,16 @@ test("a message that disappears goes from everybody's phone, and not before it h
 
   await ben.dbService.setBubbleMessageStartTime(message, String(Date.now()));
   await eventually(() => wordsOn(ben, groupId)).toEqual([]);
+
+  await tablet.goOffline();
+  const missed = await ada.groupActions.write({ groupId, text: "4072", disappearsAfter: 600 });
+  await eventually(() => wordsOn(ben, groupId)).toEqual(["4072"]);
+  const returnedAt = Date.now();
+  await tablet.goOnline();
+  const clockOnTablet = async () =>
+    Number((await tablet.dbService.getMessagebyCreated(missed.message))?.bubbleMessageAddedTime);
+  await eventually(clockOnTablet).toBeGreaterThan(0);
+  expect(await clockOnTablet()).toBeLessThanOrEqual(returnedAt);
 });
 
 test("a group's timer holds for what is written before the first connection", async () => {

@@ -133,10 +133,18 @@ test("the answers reset a forgotten PIN, whatever blanks surround them", async (
   expect((await renew(ada.udid, password)).status).toBe("ok");
 });
 
-test("no PIN takes the place of the decoy, and one of another length ends it", async () => {
+test("no PIN takes the place of the decoy, and what ends it has it forgotten", async () => {
+  const decoy = () => server.store.accounts.get(ada.number).profile;
+  async function chooseDecoy() {
+    await ada.read("POST users/enticekey", { PIN: ada.pin, EnticeKey: await createHash("9876") });
+    await ada.read("PUT users", { IsEnticeKey: true });
+  }
+  await chooseDecoy();
+  await ada.read("PUT users", { IsEnticeKey: false });
+  expect(decoy()).toMatchObject({ isEnticeKey: false, enticeKey: "" });
+
   await ada.read("POST questions/phrase", { phrase: "seven quiet herons" });
-  await ada.read("POST users/enticekey", { PIN: ada.pin, EnticeKey: await createHash("9876") });
-  await ada.read("PUT users", { IsEnticeKey: true });
+  await chooseDecoy();
   const next = await openRawDevice(server);
   const reset = async (pin: string) =>
     next.ask("POST users/resetpin", {
@@ -147,7 +155,6 @@ test("no PIN takes the place of the decoy, and one of another length ends it", a
       pinStatus: pin.length === 6 ? "SIX" : "FOUR",
       password: await passwordDigest(ada.number, pin),
     });
-  const decoy = () => server.store.accounts.get(ada.number).profile;
 
   expect(await reset("9876")).toMatchObject(refused("is_decoy_pin"));
   expect(await reset("6789")).toMatchObject(refused("is_decoy_pin"));

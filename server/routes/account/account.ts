@@ -90,6 +90,8 @@ export function accountRoutes(workplace: Workplace): void {
             ...settings.parse(input),
             allowGroupsInvitation: input.allowGroupsInvite,
             isEnticeKey: input.IsEnticeKey,
+            // Readable as it is, the digest stays no longer than it is of use.
+            ...(input.IsEnticeKey === false && { enticeKey: "" }),
             enableCallNotification: input.enableCallNotifications,
             thumbBase64: input.ImageData,
           }),

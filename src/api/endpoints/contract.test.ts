@@ -255,7 +255,7 @@ test("files and stickers", async () => {
   expect([await statusAt(first), await statusAt(second)]).toEqual([404, 200]);
   await api.removeProfilePicture();
   await api.deleteGroupProfileImage((await api.uploadGroupProfilePicture(picture)).data, "group");
-  await api.uploadDebugFile("debug.txt");
+  expect(await statusAt((await api.uploadDebugFile(`${documents}/debug.txt`)).data)).toBe(404);
   const media = (await api.uploadMedia(`${documents}/debug.txt`, "note")).data;
   await api.deleteS3Files([media]);
   expect(await statusAt(media)).toBe(404);

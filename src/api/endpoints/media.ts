@@ -69,10 +69,27 @@ export function uploadMedia(
   return accepted(answer, filledText);
 }
 
+export interface FileAttempt {
+  /** A digest that names the message among the account's. */
+  message: string;
+  /** Higher than those before it, which the server lets go unless they have been sent. */
+  attempt: number;
+}
+
 /** Uploads a message's encrypted file as it is; `data` is its address. */
-export function uploadMediaFile(file: Blob, following: Following): Promise<OkReply<string>> {
-  const form = { file, partName: "file", fileName: "file" };
-  const answer = upload({ role: "fileUploader", path: "aws/uploadfile", ...form, ...following });
+export function uploadMediaFile(
+  file: Blob,
+  { message, attempt }: FileAttempt,
+  following: Following,
+): Promise<OkReply<string>> {
+  const answer = upload({
+    role: "fileUploader",
+    path: path`aws/uploadfile?message=${message}&attempt=${attempt}`,
+    file,
+    partName: "file",
+    fileName: "file",
+    ...following,
+  });
   return accepted(answer, filledText);
 }
 
@@ -89,9 +106,9 @@ export const uploadProfilePicture = (picture: Picture, currentUrl = "") =>
 export const uploadGroupProfilePicture = (picture: Picture, currentUrl = "") =>
   uploadPicture(path`aws/groupprofile?url=${currentUrl}`, picture);
 
-/** `fileName` names a log in the documents folder. */
-export function uploadDebugFile(fileName: string): Promise<OkReply> {
-  const filePath = `${device.files.folders.documents}/${fileName}`;
+/** A log, which goes as it is. `data` is an address under which only the support finds it. */
+export function uploadDebugFile(filePath: string): Promise<OkReply<string>> {
+  const fileName = filePath.split("/").at(-1) ?? "";
   const answer = upload({
     role: "fileUploader",
     path: "aws/errorfiles",
@@ -99,7 +116,7 @@ export function uploadDebugFile(fileName: string): Promise<OkReply> {
     partName: `${fileName.split(".")[0]} `,
     fileName: filePath,
   });
-  return accepted(answer);
+  return accepted(answer, filledText);
 }
 
 export const deleteS3Files = (files: readonly string[]) => accepted(post("aws/delete", { files }));

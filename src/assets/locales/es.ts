@@ -91,7 +91,7 @@ const texts: TextTable = {
   BACKUP_GETSTARTED_DESC2:
     "Dos cosas la abren: tu PIN y doce palabras que solo tú conoces. Anótalas.",
   BACKUP_GETSTARTED_DESC3:
-    "Los mensajes temporales y lo que solo se puede ver una vez nunca se copian.",
+    "Las fotos, los videos y los archivos solo se copian si lo activas. Los mensajes temporales y lo que solo se puede ver una vez nunca se copian.",
   BACKUP_GETSTARTED_BUTTON: "Empezar",
   BACKUP_DESTINATION_CLOUD: "Hacer copia de mis chats",
   BACKUP_DESTINATION_CLOUD_DESC: "En el servidor, cifrados con tu propia clave.",
@@ -226,7 +226,7 @@ const texts: TextTable = {
   DISAPPEARS_IN: "Desaparece en {0}",
   DISAPPEARS_ONCE_SEEN: "Desaparece después de verse",
   DISAPPEARING_MESSAGE_MARK: "Mensaje temporal",
-  ME: "Yo",
+  ME: "Tú",
   CONTACT_CARD_UNREADABLE: "Contacto desconocido",
   CONTACT_CARD_FAILED: "No se pudo abrir este contacto. Revisa tu conexión e inténtalo de nuevo.",
   PHOTO: "Foto",
@@ -501,7 +501,7 @@ const texts: TextTable = {
   ADD_NEW_CONTACTS: "Agregar contactos nuevos",
   ADD_QUON_MANUALLY: "Escribir un Quon",
   ADD_TO_CONTACT: "Agregar con un Quon",
-  ADD_WITH_QR: "Usar un código QR",
+  ADD_WITH_QR: "Código QR",
   AFTER_THEY_INSTALL: "Quien entre con tu enlace también aparecerá aquí.",
   ALERT1: "Esta persona tiene que aceptarte primero. Tu primer mensaje le llega como solicitud.",
   ALERT7: "Gracias. Recibimos tu reporte.",
@@ -541,8 +541,8 @@ const texts: TextTable = {
   REPORT_AND_TERMINATE: "Reportar y cortar el contacto",
   REPORT_NAMED: "¿Reportar a {0}?",
   SAVE: "Guardar",
-  SEND_INVITE_LINK: "Enviar tu enlace",
-  SEND_LINK: "Enviar tu enlace",
+  SEND_INVITE_LINK: "Invitar con un enlace",
+  SEND_LINK: "Invitar con un enlace",
   SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST: "Pedirle que también te agregue",
   SHARE_LINK: "Enviar enlace",
   TERMINATE_CONTACT_ALERT:

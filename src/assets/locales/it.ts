@@ -92,14 +92,14 @@ const texts: TextTable = {
   BACKUP_GETSTARTED_DESC2:
     "Lo aprono due cose: il tuo PIN e dodici parole che conosci solo tu. Annotale.",
   BACKUP_GETSTARTED_DESC3:
-    "I messaggi effimeri e ciò che si può vedere una volta sola non finiscono mai nel backup.",
+    "Foto, video e file sono inclusi solo se lo attivi. I messaggi effimeri e ciò che si può vedere una volta sola non finiscono mai nel backup.",
   BACKUP_GETSTARTED_BUTTON: "Inizia",
   BACKUP_DESTINATION_CLOUD: "Backup delle mie chat",
   BACKUP_DESTINATION_CLOUD_DESC: "Sul server, crittografato con la tua chiave.",
   BACKUP_INCLUDE_MEDIA: "Includi foto, video e file",
   BACKUP_INCLUDE_MEDIA_DESC: "Vengono caricati uno alla volta mentre Yarvo è aperto.",
   BACKUP_USE_CELLULAR: "Usa i dati mobili",
-  BACKUP_MEDIA_NETWORK_DESC: "Altrimenti foto, video e file aspettano il Wi-Fi.",
+  BACKUP_MEDIA_NETWORK_DESC: "Altrimenti foto, video e file aspettano il Wi‑Fi.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Vemmo manca, oppure lì è aperto un altro account. Non è possibile consegnargli il tuo backup.",
   BACKUP_AUTOMATIC: "Backup automatico",
@@ -226,7 +226,7 @@ const texts: TextTable = {
   DISAPPEARS_IN: "Scompare tra {0}",
   DISAPPEARS_ONCE_SEEN: "Scompare dopo la visualizzazione",
   DISAPPEARING_MESSAGE_MARK: "Messaggio effimero",
-  ME: "Io",
+  ME: "Tu",
   CONTACT_CARD_UNREADABLE: "Contatto sconosciuto",
   CONTACT_CARD_FAILED:
     "Non è stato possibile aprire questo contatto. Controlla la connessione e riprova.",
@@ -506,7 +506,7 @@ const texts: TextTable = {
   ADD_NEW_CONTACTS: "Aggiungi nuovi contatti",
   ADD_QUON_MANUALLY: "Inserisci un Quon",
   ADD_TO_CONTACT: "Aggiungi con il Quon",
-  ADD_WITH_QR: "Usa un codice QR",
+  ADD_WITH_QR: "Codice QR",
   AFTER_THEY_INSTALL: "Anche chi arriva con il tuo link apparirà qui.",
   ALERT1: "Questa persona deve prima accettarti. Il tuo primo messaggio le arriva come richiesta.",
   ALERT7: "Grazie. Abbiamo ricevuto la segnalazione.",
@@ -546,8 +546,8 @@ const texts: TextTable = {
   REPORT_AND_TERMINATE: "Segnala e interrompi",
   REPORT_NAMED: "Segnalare {0}?",
   SAVE: "Salva",
-  SEND_INVITE_LINK: "Invia il tuo link",
-  SEND_LINK: "Invia il tuo link",
+  SEND_INVITE_LINK: "Invita con un link",
+  SEND_LINK: "Invita con un link",
   SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST: "Chiedi di aggiungere anche te",
   SHARE_LINK: "Invia link",
   TERMINATE_CONTACT_ALERT:

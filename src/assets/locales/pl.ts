@@ -91,14 +91,14 @@ const texts: TextTable = {
   BACKUP_GETSTARTED_DESC2:
     "Otwierają ją dwie rzeczy: PIN i dwanaście słów, które znasz tylko ty. Zapisz te słowa.",
   BACKUP_GETSTARTED_DESC3:
-    "Znikające wiadomości oraz zdjęcia i filmy do jednorazowego wyświetlenia nigdy nie trafiają do kopii.",
+    "Zdjęcia, filmy i pliki trafiają do kopii dopiero, gdy to włączysz. Znikające wiadomości oraz zdjęcia i filmy do jednorazowego wyświetlenia nigdy nie trafiają do kopii.",
   BACKUP_GETSTARTED_BUTTON: "Zacznij",
   BACKUP_DESTINATION_CLOUD: "Twórz kopię czatów",
   BACKUP_DESTINATION_CLOUD_DESC: "Na serwerze, zaszyfrowaną twoim kluczem.",
   BACKUP_INCLUDE_MEDIA: "Ze zdjęciami, filmami i plikami",
   BACKUP_INCLUDE_MEDIA_DESC: "Są przesyłane po kolei, gdy Yarvo jest otwarte.",
   BACKUP_USE_CELLULAR: "Używaj danych komórkowych",
-  BACKUP_MEDIA_NETWORK_DESC: "Bez tego zdjęcia, filmy i pliki czekają na Wi-Fi.",
+  BACKUP_MEDIA_NETWORK_DESC: "Bez tego zdjęcia, filmy i pliki czekają na Wi‑Fi.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Nie ma Vemmo albo jest tam zalogowane inne konto. Nie można przekazać kopii zapasowej.",
   BACKUP_AUTOMATIC: "Twórz automatycznie",
@@ -225,7 +225,7 @@ const texts: TextTable = {
   DISAPPEARS_IN: "Zniknie za {0}",
   DISAPPEARS_ONCE_SEEN: "Zniknie po wyświetleniu",
   DISAPPEARING_MESSAGE_MARK: "Znikająca wiadomość",
-  ME: "Ja",
+  ME: "Ty",
   CONTACT_CARD_UNREADABLE: "Nieznany kontakt",
   CONTACT_CARD_FAILED:
     "Nie udało się otworzyć tego kontaktu. Sprawdź połączenie i spróbuj ponownie.",
@@ -480,7 +480,7 @@ const texts: TextTable = {
   MISSED: "Nieodebrane",
   INCOMING: "Przychodzące",
   OUTGOING: "Wychodzące",
-  PHOTOS_VIDEOS: "Zdjęcia i filmy",
+  PHOTOS_VIDEOS: "Multimedia",
   VOICE_FILTER: "Filtr głosu",
   DELETE_CONTACT: "Usuń kontakt",
   REPORT_REASON_1: "Spam lub niechciane wiadomości",
@@ -505,7 +505,7 @@ const texts: TextTable = {
   ADD_NEW_CONTACTS: "Dodaj nowe kontakty",
   ADD_QUON_MANUALLY: "Wpisz Quon",
   ADD_TO_CONTACT: "Dodaj przez numer Quon",
-  ADD_WITH_QR: "Użyj kodu QR",
+  ADD_WITH_QR: "Kod QR",
   AFTER_THEY_INSTALL: "Tu pojawi się też każdy, kto dołączy przez twój link.",
   ALERT1:
     "Ta osoba musi cię najpierw zaakceptować. Twoja pierwsza wiadomość dotrze do niej jako prośba.",
@@ -546,8 +546,8 @@ const texts: TextTable = {
   REPORT_AND_TERMINATE: "Zgłoś i zerwij kontakt",
   REPORT_NAMED: "Zgłosić użytkownika {0}?",
   SAVE: "Zapisz",
-  SEND_INVITE_LINK: "Wyślij swój link",
-  SEND_LINK: "Wyślij swój link",
+  SEND_INVITE_LINK: "Zaproś linkiem",
+  SEND_LINK: "Zaproś linkiem",
   SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST: "Poproś, by ta osoba też cię dodała",
   SHARE_LINK: "Wyślij link",
   TERMINATE_CONTACT_ALERT:
@@ -1994,7 +1994,7 @@ const texts: TextTable = {
   RESET_THEME: "Resetuj",
   SAMPLE_RECEIVED: "I jak to wygląda?",
   SAMPLE_SENT: "Zupełnie jak my",
-  BACKGROUND: "Tło",
+  BACKGROUND: "Tapeta",
   WALLPAPERS: "Tapety",
   ART: "Grafiki",
   SOLIDS: "Kolory",

@@ -91,14 +91,14 @@ const texts: TextTable = {
   BACKUP_GETSTARTED_DESC2:
     "Îl deschid două lucruri: PIN-ul tău și douăsprezece cuvinte pe care le știi numai tu. Notează cuvintele.",
   BACKUP_GETSTARTED_DESC3:
-    "Mesajele temporare și ce se poate vedea o singură dată nu ajung niciodată în backup.",
+    "Pozele, videoclipurile și fișierele sunt incluse doar dacă alegi asta. Mesajele temporare și ce se poate vedea o singură dată nu ajung niciodată în backup.",
   BACKUP_GETSTARTED_BUTTON: "Începe",
   BACKUP_DESTINATION_CLOUD: "Backup pentru conversații",
   BACKUP_DESTINATION_CLOUD_DESC: "Pe server, criptat cu propria ta cheie.",
   BACKUP_INCLUDE_MEDIA: "Include poze, videoclipuri și fișiere",
   BACKUP_INCLUDE_MEDIA_DESC: "Se încarcă unul câte unul cât timp Yarvo este deschis.",
   BACKUP_USE_CELLULAR: "Folosește datele mobile",
-  BACKUP_MEDIA_NETWORK_DESC: "Altfel, pozele, videoclipurile și fișierele așteaptă o rețea Wi-Fi.",
+  BACKUP_MEDIA_NETWORK_DESC: "Altfel, pozele, videoclipurile și fișierele așteaptă o rețea Wi‑Fi.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Vemmo lipsește sau are deschis alt cont. Backupul tău nu îi poate fi predat.",
   BACKUP_AUTOMATIC: "Backup automat",
@@ -225,7 +225,7 @@ const texts: TextTable = {
   DISAPPEARS_IN: "Dispare în {0}",
   DISAPPEARS_ONCE_SEEN: "Dispare după ce este văzut",
   DISAPPEARING_MESSAGE_MARK: "Mesaj temporar",
-  ME: "Eu",
+  ME: "Tu",
   CONTACT_CARD_UNREADABLE: "Contact necunoscut",
   CONTACT_CARD_FAILED:
     "Acest contact nu s-a putut deschide. Verifică conexiunea și încearcă din nou.",
@@ -505,7 +505,7 @@ const texts: TextTable = {
   ADD_NEW_CONTACTS: "Adaugă contacte noi",
   ADD_QUON_MANUALLY: "Introdu un Quon",
   ADD_TO_CONTACT: "Adaugă după Quon",
-  ADD_WITH_QR: "Folosește un cod QR",
+  ADD_WITH_QR: "Cod QR",
   AFTER_THEY_INSTALL: "Cine vine prin linkul tău apare și aici.",
   ALERT1: "Persoana aceasta trebuie să te accepte mai întâi. Primul tău mesaj ajunge ca o cerere.",
   ALERT7: "Mulțumim. Am primit raportul.",
@@ -545,8 +545,8 @@ const texts: TextTable = {
   REPORT_AND_TERMINATE: "Raportează și întrerupe",
   REPORT_NAMED: "Trimiți un raport despre {0}?",
   SAVE: "Salvează",
-  SEND_INVITE_LINK: "Trimite linkul tău",
-  SEND_LINK: "Trimite linkul tău",
+  SEND_INVITE_LINK: "Invită printr-un link",
+  SEND_LINK: "Invită printr-un link",
   SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST: "Cere să te adauge și pe tine",
   SHARE_LINK: "Trimite linkul",
   TERMINATE_CONTACT_ALERT:

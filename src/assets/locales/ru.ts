@@ -90,14 +90,14 @@ const texts: TextTable = {
   BACKUP_GETSTARTED_DESC2:
     "Открыть её можно двумя способами: PIN-кодом и двенадцатью словами, которые знаете только вы. Запишите эти слова.",
   BACKUP_GETSTARTED_DESC3:
-    "Исчезающие сообщения, фото и видео с однократным просмотром в копию не попадают.",
+    "Фото, видео и файлы сохраняются, только если вы это включите. Исчезающие сообщения, фото и видео с однократным просмотром в копию не попадают.",
   BACKUP_GETSTARTED_BUTTON: "Начать",
   BACKUP_DESTINATION_CLOUD: "Сохранять копию чатов",
   BACKUP_DESTINATION_CLOUD_DESC: "На сервере, зашифрованную вашим ключом.",
   BACKUP_INCLUDE_MEDIA: "Сохранять фото, видео и файлы",
   BACKUP_INCLUDE_MEDIA_DESC: "Они загружаются по одному, пока открыт Yarvo.",
   BACKUP_USE_CELLULAR: "Использовать мобильную сеть",
-  BACKUP_MEDIA_NETWORK_DESC: "Иначе фото, видео и файлы ждут Wi-Fi.",
+  BACKUP_MEDIA_NETWORK_DESC: "Иначе фото, видео и файлы ждут Wi‑Fi.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Vemmo не установлен, или в нём открыт другой аккаунт. Передать резервную копию нельзя.",
   BACKUP_AUTOMATIC: "Создавать автоматически",
@@ -225,7 +225,7 @@ const texts: TextTable = {
   DISAPPEARS_IN: "Исчезнет через {0}",
   DISAPPEARS_ONCE_SEEN: "Исчезнет после просмотра",
   DISAPPEARING_MESSAGE_MARK: "Исчезающее сообщение",
-  ME: "Я",
+  ME: "Вы",
   CONTACT_CARD_UNREADABLE: "Неизвестный контакт",
   CONTACT_CARD_FAILED:
     "Не удалось открыть этот контакт. Проверьте соединение и попробуйте ещё раз.",
@@ -481,7 +481,7 @@ const texts: TextTable = {
   MISSED: "Пропущенный",
   INCOMING: "Входящий",
   OUTGOING: "Исходящий",
-  PHOTOS_VIDEOS: "Фото и видео",
+  PHOTOS_VIDEOS: "Медиа",
   VOICE_FILTER: "Голосовой фильтр",
   DELETE_CONTACT: "Удалить контакт",
   REPORT_REASON_1: "Спам или нежелательные сообщения",
@@ -506,7 +506,7 @@ const texts: TextTable = {
   ADD_NEW_CONTACTS: "Добавить новые контакты",
   ADD_QUON_MANUALLY: "Ввести Quon",
   ADD_TO_CONTACT: "Добавить по Quon",
-  ADD_WITH_QR: "Добавить по QR-коду",
+  ADD_WITH_QR: "QR-код",
   AFTER_THEY_INSTALL: "Здесь появятся и те, кто придёт по вашей ссылке.",
   ALERT1:
     "Сначала этот человек должен вас принять. Ваше первое сообщение придёт к нему как запрос.",
@@ -547,8 +547,8 @@ const texts: TextTable = {
   REPORT_AND_TERMINATE: "Пожаловаться и прекратить общение",
   REPORT_NAMED: "Пожаловаться на пользователя {0}?",
   SAVE: "Сохранить",
-  SEND_INVITE_LINK: "Отправить ссылку",
-  SEND_LINK: "Отправить ссылку",
+  SEND_INVITE_LINK: "Пригласить по ссылке",
+  SEND_LINK: "Пригласить по ссылке",
   SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST: "Попросить тоже добавить вас",
   SHARE_LINK: "Отправить ссылку",
   TERMINATE_CONTACT_ALERT:
@@ -2001,7 +2001,7 @@ const texts: TextTable = {
   RESET_THEME: "Сбросить",
   SAMPLE_RECEIVED: "Ну как тебе?",
   SAMPLE_SENT: "Очень в нашем духе",
-  BACKGROUND: "Фон",
+  BACKGROUND: "Обои",
   WALLPAPERS: "Обои",
   ART: "Рисунки",
   SOLIDS: "Цвета",

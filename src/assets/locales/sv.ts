@@ -92,7 +92,7 @@ const texts: TextTable = {
   BACKUP_GETSTARTED_DESC2:
     "Två saker öppnar den: din PIN-kod och tolv ord som bara du känner till. Skriv ner orden.",
   BACKUP_GETSTARTED_DESC3:
-    "Försvinnande meddelanden och sådant som bara visas en gång säkerhetskopieras aldrig.",
+    "Foton, videor och filer kommer med först när du slår på det. Försvinnande meddelanden och sådant som bara visas en gång säkerhetskopieras aldrig.",
   BACKUP_GETSTARTED_BUTTON: "Kom i gång",
   BACKUP_DESTINATION_CLOUD: "Säkerhetskopiera mina chattar",
   BACKUP_DESTINATION_CLOUD_DESC: "På servern, krypterat med din egen nyckel.",
@@ -228,7 +228,7 @@ const texts: TextTable = {
   DISAPPEARS_IN: "Försvinner om {0}",
   DISAPPEARS_ONCE_SEEN: "Försvinner när det har visats",
   DISAPPEARING_MESSAGE_MARK: "Försvinnande meddelande",
-  ME: "Jag",
+  ME: "Du",
   CONTACT_CARD_UNREADABLE: "Okänd kontakt",
   CONTACT_CARD_FAILED: "Kontakten kunde inte öppnas. Kontrollera din anslutning och försök igen.",
   PHOTO: "Foto",
@@ -480,7 +480,7 @@ const texts: TextTable = {
   MISSED: "Missat",
   INCOMING: "Inkommande",
   OUTGOING: "Utgående",
-  PHOTOS_VIDEOS: "Foton och videor",
+  PHOTOS_VIDEOS: "Media",
   VOICE_FILTER: "Röstfilter",
   DELETE_CONTACT: "Ta bort kontakt",
   REPORT_REASON_1: "Skräppost eller oönskade meddelanden",
@@ -505,7 +505,7 @@ const texts: TextTable = {
   ADD_NEW_CONTACTS: "Lägg till nya kontakter",
   ADD_QUON_MANUALLY: "Ange en Quon",
   ADD_TO_CONTACT: "Lägg till med Quon",
-  ADD_WITH_QR: "Använd en QR-kod",
+  ADD_WITH_QR: "QR-kod",
   AFTER_THEY_INSTALL: "Den som går med via din länk visas också här.",
   ALERT1:
     "Den här personen måste godkänna dig först. Ditt första meddelande kommer fram som en förfrågan.",
@@ -546,8 +546,8 @@ const texts: TextTable = {
   REPORT_AND_TERMINATE: "Anmäl och bryt kontakten",
   REPORT_NAMED: "Anmäla {0}?",
   SAVE: "Spara",
-  SEND_INVITE_LINK: "Skicka din länk",
-  SEND_LINK: "Skicka din länk",
+  SEND_INVITE_LINK: "Bjud in med länk",
+  SEND_LINK: "Bjud in med länk",
   SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST: "Be att också få bli tillagd",
   SHARE_LINK: "Skicka länk",
   TERMINATE_CONTACT_ALERT:

@@ -139,7 +139,8 @@ export function QRCamera({ params }: ScreenProps<"QrCamera">) {
     isTaken.current = true;
     const text = await textInPhoto();
     if (text && isOwnInvitation(text)) return follow(text);
-    resume();
+    // A camera that was refused would only be refused again.
+    if (state !== "off") resume();
     if (text !== undefined) {
       alertService.show(translateText(text ? "NOT_A_YARVO_CODE" : "INVALID_QR"));
     }

@@ -31,4 +31,8 @@ test("a new code reaches the other device with its time, and a failed reset keep
   await expect(ada.resetLink()).rejects.toThrow();
   await server.resume();
   expect(linkOn(ada)).toBe(second);
+
+  await ada.corvelService.set({ qrLink: first });
+  await ada.obtainLink();
+  expect(linkOn(ada)).toBe(second);
 });

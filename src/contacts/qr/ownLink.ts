@@ -23,12 +23,17 @@ function tellOtherDevices(qrLink: string, created: number | string): Promise<voi
   return emitSyncUserSettings({ type: "syncQRCode", chatId, qrLink, created: String(created) });
 }
 
-/** For an account that has none on this phone. Rejects when the server gives none. */
+/**
+ * The phone may have none yet, or one that was replaced while the account was on another. Rejects
+ * when the server gives none.
+ */
 export async function obtainLink(): Promise<void> {
   const isSameAccount = watchAccount();
+  const held = corvelService.get().qrLink;
   const { status, data: qrLink } = await apiService.createQRLink();
   if (status !== "ok" || typeof qrLink !== "string") throw new ExpectedError("No link was given");
-  if (!isSameAccount()) return;
+  // A link that was replaced here meanwhile is newer than the answer.
+  if (!isSameAccount() || qrLink === held || corvelService.get().qrLink !== held) return;
   await corvelService.set({ qrLink });
   await tellOtherDevices(qrLink, corvelService.get().qrLinkCreationTime || now());
 }

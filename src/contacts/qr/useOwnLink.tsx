@@ -15,8 +15,9 @@ interface OwnLink {
 }
 
 /**
- * The account's link, asked for if it has none. After the decoy PIN it stays away as if there were
- * no connection: whoever scans it becomes a contact of the real account.
+ * The account's link, which the server is asked for; until it answers, the one that the phone has.
+ * After the decoy PIN it stays away as if there were no connection: whoever scans it becomes a
+ * contact of the real account.
  */
 export function useOwnLink(): OwnLink {
   const isConcealing = useIsConcealing();
@@ -33,10 +34,10 @@ export function useOwnLink(): OwnLink {
       setFailed(true);
     }
   }
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, for an account without a code
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once
   useEffect(() => {
-    if (isMissing) void obtain();
-  }, [isMissing]);
+    if (!isConcealing) void obtain();
+  }, [isConcealing]);
 
   if (!isMissing && !isConcealing) return { link: qrLink ?? "", failure: null };
   const failure = (hasFailed || isConcealing) && (

@@ -45,11 +45,13 @@ export function ScanForLinkDevice() {
     alertService.show(translateText("SYNC_COMPLETED_TITLE"), { onPress: showChats });
   }, []);
 
+  // The notice of success may have been closed without its button.
+  const close = state === "linked" ? showChats : leave;
   return (
     <CameraFrame
       title={translateText("SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE")}
       state={state === "scanning" || state === "off" ? state : "taken"}
-      onClose={state === "linking" || state === "linked" ? undefined : leave}
+      onClose={state === "linking" ? undefined : close}
       data-testid="linkCamera"
       scanner={
         <QRScanner

@@ -1,4 +1,4 @@
-import { alertService } from "@/core/alerts";
+import { alertService, showMessage } from "@/core/alerts";
 import { EListners } from "@/core/channels";
 import { socketEmitter } from "@/core/commands";
 import { inBackground } from "@/core/debugLog";
@@ -40,10 +40,14 @@ export function offerRestart(): void {
 
 /** Takes the theme picker's answer: a theme's name, or "close". */
 export function handleThemCallback(choice: string): void {
-  if (isInCall() || callState.get().isRequestingCall) {
+  if (choice === "close") return;
+  const isNew = choice !== globalState.theme;
+  if (isNew && (isInCall() || callState.get().isRequestingCall)) {
     alertService.show(translateText("CANNOT_CHANGE_THEME"));
-  } else if (choice !== "close" && choice !== globalState.theme) {
-    prefs.colorScheme.set(choice);
-    offerRestart();
+    return;
   }
+  // Another one may have been chosen before, and still wait for its restart.
+  prefs.colorScheme.set(choice);
+  showMessage(translateText("THEME_CHANGE_SUCCESSFULLY"), "success");
+  if (isNew) offerRestart();
 }

@@ -69,9 +69,11 @@ test("it says why nothing would arrive, and tries again", async () => {
 
 test("without a push service the app looks by itself, and tells of the same message once", async () => {
   const { ada, server } = await openNotified();
+  expect(await ada.registerForPushes()).toBe("on");
   await ada.apiService.updateUser({ nDeliveryType: "slow" });
   await ada.corvelService.set({ nDeliveryType: "slow" });
   expect(await ada.registerForPushes()).toBe("off");
+  await expect.poll(() => ada.device.notifications.getPushToken()).toBeUndefined();
   const told = () => ada.device.acts.filter(([act]) => act === "showNotification");
   ada.transport.disconnectSocket();
   ada.device.setAppState("background");

@@ -66,6 +66,11 @@ async function attempt(account: string): Promise<PushState> {
   }
 }
 
+/** Chosen on another device, it finds this one registered still. */
+async function giveUpService(): Promise<void> {
+  if (await device.notifications.getPushToken()) await silencePushes();
+}
+
 /** Registers once a run, and again after a failure. Never asks the person, and never rejects. */
 export async function registerForPushes(): Promise<PushState> {
   const account = currentUserNumber();
@@ -74,7 +79,11 @@ export async function registerForPushes(): Promise<PushState> {
     registered = undefined;
     return "refused";
   }
-  if (!account || !mayShowChats() || wantsNoService()) return "off";
+  if (!account || !mayShowChats()) return "off";
+  if (wantsNoService()) {
+    inBackground("Giving up the push service", giveUpService());
+    return "off";
+  }
   if (registered?.account !== account) registered = { account, state: attempt(account) };
   return registered.state;
 }

@@ -35,7 +35,7 @@ function DebugFileItem({ file, isFirst, onChanged }: DebugFileItemProps) {
     }
   }
 
-  const submit = () => run(() => apiService.uploadDebugFile(file.name), "DEBUG_LOGS_SUBMITTED");
+  const submit = () => run(() => apiService.uploadDebugFile(file.path), "DEBUG_LOGS_SUBMITTED");
 
   async function confirmed(question: TextKey): Promise<boolean> {
     const confirmText = translateText("CONFIRM");

@@ -1,7 +1,6 @@
 import { useCallback, useEffect, useState } from "react";
 import { apiService } from "@/api";
 import { alertFailure } from "@/api/tellFailure";
-import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { getAccurateTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
@@ -24,7 +23,7 @@ async function uploadLog(entries: Record<string, string>): Promise<string> {
   const path = `${device.files.folders.cache}/${getAccurateTime()}.txt`;
   try {
     await device.files.write(path, JSON.stringify(entries));
-    return (await apiService.uploadMedia(path, currentUserNumber())).data;
+    return (await apiService.uploadDebugFile(path)).data;
   } finally {
     await device.files.remove(path);
   }

@@ -26,8 +26,6 @@ async function save(code: string): Promise<void> {
     return alertFailure("Fetching a language", error, translateText("NO_NETWORK_CONNECTION"));
   }
   inBackground("Telling the server the language", apiService.updateUser({ language: code }));
-  // Stickers that were fetched in another language are fetched anew.
-  prefs.STICKERS_UPDATE_LANGUAGE.set(prefService.getDefaultLanguage());
   prefs.defaultLanguage.set(code);
   offerRestart();
 }

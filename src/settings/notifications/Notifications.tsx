@@ -47,7 +47,6 @@ async function reset(): Promise<void> {
     async apply() {
       await corvelService.set(settings);
       prefs.ownCallSound.of(currentUserNumber()).remove();
-      prefs.CALL_SOUND.remove();
       await applyTone(first);
     },
   });

@@ -3,18 +3,16 @@
 import { apiService } from "@/api";
 import { failWhileConcealing } from "@/api/requests/userForms";
 import { alertFailure } from "@/api/tellFailure";
-import { alertService, showMessage } from "@/core/alerts";
+import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
-import { callState, isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { openQuickChat } from "@/messaging/chats/opening";
 import { getFreindFromServerAndUpdateToDB } from "@/messaging/friends/lookup";
-import { handleThemCallback } from "@/services/device/restart";
 import { withMainSpinner } from "@/services/device/spinner";
 import { friendProfileFrom } from "@/wire/records/friend";
 import { tellNotSaved } from "../page/changeSetting";
@@ -42,14 +40,6 @@ export async function contactSupport(): Promise<void> {
   } catch (error) {
     alertFailure("Opening the support chat", error);
   }
-}
-
-export function onThemeChosen(choice: string): void {
-  const isRefused = isInCall() || callState.get().isRequestingCall;
-  if (choice !== "close" && !isRefused) {
-    showMessage(translateText("THEME_CHANGE_SUCCESSFULLY"), "success");
-  }
-  handleThemCallback(choice);
 }
 
 /** Says why when it doesn't work. Never rejects. */

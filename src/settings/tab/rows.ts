@@ -11,11 +11,12 @@ import { prefs } from "@/core/prefs";
 import type { TextKey } from "@/core/texts";
 import { navigateToOfflineLockedConversations } from "@/services/chat/offlineLocked";
 import { checkIfSpecificYarvoUser } from "@/services/checks/access";
+import { handleThemCallback } from "@/services/device/restart";
 import { openSitePage } from "@/services/links/sitePages";
 import { handleAccessIDCallback } from "@/services/menus/marketingActions";
 import { openFaq } from "@/ui/home/actions/entries";
 import type { IconName } from "@/ui/kit/icons/Icon";
-import { contactSupport, onThemeChosen, openBlockedList } from "./actions";
+import { contactSupport, openBlockedList } from "./actions";
 
 type Destination = NavigationRequest extends infer Request
   ? Request extends { routeName: string }
@@ -182,7 +183,7 @@ const app = (user: Corvel): Row[] => [
   {
     text: "CHANGE_THEMES",
     icon: "ChangeThemeCircle",
-    press: { routeName: "SelectWallpaper", params: { callBack: onThemeChosen } },
+    press: { routeName: "SelectWallpaper", params: { callBack: handleThemCallback } },
     hiddenWhileConcealing: true,
   },
   { text: "CHANGE_LANGUAGE", icon: "ChangeLanguage", press: { routeName: "changeLanguage" } },

@@ -1,6 +1,6 @@
 import { useState } from "react";
-import { globalState } from "@/core/globalState";
 import { navigationEmit } from "@/core/navigation";
+import { prefService } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { AnimatedRadioButton } from "@/ui/kit/fields/AnimatedRadioButton";
@@ -15,9 +15,7 @@ const THEMES = [
 
 /** Without a callback, as from a layout of the server, nothing changes. */
 export function ThemeModal({ params }: ScreenProps<"themeModal">) {
-  const [chosen, setChosen] = useState<"light" | "dark">(
-    globalState.theme === "dark" ? "dark" : "light",
-  );
+  const [chosen, setChosen] = useState(prefService.getColorScheme);
 
   function answer(choice: "light" | "dark" | "close"): void {
     const tell = params?.callBack;

@@ -49,10 +49,10 @@ export const callScreens = {
   STOP: "Stop",
   CALL_VOICE_NOT_STORED: "The recording couldn’t be saved. Free some space and try again.",
 
-  VIDEO_DIMENSIONS: "Picture size",
-  VIDEO_FRAME_RATE: "Frame rate",
-  VIDEO_BIT_RATE: "Bit rate",
-  VIDEO_RESOLUTION_SCALE: "Reduced by",
+  VIDEO_DIMENSIONS: "Video Dimensions",
+  VIDEO_FRAME_RATE: "Video Frame Rate",
+  VIDEO_BIT_RATE: "Video Bit Rate",
+  VIDEO_RESOLUTION_SCALE: "Video Resolution Scale",
 
   AUDIO_OUTPUT: "Play sound on",
   AUDIO_ROUTE_SPEAKER: "Speaker",

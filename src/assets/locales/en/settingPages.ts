@@ -50,7 +50,7 @@ export const settingPages = {
     "Chats and calls that the reverse PIN has erased are gone for good.",
   REVERSE_PIN_ALERT2: "Turn the reverse PIN off? It will count as a wrong PIN.",
   REVERSE_PIN_NEEDS_OTHER_PIN:
-    "Your PIN reads the same backwards, so every entry would erase your chats. Choose another PIN first.",
+    "Reverse Pin cannot be enabled on a PIN that is the same in the reverse order (i.e. 1221), Please select another PIN.",
   PLEASE_ENABLE_YOUR_PIN_FIRST: "Set a {0}-digit PIN on this phone first.",
 
   // The remote wipeout

@@ -38,7 +38,6 @@ async function store(file: string): Promise<void> {
   const account = currentUserNumber();
   await corvelService.set({ callNotificationSound: file });
   prefs.ownCallSound.of(account).set(file);
-  prefs.CALL_SOUND.set(file);
 }
 
 export function IncomingCallRingtone() {

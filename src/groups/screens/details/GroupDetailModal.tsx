@@ -18,6 +18,7 @@ import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { classNames } from "@/ui/kit/classNames";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { useNameAway } from "@/ui/kit/frame/useNameAway";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { Block, SettingListItem, SettingSwitch } from "@/ui/kit/rows/SettingListItem";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
@@ -156,6 +157,7 @@ function describe({ chatId, groupName }: ChatDetails): void {
 export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
   const { groupId, onSearch } = params;
   const group = useGroupRow(groupId);
+  const { isNameAway, followName } = useNameAway();
   const me = currentUserNumber();
   // Only the admin who invites somebody, or makes a link, hears of it at once.
   useEffect(() => inBackground("Reading a group again", groupActions.refresh(groupId)), [groupId]);
@@ -173,7 +175,12 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
 
   return (
     <Screen>
-      <SettingHeaderComponent hideBorder onBack={goBack}>
+      <SettingHeaderComponent
+        title={isNameAway ? groupName : ""}
+        restrictHeadingInOneLine
+        hideBorder={!isNameAway}
+        onBack={goBack}
+      >
         {isAdmin && (
           <TextButton
             onClick={() =>
@@ -188,7 +195,7 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
           </TextButton>
         )}
       </SettingHeaderComponent>
-      <ScrollArea className={styles.page}>
+      <ScrollArea className={styles.page} onScroll={followName}>
         <header className={styles.head}>
           <button
             type="button"

@@ -25,7 +25,7 @@ test.each<[string, ProfileFacts, string]>([
   [
     "a stranger from a contact card",
     { ...STRANGER, isFromChat: false },
-    "shortcuts adding sharing blockUponScreenshot mute parting",
+    "shortcuts adding sharing blockUponScreenshot parting",
   ],
   ["the team's account", { ...FRIEND, kind: "official" }, "search caution contactUs mute erasing"],
   [

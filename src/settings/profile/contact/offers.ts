@@ -50,7 +50,7 @@ export function offersOf(facts: ProfileFacts) {
     voiceFilter: isPerson && hasChat,
     blockUponScreenshot: isPerson,
     verification: hasChat && !isOfficial && kind !== "self",
-    mute: kind !== "self",
+    mute: kind !== "self" && hasChat,
     erasing: kind !== "self" && isFromChat,
     /** Terminating, blocking and reporting. */
     parting: isPerson,

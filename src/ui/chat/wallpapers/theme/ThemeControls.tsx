@@ -1,4 +1,4 @@
-import { globalState } from "@/core/globalState";
+import { prefService } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import type { ChatLooks } from "@/services/wallpapers/choice";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
@@ -32,7 +32,9 @@ export function ThemeControls(props: ControlsProps) {
           className={styles.themeSwitch}
           segments={THEMES}
           selected={draft.theme}
-          onSelect={(theme) => change((last) => withTheme(last, theme, globalState.theme))}
+          onSelect={(theme) =>
+            change((last) => withTheme(last, theme, prefService.getColorScheme()))
+          }
         />
       )}
       <BubbleThemes

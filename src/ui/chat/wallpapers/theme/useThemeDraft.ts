@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import { createReplyGuard } from "@/core/async/lateReplies";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import { prefService } from "@/core/prefs";
 import { type ChatLooks, looksOf } from "@/services/wallpapers/choice";
 import { draftOf, type ThemeDraft } from "./draft";
 
@@ -11,7 +12,11 @@ interface Held {
   draft: ThemeDraft;
 }
 
-const begin = (stored: ChatLooks): Held => ({ stored, draft: draftOf(stored, globalState.theme) });
+/** For all chats with the chosen theme, which may still wait for its restart. */
+function begin(stored: ChatLooks, chatId: string): Held {
+  const theme = chatId ? globalState.theme : prefService.getColorScheme();
+  return { stored, draft: draftOf(stored, theme) };
+}
 
 /** `draft` is missing until the stored looks are read. */
 export function useThemeDraft(chatId: string) {
@@ -20,7 +25,7 @@ export function useThemeDraft(chatId: string) {
 
   useEffect(() => {
     const isWanted = guard.begin();
-    const reading = looksOf(chatId).then((looks) => isWanted() && setHeld(begin(looks)));
+    const reading = looksOf(chatId).then((looks) => isWanted() && setHeld(begin(looks, chatId)));
     inBackground("Reading a chat theme", reading);
     return guard.cancel;
   }, [chatId, guard]);
@@ -30,7 +35,7 @@ export function useThemeDraft(chatId: string) {
     change(to: (draft: ThemeDraft, stored: ChatLooks) => ThemeDraft): void {
       setHeld((last) => last && { ...last, draft: to(last.draft, last.stored) });
     },
-    cancel: () => setHeld((last) => last && begin(last.stored)),
+    cancel: () => setHeld((last) => last && begin(last.stored, chatId)),
     /** The theme stays as chosen: it is in force only after a restart. */
     onSaved: (stored: ChatLooks) =>
       setHeld((last) => last && { stored, draft: { ...last.draft, isChanged: false } }),

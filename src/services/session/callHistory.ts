@@ -10,7 +10,7 @@ export async function getCallLogsAndStoreToDb(): Promise<void> {
   if (reply.status === "error") return;
   for (const call of reply.data) {
     const dateAdded = Date.parse(call.dateAdded);
-    await dbService.addCallLog({ ...call, dateAdded, isLogFor: account, isLogSeen: true });
+    await dbService.addPastCallLog({ ...call, dateAdded, isLogFor: account });
   }
   const calls = await dbService.getAllCallLogs(account);
   if (currentUserNumber() === account) appStore.dispatch(setCallLogs(calls));

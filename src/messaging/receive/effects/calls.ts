@@ -1,8 +1,10 @@
-import { writeLogToFile } from "@/core/debugLog";
+import { currentUserNumber } from "@/core/account";
+import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { hasCallNotice } from "@/db/callLogs/callMessages";
 import { numberFrom, textFrom, userNumberFrom } from "@/wire/fields";
 import { isOn, recordFrom } from "@/wire/json";
+import { refreshCallLogs } from "../../chats/callHistory";
 import { nativeProcessedCallIds } from "../../state";
 import { signalNewMessages } from "../announce";
 import { draftOf } from "../content/draft";
@@ -30,7 +32,7 @@ async function logCall({ message, friend, account }: FromFriend, call: Call): Pr
   }
 
   const isOutgoing = userNumberFrom(entry.from) === account;
-  await dbService.addCallLog({
+  await dbService.addUnseenCallLog({
     ...entry,
     dateAdded: String(Math.min(numberFrom(entry.dateAdded) || Infinity, Number(message.time))),
     from: isOutgoing ? account : friend.userNumber,
@@ -39,6 +41,11 @@ async function logCall({ message, friend, account }: FromFriend, call: Call): Pr
     isLogFor: account,
   });
   return true;
+}
+
+/** Once its notice is stored: no call counts without one. */
+export async function countCall({ account }: FromFriend): Promise<void> {
+  if (account === currentUserNumber()) inBackground("Counting missed calls", refreshCallLogs());
 }
 
 /** Its row goes by its time. */
@@ -67,6 +74,7 @@ export const processAcceptedCall: PairHandler = async (incoming) => {
     const options = { callNotMissed: !isOn(call.missed), account: incoming.account };
     await dbService.addMessage(draftOf(incoming, opened.text), options);
     signalNewMessages(incoming);
+    await countCall(incoming);
   }
   return "done";
 };

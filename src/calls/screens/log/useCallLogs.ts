@@ -10,6 +10,7 @@ import {
   useAppSelector,
 } from "@/core/store";
 import { dbService } from "@/db";
+import { isMissedIncoming } from "@/db/callLogs/callMessages";
 import { getInitialCallLogs } from "@/services/callLogs/list";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { useFocusEffect, useIsFocused } from "@/ui/shell/navigation/place";
@@ -41,6 +42,9 @@ export function useCallLogs() {
     reload();
   }
 
+  // Whoever comes next, perhaps with another account, begins with all of them.
+  useEffect(() => () => void appStore.dispatch(setLogsSelectedTabs(ECallLogsType.ALL_CALLS)), []);
+
   // Missed calls come first, unless the person has called somebody since.
   const hasNews = unseen > 0 && callLogs[0]?.caller !== currentUserNumber();
   useEffect(() => {
@@ -49,5 +53,8 @@ export function useCallLogs() {
     reload();
   }, [hasNews]);
 
-  return { calls: callLogs, isMissedTab: selectedTab === ECallLogsType.MISSED_CALLS, select };
+  const isMissedTab = selectedTab === ECallLogsType.MISSED_CALLS;
+  // After a change elsewhere the store holds all of them.
+  const calls = isMissedTab ? callLogs.filter(isMissedIncoming) : callLogs;
+  return { calls, isMissedTab, select };
 }

@@ -1,5 +1,6 @@
 import { EMsgTypes } from "@/wire/enums";
 import type { TypeWith } from "@/wire/messageTypes";
+import { refreshCallLogs } from "../../chats/callHistory";
 import { processBubbleMessageSettingMsg } from "../../control/chats/timers";
 import { processUserPrivacyMessage } from "../../control/friends/privacy";
 import { lockChatUponScreenshot } from "../../control/locks/chatLocks";
@@ -26,7 +27,7 @@ type ServersWord = typeof EMsgTypes.mediaTimeExceeded | typeof EMsgTypes.reverse
 /** What each type of message does in a one-to-one chat. */
 const RULES: Readonly<Record<string, PairRule>> = {
   ...COMMON_RULES,
-  [EMsgTypes.missedCall]: { decode: decodeMissedCall },
+  [EMsgTypes.missedCall]: { decode: decodeMissedCall, afterStoring: refreshCallLogs },
   [EMsgTypes.screenShot]: { decode: decodeNotice, afterStoring: lockChatUponScreenshot },
   [EMsgTypes.screenRecording]: { decode: decodeNotice, afterStoring: lockChatUponScreenshot },
   [EMsgTypes.addedByInviteLink]: { decode: notices.decodeInvitation },
@@ -42,7 +43,7 @@ const RULES: Readonly<Record<string, PairRule>> = {
 
   [EMsgTypes.deleteMessages]: { handle: changes.processDeleteForEveryone, takesOwnCopy: true },
   [EMsgTypes.deleteMessageForMe]: { handle: changes.processDeleteForMe, takesOwnCopy: true },
-  [EMsgTypes.acceptedCall]: { handle: processAcceptedCall },
+  [EMsgTypes.acceptedCall]: { handle: processAcceptedCall, takesOwnCopy: true },
 
   [EMsgTypes.bubbleMessageSetting]: { handle: processBubbleMessageSettingMsg, leavesRow: true },
   [EMsgTypes.offlineLock]: { handle: processIncomingOfflineLockMessage, leavesRow: true },

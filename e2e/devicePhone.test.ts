@@ -50,6 +50,9 @@ test("pictures shrink to fit or to fill, and never grow", async () => {
   expect(await device.resize(300, 100, { ...box, fit: "cover" })).toEqual([75, 75]);
   expect(await device.resize(60, 30, box)).toEqual([60, 30]);
   expect(await device.resize(60, 30, { ...box, fit: "cover" })).toEqual([30, 30]);
+
+  const photo = [...readFileSync(fixture("sideways.jpg"))];
+  expect(await device.shrinkPhoto(photo, box)).toEqual([56, 75, "red", "blue"]);
 });
 
 test("a video is compressed upright, and never into sound alone", async () => {
@@ -61,6 +64,12 @@ test("a video is compressed upright, and never into sound alone", async () => {
     failure: expect.stringMatching(/video would be lost/),
     facts: false,
   });
+
+  const clip = [...readFileSync(fixture("clip.mp4"))];
+  expect(await device.stillOfLatePlayer(clip)).not.toEqual([255, 255, 255, 255]);
+  // Cut off before it got here, it goes as far as it plays.
+  expect(await device.lengthOfVideo(clip.slice(0, 2000))).toBe(1000);
+  expect(await device.lengthOfVideo(clip.slice(0, 1100))).toMatch(/Nothing is left/);
 });
 
 test("a browser that lacks something is told what", async () => {

@@ -12,7 +12,7 @@ import {
   shownTexts,
   write,
 } from "./steps/chats";
-import { addFriend } from "./steps/friends";
+import { addFriend, contactRow, openContacts } from "./steps/friends";
 import {
   aboutMember,
   answerGroup,
@@ -159,7 +159,7 @@ test("four people meet in a group, some of them away, and an admin has the say",
   // Whoever is removed hears nothing more.
   await aboutMember(ada, d, "Remove from group");
   await ada.page.getByRole("alertdialog").getByRole("button", { name: "OK" }).click();
-  await groupFooter(max).getByText("You’re no longer in this group").waitFor();
+  await groupFooter(max).getByText("You’re not in this group").waitFor();
   await write(eva, "Without Max");
   await messageRow(ben, "Without Max").waitFor();
   expect(await shownTexts(max, ["Without Max"])).toEqual([]);
@@ -207,6 +207,17 @@ test("the reverse PIN takes its owner out of his groups, with what he wrote, and
   await messageRow(ben, "Burn this").waitFor();
   await messageRow(ada, "Keep this").waitFor();
   await leaveChat(ada);
+
+  // The group's row follows a name that is changed elsewhere.
+  await openContacts(ada);
+  await contactRow(ada, { name: "Ben", number: bens }).click();
+  await ada.tap("Edit");
+  await ada.page.getByRole("textbox", { name: "Contact name" }).fill("Benny");
+  await ada.tap("Save");
+  await frontScreen(ada, "chatViewDetails").getByRole("heading", { name: "Benny" }).waitFor();
+  await leaveProfile(ada);
+  await ada.page.getByTestId("tab_messages").click();
+  await ada.sees("Benny: Keep this");
 
   await openSetting(ada, "Reverse PIN");
   await ada.page.getByRole("switch", { name: "Reverse PIN" }).click();

@@ -76,7 +76,8 @@ test("a new phone gets the tour, and the header's panels lead on", async () => {
 
   const tour = page.getByTestId("modal_WhatsNew2Modal");
   await tour.getByRole("heading", { name: "Nine digits are enough" }).waitFor();
-  await swipeLeft(phone, tour.locator("img").first());
+  // The pictures of the other pages may be there before this one's.
+  await swipeLeft(phone, tour.locator("[aria-hidden=false] img"));
   await tour.getByRole("heading", { name: "Say it, then let it go" }).waitFor();
   await phone.tap("Next");
   await tour.getByRole("heading", { name: "Behind your PIN" }).waitFor();

@@ -128,9 +128,11 @@ test("by keyboard and mouse: menus, trapped focus, and a lock over everything", 
   await phone.sees("Answer: true");
   await phone.tap("Unlock");
 
+  // The second of two quick clicks isn't for the row below.
   await phone.tap("Mute");
-  await phone.tap("Cancel");
+  await page.getByRole("button", { name: "Cancel" }).dblclick();
   await phone.sees("Answer: -1");
+  expect(await page.getByRole("alertdialog").count()).toBe(0);
   await press("Escape");
   await expect.poll(() => focusedText(page)).toBe("Sheet");
 });

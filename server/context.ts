@@ -1,5 +1,6 @@
 import type { EventEmitter } from "node:events";
 import type { IncomingMessage } from "node:http";
+import type { UnderWay } from "./http/underWay";
 import type { PushService } from "./push/service";
 import type { Relay } from "./relay";
 import type { GroupKeys } from "./security/groupKeys";
@@ -37,6 +38,8 @@ export interface Context {
   groupKeys: GroupKeys;
   pushService: PushService;
   relay: Relay;
+  /** The requests that are being answered. */
+  underWay: UnderWay;
   /** Who a request or a socket's handshake comes from, as limits count it. */
   addressOf(request: IncomingMessage): string;
   /** The origin of links and file addresses. Known once the server listens. */

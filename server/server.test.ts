@@ -1,9 +1,12 @@
+import { once } from "node:events";
 import { writeFile } from "node:fs/promises";
+import { connect } from "node:net";
 import { join } from "node:path";
 import { signUpRaw } from "@testing/rawApi";
 import { startTestServer, type TestServer } from "@testing/server";
 import { io } from "socket.io-client";
-import { afterAll, beforeAll, expect, test } from "vitest";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { createHash } from "@/wire/digest";
 import { startServer } from "./server";
 import { readSettings } from "./settings";
 
@@ -25,6 +28,23 @@ test("it stops under an open socket, and comes back with its accounts and tokens
   socket.close();
   expect(await ada.read("GET users", undefined, "userName")).toBe("Ada");
   expect((await fetch(`${server.url}/`)).status).toBe(200);
+});
+
+test("a request whose sender has hung up is finished before the server stops", async () => {
+  const slow = await startTestServer({ hashCost: 15 });
+  onTestFinished(() => slow.stop());
+  const { token, number } = await signUpRaw(slow, "Ada");
+
+  const body = JSON.stringify({ Password: await createHash("new") });
+  const head = (endpoint: string, length: number) =>
+    `${endpoint} HTTP/1.1\r\nHost: a\r\nAuthorization: Bearer ${token}\r\nContent-Type: application/json\r\nContent-Length: ${length}\r\n\r\n`;
+  const line = connect(slow.port, "127.0.0.1");
+  // The answer to the first says that the second has begun.
+  line.write(head("GET /", 0) + head("POST /v9/api/users/changepassword", body.length) + body);
+  await once(line, "data");
+  line.destroy();
+  await slow.restart();
+  expect(slow.store.accounts.get(number).profile.isPsdChange).toBe(true);
 });
 
 test("what keeps it from starting is said, with the setting that helps", async () => {

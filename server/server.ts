@@ -2,11 +2,13 @@ import { EventEmitter } from "node:events";
 import { readFileSync } from "node:fs";
 import { createServer, type RequestListener, type Server } from "node:http";
 import { createServer as createSecureServer, type Server as SecureServer } from "node:https";
+import { setTimeout as delay } from "node:timers/promises";
 import cors from "@fastify/cors";
 import Fastify, { type FastifyInstance } from "fastify";
 import type { Context } from "./context";
 import { type Door, listRoutes } from "./doors";
 import { oneByOne } from "./http/oneByOne";
+import { createUnderWay } from "./http/underWay";
 import { openPushKeys } from "./push/keys";
 import { createPushService } from "./push/service";
 import { startRelay } from "./relay";
@@ -28,6 +30,8 @@ const SWEEP_EVERY = 5 * MINUTE;
 const RENEW_CERTIFICATE_EVERY = HOUR;
 /** How long requests under way may take to finish once we are told to stop. */
 const STOP_GRACE = 2 * SECOND;
+/** They go on once their line is cut. Other servers are given less time than this to answer. */
+const LONGEST_WORK = 10 * SECOND;
 /** Node allows five minutes, in which a large file doesn't get up a slow line. */
 const LONGEST_REQUEST = HOUR;
 const LONGEST_SILENCE = 2 * MINUTE;
@@ -66,6 +70,7 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
     groupKeys,
     pushService,
     relay,
+    underWay: createUnderWay(),
     addressOf: createAddressReader(settings.trustedProxies),
     publicUrl,
   };
@@ -92,6 +97,8 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
     const impatience = setTimeout(() => app.server.closeAllConnections(), STOP_GRACE);
     await app.close();
     clearTimeout(impatience);
+    const patience = delay(LONGEST_WORK, undefined, { ref: false });
+    await Promise.race([context.underWay.settled(), patience]);
     await relay.stop();
     await Promise.all([clearedOut, store.files.settled(), store.backupObjects.settled()]);
     store.close();

@@ -17,9 +17,13 @@ export async function loadGroups() {
   const { appStore } = await import("@/core/store");
   const { watchExpiry } = await import("@/messaging/control/chats/expiry");
   const { filterMentionDataFromTextContent } = await import("@/services/texts/mentions");
+  const { setPinLockShown } = await import("@/core/appLock");
+  const { greetHeir } = await import("@/groups/record/news");
   return {
     ...(await load()),
     groupActions,
+    setPinLockShown,
+    greetHeir,
     sendMedia,
     setOwnReaction,
     downloadMedia,

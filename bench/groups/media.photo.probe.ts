@@ -45,7 +45,9 @@ export async function sendPlainly() {
   const { apiService } = await import("@/api");
   const startedAt = Date.now();
   const scaled = await createImageBitmap(photo, SENT);
-  const { data } = await apiService.uploadMediaFile(await jpegOf(scaled, scaled, 0.8), unwatched);
+  const drawn = await jpegOf(scaled, scaled, 0.8);
+  const attempt = { message: "0".repeat(64), attempt: 1 };
+  const { data } = await apiService.uploadMediaFile(drawn, attempt, unwatched);
   return { ms: Date.now() - startedAt, address: new URL(data).pathname };
 }
 

@@ -2,11 +2,17 @@ import { phone } from "../../e2e/probes/transfer.probe";
 
 export * from "../../e2e/probes/transfer.probe";
 
+/** Any will do: these files become no message. */
+const attempt = { message: "0".repeat(64), attempt: 1 };
 const unwatched = { signal: new AbortController().signal, onProgress() {} };
 
 async function upload(path: string): Promise<string> {
   const { apiService, device } = await phone;
-  const { data } = await apiService.uploadMediaFile(await device.files.read(path), unwatched);
+  const { data } = await apiService.uploadMediaFile(
+    await device.files.read(path),
+    attempt,
+    unwatched,
+  );
   return new URL(data).pathname;
 }
 

@@ -164,6 +164,21 @@ export async function resize(width: number, height: number, options: ResizeOptio
 }
 
 /** The facts of the result, and the size of its still frame; or why there is none. */
+/** The photo's new size, and the colours at its top and bottom. */
+export async function shrinkPhoto(bytes: number[], options: ResizeOptions) {
+  const { file, width, height } = await device.pictures.scale(
+    new Blob([new Uint8Array(bytes)]),
+    options,
+  );
+  const context = new OffscreenCanvas(width, height).getContext("2d");
+  context?.drawImage(await createImageBitmap(file), 0, 0);
+  const colourAt = (y: number) => {
+    const [red = 0, , blue = 0] = context?.getImageData(width / 2, y, 1, 1).data ?? [];
+    return red > blue ? "red" : "blue";
+  };
+  return [width, height, colourAt(2), colourAt(height - 3)];
+}
+
 export async function compress(bytes: number[], maxSize: number) {
   const { files, videos } = device;
   const [from, to] = ["/cache/from.mp4", `/cache/${crypto.randomUUID()}.mp4`];
@@ -190,3 +205,28 @@ export function stackScreens(names: string[]): void {
 }
 
 export const authenticate = async () => (await device.biometrics.authenticateBiometric()).status;
+
+/** How long it is, in milliseconds, or why it can't be played. */
+export async function lengthOfVideo(bytes: number[]) {
+  let length = 0;
+  const failure = await outcome(async () => {
+    length = (await device.videos.getVideoMetaData(new Blob([new Uint8Array(bytes)]))).duration;
+  });
+  return failure === "ok" ? length : failure;
+}
+
+/** A colour of the video's still. The player can't be drawn at first, although it says otherwise. */
+export async function stillOfLatePlayer(bytes: number[]): Promise<number[]> {
+  await device.files.write("/cache/late.mp4", new Uint8Array(bytes));
+  const canvas = OffscreenCanvasRenderingContext2D.prototype;
+  const { drawImage } = canvas;
+  let early = 3;
+  canvas.drawImage = function (...picture: unknown[]) {
+    if (early-- <= 0) Reflect.apply(drawImage, this, picture);
+  };
+  const still = await device.videos.getVideoThumbnail("/cache/late.mp4");
+  canvas.drawImage = drawImage;
+  const context = new OffscreenCanvas(1, 1).getContext("2d");
+  context?.drawImage(await createImageBitmap(await device.files.read(still?.path ?? "")), 0, 0);
+  return [...(context?.getImageData(0, 0, 1, 1).data ?? [])];
+}

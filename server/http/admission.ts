@@ -20,7 +20,10 @@ function kilobytesOf({ headers }: IncomingMessage): number {
   return Math.max(LEAST_KB, Math.min(announced, LARGEST_BODY_KB));
 }
 
-export function admitRequests(app: FastifyInstance, { limiter, addressOf }: Context): void {
+export function admitRequests(
+  app: FastifyInstance,
+  { limiter, addressOf, underWay }: Context,
+): void {
   const held = new Map<string, number>();
   const unanswered = new WeakMap<Socket, Set<() => void>>();
   const rounds = createFairQueue(REQUESTS_PER_ROUND);
@@ -66,7 +69,7 @@ export function admitRequests(app: FastifyInstance, { limiter, addressOf }: Cont
     const kilobytes = kilobytesOf(raw);
     // Counted once more, since it goes on waiting when its sender hangs up.
     change(address, kilobytes);
-    await rounds.run(address, nextRound);
+    await underWay.follow(rounds.run(address, nextRound));
     change(address, -kilobytes);
   });
 }

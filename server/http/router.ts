@@ -47,7 +47,7 @@ export type DeviceCaller = { udid: string } & Asker;
 const unauthorised = () => Object.assign(new Error("Unauthorised"), { statusCode: 401 });
 
 export function createRouter(app: FastifyInstance, context: Context, base: string): Router {
-  const { store, addressOf } = context;
+  const { store, addressOf, underWay } = context;
 
   function routesFor<Caller>(
     identify: (token: string, options: RouteOptions) => Caller,
@@ -61,11 +61,13 @@ export function createRouter(app: FastifyInstance, context: Context, base: strin
         exposeHeadRoute: false,
         config: { shape },
         handler: (request, reply) =>
-          answer(reply, options, () => {
-            const caller = identify(tokenOf(request), options);
-            const address = addressOf(request.raw);
-            return handle(readInput(request, shape), { ...caller, request, address });
-          }),
+          underWay.follow(
+            answer(reply, options, () => {
+              const caller = identify(tokenOf(request), options);
+              const address = addressOf(request.raw);
+              return handle(readInput(request, shape), { ...caller, request, address });
+            }),
+          ),
       });
     };
   }

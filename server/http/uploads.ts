@@ -1,7 +1,7 @@
 import type { FastifyRequest } from "fastify";
 import type { Context } from "../context";
 import { refuse } from "../refusal";
-import type { StoredFile } from "../store/files";
+import type { Attempt, StoredFile } from "../store/files";
 import { createRoom } from "./room";
 
 export interface Uploader {
@@ -15,6 +15,7 @@ export interface Upload {
   largest: number;
   /** Given the file's first bytes. May refuse it. */
   typeOf(start: Buffer): string;
+  attempt?: Attempt | undefined;
 }
 
 const NOT_A_FORM = { message: "Send one file as multipart form data." };
@@ -40,15 +41,16 @@ export function createUploads({ store: { accounts, files }, limiter }: Context) 
     ...files,
   });
 
-  return ({ account, address, request }: Uploader, { kind, largest, typeOf }: Upload) => {
+  return ({ account, address, request }: Uploader, { kind, largest, typeOf, attempt }: Upload) => {
     const announced = Number(request.headers["content-length"] ?? largest);
     function typeInTime(start: Buffer): string {
       // A closed account's files are gone, and nothing would remove one that comes later.
       if (!accounts.findOpen(account)) refuse("not_allowed");
       return typeOf(start);
     }
+    const file = { owner: account, kind, ...attempt };
     return makeRoom({ account, address, size: Math.min(announced, largest) }, (fitting) =>
-      files.add({ owner: account, kind }, fitting(bytesIn(request, largest)), typeInTime),
+      files.add(file, fitting(bytesIn(request, largest)), typeInTime),
     );
   };
 }

@@ -8,7 +8,7 @@ import { optional } from "../http/fields";
 import { createUploads, type Uploader } from "../http/uploads";
 import { refuse } from "../refusal";
 import { isAdminOf } from "../socket/groups/rights";
-import type { StoredFile } from "../store/files";
+import type { Attempt, StoredFile } from "../store/files";
 import { fileAt, urlOfFile } from "../views/files";
 import type { Workplace } from "./family";
 
@@ -16,14 +16,23 @@ const LARGEST_PICTURE = 10 * 1024 * 1024;
 /** Nobody can delete these, so they would fill their sender's share for good. */
 const DEBUG_LOGS_KEPT = 5;
 const url = field.text(2000);
+/** Earlier releases of the app don't name theirs. */
+const attempt = z
+  .object({ message: field.digest, attempt: z.coerce.number().int() })
+  .or(field.nothing.transform(() => undefined));
 
 export function fileRoutes(workplace: Workplace): void {
   const { app, main, shared, store, settings } = workplace;
   const { files } = store;
   const receive = createUploads(workplace);
 
-  async function keepBytes(kind: StoredFile["kind"], caller: Uploader) {
-    const upload = { kind, largest: settings.uploadLimitBytes, typeOf: () => OPAQUE_BYTES };
+  async function keepBytes(kind: StoredFile["kind"], caller: Uploader, attempt?: Attempt) {
+    const upload = {
+      kind,
+      largest: settings.uploadLimitBytes,
+      typeOf: () => OPAQUE_BYTES,
+      attempt,
+    };
     return urlOfFile(workplace, await receive(caller, upload));
   }
 
@@ -42,7 +51,7 @@ export function fileRoutes(workplace: Workplace): void {
   }
 
   main.user("POST aws/uploadfilesv2", field.nothing, (_, caller) => keepBytes("media", caller));
-  shared.user("POST aws/uploadfile", field.nothing, (_, caller) => keepBytes("media", caller));
+  shared.user("POST aws/uploadfile", attempt, (input, caller) => keepBytes("media", caller, input));
   shared.user("POST aws/errorfiles", field.nothing, async (_, caller) => {
     const address = await keepBytes("debugLog", caller);
     await files.remove(files.ownedBy(caller.account, "debugLog").slice(DEBUG_LOGS_KEPT));

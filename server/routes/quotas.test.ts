@@ -5,6 +5,7 @@ import { createConnection } from "node:net";
 import { join } from "node:path";
 import { json } from "node:stream/consumers";
 import type { Settings } from "@server/settings";
+import { DAY, HOUR } from "@server/time";
 import { eventually } from "@testing/adaAndBob";
 import {
   formWith,
@@ -43,6 +44,25 @@ test("an account's files fill its share, also when sent together, and deleting m
   expect((await upload(bob, 100 * KB)).status).toBe("ok");
   await ada.read("POST aws/delete", { files: kept });
   expect((await upload(ada, 200 * KB)).status).toBe("ok");
+});
+
+test("of a file that its phone has sent twice, only the first copy goes within hours", async () => {
+  const server = await serverWith({});
+  const ada = await signUpRaw(server);
+  const send = (message: string, attempt: number) =>
+    ada.read(
+      `POST /api/aws/uploadfile?message=${message.repeat(64)}&attempt=${attempt}`,
+      formWith(message),
+    );
+  const addresses = [await send("a", 1), await send("b", 1), await send("a", 2)];
+  server.store.db.run("UPDATE files SET createdAt = createdAt - ?", 2 * HOUR);
+  await server.store.files.removeExpired(30 * DAY);
+  const kept = await readdir(join(server.dataFolder, "files"));
+  expect(addresses.map((address) => kept.some((id) => address.endsWith(id)))).toEqual([
+    false,
+    true,
+    true,
+  ]);
 });
 
 test.each([

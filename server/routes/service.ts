@@ -25,6 +25,7 @@ export function serviceRoutes({ main, shared, root, settings }: Workplace): void
       mentainanceTime: dateText(maintenance?.startsAt ?? null),
       mentainanceFor: maintenance?.minutes ?? 0,
       accessKey: [],
+      serverTime: Date.now(),
     };
   });
 

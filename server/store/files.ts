@@ -1,6 +1,6 @@
 import { statSync } from "node:fs";
 import { z } from "zod";
-import { DAY } from "../time";
+import { DAY, HOUR } from "../time";
 import { openBlobFolder } from "./blobs";
 import type { Database } from "./database";
 import { storageUse } from "./storageUse";
@@ -14,9 +14,19 @@ const fileRow = z.object({
 
 export type StoredFile = z.infer<typeof fileRow>;
 
+/** One of perhaps several tries to upload the file of the same message. */
+export interface Attempt {
+  /** Names the message among its author's. */
+  message: string;
+  /** Higher than those before it. */
+  attempt: number;
+}
+
 /** For an upload whose message never came. */
 const UNCLAIMED_LIFE = 3 * DAY;
 const IS_UNCLAIMED = "id NOT IN (SELECT file FROM fileClaims)";
+/** For one that its phone has repeated since. A message that names it may still be on its way. */
+const REPEATED_LIFE = HOUR;
 
 export function fileStore(db: Database, folder: string) {
   const blobs = openBlobFolder(db, "files", folder);
@@ -37,6 +47,14 @@ export function fileStore(db: Database, folder: string) {
     await blobs.remove(files);
   }
 
+  function hurryEarlier(owner: string, { message, attempt }: Attempt): void {
+    db.run(
+      `UPDATE files SET createdAt = min(createdAt, ?)
+       WHERE owner = ? AND message = ? AND attempt < ? AND ${IS_UNCLAIMED}`,
+      ...[Date.now() - UNCLAIMED_LIFE + REPEATED_LIFE, owner, message, attempt],
+    );
+  }
+
   const removeMedia = (which: string, ...values: (string | number)[]) =>
     remove(db.all(fileRow, `SELECT * FROM files WHERE kind = 'media' AND ${which}`, ...values));
 
@@ -47,16 +65,17 @@ export function fileStore(db: Database, folder: string) {
 
     /** Leaves nothing behind when `content` or `typeOf` fails. */
     add(
-      { owner, kind }: Pick<StoredFile, "owner" | "kind">,
+      { owner, kind, message, attempt }: Pick<StoredFile, "owner" | "kind"> & Partial<Attempt>,
       content: AsyncIterable<Uint8Array>,
       typeOf: (start: Buffer) => string,
     ): Promise<StoredFile & { size: number }> {
       return blobs.add(content, ({ id, size, start }) => {
         const contentType = typeOf(start);
         db.run(
-          "INSERT INTO files VALUES (?, ?, ?, ?, ?, ?)",
-          ...[id, owner, kind, contentType, Date.now(), size],
+          "INSERT INTO files VALUES (?, ?, ?, ?, ?, ?, ?, ?)",
+          ...[id, owner, kind, contentType, Date.now(), size, message ?? null, attempt ?? null],
         );
+        if (message && attempt) hurryEarlier(owner, { message, attempt });
         return { id, owner, kind, contentType, size };
       });
     },

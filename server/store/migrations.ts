@@ -410,6 +410,12 @@ const NO_LONG_SCANS = `
     DELETE FROM calls WHERE id = old.callId;
   END`;
 
+/** A phone that never heard how its upload ended repeats it, and the first must not take room for days. */
+const UPLOAD_ATTEMPTS = `
+  ALTER TABLE files ADD COLUMN message TEXT;
+  ALTER TABLE files ADD COLUMN attempt INTEGER;
+  CREATE INDEX filesByMessage ON files (owner, message, attempt) WHERE message IS NOT NULL`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -428,4 +434,5 @@ export const MIGRATIONS: readonly string[] = [
   UNFINISHED_LINKS,
   INBOX_NUMBERS,
   NO_LONG_SCANS,
+  UPLOAD_ATTEMPTS,
 ];

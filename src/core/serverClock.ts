@@ -1,14 +1,21 @@
 import { globalState } from "./globalState";
 import { prefs } from "./prefs";
 
+/** Ids are times, compared as text: one with more or fewer digits has no place among them. */
+const isPossible = (time: number) => time >= 1e12 && time < 1e13;
+
 /**
- * The server read its clock some time between `askedAt` and now. An offset that fits is kept:
- * one measured anew is short by the whole delay, which sorts an answer before its question.
+ * The server read its clock some time between `askedAt` and now. Within that the offset changes as
+ * little as it can: measured anew it would be wrong by the delay, which sorts an answer before its
+ * question, and after a phone's sleep may be days.
  */
 export function setClock(serverTime: number, askedAt: number): void {
+  if (!isPossible(serverTime)) return;
+  const least = serverTime - Date.now();
+  const most = Math.max(least, serverTime - askedAt);
   const standing = globalState.timeOffsetInMiliSeconds;
-  const measured = Math.trunc(serverTime - Date.now());
-  const offset = standing >= measured && standing <= serverTime - askedAt ? standing : measured;
+  const offset = Math.trunc(Math.min(Math.max(standing, least), most));
   globalState.timeOffsetInMiliSeconds = offset;
   prefs.timeOffsetInMiliSeconds.set(offset);
+  prefs.lastServerTime.set(Math.trunc(serverTime));
 }

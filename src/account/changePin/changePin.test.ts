@@ -81,6 +81,14 @@ test("the phone that changed the PIN goes on chatting, and a copy of its token i
   }
 });
 
+test("a new PIN settles one that was changed elsewhere, and needs no connection", async () => {
+  const { ada } = await signedIn();
+  ada.globalState.isPinChanged = true;
+  await ada.savePin("1357");
+  await ada.goOffline();
+  expect(await enter(ada, "1357")).toBe(true);
+});
+
 test("a PIN that the server refuses isn't taken over", async () => {
   const { ada } = await signedIn();
   // The server then misses the password that it makes from the PIN.

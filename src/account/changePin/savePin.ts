@@ -14,6 +14,7 @@ import { prefs } from "@/core/prefs";
 import { device } from "@/device";
 import { emitChangePinSync } from "@/messaging/control/ownDevices/emit";
 import { pinFields } from "@/services/security/ownPin";
+import { pinChangeOf } from "@/services/session/serverCopy";
 import { tolerate } from "@/services/session/tolerate";
 import { passwordDigest } from "@/wire/digest";
 import { PINLENGTH } from "@/wire/enums";
@@ -23,9 +24,9 @@ export const statusOf = (pin: string) => (pin.length === 6 ? PINLENGTH.SIX : PIN
 /** Else the next start would take the server's date of the change for news from another device. */
 async function noteChangeAsOwn(): Promise<void> {
   const isSameAccount = watchAccount();
-  const { changedPinDT, changedPinBy } = (await apiService.getUserDetail()).data;
-  const seconds = String(Math.floor(Date.parse(changedPinDT) / 1000));
-  if (isSameAccount()) await corvelService.set({ changedPinDT: seconds, changedPinBy });
+  const { data: server } = await apiService.getUserDetail();
+  const { changedPinBy } = server;
+  if (isSameAccount()) await corvelService.set({ changedPinDT: pinChangeOf(server), changedPinBy });
 }
 
 /**
@@ -49,6 +50,9 @@ export async function savePin(pin: string): Promise<{ isStored: boolean }> {
   if (!isSameAccount()) return { isStored: false };
 
   globalState.digitPin = pin.length === 6 ? 6 : 4;
+  // One that was changed elsewhere, and was still to be asked for, holds no more.
+  globalState.isPinChanged = false;
+  globalState.updatedPinValues = undefined;
   let isStored = true;
   await corvelService.set(fields).catch((error: unknown) => {
     logFailure("Saving the new PIN", error);

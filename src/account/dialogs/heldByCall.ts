@@ -1,3 +1,4 @@
+import { RefusalError } from "@/api/errors";
 import { alertService } from "@/core/alerts";
 import { isInCall } from "@/core/state/calls";
 import { type TextKey, translateText } from "@/core/texts";
@@ -9,4 +10,9 @@ export function isHeldByCall(
   if (!isInCall()) return false;
   alertService.show(translateText(text));
   return true;
+}
+
+/** For the last moment before another account takes over: a call may have begun since it was asked for. */
+export function refuseDuringCall(): void {
+  if (isInCall()) throw new RefusalError(translateText("CANNOT_SWITCH_ACCOUNT"));
 }

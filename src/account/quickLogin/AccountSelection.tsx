@@ -2,6 +2,8 @@ import { useEffect, useState } from "react";
 import { alertService } from "@/core/alerts";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
+import type { RememberedAccountRecord } from "@/db/accounts/rememberedRow";
 import { hideYarvoSplash } from "@/services/device/surface";
 import {
   deleteRememberedAccount,
@@ -27,7 +29,10 @@ function distinctAccounts(): RememberedName[] {
 
 export function AccountSelection() {
   const [accounts, setAccounts] = useState(distinctAccounts);
+  /** The list itself has no pictures. */
+  const [records, setRecords] = useState<readonly RememberedAccountRecord[]>([]);
   useEffect(hideYarvoSplash, []);
+  useEffect(() => void dbService.getRememberdAccounts().then(setRecords), []);
 
   /** Only takes it off the list: its chats stay on the device. */
   async function onDelete({ userNumber }: RememberedName): Promise<void> {
@@ -69,7 +74,9 @@ export function AccountSelection() {
           >
             <div className={styles.row}>
               <AccountBar
-                user={account}
+                user={
+                  records.find(({ userNumber }) => userNumber === account.userNumber) ?? account
+                }
                 number={formatNumber(account.userNumber)}
                 onPress={() => openAccount(account)}
               />

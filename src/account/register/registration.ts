@@ -19,6 +19,7 @@ import { tolerate } from "@/services/session/tolerate";
 import { cryptoService } from "@/transport";
 import { passwordDigest } from "@/wire/digest";
 import type { ApiReply } from "@/wire/records/account";
+import { refuseDuringCall } from "../dialogs/heldByCall";
 import { type Choices, firstUserRecord, type NewAccount, registrationRequest } from "./newAccount";
 
 function granted<Data>(reply: ApiReply<Data>): Data {
@@ -38,6 +39,7 @@ async function prepareAccount(choices: Choices): Promise<NewAccount> {
 
 async function makeCurrent(account: NewAccount, authToken: string): Promise<void> {
   const { userNumber } = account;
+  refuseDuringCall();
   await setUserKeys({ userNumber, ...account.keys });
   if (currentUserNumber() !== userNumber) await signoutProcess({ isSilent: true });
   // The account before this one may have been left under its decoy PIN.

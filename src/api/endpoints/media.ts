@@ -69,10 +69,27 @@ export function uploadMedia(
   return accepted(answer, filledText);
 }
 
+export interface FileAttempt {
+  /** A digest that names the message among the account's. */
+  message: string;
+  /** Higher than those before it, which the server lets go unless they have been sent. */
+  attempt: number;
+}
+
 /** Uploads a message's encrypted file as it is; `data` is its address. */
-export function uploadMediaFile(file: Blob, following: Following): Promise<OkReply<string>> {
-  const form = { file, partName: "file", fileName: "file" };
-  const answer = upload({ role: "fileUploader", path: "aws/uploadfile", ...form, ...following });
+export function uploadMediaFile(
+  file: Blob,
+  { message, attempt }: FileAttempt,
+  following: Following,
+): Promise<OkReply<string>> {
+  const answer = upload({
+    role: "fileUploader",
+    path: path`aws/uploadfile?message=${message}&attempt=${attempt}`,
+    file,
+    partName: "file",
+    fileName: "file",
+    ...following,
+  });
   return accepted(answer, filledText);
 }
 

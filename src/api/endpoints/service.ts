@@ -17,6 +17,8 @@ const maintenanceNotice = z.object({
   time: z.nullish(numberOrText),
   /** The user numbers that a restricted notice names. */
   accessKey: z.nullish(z.array(z.string())),
+  /** When it answered. Older servers don't say. */
+  serverTime: z.optional(z.number()),
 });
 export type MaintenanceNotice = z.infer<typeof maintenanceNotice>;
 

@@ -13,6 +13,7 @@ import { callState, isInCall } from "@/core/state/calls";
 import { device } from "@/device";
 import { startProcessingMessagesFromBackground } from "@/messaging/receive/batch/background";
 import { clearImageCacheAndroid } from "@/services/files/cleanUp";
+import { postponeSelfDestruct } from "@/services/retention/selfDestruct";
 import { checkSixDigit, unlockIfWaived } from "@/services/security/lock";
 import { checkIfSkipPinVerification } from "@/services/security/skipWindow";
 import { getMaintenanceStatus } from "@/services/server/maintenance";
@@ -82,6 +83,8 @@ function leave(): void {
   clearTimeout(delayedActivation);
   emitLocalEvent(EListners.appStateListner, "background");
   if (!hasUser()) return;
+  // The chats were on screen until now, however long ago they were unlocked.
+  if (globalState.isMovedForward && !isAppLocked()) postponeSelfDestruct();
 
   const plan = planBackground({
     ...globalState,

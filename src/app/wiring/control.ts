@@ -16,6 +16,7 @@ import { clearDeletedAccountData } from "@/services/retention/deletedAccount";
 import { getBiometricSupportData } from "@/services/security/biometrics";
 import { startAndroidScreenshotListener } from "@/services/security/screenCapture";
 import { checkIfSkipPinVerification } from "@/services/security/skipWindow";
+import { checkClock } from "@/services/server/maintenance";
 import { followServer } from "@/services/session/serverCopy";
 import { signoutProcess } from "@/services/session/signOut";
 import { showBanner } from "@/ui/shell/banner/banners";
@@ -47,6 +48,7 @@ function answerable(request: BannerRequest): BannerRequest {
 /** What incoming events need of the services and of the shell. */
 export function wireControl(): void {
   provideControlPorts({
+    checkClock,
     followServer,
     signoutProcess: (isDeleteData, isSilent = false) => signoutProcess({ isDeleteData, isSilent }),
     clearDeletedAccountData,

@@ -95,7 +95,7 @@ const texts: TextTable = {
   BACKUP_GETSTARTED_DESC2:
     "Zwei Dinge öffnen es: deine PIN und zwölf Wörter, die nur du kennst. Schreib die Wörter auf.",
   BACKUP_GETSTARTED_DESC3:
-    "Verschwindende Nachrichten und alles, was man nur einmal ansehen kann, kommen nie ins Backup.",
+    "Fotos, Videos und Dateien sind erst dabei, wenn du das einschaltest. Verschwindende Nachrichten und alles, was man nur einmal ansehen kann, kommen nie ins Backup.",
   BACKUP_GETSTARTED_BUTTON: "Los geht’s",
   BACKUP_DESTINATION_CLOUD: "Meine Chats sichern",
   BACKUP_DESTINATION_CLOUD_DESC: "Auf dem Server, mit deinem eigenen Schlüssel verschlüsselt.",
@@ -235,7 +235,7 @@ const texts: TextTable = {
   DISAPPEARS_IN: "Verschwindet in {0}",
   DISAPPEARS_ONCE_SEEN: "Verschwindet nach dem Ansehen",
   DISAPPEARING_MESSAGE_MARK: "Verschwindende Nachricht",
-  ME: "Ich",
+  ME: "Du",
   CONTACT_CARD_UNREADABLE: "Unbekannter Kontakt",
   CONTACT_CARD_FAILED:
     "Dieser Kontakt konnte nicht geöffnet werden. Prüfe deine Verbindung und versuche es erneut.",
@@ -499,7 +499,7 @@ const texts: TextTable = {
   MISSED: "Verpasst",
   INCOMING: "Eingehend",
   OUTGOING: "Ausgehend",
-  PHOTOS_VIDEOS: "Fotos und Videos",
+  PHOTOS_VIDEOS: "Medien",
   VOICE_FILTER: "Stimmfilter",
   DELETE_CONTACT: "Kontakt löschen",
   REPORT_REASON_1: "Spam oder unerwünschte Nachrichten",
@@ -524,7 +524,7 @@ const texts: TextTable = {
   ADD_NEW_CONTACTS: "Neue Kontakte hinzufügen",
   ADD_QUON_MANUALLY: "Quon eingeben",
   ADD_TO_CONTACT: "Mit Quon hinzufügen",
-  ADD_WITH_QR: "QR-Code verwenden",
+  ADD_WITH_QR: "QR-Code",
   AFTER_THEY_INSTALL: "Wer über deinen Link dazukommt, erscheint auch hier.",
   ALERT1:
     "Diese Person muss dich erst annehmen. Deine erste Nachricht kommt bei ihr als Anfrage an.",
@@ -565,8 +565,8 @@ const texts: TextTable = {
   REPORT_AND_TERMINATE: "Melden und Kontakt beenden",
   REPORT_NAMED: "{0} melden?",
   SAVE: "Speichern",
-  SEND_INVITE_LINK: "Deinen Link senden",
-  SEND_LINK: "Deinen Link senden",
+  SEND_INVITE_LINK: "Per Link einladen",
+  SEND_LINK: "Per Link einladen",
   SEND_REQUEST_TO_ADD_YOU_IN_THEIR_CONTACTS_LIST: "Darum bitten, dich auch hinzuzufügen",
   SHARE_LINK: "Link senden",
   TERMINATE_CONTACT_ALERT:
@@ -694,7 +694,7 @@ const texts: TextTable = {
     "Der Betreiber deines Servers kann für Dateien eine andere Frist festgelegt haben.",
   UNTIL_DELIVERED: "bis zur Zustellung",
 
-  GROUP_GONE_LEFT: "Du bist nicht mehr in dieser Gruppe.",
+  GROUP_GONE_LEFT: "Du bist nicht in dieser Gruppe.",
   GROUP_INVITED_BY: "{0} hat dich in diese Gruppe eingeladen.",
   GROUP_INVITED: "Du bist in diese Gruppe eingeladen.",
   GROUP_ASK_TO_JOIN_TEXT: "Wer in diese Gruppe kommt, entscheidet ein Admin.",
@@ -1184,7 +1184,8 @@ const texts: TextTable = {
   YOU_INVITED: "Du hast {1} eingeladen",
   NEW_GROUP_CREATED: "Neue Gruppe erstellt",
   ADMIN_ERASED_MESSAGES: "{0} hat alle Nachrichten gelöscht",
-  YOU_ERASED_MESSAGES: "Du hast alle Nachrichten gelöscht",
+  ERASED_OWN_MESSAGES: "{0} hat die eigenen Nachrichten gelöscht",
+  YOU_ERASED_MESSAGES: "Du hast deine Nachrichten gelöscht",
   ADMIN_TERMINATED_THE_GROUP: "{1} hat die Gruppe {0} beendet",
   ADMIN_KEPT_YOU_OUT: "{1} lässt dich nicht in die Gruppe {0}",
   NOW_ADMIN_OF_GROUP: "Du bist jetzt Admin der Gruppe {0}",

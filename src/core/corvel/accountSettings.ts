@@ -16,9 +16,13 @@ export function getYarvoHelperSettingForUser(setting: PerAccount<Pref<boolean, t
   return setting.of(currentUserNumber()).get();
 }
 
-/** Moves the account's self-destruct deadline to that many seconds from now. */
+/**
+ * Moves the account's self-destruct deadline to that many seconds from now. A phone's clock may have
+ * been set back, and once it is right again the deadline would have passed.
+ */
 export function setSelfDestructionTime(seconds: number, userNumber = currentUserNumber()): void {
-  prefs.SELF_DESTRUCTION_TIME.of(userNumber).set(getAccurateTime() + seconds * 1000);
+  const now = Math.max(getAccurateTime(), prefs.lastServerTime.get());
+  prefs.SELF_DESTRUCTION_TIME.of(userNumber).set(now + seconds * 1000);
 }
 
 export function turnOnSelfDestruction(durationId: string, seconds: number): void {

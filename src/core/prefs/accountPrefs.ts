@@ -53,6 +53,8 @@ export const accountPrefs = {
   ONBOARDING_V1_DONE: ofAccount("ONBOARDING_V1_DONE_{account}", plain(mark())),
   ONBOARDING_V1_DONE_MESSAGES: ofAccount("ONBOARDING_V1_DONE_MESSAGES_{account}", plain(mark())),
   ONBOARDING_V1_DONE_CALLS: ofAccount("ONBOARDING_V1_DONE_CALLS_{account}", plain(mark())),
+  /** The names, by id, of groups that the last admin has left to this account. */
+  INHERITED_GROUPS: ofAccount("INHERITED_GROUPS_{account}", plain(record)),
   SELF_DESTRUCTION_EXECUTED: ofAccount("SELF_DESTRUCTION_EXECUTED_{account}", plain(mark())),
   DECOY_PIN_DISABLED_POPUP: ofAccount("DECOY_PIN_DISABLED_POPUP_{account}", plain(mark())),
   HIDE_DO_NOT_DISTURB_CONFIRMATION_MODAL: ofAccount(

@@ -8,6 +8,7 @@ export const devicePrefs = {
   localRegion: ofDevice("localRegion", plain(text())),
   defaultLanguage: ofDevice("defaultLanguage", plain(text())),
   timeOffsetInMiliSeconds: ofDevice("timeOffsetInMiliSeconds", plain(integer())),
+  lastServerTime: ofDevice("lastServerTime", plain(integer())),
   CURRENT_APP_VERSION: ofDevice("CURRENT_APP_VERSION", plain(integer())),
   WHATS_NEW_VERSION: ofDevice("WHATS_NEW_VERSION", plain(integer())),
   BUNDLE_RESTARTED: ofDevice("BUNDLE_RESTARTED", plain(mark())),

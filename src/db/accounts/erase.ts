@@ -81,7 +81,9 @@ export async function purgeMessages(
   const seconds = Number(age);
   // No age, or an unreadable one, means that purging is off, not that everything is old.
   if (!(seconds > 0)) return [];
-  const cutoff = Math.max(0, Math.floor(getAccurateTime() - seconds * 1000));
+  // The earlier of the two: were the server's clock to jump ahead, all messages would be old.
+  const now = Math.min(getAccurateTime(), Date.now());
+  const cutoff = Math.max(0, Math.floor(now - seconds * 1000));
   // Compared as text, so it needs as many digits as the ids have.
   const params = [
     account,

@@ -71,8 +71,3 @@ export async function readCalls(account: string, limit = NO_LIMIT): Promise<Call
 export async function hasCallNotice(id: string, account: string): Promise<boolean> {
   return id !== "" && (await readCalls(account)).some(({ call }) => call.id === id);
 }
-
-/** Somebody called and the owner didn't answer. */
-export function isMissedIncoming(call: CallLogRecord): boolean {
-  return call.status === ECallType.MISSED && call.caller !== call.isLogFor;
-}

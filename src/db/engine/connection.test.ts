@@ -5,7 +5,7 @@ import { delay } from "@/core/async/deadline";
 import { EListners } from "@/core/channels";
 import { subscribeTo } from "@/core/events";
 import { IDLE_MS, noteActivity } from "@/core/idle";
-import { prefService } from "@/core/prefs";
+import { prefService, prefs } from "@/core/prefs";
 import { DatabaseOpenError } from "@/device/errors";
 import { ExpectedError } from "@/wire/expected";
 import { readSetting, writeSetting } from "../settings/settings";
@@ -127,8 +127,11 @@ test("a lost file is replaced by the newest copy that opens, and the user is tol
   phone.databaseBytes().get(getBackupSlotPath(0))?.fill(7, 0, 4096);
   const shown = vi.fn();
   const unsubscribe = subscribeTo(EListners.modalUpdates, shown);
+  prefs.STICKERS_UPDATE_DATE.set("1");
 
   expect(await saved()).toBe("fourth");
+  // The copy's stickers may be older than those of this date.
+  expect(prefs.STICKERS_UPDATE_DATE.get()).toBe("");
   await vi.advanceTimersByTimeAsync(1000);
   unsubscribe();
   expect(shown.mock.calls).toMatchObject([[{ modalName: "BackedupDbModal", showHide: true }]]);

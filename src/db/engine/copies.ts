@@ -15,7 +15,7 @@ import {
   SLOT_COUNT,
 } from "./files";
 
-const { DB_BACKUP_SLOT, LAST_DB_BACKUP_TIME } = prefs;
+const { DB_BACKUP_SLOT, LAST_DB_BACKUP_TIME, STICKERS_UPDATE_DATE } = prefs;
 const MINUTE_MS = 60_000;
 
 const queue = createKeyedQueue();
@@ -94,6 +94,8 @@ function restoreOrder(): string[] {
 
 /** Opens the first sound copy in place of the database, or an empty database when none is. */
 export async function replaceWithBackup(key: string): Promise<DatabaseConnection> {
+  // What takes its place holds an older catalogue, or none: it is to be fetched anew.
+  STICKERS_UPDATE_DATE.remove();
   let storageFailure: unknown;
   for (const name of restoreOrder()) {
     if (!(await holdsDatabase(name))) continue;

@@ -3,7 +3,7 @@ import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { readRows } from "../engine/execute";
-import { and, type Filter, inChat, ofAccount, typeIn, where } from "./filter";
+import { and, type Filter, IN_GROUP, inChat, ofAccount, typeIn, where } from "./filter";
 import { selectMessages } from "./rows";
 
 export interface TextMatches {
@@ -23,38 +23,44 @@ const HOLDS = `CASE
     THEN instr(lower(replace(content, char(10), ' ')), ?)
   ELSE iif(content GLOB '*[\u0300-\u0328]*', ${WITHOUT_LOOSE_ACCENTS}, content) GLOB ? END`;
 
-/** A mention is stored as a number, and read as a name. */
-const MENTIONS = `instr(content, '@{') AND EXISTS
-  (SELECT 1 FROM json_each(?) WHERE instr(content, '@{' || value || '}'))`;
+/** A group's text as it is read: "@{number}" gives way to a name of the bound table, or to the number. */
+const WITH_NAMES = `SELECT group_concat(CASE
+    WHEN key = 0 THEN value
+    WHEN value NOT GLOB '${"[0-9]".repeat(9)}}*' THEN '@{' || value
+    ELSE '@' || ifnull(? ->> substr(value, 1, 9),
+      substr(value, 1, 3) || ' ' || substr(value, 4, 3) || ' ' || substr(value, 7, 3)) || substr(value, 11)
+  END, '')
+  FROM json_each('[' || replace(json_quote(content), '@{', '","') || ']')`;
 
-function containing(text: string, mentioned: readonly string[]): Filter {
+const HOLDS_AS_READ = `CASE WHEN instr(content, '@{') AND ${IN_GROUP}
+  THEN (WITH named(content) AS (${WITH_NAMES}) SELECT ${HOLDS} FROM named) ELSE ${HOLDS} END`;
+
+/** What to call each mentioned person, by number. */
+export type MentionNames = Readonly<Record<string, string | undefined>>;
+
+function containing(text: string, names: MentionNames): Filter {
   const sets = searchedForms(text).map((forms) => forms.join(""));
   const pattern = sets.map((set) => (/^[^*?[]$/u.test(set) ? set : `[${set}]`)).join("");
+  const wanted = [plainText(text), `*${pattern}*`];
   return and(
     typeIn([EMsgTypes.text]),
-    where(`(${HOLDS} OR ${MENTIONS})`, plainText(text), `*${pattern}*`, JSON.stringify(mentioned)),
+    where(HOLDS_AS_READ, JSON.stringify(names), ...wanted, ...wanted),
   );
 }
 
-/**
- * A chat's texts that contain `text` whatever the case and the accents, or mention one of `mentioned`,
- * newest first.
- */
+/** A chat's texts that contain `text` as they are read, whatever the case and the accents, newest first. */
 export function findTextMatches(
   chatId: string,
   text: string,
-  mentioned: readonly string[] = [],
+  names: MentionNames = {},
 ): Promise<MessageRecord[]> {
-  const matching = and(inChat(currentAccount(), chatId), containing(text, mentioned));
+  const matching = and(inChat(currentAccount(), chatId), containing(text, names));
   return selectMessages(matching, { index: "byType", rest: "ORDER BY created DESC" });
 }
 
 /** How many such texts each chat has, in the order of their first ones. */
-export function countTextMatches(
-  text: string,
-  mentioned: readonly string[] = [],
-): Promise<TextMatches[]> {
-  const { sql, params } = and(ofAccount(currentAccount()), containing(text, mentioned));
+export function countTextMatches(text: string, names: MentionNames = {}): Promise<TextMatches[]> {
+  const { sql, params } = and(ofAccount(currentAccount()), containing(text, names));
   return readRows(
     `SELECT conversationId, count(*) AS count FROM messages WHERE ${sql}
      GROUP BY conversationId ORDER BY min(id)`,

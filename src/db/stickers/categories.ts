@@ -3,12 +3,24 @@ import {
   type StickerCategoryRecord,
   toStickerCategory,
 } from "@/wire/records/sticker";
-import { findRow, insertRow, orElse, readRows } from "../engine/execute";
+import { findRow, insertRow, orElse, readRows, writeAll } from "../engine/execute";
+import { insertStatement } from "../engine/statements";
 
 /** A stored category is never changed. Never rejects. */
 export async function addStickerCategory(category: StickerCategoryInput): Promise<void> {
   const { categoryId, ...row } = toStickerCategory(category);
   await orElse(insertRow("stickerCategories", row, { onConflict: "ignore" }), null);
+}
+
+/** Makes these the whole list, in this order. */
+export async function replaceStickerCategories(
+  categories: readonly StickerCategoryInput[],
+): Promise<void> {
+  const rows = categories.map((category) => {
+    const { categoryId, ...row } = toStickerCategory(category);
+    return insertStatement("stickerCategories", row, { onConflict: "ignore" });
+  });
+  await writeAll([{ sql: "DELETE FROM stickerCategories" }, ...rows]);
 }
 
 export async function getStickerCategoryByCode(

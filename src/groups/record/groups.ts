@@ -1,6 +1,6 @@
 /** A group's row on this phone, in step with the server's words about it. */
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { mayShowChats, subscribeToLock } from "@/core/appLock";
+import { mayShowChats } from "@/core/appLock";
 import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
 import { corvelService } from "@/core/corvel";
@@ -9,7 +9,6 @@ import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { deleteLocalFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
 import { navigationEmit, Screens } from "@/core/navigation";
-import { addToast, appStore } from "@/core/store";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { createFirstGroup, downloadGroupImageAndUpdateToDb } from "@/messaging/chats/groups";
@@ -26,26 +25,9 @@ import { checked } from "@/wire/socket/shapes";
 import { forgetGroupKeys } from "../keys/groupKeys";
 import { removeAdminOffer } from "./banners";
 import { type Fields, settlesOffer } from "./lists";
+import { greetHeir, noteInheritance, sayNews } from "./news";
 
 const inTurn = createKeyedQueue();
-
-function sayNews(toastMessage: string, look?: { hideIcon: true }): void {
-  appStore.dispatch(addToast({ toast: { toastId: String(Date.now()), toastMessage, ...look } }));
-}
-
-/** Most who inherit a group learn of it as they come back, which is behind the lock. */
-function greetHeir(groupName: string, account: string): void {
-  if (mayShowChats()) {
-    sayNews(translateText("NOW_ADMIN_OF_GROUP", groupName), { hideIcon: true });
-    return;
-  }
-  const stop = subscribeToLock(() => {
-    if (currentUserNumber() !== account) return stop();
-    if (!mayShowChats()) return;
-    stop();
-    greetHeir(groupName, account);
-  });
-}
 
 /** The last admin has gone. Whoever accepts an admin's offer has him beside him. */
 function isInheriting(group: ConversationRecord, { admin = [] }: Fields, account: string): boolean {
@@ -65,12 +47,13 @@ export async function storeGroupFields(
   const isRemoved = isNewPicture && !imageUrl;
   // The store may change the record in place.
   const isHeir = isInheriting(group, fields, account);
+  if (isHeir) noteInheritance(chatId, groupName, account);
   const changes = { ...fields, ...(isRemoved && { thumbLocalUrl: "" }) };
   if (Object.keys(changes).length > 0) {
     await dbService.updateConversationsbyId(chatId, changes, account);
   }
   if (account !== currentUserNumber()) return;
-  if (isHeir) greetHeir(groupName, account);
+  if (isHeir) greetHeir();
   emitLocalEvent(EListners.updateGroupinfoOnChatScreen);
   if (isRemoved && thumbLocalUrl) await deleteLocalFilesWithoutAddingGarbage(thumbLocalUrl);
   if (!isNewPicture || isRemoved) return;

@@ -27,6 +27,9 @@ interface BiometricSupport {
 }
 
 export interface ControlPorts {
+  /** Sets the clock by the server's. */
+  checkClock(): Promise<unknown>;
+
   // Account security
   /** Takes over the account's settings as the server has them. */
   followServer(): Promise<unknown>;

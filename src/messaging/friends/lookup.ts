@@ -4,6 +4,7 @@ import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { createSharedRuns } from "@/core/async/serial";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
+import { isSpecialNumber } from "@/core/helpers/people";
 import { dbService } from "@/db";
 import { createChatID as chatOf } from "@/wire/chatId";
 import { ExpectedError } from "@/wire/expected";
@@ -36,7 +37,8 @@ export async function getFriendFromServer(
   return lookupsInFlight(`${account}:${userNumber}`, async () => {
     const reply = await apiService.getUserReferral(userNumber);
     if (reply.status === "error") throw new RefusalError(reply.data);
-    const friend = await storeFriend(reply.data, { account });
+    // The server is never told of official accounts.
+    const friend = await storeFriend(reply.data, { account, quiet: isSpecialNumber(userNumber) });
     catchUpDeliveries(friend);
     return friend;
   });

@@ -1,6 +1,6 @@
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { getAccurateTime } from "@/core/clock";
-import { corvelService } from "@/core/corvel";
+import { corvelService, ownRecord } from "@/core/corvel";
 import { dbService } from "@/db";
 import { cryptoService } from "@/transport";
 import { ExpectedError } from "@/wire/expected";
@@ -21,6 +21,13 @@ function millisecondsOf(serverDate: unknown): string {
 export function assertSignedIn(account: string): void {
   if (currentUserNumber() !== account)
     throw new ExpectedError("Another account has signed in meanwhile");
+}
+
+/** Hears when the account leaves this phone. The result ends it. */
+export function onSignedOut(account: string, listener: () => void): () => void {
+  return ownRecord.subscribe(() => {
+    if (ownRecord.get().userNumber !== account) listener();
+  });
 }
 
 /** A copy with the agreed key. It has none when none can be agreed, so storing it keeps the old. */

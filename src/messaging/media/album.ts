@@ -3,7 +3,7 @@ import { TransferError } from "@/device/transfer/types";
 
 const LENGTH_BYTES = 4;
 /** Far more than a picker hands over. A sender must not make this phone write files without end. */
-const MOST_PICTURES = 100;
+export const MOST_PICTURES = 100;
 
 export function packAlbum(pictures: readonly Blob[]): Blob {
   if (pictures.length > MOST_PICTURES) throw new Error("The album has too many pictures");

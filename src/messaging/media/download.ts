@@ -20,7 +20,7 @@ import { commitAndTell, socketService } from "@/transport";
 import { membersOfChat } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import { type MessageKey, type MessageRecord, mediaPathsOf } from "@/wire/records/message";
-import { assertSignedIn } from "../friends/store";
+import { assertSignedIn, onSignedOut } from "../friends/store";
 import { emitRemoveUserFromPendingDownloads } from "../send/toGroups";
 import { isAddress, mediaStateOf } from ".";
 import { locate } from "./address";
@@ -74,14 +74,16 @@ function stepOf(perform: (step: Step) => Promise<MessageRecord>, { isOfficial = 
     const row = await requireLiving(key, account);
     // The official accounts' files come by themselves, and by their own step.
     if (isSpecialNumber(row.user) !== isOfficial) return row;
-    const erasure = new AbortController();
-    const { signal } = erasure;
-    const stopWatching = onErased(row, account, () => erasure.abort(new TransferError("missing")));
+    const ending = new AbortController();
+    const { signal } = ending;
+    const stopWatching = onErased(row, account, () => ending.abort(new TransferError("missing")));
+    const unfollowSession = onSignedOut(account, () => ending.abort(new TransferError("broken")));
     startBackgroundTask();
     try {
       return await withLooseFiles(row.type, (loose) => perform({ row, account, signal, loose }));
     } finally {
       stopBackgroundTask();
+      unfollowSession();
       stopWatching();
       reportTransfer(row, undefined);
     }

@@ -1,6 +1,7 @@
 import { createHash, randomBytes } from "node:crypto";
 import { readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { makeCurrent, register } from "@testing/accounts";
 import { chatOf, eventually, load, rowsOf, say, sendByHand } from "@testing/chatting";
 import {
   befriend,
@@ -25,6 +26,7 @@ const loadMedia = async () => ({
   ...(await import("@/api/errors")),
   ...(await import("@/core/alerts")),
   ...(await import("@/core/media/progress")),
+  ...(await import("@/services/session")).sessionOperations,
   ...(await import("../engines")),
   ...(await import("../send/erase")),
   ...(await import("../send/uploads")),
@@ -322,6 +324,24 @@ test("a picture goes after a connection, although the text before it has to be s
   expect((await rowsOf(ben, ada)).map(({ type }) => type)).toEqual(["text", "text", "image"]);
 });
 
+test("a picture goes up again when its phone slept between the upload and the message", async () => {
+  const { server, ada, ben, send } = await setUp();
+  const ask = ada.socketService.askServer;
+  const asked = vi.spyOn(ada.socketService, "askServer").mockImplementation((event, ...rest) => {
+    if (event !== EScoketEvents.chatConfig) return ask(event, ...rest);
+    asked.mockImplementation(ask);
+    return Promise.reject(new ExpectedError("No answer"));
+  });
+  const { message, sent, digests } = await send(EMsgTypes.image, [KB]);
+  expect(await sent).toBe(false);
+  const wokenAt = Date.now() + 4 * DAY_MS;
+  const clock = vi.spyOn(Date, "now").mockReturnValue(wokenAt);
+  onTestFinished(() => clock.mockRestore());
+  await server.store.files.removeExpired(30 * DAY_MS);
+  await ada.messagesService.checkPendingInSentStateMessageAndStartSendingThem();
+  expect(await digestsOn(ben, message)).toEqual(digests);
+});
+
 test("a picture whose file has gone says so, and waits for its author", async () => {
   const { ada, send } = await setUp();
   await ada.goOffline();
@@ -353,6 +373,23 @@ test("an erasure ends an upload and a download, and leaves no file", async () =>
   expect(await going.sent).toBe(false);
   expect((await filesOn(ada)).filter((name) => name.endsWith(".sealed"))).toEqual([]);
   ada.line.cut();
+});
+
+test("an upload ends with its account's session, and goes once that is back", async () => {
+  const { ada, ben, send, onServer } = await setUp();
+  const cleo = await register(ada, { userName: "Cleo" });
+  await makeCurrent(ada, ada);
+  ada.line.slowTo(100 * KB);
+  const { message, sent, digests } = await send(EMsgTypes.file, [12_000 * KB]);
+  await eventually(onServer).toEqual([expect.stringMatching(/\.part$/)]);
+  await ada.switchUserWithoutKeyChange(cleo);
+  ada.line.slowTo(Number.POSITIVE_INFINITY);
+  expect(await sent).toBe(false);
+  await eventually(onServer).toEqual([]);
+
+  await ada.switchUserWithoutKeyChange(ada);
+  expect(await digestsOn(ben, message)).toEqual(digests);
+  expect(await rowsOf(ben, ada)).toHaveLength(2);
 });
 
 test("a transfer outlives a killed app, a stopped server and a cut line", async () => {

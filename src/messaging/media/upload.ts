@@ -1,6 +1,7 @@
 /** A message's files, from the phone to the server. The outbox sends and marks the message. */
 import { apiService } from "@/api";
 import { ApiError } from "@/api/errors";
+import { getUniqueMessageTime } from "@/core/clock";
 import { writeLogToFile } from "@/core/debugLog";
 import { fetchWhole } from "@/core/fetchWhole";
 import { MEGABYTE } from "@/core/helpers/files";
@@ -9,6 +10,7 @@ import { device } from "@/device";
 import { FileTooLargeError } from "@/device/errors";
 import { encryptedSize } from "@/device/transfer/fileFormat";
 import { type Following, TransferError } from "@/device/transfer/types";
+import { createHash } from "@/wire/digest";
 import { EMsgTypes } from "@/wire/enums";
 import { type MessageRecord, mediaPathsOf } from "@/wire/records/message";
 import type { Upload } from "../engines";
@@ -19,34 +21,10 @@ import { isOutOfRoom } from "./failures";
 import { readLocal, withLooseFiles } from "./localFiles";
 import { findUploadServer, isUploadNetworkUsable } from "./probe";
 import { withUploadStallTimeout } from "./stall";
+import { inTurn } from "./turns";
 
 const ATTEMPTS = 3;
 const CHECK_DEADLINE_MS = 10_000;
-/** A browser opens six connections to a host, and the rest of the app needs some of them. */
-const AT_ONCE = 3;
-
-let going = 0;
-let waiting: (() => void)[] = [];
-
-/** In the order of asking, as far as none is erased meanwhile. */
-async function inTurn<Result>(signal: AbortSignal, work: () => Promise<Result>): Promise<Result> {
-  while (going >= AT_ONCE) {
-    await new Promise<void>((resolve) => {
-      waiting.push(resolve);
-      signal.addEventListener("abort", () => resolve(), { once: true });
-    });
-    signal.throwIfAborted();
-  }
-  going++;
-  try {
-    return await work();
-  } finally {
-    going--;
-    const all = waiting;
-    waiting = [];
-    for (const wake of all) wake();
-  }
-}
 
 async function contentOf(row: MessageRecord): Promise<Blob> {
   const files = await Promise.all(mediaPathsOf(row).map(readLocal));
@@ -67,10 +45,15 @@ function isBadAnswer(error: unknown): boolean {
   return isAnswer && !isOutOfRoom(error);
 }
 
-async function attempt(content: Blob, following: Following): Promise<Upload | undefined> {
+async function attempt(
+  message: string,
+  content: Blob,
+  following: Following,
+): Promise<Upload | undefined> {
+  const id = { message, attempt: getUniqueMessageTime() };
   try {
     const { data: address } = await withUploadStallTimeout(
-      (watched) => apiService.uploadMediaFile(content, watched),
+      (watched) => apiService.uploadMediaFile(content, id, watched),
       following,
       isUploadNetworkUsable,
     );
@@ -83,9 +66,10 @@ async function attempt(content: Blob, following: Following): Promise<Upload | un
 }
 
 async function uploadMediaFile(row: MessageRecord, content: Blob, following: Following) {
+  const message = await createHash(`${row.conversationId}:${row.created}`);
   for (let count = 1; count <= ATTEMPTS; count++) {
     assertSignedIn(row.user);
-    const stored = await attempt(content, following);
+    const stored = await attempt(message, content, following);
     const outcome = stored ? "success" : "failed";
     writeLogToFile(`file_upload_${outcome}_attempt_${count}: messageId: ${row.created}`);
     if (stored) return stored;
@@ -93,25 +77,26 @@ async function uploadMediaFile(row: MessageRecord, content: Blob, following: Fol
   throw new TransferError("broken");
 }
 
-async function sendableContentOf(row: MessageRecord): Promise<Blob> {
-  const [content, server] = await Promise.all([contentOf(row), findUploadServer()]);
+async function checkLimit({ size }: Blob): Promise<void> {
+  const server = await findUploadServer();
   if (!server) throw new TransferError("offline");
-  if (encryptedSize(content.size) > server.limit) {
+  if (encryptedSize(size) > server.limit) {
     throw new FileTooLargeError(Math.floor(server.limit / MEGABYTE));
   }
-  return content;
 }
 
 async function sealAndUpload(
   row: MessageRecord,
+  content: Blob,
   key: string,
   following: Following,
 ): Promise<Upload> {
   if (row.type === EMsgTypes.vemmoMediaFile) {
-    return uploadMediaFile(row, await sendableContentOf(row), following);
+    await checkLimit(content);
+    return uploadMediaFile(row, content, following);
   }
   return withLooseFiles(row.type, async (loose) => {
-    const [content, to] = await Promise.all([sendableContentOf(row), loose.name("sealed")]);
+    const [to] = await Promise.all([loose.name("sealed"), checkLimit(content)]);
     const salt = newSalt();
     // The ring is the upload's, and must not run twice.
     const unseen = { ...following, onProgress() {} };
@@ -121,12 +106,13 @@ async function sealAndUpload(
   });
 }
 
-export function upload(
+export async function upload(
   row: MessageRecord,
   { key, signal }: { key: string; signal: AbortSignal },
 ): Promise<Upload> {
   const following = { signal, onProgress: beginStage(row, "uploading") };
-  return inTurn(signal, () => sealAndUpload(row, key, following));
+  const content = await contentOf(row);
+  return inTurn(content.size, signal, () => sealAndUpload(row, content, key, following));
 }
 
 export async function discard(address: string): Promise<void> {

@@ -7,19 +7,24 @@ import { startBackgroundTask, stopBackgroundTask } from "@/core/media/transfers"
 import { dbService } from "@/db";
 import { isTransferError } from "@/device/transfer/types";
 import { EMsgTypes } from "@/wire/enums";
+import { ExpectedError } from "@/wire/expected";
 import { hasTrait } from "@/wire/messageTypes";
 import { type MessageRecord, visualContentOf } from "@/wire/records/message";
 import type { Upload } from "../engines";
 import { mediaEngine } from "../engines";
-import { assertSignedIn } from "../friends/store";
+import { assertSignedIn, onSignedOut } from "../friends/store";
 import { onErased, readLiving } from "../media/erasure";
 import { isOverServerLimit, isUnsendable } from "../media/failures";
 import { withPreparedMedia } from "../media/video";
 import type { OutgoingMessage } from "./envelope";
 import { MessageRefusedError } from "./handOver";
 
+/** The server keeps a file for days until a message names it, and a phone may sleep longer than that. */
+const UPLOAD_LASTS_MS = 24 * 60 * 60 * 1000;
+
 interface Finished extends Upload {
   key: string;
+  at: number;
   stopWatching(): void;
 }
 
@@ -67,20 +72,23 @@ function discardUpload(row: MessageRecord): void {
 }
 
 async function upload(row: MessageRecord, key: string): Promise<void> {
-  const erasure = new AbortController();
-  const { signal } = erasure;
+  const ending = new AbortController();
+  const { signal } = ending;
   function end(): void {
-    erasure.abort(new MessageRefusedError("The message was erased"));
+    ending.abort(new MessageRefusedError("The message was erased"));
     discardUpload(row);
   }
   const stopWatching = onErased(row, row.user, end);
+  const unfollowSession = onSignedOut(row.user, () =>
+    ending.abort(new ExpectedError("Signed out")),
+  );
   startBackgroundTask();
   try {
     if (row.isMediaUploadingFailed || row.isMediaUploaded) await markUpload(row, false);
     const message = await withPreparedMedia(row, signal);
     signal.throwIfAborted();
     const stored = await (await mediaEngine.load()).upload(message, { key, signal });
-    finished.set(idOf(row), { ...stored, key, stopWatching });
+    finished.set(idOf(row), { ...stored, key, at: Date.now(), stopWatching });
   } catch (error) {
     // An erasure takes the file away before it is heard of here.
     if (!(await readLiving(row, row.user))) end();
@@ -88,6 +96,7 @@ async function upload(row: MessageRecord, key: string): Promise<void> {
     signal.throwIfAborted();
     throw error;
   } finally {
+    unfollowSession();
     stopBackgroundTask();
     reportTransfer(row, undefined);
   }
@@ -102,10 +111,17 @@ export function isUploaded(row: MessageRecord): boolean {
   return finished.has(idOf(row));
 }
 
+/** Nothing unless it is there still, and under the key that counts now. */
+function uploadUnder(key: string, row: MessageRecord): Upload | undefined {
+  const upload = finished.get(idOf(row));
+  const isGood = upload?.key === key && Date.now() - upload.at < UPLOAD_LASTS_MS;
+  return isGood ? upload : undefined;
+}
+
 /** Uploads the row's files under `key`, unless they are up already. Callers share one upload. */
 export function prepare(row: MessageRecord, key: string): Promise<void> {
   return running(idOf(row), async () => {
-    if (finished.get(idOf(row))?.key === key) return;
+    if (uploadUnder(key, row)) return;
     discardUpload(row);
     await upload(row, key);
   });
@@ -117,9 +133,9 @@ function travellingContent({ type, content }: MessageRecord, path: string): stri
   return text ? JSON.stringify({ path, text }) : path;
 }
 
-/** The row as it travels. Null unless its files are up, and under the key that counts now. */
+/** The row as it travels. Null unless its files are up. */
 export function withUpload(row: MessageRecord, key: string): OutgoingMessage | null {
-  const upload = finished.get(idOf(row));
-  if (upload?.key !== key) return null;
+  const upload = uploadUnder(key, row);
+  if (!upload) return null;
   return { ...row, content: travellingContent(row, upload.address), fileUrl: upload.fileUrl };
 }

@@ -20,7 +20,7 @@ import { MessageRefusedError } from "./handOver";
 import { pairSealer } from "./pairSealer";
 import { isUploaded, markMediaUploadFailed, mayPass, prepare } from "./prepare";
 import type { Route, Sealer, SealOptions } from "./sealer";
-import { KeyChangedError, transmit } from "./transmit";
+import { transmit, UploadOutdatedError } from "./transmit";
 
 type Stored = MessageKey & { type: string };
 
@@ -84,8 +84,8 @@ async function sendBacklog(route: Route, unsent: readonly MessageRecord[]): Prom
     } catch (error) {
       if (!(error instanceof MessageRefusedError)) throw error;
       logFailure("Sending a waiting message", error);
-      if (error instanceof KeyChangedError) {
-        inBackground("Uploading under a new key", sendInOrder(route, row, options));
+      if (error instanceof UploadOutdatedError) {
+        inBackground("Uploading again", sendInOrder(route, row, options));
       }
     }
   }
@@ -145,7 +145,7 @@ async function uploadAndSend(route: Route, message: Stored, options: SealOptions
   try {
     await sendAfterEarlier(route, message, options);
   } catch (error) {
-    if (!(error instanceof KeyChangedError)) throw error;
+    if (!(error instanceof UploadOutdatedError)) throw error;
     await uploadAndSend(route, message, options);
   }
 }
@@ -162,9 +162,17 @@ export function sendInOrder(
   return (needsUpload(message) ? uploadAndSend : sendAfterEarlier)(route, message, options);
 }
 
-/** In the chat's turn, when no message is half way out that an erasure could pass. */
+/** Does `work` in the chat's turn, when none of its messages is half way out. */
+export function betweenMessages<Result>(
+  route: Route,
+  work: () => Promise<Result>,
+): Promise<Result> {
+  return inTurn(keyOf(route), work);
+}
+
+/** An erasure must not pass the message that it is about. */
 export function releaseHeld(route: Route): Promise<void> {
-  return inTurn(keyOf(route), async () =>
+  return betweenMessages(route, async () =>
     sendReleased(await dbService.releaseHeldEvents(route.chatId, route.account)),
   );
 }

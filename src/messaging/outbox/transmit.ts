@@ -11,8 +11,8 @@ import { emitSealed, MessageRefusedError, markSent, sendNow } from "./handOver";
 import { forgetUpload, withUpload } from "./prepare";
 import type { Recipient, Sealed, SealOptions } from "./sealer";
 
-/** The files went up under a key that the recipient no longer reads with. */
-export class KeyChangedError extends MessageRefusedError {}
+/** The files went up too long ago, or under a key that the recipient no longer reads with. */
+export class UploadOutdatedError extends MessageRefusedError {}
 
 /** The row as it travels: in place of its files stands their address. */
 export async function outgoingOf(
@@ -21,7 +21,7 @@ export async function outgoingOf(
 ): Promise<OutgoingMessage> {
   if (!hasTrait(row.type, "uploaded")) return row;
   const message = withUpload(row, await recipient.fileKey(row));
-  if (!message) throw new KeyChangedError("The key changed during the upload");
+  if (!message) throw new UploadOutdatedError("The files have to go up again");
   return message;
 }
 

@@ -10,6 +10,7 @@ import { visualContentOf } from "@/wire/records/message";
 const loadStickers = async () => ({
   ...(await load()),
   ...(await import("@/core/media/mediaPaths")),
+  ...(await import("@/core/prefs")),
   ...(await import("./engine")),
 });
 
@@ -45,6 +46,17 @@ test("passes that overlap leave the whole catalogue, and a new one keeps what wa
   );
   const sent = shelf.at(-1)?.stickerCode ?? "";
   await dbService.updateStickerSentCount(sent);
+
+  // Stickers name their pack in the app's language.
+  ada.prefs.defaultLanguage.set("de");
+  await sync("2");
+  const [german] = await messagesService.getStickerPacks(EStickerCategories.STATIC);
+  const inGerman = await dbService.getStickersByCategory(
+    EStickerCategories.STATIC,
+    german?.packName ?? "",
+  );
+  expect(inGerman).toHaveLength(shelf.length);
+  expect(await messagesService.getStickerCategories()).not.toEqual(categories);
 
   await sync("3");
   expect(await dbService.getRecentStickers()).toMatchObject([{ stickerCode: sent, sentCount: 1 }]);

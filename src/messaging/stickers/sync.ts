@@ -48,15 +48,24 @@ async function allPages<Item extends { stickerCode: string }>(
   }
 }
 
+/** Stickers name their pack in the app's language, so what names each other changes together. */
 async function syncStickers(date: string): Promise<void> {
   const language = prefService.getDefaultLanguage();
   const isCurrent =
     prefs.STICKERS_UPDATE_DATE.get() === date && prefs.STICKERS_UPDATE_LANGUAGE.get() === language;
   if (isCurrent) return;
-  const stickers = await allPages<StickerRecord>((page) =>
-    apiService.getStickers(page, globalState.stickersPageSize),
+  const [stickers, packs, categories] = await Promise.all([
+    allPages<StickerRecord>((page) => apiService.getStickers(page, globalState.stickersPageSize)),
+    insist(apiService.getStickerPacks),
+    insist(apiService.getStickersCategories),
+  ]);
+  await dbService.inOneCommit(() =>
+    Promise.all([
+      dbService.replaceStickers(stickers),
+      dbService.replaceStickerPacks(packs),
+      dbService.replaceStickerCategories(categories),
+    ]),
   );
-  await dbService.replaceStickers(stickers);
   emitLocalEvent(EListners.stickersChanged);
   prefs.STICKERS_UPDATE_DATE.set(date);
   prefs.STICKERS_UPDATE_LANGUAGE.set(language);
@@ -74,8 +83,7 @@ async function syncDeletedStickers(date: string): Promise<void> {
 
 async function syncCategories(date: string): Promise<void> {
   if (prefs.STICKERS_CAT_ADDED_DATE.get() === date) return;
-  const categories = dataOf(await apiService.getStickersCategories());
-  for (const category of categories) await dbService.addStickerCategory(category);
+  await dbService.replaceStickerCategories(dataOf(await apiService.getStickersCategories()));
   prefs.STICKERS_CAT_ADDED_DATE.set(date);
 }
 

@@ -3,6 +3,7 @@ import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { tolerate } from "../session/tolerate";
 import { forgetMessages } from "./erase";
+import { isTimeKnown } from "./time";
 
 /** Deletes the account's messages older than `age` seconds, notes to self excepted. Never rejects. */
 export function applyPurge(account: string, age: number | string): Promise<void> {
@@ -20,9 +21,21 @@ export async function accountsHere(): Promise<string[]> {
   return [...accounts].filter(Boolean);
 }
 
-/** Of every account here, with the age that it has chosen, if it has. */
+const chosenSinceStart = new Set<string>();
+
+/** Empty for never. The first purge comes with the next start, so that the switch can be tried out. */
+export async function choosePurgeAge(account: string, age: string): Promise<void> {
+  chosenSinceStart.add(account);
+  await prefs.PURGE_MESSAGE_ID.of(account).save(age);
+}
+
+function ageOf(account: string): string {
+  return chosenSinceStart.has(account) ? "" : prefs.PURGE_MESSAGE_ID.of(account).get();
+}
+
+/** At a start, of every account here, with the age that it has chosen, if it has. */
 export async function purgeMessages(): Promise<void> {
-  for (const account of await accountsHere()) {
-    await applyPurge(account, prefs.PURGE_MESSAGE_ID.of(account).get());
-  }
+  const accounts = (await accountsHere()).filter(ageOf);
+  if (accounts.length === 0 || !(await isTimeKnown())) return;
+  for (const account of accounts) await applyPurge(account, ageOf(account));
 }

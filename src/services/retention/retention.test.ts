@@ -1,10 +1,12 @@
 import { makeCurrent, register } from "@testing/accounts";
 import { chatOf, eventually, say, textsOf } from "@testing/chatting";
 import { enter, type Guarded, guardedFriends, PIN } from "@testing/security";
-import { expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 
 const WEEK = 604_800;
 const DAY_MS = 86_400_000;
+
+afterEach(() => vi.useRealTimers());
 
 async function chatting() {
   const { server, ada, ben } = await guardedFriends();
@@ -60,6 +62,36 @@ test("a clock that runs weeks ahead destroys nothing while the server can be ask
   await startAfter(ada, 30);
   expect(await holdings(ada)).toEqual([1, 1]);
   expect(await textsOf(ada, ben)).toHaveLength(1);
+
+  await ada.signoutProcess();
+  await startAfter(ada, 30);
+  await ada.apiService.setAPIInstance();
+  await makeCurrent(ada, ada);
+  expect(await holdings(ada)).toEqual([1, 1]);
+  expect(await textsOf(ada, ben)).toHaveLength(1);
+});
+
+test("a line on which nobody answers leaves the time in doubt, and the chats alone", async () => {
+  const { ada, ben, choose } = await chatting();
+  choose("SELF_DESTRUCTION_ID", WEEK);
+  choose("SELF_DESTRUCTION_TIME", Date.now() + 7 * DAY_MS);
+  choose("PURGE_MESSAGE_ID", WEEK);
+  ada.line.cut();
+
+  await startAfter(ada, 90);
+  expect(await holdings(ada)).toEqual([1, 1]);
+  expect(await textsOf(ada, ben)).toHaveLength(1);
+});
+
+test("an app that is used while the phone's clock is set back keeps its chats when it is right again", async () => {
+  const { ada, choose } = await chatting();
+  choose("SELF_DESTRUCTION_ID", WEEK);
+  await ada.goOffline();
+  ada.globalState.timeOffsetInMiliSeconds = -60 * DAY_MS;
+  expect(await enter(ada, PIN)).toBe(true);
+
+  await startAfter(ada, 1);
+  expect(await holdings(ada)).toEqual([1, 1]);
 });
 
 test("an app that stays open for weeks and is unlocked every few days keeps its chats", async () => {
@@ -79,6 +111,8 @@ test("a phone that was off while another device gave the self-destruct up keeps 
   choose("SELF_DESTRUCTION_ID", WEEK);
   choose("SELF_DESTRUCTION_TIME", Date.now() - DAY_MS);
   server.store.accounts.update(ada.userNumber, { isSelfDestruct: false });
+  const fullDisk = new DOMException("No room", "QuotaExceededError");
+  vi.spyOn(ada.corvelService, "set").mockRejectedValueOnce(fullDisk);
 
   await startAfter(ada, 0);
   expect(await holdings(ada)).toEqual([1, 1]);
@@ -119,12 +153,21 @@ test("the purge takes old messages and their preview, from the account that chos
   const preview = () =>
     ada.dbService.getLastMessageForChatInPreferences(chatOf(ada, ben), ada.userNumber);
   await register(ada, { userName: "Cleo" });
+  await ada.goOffline();
 
-  await startAfter(ada, 6);
-  expect(preview()).not.toBeNull();
+  // The server's clock has jumped, and this phone heard it.
   await startAfter(ada, 8);
+  expect(preview()).not.toBeNull();
+  const begun = Date.now();
+  vi.setSystemTime(begun + 6 * DAY_MS);
+  await startAfter(ada, 0);
+  expect(preview()).not.toBeNull();
+  vi.setSystemTime(begun + 8 * DAY_MS);
+  await startAfter(ada, 0);
   expect(preview()).toBeNull();
 
+  vi.useRealTimers();
+  ada.line.restore();
   await makeCurrent(ada, ada);
   expect([await textsOf(ada, ben), await textsOf(ada, ada)]).toEqual([[], ["a note"]]);
 });

@@ -14,6 +14,7 @@ import { signoutProcess } from "../session/signOut";
 import { tolerate } from "../session/tolerate";
 import { finishOwedErasures, purgeOwnBackupsOf } from "./erase";
 import { accountsHere, purgeMessages } from "./purge";
+import { isTimeKnown } from "./time";
 
 /** The start waits for it. */
 const ANSWER_WAIT_MS = 10_000;
@@ -59,12 +60,26 @@ function overdueSeconds(account: string): number | undefined {
 }
 
 /**
- * The rule may have been given up on another device since, and this phone's clock may be wrong.
- * Without an answer both hold.
+ * Resolves with whether the time is known. The rule may have been given up on another device since;
+ * without an answer it holds.
  */
-function askServer(): Promise<unknown> {
-  const asked = withDeadline(followServer(), ANSWER_WAIT_MS, "The server's settings");
-  return tolerate("Asking before a self-destruct", asked);
+async function askServer(): Promise<boolean> {
+  const rules = currentUserNumber() ? followServer() : Promise.resolve();
+  const asked = withDeadline(rules, ANSWER_WAIT_MS, "The server's settings");
+  const [isKnown] = await Promise.all([
+    isTimeKnown(),
+    tolerate("Asking before a self-destruct", asked),
+  ]);
+  return isKnown;
+}
+
+async function eraseOverdue(accounts: readonly string[]): Promise<void> {
+  if (!accounts.some(overdueSeconds) || !(await askServer())) return;
+  // The answer may have set the clock, or ended the rule.
+  for (const account of accounts) {
+    const seconds = overdueSeconds(account);
+    if (seconds) await applySelfDestruct(seconds, account);
+  }
 }
 
 /**
@@ -73,11 +88,6 @@ function askServer(): Promise<unknown> {
  */
 export async function executeSelfDestructProcedure(): Promise<void> {
   await finishOwedErasures();
-  const accounts = await accountsHere();
-  if (currentUserNumber() && accounts.some(overdueSeconds)) await askServer();
-  for (const account of accounts) {
-    const seconds = overdueSeconds(account);
-    if (seconds) await applySelfDestruct(seconds, account);
-  }
+  await eraseOverdue(await accountsHere());
   if (!currentUserNumber()) await purgeMessages();
 }

@@ -5,6 +5,7 @@ import { getAccurateTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
 import { askModal } from "@/core/modals";
 import { prefs } from "@/core/prefs";
+import { setClock } from "@/core/serverClock";
 import { enumeration, isMemberOf, type ValueOf } from "@/wire/enumeration";
 import { twoDigits } from "../texts/formats";
 
@@ -96,11 +97,24 @@ export function followMaintenanceNotice(notice: MaintenanceNotice): void {
   else if (concernsMe(notice)) maintenaceModalModerator(mntData, start);
 }
 
+async function askForNotice(): Promise<MaintenanceNotice | undefined> {
+  const askedAt = Date.now();
+  const reply = await apiService.getNewMaintenanceStatus();
+  if (reply.status === "error") return undefined;
+  if (reply.data.serverTime) setClock(reply.data.serverTime, askedAt);
+  return reply.data;
+}
+
+/** Sets the clock by the server's. Nobody need be signed in. */
+export async function checkClock(): Promise<void> {
+  await askForNotice();
+}
+
 /** Never rejects: without an answer there is nothing to announce. */
 export async function getMaintenanceStatus(): Promise<void> {
   try {
-    const reply = await apiService.getNewMaintenanceStatus();
-    if (reply.status === "ok") followMaintenanceNotice(reply.data);
+    const notice = await askForNotice();
+    if (notice) followMaintenanceNotice(notice);
   } catch (error) {
     logFailure("Asking about maintenance", error);
   }

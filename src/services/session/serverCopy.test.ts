@@ -67,6 +67,25 @@ test("another device hears at once of a changed setting, and of nothing else", a
   expect(asked).toHaveBeenCalledTimes(6);
 });
 
+test("a change whose answer is lost is taken over once the server is asked what it has", async () => {
+  const ada = await openGuardedWith(await openServer(), async () => ({
+    ...(await loadMore()),
+    ...(await import("@/settings/page/changeSetting")),
+    ...(await import("@/api/errors")),
+  }));
+  const isSaved = await ada.changeSetting({
+    async send() {
+      await ada.apiService.updateUser({ isPurge: true, purge: "2592000" });
+      throw new ada.ApiError("timeout", "The answer was lost");
+    },
+    apply: () => undefined,
+  });
+  expect(isSaved).toBe(false);
+  await eventually(() => ada.prefService.getSetting(`PURGE_MESSAGE_ID_${ada.userNumber}`)).toBe(
+    "2592000",
+  );
+});
+
 test("a start's answer serves the connection that began before it, and no later one", async () => {
   const ada = await openGuardedWith(await openServer(), loadMore);
   const asked = vi.spyOn(ada.apiService, "getUserDetail");

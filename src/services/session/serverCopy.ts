@@ -39,6 +39,12 @@ const SAME_NAME = [
 
 export const pinLengthOf = ({ pinStatus }: AccountRecord) => (pinStatus === PINLENGTH.SIX ? 6 : 4);
 
+/** When the PIN was last changed, in seconds, as the own record keeps it. Empty for never. */
+export function pinChangeOf({ changedPinDT }: AccountRecord): string {
+  const time = Date.parse(changedPinDT);
+  return Number.isNaN(time) ? "" : String(Math.floor(time / 1000));
+}
+
 function settingsIn(server: AccountRecord): Corvel {
   return {
     ...Object.fromEntries(SAME_NAME.map((name) => [name, server[name]])),
@@ -93,19 +99,20 @@ export function holdAgainstReply() {
       selfDestruct !== rulesBefore.selfDestruct;
     // The copy on this phone is of the old picture.
     const isNewPicture = (settings.imageUrl ?? now.imageUrl ?? "") !== (now.imageUrl ?? "");
-    await corvelService.set({
+    const saved = corvelService.set({
       ...settings,
       ...(isNewPicture && { thumbLocalUrl: "" }),
       ...unsentProtections(account),
       ...own,
     });
-    if (account !== currentUserNumber()) return false;
-    // Begun at once: after a wait, the self-destruct of this account might be another's.
+    // Begun at once. After a wait, the self-destruct of this account might be another's; and a rule
+    // that was given up elsewhere mustn't erase anything because the record couldn't be saved.
     await Promise.all([
+      saved,
       adoptRetentionRules(server, account, rulesBefore),
       addUpdateAccountsInSharedPreferences(corvelService.get()),
     ]);
-    return isOutrun;
+    return isOutrun && account === currentUserNumber();
   };
 }
 

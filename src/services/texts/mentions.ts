@@ -1,8 +1,8 @@
 import { currentUserNumber } from "@/core/account";
 import { corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
-import { nameHolds } from "@/core/helpers/search";
 import { dbService } from "@/db";
+import type { MentionNames } from "@/db/messages/search";
 import { checkFriendAndSave } from "@/messaging/friends/lookup";
 import { isOneToOne } from "@/wire/chatId";
 import { formatNumber } from "@/wire/numbers";
@@ -31,12 +31,11 @@ export function mentionedNumbers(content: string): string[] {
   return content.split(MENTION).filter((_, at) => at % 2 === 1);
 }
 
-/** Whose mentions hold what somebody searches for. */
-export async function mentionedAs(typed: string): Promise<string[]> {
+/** For the search, which reads a text as it is shown. */
+export async function mentionNames(): Promise<MentionNames> {
   const friends = await dbService.getAllFriendsNumbers();
-  return [currentUserNumber(), ...friends.map(({ userNumber }) => userNumber)].filter((number) =>
-    nameHolds(`@${nameOf(number) ?? ""}`, typed),
-  );
+  const numbers = [currentUserNumber(), ...friends.map(({ userNumber }) => userNumber)];
+  return Object.fromEntries(numbers.map((number) => [number, nameOf(number) || undefined]));
 }
 
 /** For a text that leaves the phone: never a name that somebody was saved under. */

@@ -3,7 +3,7 @@ import { GROUP, moments, received, store } from "@testing/messages";
 import { expect, test } from "vitest";
 import { dbService } from "@/db";
 import { messageFrom } from "@/wire/records/message";
-import { filterMentionDataFromTextContent, mentionedAs } from "./mentions";
+import { filterMentionDataFromTextContent, mentionNames } from "./mentions";
 import { areMessageEqual, type MessageRow } from "./messageRows";
 
 withFreshDatabase();
@@ -43,17 +43,21 @@ test("a text that is sent on names nobody as this phone has saved them", async (
   expect(await filterMentionDataFromTextContent(message, { forOthers: true })).toBe("@Ben");
 });
 
-test("a mention is found by the name that it shows", async () => {
-  for (const [userNumber, userAlias] of [
-    [FRIEND, "Ben"],
-    [OTHER, "Olaf"],
-  ] as const) {
-    await dbService.addFriend({ userNumber, userAlias, secretKey: "k" });
-  }
-  await store(received(1, { conversationId: GROUP, content: `thanks @{${FRIEND}}` }));
-  const hits = async (typed: string) =>
-    moments(await dbService.findTextMatches(GROUP, typed, await mentionedAs(typed)));
-  expect([await hits("@bén"), await hits("olaf")]).toEqual([[1], []]);
+test.each([
+  ['thanks" @bén, you', [1]],
+  ["222", []],
+  ["333 333", [2]],
+  ["@{12}", [3]],
+])("a group is searched for %j in its texts as they are read", async (typed, expected) => {
+  await dbService.addFriend({ userNumber: FRIEND, userAlias: "Ben", secretKey: "k" });
+  await store(
+    received(1, { conversationId: GROUP, content: `"thanks" @{${FRIEND}}, you` }),
+    received(2, { conversationId: GROUP, content: `ask @{${OTHER}}` }),
+    received(3, { conversationId: GROUP, content: `a {b} @{12}\\n` }),
+  );
+  expect(moments(await dbService.findTextMatches(GROUP, typed, await mentionNames()))).toEqual(
+    expected,
+  );
 });
 
 const row = (fields = {}, rest = {}): MessageRow => ({

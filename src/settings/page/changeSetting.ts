@@ -1,9 +1,12 @@
+import { ApiError } from "@/api/errors";
 import { failWhileConcealing } from "@/api/requests/userForms";
 import { alertService, showMessage } from "@/core/alerts";
+import { isConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
-import { logFailure } from "@/core/debugLog";
+import { inBackground, logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
 import { withMainSpinner } from "@/services/device/spinner";
+import { followServer } from "@/services/session/serverCopy";
 import { attempt } from "@/ui/kit/attempt";
 
 export interface SettingChange {
@@ -26,6 +29,12 @@ export function attemptHere(what: string, work: () => Promise<unknown>): Promise
   return attempt(what, work, tellNotSaved);
 }
 
+/** No answer is no refusal: the server may have the change, and has told the other devices. */
+function followIfUndecided(error: unknown): void {
+  const isUndecided = error instanceof ApiError && ["network", "timeout"].includes(error.reason);
+  if (isUndecided && !isConcealing()) inBackground("Asking what has been saved", followServer());
+}
+
 /**
  * Changes a setting that the server keeps. Resolves with whether the change holds, and has said so if
  * it doesn't. While the app conceals, the real account is out of reach, as without a connection.
@@ -41,7 +50,9 @@ export async function changeSetting({ send, apply, confirms }: SettingChange): P
     return true;
   } catch (error) {
     logFailure("Changing a setting", error);
-    if (isSameAccount()) tellNotSaved();
+    if (!isSameAccount()) return false;
+    tellNotSaved();
+    followIfUndecided(error);
     return false;
   }
 }

@@ -6,6 +6,7 @@ import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { emitPurgeMessageSync } from "@/messaging/control/ownDevices/emit";
+import { choosePurgeAge } from "@/services/retention/purge";
 import { changeSetting } from "../page/changeSetting";
 import { PeriodPage } from "./PeriodPage";
 import { useStoredPeriod } from "./useStoredPeriod";
@@ -17,13 +18,12 @@ export function PurgeSettings() {
   const { purgeDurations } = globalState;
   const usual = String(purgeDurations.P_30.durationSeconds);
 
-  /** Nothing is deleted at once: the first purge comes with the next start. */
   function save(purge: string): Promise<boolean> {
     const account = currentUserNumber();
     return changeSetting({
       send: () => apiService.updateUser({ purge: purge || usual, isPurge: purge !== "" }),
       async apply() {
-        await prefs.PURGE_MESSAGE_ID.of(account).save(purge);
+        await choosePurgeAge(account, purge);
         refresh();
         inBackground("Telling the other devices", emitPurgeMessageSync(purge));
       },

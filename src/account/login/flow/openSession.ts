@@ -3,15 +3,19 @@
 import { apiService } from "@/api";
 import { RefusalError } from "@/api/errors";
 import { type Corvel, corvelService } from "@/core/corvel";
+import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
+import { checkFriendAndSave } from "@/messaging/friends/lookup";
 import { removeReversePinApplied } from "@/services/security/concealment";
 import { getNewUpdateFetchDetails } from "@/services/server/updates";
 import { proceedUser } from "@/services/session/completeLogin";
 import { signoutProcess } from "@/services/session/signOut";
 import { tolerate } from "@/services/session/tolerate";
+import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import type { SignedInRecord } from "@/wire/records/account";
+import { refuseDuringCall } from "../../dialogs/heldByCall";
 import { type DeviceMove, forgetMove, interruptedMove, reportMove } from "./deviceMove";
 import { checkKeys, spreadNewKey } from "./keyCheck";
 import { restoreSsBlockSetting } from "./screenshotPolicy";
@@ -84,10 +88,12 @@ async function storeAccount({ record, password, pin }: Admission, token: string)
 
 /**
  * Signs out whoever is signed in, and makes this account the current one. When it rejects nobody is
- * signed in: half a session might hold a key that the server has never heard of.
+ * signed in: half a session might hold a key that the server has never heard of. Only a call keeps
+ * its account.
  */
 export async function openSession(admission: Admission): Promise<void> {
   const { userNumber, ssPolicy } = admission.record;
+  refuseDuringCall();
   await signoutProcess({ isSilent: true });
   const token = await obtainUserToken(userNumber, admission.password);
   await finishMove(userNumber, token, admission.move);
@@ -102,4 +108,7 @@ export async function openSession(admission: Admission): Promise<void> {
   adoptPreferences(userNumber);
   await tolerate("Restoring the screenshot policy", restoreSsBlockSetting(ssPolicy, userNumber));
   globalState.isFromLogin = true;
+  // Its chat may come out of a backup, which holds nobody's name, and it is no contact.
+  const official = checkFriendAndSave(OFFICIAL_NUMBERS.marketing);
+  inBackground("Naming the official account", official);
 }

@@ -14,6 +14,7 @@ import {
 } from "@testing/signIn";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { passwordDigest } from "@/wire/digest";
+import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
@@ -48,16 +49,30 @@ test.each<[string, (ada: SignInPhone, ben: SignInPhone) => unknown]>([
     "End the call before you switch accounts.",
     (ada, ben) => new ada.SignIn(ben.userNumber).onLoginPin(ben.pin),
   ],
+  [
+    // It begins while the server is asked.
+    "End the call before you switch accounts.",
+    async (ada, ben) => {
+      const { answerdCall } = ada.callState.get();
+      ada.callState.set({ answerdCall: false });
+      const signIn = new ada.SignIn(ben.userNumber);
+      const asked = await signIn.onLoginPin(ben.pin);
+      if (asked.kind !== "deviceChange") return asked;
+      const confirmed = signIn.confirmDeviceChange({ ...asked.other, isDeleteData: false });
+      ada.callState.set({ answerdCall });
+      return confirmed;
+    },
+  ],
   ["End the call before you delete your account.", (ada) => ada.checkPin(ada.pin, "deleteAccount")],
 ])("whoever is in a call stays signed in, and is told: %s", async (text, leave) => {
   const { server, ada } = await adaSignedIn();
   const ben = await openAccountPhone(server, "Ben");
   ada.callState.set({ answerdCall: true });
-  expect(await leave(ada, ben)).toMatchObject({ kind: "refused", text });
+  expect(await leave(ada, ben)).toMatchObject({ text });
   expect(ada.globalState.currentUser).toBe(ada.userNumber);
 
   ada.callState.set({ answerdCall: false });
-  expect(await leave(ada, ben)).not.toMatchObject({ kind: "refused" });
+  expect(await leave(ada, ben)).not.toMatchObject({ text });
 });
 
 test("a limit is told as such, and never taken for an unknown account or a wrong PIN", async () => {
@@ -190,6 +205,8 @@ describe("the key check", () => {
       expect(phone.corvelService.get().publicKey).toBe(key);
       expect(keys).not.toContain(key);
       keys.add(key);
+      const official = () => phone.dbService.getFriendInPreferences(OFFICIAL_NUMBERS.marketing);
+      await eventually(() => official()?.userName).toBe("YarvoTeams");
 
       const [there, back] = [`there ${keys.size}`, `back ${keys.size}`];
       await say(phone, ben, there);

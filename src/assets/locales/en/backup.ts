@@ -6,7 +6,7 @@ export const backup = {
   BACKUP_GETSTARTED_DESC2:
     "Two things open it: your PIN, and twelve words that only you know. Write the words down.",
   BACKUP_GETSTARTED_DESC3:
-    "Disappearing messages and what can be viewed only once are never backed up.",
+    "Photos, videos and files are left out until you include them. Disappearing messages and what can be viewed only once are never backed up.",
   BACKUP_GETSTARTED_BUTTON: "Get started",
 
   BACKUP_DESTINATION_CLOUD: "Back up my chats",
@@ -14,7 +14,7 @@ export const backup = {
   BACKUP_INCLUDE_MEDIA: "Include photos, videos and files",
   BACKUP_INCLUDE_MEDIA_DESC: "They go up one by one while Yarvo is open.",
   BACKUP_USE_CELLULAR: "Use mobile data",
-  BACKUP_MEDIA_NETWORK_DESC: "Otherwise photos, videos and files wait for Wi-Fi.",
+  BACKUP_MEDIA_NETWORK_DESC: "Otherwise photos, videos and files wait for Wi‑Fi.",
   BACKUP_VEMMO_ACCOUNT_WARNING:
     "Vemmo is missing, or another account is logged in there. Your backup can’t be handed over.",
   BACKUP_AUTOMATIC: "Back up automatically",

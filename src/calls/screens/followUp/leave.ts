@@ -4,9 +4,8 @@ import { inBackground } from "@/core/debugLog";
 import { callEngine } from "@/core/engines/calls";
 import { deleteLocalFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
 import { emitModalData } from "@/core/modals";
-import { translateText } from "@/core/texts";
 import { initSendMessage, openChatInFront } from "@/messaging/chats/opening";
-import { ECALLSTATES } from "@/wire/enums";
+import { refusalOfVoice } from "@/ui/chat/media/voice/refusal";
 import type { FriendProfile } from "@/wire/records/friend";
 
 export interface VoiceMail {
@@ -41,15 +40,9 @@ export function leaveVideo(friend: FriendProfile): void {
 
 /** False, and said, when the person takes no voice notes from this account. */
 export function mayLeaveVoice(friend: FriendProfile): boolean {
-  const { allowVoiceNotes, imHisFriend, isInMyContacts, userName, userNumber } = friend;
-  const isRefused =
-    allowVoiceNotes === ECALLSTATES.DISABLED ||
-    (allowVoiceNotes === ECALLSTATES.FRIENDS && !imHisFriend);
-  if (isRefused) {
-    const name = isInMyContacts ? userName : userNumber;
-    alertService.show(translateText("NOT_ACCEPTING_VOICE_NOTES", name));
-  }
-  return !isRefused;
+  const refusal = refusalOfVoice(friend);
+  if (refusal) alertService.show(refusal);
+  return !refusal;
 }
 
 export function callBack(friend: FriendProfile, isAudio: boolean): void {

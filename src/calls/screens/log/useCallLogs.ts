@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { useEffect, useEffectEvent } from "react";
 import { currentUserNumber } from "@/core/account";
 import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
@@ -10,10 +10,10 @@ import {
   useAppSelector,
 } from "@/core/store";
 import { dbService } from "@/db";
-import { isMissedIncoming } from "@/db/callLogs/callMessages";
 import { getInitialCallLogs } from "@/services/callLogs/list";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { useFocusEffect, useIsFocused } from "@/ui/shell/navigation/place";
+import { isMissedIncoming } from "@/wire/records/callLog";
 
 /** The badge goes once the person has had a look. */
 const SEEN_AFTER_MS = 1000;
@@ -21,8 +21,9 @@ const SEEN_AFTER_MS = 1000;
 const reload = () => inBackground("Reading the calls", getInitialCallLogs(true));
 
 /** The calls of the chosen tab, kept in step. While they are on show, none of them is news. */
-export function useCallLogs() {
+export function useCallLogs(onTabChange: () => void) {
   const { callLogs, selectedTab } = useAppSelector((state) => state.callLogs);
+  const isMissedTab = selectedTab === ECallLogsType.MISSED_CALLS;
   const unseen = useAppSelector((state) => state.callLogsCount);
   const isFocused = useIsFocused();
   useLocalEvent(EListners.callLogsListener, reload);
@@ -38,6 +39,7 @@ export function useCallLogs() {
   }, [isFocused, unseen]);
 
   function select(tab: ECallLogsType): void {
+    onTabChange();
     appStore.dispatch(setLogsSelectedTabs(tab));
     reload();
   }
@@ -47,14 +49,13 @@ export function useCallLogs() {
 
   // Missed calls come first, unless the person has called somebody since.
   const hasNews = unseen > 0 && callLogs[0]?.caller !== currentUserNumber();
+  const showMissed = useEffectEvent(() => {
+    if (!isMissedTab) select(ECallLogsType.MISSED_CALLS);
+  });
   useEffect(() => {
-    if (!hasNews) return;
-    appStore.dispatch(setLogsSelectedTabs(ECallLogsType.MISSED_CALLS));
-    reload();
+    if (hasNews) showMissed();
   }, [hasNews]);
 
-  const isMissedTab = selectedTab === ECallLogsType.MISSED_CALLS;
-  // After a change elsewhere the store holds all of them.
-  const calls = isMissedTab ? callLogs.filter(isMissedIncoming) : callLogs;
-  return { calls, isMissedTab, select };
+  // A renamed friend, for one, brings all calls into the store, whichever tab is open.
+  return { calls: isMissedTab ? callLogs.filter(isMissedIncoming) : callLogs, isMissedTab, select };
 }

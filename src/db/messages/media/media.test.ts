@@ -43,9 +43,10 @@ test("only announcements and stickers wait to be downloaded unasked", async () =
     received(3, image),
     received(4, { ...image, user: OTHER, isMediaDownloaded: true }),
     own(5, { type: "sticker" }),
+    received(6, { ...image, type: "document", user: OTHER }),
   );
   const waiting = await dbService.getNotDownloadedMediaMessagesForSpecialNumbers([OTHER]);
-  expect(moments(waiting).sort()).toEqual([1, 2]);
+  expect(moments(waiting).sort()).toEqual([1, 2, 6]);
 });
 
 test("size and thumbnail join the metadata of the kind of message they belong to", async () => {

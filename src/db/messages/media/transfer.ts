@@ -113,7 +113,7 @@ export async function getNotDownloadedMediaMessagesForSpecialNumbers(
   const listed = oneOf("user", senders);
   const waiting = and(
     ofAccount(currentAccount()),
-    typeIn([...typesWith("captioned"), EMsgTypes.voice, EMsgTypes.sticker]),
+    typeIn([...typesWith("oneFile"), EMsgTypes.sticker]),
     "isMine = 0 AND isMediaDownloaded IS NOT 1 AND isDeleted IS NOT 1",
     HAS_CONTENT,
     where(`(type = '${EMsgTypes.sticker}' OR ${listed.sql})`, ...listed.params),

@@ -12,6 +12,15 @@ function fitted(picture: PixelSize, { width, height, fit }: ResizeOptions) {
   return { scale, width: side(picture.width, width), height: side(picture.height, height) };
 }
 
+function partOf(size: PixelSize, { cropRect = WHOLE }: ResizeOptions): PixelSize {
+  return { width: cropRect.width * size.width, height: cropRect.height * size.height };
+}
+
+/** The factor by which a picture of this size is drawn smaller, 1 at most. */
+export function shrinkageOf(size: PixelSize, options: ResizeOptions): number {
+  return fitted(partOf(size, options), options).scale;
+}
+
 /** Only pixels pass through a canvas, so nothing that the camera noted survives it. */
 export async function drawAsJpeg(
   source: CanvasImageSource,
@@ -19,7 +28,7 @@ export async function drawAsJpeg(
   options: ResizeOptions,
 ): Promise<ScaledPicture> {
   const rect = options.cropRect ?? WHOLE;
-  const part = { width: rect.width * size.width, height: rect.height * size.height };
+  const part = partOf(size, options);
   const { width, height, scale } = fitted(part, options);
   const canvas = new OffscreenCanvas(width, height);
   const context = canvas.getContext("2d");

@@ -42,9 +42,11 @@ export function createPictures(files: Files): Pictures {
   const workers = createSpare(startWorker, SPARE_LIFE_MS);
 
   async function scale(file: Blob, options: ResizeOptions): Promise<ScaledPicture> {
-    const { width, height } = await measure(file);
-    if (width * height > MOST_PIXELS) throw new UnreadableMediaError("The picture is too large.");
-    const request: PictureRequest = { file, options };
+    const size = await measure(file);
+    if (size.width * size.height > MOST_PIXELS) {
+      throw new UnreadableMediaError("The picture is too large.");
+    }
+    const request: PictureRequest = { file, size, options };
     return inTurn("pictures", () =>
       runJob(workers.take().worker, request, ({ bytes, ...size }: DrawnPicture) => ({
         ...size,

@@ -1,17 +1,19 @@
 import type { PixelSize, ResizeOptions } from "../../types";
+import { decode } from "./decoding";
 import { drawAsJpeg } from "./drawing";
 import { serveJob } from "./jobs";
 
 export interface PictureRequest {
   file: Blob;
+  size: PixelSize;
   options: ResizeOptions;
 }
 
 export type DrawnPicture = PixelSize & { bytes: ArrayBuffer };
 
-serveJob(async ({ file, options }: PictureRequest): Promise<DrawnPicture> => {
-  const bitmap = await createImageBitmap(file);
-  const { file: drawn, ...size } = await drawAsJpeg(bitmap, bitmap, options);
+serveJob(async ({ file, size, options }: PictureRequest): Promise<DrawnPicture> => {
+  const { picture, ...decodedSize } = await decode(file, size, options);
+  const { file: drawn, ...drawnSize } = await drawAsJpeg(picture, decodedSize, options);
   // Not the blob: in some browsers it ends with the worker that made it.
-  return { ...size, bytes: await drawn.arrayBuffer() };
+  return { ...drawnSize, bytes: await drawn.arrayBuffer() };
 });

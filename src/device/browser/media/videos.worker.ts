@@ -2,6 +2,7 @@ import {
   BlobSource,
   Conversion,
   type ConversionVideoOptions,
+  EncodedPacketSink,
   Input,
   MATROSKA,
   MP4,
@@ -25,6 +26,15 @@ export type VideoRequest =
 // No playlists: they would make the phone call whatever host they name.
 const FORMATS = [MP4, QTFF, WEBM, MATROSKA, MPEG_TS];
 
+/** A file that was cut off lacks the last packet, by which its length is known, and plays as far as it goes. */
+async function endOfRest(packets: EncodedPacketSink): Promise<number> {
+  let end = 0;
+  for await (const { timestamp, duration } of packets.packets()) {
+    end = Math.max(end, timestamp + duration);
+  }
+  return end;
+}
+
 /** Throws unless its picture and its sound can both be carried over into an MP4. */
 async function describe(input: Input, size: number): Promise<VideoFacts> {
   const video = await input.getPrimaryVideoTrack();
@@ -34,7 +44,10 @@ async function describe(input: Input, size: number): Promise<VideoFacts> {
     const codec = await track?.getCodec();
     if (track && !(codec && known.includes(codec))) throw new Error("A codec is unknown.");
   }
-  const seconds = (await input.computeDuration()) - Math.max(0, await input.getFirstTimestamp());
+  const packets = new EncodedPacketSink(video);
+  if (!(await packets.getFirstPacket())) throw new Error("Nothing is left of the picture.");
+  const end = (await input.computeDuration()) || (await endOfRest(packets));
+  const seconds = end - Math.max(0, await input.getFirstTimestamp());
   return {
     width: await video.getDisplayWidth(),
     height: await video.getDisplayHeight(),

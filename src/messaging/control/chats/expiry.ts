@@ -3,16 +3,29 @@ import { currentUserNumber } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
 import { getAccurateTime } from "@/core/clock";
-import { inBackground } from "@/core/debugLog";
+import { inBackground, logFailure } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { dbService } from "@/db";
 import { partnerInChat } from "@/wire/chatId";
 import { emitDeleteForMeMessageArray } from "../../send/notices";
+import { controlPorts } from "../ports";
 import { clearExpiredBubbleMessagesForChat } from "./timers";
 
 /** Timers stand still while a phone sleeps, so a long wait is taken in steps, by the clock. */
 const LONGEST_WAIT_MS = 1000;
 const RETRY_AFTER_MS = 30_000;
+/** An app that was awake would have removed it by then. */
+const OVERLOOKED_MS = 60_000;
+
+/**
+ * The phone was off or asleep, or its clock has been set ahead, which would take messages too early
+ * and from the partner too. Without an answer this phone's clock holds.
+ */
+async function checkClockIfOverlooked(): Promise<void> {
+  const deadline = await dbService.getNextDeadline();
+  if (deadline === null || deadline > getAccurateTime() - OVERLOOKED_MS) return;
+  await controlPorts.checkClock().catch((error: unknown) => logFailure("Asking the time", error));
+}
 
 async function removeExpired(now: number): Promise<void> {
   for (const { account, chatId, messages } of await dbService.getExpiredMessages(now)) {
@@ -39,9 +52,10 @@ export function watchExpiry(): () => void {
   }
 
   async function sweepOnce(): Promise<void> {
-    const now = getAccurateTime();
     // It stands if the sweep fails, or leaves something behind.
-    waitUntilPast(now + RETRY_AFTER_MS);
+    waitUntilPast(getAccurateTime() + RETRY_AFTER_MS);
+    await checkClockIfOverlooked();
+    const now = getAccurateTime();
     await removeExpired(now);
     const deadline = await dbService.getNextDeadline();
     if (deadline === null || deadline >= now) waitUntilPast(deadline);

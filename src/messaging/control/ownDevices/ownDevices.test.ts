@@ -53,6 +53,7 @@ describe("a second device", () => {
     await service.justBlockUser(bob);
     const mute = { type: EConvoType.MUTE, chatId, muteFor: 480 };
     await ada.socketService.emitAndWait(EScoketEvents.convoConfig, mute);
+    const mutedBy = Date.now();
     await tablet.goOnline();
 
     await eventually(() => waitingFor(tablet)).toEqual([]);
@@ -63,6 +64,7 @@ describe("a second device", () => {
     expect(await tablet.dbService.getAllConversations()).toMatchObject([
       { chatId, chatPinTime: "2", isFavorite: true, isMuted: true, mutedDuration: 480 },
     ]);
+    expect(Number((await chatOn(tablet, chatId))?.mutedAt)).toBeLessThanOrEqual(mutedBy);
     expect(await rowsOn(tablet, chatId, call.type)).toEqual([]);
     expect(await tablet.dbService.getMessagebyCreated(resent)).toBeNull();
     expect(tablet.corvelService.get()).toMatchObject({

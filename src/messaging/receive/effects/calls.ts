@@ -1,4 +1,5 @@
-import { writeLogToFile } from "@/core/debugLog";
+import { currentUserNumber } from "@/core/account";
+import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { hasCallNotice } from "@/db/callLogs/callMessages";
 import { numberFrom, textFrom, userNumberFrom } from "@/wire/fields";
@@ -33,7 +34,7 @@ async function logCall({ message, friend, account }: FromFriend, call: Call): Pr
   }
 
   const isOutgoing = isPlacedBy(account, call);
-  await dbService.addCallLog({
+  await dbService.addUnseenCallLog({
     ...entry,
     dateAdded: String(Math.min(numberFrom(entry.dateAdded) || Infinity, Number(message.time))),
     from: isOutgoing ? account : friend.userNumber,
@@ -42,6 +43,11 @@ async function logCall({ message, friend, account }: FromFriend, call: Call): Pr
     isLogFor: account,
   });
   return true;
+}
+
+/** Once its notice is stored: no call counts without one. */
+export async function countCall({ account }: FromFriend): Promise<void> {
+  if (account === currentUserNumber()) inBackground("Counting missed calls", refreshCallLogs());
 }
 
 /** Its row goes by its time. */
@@ -74,7 +80,7 @@ export const processAcceptedCall: PairHandler = async (incoming) => {
     const notice = { ...draftOf(incoming, opened.text), user: friend.userNumber, isMine };
     await dbService.addMessage(notice, { callNotMissed: isMine || !isOn(call.missed), account });
     signalNewMessages(incoming);
-    await refreshCallLogs();
+    await countCall(incoming);
   }
   return "done";
 };

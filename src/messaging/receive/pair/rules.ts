@@ -9,7 +9,7 @@ import {
   processUnblockRequest,
 } from "../../control/locks/lockMessages";
 import { decodeNotice } from "../content/decoders";
-import { decodeMissedCall, processAcceptedCall } from "../effects/calls";
+import { countCall, decodeMissedCall, processAcceptedCall } from "../effects/calls";
 import * as changes from "../effects/changes";
 import * as notices from "../effects/friendNotices";
 import * as receipts from "../effects/receipts";
@@ -27,7 +27,7 @@ type ServersWord = typeof EMsgTypes.mediaTimeExceeded | typeof EMsgTypes.reverse
 /** What each type of message does in a one-to-one chat. */
 const RULES: Readonly<Record<string, PairRule>> = {
   ...COMMON_RULES,
-  [EMsgTypes.missedCall]: { decode: decodeMissedCall, afterStoring: refreshCallLogs },
+  [EMsgTypes.missedCall]: { decode: decodeMissedCall, afterStoring: countCall },
   [EMsgTypes.screenShot]: { decode: decodeNotice, afterStoring: lockChatUponScreenshot },
   [EMsgTypes.screenRecording]: { decode: decodeNotice, afterStoring: lockChatUponScreenshot },
   [EMsgTypes.addedByInviteLink]: { decode: notices.decodeInvitation },

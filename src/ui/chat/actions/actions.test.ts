@@ -4,6 +4,7 @@ import { openFriends, openServer } from "@testing/messenger";
 import { loadChats, openChatWith } from "@testing/openChats";
 import { describe, expect, onTestFinished, test } from "vitest";
 import { z } from "zod";
+import { createChatID } from "@/wire/chatId";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { friendFrom } from "@/wire/records/friend";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
@@ -114,6 +115,13 @@ test.each<[string, Partial<MessageRecord>, boolean, string]>([
   ],
   ["my text in a blocked chat", { isMine: true }, true, "copy forward info erase select"],
   ["a contact card", { type: EMsgTypes.shareContact }, false, "reply erase select report"],
+  ["a photo", { type: EMsgTypes.image, isMine: true }, false, "reply info erase select"],
+  [
+    "a photo among my notes",
+    { type: EMsgTypes.image, isMine: true, user: "1", conversationId: createChatID("1", "1") },
+    false,
+    "reply forward info erase select",
+  ],
 ])("the menu of %s", (_, fields, isBlocked, expected) => {
   const message = messageFrom({ type: EMsgTypes.text, created: String(Date.now()), ...fields });
   const rows = offeredActions(message, !isBlocked).flat();

@@ -4,13 +4,20 @@ import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import type { MessageRecord } from "@/wire/records/message";
 import { isDisappearing } from "../bubbles/disappearing/expiry";
-import { canBeAnswered } from "../bubbles/states";
+import { canBeAnswered, isNoteToSelf } from "../bubbles/states";
+
+/** Nobody is asked to grant it for a text, nor for a file that one keeps for oneself. */
+function needsNoGrant(message: MessageRecord): boolean {
+  const { type } = message;
+  if (type === EMsgTypes.text) return !isDisappearing(message);
+  return isNoteToSelf(message) && (hasTrait(type, "oneFile") || hasTrait(type, "inGallery"));
+}
 
 /** The rows of a message's menu, in their groups. What would lead nowhere is left out. */
 export function offeredActions(message: MessageRecord, takesAnswers: boolean): MenuItem[][] {
   const isText = message.type === EMsgTypes.text;
-  // Nobody grants the download of a text: it may be passed on unless it is meant to disappear.
-  const metaData = isText ? { allowDownload: !isDisappearing(message) } : message.metaData;
+  const allowDownload = needsNoGrant(message) || (!isText && message.metaData.allowDownload);
+  const metaData = { ...message.metaData, allowDownload };
   const entries = getContextMenuActions(isText ? "text" : "others", { ...message, metaData });
 
   function leadsSomewhere({ actionKey }: MenuItem): boolean {

@@ -1,6 +1,7 @@
 import { caughtUp, chatOf, eventually, load, rowWith, say, textsOf } from "@testing/chatting";
 import { befriend, openFriends, openMessenger, openServer } from "@testing/messenger";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { EScoketEvents } from "@/wire/enums";
 
 async function loadBubbles() {
   return {
@@ -65,4 +66,27 @@ test("a discarded message leaves the account's other device too, and the partner
   await eventually(() => textsOf(tablet, ben)).toEqual([]);
   await caughtUp(server, ben);
   expect(await textsOf(ben, ada)).toEqual(["Lost"]);
+});
+
+test("a message that was just leaving when it was discarded stays with both", async () => {
+  const { ada, ben } = await twoPhones();
+  const ask = ada.socketService.askServer;
+  let letAnswer = () => {};
+  const answered = new Promise<void>((resolve) => {
+    letAnswer = resolve;
+  });
+  vi.spyOn(ada.socketService, "askServer").mockImplementation(async (event, ...rest) => {
+    const answer = await ask(event, ...rest);
+    if (event === EScoketEvents.chatConfig) await answered;
+    return answer;
+  });
+  await ada.sendText({ to: ben.userNumber, text: "Off" });
+  await eventually(() => textsOf(ben, ada)).toEqual(["Off"]);
+  const message = await rowWith(ada, ben, "Off");
+  const discarded = message && ada.discardMessage(message);
+  // Longer than it takes to discard one that isn't leaving.
+  for (let read = 0; read < 50; read++) await textsOf(ada, ben);
+  letAnswer();
+  await discarded;
+  expect(await textsOf(ada, ben)).toEqual(["Off"]);
 });

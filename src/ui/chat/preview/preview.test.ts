@@ -71,6 +71,7 @@ test.each<[number, Partial<ImagePreviewResult>, string, number]>([
   [11, { viewOnce: true }, "", 11],
   [11, { bubbleDuration: 30 }, "", 11],
   [11, {}, "a caption", 11],
+  [101, {}, "", 101],
 ])("%i photos with %j and %j make %i messages", (count, chosen, text, messages) => {
   const image = Array(count).fill({ file: new Blob(), width: 1, height: 1, text });
   const sent = messagesOf({
@@ -81,5 +82,7 @@ test.each<[number, Partial<ImagePreviewResult>, string, number]>([
     ...chosen,
   });
   expect(sent).toHaveLength(messages);
+  // One that names no timer would take the chat's.
+  expect(sent.map(({ disappearsAfter }) => disappearsAfter)).not.toContain(undefined);
   expect(sent.flatMap(({ paths }) => paths)).toHaveLength(count);
 });

@@ -1,4 +1,5 @@
 /** From the picker or the camera, through the preview, into the open chat. None of these rejects. */
+import { MOST_PICTURES } from "@/messaging/media/album";
 import { compressionWish } from "@/messaging/media/video";
 import {
   browseMultipleImages,
@@ -32,12 +33,15 @@ function openingFor(session: ChatSession) {
   return { to: recipientsOf(session), bubbleDuration: session.get().bubbleDuration };
 }
 
-/** One message for each photo. Many go as one album, unless it would drop what was chosen. */
+/** One message for each photo. Many go as one album, unless it can't hold them or what was chosen. */
 export function messagesOf(result: ImagePreviewResult): Attached[] {
   const { image, allowDownload, viewOnce, bubbleDuration, metaCompression } = result;
   const isPlain = !viewOnce && bubbleDuration === 0 && image.every(({ text }) => !text);
-  if (image.length > MOST_SINGLE_PHOTOS && isPlain) {
-    return [{ type: EMsgTypes.multiImages, paths: image.map(({ file }) => file) }];
+  const fitsAlbum = image.length > MOST_SINGLE_PHOTOS && image.length <= MOST_PICTURES;
+  if (fitsAlbum && isPlain) {
+    const paths = image.map(({ file }) => file);
+    // Without a timer here, the chat's own would hold: the person may have turned it off.
+    return [{ type: EMsgTypes.multiImages, paths, disappearsAfter: bubbleDuration }];
   }
   return image.map(({ file, text, width, height }) => ({
     type: EMsgTypes.image,

@@ -1,5 +1,5 @@
 import { dbService } from "@/db";
-import { mentionedAs } from "@/services/texts/mentions";
+import { mentionNames } from "@/services/texts/mentions";
 import { type ChatSearchState, NO_SEARCH } from "../session/state";
 import type { ChatSession } from "../session/types";
 
@@ -36,7 +36,7 @@ export async function searchChat(session: ChatSession, typed: string): Promise<v
     return session.set({ search: { ...NO_SEARCH, isOpen: true } });
 
   session.set({ search: { ...before, text: typed } });
-  const hits = await dbService.findTextMatches(chatId, typed, await mentionedAs(typed));
+  const hits = await dbService.findTextMatches(chatId, typed, await mentionNames());
   const { search } = session.get();
   if (search.text !== typed) return;
   session.set({ search: { ...search, hits, position: 0 } });

@@ -166,6 +166,13 @@ describe("forwarding", () => {
       [[chatOf(ada, ben)], { type: "image", files: [{ path: drawn, text: "Look" }] }],
     ]);
     expect(close).toHaveBeenCalledOnce();
+
+    // A chat that takes no message is said before anybody writes a caption.
+    const bens = await ada.dbService.getFriendByNumber(ben.userNumber);
+    await ada.dbService.addFriend({ ...bens, userNumber: ben.userNumber, isBlockedByMe: true });
+    expect(await ada.onSendCallBack([file], [await targetOn(ada, ben)], close)).toBe(false);
+    await alertsOn(ada).toEqual([expect.stringContaining("blocked Ben")]);
+    expect(previews).toEqual([]);
   });
 
   test("of several documents each has its own say, and the words beside them follow", async () => {
@@ -191,6 +198,14 @@ describe("forwarding", () => {
       expect.stringContaining("plan.txt"),
     ]);
     await eventually(() => textsOf(ben, ada)).toEqual(["For Friday"]);
+
+    const bens = await ada.dbService.getFriendByNumber(ben.userNumber);
+    const muted = { userNumber: ben.userNumber, allowVoiceNotes: ECALLSTATES.DISABLED };
+    await ada.dbService.addFriend({ ...bens, ...muted });
+    const fileName = "song.m4a";
+    const song = { filePath: new File(["x"], fileName), fileName, fileType: "document" } as const;
+    expect(await ada.onSendCallBack([song], [await targetOn(ada, ben)], () => {})).toBe(false);
+    await alertsOn(ada).toEqual(["Ben isn’t taking voice notes right now."]);
   });
 
   test("behind the reverse PIN nobody is offered", async () => {

@@ -135,6 +135,18 @@ describe("a message that runs out", () => {
     }
   });
 
+  test("stays while only the phone's clock says that its time is over", async () => {
+    const { server, ada, ben, chatId, see } = await seenMessage(3600);
+    await see();
+    await caughtUp(server, ada);
+    ben.globalState.timeOffsetInMiliSeconds = 86_400_000;
+    ben.watchExpiry();
+    await eventually(() => ben.globalState.timeOffsetInMiliSeconds).toBeLessThan(60_000);
+    for (const phone of [ada, ben]) {
+      expect((await tracesOn(phone, chatId)).files.length).toBeGreaterThan(1);
+    }
+  });
+
   test("goes too while its account isn't the one that is signed in", async () => {
     const { ben, chatId, see } = await seenMessage(1);
     await see();

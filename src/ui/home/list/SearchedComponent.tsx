@@ -4,7 +4,7 @@ import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import type { TextMatches } from "@/db/messages/search";
 import { openQuickChat, openQuickGroupChat } from "@/services/chat/opening";
-import { mentionedAs } from "@/services/texts/mentions";
+import { mentionNames } from "@/services/texts/mentions";
 import { attempt } from "@/ui/kit/attempt";
 import { ListRow } from "@/ui/kit/rows/ListRow";
 import { toChatDetails } from "@/wire/records/conversation";
@@ -36,8 +36,7 @@ export function SearchedComponent({ data, searchText }: { data: TextMatches; sea
   const isNotes = isNoteToSelf(chatId);
 
   async function open(): Promise<void> {
-    const mentioned = await mentionedAs(searchText);
-    const messages = await dbService.findTextMatches(chatId, searchText, mentioned);
+    const messages = await dbService.findTextMatches(chatId, searchText, await mentionNames());
     const search = { isSearching: messages.length > 0, searchedData: { messages, searchText } };
     const partner = isNotes ? corvelService.get() : friend;
     if (isGroup) await openQuickGroupChat(chatId, search);

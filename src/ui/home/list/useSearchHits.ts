@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { isConcealing } from "@/core/appLock";
 import { logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
-import { mentionedAs } from "@/services/texts/mentions";
+import { mentionNames } from "@/services/texts/mentions";
 import { NO_HITS, personMatches, type SearchHits } from "./entries";
 
 const TYPING_PAUSE_MS = 300;
@@ -12,7 +12,7 @@ async function search(text: string): Promise<SearchHits> {
   try {
     const [contacts, messages] = await Promise.all([
       dbService.getMyFriends(),
-      mentionedAs(text).then((mentioned) => dbService.countTextMatches(text, mentioned)),
+      mentionNames().then((names) => dbService.countTextMatches(text, names)),
     ]);
     return { contacts: contacts.filter((contact) => personMatches(contact, text)), messages };
   } catch (error) {

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { createReplyGuard } from "@/core/async/lateReplies";
-import { onChatChange } from "@/core/chatChanges";
+import { onAnyChatChange, onChatChange } from "@/core/chatChanges";
 import { inBackground } from "@/core/debugLog";
 import type { ChatDetails } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
@@ -21,7 +21,7 @@ export function usePartner(chatId: string): FriendProfile | null {
 
 /** Follows the chat's changes by itself, however often the list hands it a new record. */
 export function useRowState(chat: ChatDetails): RowState {
-  const { chatId } = chat;
+  const { chatId, isGroup } = chat;
   const [state, setState] = useState(() => cachedRowState(chat));
   const load = useEffectEvent(() => loadRowState(chat));
 
@@ -33,12 +33,14 @@ export function useRowState(chat: ChatDetails): RowState {
       if (isWanted()) setState(loaded);
     }
     inBackground("Reading a chat's row", read());
-    const stop = onChatChange(chatId, read, PACE);
+    const stops = [onChatChange(chatId, read, PACE)];
+    // A group's line names people, each of whom may be renamed.
+    if (isGroup) stops.push(onAnyChatChange(read, { ...PACE, parts: ["partner"] }));
     return () => {
-      stop();
+      for (const stop of stops) stop();
       guard.cancel();
     };
-  }, [chatId]);
+  }, [chatId, isGroup]);
 
   return state;
 }

@@ -10,6 +10,7 @@ import { type PerAccount, type Pref, prefs } from "@/core/prefs";
 import { addToast, appStore } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { EMarketingActions } from "@/core/theme/marketingActions";
+import { greetHeir } from "@/groups/record/news";
 import { handleMarketingActions } from "@/services/menus/marketingActions";
 import { postponeSelfDestruct } from "@/services/retention/selfDestruct";
 import { getCurrentAppVersion, setCurrentAppVersion } from "@/services/server/versions";
@@ -51,9 +52,10 @@ export function onHomeFocus(): void {
   globalState.isSwitchingFrom = "";
   postponeSelfDestruct();
   showVersionTour();
-  // Both notices would give away that there is more; they wait for an ordinary start.
+  // These notices would give away that there is more; they wait for an ordinary start.
   if (isConcealing()) return;
   tellOfSelfDestruct();
   void tellOfLostDecoyPin();
+  greetHeir();
   inBackground("Reading the pinned chats", loadPinnedChats());
 }

@@ -62,23 +62,27 @@ export function Layer(props: LayerProps) {
 
   if (!column) return null;
   return createPortal(
-    // biome-ignore lint/a11y: the role is one of the two dialog roles, and the handlers only stop bubbling
-    <div
-      ref={ref}
-      role={props.role ?? "dialog"}
-      aria-modal
-      aria-label={props.label}
-      aria-describedby={props.describedBy}
-      tabIndex={-1}
-      data-closing={closing || undefined}
-      data-testid={props["data-testid"]}
-      className={classNames(styles.layer, props.className)}
-      onClick={keepInside}
-      onPointerDown={keepInside}
-      onContextMenu={keepInside}
-    >
-      {props.children}
-    </div>,
+    <>
+      {/* biome-ignore lint/a11y: one of the two dialog roles, and the handlers only stop bubbling */}
+      <div
+        ref={ref}
+        role={props.role ?? "dialog"}
+        aria-modal
+        aria-label={props.label}
+        aria-describedby={props.describedBy}
+        tabIndex={-1}
+        data-closing={closing || undefined}
+        data-testid={props["data-testid"]}
+        className={classNames(styles.layer, props.className)}
+        onClick={keepInside}
+        onPointerDown={keepInside}
+        onContextMenu={keepInside}
+      >
+        {props.children}
+      </div>
+      {/* The second tap of a hasty hand isn't meant for what lies below. */}
+      {closing && <div aria-hidden className={styles.shield} />}
+    </>,
     column,
   );
 }

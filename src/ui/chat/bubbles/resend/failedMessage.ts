@@ -3,6 +3,7 @@ import { askModal } from "@/core/modals";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { showKeyChangeAlert } from "@/messaging/keys/prompt";
+import { betweenMessages } from "@/messaging/outbox/queue";
 import { discard } from "@/messaging/send/erase";
 import { deleteFilesForMessages } from "@/services/files/mediaFolder";
 import type { MessageRecord } from "@/wire/records/message";
@@ -59,9 +60,14 @@ export async function askAboutFailed(
 /** Unless it has gone by itself meanwhile: then the partner has it, and its author sees that. */
 export async function discardMessage(message: MessageRecord): Promise<void> {
   const { conversationId, created, isMessageFor } = message;
-  const known = await dbService.getMessagebyCreated(message, isMessageFor);
-  if (known?.isMsgSent && !hasFailed(known)) return;
-  await discard({ account: isMessageFor, chatId: conversationId }, [created]);
+  const route = { account: isMessageFor, chatId: conversationId };
+  const isDiscarded = await betweenMessages(route, async () => {
+    const known = await dbService.getMessagebyCreated(message, isMessageFor);
+    if (known?.isMsgSent && !hasFailed(known)) return false;
+    await discard(route, [created]);
+    return true;
+  });
+  if (!isDiscarded) return;
   await dbService.setLastMessageOnMessageDelete(conversationId);
   await deleteFilesForMessages([message]);
 }

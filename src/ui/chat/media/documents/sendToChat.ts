@@ -1,3 +1,4 @@
+import { alertService } from "@/core/alerts";
 import { inBackground } from "@/core/debugLog";
 import { uuidv4 } from "@/core/helpers/random";
 import { device } from "@/device";
@@ -7,6 +8,7 @@ import { openDocumentDirectory, type PickedDocument } from "@/services/pickers/d
 import { recipientsOf } from "../../preview/sendToChat";
 import { sendFile } from "../../session/sending";
 import type { ChatSession } from "../../session/types";
+import { refusalInChat } from "../voice/refusal";
 import { asDocument, asVoiceNote } from "./describe";
 import { previewDocument } from "./open";
 
@@ -31,6 +33,8 @@ export async function pickDocumentFor(session: ChatSession): Promise<void> {
   const picked = await openDocumentDirectory();
   if (!picked) return;
   const isVoiceNote = picked.fileType === ".mp3";
+  const refusal = isVoiceNote && refusalInChat(session.get());
+  if (refusal) return alertService.show(refusal);
   const choice = await previewDocument(picked, { to: recipientsOf(session), isVoiceNote });
   if (!choice) return;
   if (isVoiceNote) await sendSound(session, picked);

@@ -5,6 +5,7 @@ import { device } from "@/device";
 import { setForwardMessage } from "@/services/menus/messageActions";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
+import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 import { isNoteToSelf } from "../../bubbles/states";
 import { useMediaFileReady } from "../transfer/useMediaFileReady";
@@ -57,6 +58,8 @@ function Buttons({ message }: { message: MessageRecord }) {
 
 /** For a frame's `beside`: with a received file that may be passed on, and in the note to self. */
 export function SaveAndForward({ message }: { message: MessageRecord }) {
+  // One press would save only the first picture of an album. The viewer saves each.
+  if (message.type === EMsgTypes.multiImages) return null;
   const isOffered = mayPassOn(message) && (!message.isMine || isNoteToSelf(message));
   return isOffered && <Buttons message={message} />;
 }

@@ -15,12 +15,15 @@ import { openVoiceNote, type VoiceNote } from "./voiceNote";
 
 /** It is lit by the note, not by the chat's choice: a note that is lit never has the own voice. */
 function FilterToggleButton({ voiceNote }: { voiceNote: VoiceNote }) {
-  const chatId = useChat((state) => state.chatId);
+  const { chatId, chat } = useChat((state) => state);
   const { note, phase } = useStore(voiceNote);
 
   async function choose(): Promise<void> {
-    const name = await askModal("VoiceFilterModal", "callBack", { chatId });
-    if (name) await voiceNote.setFilter(name);
+    const name = await askModal("VoiceFilterModal", "callBack", {
+      chatId,
+      ...(!chat.id && { chosen: chat.voiceFilter }),
+    });
+    if (name) await voiceNote.chooseVoice(name);
   }
 
   return (

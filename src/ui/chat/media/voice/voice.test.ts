@@ -126,6 +126,32 @@ test("the last voice chosen is sent, made from the recording itself, and only on
   expect([await sounds(), hasDraft()]).toEqual([["Hacker Filter: voice"], false]);
 });
 
+test("a voice chosen before the first message alters the notes that follow it", async () => {
+  const { ada, ben, chat, record } = await inChat();
+  expect(chat.get().chat.id).toBe(0);
+  const first = await record(2000);
+  await first.pauseRecording({ applyFilter: true });
+  expect(first.get().note?.isAlteredVoice).toBe(false);
+  await first.chooseVoice("Hacker Filter");
+  await first.discard();
+
+  for (const isSent of [false, true]) {
+    const note = await record(2000);
+    await note.pauseRecording({ applyFilter: true });
+    expect(note.get().note?.isAlteredVoice).toBe(true);
+    if (isSent) await note.sendVoiceMessage();
+    else await note.discard();
+  }
+
+  const reopened = await ada.openSession(chatOf(ada, ben), ben);
+  expect(reopened.get().chat.id).toBeGreaterThan(0);
+  const next = ada.openVoiceNote(reopened, "microphone");
+  await eventually(() => next.get().phase).toBe("recording");
+  await next.pauseRecording({ applyFilter: true });
+  expect(next.get().note?.isAlteredVoice).toBe(true);
+  await next.discard();
+});
+
 test("a decoy session leaves the real draft alone, and a draft without its file goes", async () => {
   const { ada, chat, record, sounds, hasDraft } = await inChat();
   const real = await record(2000);

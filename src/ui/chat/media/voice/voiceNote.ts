@@ -83,9 +83,21 @@ export function openVoiceNote(session: ChatSession, from: "microphone" | "draft"
       alertFailure("Storing a recording", error, translateText("VOICE_NOTE_NOT_STORED"));
       return close();
     }
-    const name = applyFilter ? await dbService.getVoiceFilterName(chatId) : NO_VOICE_FILTER;
+    const name = applyFilter ? await chosenVoice() : NO_VOICE_FILTER;
     state.set({ note });
     await setFilter(name);
+  }
+
+  /** A chat that hasn't begun has no row that could keep it. */
+  async function chosenVoice(): Promise<string> {
+    const { id, voiceFilter } = session.get().chat;
+    return id > 0 ? dbService.getVoiceFilterName(chatId) : voiceFilter || NO_VOICE_FILTER;
+  }
+
+  /** For this note, and the chat's later ones. */
+  function chooseVoice(voiceFilter: string): Promise<void> {
+    session.set({ chat: { ...session.get().chat, voiceFilter } });
+    return setFilter(voiceFilter);
   }
 
   async function changed({ originalPath }: VoiceDraft, name: string, signal: AbortSignal) {
@@ -164,5 +176,14 @@ export function openVoiceNote(session: ChatSession, from: "microphone" | "draft"
   }
 
   const { get, subscribe } = state;
-  return { get, subscribe, pauseRecording, setFilter, sendVoiceMessage, discard, saveVoiceDraft };
+  return {
+    get,
+    subscribe,
+    pauseRecording,
+    setFilter,
+    chooseVoice,
+    sendVoiceMessage,
+    discard,
+    saveVoiceDraft,
+  };
 }

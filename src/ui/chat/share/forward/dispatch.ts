@@ -1,4 +1,4 @@
-import { alertService, showMessage } from "@/core/alerts";
+import { showMessage } from "@/core/alerts";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { trim } from "@/core/helpers/text";
@@ -6,6 +6,7 @@ import { countText, translateText } from "@/core/texts";
 import type { SharedItem } from "@/services/links/handedIn";
 import { MAX_TEXT_LENGTH } from "../../composer/composition";
 import { openTarget } from "../targets/openTarget";
+import { tellOfRefusals } from "../targets/refusal";
 import type { Target } from "../targets/target";
 import { previewFiles } from "./files";
 import { sendTextToMultipleUsers } from "./texts";
@@ -36,9 +37,8 @@ export async function onSendCallBack(
   close();
 
   const [only, ...others] = targets;
-  if (refusals.length > 0) {
-    alertService.show(refusals.join("\n"), { title: translateText("SHARE_NOT_ALL_SENT") });
-  } else if (only && others.length === 0 && only.chatId !== globalState.currentChat) {
+  if (refusals.length > 0) tellOfRefusals(refusals);
+  else if (only && others.length === 0 && only.chatId !== globalState.currentChat) {
     inBackground("Opening the chat forwarded to", openTarget(only));
   }
   return true;

@@ -18,8 +18,10 @@ import { readVideo } from "@/services/pickers/videos";
 import { EMsgTypes } from "@/wire/enums";
 import { asDocument, asVoiceNote } from "../../media/documents/describe";
 import { previewDocument } from "../../media/documents/open";
+import { refusalOfVoice } from "../../media/voice/refusal";
 import type { Recipients } from "../../preview/offer";
 import { previewImages, previewVideo } from "../../preview/open";
+import { tellOfRefusals, writableAmong } from "../targets/refusal";
 import { nameOfTarget, type Target } from "../targets/target";
 import { timerOf } from "./texts";
 
@@ -41,10 +43,22 @@ async function getViewOnceRecipients(targets: readonly Target[]): Promise<Target
   return targets.filter(({ chatId }) => !unable.includes(chatId));
 }
 
+function getVoiceRecipients(targets: readonly Target[]): Target[] {
+  const refusalBy = (target: Target) => target.kind === "person" && refusalOfVoice(target.friend);
+  const refusals = targets.flatMap((target) => refusalBy(target) || []);
+  if (refusals.length > 0) tellOfRefusals(refusals);
+  return targets.filter((target) => !refusalBy(target));
+}
+
+function recipientsAmong(targets: readonly Target[], { type, viewOnce }: MediaToShare) {
+  if (type === EMsgTypes.voice) return getVoiceRecipients(targets);
+  return viewOnce ? getViewOnceRecipients(targets) : targets;
+}
+
 /** Never rejects: the picker has closed by now, so a failure is told here. */
 async function handOver(targets: readonly Target[], media: MediaToShare): Promise<boolean> {
   try {
-    const recipients = media.viewOnce ? await getViewOnceRecipients(targets) : targets;
+    const recipients = await recipientsAmong(targets, media);
     if (recipients.length === 0) return false;
     await (await mediaEngine.load()).sendMediaMessageToMultipleUsers(chatIdsOf(recipients), media);
     return true;
@@ -127,6 +141,8 @@ export async function previewFiles(
   targets: readonly Target[],
   { caption, closePicker }: { caption: string; closePicker(): void },
 ): Promise<boolean> {
+  const recipients = await writableAmong(targets);
+  if (recipients.length === 0) return false;
   let isSent = false;
   for (const [place, group] of inPreviews(files).entries()) {
     const [first] = group;
@@ -135,13 +151,13 @@ export async function previewFiles(
     if (first.fileType === "document") closePicker();
     const words = place === 0 ? caption : "";
     const media = await {
-      image: () => chooseImages(group, targets, words),
-      video: () => chooseVideo(first, targets, words),
-      document: () => chooseDocument(first, targets),
+      image: () => chooseImages(group, recipients, words),
+      video: () => chooseVideo(first, recipients, words),
+      document: () => chooseDocument(first, recipients),
     }[first.fileType]();
     if (!media) continue;
     closePicker();
-    isSent = (await handOver(targets, media)) || isSent;
+    isSent = (await handOver(recipients, media)) || isSent;
   }
   return isSent;
 }

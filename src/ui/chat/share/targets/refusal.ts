@@ -1,4 +1,5 @@
 import { requireCurrentUser } from "@/core/account";
+import { alertService } from "@/core/alerts";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { refusesFirstMessage } from "@/services/chat/opening";
@@ -64,4 +65,16 @@ export async function refusalOf(target: Target): Promise<string | null> {
   }
   const refusal = await refusalBy(target);
   return refusal && translateText(refusal, nameOfTarget(target));
+}
+
+export function tellOfRefusals(refusals: readonly string[]): void {
+  alertService.show(refusals.join("\n"), { title: translateText("SHARE_NOT_ALL_SENT") });
+}
+
+/** Those that take one more message. The person is told why the others don't. */
+export async function writableAmong(targets: readonly Target[]): Promise<Target[]> {
+  const answers = await Promise.all(targets.map(refusalOf));
+  const refusals = answers.filter((answer) => answer !== null);
+  if (refusals.length > 0) tellOfRefusals(refusals);
+  return targets.filter((_, place) => answers[place] === null);
 }

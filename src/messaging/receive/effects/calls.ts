@@ -34,7 +34,7 @@ async function logCall({ message, friend, account }: FromFriend, call: Call): Pr
   }
 
   const isOutgoing = isPlacedBy(account, call);
-  await dbService.addUnseenCallLog({
+  await dbService.addCallLog({
     ...entry,
     dateAdded: String(Math.min(numberFrom(entry.dateAdded) || Infinity, Number(message.time))),
     from: isOutgoing ? account : friend.userNumber,

@@ -1,6 +1,5 @@
 import { EMsgTypes } from "@/wire/enums";
 import type { TypeWith } from "@/wire/messageTypes";
-import { refreshCallLogs } from "../../chats/callHistory";
 import { processBubbleMessageSettingMsg } from "../../control/chats/timers";
 import { processUserPrivacyMessage } from "../../control/friends/privacy";
 import { lockChatUponScreenshot } from "../../control/locks/chatLocks";

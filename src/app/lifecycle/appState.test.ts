@@ -77,7 +77,7 @@ test("a window that stayed in view for weeks is no reason for the next start to 
   expect(deadlineAfterLeaving()).toBeGreaterThan(Date.now());
 });
 
-test("the lock that a call put off comes when the call ends", async () => {
+test("the lock that a call put off comes when the call ends, and then the phone waits for pushes", async () => {
   const phone = await runningPhone();
   phone.callState.set({ answerdCall: true });
   phone.device.setAppState("background");
@@ -85,6 +85,8 @@ test("the lock that a call put off comes when the call ends", async () => {
 
   phone.callState.set({ answerdCall: false });
   expect(phone.isAppLocked()).toBe(true);
+  expect(phone.globalState.isSocketNotConnected).toBe(false);
+  await expect.poll(() => phone.globalState.isSocketNotConnected, { timeout: 10_000 }).toBe(true);
 });
 
 test("a skip window that runs out while the app is away locks it on return", async () => {

@@ -24,10 +24,13 @@ import { planBackground } from "./backgroundRules";
 /** The biometric prompt hides and shows the app itself, which is no return to act on. */
 const BIOMETRIC_SETTLE_MS = 500;
 const BACKUP_DELAY_MS = 5000;
+/** A call's last words, and its notice, go out first. */
+const CALL_CLOSES_WITHIN_MS = 2000;
 
 let delayedActivation: ReturnType<typeof setTimeout> | undefined;
 /** The app was left without locking, for a call or within the skip window. */
 let owedLock: "afterCall" | "onReturn" | undefined;
+let wasInCall = false;
 
 const hasUser = () => Boolean(corvelService.get().userNumber);
 
@@ -56,6 +59,25 @@ function lockAsOwed(): void {
   checkSixDigit();
 }
 
+function disconnect(): void {
+  writeLogToFile("Client disconnecting due to background");
+  if (!prefs.isIncomingCall.get()) {
+    prefs.isPinVerified.set(false);
+  }
+  inBackground("Emptying the caches", clearImageCacheAndroid());
+  socketEmitter({ type: "disconnectSocket" });
+}
+
+/** A call keeps the connection, and to a connected app the server sends no pushes. */
+function disconnectAfterCall(): void {
+  const hasEnded = wasInCall && !isInCall();
+  wasInCall = isInCall();
+  if (!hasEnded) return;
+  setTimeout(() => {
+    if (device.appState.current() === "background" && !isInCall()) disconnect();
+  }, CALL_CLOSES_WITHIN_MS);
+}
+
 /** All within the browser's own event: a hidden page's timers may never run. */
 function leave(): void {
   clearTimeout(delayedActivation);
@@ -76,13 +98,7 @@ function leave(): void {
 
   emitLocalEvent(EListners.audio_message_listner, "");
   globalState.backgroundTime = getAccurateTime();
-  if (!plan.disconnects) return;
-  writeLogToFile("Client disconnecting due to background");
-  if (!prefs.isIncomingCall.get()) {
-    prefs.isPinVerified.set(false);
-  }
-  inBackground("Emptying the caches", clearImageCacheAndroid());
-  socketEmitter({ type: "disconnectSocket" });
+  if (plan.disconnects) disconnect();
 }
 
 function announceReturn(): void {
@@ -122,6 +138,7 @@ export function watchAppState(): void {
     else leave();
   });
   callState.subscribe(() => owedLock === "afterCall" && !isInCall() && lockAsOwed());
+  callState.subscribe(disconnectAfterCall);
   device.screen.onKillApp(() => {
     stopWatching();
     socketEmitter({ type: "closeSocket" });

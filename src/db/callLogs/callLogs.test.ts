@@ -62,11 +62,10 @@ test("the badge counts a missed call until it is seen or its message is gone", a
 
 test("the server's history, which dates a call otherwise, takes no missed call off the badge", async () => {
   const past = { id: "9", from: FRIEND, status: "missed", dateAdded: "8" };
-  await db.addPastCallLog(past);
-  await addCalls();
+  await db.addCallLog(past, { onlyNew: true });
   expect(await db.getLogCount()).toBe(0);
-  await db.addUnseenCallLog({ ...past, dateAdded: "9" });
-  await db.addPastCallLog(past);
+  await addCalls();
+  await db.addCallLog(past, { onlyNew: true });
   expect(await db.getLogCount()).toBe(1);
 });
 

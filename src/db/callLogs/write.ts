@@ -2,7 +2,7 @@ import { appStore, setCallLogs } from "@/core/store";
 import { type CallLogInput, toCallLog } from "@/wire/records/callLog";
 import { currentAccount, requireAccount } from "../engine/account";
 import { insertRow, orElse, updateRows, writeAll } from "../engine/execute";
-import { type InsertOptions, updateStatement } from "../engine/statements";
+import { updateStatement } from "../engine/statements";
 import { getAllCallLogs } from "./list";
 
 /** A call that is reported again keeps its owner, and stays seen once it was seen. */
@@ -18,31 +18,12 @@ const REPORTED_COLUMNS = [
   "status",
 ] as const;
 
-async function store(
-  report: CallLogInput,
-  onConflict: InsertOptions<"callLogs">["onConflict"],
-): Promise<void> {
+/** `onlyNew` leaves a call alone that is here already. */
+export async function addCallLog(report: CallLogInput, { onlyNew = false } = {}): Promise<void> {
   const { logId, id, isLogFor, ...call } = toCallLog(report);
   // Calls without an id are not one and the same call.
   const row = { ...call, id: id || null, isLogFor: isLogFor || requireAccount() };
-  await insertRow("callLogs", row, { onConflict });
-}
-
-export function addCallLog(report: CallLogInput): Promise<void> {
-  return store(report, REPORTED_COLUMNS);
-}
-
-/** For a call whose notice comes with it, so that nobody can have seen it before. */
-export function addUnseenCallLog(report: CallLogInput): Promise<void> {
-  return store({ ...report, isLogSeen: false }, [...REPORTED_COLUMNS, "isLogSeen"]);
-}
-
-/**
- * From the server's history, which dates a call otherwise than its notice does: the entry of a call
- * that is known here must go on leading to that notice.
- */
-export function addPastCallLog(report: CallLogInput): Promise<void> {
-  return store({ ...report, isLogSeen: true }, "ignore");
+  await insertRow("callLogs", row, { onConflict: onlyNew ? "ignore" : REPORTED_COLUMNS });
 }
 
 export async function updateLogIsSeen(): Promise<void> {

@@ -44,6 +44,9 @@ export function useCallLogs(onTabChange: () => void) {
     reload();
   }
 
+  // Whoever comes next, perhaps with another account, begins with all of them.
+  useEffect(() => () => void appStore.dispatch(setLogsSelectedTabs(ECallLogsType.ALL_CALLS)), []);
+
   // Missed calls come first, unless the person has called somebody since.
   const hasNews = unseen > 0 && callLogs[0]?.caller !== currentUserNumber();
   const showMissed = useEffectEvent(() => {

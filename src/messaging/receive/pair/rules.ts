@@ -42,7 +42,7 @@ const RULES: Readonly<Record<string, PairRule>> = {
 
   [EMsgTypes.deleteMessages]: { handle: changes.processDeleteForEveryone, takesOwnCopy: true },
   [EMsgTypes.deleteMessageForMe]: { handle: changes.processDeleteForMe, takesOwnCopy: true },
-  [EMsgTypes.acceptedCall]: { handle: processAcceptedCall },
+  [EMsgTypes.acceptedCall]: { handle: processAcceptedCall, takesOwnCopy: true },
 
   [EMsgTypes.bubbleMessageSetting]: { handle: processBubbleMessageSettingMsg, leavesRow: true },
   [EMsgTypes.offlineLock]: { handle: processIncomingOfflineLockMessage, leavesRow: true },

@@ -658,7 +658,7 @@ const texts: TextTable = {
   FILE_EXPIRE_MODAL_SERVER: "Den, der driver din server, kan have valgt en anden frist for filer.",
   UNTIL_DELIVERED: "indtil de er leveret",
 
-  GROUP_GONE_LEFT: "Du er ikke længere i denne gruppe.",
+  GROUP_GONE_LEFT: "Du er ikke i denne gruppe.",
   GROUP_INVITED_BY: "{0} har inviteret dig til denne gruppe.",
   GROUP_INVITED: "Du er inviteret til denne gruppe.",
   GROUP_ASK_TO_JOIN_TEXT: "En admin bestemmer, hvem der kommer med i denne gruppe.",
@@ -1134,7 +1134,8 @@ const texts: TextTable = {
   YOU_INVITED: "Du inviterede {1}",
   NEW_GROUP_CREATED: "Ny gruppe oprettet",
   ADMIN_ERASED_MESSAGES: "{0} slettede alle beskeder",
-  YOU_ERASED_MESSAGES: "Du slettede alle beskeder",
+  ERASED_OWN_MESSAGES: "{0} slettede sine beskeder",
+  YOU_ERASED_MESSAGES: "Du slettede dine beskeder",
   ADMIN_TERMINATED_THE_GROUP: "{1} lukkede gruppen {0}",
   ADMIN_KEPT_YOU_OUT: "{1} lukker dig ikke ind i {0}",
   NOW_ADMIN_OF_GROUP: "Du er nu admin for {0}",

@@ -694,7 +694,7 @@ const texts: TextTable = {
     "Der Betreiber deines Servers kann für Dateien eine andere Frist festgelegt haben.",
   UNTIL_DELIVERED: "bis zur Zustellung",
 
-  GROUP_GONE_LEFT: "Du bist nicht mehr in dieser Gruppe.",
+  GROUP_GONE_LEFT: "Du bist nicht in dieser Gruppe.",
   GROUP_INVITED_BY: "{0} hat dich in diese Gruppe eingeladen.",
   GROUP_INVITED: "Du bist in diese Gruppe eingeladen.",
   GROUP_ASK_TO_JOIN_TEXT: "Wer in diese Gruppe kommt, entscheidet ein Admin.",
@@ -1184,7 +1184,8 @@ const texts: TextTable = {
   YOU_INVITED: "Du hast {1} eingeladen",
   NEW_GROUP_CREATED: "Neue Gruppe erstellt",
   ADMIN_ERASED_MESSAGES: "{0} hat alle Nachrichten gelöscht",
-  YOU_ERASED_MESSAGES: "Du hast alle Nachrichten gelöscht",
+  ERASED_OWN_MESSAGES: "{0} hat die eigenen Nachrichten gelöscht",
+  YOU_ERASED_MESSAGES: "Du hast deine Nachrichten gelöscht",
   ADMIN_TERMINATED_THE_GROUP: "{1} hat die Gruppe {0} beendet",
   ADMIN_KEPT_YOU_OUT: "{1} lässt dich nicht in die Gruppe {0}",
   NOW_ADMIN_OF_GROUP: "Du bist jetzt Admin der Gruppe {0}",

@@ -663,7 +663,7 @@ const texts: TextTable = {
     "Quien administra tu servidor puede haber fijado otro plazo para los archivos.",
   UNTIL_DELIVERED: "hasta que se entreguen",
 
-  GROUP_GONE_LEFT: "Ya no estás en este grupo.",
+  GROUP_GONE_LEFT: "No estás en este grupo.",
   GROUP_INVITED_BY: "{0} te invitó a unirte a este grupo.",
   GROUP_INVITED: "Tienes una invitación para unirte a este grupo.",
   GROUP_ASK_TO_JOIN_TEXT: "Un admin decide quién entra en este grupo.",
@@ -1136,7 +1136,8 @@ const texts: TextTable = {
   YOU_INVITED: "Invitaste a {1}",
   NEW_GROUP_CREATED: "Grupo nuevo creado",
   ADMIN_ERASED_MESSAGES: "{0} borró todos los mensajes",
-  YOU_ERASED_MESSAGES: "Borraste todos los mensajes",
+  ERASED_OWN_MESSAGES: "{0} borró sus mensajes",
+  YOU_ERASED_MESSAGES: "Borraste tus mensajes",
   ADMIN_TERMINATED_THE_GROUP: "{1} cerró el grupo {0}",
   ADMIN_KEPT_YOU_OUT: "{1} no te deja entrar en {0}",
   NOW_ADMIN_OF_GROUP: "Ahora eres admin de {0}",

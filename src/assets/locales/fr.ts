@@ -682,7 +682,7 @@ const texts: TextTable = {
     "La personne qui gère votre serveur peut avoir fixé un autre délai pour les fichiers.",
   UNTIL_DELIVERED: "jusqu’à la distribution",
 
-  GROUP_GONE_LEFT: "Vous n’êtes plus dans ce groupe.",
+  GROUP_GONE_LEFT: "Vous n’êtes pas dans ce groupe.",
   GROUP_INVITED_BY: "{0} vous invite à rejoindre ce groupe.",
   GROUP_INVITED: "On vous invite à rejoindre ce groupe.",
   GROUP_ASK_TO_JOIN_TEXT: "Un admin décide qui rejoint ce groupe.",
@@ -1167,7 +1167,8 @@ const texts: TextTable = {
   YOU_INVITED: "Vous avez invité {1}",
   NEW_GROUP_CREATED: "Nouveau groupe créé",
   ADMIN_ERASED_MESSAGES: "{0} a effacé tous les messages",
-  YOU_ERASED_MESSAGES: "Vous avez effacé tous les messages",
+  ERASED_OWN_MESSAGES: "{0} a effacé ses messages",
+  YOU_ERASED_MESSAGES: "Vous avez effacé vos messages",
   ADMIN_TERMINATED_THE_GROUP: "{1} a mis fin au groupe {0}",
   ADMIN_KEPT_YOU_OUT: "{1} ne vous laisse pas entrer dans {0}",
   NOW_ADMIN_OF_GROUP: "Vous êtes maintenant admin de {0}",

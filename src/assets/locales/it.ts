@@ -669,7 +669,7 @@ const texts: TextTable = {
     "Chi gestisce il tuo server può aver fissato un altro tempo per i file.",
   UNTIL_DELIVERED: "fino alla consegna",
 
-  GROUP_GONE_LEFT: "Non fai più parte di questo gruppo.",
+  GROUP_GONE_LEFT: "Non fai parte di questo gruppo.",
   GROUP_INVITED_BY: "{0} ti invita a entrare in questo gruppo.",
   GROUP_INVITED: "Hai un invito a entrare in questo gruppo.",
   GROUP_ASK_TO_JOIN_TEXT: "È un admin a decidere chi entra in questo gruppo.",
@@ -1153,7 +1153,8 @@ const texts: TextTable = {
   YOU_INVITED: "Hai invitato {1}",
   NEW_GROUP_CREATED: "Nuovo gruppo creato",
   ADMIN_ERASED_MESSAGES: "{0} ha cancellato tutti i messaggi",
-  YOU_ERASED_MESSAGES: "Hai cancellato tutti i messaggi",
+  ERASED_OWN_MESSAGES: "{0} ha cancellato i propri messaggi",
+  YOU_ERASED_MESSAGES: "Hai cancellato i tuoi messaggi",
   ADMIN_TERMINATED_THE_GROUP: "{1} ha chiuso il gruppo {0}",
   ADMIN_KEPT_YOU_OUT: "{1} non ti fa entrare in {0}",
   NOW_ADMIN_OF_GROUP: "Ora sei admin di {0}",

@@ -673,7 +673,7 @@ const texts: TextTable = {
   FILE_EXPIRE_MODAL_SERVER: "ファイルの期限は、サーバーの管理者が変えている場合があります。",
   UNTIL_DELIVERED: "届くまで",
 
-  GROUP_GONE_LEFT: "このグループにはもう参加していません。",
+  GROUP_GONE_LEFT: "このグループには参加していません。",
   GROUP_INVITED_BY: "{0}からこのグループに招待されています。",
   GROUP_INVITED: "このグループに招待されています。",
   GROUP_ASK_TO_JOIN_TEXT: "このグループに参加できるかは、管理者が決めます。",
@@ -1147,7 +1147,8 @@ const texts: TextTable = {
   YOU_INVITED: "{1}を招待しました",
   NEW_GROUP_CREATED: "新しいグループが作成されました",
   ADMIN_ERASED_MESSAGES: "{0}がすべてのメッセージを消去しました",
-  YOU_ERASED_MESSAGES: "すべてのメッセージを消去しました",
+  ERASED_OWN_MESSAGES: "{0}が自分のメッセージを消去しました",
+  YOU_ERASED_MESSAGES: "自分のメッセージを消去しました",
   ADMIN_TERMINATED_THE_GROUP: "{1}がグループ「{0}」を終了しました",
   ADMIN_KEPT_YOU_OUT: "{1}が「{0}」への参加を認めませんでした",
   NOW_ADMIN_OF_GROUP: "グループ「{0}」の管理者になりました",

@@ -654,7 +654,7 @@ const texts: TextTable = {
   FILE_EXPIRE_MODAL_SERVER: "서버 운영자가 파일 기한을 다르게 정했을 수 있어요.",
   UNTIL_DELIVERED: "도착할 때까지",
 
-  GROUP_GONE_LEFT: "이제 이 그룹에 속해 있지 않아요.",
+  GROUP_GONE_LEFT: "이 그룹에 속해 있지 않아요.",
   GROUP_INVITED_BY: "{0}님이 이 그룹에 나를 초대했어요.",
   GROUP_INVITED: "이 그룹에 초대받았어요.",
   GROUP_ASK_TO_JOIN_TEXT: "이 그룹에 누가 참여할지는 관리자가 정해요.",
@@ -1122,7 +1122,8 @@ const texts: TextTable = {
   YOU_INVITED: "{1}님을 초대했어요",
   NEW_GROUP_CREATED: "새 그룹이 만들어졌어요",
   ADMIN_ERASED_MESSAGES: "{0}님이 모든 메시지를 지웠어요",
-  YOU_ERASED_MESSAGES: "모든 메시지를 지웠어요",
+  ERASED_OWN_MESSAGES: "{0}님이 자신의 메시지를 지웠어요",
+  YOU_ERASED_MESSAGES: "내 메시지를 지웠어요",
   ADMIN_TERMINATED_THE_GROUP: "{1}님이 “{0}” 그룹을 끝냈어요",
   ADMIN_KEPT_YOU_OUT: "{1}님이 “{0}” 그룹 참여를 거절했어요",
   NOW_ADMIN_OF_GROUP: "이제 “{0}” 그룹의 관리자예요",

@@ -669,7 +669,7 @@ const texts: TextTable = {
   FILE_EXPIRE_MODAL_SERVER: "Właściciel twojego serwera może ustawić dla plików inny termin.",
   UNTIL_DELIVERED: "do doręczenia",
 
-  GROUP_GONE_LEFT: "Nie jesteś już w tej grupie.",
+  GROUP_GONE_LEFT: "Nie jesteś w tej grupie.",
   GROUP_INVITED_BY: "{0} zaprasza cię do tej grupy.",
   GROUP_INVITED: "Masz zaproszenie do tej grupy.",
   GROUP_ASK_TO_JOIN_TEXT: "O tym, kto dołączy do tej grupy, decyduje administrator.",
@@ -1145,7 +1145,8 @@ const texts: TextTable = {
   YOU_INVITED: "Zapraszasz do grupy: {1}",
   NEW_GROUP_CREATED: "Utworzono nową grupę",
   ADMIN_ERASED_MESSAGES: "{0} kasuje wszystkie wiadomości",
-  YOU_ERASED_MESSAGES: "Kasujesz wszystkie wiadomości",
+  ERASED_OWN_MESSAGES: "{0} kasuje swoje wiadomości",
+  YOU_ERASED_MESSAGES: "Kasujesz swoje wiadomości",
   ADMIN_TERMINATED_THE_GROUP: "{1} usuwa grupę „{0}”",
   ADMIN_KEPT_YOU_OUT: "{1} odrzuca twoją prośbę o dołączenie do grupy „{0}”",
   NOW_ADMIN_OF_GROUP: "Jesteś teraz administratorem grupy „{0}”",

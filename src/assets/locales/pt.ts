@@ -669,7 +669,7 @@ const texts: TextTable = {
     "Quem administra o seu servidor pode ter definido outro prazo para os arquivos.",
   UNTIL_DELIVERED: "até a entrega",
 
-  GROUP_GONE_LEFT: "Você não está mais neste grupo.",
+  GROUP_GONE_LEFT: "Você não está neste grupo.",
   GROUP_INVITED_BY: "{0} convidou você para este grupo.",
   GROUP_INVITED: "Você recebeu um convite para este grupo.",
   GROUP_ASK_TO_JOIN_TEXT: "Um admin decide quem entra neste grupo.",
@@ -1155,7 +1155,8 @@ const texts: TextTable = {
   YOU_INVITED: "Você convidou {1}",
   NEW_GROUP_CREATED: "Novo grupo criado",
   ADMIN_ERASED_MESSAGES: "{0} apagou todas as mensagens",
-  YOU_ERASED_MESSAGES: "Você apagou todas as mensagens",
+  ERASED_OWN_MESSAGES: "{0} apagou as próprias mensagens",
+  YOU_ERASED_MESSAGES: "Você apagou suas mensagens",
   ADMIN_TERMINATED_THE_GROUP: "{1} encerrou o grupo {0}",
   ADMIN_KEPT_YOU_OUT: "{1} não deixa você entrar em {0}",
   NOW_ADMIN_OF_GROUP: "Agora você é admin de {0}",

@@ -671,7 +671,7 @@ const texts: TextTable = {
     "Cine administrează serverul tău poate să fi stabilit alt termen pentru fișiere.",
   UNTIL_DELIVERED: "până la livrare",
 
-  GROUP_GONE_LEFT: "Nu mai ești în acest grup.",
+  GROUP_GONE_LEFT: "Nu ești în acest grup.",
   GROUP_INVITED_BY: "{0} te invită în acest grup.",
   GROUP_INVITED: "Ai o invitație în acest grup.",
   GROUP_ASK_TO_JOIN_TEXT: "Un administrator decide cine intră în acest grup.",
@@ -1153,7 +1153,8 @@ const texts: TextTable = {
   YOU_INVITED: "Ai trimis o invitație către {1}",
   NEW_GROUP_CREATED: "Grup nou creat",
   ADMIN_ERASED_MESSAGES: "{0} a șters toate mesajele",
-  YOU_ERASED_MESSAGES: "Ai șters toate mesajele",
+  ERASED_OWN_MESSAGES: "{0} și-a șters mesajele",
+  YOU_ERASED_MESSAGES: "Ți-ai șters mesajele",
   ADMIN_TERMINATED_THE_GROUP: "{1} a închis grupul {0}",
   ADMIN_KEPT_YOU_OUT: "{1} nu te lasă să intri în {0}",
   NOW_ADMIN_OF_GROUP: "Acum ești administrator al grupului {0}",

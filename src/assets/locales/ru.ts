@@ -670,7 +670,7 @@ const texts: TextTable = {
   FILE_EXPIRE_MODAL_SERVER: "Владелец вашего сервера может установить для файлов другой срок.",
   UNTIL_DELIVERED: "до доставки",
 
-  GROUP_GONE_LEFT: "Вы больше не в этой группе.",
+  GROUP_GONE_LEFT: "Вы не в этой группе.",
   GROUP_INVITED_BY: "{0} приглашает вас в эту группу.",
   GROUP_INVITED: "Вас приглашают в эту группу.",
   GROUP_ASK_TO_JOIN_TEXT: "Кто войдёт в эту группу, решает администратор.",
@@ -1150,7 +1150,8 @@ const texts: TextTable = {
   YOU_INVITED: "Вы пригласили в группу: {1}",
   NEW_GROUP_CREATED: "Создана новая группа",
   ADMIN_ERASED_MESSAGES: "{0} стирает все сообщения",
-  YOU_ERASED_MESSAGES: "Вы стёрли все сообщения",
+  ERASED_OWN_MESSAGES: "{0} стирает свои сообщения",
+  YOU_ERASED_MESSAGES: "Вы стёрли свои сообщения",
   ADMIN_TERMINATED_THE_GROUP: "{1} удаляет группу «{0}»",
   ADMIN_KEPT_YOU_OUT: "{1} отклоняет ваш запрос в группу «{0}»",
   NOW_ADMIN_OF_GROUP: "Теперь вы администратор группы «{0}»",

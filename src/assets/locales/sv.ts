@@ -670,7 +670,7 @@ const texts: TextTable = {
   FILE_EXPIRE_MODAL_SERVER: "Den som driver din server kan ha valt en annan tid för filer.",
   UNTIL_DELIVERED: "tills de har levererats",
 
-  GROUP_GONE_LEFT: "Du är inte längre med i den här gruppen.",
+  GROUP_GONE_LEFT: "Du är inte med i den här gruppen.",
   GROUP_INVITED_BY: "{0} har bjudit in dig till den här gruppen.",
   GROUP_INVITED: "Du är inbjuden till den här gruppen.",
   GROUP_ASK_TO_JOIN_TEXT: "En admin bestämmer vilka som får gå med i gruppen.",
@@ -1147,7 +1147,8 @@ const texts: TextTable = {
   YOU_INVITED: "Du bjöd in {1}",
   NEW_GROUP_CREATED: "Ny grupp skapad",
   ADMIN_ERASED_MESSAGES: "{0} raderade alla meddelanden",
-  YOU_ERASED_MESSAGES: "Du raderade alla meddelanden",
+  ERASED_OWN_MESSAGES: "{0} raderade sina meddelanden",
+  YOU_ERASED_MESSAGES: "Du raderade dina meddelanden",
   ADMIN_TERMINATED_THE_GROUP: "{1} avslutade gruppen {0}",
   ADMIN_KEPT_YOU_OUT: "{1} släpper inte in dig i {0}",
   NOW_ADMIN_OF_GROUP: "Du är nu admin för {0}",

@@ -666,7 +666,7 @@ const texts: TextTable = {
     "Sunucunuzu işleten kişi dosyalar için başka bir süre belirlemiş olabilir.",
   UNTIL_DELIVERED: "teslim edilene kadar",
 
-  GROUP_GONE_LEFT: "Artık bu grupta değilsiniz.",
+  GROUP_GONE_LEFT: "Bu grupta değilsiniz.",
   GROUP_INVITED_BY: "{0} sizi bu gruba davet etti.",
   GROUP_INVITED: "Bu gruba davet edildiniz.",
   GROUP_ASK_TO_JOIN_TEXT: "Bu gruba kimin katılacağına bir yönetici karar verir.",
@@ -1145,7 +1145,8 @@ const texts: TextTable = {
   YOU_INVITED: "{1} kişisini davet ettiniz",
   NEW_GROUP_CREATED: "Yeni grup oluşturuldu",
   ADMIN_ERASED_MESSAGES: "{0} tüm mesajları sildi",
-  YOU_ERASED_MESSAGES: "Tüm mesajları sildiniz",
+  ERASED_OWN_MESSAGES: "{0} kendi mesajlarını sildi",
+  YOU_ERASED_MESSAGES: "Kendi mesajlarınızı sildiniz",
   ADMIN_TERMINATED_THE_GROUP: "{1}, {0} grubunu kapattı",
   ADMIN_KEPT_YOU_OUT: "{1} sizi {0} grubuna almıyor",
   NOW_ADMIN_OF_GROUP: "Artık {0} grubunun yöneticisisiniz",

@@ -671,7 +671,7 @@ const texts: TextTable = {
   FILE_EXPIRE_MODAL_SERVER: "Власник вашого сервера може встановити для файлів інший термін.",
   UNTIL_DELIVERED: "до доставки",
 
-  GROUP_GONE_LEFT: "Ви більше не в цій групі.",
+  GROUP_GONE_LEFT: "Ви не в цій групі.",
   GROUP_INVITED_BY: "{0} запрошує вас до цієї групи.",
   GROUP_INVITED: "Вас запрошують до цієї групи.",
   GROUP_ASK_TO_JOIN_TEXT: "Хто ввійде до цієї групи, вирішує адміністратор.",
@@ -1153,7 +1153,8 @@ const texts: TextTable = {
   YOU_INVITED: "Ви запросили до групи: {1}",
   NEW_GROUP_CREATED: "Створено нову групу",
   ADMIN_ERASED_MESSAGES: "{0} стирає всі повідомлення",
-  YOU_ERASED_MESSAGES: "Ви стерли всі повідомлення",
+  ERASED_OWN_MESSAGES: "{0} стирає свої повідомлення",
+  YOU_ERASED_MESSAGES: "Ви стерли свої повідомлення",
   ADMIN_TERMINATED_THE_GROUP: "{1} видаляє групу «{0}»",
   ADMIN_KEPT_YOU_OUT: "{1} відхиляє ваш запит до групи «{0}»",
   NOW_ADMIN_OF_GROUP: "Тепер ви адміністратор групи «{0}»",

@@ -660,7 +660,7 @@ const texts: TextTable = {
   FILE_EXPIRE_MODAL_SERVER: "Người quản lý máy chủ của bạn có thể đã đặt thời hạn khác cho tệp.",
   UNTIL_DELIVERED: "cho đến khi được nhận",
 
-  GROUP_GONE_LEFT: "Bạn không còn trong nhóm này.",
+  GROUP_GONE_LEFT: "Bạn không ở trong nhóm này.",
   GROUP_INVITED_BY: "{0} đã mời bạn tham gia nhóm này.",
   GROUP_INVITED: "Bạn được mời tham gia nhóm này.",
   GROUP_ASK_TO_JOIN_TEXT: "Quản trị viên quyết định ai được vào nhóm này.",
@@ -1141,7 +1141,8 @@ const texts: TextTable = {
   YOU_INVITED: "Bạn đã mời {1}",
   NEW_GROUP_CREATED: "Đã tạo nhóm mới",
   ADMIN_ERASED_MESSAGES: "{0} đã xóa mọi tin nhắn",
-  YOU_ERASED_MESSAGES: "Bạn đã xóa mọi tin nhắn",
+  ERASED_OWN_MESSAGES: "{0} đã xóa tin nhắn của mình",
+  YOU_ERASED_MESSAGES: "Bạn đã xóa tin nhắn của mình",
   ADMIN_TERMINATED_THE_GROUP: "{1} đã giải tán nhóm {0}",
   ADMIN_KEPT_YOU_OUT: "{1} không cho bạn vào {0}",
   NOW_ADMIN_OF_GROUP: "Bây giờ bạn là quản trị viên của {0}",

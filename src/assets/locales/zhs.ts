@@ -635,7 +635,7 @@ const texts: TextTable = {
   FILE_EXPIRE_MODAL_SERVER: "服务器的管理者可能为文件设置了别的期限。",
   UNTIL_DELIVERED: "直到送达",
 
-  GROUP_GONE_LEFT: "你已不在此群聊中。",
+  GROUP_GONE_LEFT: "你不在此群聊中。",
   GROUP_INVITED_BY: "{0} 邀请你加入此群聊。",
   GROUP_INVITED: "你收到了加入此群聊的邀请。",
   GROUP_ASK_TO_JOIN_TEXT: "谁能加入此群聊，由管理员决定。",
@@ -1090,7 +1090,8 @@ const texts: TextTable = {
   YOU_INVITED: "你邀请了 {1}",
   NEW_GROUP_CREATED: "新群聊已创建",
   ADMIN_ERASED_MESSAGES: "{0} 删除了全部消息",
-  YOU_ERASED_MESSAGES: "你删除了全部消息",
+  ERASED_OWN_MESSAGES: "{0} 删除了自己的消息",
+  YOU_ERASED_MESSAGES: "你删除了自己的消息",
   ADMIN_TERMINATED_THE_GROUP: "{1} 解散了群聊“{0}”",
   ADMIN_KEPT_YOU_OUT: "{1} 没有同意你加入“{0}”",
   NOW_ADMIN_OF_GROUP: "你现在是“{0}”的管理员",

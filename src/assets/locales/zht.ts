@@ -637,7 +637,7 @@ const texts: TextTable = {
   FILE_EXPIRE_MODAL_SERVER: "伺服器的負責人可能為檔案設定了其他期限。",
   UNTIL_DELIVERED: "直至送達",
 
-  GROUP_GONE_LEFT: "你已不在此群組內。",
+  GROUP_GONE_LEFT: "你不在此群組內。",
   GROUP_INVITED_BY: "{0} 邀請你加入此群組。",
   GROUP_INVITED: "你獲邀加入此群組。",
   GROUP_ASK_TO_JOIN_TEXT: "誰可以加入此群組，由管理員決定。",
@@ -1092,7 +1092,8 @@ const texts: TextTable = {
   YOU_INVITED: "你邀請了 {1}",
   NEW_GROUP_CREATED: "已建立新群組",
   ADMIN_ERASED_MESSAGES: "{0} 刪除了全部訊息",
-  YOU_ERASED_MESSAGES: "你刪除了全部訊息",
+  ERASED_OWN_MESSAGES: "{0} 刪除了自己的訊息",
+  YOU_ERASED_MESSAGES: "你刪除了自己的訊息",
   ADMIN_TERMINATED_THE_GROUP: "{1} 解散了群組「{0}」",
   ADMIN_KEPT_YOU_OUT: "{1} 沒有批准你加入「{0}」",
   NOW_ADMIN_OF_GROUP: "你現在是「{0}」的管理員",

@@ -21,7 +21,8 @@ async function setUpBackup(phone: Phone): Promise<string> {
   await phone.page.getByRole("textbox", { name: "Your words" }).fill(phrase);
   await phone.screenshot("backup verify");
   await phone.tap("Turn backup on");
-  await phone.page.getByRole("alertdialog").getByRole("button", { name: "OK" }).click();
+  // However the notice is closed, the set-up is over.
+  await phone.page.getByRole("alertdialog").press("Escape");
   await phone.page.getByTestId("backupStatus").waitFor();
   return phrase;
 }

@@ -38,7 +38,7 @@ test("a chat follows its newest message until the person scrolls, and then holds
     expect(await distanceToEnd()).toBeLessThan(2);
   }
   await register(ada, "Ada");
-  await inside.seed(PARTNER, { chats: 1, messages: 3 });
+  await inside.seed(PARTNER, { chats: 1, messages: 1 });
 
   await openChat(ada, ".*Yarvo");
   await ada.sees("Welcome to Yarvo");
@@ -46,22 +46,27 @@ test("a chat follows its newest message until the person scrolls, and then holds
   expect(await distanceToStart(list)).toBe(0);
   await leaveChat(ada);
 
+  // A key that finds nothing to scroll changes nothing.
   await inside.openChatWith(PARTNER);
+  await list.press("Home");
   await inside.receive(PARTNER, "Flood", 479);
   await follows("Flood 479.");
   // Nothing scrolls there, and still the old rows are let go.
   await expect.poll(() => messageRows(ada).count()).toBeLessThan(101);
 
   // Rows go and come within one frame, which leaves the position behind.
-  await list.evaluate((box) => {
-    const style = box.querySelector<HTMLElement>(":scope > :last-child")?.style;
-    for (const margin of ["-300px", "40px"]) {
-      style?.setProperty("margin-top", margin);
-      box.getBoundingClientRect();
-    }
-  });
+  const shift = (margins: string[]) =>
+    list.evaluate((box, steps) => {
+      const style = box.querySelector<HTMLElement>(":scope > :last-child")?.style;
+      for (const margin of steps) {
+        style?.setProperty("margin-top", margin);
+        box.getBoundingClientRect();
+      }
+    }, margins);
+  await shift(["-300px", "40px"]);
   await inside.receive(PARTNER, "Shifted", 1);
   await follows("Shifted 1.");
+  await shift(["0px"]);
 
   // A picture that comes late, and a keyboard that comes and goes.
   await grow(messageRow(ada, "Flood 479."));
@@ -87,6 +92,14 @@ test("a chat follows its newest message until the person scrolls, and then holds
     await follows("Seen 3.");
   }
 
+  // The list gets lower while the page turns.
+  const screen = await restOf(list);
+  await list.press("PageUp");
+  await inside.type(PARTNER, true);
+  await expect.poll(distanceToEnd).toBeGreaterThan(0.8 * screen.height);
+  await inside.type(PARTNER, false);
+  await expect.poll(async () => (await list.boundingBox())?.height).toBe(screen.height);
+
   await list.hover();
   await ada.page.mouse.wheel(0, -2000);
   await expect.poll(distanceToEnd).toBeGreaterThan(1900);
@@ -108,12 +121,19 @@ test("a chat follows its newest message until the person scrolls, and then holds
     expect((await rowOf(reading).boundingBox())?.y).toBeCloseTo(place?.y ?? Number.NaN, -0.5);
   }
 
-  // Both keys reach past what is loaded. At the start, the screen's height changes step by step.
+  // Both keys reach past what is loaded, also to a message that is taller than the screen.
+  await ada.page.setViewportSize({ ...SIZES.small, height: 300 });
   await list.press("Home");
   await expect.poll(() => distanceToStart(list)).toBe(0);
   expect(await messageRows(ada).first().textContent()).not.toContain("Flood");
-  for (const height of [600, 560, SIZES.small.height]) {
-    await ada.page.setViewportSize({ ...SIZES.small, height });
+  // A keyboard that closes step by step, and a phone that is turned there and back.
+  for (const [width, height] of [
+    [360, 600],
+    [360, 560],
+    [640, 360],
+    [360, 640],
+  ] as const) {
+    await ada.page.setViewportSize({ width, height });
     await restOf(messageRows(ada).first());
     expect(await distanceToStart(list)).toBeLessThan(3);
   }

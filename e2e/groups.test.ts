@@ -159,7 +159,7 @@ test("four people meet in a group, some of them away, and an admin has the say",
   // Whoever is removed hears nothing more.
   await aboutMember(ada, d, "Remove from group");
   await ada.page.getByRole("alertdialog").getByRole("button", { name: "OK" }).click();
-  await groupFooter(max).getByText("You’re no longer in this group").waitFor();
+  await groupFooter(max).getByText("You’re not in this group").waitFor();
   await write(eva, "Without Max");
   await messageRow(ben, "Without Max").waitFor();
   expect(await shownTexts(max, ["Without Max"])).toEqual([]);

@@ -5,6 +5,7 @@ import { expect, test } from "vitest";
 import { openWorld } from "./harness";
 import type * as GuidesProbe from "./probes/guides.probe";
 import { frontScreen, register } from "./steps/accounts";
+import { enterChat } from "./steps/chats";
 import { fixture } from "./steps/picking";
 import { openSetting, openSettings, settingRow } from "./steps/settings";
 
@@ -49,7 +50,7 @@ test("the videos that the server is given play one at a time", async () => {
   await expect.poll(playing).toEqual([false, false]);
 });
 
-test("the pages that the app links to open in its theme, and fit a small phone", async () => {
+test("the pages that the app links to open in its theme, and support can be reached", async () => {
   const world = await openWorld();
   const phone = await world.phone("phone-a", { theme: "dark" });
   await register(phone, "Ada");
@@ -72,6 +73,10 @@ test("the pages that the app links to open in its theme, and fit a small phone",
     expect(look).toEqual([320, "rgb(0, 0, 0)"]);
     await page.close();
   }
+
+  await openSetting(phone, "Contact us");
+  await enterChat(phone);
+  await phone.page.getByRole("link", { name: /^support@/ }).waitFor();
 });
 
 test("the quick guide leads a newcomer to his chats, and anybody else back", async () => {

@@ -143,7 +143,7 @@ test("pictures chosen on the chat's media page are erased from both phones", asy
   for (const created of [kept, erased]) await isDrawn(bubbleOf(ben, created));
 
   await openProfile(ada);
-  await ada.tap("Photos and videos");
+  await ada.tap("Media");
   const page = frontScreen(ada, "chatMedia");
   const tiles = page.getByRole("button", { name: "Photo" });
   await expect.poll(() => tiles.count()).toBe(2);

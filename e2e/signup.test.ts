@@ -39,7 +39,7 @@ test("a person signs up although the network fails at every step, and the PIN op
   await focused.getByText("Confirm your PIN").waitFor();
   await enterPin(phone, "135791");
   await phone.sees("That isn’t the PIN you chose");
-  await phone.tap("OK");
+  await phone.page.keyboard.press("Escape");
   await failsWithoutNetwork(phone, () => enterPin(phone, "135790"));
   await enterPin(phone, "135790");
 

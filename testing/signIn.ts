@@ -13,6 +13,7 @@ async function load() {
     "@/account/verifyPin/deleteAccount"
   );
   const { signOut } = await import("@/account/dialogs/signOut");
+  const { switchBackToPreviousAccount } = await import("@/account/switch/switchBack");
   const { removeAccount } = await import("@/services/session/removeAccount");
   const { handlePinCallback } = await import("@/services/security/lock");
   const { syncLoadingState } = await import("@/core/store");
@@ -28,6 +29,7 @@ async function load() {
     finishAskedDeletions,
     finishOwedRemovals,
     signOut,
+    switchBackToPreviousAccount,
     removeAccount,
     handlePinCallback,
     syncLoadingState,

@@ -142,6 +142,15 @@ export function createPost(
       }
     },
 
+    /** The same, and whoever misses it hears the last word under its name on the next connection. */
+    tellOrKeep(audience: Audience, notice: Notice): void {
+      for (const device of devicesIn(audience)) {
+        const present = connections.servedOn(device);
+        for (const connection of present) sendInOrder(connection, notice.event, notice.payload);
+        if (present.length === 0) inbox.put(device, itemOf({ ...notice, isSentOnce: true }));
+      }
+    },
+
     /** What a running call needs, ahead of any backlog: for one of the devices, or for all. */
     tellAtOnce({ account }: Audience, udid: string | null, event: string, payload: unknown): void {
       for (const connection of connections.served(account)) {

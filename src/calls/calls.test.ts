@@ -90,6 +90,9 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
       await eventually(() => logOf(phone)).toEqual({ logs: ["missed"], notices: 1 });
     }
     expect(ben.appStore.getState().callLogsCount).toBe(1);
+    // The question what to leave for him must not meet the next account.
+    ada.emitLocalEvent(ada.EListners.callListners, { action: "signOutDuringACall" });
+    expect(ada.call()).toBeNull();
   });
 
   test("a caller who gives up, at whatever moment, leaves nothing ringing", async () => {
@@ -118,7 +121,7 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await phaseOf(ben).toBe("incoming");
   });
 
-  test("the others of an account stop ringing when one answers, and a third caller is busy", async () => {
+  test("the others of an account stop ringing when one answers, a third caller is busy, and all log it", async () => {
     const { ada, ben } = await adaAndBen(server);
     const tablet = await ben.openSecondDevice();
     await dial(ada, ben);
@@ -134,6 +137,13 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await dial(eve, ben);
     await endOf(eve).toBe("busy");
     expect(ada.call()?.phase).toBe("connected");
+    ben.controls.hangUp();
+    for (const phone of [ben, tablet]) {
+      await eventually(async () => (await logOf(phone)).logs.toSorted()).toEqual([
+        "completed",
+        "missed",
+      ]);
+    }
   });
 
   test("a phone whose line is just coming back can call, and answer", async () => {
@@ -149,6 +159,17 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await phaseOf(ben).toBe("incoming");
     await reconnecting(ben, () => ben.controls.answerCall());
     await phaseOf(ada).toBe("connected");
+  });
+
+  test("a phone that was off learns of the call that it missed", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    await ben.goOffline();
+    await dial(ada, ben);
+    await eventually(() => ada.call()?.id).toMatch(/\d/);
+    ada.controls.hangUp();
+    await eventually(() => logOf(ada)).toEqual({ logs: ["missed"], notices: 1 });
+    await ben.goOnline();
+    await eventually(() => ben.appStore.getState().callLogsCount).toBe(1);
   });
 
   test("a call that was given up before the line came back isn't placed", async () => {
@@ -203,21 +224,35 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await endOf(ben).toBe("missed");
   });
 
-  test("a call waits behind the lock, and for a phone that was away", async () => {
+  test.each(["showedPinModal", "isPinOwed"] as const)("a call waits while %s", async (lock) => {
     const { ada, ben } = await adaAndBen(server);
-    ben.globalState.showedPinModal = true;
+    ben.globalState[lock] = true;
     await dial(ada, ben);
     await eventually(() => ben.callState.get().isIncomingCallData?.friendId).toBe(ada.userNumber);
     expect(ben.call()).toBeNull();
     await eventually(() => ben.device.acts).toContainEqual(["smallVibrate", "incomingCall"]);
-    ben.globalState.showedPinModal = false;
+    ben.globalState[lock] = false;
     ben.resumeAfterUnlock();
     await phaseOf(ada).toBe("ringing");
     ben.controls.declineCall();
     await expectFree(ada, ben);
+  });
 
+  test("a call that waits behind the lock falls silent when the account is signed out", async () => {
+    const { ada, ben } = await adaAndBen(server);
+    ben.globalState.showedPinModal = true;
+    await dial(ada, ben);
+    await eventually(() => ben.device.acts).toContainEqual(["smallVibrate", "incomingCall"]);
+    await ben.signoutProcess();
+    expect(ben.device.acts).toContainEqual(["stopVibrating"]);
+    ada.controls.hangUp();
+    await expectFree(ada);
+  });
+
+  test("a call waits for a phone that was away", async () => {
+    const { ada, ben } = await adaAndBen(server);
     await ben.goOffline();
-    await redial(ada, ben);
+    await dial(ada, ben);
     await eventually(() => ada.call()?.id).toMatch(/\d/);
     await ben.goOnline();
     await phaseOf(ben).toBe("incoming");

@@ -3,6 +3,7 @@ import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { EListners, type IncomingCallData } from "@/core/channels";
 import { emitLocalEvent } from "@/core/events";
+import { emitModalData } from "@/core/modals";
 import { callState } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
 import { device } from "@/device";
@@ -77,6 +78,7 @@ function react(before: Call | null, now: Call | null): void {
   if (now?.since && !before?.since) device.vibration.smallVibrate("doubleKeyTap");
   if (now?.phase !== "ended" || before?.phase === "ended") return;
   callKeepService.EndCall();
+  emitModalData("AvailableMediaModal", false);
   if (now.end === "noMedia") alertService.show(translateText("CALL_MEDIA_UNAVAILABLE"));
   if (!SILENT.includes(now.end)) void playEndBusySound(BUSY.includes(now.end));
 }

@@ -22,12 +22,16 @@ import { followQuality } from "./quality/poll";
 import { clearCall, hearSignal, othersIn, uncoverCamera } from "./script";
 import { hearControl } from "./script/heard";
 
-/** The account leaves, or the person in the call was blocked. */
+/** The account leaves, or the person in the call was blocked. Nothing of the call stays on screen. */
 function hangUpOnLeaving(): void {
   subscribeTo(EListners.callListners, ({ action, type, from }) => {
-    const isOwn = from === undefined;
-    const isLeaving = action === ECallConfigEventAction.signOutDuringACall || type === "endCallV2";
-    if (isOwn && isLeaving) hangUp();
+    if (from !== undefined) return;
+    const isLeaving = action === ECallConfigEventAction.signOutDuringACall;
+    if (!isLeaving && type !== "endCallV2") return;
+    // One that waits behind the lock would ring on for nobody.
+    callState.set({ isIncomingCallData: null });
+    hangUp();
+    if (isLeaving) closeCall();
   });
 }
 

@@ -98,7 +98,7 @@ export async function emitCallLog(
   { isSent }: { isSent: boolean },
 ): Promise<void> {
   const account = requireCurrentUser();
-  markCallIdAsNativeProcessed(call.id);
+  markCallIdAsNativeProcessed(call.id, account);
   if (await hasCallNotice(call.id, account)) return;
   const friend = await getFriendFromNativeSettings(other);
   const log = logOf(call, friend, account);

@@ -52,8 +52,8 @@ export function durationText(
   return new Intl.NumberFormat(languageTag(language), style).format(count);
 }
 
-/** The language, with the digits that all our texts have. */
-const formatTag = `${languageTag(language)}-u-nu-latn`;
+/** The language, with the digits that all our texts have. Ours is British English. */
+const formatTag = `${language === "en" ? "en-GB" : languageTag(language)}-u-nu-latn`;
 
 /** "2 minutes ago", as the language says it. */
 export function agoText(count: number, unit: Intl.RelativeTimeFormatUnitSingular): string {
@@ -63,7 +63,7 @@ export function agoText(count: number, unit: Intl.RelativeTimeFormatUnitSingular
 /** "10,000", as the language groups it. */
 export const countText = (count: number): string => new Intl.NumberFormat(formatTag).format(count);
 
-/** "Dec 16, 2026", as the language writes it. */
+/** "16 Dec 2026", as the language writes it. */
 export const dateText = (time: number): string =>
   new Intl.DateTimeFormat(formatTag, { dateStyle: "medium" }).format(time);
 

@@ -42,7 +42,9 @@ async function expectNothingLeft(laptop: LinkingPhone): Promise<void> {
 }
 
 test("a new device has the account's people and chats, and is one with the phone from then on", async () => {
+  await ada.corvelService.set({ pinDisabled: true, pinDisabledTime: String(Date.now()) });
   const laptop = await link(ada, await openBlank(server));
+  expect(laptop.corvelService.get().pinDisabled).toBeFalsy();
   expect(await textsOf(laptop, ben)).toEqual(["before"]);
   await say(laptop, ben, "from the laptop");
   await say(ben, ada, "to both");

@@ -101,7 +101,8 @@ export function createIntake(account: string) {
   }
 
   async function storeRest(linkKeys: KeyPair): Promise<Corvel> {
-    const user: Corvel = { ...rowsOf("user")[0] };
+    // Not to be asked for the PIN for a while is a choice made for the phone, not for this device.
+    const user: Corvel = { ...rowsOf("user")[0], pinDisabled: false };
     const { userNumber, publicKey, privateKey } = user;
     if (userNumber !== account || !publicKey || !privateKey) {
       throw new ExpectedError("The account hasn't arrived");

@@ -12,6 +12,7 @@ import {
 import { befriend } from "@testing/messenger";
 import { expect, onTestFinished, test } from "vitest";
 import { EMsgTypes, EGroupTypes as Type, WHOCANPOSTINGROUP } from "@/wire/enums";
+import { groupStanding } from "./standing";
 
 /** What the chat says of its members' doings. */
 async function eventsOn(phone: Member, groupId: string) {
@@ -135,6 +136,50 @@ test("an invitation can be declined and withdrawn, and given again", async () =>
   }
 });
 
+test("whoever was away learns that he is out, also by what he did on his other phone", async () => {
+  const { server, members, groupId } = await joinedGroup("Ada");
+  const [ada] = members;
+  const dan = await openMember(server, "Dan");
+  await befriend(ada, dan);
+  const tablet = await dan.openSecondDevice();
+  const standingOn = (phone: Member) => async () => {
+    const group = await groupOn(phone, groupId);
+    return group && groupStanding(group, dan.userNumber);
+  };
+  async function inviteDan(): Promise<void> {
+    await ada.groupActions.invite(groupId, [dan.userNumber]);
+    for (const phone of [dan, tablet]) await eventually(standingOn(phone)).toBe("invited");
+  }
+
+  await inviteDan();
+  await dan.goOffline();
+  await ada.groupActions.cancelInvitation(groupId, dan.userNumber);
+  await dan.goOnline();
+  await eventually(standingOn(dan)).toBe("left");
+
+  await inviteDan();
+  await tablet.goOffline();
+  await dan.groupActions.decline(groupId);
+  await tablet.goOnline();
+  for (const phone of [dan, tablet]) await eventually(standingOn(phone)).toBe("left");
+
+  await dan.checkGroupLinkValidOrNot(await ada.groupActions.resetLink(groupId));
+  await dan.groupActions.askToJoin(groupId);
+  await eventually(standingOn(dan)).toBe("asking");
+  await dan.goOffline();
+  await ada.groupActions.refuse(groupId, [dan.userNumber]);
+  await dan.goOnline();
+  await eventually(standingOn(dan)).toBe("left");
+
+  await inviteDan();
+  await dan.groupActions.accept(groupId);
+  await eventually(standingOn(tablet)).toBe("member");
+  await tablet.goOffline();
+  await dan.groupActions.deleteForMe(groupId);
+  await tablet.goOnline();
+  await eventually(standingOn(tablet)).toBeNull();
+});
+
 test("who joins is listed also where the chat was erased before that was heard", async () => {
   const { server, members, groupId } = await joinedGroup("Ada", "Ben");
   const [ada, ben] = members;
@@ -195,7 +240,7 @@ test("admins settle the group's affairs, and nobody else does", async () => {
 
 test("whoever had been asked to be an admin and inherits the group is told, and has nothing to answer", async () => {
   const { members, groupId } = await joinedGroup("Ada", "Ben", "Cleo");
-  const [ada, , cleo] = members;
+  const [ada, ben, cleo] = members;
   const tablet = await cleo.openSecondDevice();
   await ada.groupActions.inviteAdmin(groupId, cleo.userNumber);
   for (const phone of [cleo, tablet]) {
@@ -216,6 +261,23 @@ test("whoever had been asked to be an admin and inherits the group is told, and 
     await eventually(() => phone.dbService.getAdminInviteMessage(groupId)).toBeNull();
     await eventually(() => phone.newsShown()).toEqual(["You’re now an admin of Walkers"]);
   }
+  // The question was hers alone.
+  await eventually(() => groupOn(ben, groupId)).toMatchObject({ admin: [cleo.userNumber] });
+  expect(await ben.dbService.getAdminInviteMessage(groupId)).toBeNull();
+});
+
+test("an offer that one phone has answered isn't made on another that was away", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const tablet = await ben.openSecondDevice();
+  await tablet.goOffline();
+  await ada.groupActions.inviteAdmin(groupId, ben.userNumber);
+  await eventually(() => groupOn(ben, groupId)).toMatchObject({ invitedAdmins: [ben.userNumber] });
+  await ben.groupActions.answerAdminInvitation(groupId, false);
+  const { content } = await sayIn(groupId, ada, "as you like");
+  await tablet.goOnline();
+  await eventually(() => wordsOn(tablet, groupId)).toEqual([content]);
+  expect(await tablet.dbService.getAdminInviteMessage(groupId)).toBeNull();
 });
 
 test("what two admins settle at the same moment is one thing on every phone", async () => {
@@ -294,9 +356,17 @@ test("erasing takes one's own, and everybody's by an admin's word alone", async 
   const left = all.map((text) => ([ben1.content, cleo1.content].includes(text) ? "" : text));
   for (const phone of [ada, cleo]) await eventually(() => wordsOn(phone, groupId)).toEqual(left);
 
+  // A screenshot isn't hushed up by taking back one's messages.
+  await cleo.goOffline();
+  await ben.groupActions.tellOfScreenshot(groupId);
   await ben.groupActions.eraseOwnForEveryone(groupId);
+  await cleo.goOnline();
   for (const phone of [ada, ben, cleo]) {
     await eventually(() => wordsOn(phone, groupId)).not.toContain(ben2.content);
+  }
+  const notice = { type: EMsgTypes.screenShot, user: ben.userNumber };
+  for (const phone of [ada, cleo]) {
+    expect(await historyOn(phone, groupId)).toContainEqual(expect.objectContaining(notice));
   }
   await cleo.goOffline();
   await ada.groupActions.eraseAllForEveryone(groupId);
@@ -305,6 +375,21 @@ test("erasing takes one's own, and everybody's by an admin's word alone", async 
   for (const phone of [...members, tablet]) {
     await eventually(() => wordsOn(phone, groupId)).toEqual(["a fresh start"]);
   }
+});
+
+test("who erases his own on a phone that is away means also what it hasn't heard yet", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [ada, ben] = members;
+  const tablet = await ben.openSecondDevice();
+  await tablet.goOffline();
+  await sayIn(groupId, ben, "a slip");
+  await tablet.groupActions.eraseOwnForMe(groupId);
+  await sayIn(groupId, ben, "much better");
+  await tablet.goOnline();
+  for (const phone of [ben, tablet]) {
+    await eventually(() => wordsOn(phone, groupId)).toEqual(["much better"]);
+  }
+  expect(await wordsOn(ada, groupId)).toEqual(["a slip", "much better"]);
 });
 
 test("what no key opens is asked for again, and its author sends it to who asks", async () => {
@@ -378,6 +463,16 @@ test("a message that disappears goes from everybody's phone, and not before it h
 
   await ben.dbService.setBubbleMessageStartTime(message, String(Date.now()));
   await eventually(() => wordsOn(ben, groupId)).toEqual([]);
+
+  await tablet.goOffline();
+  const missed = await ada.groupActions.write({ groupId, text: "4072", disappearsAfter: 600 });
+  await eventually(() => wordsOn(ben, groupId)).toEqual(["4072"]);
+  const returnedAt = Date.now();
+  await tablet.goOnline();
+  const clockOnTablet = async () =>
+    Number((await tablet.dbService.getMessagebyCreated(missed.message))?.bubbleMessageAddedTime);
+  await eventually(clockOnTablet).toBeGreaterThan(0);
+  expect(await clockOnTablet()).toBeLessThanOrEqual(returnedAt);
 });
 
 test("a group's timer holds for what is written before the first connection", async () => {

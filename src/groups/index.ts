@@ -11,7 +11,7 @@ import { encryptForGroup, processSendingMessage } from "@/messaging/send/toGroup
 import { type MessageRecord, mediaMetaDataFrom } from "@/wire/records/message";
 import { grant, sendAddRequest } from "./actions/creating";
 import { followAcceptedRequest } from "./actions/following";
-import { resetLink } from "./actions/settings";
+import { getLink } from "./actions/settings";
 import { edit } from "./actions/writing";
 import * as ciphers from "./keys/ciphers";
 import * as groupKeys from "./keys/groupKeys";
@@ -91,7 +91,7 @@ export const engine: GroupEngine = {
   getGroupMembersDetail,
   createGroupKey: groupKeys.createGroupKey,
   emitGroupChangeAllkey: groupKeys.emitGroupChangeAllkey,
-  getGrouplink: async ({ chatId }) => ({ data: await resetLink(chatId) }),
+  getGrouplink: async ({ chatId }) => ({ data: await getLink(chatId) }),
   processGroupListener,
   processGroupMessages,
   followAcceptedRequest,

@@ -8,7 +8,7 @@ export type GroupStanding =
   | "invited"
   /** He has asked to join. */
   | "asking"
-  /** By himself or by an admin's will, who may also have taken his invitation back. */
+  /** By himself or by an admin's will, who may also have taken his invitation back; or he declined it. */
   | "left"
   /** An admin has said no to his request. */
   | "refused"
@@ -22,6 +22,7 @@ type Lists = Pick<
   | "leftUsers"
   | "pendingRequests"
   | "rejectedRequests"
+  | "rejectedUsers"
   | "removedRequests"
   | "users"
 >;
@@ -31,7 +32,7 @@ export function groupStanding(group: Lists, userNumber = currentUserNumber()): G
   const isIn = (list: readonly string[]) => list.includes(userNumber);
   if (isIn(group.chatContainIDs)) return isIn(group.admin) ? "admin" : "member";
   if (isIn(group.pendingRequests)) return "asking";
-  if (isIn(group.leftUsers) || isIn(group.removedRequests)) return "left";
+  if ([group.leftUsers, group.removedRequests, group.rejectedUsers].some(isIn)) return "left";
   if (isIn(usersOf(group))) return "invited";
   return isIn(group.rejectedRequests) ? "refused" : "visitor";
 }

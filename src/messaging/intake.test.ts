@@ -55,7 +55,7 @@ function everyKind(own: string, stickerUrl: string): [HandMade, Partial<MessageR
     [{ type: Type.groupLink, sealed: { link: FILE } }, {}],
     [{ type: Type.screenShot }, { isMsgSent: true }],
     [{ type: Type.addedByQRCode }, { renderTime: false }],
-    [{ type: Type.missedCall, sealed: call("missed") }, { renderTime: false }],
+    [{ type: Type.missedCall, sealed: { id: "missed", status: "missed" } }, { renderTime: false }],
     [
       { type: Type.acceptedCall, sealed: { callDuration: 9, logData: call("long") } },
       { renderTime: true },
@@ -114,6 +114,9 @@ test("the same messages leave the same rows, whether they come live or have wait
   expect(live.calls).toEqual(["log only", "long", "missed"]);
   expect(await outcomeOn(away, ada)).toEqual(live);
   expect(await textsOf(away, ada)).toContain("his own");
+  for (const phone of [ben, away]) {
+    await eventually(() => phone.appStore.getState().callLogsCount).toBe(1);
+  }
 });
 
 test("a batch ends whatever becomes of its chats, and lets go only of what is dealt with", async () => {

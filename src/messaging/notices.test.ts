@@ -64,6 +64,16 @@ test("what is read on one device is read on the other", async () => {
   await say(ada, ben, "two");
   await eventually(() => rowWith(tablet, ada, "two")).toMatchObject({ renderTime: true });
   expect(await tablet.dbService.getTotalConversationsCount()).toBe(0);
+
+  await tablet.goOffline();
+  await say(ada, ben, "three");
+  await eventually(() => rowWith(ben, ada, "three")).toBeTruthy();
+  await caughtUp(server, ben);
+  ben.globalState.currentChat = "";
+  await say(ada, ben, "four");
+  await tablet.goOnline();
+  await eventually(() => rowWith(tablet, ada, "three")).toMatchObject({ renderTime: true });
+  expect(await rowWith(tablet, ada, "four")).toMatchObject({ renderTime: false });
 });
 
 test("a blocked account is signed out quietly, keeps its chats and is told why", async () => {

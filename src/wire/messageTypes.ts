@@ -7,6 +7,7 @@ export type MessageType = EMsgTypes | EGroupTypes;
 type Family =
   /** What a person writes or picks. It opens a chat, and can be sent again. */
   | "content"
+  /** Listed on the author's other devices too. */
   | "call"
   /** Somebody took a screenshot or a recording of the chat. */
   | "capture"

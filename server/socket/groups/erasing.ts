@@ -7,13 +7,21 @@ import type { Hub } from "../hub";
 import { type Draft, writtenOf } from "../messages";
 import { type GroupRecord, shareInGroup } from "./groupPost";
 import { participantsOf } from "./members";
-import { GROUP_HISTORY, isAdmin, type Seat } from "./rights";
+import { GROUP_HISTORY, isAdmin, type Seat, WRITTEN } from "./rights";
 
 /** Whether it belongs to what was erased while it was still on its way. */
 export function wasErased({ group, own }: Seat, message: Draft): boolean {
+  const ownUpTo = WRITTEN.includes(message.type) ? (own?.erasedUpTo ?? 0) : 0;
   const isHistory = GROUP_HISTORY.includes(message.type);
-  return isHistory && writtenOf(message) <= Math.max(group.erasedUpTo, own?.erasedUpTo ?? 0, -1);
+  return isHistory && writtenOf(message) <= Math.max(group.erasedUpTo, ownUpTo);
 }
+
+/**
+ * A device that was away gets what the own others wrote before it can tell of its erasure. So it hears of
+ * that like the others, and erases once more.
+ */
+const teller = (caller: Sender, messageId: Erased): Sender =>
+  messageId === OWN_MESSAGES ? { ...caller, udid: "" } : caller;
 
 /** Everybody may take back what he wrote himself, and an admin what anybody wrote. */
 export function eraseForEveryone(
@@ -41,7 +49,7 @@ export function eraseForEveryone(
   // Two people's messages may have one id.
   const author = isOnlyOwn ? account : userNumberFrom(isList && message.author);
   const files = groupPosts.withdraw(group.id, {
-    types: GROUP_HISTORY,
+    types: messageId === OWN_MESSAGES ? WRITTEN : GROUP_HISTORY,
     ...(author && { sender: author }),
     ...(isList ? { createds: messageId } : { upTo }),
   });
@@ -55,7 +63,8 @@ export function eraseForEveryone(
     ...(!isList && { upTo }),
   };
   const event = { type: EGroupTypes.GROUP_DELETE_FOR_EVERY_ONE, messageId };
-  shareInGroup(hub, caller, group, record, { to: participantsOf(hub, group), event });
+  const from = teller(caller, messageId);
+  shareInGroup(hub, from, group, record, { to: participantsOf(hub, group), event });
 }
 
 /** For the own other devices. */
@@ -68,5 +77,6 @@ export function eraseForMe(
   const type = EGroupTypes.GROUP_DELETE_FOR_ME;
   const upTo = Array.isArray(messageId) ? {} : { upTo: writtenOf(message) };
   const record = { ...message, ...upTo, type, content: JSON.stringify(messageId) };
-  shareInGroup(hub, caller, group, record, { to: [caller.account], event: { type, messageId } });
+  const from = teller(caller, messageId);
+  shareInGroup(hub, from, group, record, { to: [caller.account], event: { type, messageId } });
 }

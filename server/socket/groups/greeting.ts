@@ -8,7 +8,13 @@ import { keyFor, viewOf, waitingRecord } from "./groupPost";
 import { isInside, type Seat, seatIn } from "./rights";
 
 /** Whoever had to go, or was refused, sees that here; whoever has deleted the group doesn't get it back. */
-const LISTED: readonly GroupMember["standing"][] = ["joined", "invited", "left", "uninvited"];
+const LISTED: readonly GroupMember["standing"][] = [
+  "joined",
+  "invited",
+  "left",
+  "declined",
+  "uninvited",
+];
 
 export const isListedFor = ({ own }: Seat) =>
   own !== null && (LISTED.includes(own.standing) || own.request !== "none");

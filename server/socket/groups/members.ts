@@ -7,7 +7,6 @@ import type { Hub } from "../hub";
 import {
   type GroupRecord,
   PERSONAL,
-  placedIn,
   recordAbout,
   serversCreated,
   shareInGroup,
@@ -90,12 +89,14 @@ export function sendAway(
   closeView(hub, id, account);
 }
 
-/** He has deleted the group, so it goes from his other devices: from those that are away with their next list. */
+/** He has deleted the group, so it goes from his other devices too, once they are here. */
 export function forget(hub: Hub, from: Sender, group: Group, account: string): void {
   sendAway(hub, group, account, "deleted");
   const type = EGroupTypes.DELETE_GROUP;
-  const event = { type, message: placedIn(group, recordAbout(hub, account, type)) };
-  tellInGroup(hub, from, group, { to: [account], event });
+  shareInGroup(hub, from, group, recordAbout(hub, account, type), {
+    to: [account],
+    event: { type },
+  });
 }
 
 /** A participant goes. `record` tells everybody, himself included, and is the last that he gets. */

@@ -96,12 +96,17 @@ export function rightToSend(type: Sendable): Right {
   return isOneOf(ADMINS_NEWS, type) ? "admin" : "member";
 }
 
-/** What goes when a group's messages are erased. */
-export const GROUP_HISTORY: readonly string[] = [
+/** What goes with a member's own messages. The notices of his screenshots stay. */
+export const WRITTEN: readonly string[] = [
   ...CONTENT,
   EMsgTypes.reaction,
   EMsgTypes.editMessage,
   EMsgTypes.vemmoMeta,
+];
+
+/** What goes when a group's messages are erased. */
+export const GROUP_HISTORY: readonly string[] = [
+  ...WRITTEN,
   EMsgTypes.screenRecording,
   EGroupTypes.SCREEN_SHOT,
 ];

@@ -155,12 +155,19 @@ function accept({ store, post }: Hub, input: z.infer<typeof acceptance>, caller:
 }
 
 function shareReadMark(hub: Hub, mark: z.infer<typeof readMark>, caller: Connection): void {
-  const { post } = hub;
+  const { post, store } = hub;
   const { account } = caller;
+  const { conversationId } = mark;
   if (mark.to && mark.to !== account) refuse("not_allowed");
-  shareReadMarkInGroup(hub, caller, mark.conversationId, mark.lastCreated ?? "");
-  const event = { ...mark, from: account, to: account };
-  post.tell(otherDevicesOf(caller), EScoketEvents.chatConfig, event);
+  shareReadMarkInGroup(hub, caller, conversationId, mark.lastCreated ?? "");
+  const event = EScoketEvents.chatConfig;
+  const payload = { ...mark, from: account, to: account };
+  const others = otherDevicesOf(caller);
+  // A group's mark waits among its posts, and one for a chat that isn't there would wait for nothing.
+  const isKept = store.conversations.chat(account, conversationId) !== null;
+  if (isKept) {
+    post.tellOrKeep(others, { event, payload, sender: account, conversationId, topic: mark.type });
+  } else post.tell(others, event, payload);
 }
 
 export function chatHandlers(router: Router, hub: Hub): void {

@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { translateText } from "@/core/texts";
 import { hideYarvoSplash } from "@/services/device/surface";
-import { addresses } from "@/services/links/addresses";
+import { supportAddress } from "@/services/links/addresses";
 import { Logo, Wordmark } from "@/ui/kit/marks/Brand";
 import { Engraving } from "@/ui/kit/marks/Engraving";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
@@ -18,7 +18,7 @@ declare module "@/core/navigation" {
 /** The same dead end for a blocked account and for a blocked device. */
 export function BlockedPage({ params }: ScreenProps<"accessDenied" | "deviceBlocked">) {
   useEffect(hideYarvoSplash, []);
-  const support = addresses.supportEmail || `support@${location.hostname}`;
+  const support = supportAddress();
   const subject = encodeURIComponent(`Quon Blocked ${params?.userNumber ?? ""}`);
   return (
     <InfoPage header={<Logo className={styles.logo} />} foot={<Wordmark />}>

@@ -9,6 +9,7 @@ import {
   openGuardedWith,
   PIN,
   switchOnDecoyPin,
+  WRONG_PIN,
 } from "@testing/security";
 import { expect, test } from "vitest";
 import { createHash, passwordDigest } from "@/wire/digest";
@@ -79,6 +80,22 @@ test("the phone that changed the PIN goes on chatting, and a copy of its token i
       "there",
     ]);
   }
+});
+
+test("whoever forgot the PIN may mistype the new one", async () => {
+  const { ada } = await signedIn();
+  for (let guess = 0; guess < 3; guess++) await enter(ada, WRONG_PIN);
+  await ada.savePin("1357");
+  await enter(ada, WRONG_PIN);
+  expect(await enter(ada, "1357")).toBe(true);
+});
+
+test("a new PIN settles one that was changed elsewhere, and needs no connection", async () => {
+  const { ada } = await signedIn();
+  ada.globalState.isPinChanged = true;
+  await ada.savePin("1357");
+  await ada.goOffline();
+  expect(await enter(ada, "1357")).toBe(true);
 });
 
 test("a PIN that the server refuses isn't taken over", async () => {

@@ -13,7 +13,9 @@ import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { device } from "@/device";
 import { emitChangePinSync } from "@/messaging/control/ownDevices/emit";
+import { forgiveWrongAttempts } from "@/services/security/lock";
 import { pinFields } from "@/services/security/ownPin";
+import { pinChangeOf } from "@/services/session/serverCopy";
 import { tolerate } from "@/services/session/tolerate";
 import { passwordDigest } from "@/wire/digest";
 import { PINLENGTH } from "@/wire/enums";
@@ -23,9 +25,9 @@ export const statusOf = (pin: string) => (pin.length === 6 ? PINLENGTH.SIX : PIN
 /** Else the next start would take the server's date of the change for news from another device. */
 async function noteChangeAsOwn(): Promise<void> {
   const isSameAccount = watchAccount();
-  const { changedPinDT, changedPinBy } = (await apiService.getUserDetail()).data;
-  const seconds = String(Math.floor(Date.parse(changedPinDT) / 1000));
-  if (isSameAccount()) await corvelService.set({ changedPinDT: seconds, changedPinBy });
+  const { data: server } = await apiService.getUserDetail();
+  const { changedPinBy } = server;
+  if (isSameAccount()) await corvelService.set({ changedPinDT: pinChangeOf(server), changedPinBy });
 }
 
 /**
@@ -49,6 +51,9 @@ export async function savePin(pin: string): Promise<{ isStored: boolean }> {
   if (!isSameAccount()) return { isStored: false };
 
   globalState.digitPin = pin.length === 6 ? 6 : 4;
+  // One that was changed elsewhere, and was still to be asked for, holds no more.
+  globalState.isPinChanged = false;
+  globalState.updatedPinValues = undefined;
   let isStored = true;
   await corvelService.set(fields).catch((error: unknown) => {
     logFailure("Saving the new PIN", error);
@@ -56,6 +61,7 @@ export async function savePin(pin: string): Promise<{ isStored: boolean }> {
   });
   // The token from before the change lasts until this.
   if (isStored) await tolerate("Renewing the token", apiService.getAuthToken(true));
+  await tolerate("Forgiving the wrong attempts", forgiveWrongAttempts(userNumber));
   inBackground("Telling the other devices", emitChangePinSync({ pinStatus }));
   backupEngine.tell("Renewing the backup's keys", (backup) => backup.onPinChanged());
   if (isStored) await tolerate("Noting the change", noteChangeAsOwn());

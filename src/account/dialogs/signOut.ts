@@ -1,9 +1,7 @@
 import { requireCurrentUser } from "@/core/account";
 import { askModal } from "@/core/modals";
-import { dbService } from "@/db";
 import { deleteRememberedAccount } from "@/services/session/rememberedList";
 import { signoutProcess } from "@/services/session/signOut";
-import { tolerate } from "@/services/session/tolerate";
 import { isHeldByCall } from "./heldByCall";
 
 export function openSignOutModal(): void {
@@ -12,8 +10,6 @@ export function openSignOutModal(): void {
 
 /** The chats stay either way; `remember` decides whether the start page offers the account. */
 export async function signOut(remember: boolean): Promise<void> {
-  const account = requireCurrentUser();
-  if (remember) await tolerate("Remembering", dbService.updateRememberAccount(account, true));
-  else await deleteRememberedAccount(account);
+  if (!remember) await deleteRememberedAccount(requireCurrentUser());
   await signoutProcess({ showLastUser: remember });
 }

@@ -36,6 +36,11 @@ export function PinLockScreen() {
   const refreshExpected = () => setExpected(expectedPin());
   useLocalEvent(EListners.pinUpdatedFromVemmo, refreshExpected);
 
+  function goOnAfterRecovery(newPin?: string): void {
+    refreshExpected();
+    if (newPin) setWrongAttempt(undefined);
+  }
+
   async function submit(pin: string, dontAsk: boolean): Promise<void> {
     const outcome = await handlePinCallback(pin, dontAsk);
     setWrongAttempt(outcome.wrongAttempt);
@@ -59,7 +64,7 @@ export function PinLockScreen() {
         wrongAttempt={wrongAttempt}
         signOut={() => void signOut()}
         hideForgotPin
-        forceForgotPinCallback={offersRecovery ? () => recoverPin(refreshExpected) : undefined}
+        forceForgotPinCallback={offersRecovery ? () => recoverPin(goOnAfterRecovery) : undefined}
       >
         <AccountPill user={user} />
         <div>

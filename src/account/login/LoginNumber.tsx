@@ -15,7 +15,7 @@ import { useBackHandler, useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { returnToStartPage } from "../quickLogin/startPage";
 import { WaitingView } from "../quickLogin/WaitingView";
-import { switchBackToPreviousAccount } from "../switch/switchBack";
+import { returnToSignedInAccount, switchBackToPreviousAccount } from "../switch/switchBack";
 import { askToRetry } from "./askToRetry";
 import { Credentials } from "./Credentials";
 import { type FoundAccount, loginWithLoginID, onLogin } from "./flow/accountCheck";
@@ -57,11 +57,11 @@ export function LoginNumber({ params = {} }: ScreenProps<"loginNumberScreen">) {
 
   function leaveScreen(): true {
     if (isLeavingAnAccount()) inBackground("Going back", switchBackToPreviousAccount());
-    else if (currentUserNumber() && leave) leave();
-    else {
+    else if (!currentUserNumber()) {
       endAccountSwitch();
       void returnToStartPage();
-    }
+    } else if (leave) leave();
+    else returnToSignedInAccount();
     return true;
   }
   useBackHandler(() => !account && leaveScreen());

@@ -2,7 +2,7 @@
 
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
-import { isAppLocked, isConcealing, setCoverShown, subscribeToLock } from "@/core/appLock";
+import { isAppLocked, mayShowChats, setCoverShown, subscribeToLock } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
@@ -52,8 +52,9 @@ export async function onTouchIdPress(): Promise<void> {
 /** The way in, and to a new passkey, when the phone doesn't recognise its owner any more. */
 export function proveByPin(): void {
   isPasskeyInDoubt = true;
-  demandPin();
-  if (globalState.showedPinModal) setCoverShown("showedFaceID", false);
+  // Where the server's check asks for it already, this phone has no PIN to compare with.
+  if (!globalState.isPinOwed) demandPin();
+  if (globalState.isPinOwed || globalState.showedPinModal) setCoverShown("showedFaceID", false);
 }
 
 async function offerNewPasskey(): Promise<void> {
@@ -70,7 +71,7 @@ async function offerNewPasskey(): Promise<void> {
 
 /** Only the real PIN proves the owner. */
 function renewPasskeyIfProven(): void {
-  if (!isPasskeyInDoubt || isAppLocked() || isConcealing()) return;
+  if (!isPasskeyInDoubt || !mayShowChats()) return;
   isPasskeyInDoubt = false;
   if (currentUserNumber()) inBackground("Renewing the passkey", offerNewPasskey());
 }

@@ -10,6 +10,7 @@ async function guarded() {
   const server = await openServer();
   const ada = await openGuardedWith(server, async () => ({
     ...(await load()),
+    ...(await import("@/core/appLock")),
     ...(await import("@/core/channels")),
     ...(await import("@/core/prefs")),
     ...(await import("./biometricGate")),
@@ -94,4 +95,19 @@ test("in place of the gate the PIN is asked for, skip window or not, and only th
     expect(ada.isAppLocked()).toBe(false);
     expect(ada.alerts().join().includes("passkey")).toBe(isOffered);
   }
+});
+
+test("the gate gives way to the server's PIN check, which proves the owner as well", async () => {
+  const { ada } = await guarded();
+  vi.spyOn(ada.device.biometrics, "isSupported").mockResolvedValue({ available: true });
+  ada.prefService.setSetting("isBiometricEnabledForUnlock", true);
+  await ada.corvelService.set({ pin: null, digitPin: null });
+  ada.setPinOwed(true);
+  ada.emitLocalEvent(ada.EListners.appStateListner, "background");
+  expect(ada.isAppLocked()).toBe(true);
+
+  ada.proveByPin();
+  expect([ada.isAppLocked(), ada.alerts()]).toEqual([false, []]);
+  ada.setPinOwed(false);
+  expect(ada.alerts().join()).toContain("passkey");
 });

@@ -1,5 +1,6 @@
 import { ok } from "@testing/accounts";
 import { eventually } from "@testing/chatting";
+import { signUpRaw } from "@testing/rawApi";
 import { adaSignedIn, openOtherPhone, type SignInPhone, signInOn } from "@testing/signIn";
 import { expect, test } from "vitest";
 
@@ -94,4 +95,51 @@ test("it never puts an outdated key back on the server", async () => {
   const { publicKey } = server.store.accounts.get(ada.userNumber);
   expect(publicKey).not.toBe(ada.publicKey);
   expect(ada.corvelService.get().publicKey).toBe(publicKey);
+});
+
+test("an account that was on another phone meanwhile owes a mailed code, whatever this one gave", async () => {
+  const setup = await adaSignedIn();
+  const { server, ada } = setup;
+  await ada.corvelService.set({ isEnabledTwoFactor: true, is2FAVerified: true });
+  await ada.signOut(true);
+  await (await useElsewhere(setup)).signOut(false);
+  server.store.accounts.update(ada.userNumber, { twoStepEmail: "ada@example.org" });
+  await quickLogin(ada);
+  expect(await ada.checkPin(ada.pin, "signIn")).toEqual({ kind: "accepted" });
+  expect(ada.lastMove()).toMatchObject({ routeName: "twoFactorVerification" });
+});
+
+test("whoever turns back from a switch, or is turned away, is still signed in", async () => {
+  const { server, ada } = await adaSignedIn();
+  ada.globalState.isSwitchingAccount = true;
+  ada.globalState.isSwitchingFrom = ada.userNumber;
+  await ada.switchBackToPreviousAccount();
+  expect(ada.lastMove()).toMatchObject({ routeName: "messages" });
+
+  const { number: userNumber } = await signUpRaw(server);
+  server.store.accounts.setBlocked(userNumber, true);
+  await ada.authenticateUser({ userNumber, password: "a".repeat(64) });
+  expect(ada.moves.slice(-2)).toMatchObject([
+    { routeName: "messages" },
+    { type: "navigate", routeName: "accessDenied" },
+  ]);
+  expect(ada.globalState.currentUser).toBe(ada.userNumber);
+  expect(ada.socketState.get()).toBe("connected");
+});
+
+test("whoever leaves the app during a sign-in comes back to the lock", async () => {
+  const { ada } = await adaSignedIn();
+  const signIns = [
+    () => signInOn(ada, ada),
+    () => quickLogin(ada).then(() => ada.checkPin(ada.pin, "signIn")),
+  ];
+  for (const enter of signIns) {
+    await ada.signOut(true);
+    ada.device.setAppState("background");
+    await enter();
+    expect(ada.lastMove()).toMatchObject({ routeName: "messages" });
+    expect(ada.globalState.showedPinModal).toBe(true);
+    ada.device.setAppState("active");
+    expect(await ada.handlePinCallback(ada.pin)).toEqual({ isAccepted: true });
+  }
 });

@@ -15,6 +15,7 @@ import { endAccountSwitch } from "../login/flow/finishLogin";
 import { openSession } from "../login/flow/openSession";
 import { serverLockoutText, showIfBlocked, signInFailureText } from "../login/flow/refusals";
 import { checkLoginLock } from "../login/flow/SignIn";
+import { returnToSignedInAccount } from "../switch/switchBack";
 import type { AccountToOpen } from "./openAccount";
 import { returnToStartPage } from "./startPage";
 
@@ -24,9 +25,11 @@ function openLoginScreen(params: ParamsOfRoute<"loginNumberScreen">): void {
 
 /** The waiting view has no controls, so nobody is left on it. */
 async function giveUp(why?: string): Promise<void> {
-  endAccountSwitch();
-  if (currentUserNumber()) navigationEmit({ type: "reset", routeName: Screens.intializing });
-  else await returnToStartPage();
+  if (currentUserNumber()) returnToSignedInAccount();
+  else {
+    endAccountSwitch();
+    await returnToStartPage();
+  }
   if (why) alertService.show(why);
 }
 

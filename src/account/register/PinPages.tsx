@@ -40,8 +40,12 @@ interface ConfirmPinProps {
 
 export function ConfirmPinPage({ pinLength, chosenPin, register }: ConfirmPinProps) {
   const panel = useRef<PinPanelHandle>(null);
-  const askAgain = (why: string) =>
-    alertService.show(why, { onPress: () => panel.current?._clearPin() });
+
+  /** Emptied at once: the notice may be closed without its button, and full boxes take no digit. */
+  function askAgain(why: string): void {
+    panel.current?._clearPin();
+    alertService.show(why);
+  }
 
   async function verifyPinAndRegister(confirmation: string): Promise<void> {
     if (confirmation !== chosenPin) {

@@ -1,12 +1,28 @@
+import { currentUserNumber } from "@/core/account";
 import { socketEmitter } from "@/core/commands";
+import { corvelService } from "@/core/corvel";
+import { isSecondStepOwed } from "@/core/corvel/accountSettings";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { dbService } from "@/db";
+
+/**
+ * Out of a switch that came to nothing. The account has stayed signed in, so it needs neither a
+ * network nor its PIN, and what there is to tell isn't lost under a lock.
+ */
+export function returnToSignedInAccount(): void {
+  globalState.isSwitchingAccount = false;
+  globalState.isSwitchingFrom = "";
+  const isCodeOwed = isSecondStepOwed(corvelService.get());
+  const routeName = isCodeOwed ? Screens.twoFactorVerification : Screens.messages;
+  navigationEmit({ type: "reset", routeName });
+}
 
 /** Abandons an account switch and leads back to the account that it began from. */
 export async function switchBackToPreviousAccount(): Promise<void> {
   const previous = globalState.isSwitchingFrom;
   if (!previous) return;
+  if (currentUserNumber() === previous) return returnToSignedInAccount();
   const user = await dbService.getRememberAccount(previous);
   if (!user || globalState.isSwitchingFrom !== previous) return;
   socketEmitter({ type: "disconnectSocket" });

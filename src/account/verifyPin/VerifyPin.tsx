@@ -12,6 +12,7 @@ import { Screen } from "@/ui/kit/frame/Screen";
 import { Spinner } from "@/ui/kit/layers/Spinner";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
+import { LockedCall } from "../lock/LockedCall";
 import { PinPanel, type PinPanelHandle } from "../lock/PinPanel";
 import { recoverPin } from "../lock/recoverPin";
 import { askToRetry } from "../login/askToRetry";
@@ -93,6 +94,7 @@ export function VerifyPin({ params = {} }: ScreenProps<"verifyPin">) {
 
   return (
     <Screen background="lock">
+      {isSignIn && <LockedCall />}
       {!isSignIn && leave && <LoginHeader isFloating onBack={leave} />}
       <PinPanel
         ref={panel}

@@ -13,6 +13,7 @@ import { isInCall } from "@/core/state/calls";
 import { isSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
+import { releaseHeldCall } from "@/services/security/afterUnlock";
 import { type WrongAttemptInfo, wrongAttemptInfo } from "@/services/security/lockouts";
 import { pinFields, reversed } from "@/services/security/ownPin";
 import { applyRversePin } from "@/services/security/reversePin";
@@ -72,6 +73,7 @@ async function enterAccount(account: string, entry: string, isReversed: boolean)
   if (target === Screens.messages && (await stopsForRestore("switch"))) return;
   inBackground("Connecting", connectSwitchSocket({ userNumber: account }));
   await finishLogin(target);
+  releaseHeldCall();
 }
 
 async function check(entry: string, purpose: PinPurpose): Promise<PinVerdict> {

@@ -57,7 +57,27 @@ test("leaving locks at once and disconnects; returning connects and stays locked
   expect(phone.isAppLocked()).toBe(true);
 });
 
-test("the lock that a call put off comes when the call ends", async () => {
+test("a window that stayed in view for weeks is no reason for the next start to erase its chats", async () => {
+  const phone = await runningPhone();
+  const setting = (name: string) => `${name}_${phone.userNumber}`;
+  phone.prefService.setSetting(setting("SELF_DESTRUCTION_ID"), "604800");
+  function deadlineAfterLeaving(): number {
+    phone.prefService.setSetting(setting("SELF_DESTRUCTION_TIME"), "1");
+    phone.device.setAppState("background");
+    phone.device.setAppState("active");
+    return Number(phone.prefService.getSetting(setting("SELF_DESTRUCTION_TIME")));
+  }
+  // A start that is left before the lock is up, and the lock itself, show no chats.
+  phone.globalState.isMovedForward = false;
+  expect(deadlineAfterLeaving()).toBe(1);
+  phone.globalState.isMovedForward = true;
+  expect(deadlineAfterLeaving()).toBe(1);
+
+  phone.setPinLockShown(false);
+  expect(deadlineAfterLeaving()).toBeGreaterThan(Date.now());
+});
+
+test("the lock that a call put off comes when the call ends, and then the phone waits for pushes", async () => {
   const phone = await runningPhone();
   phone.callState.set({ answerdCall: true });
   phone.device.setAppState("background");
@@ -65,6 +85,8 @@ test("the lock that a call put off comes when the call ends", async () => {
 
   phone.callState.set({ answerdCall: false });
   expect(phone.isAppLocked()).toBe(true);
+  expect(phone.globalState.isSocketNotConnected).toBe(false);
+  await expect.poll(() => phone.globalState.isSocketNotConnected, { timeout: 10_000 }).toBe(true);
 });
 
 test("a skip window that runs out while the app is away locks it on return", async () => {

@@ -13,6 +13,7 @@ import { callState, isInCall } from "@/core/state/calls";
 import { device } from "@/device";
 import { startProcessingMessagesFromBackground } from "@/messaging/receive/batch/background";
 import { clearImageCacheAndroid } from "@/services/files/cleanUp";
+import { postponeSelfDestruct } from "@/services/retention/selfDestruct";
 import { checkSixDigit, unlockIfWaived } from "@/services/security/lock";
 import { checkIfSkipPinVerification } from "@/services/security/skipWindow";
 import { getMaintenanceStatus } from "@/services/server/maintenance";
@@ -23,10 +24,13 @@ import { planBackground } from "./backgroundRules";
 /** The biometric prompt hides and shows the app itself, which is no return to act on. */
 const BIOMETRIC_SETTLE_MS = 500;
 const BACKUP_DELAY_MS = 5000;
+/** A call's last words, and its notice, go out first. */
+const CALL_CLOSES_WITHIN_MS = 2000;
 
 let delayedActivation: ReturnType<typeof setTimeout> | undefined;
 /** The app was left without locking, for a call or within the skip window. */
 let owedLock: "afterCall" | "onReturn" | undefined;
+let wasInCall = false;
 
 const hasUser = () => Boolean(corvelService.get().userNumber);
 
@@ -55,11 +59,32 @@ function lockAsOwed(): void {
   checkSixDigit();
 }
 
+function disconnect(): void {
+  writeLogToFile("Client disconnecting due to background");
+  if (!prefs.isIncomingCall.get()) {
+    prefs.isPinVerified.set(false);
+  }
+  inBackground("Emptying the caches", clearImageCacheAndroid());
+  socketEmitter({ type: "disconnectSocket" });
+}
+
+/** A call keeps the connection, and to a connected app the server sends no pushes. */
+function disconnectAfterCall(): void {
+  const hasEnded = wasInCall && !isInCall();
+  wasInCall = isInCall();
+  if (!hasEnded) return;
+  setTimeout(() => {
+    if (device.appState.current() === "background" && !isInCall()) disconnect();
+  }, CALL_CLOSES_WITHIN_MS);
+}
+
 /** All within the browser's own event: a hidden page's timers may never run. */
 function leave(): void {
   clearTimeout(delayedActivation);
   emitLocalEvent(EListners.appStateListner, "background");
   if (!hasUser()) return;
+  // The chats were on screen until now, however long ago they were unlocked.
+  if (globalState.isMovedForward && !isAppLocked()) postponeSelfDestruct();
 
   const plan = planBackground({
     ...globalState,
@@ -73,13 +98,7 @@ function leave(): void {
 
   emitLocalEvent(EListners.audio_message_listner, "");
   globalState.backgroundTime = getAccurateTime();
-  if (!plan.disconnects) return;
-  writeLogToFile("Client disconnecting due to background");
-  if (!prefs.isIncomingCall.get()) {
-    prefs.isPinVerified.set(false);
-  }
-  inBackground("Emptying the caches", clearImageCacheAndroid());
-  socketEmitter({ type: "disconnectSocket" });
+  if (plan.disconnects) disconnect();
 }
 
 function announceReturn(): void {
@@ -119,6 +138,7 @@ export function watchAppState(): void {
     else leave();
   });
   callState.subscribe(() => owedLock === "afterCall" && !isInCall() && lockAsOwed());
+  callState.subscribe(disconnectAfterCall);
   device.screen.onKillApp(() => {
     stopWatching();
     socketEmitter({ type: "closeSocket" });

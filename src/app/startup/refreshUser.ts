@@ -18,7 +18,12 @@ import { setUserKeys } from "@/messaging/keys/keyPairs";
 import { PushNotificationService } from "@/services/push/pushNotificationService";
 import { purgeMessages } from "@/services/retention/purge";
 import { addPrimaryDeviceIfNotExist } from "@/services/session/devices";
-import { holdAgainstReply, noteStartsQuestion, pinLengthOf } from "@/services/session/serverCopy";
+import {
+  holdAgainstReply,
+  noteStartsQuestion,
+  pinChangeOf,
+  pinLengthOf,
+} from "@/services/session/serverCopy";
 import { tolerate } from "@/services/session/tolerate";
 import type { AccountRecord } from "@/wire/records/account";
 import { APP_BUILD, APP_VERSION } from "@/wire/version";
@@ -30,11 +35,11 @@ const PURGE_PATIENCE_MS = 60_000;
 const PIN_CHANGERS = ["vemmo", "yarvo"];
 
 function askForPinChangedElsewhere(record: Corvel, server: AccountRecord): void {
-  const seconds = Math.floor(Date.parse(server.changedPinDT) / 1000);
+  const changedPinDT = pinChangeOf(server);
   const { changedPinBy } = server;
-  const isNews = !Number.isNaN(seconds) && String(seconds) !== record.changedPinDT;
+  const isNews = changedPinDT !== "" && changedPinDT !== record.changedPinDT;
   if (!isNews || !PIN_CHANGERS.includes(changedPinBy)) return;
-  globalState.updatedPinValues = { changedPinDT: String(seconds), changedPinBy };
+  globalState.updatedPinValues = { changedPinDT, changedPinBy };
   globalState.digitPin = pinLengthOf(server);
   globalState.isPinChanged = true;
   emitLocalEvent(EListners.pinUpdatedFromVemmo);

@@ -1,3 +1,4 @@
+import { ok, signInRequest } from "@testing/accounts";
 import { openMessenger, openServer } from "@testing/messenger";
 import type { TestServer } from "@testing/server";
 import { expect, test, vi } from "vitest";
@@ -31,6 +32,7 @@ async function openAda(server?: TestServer) {
       ...(await import("@/account/changePin/savePin")),
       ...(await import("@/messaging/keys/keyPairs")),
       ...(await import("@/services/retention/purge")),
+      ...(await import("@/services/session/completeLogin")),
     }),
   });
 }
@@ -110,6 +112,27 @@ test("a PIN that is changed here during the refresh isn't taken for news from an
   });
   await ada.refreshUser(ada.corvelService.get());
   expect(ada.globalState.digitPin).toBe(6);
+  expect(ada.globalState.isPinChanged).toBeFalsy();
+});
+
+test("a PIN that was changed before the sign-in is no news at the next start", async () => {
+  const server = await openServer();
+  const ada = await openAda(server);
+  const changed = { changedPinDT: "2020-01-01T00:00:00Z", changedPinBy: "yarvo" };
+  server.store.accounts.update(ada.userNumber, changed);
+  const outcome = await ok(ada.apiService.loginUser(await signInRequest(ada, ada)));
+  if (outcome.loginStatus !== "success") throw new Error("The account is on another device");
+  const { password, publicKey, privateKey } = ada;
+  await ada.proceedUser({
+    record: outcome.data,
+    digitPin: [...ada.pin],
+    password,
+    token: await ok(ada.apiService.nodeAuth(ada)),
+    localUser: { publicKey, privateKey },
+    deferSocket: true,
+  });
+
+  await ada.refreshUser(ada.corvelService.get());
   expect(ada.globalState.isPinChanged).toBeFalsy();
 });
 

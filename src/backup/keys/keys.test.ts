@@ -3,6 +3,9 @@ import { eventually } from "@testing/chatting";
 import { openServer } from "@testing/messenger";
 import { dropRequests } from "@testing/signIn";
 import { expect, test } from "vitest";
+import { createPinPair } from "@/api/pinPair";
+import { passwordDigest } from "@/wire/digest";
+import { PINLENGTH } from "@/wire/enums";
 import { drawPhrase, normalisePhrase, splitPhrase } from "./phrase";
 
 async function adaWithKeys() {
@@ -36,7 +39,20 @@ test("a new phone opens the key with the PIN, also with one that has been change
   const before = third.getBackupMasterKey();
   await third.backup.catchUp("app-active");
   await eventually(() => third.getBackupMasterKey()).not.toBe(before);
-  expect(keyOn(await signInOnNewPhone(server, ada, "2468"))).toBe(key);
+  const fourth = await signInOnNewPhone(server, ada, "2468");
+  expect(keyOn(fourth)).toBe(key);
+
+  // One that was changed elsewhere is known here from the first unlock with it.
+  await fourth.apiService.changepin({
+    pin: await createPinPair("9753"),
+    password: await passwordDigest(ada.userNumber, "9753"),
+    pinStatus: PINLENGTH.FOUR,
+  });
+  fourth.globalState.isPinChanged = true;
+  const underLastPin = fourth.getBackupMasterKey();
+  expect(await fourth.handlePinCallback("9753")).toEqual({ isAccepted: true });
+  await eventually(() => fourth.getBackupMasterKey()).not.toBe(underLastPin);
+  expect(keyOn(await signInOnNewPhone(server, ada, "9753"))).toBe(key);
 });
 
 test("where the PIN opens nothing the phrase does, and no other key takes its place", async () => {

@@ -10,7 +10,12 @@ import { getBackupSecretKey } from "../keys/secretKey";
 import { fetchBackupSettings } from "../keys/serverSettings";
 import { resolveEnablePath } from "../keys/service";
 import { qlog } from "../log";
-import { armBackupScheduler, disarmBackupScheduler } from "../settings";
+import {
+  armBackupScheduler,
+  clearBackupDestination,
+  disarmBackupScheduler,
+  getBackupDestination,
+} from "../settings";
 import { parseServerTime } from "./adoptSettings";
 
 // What comes too late is asked for again while the app is in use.
@@ -100,14 +105,22 @@ export async function applyLoginBackupSettings(account?: string): Promise<LoginB
     if (settings === "no_record") return NO_RECORD;
     setLastDeviceInfo(deviceInfoFromSettings(settings));
 
-    const { isEnabled, isEnabledDate } = settings;
+    const { isEnabled, isEnabledDate, vemmoEnabled } = settings;
     const enabledHere = isEnabled && (await isKeyHere(user));
     if (isEnabled === enabledHere) backupPrefs.enabled.of(user).set(isEnabled);
     if (enabledHere) {
+      // Switched off on this phone, and on again on another.
+      if (getBackupDestination(user) === "none") {
+        backupPrefs.destination.of(user).set(vemmoEnabled ? "vemmo" : "cloud");
+      }
       armBackupScheduler(user);
       const enabledAt = backupPrefs.enabledAt.of(user);
       if (!enabledAt.get()) enabledAt.set(parseServerTime(isEnabledDate) || getAccurateTime());
-    } else if (!isEnabled) disarmBackupScheduler(user);
+    } else if (!isEnabled) {
+      disarmBackupScheduler(user);
+      // A phone that has one backs up.
+      clearBackupDestination(user);
+    }
     return { serverEnabled: isEnabled, enabledHere, reachable: true };
   } catch (error) {
     logFailure("Applying the backup settings", error);

@@ -83,6 +83,25 @@ test("a backup that was restored isn't offered again when its account returns to
   expect(await textsOf(phone, ben)).toEqual(["first"]);
 });
 
+test("what one phone switches off, and on again, is so when the account returns to another", async () => {
+  const { server, ada, stored } = await adaWithBackup();
+  const { userNumber } = ada;
+  const phone = await signInOnNewPhone(server, ada, ada.pin);
+  expect(await phone.discardBackupAfterSkip(userNumber)).toBe(true);
+  expect(await phone.saveBackupSettings({ isEnabled: false })).toBe(true);
+  expect(await phone.switchBackupDestination(userNumber, "none")).toMatchObject({ ok: true });
+
+  await signInOn(ada, ada, ada.pin);
+  ada.setLastBackupAt(0);
+  expect(await ada.runBackupIfDue("app-active")).toBe(false);
+  expect(stored()).toBeNull();
+
+  expect(await ada.saveBackupSettings({ isEnabled: true })).toBe(true);
+  expect(await ada.switchBackupDestination(userNumber, "cloud")).toMatchObject({ ok: true });
+  await signInOn(phone, ada, ada.pin);
+  expect([phone.isBackupEnabled(), phone.getBackupDestination()]).toEqual([true, "cloud"]);
+});
+
 test("after a kill the next backup is made all the same", async () => {
   const { server, ada, ben } = await adaWithBackup();
   await killIn("uploading", ada);

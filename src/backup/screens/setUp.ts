@@ -20,7 +20,12 @@ export interface SwitchOnSettings {
 declare module "@/core/navigation" {
   interface RouteParams {
     CreateBackupPhraseScreen: { settings?: SwitchOnSettings } | undefined;
-    VerifyBackupPhraseScreen: { phrase: readonly string[]; settings?: SwitchOnSettings };
+    VerifyBackupPhraseScreen: {
+      phrase: readonly string[];
+      settings?: SwitchOnSettings;
+      /** Once the phrase is set up. */
+      callBack?(): void;
+    };
     RecoverBackupKeyScreen: { settings?: SwitchOnSettings } | undefined;
   }
 }

@@ -1,5 +1,8 @@
 /** The ways to a new contact that sheets, empty lists and guides offer. */
+import { alertService } from "@/core/alerts";
 import { navigationEmit, Screens } from "@/core/navigation";
+import { isInCall } from "@/core/state/calls";
+import { translateText } from "@/core/texts";
 import type { AddParams } from "./SearchByYarvoNumber";
 
 export function openAddByNumber(params?: AddParams): void {
@@ -18,6 +21,8 @@ export function openOwnQrCode(): void {
   });
 }
 
+/** Most phones open one camera at a time, and a call may have it. */
 export function openQrCamera(): void {
-  navigationEmit({ type: "navigate", routeName: Screens.QrCamera });
+  if (isInCall()) alertService.show(translateText("CANT_OPEN_OPEN_CAMERA_DURING_CALL"));
+  else navigationEmit({ type: "navigate", routeName: Screens.QrCamera });
 }

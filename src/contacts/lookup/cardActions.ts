@@ -10,19 +10,25 @@ import type { FriendProfile } from "@/wire/records/friend";
 import { callContact } from "../calling";
 import { reachOf } from "./reach";
 
-/** Opens the chat, after a word on what the person's settings will make of a first message. */
-export async function writeTo(user: FriendProfile): Promise<void> {
+/**
+ * Opens the chat, after a word on what the person's settings will make of a first message.
+ * `beforeOpening` runs only if it comes to that.
+ */
+export async function writeTo(user: FriendProfile, beforeOpening?: () => void): Promise<void> {
   const chatId = createChatID(user.userNumber);
   const chat = await dbService.getConversationsbyId(chatId);
   const reach = isSpecialNumber(currentUserNumber(), true) ? "direct" : reachOf(user, chat);
-  if (reach === "direct") return openQuickChat(chatId, user);
+  function open(isInPartnersSpam = false): Promise<void> {
+    beforeOpening?.();
+    return openQuickChat(chatId, user, { isInPartnersSpam });
+  }
+  if (reach === "direct") return open();
 
   if (reach === "refused") {
     const notice = { noTitle: true, buttonText: translateText("CLOSE") };
     return alertService.show(translateText("USER_MESSAGE_PRIVACY_ONLY_FRIENDS"), notice);
   }
-  const onPress = () => openQuickChat(chatId, user, { isInPartnersSpam: true });
-  alertService.show(translateText("ALERT1"), { noTitle: true, onPress });
+  alertService.show(translateText("ALERT1"), { noTitle: true, onPress: () => open(true) });
 }
 
 /** Offers to lift the account's own block first; `onUnblocked` hears when that has happened. */

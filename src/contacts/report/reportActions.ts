@@ -43,7 +43,9 @@ function report(
     async callback(answer) {
       emitModalData("ReportUser", false);
       if (answer !== "REPORTED" || !(await cutOff(reported.userNumber))) return;
-      alertService.show(translateText("ALERT7"), { onPress });
+      // However it is closed: nothing is left to do in the chat.
+      const buttons = [{ text: translateText("OK"), style: "cancel" as const, onPress }];
+      alertService.alert({ title: "Yarvo", message: translateText("ALERT7"), buttons });
     },
   });
 }

@@ -42,7 +42,7 @@ async function furnish(account: string): Promise<string[]> {
   await storeMessage(account, 1, { type: "voice", content: file.relative });
   await insertRow("conversations", { isChatFor: account, chatId });
   await insertRow("callLogs", { isLogFor: account, id: 1 });
-  await insertRow("groupNotes", { isNoteFor: account, groupId: "group" });
+  await insertRow("groupNotes", { isNoteFor: account, groupId: chatId });
   const reaction = { conversationId: chatId, messageId: "1", sender: FRIEND };
   await insertRow("reactions", { ...reaction, reactionFor: account });
   await writeSetting(account, `myLastMsg_${chatId}`, { content: "words" });
@@ -111,7 +111,7 @@ test.each<[string, () => Promise<unknown>]>([
 
   await erase();
 
-  const notOfTheChat = [`${FRIEND}_${ME}`, "a log", "callLogs", "friends", "groupNotes"];
+  const notOfTheChat = [`${FRIEND}_${ME}`, "a log", "callLogs", "friends"];
   expect((await tracesOf(ME)).sort()).toEqual(notOfTheChat);
   expect(await existing(files)).toEqual([false, false]);
   expect(await phone.database.size(SINGLE_COPY)).toBeUndefined();

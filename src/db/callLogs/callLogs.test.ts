@@ -60,6 +60,15 @@ test("the badge counts a missed call until it is seen or its message is gone", a
   expect(await db.getLogCount()).toBe(0);
 });
 
+test("the server's history, which dates a call otherwise, takes no missed call off the badge", async () => {
+  const past = { id: "9", from: FRIEND, status: "missed", dateAdded: "8" };
+  await db.addCallLog(past, { onlyNew: true });
+  expect(await db.getLogCount()).toBe(0);
+  await addCalls();
+  await db.addCallLog(past, { onlyNew: true });
+  expect(await db.getLogCount()).toBe(1);
+});
+
 test("two accounts on one device each keep their log of the same call", async () => {
   await db.addCallLog({ id: "1", from: ME });
   signInAs(FRIEND);

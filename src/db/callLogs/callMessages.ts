@@ -1,5 +1,6 @@
 /** The call list is built from the call messages in the chats; the table only feeds the badge. */
 import { ECallType, EMsgTypes } from "@/wire/enums";
+import { textFrom } from "@/wire/fields";
 import { isRecord, recordFrom } from "@/wire/json";
 import { type CallLogRecord, toCallLog } from "@/wire/records/callLog";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
@@ -12,6 +13,17 @@ const NO_LIMIT = -1;
 export async function getAllCallMessages(account = currentAccount()): Promise<MessageRecord[]> {
   const sql = `SELECT * FROM messages WHERE isMessageFor = ? AND ${CALL} ORDER BY created`;
   return (await readRows(sql, [account])).map(messageFrom);
+}
+
+/** The server's, by which all phones know the call. Each has noted it at a time of its own. */
+export function callIdOf({ content }: Pick<MessageRecord, "content">): string {
+  const call = recordFrom(content);
+  return textFrom(recordFrom(call.logData).id ?? call.id);
+}
+
+export async function getCallIds(createds: readonly string[]): Promise<string[]> {
+  const wanted = new Set(createds);
+  return (await getAllCallMessages()).filter(({ created }) => wanted.has(created)).map(callIdOf);
 }
 
 export interface CallInChat {
@@ -58,9 +70,4 @@ export async function readCalls(account: string, limit = NO_LIMIT): Promise<Call
 /** A call is reported by both phones and by the call service, and gets one notice in its chat. */
 export async function hasCallNotice(id: string, account: string): Promise<boolean> {
   return id !== "" && (await readCalls(account)).some(({ call }) => call.id === id);
-}
-
-/** Somebody called and the owner didn't answer. */
-export function isMissedIncoming(call: CallLogRecord): boolean {
-  return call.status === ECallType.MISSED && call.caller !== call.isLogFor;
 }

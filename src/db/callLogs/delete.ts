@@ -2,7 +2,7 @@
 
 import type { SqlParam } from "@/device";
 import { ECallType } from "@/wire/enums";
-import type { CallLogRecord } from "@/wire/records/callLog";
+import { type CallLogRecord, isMissedIncoming } from "@/wire/records/callLog";
 import { getLastMessageForChatInPreferences } from "../conversations/entries";
 import { setLastMessageOnMessageDelete } from "../conversations/lastMessage";
 import { getConversationsCountbyId } from "../conversations/unread";
@@ -11,7 +11,7 @@ import { orElse, readRows, writeAll } from "../engine/execute";
 import { markersFor } from "../messages/delete/markers";
 import { removal } from "../messages/delete/remove";
 import { and, byKey, CALL } from "../messages/filter";
-import { type CallInChat, isMissedIncoming, readCalls } from "./callMessages";
+import { type CallInChat, readCalls } from "./callMessages";
 
 /** Some of an account's calls, said once for the table and once for the messages. */
 interface CallScope {

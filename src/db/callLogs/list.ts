@@ -1,10 +1,10 @@
 import { ECallType } from "@/wire/enums";
-import { type CallLogRecord, toCallLog } from "@/wire/records/callLog";
+import { type CallLogRecord, isMissedIncoming, toCallLog } from "@/wire/records/callLog";
 import { currentAccount } from "../engine/account";
 import { findRow, readCount } from "../engine/execute";
 import { getFriendInPreferences } from "../friends/preferenceCopy";
 import { CALL } from "../messages/filter";
-import { isMissedIncoming, readCalls } from "./callMessages";
+import { readCalls } from "./callMessages";
 
 const LIST_LIMIT = 100;
 

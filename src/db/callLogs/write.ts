@@ -18,11 +18,12 @@ const REPORTED_COLUMNS = [
   "status",
 ] as const;
 
-export async function addCallLog(report: CallLogInput): Promise<void> {
+/** `onlyNew` leaves a call alone that is here already. */
+export async function addCallLog(report: CallLogInput, { onlyNew = false } = {}): Promise<void> {
   const { logId, id, isLogFor, ...call } = toCallLog(report);
   // Calls without an id are not one and the same call.
   const row = { ...call, id: id || null, isLogFor: isLogFor || requireAccount() };
-  await insertRow("callLogs", row, { onConflict: REPORTED_COLUMNS });
+  await insertRow("callLogs", row, { onConflict: onlyNew ? "ignore" : REPORTED_COLUMNS });
 }
 
 export async function updateLogIsSeen(): Promise<void> {

@@ -43,3 +43,13 @@ test("a friend that can't be stored is passed over, and reported", async () => {
   expectFaults(/NOT NULL/);
   expect(await dbService.addBackupFriend({ friendOf: ME, userNumber: FRIEND })).toBe(false);
 });
+
+test("a chat from the account's other device shows what was last said, not a setting after it", async () => {
+  const rows = ["text", "bubbleMessageSetting"].map((type, index) => ({
+    ...{ conversationId: CHAT, created: at(index), time: at(index) },
+    ...{ type, user: FRIEND, isMine: 0, renderTime: 0 },
+  }));
+  const chat = { conversation: { chatId: CHAT }, messages: rows, groupKeys: [] };
+  await dbService.addLinkedChats(ME, [chat]);
+  expect(dbService.getLastMessageForChatInPreferences(CHAT)?.type).toBe("text");
+});

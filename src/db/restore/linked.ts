@@ -1,3 +1,4 @@
+import { hasTrait } from "@/wire/messageTypes";
 import { normaliseNumber } from "@/wire/numbers";
 import type { FriendFields } from "@/wire/records/friend";
 import { messageFrom } from "@/wire/records/message";
@@ -44,7 +45,9 @@ function* chatStatements(account: string, { conversation, messages, groupKeys }:
 function keepEntries(account: string, { conversation, messages }: LinkedChat): void {
   const chatId = String(conversation.chatId);
   setChatDetailsInPrefrences(conversation, account);
-  const last = messages.findLast(({ showLogInChat }) => !showLogInChat);
+  const last = messages.findLast(
+    ({ showLogInChat, type }) => !showLogInChat && !hasTrait(String(type), "setting"),
+  );
   if (last) setLastMessageForChatInPreferences(chatId, messageFrom(last), account);
   const unread = messages.filter(({ renderTime }) => renderTime === 0).map(({ time }) => time);
   setChatCountInPreferences(chatId, new Set(unread).size, account);

@@ -10,7 +10,7 @@ import { EGroupEvents, EGroupTypes, type WHOCANPOSTINGROUP } from "@/wire/enums"
 import { ExpectedError } from "@/wire/expected";
 import { type GroupConfigRequest, groupLinkReplyShape } from "@/wire/socket/groups";
 import { checked } from "@/wire/socket/shapes";
-import { storeGroupFields } from "../record/groups";
+import { refreshGroup, storeGroupFields } from "../record/groups";
 import { systemMessage } from "../send/system";
 import { changeGroup, refusalIn, requireGroup } from "./telling";
 
@@ -91,6 +91,15 @@ export async function resetLink(groupId: string): Promise<string> {
   const fields = { inviteLink: answer.data, rejectedRequests: [] };
   await storeGroupFields(group, fields, account);
   return answer.data;
+}
+
+/**
+ * The link that the group has, or its first. Another admin may have made it, who alone has heard of it:
+ * a new one would end the one that he has given to people.
+ */
+export async function getLink(groupId: string): Promise<string> {
+  const { account } = await requireGroup(groupId);
+  return (await refreshGroup(groupId, account))?.inviteLink || resetLink(groupId);
 }
 
 /** How long one's own messages live from now on. The members aren't told, the own phones are. */

@@ -23,6 +23,8 @@ interface Telling {
   fields(group: ConversationRecord, message: WireMessage): Fields;
   /** Without one, the chat says nothing of it. */
   banner?: EGroupTypes;
+  /** Whether this account's chat says it, in the group as it is now. Without it, always. */
+  isTold?(group: ConversationRecord, subject: string, account: string): boolean;
   subject?(message: WireMessage): string;
   after?(subject: string, incoming: Incoming): Promise<void>;
 }
@@ -31,7 +33,8 @@ interface Telling {
  * What waited changes no list: the groups that a connection begins with are newer. It only leaves its
  * line in the chat.
  */
-function telling({ fields, banner, subject = subjectOf, after }: Telling): ControlRule {
+function telling(rule: Telling): ControlRule {
+  const { fields, banner, isTold = () => true, subject = subjectOf, after } = rule;
   return {
     takesOwnCopy: true,
     ...(banner && { leavesRow: true }),
@@ -41,8 +44,10 @@ function telling({ fields, banner, subject = subjectOf, after }: Telling): Contr
       if (!group) return "done";
       const receiver = subject(message);
       const { user, created, time } = message;
-      if (road === "live") await storeGroupFields(group, fields(group, message), account);
-      if (banner && !(await dbService.isMessageKnown(message, account))) {
+      const changes = road === "live" ? fields(group, message) : {};
+      const isLine = banner && isTold({ ...group, ...changes }, receiver, account);
+      if (road === "live") await storeGroupFields(group, changes, account);
+      if (isLine && !(await dbService.isMessageKnown(message, account))) {
         await storeBanners([{ type: banner, chatId, user, receiver, created, time }], account);
       }
       await after?.(receiver, incoming);
@@ -85,6 +90,9 @@ export const MEMBER_RULES = {
       invitedAdmins: including(group.invitedAdmins, subjectOf(message)),
     }),
     banner: EGroupTypes.INVITE_USER_AS_ADMIN,
+    // Others needn't know, and he may have answered on his other phone.
+    isTold: ({ invitedAdmins }, asked, account) =>
+      asked === account && invitedAdmins.includes(account),
   }),
   [EGroupTypes.ADD_USER_AS_ADMIN]: telling({
     fields: (group, { content }) => ruling(group, userNumbersFrom(content)),

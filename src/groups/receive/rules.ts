@@ -59,7 +59,7 @@ const ignored: MessageHandler = async () => "done";
 
 const contentRule = (rule: ContentRule): ContentRule => ({
   ...keptUnread(rule),
-  afterStoringOwnCopy: ({ message, account }) => startOwnClock(message, account),
+  afterStoringOwnCopy: ({ message, account }) => startOwnClock(message, account, message.time),
 });
 
 const COMMON = Object.fromEntries(

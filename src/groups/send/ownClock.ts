@@ -10,8 +10,8 @@ import type { MessageKey, MessageRecord } from "@/wire/records/message";
 export async function startOwnClock(
   message: MessageKey & Partial<Pick<MessageRecord, "messageType">>,
   account: string,
+  leftAt = String(Math.floor(getAccurateTime())),
 ): Promise<void> {
   if (message.messageType !== EMsgSendTypes.bubble) return;
-  const now = String(Math.floor(getAccurateTime()));
-  await dbService.setBubbleMessageStartTime({ ...message, user: account }, now, account);
+  await dbService.setBubbleMessageStartTime({ ...message, user: account }, leftAt, account);
 }

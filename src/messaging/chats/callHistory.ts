@@ -7,6 +7,7 @@ import { emitLocalEvent } from "@/core/events";
 import { appStore, setCallLogs, updateCallLogsCount } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
+import { getCallIds } from "@/db/callLogs/callMessages";
 import { commitAndSync, emitCallLogsHiddenInChatSync } from "../control/ownDevices/emit";
 
 /** The call lists reload, and their badge is counted anew. */
@@ -17,7 +18,7 @@ export async function refreshCallLogs(): Promise<void> {
 
 /** Brings the screens, and the account's other devices, in step with calls that left a chat. */
 async function announceHiddenCalls(chatId: string, createds: string[]): Promise<void> {
-  await emitCallLogsHiddenInChatSync(createds);
+  await emitCallLogsHiddenInChatSync(createds, await getCallIds(createds));
   await dbService.setLastMessageOnMessageDelete(chatId);
   await refreshCallLogs();
 }
@@ -27,7 +28,7 @@ export async function hideCalls(chatId: string, ids: readonly string[]): Promise
   const createds = ids.filter(Boolean);
   // Without an id the store would hide every call of the chat.
   if (createds.length === 0) return;
-  const hidden = { type: "hideCallLogsInChat", createds };
+  const hidden = { type: "hideCallLogsInChat", createds, ids: await getCallIds(createds) };
   await commitAndSync(() => dbService.hideCallLogsInChat(chatId, createds), hidden);
   await dbService.setLastMessageOnMessageDelete(chatId);
   await refreshCallLogs();

@@ -40,7 +40,7 @@ const EVENT_LINES = new Map<string, { mine: TextKey; theirs: TextKey }>([
   [EGroupTypes.REQUEST_TO_JOIN_GROUP, { mine: "YOU_INVITED", theirs: "REQUEST_TO_JOIN_GROUP" }],
   [
     EGroupTypes.ERASED_GROUP_CONVERSATION,
-    { mine: "YOU_ERASED_MESSAGES", theirs: "ADMIN_ERASED_MESSAGES" },
+    { mine: "YOU_ERASED_MESSAGES", theirs: "ERASED_OWN_MESSAGES" },
   ],
 ]);
 

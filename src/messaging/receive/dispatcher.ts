@@ -7,6 +7,7 @@ import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { dbService } from "@/db";
 import { EMsgTypes, ESocketChatConfigEvents as Kinds } from "@/wire/enums";
+import { textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import { wireMessageShape } from "@/wire/socket/chatConfig";
 import { checked, idShape, textShape } from "@/wire/socket/shapes";
@@ -17,6 +18,7 @@ import { idsShape, leaveTombstones } from "./effects/changes";
 import type { Road } from "./incoming";
 import { admit, partnerFor } from "./pair/admit";
 import { findPairSource } from "./pair/source";
+import { takeReadMark } from "./readSync";
 import { inChatOrder } from "./turns";
 
 const envelopeShape = z.looseObject({
@@ -105,8 +107,10 @@ async function dispatch(event: ChatEvent): Promise<void> {
     case Kinds.ADMIN_ACTION:
       return processAdminNotice(recordFrom(envelope.message).content, account, "live");
     case EMsgTypes.messageSeen:
-      if (from === account && chatId)
-        await inChatOrder(chatId, () => dbService.updateConversationCountToZero(chatId, account));
+      if (from === account && chatId) {
+        const lastCreated = textFrom(envelope.lastCreated);
+        await inChatOrder(chatId, () => takeReadMark(chatId, lastCreated, account));
+      }
       return;
     default:
       if (partnerFor(chatId, from, account)) await inChatOrder(chatId, () => readInChat(event));

@@ -2,6 +2,7 @@ import { chatOf } from "@testing/chatting";
 import { befriend } from "@testing/messenger";
 import { adaOnServer, openServices } from "@testing/services";
 import { expect, test } from "vitest";
+import { ECallType } from "@/wire/enums";
 
 async function adaAndBen() {
   const { server, ada } = await adaOnServer();
@@ -12,7 +13,7 @@ async function adaAndBen() {
   const note = (calls: object[]) =>
     ada.prefService.setSetting("callLogData", JSON.stringify(calls));
   const noted = () => ada.prefService.getSetting("callLogData");
-  return { ada, ben, incoming, outgoing, note, noted };
+  return { server, ada, ben, incoming, outgoing, note, noted };
 }
 
 test("ended calls become logs and notices, and all others stay noted", async () => {
@@ -74,4 +75,21 @@ test("a call that is reported twice gets one notice, and goes with a terminated 
   await deleteCallLogsOnTerminate(ben.userNumber);
   expect(await ada.dbService.getAllCallLogs()).toEqual([]);
   expect(ada.appStore.getState().callLogsCount).toBe(0);
+});
+
+test("what the server knows of a missed call hides it from the badge neither before nor after its notice", async () => {
+  const { server, ada, ben, incoming, note } = await adaAndBen();
+  const { getCallLogsAndStoreToDb, processStoredCallLogs } = ada.commonService;
+  const call = { caller: ben.userNumber, receiver: ada.userNumber, status: ECallType.MISSED };
+  const names = { callerName: "Ben", receiverName: "Ada", pushId: "push", isAudioCall: true };
+  const id = server.store.calls.add({ ...call, ...names });
+  const unseen = () => ada.dbService.getLogCount();
+
+  await getCallLogsAndStoreToDb();
+  expect(await unseen()).toBe(0);
+  note([{ id, status: "missed", ...incoming, startTime: 5000 }]);
+  await processStoredCallLogs();
+  expect(await unseen()).toBe(1);
+  await getCallLogsAndStoreToDb();
+  expect(await unseen()).toBe(1);
 });

@@ -4,6 +4,7 @@ import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { logFailure } from "@/core/debugLog";
 import { appStore, removeMissedCallLogs, setCallLogs } from "@/core/store";
 import { dbService, dbStorage } from "@/db";
+import { callIdOf } from "@/db/callLogs/callMessages";
 import { deleteTerminatedCallLogsFromServer, refreshCallLogs } from "@/messaging/chats/callHistory";
 import { emitCallLogsDeletedSync } from "@/messaging/control/ownDevices/emit";
 import { createChatID } from "@/messaging/friends/lookup";
@@ -25,9 +26,13 @@ async function deleteCall(call: CallLogRecord): Promise<void> {
 /** From the list, the chats, the account's other devices and the server. */
 export async function deleteCalls(calls: readonly CallLogRecord[]): Promise<void> {
   for (const call of calls) await deleteCall(call);
-  await emitCallLogsDeletedSync(calls.map(({ dateAdded }) => dateAdded));
+  const ids = calls.flatMap(({ id }) => id || []);
+  await emitCallLogsDeletedSync(
+    calls.map(({ dateAdded }) => dateAdded),
+    ids,
+  );
   await refreshCallLogs();
-  await deleteTerminatedCallLogsFromServer(calls.flatMap(({ id }) => id || []));
+  await deleteTerminatedCallLogsFromServer(ids);
 }
 
 export interface DeleteLogsOptions {
@@ -66,6 +71,9 @@ export async function deleteEveryCall({ isMissedOnly }: { isMissedOnly: boolean 
       !isMissedOnly || (!isMine && [type, messageType].includes(EMsgTypes.missedCall)),
   );
   await deleteAllLogs(isMissedOnly ? { selectedTab: "missed_calls" } : {});
-  await emitCallLogsDeletedSync(deleted.map(({ created }) => created));
+  await emitCallLogsDeletedSync(
+    deleted.map(({ created }) => created),
+    deleted.map(callIdOf),
+  );
   await refreshCallLogs();
 }

@@ -37,7 +37,7 @@ export async function processStoredCallLogs(): Promise<void> {
     const hasEnded = call.status === ECallType.MISSED || call.status === ECallType.COMPLETE;
     const other = resolveStoredCallLogFriendId(call, account);
     if (!hasEnded || !other) return;
-    markCallIdAsNativeProcessed(call.id);
+    markCallIdAsNativeProcessed(call.id, account);
     await inTurn(other, () => logStoredCall(call, other, account)).catch((error) =>
       logFailure("Logging a call", error),
     );

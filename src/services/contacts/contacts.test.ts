@@ -134,14 +134,17 @@ test("without the server nothing changes, and each failure is told", async () =>
   expect(await textsOf(ada, ben)).toEqual(["Hello"]);
 });
 
-test("a new name reaches the contact and leaves a key that was renewed meanwhile", async () => {
+test("a new name reaches the contact and one's other phone, and leaves a key that was renewed meanwhile", async () => {
   const { ada, ben } = await friendsWithChat();
+  const tablet = await ada.openSecondDevice();
+  await eventually(() => knows(tablet, ben)).toMatchObject({ userName: "Ben" });
   const renaming = ada.renameContact(ben.userNumber, "Benny");
   await ada.dbService.updateFriend({ userNumber: ben.userNumber, secretKey: "renewed" });
   await renaming;
 
   expect(await knows(ada, ben)).toMatchObject({ userName: "Benny", secretKey: "renewed" });
   await eventually(() => knows(ben, ada)).toMatchObject({ whatsMyName: "Benny" });
+  await eventually(() => knows(tablet, ben)).toMatchObject({ userName: "Benny" });
 });
 
 test("deleting asks first, keeps the chat, and shows the person by number", async () => {

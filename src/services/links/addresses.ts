@@ -12,3 +12,6 @@ export const addresses = {
   olderBackups: named(import.meta.env.VITE_YARVO_URL_OLDER_BACKUPS),
   storeLookup: named(import.meta.env.VITE_YARVO_URL_STORE_LOOKUP),
 };
+
+export const supportAddress = (): string =>
+  addresses.supportEmail || `support@${location.hostname}`;

@@ -3,8 +3,8 @@ import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { getUniqueMessageTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
 import { deleteMessageFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
-import { appStore, setCallLogs } from "@/core/store";
 import { dbService } from "@/db";
+import { refreshCallLogs } from "@/messaging/chats/callHistory";
 import { addConversationDeleteMessage } from "@/messaging/control/chats/erasing";
 import { socketService } from "@/transport";
 import { partnerInChat } from "@/wire/chatId";
@@ -98,8 +98,7 @@ export async function clearDeletedAccountData(userNumber: string): Promise<void>
   await dbService.deleteCalllogsByNumber(userNumber, account);
   await forgetMessages(messages);
 
-  const calls = await dbService.getAllCallLogs(account);
-  if (currentUserNumber() === account) appStore.dispatch(setCallLogs(calls));
+  if (currentUserNumber() === account) await refreshCallLogs();
   await dbService.getAndDispatchContacts(false, account);
 }
 

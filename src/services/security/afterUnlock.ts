@@ -1,4 +1,4 @@
-import { isAppLocked, isConcealing } from "@/core/appLock";
+import { isConcealing, mayShowChats } from "@/core/appLock";
 import { inBackground } from "@/core/debugLog";
 import { callEngine } from "@/core/engines/calls";
 import { globalState } from "@/core/globalState";
@@ -16,9 +16,9 @@ async function openTappedPush(): Promise<void> {
 }
 
 /** False when no call was waiting, or another lock still holds it back. */
-function releaseHeldCall(): boolean {
+export function releaseHeldCall(): boolean {
   const { isIncomingCallData: call } = callState.get();
-  if (!call || isAppLocked()) return false;
+  if (!call || !mayShowChats()) return false;
   callEngine.tell("Announcing a call", (calls) => calls.releaseIncomingCall(call));
   return true;
 }

@@ -68,7 +68,8 @@ async function refuseWrongPin(account: string, wrongCount: number): Promise<Entr
   return { isAccepted: false, wrongAttempt: wrongAttemptInfo(countBefore) };
 }
 
-async function forgiveWrongAttempts(account: string): Promise<void> {
+/** For a right PIN, and for a new one: the guesses before it were at another. */
+export async function forgiveWrongAttempts(account: string): Promise<void> {
   corvelService.merge({ wrongCount: 0, onScreenCount: 0 });
   await dbService.resetWrongPinCount();
   // The same row counts wrong passwords, which a right PIN doesn't make up for.

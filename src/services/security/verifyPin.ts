@@ -6,6 +6,7 @@ import { isConcealing, setConcealing } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
+import { backupEngine } from "@/core/engines/backup";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
@@ -56,7 +57,9 @@ export async function verifyHashedPin(entry: string): Promise<Exclude<PinMeaning
   globalState.isPinChanged = false;
   globalState.updatedPinValues = undefined;
   await tolerate("Saving the changed PIN", corvelService.set(fields));
-  return reply.data.rpin ? "reverse" : "real";
+  if (reply.data.rpin) return "reverse";
+  backupEngine.tell("Renewing the backup's keys", (backup) => backup.onPinChanged());
+  return "real";
 }
 
 function tellServerOfDecoyMode(isOn: boolean): void {

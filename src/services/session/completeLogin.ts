@@ -18,6 +18,7 @@ import { unsentProtections } from "../security/protections";
 import { setCurrentAppVersion } from "../server/versions";
 import { connectLoginSocket } from "./connect";
 import { addUpdateAccountsInSharedPreferences } from "./rememberedList";
+import { pinChangeOf } from "./serverCopy";
 import { tolerate } from "./tolerate";
 
 export interface AcceptedSignIn {
@@ -57,6 +58,8 @@ async function buildUser(signIn: AcceptedSignIn): Promise<Corvel> {
   return {
     ...structuredClone(record),
     ...(signIn.digitPin ? await pinFields(signIn.digitPin) : withoutPin(record)),
+    // Else the next start would take an old change for news from another device.
+    changedPinDT: pinChangeOf(record),
     password: signIn.password,
     x_access_token: token,
     authToken: record.authToken || token,

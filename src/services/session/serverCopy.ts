@@ -39,6 +39,12 @@ const SAME_NAME = [
 
 export const pinLengthOf = ({ pinStatus }: AccountRecord) => (pinStatus === PINLENGTH.SIX ? 6 : 4);
 
+/** When the PIN was last changed, in seconds, as the own record keeps it. Empty for never. */
+export function pinChangeOf({ changedPinDT }: AccountRecord): string {
+  const time = Date.parse(changedPinDT);
+  return Number.isNaN(time) ? "" : String(Math.floor(time / 1000));
+}
+
 function settingsIn(server: AccountRecord): Corvel {
   return {
     ...Object.fromEntries(SAME_NAME.map((name) => [name, server[name]])),

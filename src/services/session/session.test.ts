@@ -23,7 +23,7 @@ async function signIn(phone: Guarded, keys = { ...phone }) {
 }
 
 describe("signing out", () => {
-  test("leaves no token anywhere, keeps the chats, and asks for the PIN next time", async () => {
+  test("leaves no token anywhere but keeps the account on offer, its chats and its PIN", async () => {
     const { server, ada, ben } = await guardedFriends();
     await say(ada, ben, "see you");
     await enter(ada, PIN, true);
@@ -37,6 +37,7 @@ describe("signing out", () => {
     expect(credentials.getItemsInSharedKeyChain("authToken")).toBeFalsy();
     expect(findSession(server.store, token)).toBeNull();
     expect(ada.navigations.at(-1)).toMatchObject({ params: { lastLoggedInUser: ada.userNumber } });
+    expect(await ada.dbService.getLastLoggedOutAccount()).toMatchObject({ userName: "Ada" });
 
     await signIn(ada);
     expect(await textsOf(ada, ben)).toEqual(["see you"]);

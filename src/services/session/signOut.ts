@@ -94,6 +94,9 @@ async function signOut(account: string, given: SignOutOptions): Promise<void> {
     emitLocalEvent(EListners.callListners, { type: "endCallV2" });
     if (!options.isSilent) alertService.dismissAll();
     await tolerate("Closing the skip window", closeSkipWindow());
+    if (options.showLastUser) {
+      await tolerate("Remembering", dbService.updateRememberAccount(account, true));
+    }
     if (!isLinked || isUnlinked) await fetchAndEmitUDIDs(account);
     await tolerate("Forgetting the linked devices", dbService.deleteAllUserDevices(account));
     await leaveAccount({ tellServer: !options.isDeviceChange && !options.skipServerLogout });

@@ -1,11 +1,11 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { alertFailure } from "@/api/tellFailure";
+import { openQrCamera } from "@/contacts/add/ways";
 import { alertService, showMessage } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
 import { useOwnRecord } from "@/core/corvel";
 import { emitModalData } from "@/core/modals";
-import { navigationEmit, Screens } from "@/core/navigation";
-import { isInCall } from "@/core/state/calls";
+import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
 import { addScreenLogToServer } from "@/services/server/activity";
 import { showAddFriendOptions } from "@/ui/home/actions/entries";
@@ -61,11 +61,6 @@ function OwnPicture() {
 
 const open = (routeName: "TerminateAccount" | "QrCode") =>
   navigationEmit({ type: "navigate", routeName });
-
-function scanCode(): void {
-  if (isInCall()) alertService.show(translateText("CANT_OPEN_OPEN_CAMERA_DURING_CALL"));
-  else navigationEmit({ type: "navigate", routeName: Screens.QrCamera });
-}
 
 export function EditProfile({ params }: ScreenProps<"editProfile">) {
   const { userName, userNumber } = useOwnRecord();
@@ -143,7 +138,7 @@ export function EditProfile({ params }: ScreenProps<"editProfile">) {
           <SettingListItem
             iconName="Scan-01"
             text={translateText("SCAN_QR_CODE")}
-            onClick={scanCode}
+            onClick={openQrCamera}
           />
           <SettingListItem
             iconName="addContact"

@@ -24,11 +24,17 @@ function entriesIn(list: readonly unknown[]): InitEntry[] {
   });
 }
 
+/** Whom a group doesn't want any more learns that if he has it here, and is given nothing new. */
+async function isMine({ chatId, ...entry }: InitEntry, account: string): Promise<boolean> {
+  if (!entry.admins) return userNumbersFrom(entry.chatContainIDs).includes(account);
+  if (userNumbersFrom(entry.users).includes(account)) return true;
+  return (await dbService.getConversationsbyId(chatId, account)) !== null;
+}
+
 async function mergeEntry(entry: InitEntry, account: string): Promise<void> {
-  const isGroup = Boolean(entry.admins);
-  if (!userNumbersFrom(isGroup ? entry.users : entry.chatContainIDs).includes(account)) return;
   try {
-    await (isGroup ? ports.processGroupInit(entry) : ports.processChatInit(entry));
+    if (!(await isMine(entry, account))) return;
+    await (entry.admins ? ports.processGroupInit(entry) : ports.processChatInit(entry));
   } catch (error) {
     logFailure("Merging a conversation", error);
   }

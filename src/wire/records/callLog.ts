@@ -1,3 +1,4 @@
+import { ECallType } from "../enums";
 import {
   type RecordOf,
   readFields,
@@ -46,4 +47,9 @@ export function callDurationOf(milliseconds: number) {
 
 export function toCallLog(input: CallLogInput): CallLogRecord {
   return readFields(FIELDS, { ...input, caller: input.from });
+}
+
+/** Somebody called and the owner didn't answer. */
+export function isMissedIncoming(call: CallLogRecord): boolean {
+  return call.status === ECallType.MISSED && call.caller !== call.isLogFor;
 }

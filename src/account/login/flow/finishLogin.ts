@@ -8,8 +8,10 @@ import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { syncLoadingState } from "@/core/store";
 import { dbService } from "@/db";
+import { device } from "@/device";
 import { getChatsForActiveTab } from "@/messaging/chats/tabs";
 import { emitUserDetail } from "@/messaging/control/friends/privacy";
+import { checkSixDigit } from "@/services/security/lock";
 import { getInAppUpdateStatus } from "@/services/server/updates";
 
 type FirstScreen = "messages" | "syncLoading" | "twoFactorVerification";
@@ -41,6 +43,11 @@ async function readFirstChats(account: string) {
   }
 }
 
+/** Whoever left the app while the sign-in went on may not be the one who comes back. */
+function lockIfLeft(): void {
+  if (device.appState.current() === "background") checkSixDigit();
+}
+
 /**
  * Whether the person has first to decide about a stored backup. Its page connects and finishes the
  * sign-in afterwards: what came in before a restore would be lost to it.
@@ -52,6 +59,7 @@ export async function stopsForRestore(resume: "login" | "switch"): Promise<boole
     .catch((error: unknown) => logFailure("Looking for a backup", error));
   if (!isOffered || !isSameAccount()) return false;
   navigationEmit({ type: "reset", routeName: Screens.RestoreBackupScreen, params: { resume } });
+  lockIfLeft();
   return true;
 }
 
@@ -71,6 +79,7 @@ export async function finishLogin(routeName: FirstScreen): Promise<void> {
   const source = user.isTwoFactorSource ?? "";
   const phone = (source === "phone" ? user.phoneNumber : user.email) ?? "";
   navigationEmit({ type: "reset", routeName, params: { isFromLogin: true, phone, source, chats } });
+  lockIfLeft();
   if (globalState.isSwitchingAccount) inBackground("Checking for updates", getInAppUpdateStatus());
   endAccountSwitch();
 }

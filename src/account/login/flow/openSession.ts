@@ -17,7 +17,7 @@ import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import type { SignedInRecord } from "@/wire/records/account";
 import { refuseDuringCall } from "../../dialogs/heldByCall";
 import { type DeviceMove, forgetMove, interruptedMove, reportMove } from "./deviceMove";
-import { checkKeys, spreadNewKey } from "./keyCheck";
+import { checkKeys, type KeySource, spreadNewKey } from "./keyCheck";
 import { restoreSsBlockSetting } from "./screenshotPolicy";
 
 export interface Admission {
@@ -47,11 +47,14 @@ async function finishMove(userNumber: string, token: string, held?: DeviceMove):
   forgetMove(userNumber);
 }
 
-/** A quick login proves nothing new, so it leaves these as this device had them. */
-function keptByQuickLogin(row: Corvel | null): Corvel {
+/**
+ * A quick login proves nothing new, so it leaves these as this device had them. Where the account
+ * has new keys since, it was on another device, and owes the server a mailed code again.
+ */
+function keptByQuickLogin(row: Corvel | null, { isNew }: KeySource): Corvel {
   if (!row) return {};
   const { is2FAVerified, stealthWipeout, hideDS, hideQuon } = row;
-  return { is2FAVerified: Boolean(is2FAVerified), stealthWipeout, hideDS, hideQuon };
+  return { is2FAVerified: Boolean(is2FAVerified) && !isNew, stealthWipeout, hideDS, hideQuon };
 }
 
 function adoptPreferences(userNumber: string): void {
@@ -78,7 +81,7 @@ async function storeAccount({ record, password, pin }: Admission, token: string)
   });
   if (keys.isNew) await spreadNewKey(userNumber, keys.publicKey);
   await corvelService.set({
-    ...(!pin && keptByQuickLogin(row)),
+    ...(!pin && keptByQuickLogin(row, keys)),
     isRecoveryEmailAdded: record.isRecoveryEmail,
     isRecoveryPPAdded: record.isRecoveryPhrase,
     pinDisabled: false,

@@ -7,7 +7,7 @@ export const bubbles = {
   DISAPPEARS_IN: "Disappears in {0}",
   DISAPPEARS_ONCE_SEEN: "Disappears after it’s seen",
   DISAPPEARING_MESSAGE_MARK: "Disappearing message",
-  ME: "Me",
+  ME: "You",
   CONTACT_CARD_UNREADABLE: "Unknown contact",
   CONTACT_CARD_FAILED: "Couldn’t open this contact. Check your connection and try again.",
 

@@ -9,7 +9,7 @@ export const contactProfile = {
   MISSED: "Missed",
   INCOMING: "Incoming",
   OUTGOING: "Outgoing",
-  PHOTOS_VIDEOS: "Photos and videos",
+  PHOTOS_VIDEOS: "Media",
   VOICE_FILTER: "Voice filter",
   DELETE_CONTACT: "Delete contact",
 

@@ -1,6 +1,6 @@
 /** An open group's chat. */
 export const groupChat = {
-  GROUP_GONE_LEFT: "You’re no longer in this group.",
+  GROUP_GONE_LEFT: "You’re not in this group.",
   GROUP_INVITED_BY: "{0} invited you to join this group.",
   GROUP_INVITED: "You’re invited to join this group.",
   GROUP_ASK_TO_JOIN_TEXT: "An admin decides who joins this group.",

@@ -13,7 +13,7 @@ export const wallpapers = {
   SAMPLE_SENT: "Very much like us",
 
   // Choosing a wallpaper
-  BACKGROUND: "Background",
+  BACKGROUND: "Wallpaper",
   WALLPAPERS: "Wallpapers",
   ART: "Art",
   SOLIDS: "Colours",

@@ -26,8 +26,8 @@ const title = () => translateText("BACKUP_RECOVERY_PHRASE");
 function usePhrase(onFailure: () => void): readonly string[] {
   const [phrase, setPhrase] = useState<readonly string[]>([]);
   const fail = useEffectEvent(() => {
-    const notice = { title: title(), onPress: onFailure };
-    alertService.show(translateText("BACKUP_PHRASE_FAILED"), notice);
+    onFailure();
+    alertService.show(translateText("BACKUP_PHRASE_FAILED"), { title: title() });
   });
   useEffect(() => {
     let isCurrent = true;
@@ -96,7 +96,7 @@ export function CreateBackupPhrase({ params }: ScreenProps<"CreateBackupPhraseSc
     navigationEmit({
       type: "navigate",
       routeName: "VerifyBackupPhraseScreen",
-      params: { phrase, settings },
+      params: { phrase, settings, callBack: leave },
     });
   }
 
@@ -135,7 +135,13 @@ export function CreateBackupPhrase({ params }: ScreenProps<"CreateBackupPhraseSc
             >
               {translateText("BACKUP_PHRASE_SAVE_GALLERY")}
             </AppButton>
-            <AppButton variant="soft" compact disabled={isSaving} onClick={() => void saveText()}>
+            <AppButton
+              variant="soft"
+              compact
+              iconName="Save-01"
+              disabled={isSaving}
+              onClick={() => void saveText()}
+            >
               {translateText("BACKUP_PHRASE_SAVE_FILES")}
             </AppButton>
             {addresses.companionStorePage && (

@@ -20,9 +20,9 @@ export function RecoverBackupKey({ params }: ScreenProps<"RecoverBackupKeyScreen
       const saving = saveBackupSettings({ isEnabled: true, vemmoEnabled }, account);
       inBackground("Saying that backup is on", saving);
     }
+    leave?.();
     alertService.show(translateText("BACKUP_PHRASE_RECOVER_DONE"), {
       title: translateText("BACKUP_RECOVERY_PHRASE"),
-      onPress: leave,
     });
   }
 

@@ -4,7 +4,6 @@ import { getLastBackupKeyError, isRateLimited } from "@/backup/keys/requests";
 import { completePhraseSetup } from "@/backup/keys/service";
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
-import { navigationEmit } from "@/core/navigation";
 import { type TextKey, translateText } from "@/core/texts";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
@@ -13,16 +12,13 @@ import { switchOnAfterPhrase } from "../setUp";
 import { isWholePhrase, PhraseInput } from "./PhraseInput";
 import { PhrasePage } from "./PhrasePage";
 
-const tell = (text: TextKey, onPress?: () => void) =>
-  alertService.show(translateText(text), {
-    title: translateText("BACKUP_RECOVERY_PHRASE"),
-    onPress,
-  });
+const tell = (text: TextKey) =>
+  alertService.show(translateText(text), { title: translateText("BACKUP_RECOVERY_PHRASE") });
 
 /** Whoever can type the phrase has kept it: now the key is wrapped under it, and backup goes on. */
 export function VerifyBackupPhrase({ params }: ScreenProps<"VerifyBackupPhraseScreen">) {
   const leave = useLeave();
-  const { phrase, settings } = params;
+  const { phrase, settings, callBack } = params;
   const [typed, setTyped] = useState("");
   const [isBusy, setIsBusy] = useState(false);
 
@@ -35,7 +31,10 @@ export function VerifyBackupPhrase({ params }: ScreenProps<"VerifyBackupPhraseSc
     }
     // Backup may stay off all the same, which the page below then shows.
     await switchOnAfterPhrase(account, settings);
-    tell("BACKUP_PHRASE_SETUP_DONE", () => navigationEmit({ type: "pop", params: 2 }));
+    // Not by the notice's button: on a page that stays, a second press would make another key.
+    leave?.();
+    callBack?.();
+    tell("BACKUP_PHRASE_SETUP_DONE");
   }
 
   return (

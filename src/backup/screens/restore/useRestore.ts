@@ -31,11 +31,10 @@ const STEPS: Record<RestoreStep["phase"], TextKey> = {
   done: "RESTORING_MESSAGES",
 };
 
-function tell(text: TextKey, onPress?: () => void, detail = ""): void {
+function tell(text: TextKey, detail = ""): void {
   // A restore outlasts the page on which it was begun.
   if (isConcealing()) return;
-  const title = translateText("RESTORE_BACKUP");
-  alertService.show(translateText(text) + detail, { title, onPress });
+  alertService.show(translateText(text) + detail, { title: translateText("RESTORE_BACKUP") });
 }
 
 /** What the page's two answers do. A restore that was already running is followed to its end. */
@@ -60,8 +59,8 @@ export function useRestore(goOn: () => Promise<void>) {
 
   useLocalEvent(EListners.backupVemmoRestoreDone, (isRestored) => {
     setIsFollowing(false);
-    if (isRestored === true) tell("RESTORE_COMPLETE", () => void goOn());
-    else tell("RESTORE_FAILED");
+    tell(isRestored === true ? "RESTORE_COMPLETE" : "RESTORE_FAILED");
+    if (isRestored === true) void goOn();
   });
 
   async function restore(): Promise<void> {
@@ -75,10 +74,12 @@ export function useRestore(goOn: () => Promise<void>) {
     else if (result) await goOn();
     else if (backupState.get().awaitingVemmoRestore) setIsFollowing(true);
     else if (getLastRestoreFailureCode() === "no-key") setIsPhraseNeeded(true);
-    else if (didRestoreFindNothing()) tell("RESTORE_NOTHING_FOUND", () => void goOn());
-    else {
+    else if (didRestoreFindNothing()) {
+      tell("RESTORE_NOTHING_FOUND");
+      await goOn();
+    } else {
       const reason = getLastRestoreFailure();
-      tell("RESTORE_FAILED", undefined, reason && `\n\n(${reason})`);
+      tell("RESTORE_FAILED", reason && `\n\n(${reason})`);
     }
   }
 

@@ -97,6 +97,9 @@ export async function disableBackup(account: string): Promise<void> {
   const destination = getBackupDestination(account);
   await withMainSpinner(async () => {
     if (!(await saveOnServer({ isEnabled: false, vemmoEnabled: false }))) return;
+    // Before the deletion, which may take longer than the app stays open.
+    setBackupEnabled(false, account, true);
+    clearBackupDestination(account);
     try {
       if (destination === "vemmo") await discardVemmoExport(account);
       else {
@@ -108,7 +111,5 @@ export async function disableBackup(account: string): Promise<void> {
       // What is left goes with the next attempt; backup is off all the same.
       logFailure("Deleting the backup", error);
     }
-    setBackupEnabled(false, account, true);
-    clearBackupDestination(account);
   });
 }

@@ -3,12 +3,10 @@ import { alertFailure } from "@/api/tellFailure";
 import { answerCall, declineCall } from "@/calls/controls";
 import type { CallPerson } from "@/calls/currentCall";
 import { writeTo } from "@/contacts/lookup/cardActions";
-import { reachOf } from "@/contacts/lookup/reach";
 import { inBackground } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
-import { dbService } from "@/db";
 import { device } from "@/device";
-import { checkIfFriends, createChatID } from "@/messaging/friends/lookup";
+import { checkIfFriends } from "@/messaging/friends/lookup";
 import { CallButton } from "./CallButton";
 import styles from "./controls.module.css";
 
@@ -19,12 +17,10 @@ let acceptedAt = Number.NEGATIVE_INFINITY;
 /** "End call" comes to where "Accept" was, and isn't meant by the second tap of a hasty hand. */
 export const wasJustAccepted = () => performance.now() - acceptedAt < DOUBLE_TAP_MS;
 
-/** The phone goes on ringing when the caller's settings admit no message. */
+/** The phone goes on ringing unless the chat opens: the caller's settings may admit no message. */
 async function declineAndWrite(userNumber: string): Promise<void> {
   const { user } = await checkIfFriends(userNumber);
-  const chat = await dbService.getConversationsbyId(createChatID(userNumber));
-  if (reachOf(user, chat) !== "refused") declineCall();
-  await writeTo(user);
+  await writeTo(user, declineCall);
 }
 
 export function AnswerBar({ person }: { person: CallPerson }) {

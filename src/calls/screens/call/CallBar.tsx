@@ -60,7 +60,10 @@ export function CallBar({ call }: { call: Call }) {
         label={translateText("MUTE_MICROPHONE")}
         aria-pressed={call.isMuted}
         disabled={isOver}
-        onClick={() => setMuted(!call.isMuted)}
+        onClick={() => {
+          device.vibration.smallVibrate("keyTap");
+          setMuted(!call.isMuted);
+        }}
       />
       {!call.isAudio && (
         <CallButton

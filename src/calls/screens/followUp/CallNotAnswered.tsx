@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { CallPerson } from "@/calls/currentCall";
 import { translateText } from "@/core/texts";
+import { classNames } from "@/ui/kit/classNames";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { Icon, type IconName } from "@/ui/kit/icons/Icon";
 import { Logo } from "@/ui/kit/marks/Brand";
@@ -57,7 +58,11 @@ export function CallNotAnswered(props: CallNotAnsweredProps) {
     );
   }
   return (
-    <Screen background="call" className={stage.stage} data-testid="callNotAnswered">
+    <Screen
+      background="call"
+      className={classNames(stage.stage, stage.followUp)}
+      data-testid="callNotAnswered"
+    >
       <header className={styles.header}>
         <Logo size={30} />
       </header>

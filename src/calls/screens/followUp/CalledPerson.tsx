@@ -4,5 +4,5 @@ import { useMedia } from "../useMedia";
 
 /** Who didn't answer. On a short phone the portrait leaves room for what can be left. */
 export function CalledPerson({ person }: { person: CallPerson }) {
-  return <CallerCard person={person} isCompact={useMedia("(max-height: 50em)")} />;
+  return <CallerCard person={person} isCompact={useMedia("(max-height: 40em)")} />;
 }

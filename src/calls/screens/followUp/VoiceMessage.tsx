@@ -6,6 +6,7 @@ import { translateText } from "@/core/texts";
 import { recordTimerOf } from "@/ui/chat/media/voice/times";
 import { VoiceRecorderWaveComponent } from "@/ui/chat/media/voice/VoiceRecorderWaveComponent";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { classNames } from "@/ui/kit/classNames";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { Logo } from "@/ui/kit/marks/Brand";
 import { useBackHandler } from "@/ui/shell/navigation/place";
@@ -50,7 +51,11 @@ export function VoiceMessage({ otherUser, onClose, onSend }: VoiceMessageProps) 
   }
 
   return (
-    <Screen background="call" className={stage.stage} data-testid="voiceMessage">
+    <Screen
+      background="call"
+      className={classNames(stage.stage, stage.followUp)}
+      data-testid="voiceMessage"
+    >
       <header className={styles.header}>
         <IconButton
           name="Cross-01"

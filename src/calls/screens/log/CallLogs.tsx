@@ -67,10 +67,14 @@ const TABS = [
 
 /** The Calls tab. */
 export function CalllLogs() {
-  const { calls, isMissedTab, select } = useCallLogs();
   const { selected, toggle, select: selectCalls, end } = useSelection();
   const [typed, setTyped] = useState("");
   const searchBar = useRef<SearchBarHandle>(null);
+  const { calls, isMissedTab, select } = useCallLogs(() => {
+    setTyped("");
+    searchBar.current?.resetSearchValue();
+    end();
+  });
   const isEditing = selected !== undefined;
   const areAllSelected = isEditing && calls.every(({ logId }) => selected.has(logId));
   const isConcealing = useIsConcealing();
@@ -86,13 +90,6 @@ export function CalllLogs() {
     end();
     return isEditing;
   });
-
-  function choose(tab: ECallLogsType): void {
-    setTyped("");
-    searchBar.current?.resetSearchValue();
-    end();
-    select(tab);
-  }
 
   async function erase(): Promise<void> {
     if (!selected?.size) return;
@@ -146,7 +143,7 @@ export function CalllLogs() {
             from="forwardMedia"
             tabs={TABS.map(({ text, ...tab }) => ({ ...tab, label: translateText(text) }))}
             selected={isMissedTab ? ECallLogsType.MISSED_CALLS : ECallLogsType.ALL_CALLS}
-            onTabSelect={choose}
+            onTabSelect={select}
           />
           <VirtualList
             data-testid="callListComponent_FlatList_1"

@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { useEffect, useEffectEvent } from "react";
 import { currentUserNumber } from "@/core/account";
 import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
@@ -13,6 +13,7 @@ import { dbService } from "@/db";
 import { getInitialCallLogs } from "@/services/callLogs/list";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
 import { useFocusEffect, useIsFocused } from "@/ui/shell/navigation/place";
+import { isMissedIncoming } from "@/wire/records/callLog";
 
 /** The badge goes once the person has had a look. */
 const SEEN_AFTER_MS = 1000;
@@ -20,8 +21,9 @@ const SEEN_AFTER_MS = 1000;
 const reload = () => inBackground("Reading the calls", getInitialCallLogs(true));
 
 /** The calls of the chosen tab, kept in step. While they are on show, none of them is news. */
-export function useCallLogs() {
+export function useCallLogs(onTabChange: () => void) {
   const { callLogs, selectedTab } = useAppSelector((state) => state.callLogs);
+  const isMissedTab = selectedTab === ECallLogsType.MISSED_CALLS;
   const unseen = useAppSelector((state) => state.callLogsCount);
   const isFocused = useIsFocused();
   useLocalEvent(EListners.callLogsListener, reload);
@@ -37,17 +39,23 @@ export function useCallLogs() {
   }, [isFocused, unseen]);
 
   function select(tab: ECallLogsType): void {
+    onTabChange();
     appStore.dispatch(setLogsSelectedTabs(tab));
     reload();
   }
 
+  // Whoever comes next, perhaps with another account, begins with all of them.
+  useEffect(() => () => void appStore.dispatch(setLogsSelectedTabs(ECallLogsType.ALL_CALLS)), []);
+
   // Missed calls come first, unless the person has called somebody since.
   const hasNews = unseen > 0 && callLogs[0]?.caller !== currentUserNumber();
+  const showMissed = useEffectEvent(() => {
+    if (!isMissedTab) select(ECallLogsType.MISSED_CALLS);
+  });
   useEffect(() => {
-    if (!hasNews) return;
-    appStore.dispatch(setLogsSelectedTabs(ECallLogsType.MISSED_CALLS));
-    reload();
+    if (hasNews) showMissed();
   }, [hasNews]);
 
-  return { calls: callLogs, isMissedTab: selectedTab === ECallLogsType.MISSED_CALLS, select };
+  // A renamed friend, for one, brings all calls into the store, whichever tab is open.
+  return { calls: isMissedTab ? callLogs.filter(isMissedIncoming) : callLogs, isMissedTab, select };
 }

@@ -29,7 +29,7 @@ export function AvailableMediaModal(props: PropsOfModal<"AvailableMediaModal">) 
       <h2 className={styles.title}>{translateText("AUDIO_OUTPUT")}</h2>
       {props.audioRoutes.map((route) => {
         const isSelected = isSameRoute(props.selected, route);
-        const { title, subtitle } = textsOf(route);
+        const { title, subtitle } = textsOf(route, props.audioRoutes);
         return (
           <ListRow
             key={`${route.type} ${route.name}`}

@@ -30,10 +30,16 @@ export const iconOf = ({ type }: AudioRoute): IconName => ICONS[type] ?? "blueto
 /** A headset is listed once for its ears and once for its mouth. */
 const deviceName = (name: string) => name.replace("Microphone", "").trim();
 
-export function textsOf({ name, type }: AudioRoute): { title: string; subtitle: string } {
+/** `routes`: what it is listed among. */
+export function textsOf(
+  { name, type }: AudioRoute,
+  routes: readonly AudioRoute[],
+): { title: string; subtitle: string } {
   if (type === "Speaker") {
+    // Only their names tell the several speakers of a computer apart.
+    const isAlone = routes.filter((route) => route.type === type).length < 2;
     return {
-      title: translateText("AUDIO_ROUTE_SPEAKER"),
+      title: isAlone ? translateText("AUDIO_ROUTE_SPEAKER") : deviceName(name),
       subtitle: translateText("AUDIO_ROUTE_LOUDSPEAKER"),
     };
   }

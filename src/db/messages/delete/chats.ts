@@ -52,17 +52,25 @@ export async function deleteConversationsbyId(
   chatId: string,
   account = currentAccount(),
 ): Promise<void> {
-  const chatRow = deleteStatement("conversations", { isChatFor: account, chatId });
-  await removeWithFiles(inChat(account, chatId), chatRow, ...sideRemovals(account, chatId));
+  await removeWithFiles(
+    inChat(account, chatId),
+    deleteStatement("conversations", { isChatFor: account, chatId }),
+    deleteStatement("groupNotes", { isNoteFor: account, groupId: chatId }),
+    ...sideRemovals(account, chatId),
+  );
   await forgetChat(chatId, account);
 }
 
 export async function deleteAllConversations(account?: string): Promise<void> {
   const owner = account || currentAccount();
-  const chatRows = deleteStatement("conversations", { isChatFor: owner });
   const [chatIds] = await Promise.all([
     chatIdsOf(owner),
-    removeWithFiles(ofAccount(owner), chatRows, ...sideRemovals(owner)),
+    removeWithFiles(
+      ofAccount(owner),
+      deleteStatement("conversations", { isChatFor: owner }),
+      deleteStatement("groupNotes", { isNoteFor: owner }),
+      ...sideRemovals(owner),
+    ),
   ]);
   clearConversationState(owner);
   await Promise.all(chatIds.map((chatId) => forgetChat(chatId, owner)));

@@ -1,5 +1,15 @@
 /** A screen that dims hides the page, and that ends what records or talks. It may be refused. */
 export function keepAwake(): () => void {
-  const lock = navigator.wakeLock?.request("screen").catch(() => undefined);
-  return () => void lock?.then((held) => held?.release());
+  let lock: Promise<WakeLockSentinel | undefined> | undefined;
+  // The browser takes it back whenever the page is hidden.
+  function hold(): void {
+    if (document.visibilityState !== "visible") return;
+    lock = navigator.wakeLock?.request("screen").catch(() => undefined);
+  }
+  hold();
+  document.addEventListener("visibilitychange", hold);
+  return () => {
+    document.removeEventListener("visibilitychange", hold);
+    void lock?.then((held) => held?.release());
+  };
 }

@@ -27,7 +27,8 @@ import { type GroupSession, type GroupState, initialGroupState } from "./state";
 
 export function areaOf({ chat, me, cameByLink }: GroupState): GroupArea {
   const standing = groupStanding(chat, me);
-  return groupAreaOf(standing === "left" && cameByLink ? "visitor" : standing, chat);
+  const isOut = standing === "left" || standing === "refused";
+  return groupAreaOf(isOut && cameByLink ? "visitor" : standing, chat);
 }
 
 export function isGroupAdmin({ chat, me }: Pick<GroupState, "chat" | "me">): boolean {

@@ -1,6 +1,7 @@
-import { useState } from "react";
+import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { reportGroup } from "@/contacts/report/reportActions";
 import { currentUserNumber } from "@/core/account";
+import { inBackground } from "@/core/debugLog";
 import { emitModalData } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { translateText } from "@/core/texts";
@@ -17,6 +18,7 @@ import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { classNames } from "@/ui/kit/classNames";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { useNameAway } from "@/ui/kit/frame/useNameAway";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { Block, SettingListItem, SettingSwitch } from "@/ui/kit/rows/SettingListItem";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
@@ -32,14 +34,18 @@ import { offerPicture } from "./picture";
 const goBack = () => navigationEmit({ type: "goback" });
 const leaveBoth = () => navigationEmit({ type: "poptotop" });
 
-const LONG_DESCRIPTION = 120;
-
+/** Two lines of it, and the rest on demand. */
 function Description({ text }: { text: string }) {
   const [isOpen, setOpen] = useState(false);
-  const isLong = text.length > LONG_DESCRIPTION || text.includes("\n");
+  const [isLong, setLong] = useState(false);
+  const shown = useRef<HTMLParagraphElement>(null);
+  useLayoutEffect(() => {
+    const { scrollHeight = 0, clientHeight = 0 } = shown.current ?? {};
+    setLong(scrollHeight > clientHeight);
+  }, []);
   return (
     <div className={styles.description}>
-      <p className={classNames("selectable", isLong && !isOpen && styles.short)} dir="auto">
+      <p ref={shown} className={classNames("selectable", !isOpen && styles.short)} dir="auto">
         {text}
       </p>
       {isLong && (
@@ -151,7 +157,10 @@ function describe({ chatId, groupName }: ChatDetails): void {
 export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
   const { groupId, onSearch } = params;
   const group = useGroupRow(groupId);
+  const { isNameAway, followName } = useNameAway();
   const me = currentUserNumber();
+  // Only the admin who invites somebody, or makes a link, hears of it at once.
+  useEffect(() => inBackground("Reading a group again", groupActions.refresh(groupId)), [groupId]);
   if (!group) {
     return (
       <Screen>
@@ -166,7 +175,12 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
 
   return (
     <Screen>
-      <SettingHeaderComponent hideBorder onBack={goBack}>
+      <SettingHeaderComponent
+        title={isNameAway ? groupName : ""}
+        restrictHeadingInOneLine
+        hideBorder={!isNameAway}
+        onBack={goBack}
+      >
         {isAdmin && (
           <TextButton
             onClick={() =>
@@ -181,7 +195,7 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
           </TextButton>
         )}
       </SettingHeaderComponent>
-      <ScrollArea className={styles.page}>
+      <ScrollArea className={styles.page} onScroll={followName}>
         <header className={styles.head}>
           <button
             type="button"
@@ -228,7 +242,7 @@ export function GroupDetailModal({ params }: ScreenProps<"groupDetailModal">) {
             />
           )}
         </nav>
-        {groupDescription && <Description text={groupDescription} />}
+        {groupDescription && <Description key={groupDescription} text={groupDescription} />}
         {isAdmin && !groupDescription && (
           <TextButton onClick={() => describe(group)}>
             {translateText("ADD_GROUP_DESCRIPTION")}

@@ -26,14 +26,14 @@ export function GroupLink({ params: { groupId } }: ScreenProps<"groupLink">) {
   const [isAsking, setAsking] = useState(false);
   const lacksLink = group !== null && !link;
 
-  async function renew(): Promise<void> {
+  async function ask(action: typeof groupActions.getLink): Promise<void> {
     setAsking(true);
-    await attempt("Getting a group's link", () => groupActions.resetLink(groupId));
+    await attempt("Getting a group's link", () => action(groupId));
     setAsking(false);
   }
   // biome-ignore lint/correctness/useExhaustiveDependencies: once, for a group that has none yet
   useEffect(() => {
-    if (lacksLink) void renew();
+    if (lacksLink) void ask(groupActions.getLink);
   }, [lacksLink]);
 
   return (
@@ -62,7 +62,12 @@ export function GroupLink({ params: { groupId } }: ScreenProps<"groupLink">) {
         >
           {translateText("SHARE")}
         </AppButton>
-        <AppButton variant="soft" showLoader={isAsking} disabled={!group} onClick={renew}>
+        <AppButton
+          variant="soft"
+          showLoader={isAsking}
+          disabled={!group}
+          onClick={() => ask(groupActions.resetLink)}
+        >
           {translateText("RESET")}
         </AppButton>
       </ScrollArea>

@@ -42,7 +42,7 @@ export async function raiseIncomingCall(call: IncomingCallData): Promise<void> {
   if (isLineTaken()) return;
   callState.set({ isIncomingCallData: call });
   setTimeout(() => dropWaitingCall(call), WAITS_AT_MOST_MS);
-  if (globalState.showedPinModal && !(await isUnlockWaived())) {
+  if (globalState.isPinOwed || (globalState.showedPinModal && !(await isUnlockWaived()))) {
     return callEngine.tell("Ringing behind the lock", (calls) => calls.ringBehindLock(call));
   }
   // The caller may have hung up while the device was being asked.

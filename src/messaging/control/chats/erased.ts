@@ -54,14 +54,12 @@ export async function deleteChat(chat?: { chatId: string } | null): Promise<void
 export function showChatErasedToast(friend: FriendProfile): void {
   if (!mayShowChats()) return;
   const isContact = friend.isInMyContacts && !friend.isBlockedByFriend;
-  const toastMessage = translateText(
-    "HAS_DELETED_THEIR_CHATS",
-    friend.userNumber.slice(6),
-    isContact ? friend.userName : friend.userAlias,
-  );
-  appStore.dispatch(
-    addToast({ toast: { toastId: String(Date.now()), toastMessage, boldIndex: 0 } }),
-  );
+  // One word of the sentence is bold: the name, whose blanks mustn't divide it.
+  const name = (isContact ? friend.userName : friend.userAlias).replaceAll(" ", "\u00a0");
+  const number = friend.userNumber.slice(6);
+  const toastMessage = translateText("HAS_DELETED_THEIR_CHATS", number, name);
+  const boldIndex = toastMessage.split(" ").findIndex((word) => word.includes(name));
+  appStore.dispatch(addToast({ toast: { toastId: String(Date.now()), toastMessage, boldIndex } }));
 }
 
 /** Empties the chat with `friend`, whichever chat the message names, up to the message's own time. */

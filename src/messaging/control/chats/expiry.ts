@@ -56,6 +56,8 @@ export function watchExpiry(): () => void {
     waitUntilPast(getAccurateTime() + RETRY_AFTER_MS);
     await checkClockIfOverlooked();
     const now = getAccurateTime();
+    // Again, for by a clock that has just been set back the first would be days away.
+    waitUntilPast(now + RETRY_AFTER_MS);
     await removeExpired(now);
     const deadline = await dbService.getNextDeadline();
     if (deadline === null || deadline >= now) waitUntilPast(deadline);

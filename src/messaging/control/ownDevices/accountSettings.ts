@@ -34,7 +34,8 @@ const setPrivacy: OwnChange = async ({ message }) => {
 const setMute: OwnChange = async (change, account) => {
   const chatId = textFrom(change.chatId);
   const isMuted = change.type === EConvoType.MUTE;
-  const mutedAt = isMuted ? String(getAccurateTime()) : "";
+  // The word of it may have waited for days, in which the mute has gone on or run out.
+  const mutedAt = isMuted ? textFrom(change.created) || String(getAccurateTime()) : "";
   const mutedDuration = isMuted ? numberFrom(change.muteFor) : 0;
   await dbService.updateConversationMuteStatus(
     chatId,

@@ -46,9 +46,12 @@ export function emitnewDeviceAdded(info: { deviceUdid: string }): Promise<void> 
 }
 
 function callsEmitter(type: string) {
-  return async (times?: readonly (string | number | null | undefined)[] | null): Promise<void> => {
+  return async (
+    times?: readonly (string | number | null | undefined)[] | null,
+    ids: readonly string[] = [],
+  ): Promise<void> => {
     const createds = (times ?? []).filter(Boolean).map(String);
-    if (createds.length > 0) await emitSyncUserSettings({ type, createds });
+    if (createds.length > 0) await emitSyncUserSettings({ type, createds, ids });
   };
 }
 

@@ -1,4 +1,4 @@
-/** A contact that was blocked, unblocked, added or removed on another device of the account. */
+/** What another device of the account has done to a contact. */
 
 import { apiService } from "@/api";
 import { showMessage } from "@/core/alerts";
@@ -48,6 +48,11 @@ async function removeContact(userNumber: string, account: string) {
   await dbService.updateFriend(stranger, null, { account });
 }
 
+async function renameContact(userNumber: string, userName: unknown, account: string) {
+  const contact = { userNumber, isInMyContacts: true, ...filledIn({ userName }) };
+  await dbService.updateFriend(contact, null, { account });
+}
+
 export const repeatFriendAction: OwnChange = async ({ message }, account) => {
   const { eventType, whatsMyName, userNumber: named } = recordFrom(recordFrom(message).content);
   const userNumber = userNumberFrom(named);
@@ -62,6 +67,8 @@ export const repeatFriendAction: OwnChange = async ({ message }, account) => {
       return storeBlock(userNumber, false, account);
     case EFriendActionEventType.removed:
       return removeContact(userNumber, account);
+    case EFriendActionEventType.editName:
+      return renameContact(userNumber, whatsMyName, account);
     case EFriendActionEventType.added: {
       // A record that was fetched just now already says "contact", and is no reason to object.
       const objection = stored && objectionToAdding(stored);

@@ -21,6 +21,10 @@ describe("a second device", () => {
     const tablet = await linkDevice(ada);
     const call = { conversationId: chatId, created: "17", time: "17", type: EMsgTypes.missedCall };
     await tablet.dbService.addMessage({ ...call, content: "{}", user: bob.userNumber });
+    // Noted by each phone at a time of its own.
+    const content = JSON.stringify({ logData: { id: "9", from: bob.userNumber } });
+    const noted = { ...call, created: "15", time: "15", content, user: bob.userNumber };
+    await tablet.dbService.addMessage(noted);
     const resent = { ...call, created: "18", time: "18", type: EMsgTypes.text, content: "Again" };
     await tablet.dbService.addMessage({ ...resent, user: ada.userNumber, isMsgSent: true });
     await tablet.goOffline();
@@ -40,7 +44,7 @@ describe("a second device", () => {
     for (const type of ["favoriteConversation", "favoriteFriend"] as const) {
       await service.emitFavoriteChatSync({ chatId, otherUser, isFavorite: 1, type });
     }
-    await service.emitCallLogsDeletedSync([0, "", 17]);
+    await service.emitCallLogsDeletedSync([0, "", 17, 14], ["9"]);
     await ada.apiService.updateUser({ allowVoiceNotes: ECALLSTATES.DISABLED, hideDS: false });
     await ada.apiService.updateUser({ isPurge: true, purge: "2592000" });
     await ada.apiService.updateUser({ isSelfDestruct: true, selfDestruct: "604800" });
@@ -50,6 +54,7 @@ describe("a second device", () => {
     await service.justBlockUser(bob);
     const mute = { type: EConvoType.MUTE, chatId, muteFor: 480 };
     await ada.socketService.emitAndWait(EScoketEvents.convoConfig, mute);
+    const mutedBy = Date.now();
     await tablet.goOnline();
 
     await eventually(() => waitingFor(tablet)).toEqual([]);
@@ -60,6 +65,7 @@ describe("a second device", () => {
     expect(await tablet.dbService.getAllConversations()).toMatchObject([
       { chatId, chatPinTime: "2", isFavorite: true, isMuted: true, mutedDuration: 480 },
     ]);
+    expect(Number((await chatOn(tablet, chatId))?.mutedAt)).toBeLessThanOrEqual(mutedBy);
     expect(await rowsOn(tablet, chatId, call.type)).toEqual([]);
     expect(await tablet.dbService.getMessagebyCreated(resent)).toBeNull();
     expect(tablet.corvelService.get()).toMatchObject({

@@ -5,6 +5,7 @@ import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
+import { callIdOf } from "@/db/callLogs/callMessages";
 import { device } from "@/device";
 import { isOneToOne } from "@/wire/chatId";
 import { numberFrom, textFrom } from "@/wire/fields";
@@ -94,10 +95,14 @@ const noteNewDevice: OwnChange = async ({ device: given }, account) => {
   await dbService.addOrUpdateUserDevice({ ...info, deviceUdid, isPrimary: false }, account);
 };
 
-async function callsAt(createds: unknown, account: string): Promise<MessageRecord[]> {
-  const wanted = new Set(listFrom(createds).map(textFrom));
-  if (wanted.size === 0) return [];
-  return (await dbService.getAllCallMessages(account)).filter(({ created }) => wanted.has(created));
+async function callsIn(
+  { createds, ids }: Record<string, unknown>,
+  account: string,
+): Promise<MessageRecord[]> {
+  const times = new Set(listFrom(createds).map(textFrom));
+  const names = new Set(listFrom(ids).map(textFrom).filter(Boolean));
+  const calls = await dbService.getAllCallMessages(account);
+  return calls.filter((call) => times.has(call.created) || names.has(callIdOf(call)));
 }
 
 async function refreshChatsOf(calls: readonly MessageRecord[]): Promise<void> {
@@ -108,8 +113,8 @@ async function refreshChatsOf(calls: readonly MessageRecord[]): Promise<void> {
   await refreshCallLogs();
 }
 
-const hideCalls: OwnChange = async ({ createds }, account) => {
-  const calls = await callsAt(createds, account);
+const hideCalls: OwnChange = async (change, account) => {
+  const calls = await callsIn(change, account);
   await dbService.hideCallLogsInChat(
     null,
     calls.map(({ created }) => created),
@@ -118,15 +123,14 @@ const hideCalls: OwnChange = async ({ createds }, account) => {
 };
 
 /** Takes the calls out of their chats and out of the call log. */
-async function deleteCallBannersByCreated(createds: unknown, account: string): Promise<void> {
-  const calls = await callsAt(createds, account);
+const deleteCalls: OwnChange = async (change, account) => {
+  const calls = await callsIn(change, account);
   for (const call of calls) {
-    const content = recordFrom(call.content);
     await dbService.deleteCallLogMsgFromChat(call);
-    await dbService.deleteCallLog(textFrom(recordFrom(content.logData).id ?? content.id));
+    await dbService.deleteCallLog(callIdOf(call));
   }
   await refreshChatsOf(calls);
-}
+};
 
 /** Of a protection the event only says that there is news: an old copy could switch it off. */
 const askServer: OwnChange = () => controlPorts.followServer();
@@ -147,7 +151,7 @@ const CHANGES = new Map<unknown, OwnChange>([
   ["screenshotSettings", takeOverScreenshotSettings],
   ["chatPrivacyUpdate", takeOverChatPrivacy],
   ["hideCallLogsInChat", hideCalls],
-  ["deleteCallLogs", ({ createds }, account) => deleteCallBannersByCreated(createds, account)],
+  ["deleteCallLogs", deleteCalls],
 ]);
 
 /** The server's copy goes whatever the outcome: replayed later, it would undo newer changes. */

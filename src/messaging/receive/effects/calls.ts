@@ -1,9 +1,11 @@
-import { writeLogToFile } from "@/core/debugLog";
+import { currentUserNumber } from "@/core/account";
+import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { hasCallNotice } from "@/db/callLogs/callMessages";
 import { numberFrom, textFrom, userNumberFrom } from "@/wire/fields";
 import { isOn, recordFrom } from "@/wire/json";
-import { nativeProcessedCallIds } from "../../state";
+import { refreshCallLogs } from "../../chats/callHistory";
+import { isNativeProcessed } from "../../state";
 import { signalNewMessages } from "../announce";
 import { draftOf } from "../content/draft";
 import type { Decoder } from "../incoming";
@@ -15,6 +17,8 @@ type Call = Record<string, unknown>;
 function entryOf(call: Call): Call {
   return call.logData ? recordFrom(call.logData) : call;
 }
+
+const isPlacedBy = (account: string, call: Call) => userNumberFrom(entryOf(call).from) === account;
 
 /**
  * Whatever the entry claims, it is this account's, and of a call between the two of this chat. False
@@ -29,7 +33,7 @@ async function logCall({ message, friend, account }: FromFriend, call: Call): Pr
     return false;
   }
 
-  const isOutgoing = userNumberFrom(entry.from) === account;
+  const isOutgoing = isPlacedBy(account, call);
   await dbService.addCallLog({
     ...entry,
     dateAdded: String(Math.min(numberFrom(entry.dateAdded) || Infinity, Number(message.time))),
@@ -39,6 +43,11 @@ async function logCall({ message, friend, account }: FromFriend, call: Call): Pr
     isLogFor: account,
   });
   return true;
+}
+
+/** Once its notice is stored: no call counts without one. */
+export async function countCall({ account }: FromFriend): Promise<void> {
+  if (account === currentUserNumber()) inBackground("Counting missed calls", refreshCallLogs());
 }
 
 /** Its row goes by its time. */
@@ -51,22 +60,27 @@ export const decodeMissedCall: Decoder<FromFriend> = async (incoming) => {
   return { ...draftOf(incoming, opened.text), created: key.created };
 };
 
+/** From the other phone or, for a call that another device of this account was in, from that one. */
 export const processAcceptedCall: PairHandler = async (incoming) => {
   if (await dbService.isMessageKnown(incoming.message, incoming.account)) return "done";
   const opened = await incoming.source.decrypt(incoming.message);
   if (!opened) return "done";
   const call = recordFrom(opened.text);
   const id = textFrom(entryOf(call).id || call.id);
-  if (nativeProcessedCallIds.has(id) || (await hasCallNotice(id, incoming.account))) {
+  if (isNativeProcessed(id, incoming.account) || (await hasCallNotice(id, incoming.account))) {
     const { created } = incoming.message;
     writeLogToFile(`Skipping duplicate acceptedCall (native already processed) ${created}`);
     return "done";
   }
 
   if ((await logCall(incoming, call)) && call.callDuration) {
-    const options = { callNotMissed: !isOn(call.missed), account: incoming.account };
-    await dbService.addMessage(draftOf(incoming, opened.text), options);
+    const { account, friend } = incoming;
+    // Either of the two may have ended it: whose call it was follows from the entry.
+    const isMine = isPlacedBy(account, call);
+    const notice = { ...draftOf(incoming, opened.text), user: friend.userNumber, isMine };
+    await dbService.addMessage(notice, { callNotMissed: isMine || !isOn(call.missed), account });
     signalNewMessages(incoming);
+    await countCall(incoming);
   }
   return "done";
 };

@@ -8,7 +8,7 @@ import {
   processUnblockRequest,
 } from "../../control/locks/lockMessages";
 import { decodeNotice } from "../content/decoders";
-import { decodeMissedCall, processAcceptedCall } from "../effects/calls";
+import { countCall, decodeMissedCall, processAcceptedCall } from "../effects/calls";
 import * as changes from "../effects/changes";
 import * as notices from "../effects/friendNotices";
 import * as receipts from "../effects/receipts";
@@ -26,7 +26,7 @@ type ServersWord = typeof EMsgTypes.mediaTimeExceeded | typeof EMsgTypes.reverse
 /** What each type of message does in a one-to-one chat. */
 const RULES: Readonly<Record<string, PairRule>> = {
   ...COMMON_RULES,
-  [EMsgTypes.missedCall]: { decode: decodeMissedCall },
+  [EMsgTypes.missedCall]: { decode: decodeMissedCall, afterStoring: countCall },
   [EMsgTypes.screenShot]: { decode: decodeNotice, afterStoring: lockChatUponScreenshot },
   [EMsgTypes.screenRecording]: { decode: decodeNotice, afterStoring: lockChatUponScreenshot },
   [EMsgTypes.addedByInviteLink]: { decode: notices.decodeInvitation },
@@ -42,7 +42,7 @@ const RULES: Readonly<Record<string, PairRule>> = {
 
   [EMsgTypes.deleteMessages]: { handle: changes.processDeleteForEveryone, takesOwnCopy: true },
   [EMsgTypes.deleteMessageForMe]: { handle: changes.processDeleteForMe, takesOwnCopy: true },
-  [EMsgTypes.acceptedCall]: { handle: processAcceptedCall },
+  [EMsgTypes.acceptedCall]: { handle: processAcceptedCall, takesOwnCopy: true },
 
   [EMsgTypes.bubbleMessageSetting]: { handle: processBubbleMessageSettingMsg, leavesRow: true },
   [EMsgTypes.offlineLock]: { handle: processIncomingOfflineLockMessage, leavesRow: true },

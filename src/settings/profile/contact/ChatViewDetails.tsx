@@ -1,4 +1,3 @@
-import { useState } from "react";
 import { openRenameDialog } from "@/contacts/rename/openRenameDialog";
 import { currentUserNumber } from "@/core/account";
 import { globalState } from "@/core/globalState";
@@ -11,6 +10,7 @@ import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { useNameAway } from "@/ui/kit/frame/useNameAway";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
 import { useFocusEffect, useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
@@ -24,9 +24,6 @@ import { PersonRows } from "./PersonRows";
 import { RecentCall } from "./RecentCall";
 import { Shortcuts } from "./Shortcuts";
 import { type ProfileProps, useContact } from "./useContact";
-
-/** Scrolled further than this, the page has its name in the header. */
-const NAME_ENDS_AT = 140;
 
 function useOffers({ person, chat, params }: ProfileProps) {
   const isConnected = useIsSocketConnected();
@@ -48,7 +45,7 @@ function Profile(props: ProfileProps) {
   const { person, params } = props;
   const { offers, isClosed } = useOffers(props);
   const leave = useLeave();
-  const [isNameAway, setNameAway] = useState(false);
+  const { isNameAway, followName } = useNameAway();
 
   function rename(): void {
     openRenameDialog(person, (data) => params.addFriendCallback?.({ status: "USER_UPDATE", data }));
@@ -63,10 +60,7 @@ function Profile(props: ProfileProps) {
       >
         {offers.rename && <TextButton onClick={rename}>{translateText("EDIT")}</TextButton>}
       </SettingHeaderComponent>
-      <ScrollArea
-        className={styles.page}
-        onScroll={({ currentTarget }) => setNameAway(currentTarget.scrollTop > NAME_ENDS_AT)}
-      >
+      <ScrollArea className={styles.page} onScroll={followName}>
         <Identity person={person} />
         {offers.shortcuts && <Shortcuts {...props} canSearch={offers.search} />}
         {offers.caution && <OfficialNotes userNumber={person.userNumber} />}

@@ -15,6 +15,8 @@ interface Reading {
   /** From where it ends to the end of the list, which no scrolling changes. */
   depth: number;
   screenHeight: number;
+  /** How far the list can still scroll up. */
+  toStart: number;
 }
 
 /**
@@ -41,6 +43,7 @@ export function createPlace(box: Element, content: HTMLElement, room: HTMLElemen
     row,
     depth: content.getBoundingClientRect().bottom - row.getBoundingClientRect().bottom,
     screenHeight: box.clientHeight,
+    toStart: box.scrollHeight - box.clientHeight + box.scrollTop,
   });
 
   function setRoom(pixels: number): void {
@@ -85,9 +88,13 @@ export function createPlace(box: Element, content: HTMLElement, room: HTMLElemen
     lastTop = box.scrollTop;
   }
 
-  /** By so much a taller screen or shorter content has taken the position along, at the start. */
-  function cutOff(): number {
-    const isAtStart = box.scrollHeight - box.clientHeight + box.scrollTop < ROUNDING;
+  /**
+   * By so much a taller screen or shorter content has taken the position along, at the start. A phone
+   * that is turned may grow taller before its rows do.
+   */
+  function cutOff(before: Reading, now: Reading): number {
+    const taller = now.screenHeight - before.screenHeight;
+    const isAtStart = now.toStart < ROUNDING || before.toStart < taller;
     return isAtStart ? Math.max(0, box.scrollTop - lastTop) : 0;
   }
 
@@ -95,12 +102,12 @@ export function createPlace(box: Element, content: HTMLElement, room: HTMLElemen
   function keepReading(): void {
     if (isFollowing) reading = undefined;
     if (!reading?.row.isConnected) return;
-    const now = read(reading.row);
-    const grown = now.depth - reading.depth;
-    const taller = now.screenHeight - reading.screenHeight;
+    const [before, now] = [reading, read(reading.row)];
+    const grown = now.depth - before.depth;
+    const taller = now.screenHeight - before.screenHeight;
     reading = now;
     if (grown === taller) return;
-    const cut = cutOff();
+    const cut = cutOff(before, now);
     const risen = grown - taller + cut;
     lastTop += cut;
     if (!isEndMounted && risen > below) {
@@ -179,13 +186,17 @@ export function createPlace(box: Element, content: HTMLElement, room: HTMLElemen
       stayAtEnd();
     },
     goTo(row: Element, align: "start" | "center"): void {
+      const wasFollowing = isFollowing;
       isFollowing = false;
       halt();
       evenOut();
       const [at, screen] = [row.getBoundingClientRect(), box.getBoundingClientRect()];
-      const free = align === "center" ? (screen.height - at.height) / 2 : 0;
+      // One that is taller than the screen is read from its top.
+      const free = align === "center" ? Math.max(0, (screen.height - at.height) / 2) : 0;
       moveBy(at.top - screen.top - free);
       reading = read(row);
+      // In a short chat the jump has moved nothing.
+      isFollowing = wasFollowing && box.scrollTop === 0;
     },
     /** After a change of sizes, and before it is painted. */
     settle,

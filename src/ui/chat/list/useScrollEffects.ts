@@ -1,9 +1,10 @@
-import { type KeyboardEvent, type TouchEvent, useRef } from "react";
+import { type KeyboardEvent, type TouchEvent, useRef, useState } from "react";
 import { EListners } from "@/core/channels";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { dismissKeyboard } from "@/ui/shell/keyboard";
 import { useChatSession } from "../session/context";
+import { createPageTurner } from "./pageTurner";
 
 const DRAG_THAT_CLOSES_KEYBOARD = 120;
 
@@ -16,16 +17,23 @@ function closeMessageMenu(): void {
 /** Follows the hand, not the scroll position: a message that arrives closes nothing. */
 export function useScrollEffects() {
   const session = useChatSession();
+  const [turnPage] = useState(createPageTurner);
   const drag = useRef({ y: 0, travelled: 0 });
   return {
-    /** The browser goes to the end of what is loaded, which may not be the chat's. */
+    /** Left to itself, the browser stops at the end of what is loaded, or where something grows. */
     onKeyDown(event: KeyboardEvent): void {
-      if (event.target instanceof HTMLInputElement) return;
-      const { hasOlder, hasNewer } = session.get();
-      const isToEnd = event.key === "End" && hasNewer;
-      if (!isToEnd && !(event.key === "Home" && hasOlder)) return;
+      const { currentTarget: list, target } = event;
+      const scroll = {
+        Home: session.jumpToOldest,
+        End: session.jumpToNewest,
+        PageUp: () => turnPage(list, -1),
+        PageDown: () => turnPage(list, 1),
+      }[event.key];
+      // A sheet that a bubble has opened tells us of its keys too.
+      const isInList = target instanceof Node && list.contains(target);
+      if (!scroll || !isInList || target instanceof HTMLInputElement) return;
       event.preventDefault();
-      void (isToEnd ? session.jumpToNewest() : session.jumpToOldest());
+      void scroll();
     },
     onWheel: closeMessageMenu,
     onTouchStart({ touches }: TouchEvent): void {

@@ -1,6 +1,6 @@
 import { useState } from "react";
+import { isSpecialNumber } from "@/core/helpers/people";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
-import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import { EmptyChatMessageComponent } from "../intro/EmptyChatMessageComponent";
 import type { KindParts } from "../screen/ChatLayout";
 import { ChatScreen } from "../screen/ChatScreen";
@@ -18,7 +18,7 @@ import { UnknownContactChatHeader } from "./views/UnknownContactChatHeader";
 
 function Invitation() {
   const isShown = usePair((state) => {
-    const isOfficial = state.peer.person.userNumber === OFFICIAL_NUMBERS.marketing;
+    const isOfficial = isSpecialNumber(state.peer.person.userNumber);
     return !isBlocked(state) && !isOfficial && !state.isNoteToSelf;
   });
   return isShown && <EmptyChatMessageComponent />;

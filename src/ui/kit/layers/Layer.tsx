@@ -35,8 +35,9 @@ interface LayerProps extends LayerPlace {
   children: ReactNode;
 }
 
+const keep = (event: SyntheticEvent) => event.stopPropagation();
 /** React bubbles events out of a portal; a press in a layer is no press on the row that opened it. */
-const keepInside = (event: SyntheticEvent) => event.stopPropagation();
+const keepInside = { onClick: keep, onPointerDown: keep, onContextMenu: keep };
 
 /** Covers the column, takes the focus, makes all below inert, and gives the focus back. */
 export function Layer(props: LayerProps) {
@@ -74,14 +75,12 @@ export function Layer(props: LayerProps) {
         data-closing={closing || undefined}
         data-testid={props["data-testid"]}
         className={classNames(styles.layer, props.className)}
-        onClick={keepInside}
-        onPointerDown={keepInside}
-        onContextMenu={keepInside}
+        {...keepInside}
       >
         {props.children}
       </div>
       {/* The second tap of a hasty hand isn't meant for what lies below. */}
-      {closing && <div aria-hidden className={styles.shield} />}
+      {closing && <div aria-hidden className={styles.shield} {...keepInside} />}
     </>,
     column,
   );

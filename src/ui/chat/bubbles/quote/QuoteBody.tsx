@@ -20,6 +20,8 @@ import { isReceivedViewOnce } from "./quoteRules";
 
 const MOST_THUMBNAILS = 4;
 const AVATAR = 34;
+/** An empty line would take the place of words. */
+const LINE_BREAKS = /\s*\n\s*/g;
 
 interface BodyProps {
   message: MessageRecord;
@@ -129,7 +131,7 @@ export function QuoteBody({ message, lines }: BodyProps) {
       return (
         <TextInnerComponent
           message={message}
-          content={textOf(message)}
+          content={textOf(message).replace(LINE_BREAKS, lines === 1 ? " " : "\n")}
           maxNoOfLines={lines}
           isRepliedMsg
         />

@@ -2,7 +2,9 @@
 
 import type { ReactNode } from "react";
 import { inBackground } from "@/core/debugLog";
+import { ifTechSupport } from "@/core/helpers/people";
 import { translateText } from "@/core/texts";
+import { supportAddress } from "@/services/links/addresses";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { Sentence } from "@/ui/kit/Sentence";
@@ -88,6 +90,16 @@ function BlockedByFriendBanner() {
   );
 }
 
+/** Nobody reads the support account's chat, so it names the way that somebody does read. */
+function SupportBanner() {
+  const address = supportAddress();
+  return (
+    <Banner>
+      <a href={`mailto:${address}`}>{address}</a>
+    </Banner>
+  );
+}
+
 export function PairNotes() {
   const allowance = usePair((state) => allowanceLeft(writingFactsOf(state)));
   const isRequest = usePair((state) => showsRequestNote(writingFactsOf(state)));
@@ -108,5 +120,7 @@ const BANNERS: Partial<Record<WritingArea, ReactNode>> = {
 
 export function ClosedBanner() {
   const area = usePair((state) => writingAreaOf(writingFactsOf(state)));
+  const isSupport = usePair(({ peer }) => ifTechSupport(peer.person.userNumber));
+  if (area === "nothing" && isSupport) return <SupportBanner />;
   return BANNERS[area] ?? <div className={styles.spacer} />;
 }

@@ -1,19 +1,19 @@
-// npm run soak [-- [groups] <seed> <faults or rounds>]
+// npm run soak [-- [groups | devices] <seed> <faults or rounds>]
 import { randomInt } from "node:crypto";
-import { soakGroup } from "./groups/command";
+import { IN_NODE, soakInNode } from "./inNode";
 import { soak } from "./run";
 
 const given = process.argv.slice(2);
-const isGroup = given[0] === "groups";
-const [seed = randomInt(1_000_000), length = 30] = given.slice(isGroup ? 1 : 0).map(Number);
+const kind = IN_NODE.find((name) => name === given[0]);
+const [seed = randomInt(1_000_000), length = 30] = given.slice(kind ? 1 : 0).map(Number);
 if (!Number.isInteger(seed) || !Number.isInteger(length) || length < 1) {
   console.error("Give two whole numbers: npm run soak -- <seed> <faults>");
   process.exit(2);
 }
 
-if (isGroup) {
+if (kind) {
   console.log(`Seed ${seed}, ${length} rounds.`);
-  process.exitCode = await soakGroup(seed, length);
+  process.exitCode = await soakInNode(kind, seed, length);
 } else {
   console.log(`Seed ${seed}, ${length} faults.`);
   const found = await soak({ seed, faults: length, log: console.log });

@@ -13,7 +13,7 @@ type Family =
   | "capture"
   /** How two people met. */
   | "invitation"
-  /** A setting of the chat was changed. Never a chat's preview. */
+  /** A setting of the chat was changed. Listed on the author's other devices, never a chat's preview. */
   | "setting"
   /** Changes another message. The author's other devices repeat it. */
   | "amendment"

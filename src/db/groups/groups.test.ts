@@ -73,7 +73,7 @@ test("a message is delivered once all have it who were sent it and are still the
   const content = { created: createds, userNumber: FRIEND, type: "pendingDownloads" };
   await dbService.addDeliveryStatus({ chatId: GROUP, created: at(9), content });
   const delivered = async (...present: string[]) => {
-    await dbService.markDeliveredToAll(GROUP, createds, { present, account: ME });
+    await dbService.markDeliveredToAll(GROUP, createds, { present, account: ME, at: 9 });
     const rows = await Promise.all(messages.map((key) => dbService.getMessagebyCreated(key)));
     return rows.map((row) => row?.deliveredTime !== null);
   };

@@ -1,5 +1,4 @@
 import * as z from "zod/mini";
-import { getAccurateTime } from "@/core/clock";
 import { recordFrom } from "@/wire/json";
 import type { MessageKey } from "@/wire/records/message";
 import { insertRow, readRows, write } from "../engine/execute";
@@ -96,17 +95,14 @@ const HAS_IT = `EXISTS (SELECT 1 FROM messageDeliveryReports AS report
 export async function markDeliveredToAll(
   chatId: string,
   createds: readonly string[],
-  { present, account }: { present: readonly string[]; account: string },
+  { present, account, at }: { present: readonly string[]; account: string; at: number },
 ): Promise<void> {
   if (present.length === 0) return;
   await write(
     `UPDATE messages SET deliveredTime = ? WHERE isMessageFor = ? AND conversationId = ?
        AND created IN (SELECT value FROM json_each(?)) AND user = ? AND deliveredTime IS NULL
        AND NOT EXISTS (SELECT 1 FROM json_each(?) AS member WHERE ${IS_AWAITED} AND NOT ${HAS_IT})`,
-    [
-      getAccurateTime(),
-      ...[account, chatId, JSON.stringify(createds), account, JSON.stringify(present)],
-    ],
+    [at, ...[account, chatId, JSON.stringify(createds), account, JSON.stringify(present)]],
   );
 }
 

@@ -133,6 +133,7 @@ describe("a message with a known id", () => {
     const outcomes = await dbService.addMessages([received(1), received(2), lock]);
     expect(outcomes).toEqual(["stored", "alreadyStored", "stored"]);
     expect((await findRow("conversations", { chatId: CHAT }))?.updated).toBe(at(1));
+    expect(dbService.getLastMessageForChatInPreferences(CHAT)?.created).toBe(at(1));
   });
 
   test("brings the content that could not be decrypted, and keeps reactions and the timer", async () => {

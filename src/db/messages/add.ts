@@ -4,6 +4,7 @@ import { getUniqueMessageTime } from "@/core/clock";
 import { globalState } from "@/core/globalState";
 import type { SqlStatement } from "@/device";
 import { EMsgTypes } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
 import { normaliseNumber } from "@/wire/numbers";
 import { type MessageDraft, type MessageRecord, messageFrom } from "@/wire/records/message";
 import { patchCachedConversation } from "../conversations/cache";
@@ -47,6 +48,7 @@ const PLAIN_COLUMNS = [
   "isBubbleTimerFinished",
   "isViewOnce",
   "isMsgSent",
+  "sentTime",
   "isDeleted",
   "isMsgDeleted",
   "isDecryptionFailed",
@@ -147,7 +149,7 @@ export async function addMessages(
     ...results[newest && index > top ? index + 1 : index],
   }));
   const stored = inserts.filter(({ rowsAffected }) => rowsAffected);
-  const last = stored.at(-1);
+  const last = stored.findLast(({ message }) => !hasTrait(message.type, "setting"));
   if (last)
     setLastMessageForChatInPreferences(chatId, { ...last.message, id: last.insertId }, account);
   const moved = stored.findLast(({ message }) => movesChatUp(message.type));

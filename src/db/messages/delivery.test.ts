@@ -1,4 +1,4 @@
-import { withFreshDatabase } from "@testing/database";
+import { OTHER, withFreshDatabase } from "@testing/database";
 import {
   at,
   CHAT,
@@ -80,6 +80,10 @@ test("a read mark reaches up to its message", async () => {
   await store(received(1), received(2), received(3), received(0, { conversationId: GROUP }));
   await dbService.updateSeenUnreadTillMessageId(received(2));
   expect(await those((message) => !message.renderTime)).toEqual([0, 3]);
+  // Written before the message that was read, and held up until after it.
+  await store(received(1, { user: OTHER, created: at(1), time: at(4) }));
+  await dbService.updateSeenUnreadTillMessageId(received(2));
+  expect(await dbService.getUnreadConversationCountById(CHAT)).toBe(2);
 });
 
 describe("a disappearing message", () => {

@@ -6,7 +6,7 @@ import { writeAll } from "../engine/execute";
 import { AWAITING_REPORT, UNSENT } from "../schema/tables/messageIndexes";
 import { and, byKey, type Filter, inChat, MINE, ofAccount, oneOf, typeHas, where } from "./filter";
 import { getLastDeliveredMessage } from "./lookups";
-import { messagesBy, setColumns, setColumnsQuietly, setStatement } from "./rows";
+import { findMessage, messagesBy, setColumns, setColumnsQuietly, setStatement } from "./rows";
 
 /** A friend's word about own messages of one chat; `content` holds their ids. */
 interface Report<Ids> {
@@ -81,8 +81,12 @@ export async function updateMessageLastDelivered(
   ]);
 }
 
-export function updateMessageDeliveredTime(key: MessageKey, account?: string): Promise<void> {
-  return setColumns({ deliveredTime: getAccurateTime() }, own(key, account));
+export function updateMessageDeliveredTime(
+  key: MessageKey,
+  account?: string,
+  deliveredTime = getAccurateTime(),
+): Promise<void> {
+  return setColumns({ deliveredTime }, own(key, account));
 }
 
 /** What was sent between the last delivery and the friend's last sign of life has reached him. */
@@ -132,13 +136,18 @@ export function updateIsMessageDeliveredOnResend(key: MessageKey, account?: stri
   return setColumns({ isMessageDelivered: true, isMediaDeliveryFailed: false }, own(key, account));
 }
 
-/** Marks a chat as read up to and including a message. */
-export function updateSeenUnreadTillMessageId({
-  conversationId,
-  created,
-}: MessageKey): Promise<void> {
-  const unread = and(inChat(currentAccount(), conversationId), "renderTime = 0");
-  return setColumns({ renderTime: true }, and(unread, where("created <= ?", created)), "unread");
+/**
+ * Marks a chat as read up to and including a message: all that had left by the time when that was last
+ * in the chat. What was written before it and held up by its author's line hasn't been seen.
+ */
+export async function updateSeenUnreadTillMessageId(key: MessageKey): Promise<void> {
+  const account = currentAccount();
+  const last = await findMessage(byKey(account, key), { index: "byKey" });
+  // Where it was written itself, it stood there before it left.
+  const isHeldUp = !last || last.myOwnSyncMessage;
+  const seenUpTo = isHeldUp ? key.created : String(Math.max(Number(last.time), last.sentTime ?? 0));
+  const unread = and(inChat(account, key.conversationId), "renderTime = 0");
+  return setColumns({ renderTime: true }, and(unread, where("time <= ?", seenUpTo)), "unread");
 }
 
 /** Gives an own message a new id and time, so that it travels again as a new one. */

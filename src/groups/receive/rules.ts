@@ -5,6 +5,7 @@ import { decodeNotice } from "@/messaging/receive/content/decoders";
 import { processMediaTimeExceeded } from "@/messaging/receive/effects/receipts";
 import { COMMON_RULES } from "@/messaging/receive/handlers";
 import type { ContentRule, MessageHandler, Rule } from "@/messaging/receive/incoming";
+import { takeReadMark } from "@/messaging/receive/readSync";
 import { EGroupTypes, EMsgTypes } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 import { groupKeyDataShape } from "@/wire/socket/groups";
@@ -38,9 +39,7 @@ const spendViewOnce: MessageHandler = async ({ message, chatId, account, isOwnCo
 
 const markRead: MessageHandler = async ({ message, chatId, account, isOwnCopy }) => {
   if (!isOwnCopy) return "done";
-  const key = { conversationId: chatId, created: message.content };
-  await dbService.updateSeenUnreadTillMessageId(key);
-  await dbService.getConversationsCountbyId(chatId, account);
+  await takeReadMark(chatId, message.content, account);
   return "done";
 };
 

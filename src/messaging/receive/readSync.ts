@@ -17,11 +17,9 @@ export async function takeReadMark(
   account: string,
 ): Promise<void> {
   if (account !== currentUserNumber()) return;
-  const last = dbService.getLastMessageForChatInPreferences(conversationId, account);
-  if (!lastCreated || !last || Number(last.created) <= Number(lastCreated)) {
-    await dbService.updateConversationCountToZero(conversationId, account);
-    return;
+  if (lastCreated) {
+    await dbService.updateSeenUnreadTillMessageId({ conversationId, created: lastCreated });
+    if ((await dbService.getConversationsCountbyId(conversationId, account)) > 0) return;
   }
-  await dbService.updateSeenUnreadTillMessageId({ conversationId, created: lastCreated });
-  await dbService.getConversationsCountbyId(conversationId, account);
+  await dbService.updateConversationCountToZero(conversationId, account);
 }

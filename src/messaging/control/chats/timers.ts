@@ -9,15 +9,16 @@ import { textFrom } from "@/wire/fields";
 import { type MessageKey, mediaPathsOf, metaDataFrom } from "@/wire/records/message";
 import type { MessageHandler } from "../../receive/incoming";
 
-/** The partner changed for how long the chat's messages live. */
+/** The partner changed for how long the chat's messages live, or the account did on another device. */
 export const processBubbleMessageSettingMsg: MessageHandler = async (incoming) => {
-  const { message, chatId, account, road } = incoming;
+  const { message, chatId, account, road, isOwnCopy } = incoming;
   const metaData = metaDataFrom(message.metaData);
   const seconds = Number(textFrom(metaData.bubbleDuration) || Number.NaN);
   if (!Number.isSafeInteger(seconds) || seconds < 0) return "done";
 
-  // What waited may have been overruled since, and the chat has come with the timer that holds.
-  const isNews = road !== "batch";
+  // What waited may have been overruled since, and the chat has come with the timer that holds. Of the
+  // account's own changes the server tells by itself.
+  const isNews = road !== "batch" && !isOwnCopy;
   if (isNews) await dbService.updateConversationBubbleSetting(chatId, seconds, account);
   await dbService.addMessage(
     {
@@ -30,7 +31,8 @@ export const processBubbleMessageSettingMsg: MessageHandler = async (incoming) =
       metaData,
       user: message.user,
       renderTime: true,
-      isMine: false,
+      isMine: isOwnCopy,
+      isMsgSent: isOwnCopy,
     },
     { account },
   );

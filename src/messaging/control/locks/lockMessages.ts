@@ -27,7 +27,7 @@ export async function addOfflineLockMessage(
 }
 
 export async function addIncomingOfflineLockMessage(
-  { message, chatId, friend, account }: FromFriend,
+  { message, chatId, friend, account, isOwnCopy }: FromFriend,
   content = message.content,
 ): Promise<void> {
   const { created, type } = message;
@@ -38,10 +38,11 @@ export async function addIncomingOfflineLockMessage(
       time: String(writtenAt(message)),
       type,
       content,
-      user: friend.userNumber,
+      user: isOwnCopy ? account : friend.userNumber,
       messageType: EMsgSendTypes.normal,
       renderTime: true,
-      isMine: false,
+      isMine: isOwnCopy,
+      isMsgSent: isOwnCopy,
       isMessageDelivered: true,
     },
     { account },
@@ -79,10 +80,11 @@ const applyScreenshotLocks: LockChange = async ({ message, chatId, friend, accou
 export const processIncomingOfflineLockMessage: PairHandler = async (incoming) => {
   const { message, isOwnCopy } = incoming;
   const content = unwrapJson(message.content);
-  if (isOwnCopy || !isRecord(content)) return "done";
+  if (!isRecord(content)) return "done";
 
   const apply = message.type === EMsgTypes.offlineLock ? applyOfflineLock : applyScreenshotLocks;
-  const notice = await apply(incoming, content);
+  // Of the account's own locks the server tells its devices by itself.
+  const notice = isOwnCopy ? message.content : await apply(incoming, content);
   if (notice !== null && !isOn(content.messageNotAdded)) {
     await addIncomingOfflineLockMessage(incoming, notice);
   }

@@ -1,9 +1,11 @@
 /** Tells the account's other devices what was changed on this one. No emitter rejects. */
 import { currentUserNumber } from "@/core/account";
+import { getUniqueMessageTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { commitAndTell, socketService } from "@/transport";
 import { EScoketEvents, type PINLENGTH } from "@/wire/enums";
+import { textFrom } from "@/wire/fields";
 
 export interface SettingsSyncContent {
   type: string;
@@ -32,12 +34,31 @@ export async function emitSyncUserSettings(change: SettingsSyncContent): Promise
   }
 }
 
+/**
+ * Notes when a setting of a chat was chosen. False when one chosen later is known: two devices that
+ * were apart would otherwise swap their choices.
+ */
+export function isLatestChoice(
+  { type, chatId }: SettingsSyncContent,
+  { chosenAt, toldAt = chosenAt }: { chosenAt: string; toldAt?: string },
+  account: string,
+): Promise<boolean> {
+  const times = { created: toldAt, time: chosenAt };
+  const choice = { conversationId: textFrom(chatId), type, user: account, ...times };
+  return dbService.noteIfLatestAmendment(choice, "setting", account);
+}
+
 /** For a change to the database: `commitAndTell`, to the other devices. It rejects as `store` does. */
 export async function commitAndSync<Result>(
   store: () => Promise<Result>,
   change: SettingsSyncContent,
 ): Promise<Result> {
-  return commitAndTell(store, await tellerOf(change));
+  const account = currentUserNumber();
+  const chosenAt = String(getUniqueMessageTime());
+  const tell = await tellerOf({ ...change, chosenAt });
+  const storeAndNote = () => Promise.all([store(), isLatestChoice(change, { chosenAt }, account)]);
+  const [result] = await commitAndTell(storeAndNote, tell);
+  return result;
 }
 
 /** So that each device of the account knows them all. */

@@ -102,6 +102,27 @@ describe("a second device", () => {
     await isSetTo(tablet, 0);
   });
 
+  test("agrees with the first on a choice that both made while they were apart", async () => {
+    const { ada, chatId } = await chattingPair();
+    const tablet = await linkDevice(ada);
+    const choose = (phone: Phone, chatPinTime: string) => {
+      const pin = { type: "pinConversation", chatId, isPinned: String(chatPinTime !== "") };
+      return phone.commitAndSync(
+        () => phone.dbService.updateConversationsbyId(chatId, { chatPinTime }),
+        { ...pin, chatPinTime },
+      );
+    };
+    await tablet.goOffline();
+    await choose(tablet, "1");
+    await choose(ada, "2");
+    await tablet.goOnline();
+    for (const phone of [ada, tablet]) await eventually(() => waitingFor(phone)).toEqual([]);
+    for (const phone of [tablet, ada]) {
+      await eventually(() => phone.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
+      expect(await chatOn(phone, chatId)).toMatchObject({ chatPinTime: "2" });
+    }
+  });
+
   test("accepts a request along with the first", async () => {
     const [ada, eve] = [await open("Ada"), await open("Eve")];
     await ada.apiService.updateUser({ allowMessages: ECALLSTATES.ALLOW_CONTACT_REQ });

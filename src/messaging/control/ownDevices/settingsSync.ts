@@ -17,6 +17,7 @@ import { permissionsIn } from "../friends/changes";
 import { isScreenshotSettingOutdated } from "../locks/unsentSettings";
 import { controlPorts } from "../ports";
 import { releaseServerCopy } from "../serverCopy";
+import { isLatestChoice } from "./emit";
 import { inOrderOfChanges, type OwnChange, takeOverPrivacy } from "./ownChange";
 
 function isTrue(value: unknown): boolean {
@@ -30,6 +31,16 @@ function inStoredChat(
   return async (change, account) => {
     const chat = await dbService.getConversationsbyId(textFrom(change.chatId), account);
     if (chat) await apply(chat.chatId, change, account);
+  };
+}
+
+/** Of two choices the later one holds, whichever comes last. Earlier releases don't say when it was made. */
+function unlessOverruled(apply: OwnChange): OwnChange {
+  return async (change, account) => {
+    const toldAt = textFrom(change.toldAt);
+    const times = { chosenAt: textFrom(change.chosenAt) || toldAt, toldAt };
+    const choice = { type: textFrom(change.type), chatId: change.chatId };
+    if (await isLatestChoice(choice, times, account)) await apply(change, account);
   };
 }
 
@@ -141,10 +152,10 @@ const CHANGES = new Map<unknown, OwnChange>([
   ["decoyMode", askServer],
   ["decoyPinChanged", askServer],
   ["conversationRead", markRead],
-  ["favoriteConversation", favouriteChat],
-  ["favoriteFriend", favouriteFriend],
-  ["pinConversation", pinChat],
-  ["groupBubbleSettings", setGroupTimer],
+  ["favoriteConversation", unlessOverruled(favouriteChat)],
+  ["favoriteFriend", unlessOverruled(favouriteFriend)],
+  ["pinConversation", unlessOverruled(pinChat)],
+  ["groupBubbleSettings", unlessOverruled(setGroupTimer)],
   ["removePrevResendMessage", dropResent],
   ["syncQRCode", takeOverQrLink],
   ["newDeviceAdded", noteNewDevice],

@@ -22,6 +22,7 @@ export function draftOf({ message, isOwnCopy }: Incoming, content: string): Mess
     imageMetaData: remoteMediaMetaData(message.imageMetaData),
     isMine: isOwnCopy,
     isMsgSent: isOwnCopy,
+    sentTime: isOwnCopy ? Number(message.time) : null,
     isMediaUploaded: isOwnCopy,
     myOwnSyncMessage: isOwnCopy,
   };

@@ -23,6 +23,17 @@ type PairRule = Rule<FromFriend> & {
 
 type ServersWord = typeof EMsgTypes.mediaTimeExceeded | typeof EMsgTypes.reversePinTriggered;
 
+const TIMER: PairRule = {
+  handle: processBubbleMessageSettingMsg,
+  leavesRow: true,
+  takesOwnCopy: true,
+};
+const LOCK: PairRule = {
+  handle: processIncomingOfflineLockMessage,
+  leavesRow: true,
+  takesOwnCopy: true,
+};
+
 /** What each type of message does in a one-to-one chat. */
 const RULES: Readonly<Record<string, PairRule>> = {
   ...COMMON_RULES,
@@ -44,10 +55,10 @@ const RULES: Readonly<Record<string, PairRule>> = {
   [EMsgTypes.deleteMessageForMe]: { handle: changes.processDeleteForMe, takesOwnCopy: true },
   [EMsgTypes.acceptedCall]: { handle: processAcceptedCall, takesOwnCopy: true },
 
-  [EMsgTypes.bubbleMessageSetting]: { handle: processBubbleMessageSettingMsg, leavesRow: true },
-  [EMsgTypes.offlineLock]: { handle: processIncomingOfflineLockMessage, leavesRow: true },
-  [EMsgTypes.chatLockOnSSMsg]: { handle: processIncomingOfflineLockMessage, leavesRow: true },
-  [EMsgTypes.screenShotProtection]: { handle: processIncomingOfflineLockMessage, leavesRow: true },
+  [EMsgTypes.bubbleMessageSetting]: TIMER,
+  [EMsgTypes.offlineLock]: LOCK,
+  [EMsgTypes.chatLockOnSSMsg]: LOCK,
+  [EMsgTypes.screenShotProtection]: LOCK,
   [EMsgTypes.ssUnblockRequest]: { handle: processUnblockRequest, leavesRow: true },
 
   [EMsgTypes.keyChanged]: { handle: notices.processKeyChanged },

@@ -1,0 +1,113 @@
+/** What two devices of one account must have alike. */
+import { EMsgTypes } from "@/wire/enums";
+import type { Hands } from "./hands";
+
+type Fields = Record<string, unknown>;
+
+/** What may differ, and why. */
+const OWN = new Set([
+  // Rows are numbered by each device as it stores them.
+  "id",
+  "logId",
+  // A message stands where it was written on the device that wrote it, elsewhere where it left.
+  "time",
+  "updated",
+  "showDayChangeBanner",
+  // Only the device that wrote a message has it as its own work.
+  "myOwnSyncMessage",
+  "isMediaUploaded",
+  "isLastMessageSent",
+  // Each may have begun the chat by itself.
+  "creator",
+  "created",
+  "dateModified",
+  "isConnected",
+]);
+
+const MOMENT = /^\d{13}$/;
+const SLACK_MS = 60_000;
+
+/** Devices that heard of a thing together still noted it one after the other. */
+function isAlike(one: unknown, other: unknown): boolean {
+  if (MOMENT.test(String(one)) && MOMENT.test(String(other))) {
+    return Math.abs(Number(one) - Number(other)) < SLACK_MS;
+  }
+  return JSON.stringify(one) === JSON.stringify(other);
+}
+
+/** Lists and flags in any order; a flag that is off may be missing. */
+function plain(value: unknown): unknown {
+  if (Array.isArray(value)) return value.toSorted();
+  if (typeof value !== "object" || value === null) return value;
+  return Object.fromEntries(
+    Object.entries(value)
+      .filter(([, it]) => it)
+      .toSorted(),
+  );
+}
+
+function common(record: object): Fields {
+  const fields = Object.entries(record).filter(([name]) => !OWN.has(name));
+  return Object.fromEntries(fields.map(([name, value]) => [name, plain(value)]));
+}
+
+/** By a name for each thing that is shown, so that a difference says where it is. */
+export async function holdingsOf(
+  { dbService }: Hands,
+  apart: ReadonlySet<string>,
+): Promise<Record<string, Fields>> {
+  const held: Record<string, Fields> = {};
+  const chats = (await dbService.getAllConversations()) ?? [];
+  for (const chat of chats) {
+    const { chatId } = chat;
+    held[`chat ${chatId}`] = {
+      ...common(chat),
+    };
+    const preview = dbService.getLastMessageForChatInPreferences(chatId);
+    if (!apart.has(chatId))
+      held[`preview ${chatId}`] = {
+        name: `at ${preview?.created}`,
+        type: preview?.type,
+        user: preview?.user,
+      };
+    for (const row of await dbService.getMessagebyChatId(chatId)) {
+      // Nothing tells a device that was away of a message that came and went.
+      if (row.isMsgDeleted) continue;
+      // A reaction has a row only while it is the preview, which depends on what came before it.
+      if (row.type === EMsgTypes.reaction) continue;
+      held[`message ${chatId} ${row.user} ${row.created} ${row.type}`] = {
+        ...common(row),
+        // Only the device that sent it knows when the answer came.
+        sentTime: row.type !== "text" || row.sentTime !== null,
+      };
+    }
+  }
+  for (const friend of await dbService.getMyFriends()) {
+    held[`person ${friend.userNumber}`] = common(friend);
+  }
+  for (const call of await dbService.getAllCallLogs()) held[`call ${call.id}`] = common(call);
+  const order = (await dbService.getConversations()).map(({ chatId }) => chatId);
+  held.list = { ...(apart.size === 0 && { order }), missed: await dbService.getLogCount() };
+  return held;
+}
+
+/** One line for each thing that isn't alike. */
+export function differencesOf(
+  one: Record<string, Fields>,
+  other: Record<string, Fields>,
+): string[] {
+  return [...new Set([...Object.keys(one), ...Object.keys(other)])].flatMap((thing) => {
+    const [here, there] = [one[thing], other[thing]];
+    if (!here || !there) {
+      const what = JSON.stringify((here ?? there)?.content);
+      return [`${thing} is only on the ${here ? "phone" : "laptop"}: ${what}`];
+    }
+    const fields = [...new Set([...Object.keys(here), ...Object.keys(there)])].filter(
+      (name) => !isAlike(here[name], there[name]),
+    );
+    const said = fields.map(
+      (name) => `${name} ${JSON.stringify(here[name])} / ${JSON.stringify(there[name])}`,
+    );
+    return said.length > 0 ? [`${thing}: ${said.join(", ")}`] : [];
+  });
+}

@@ -1,0 +1,138 @@
+/**
+ * Two people with a phone and a laptop each, of which any may be away. Once all are back, both
+ * devices of an account must hold the same.
+ */
+import { setTimeout as pause } from "node:timers/promises";
+import { chatOf, eventually, say } from "@testing/chatting";
+import { joinWhenInvited } from "@testing/grouping";
+import { befriend } from "@testing/messenger";
+import { startTestServer } from "@testing/server";
+import { vi } from "vitest";
+import { createRandom } from "../random";
+import { DEEDS } from "./deeds";
+import { type Hands, openLaptop, openPhone } from "./hands";
+import { differencesOf, holdingsOf } from "./holdings";
+
+export interface DevicesRun {
+  seed: number;
+  rounds: number;
+  log(line: string): void;
+}
+
+const DEEDS_IN_ROUND = 20;
+const REST_MS = 60_000;
+/** All come back after minutes, so that a time that a device makes up shows. */
+const JUMP_MS = 150_000;
+
+interface Device {
+  name: string;
+  hands: Hands;
+  isAway: boolean;
+}
+
+interface Account {
+  name: string;
+  phone: Device;
+  laptop: Device;
+}
+
+function accountOf(phone: Hands, laptop: Hands): Account {
+  const name = phone.userName;
+  return {
+    name,
+    phone: { name: `${name}'s phone`, hands: phone, isAway: false },
+    laptop: { name: `${name}'s laptop`, hands: laptop, isAway: false },
+  };
+}
+
+/** What a device has yet to tell. */
+async function unsaidOn({ name, hands }: Device): Promise<string[]> {
+  const { dbService, userNumber } = hands;
+  const held = await dbService.getChatsWithHeldEvents(userNumber);
+  const waiting = await dbService.getPendingSocketEvents(userNumber);
+  const count = held.length + waiting.length;
+  return count > 0 ? [`${name} still has ${count} events to send`] : [];
+}
+
+async function judge(accounts: readonly Account[], apart: ReadonlySet<string>): Promise<string[]> {
+  const found: string[] = [];
+  for (const { name, phone, laptop } of accounts) {
+    found.push(...(await unsaidOn(phone)), ...(await unsaidOn(laptop)));
+    const here = await holdingsOf(phone.hands, apart);
+    const there = await holdingsOf(laptop.hands, apart);
+    found.push(...differencesOf(here, there).map((line) => `${name}: ${line}`));
+  }
+  return found;
+}
+
+/** Resolves with what differs. */
+export async function runDevices({ seed, rounds, log }: DevicesRun): Promise<string[]> {
+  const server = await startTestServer();
+  const random = createRandom(seed);
+  const [ada, ben] = [await openPhone(server, "Ada"), await openPhone(server, "Ben")];
+  await befriend(ada, ben);
+  await say(ada, ben, "m0");
+  const members = [ben.userNumber];
+  const { groupId } = await ada.groupActions.create({ name: "Soak", members });
+  await joinWhenInvited(ben, groupId);
+  const accounts = [
+    accountOf(ada, await openLaptop(server, ada)),
+    accountOf(ben, await openLaptop(server, ben)),
+  ];
+  const devices = accounts.flatMap(({ phone, laptop }) => [phone, laptop]);
+  const chats = [chatOf(ada, ben), groupId];
+  /** Chats whose newest message isn't the same everywhere, since somebody wrote it while apart. */
+  const apart = new Set<string>();
+  const deck = DEEDS.flatMap((deed) => Array.from({ length: deed.weight }, () => deed));
+
+  let ahead = 0;
+  const realNow = Date.now;
+  const clock = vi.spyOn(Date, "now").mockImplementation(() => realNow() + ahead);
+  let step = 0;
+  for (let round = 1; round <= rounds; round++) {
+    log(`Round ${round}`);
+    for (let at = 0; at < DEEDS_IN_ROUND; at++) {
+      const device = random.pick(devices);
+      const { hands } = device;
+      if (random.below(4) === 0) {
+        await (device.isAway ? hands.goOnline() : hands.goOffline());
+        device.isAway = !device.isAway;
+        log(`  ${device.name} ${device.isAway ? "goes away" : "comes back"}`);
+      }
+      const chatId = random.pick(chats);
+      const partner = hands.userNumber === ada.userNumber ? ben.userNumber : ada.userNumber;
+      const isPair = chatId !== groupId;
+      const deed = random.pick(deck);
+      const turn = { hands, chatId, partner: isPair ? partner : undefined, random, step: ++step };
+      const done = await deed.perform(turn);
+      if (!done) continue;
+      log(`  ${device.name} ${done} in the ${isPair ? "pair" : "group"}`);
+      if (devices.some(({ isAway }) => isAway)) apart.add(chatId);
+      await pause(random.below(2) * 100);
+    }
+
+    log("All come back.");
+    ahead += JUMP_MS;
+    for (const device of devices) {
+      // The leap has ended the other connections too.
+      await device.hands.goOffline();
+      await device.hands.goOnline();
+      device.isAway = false;
+    }
+    const deadline = performance.now() + REST_MS;
+    let found = await judge(accounts, apart);
+    while (found.length > 0 && performance.now() < deadline) {
+      await pause(200);
+      found = await judge(accounts, apart);
+    }
+    if (found.length > 0) return found;
+    // From here on all agree again on what is newest.
+    await say(ada, ben, `m${++step}`);
+    await (await ada.groupActions.write({ groupId, text: `m${++step}` })).sent;
+    apart.clear();
+    await eventually(() => judge(accounts, apart)).toEqual([]);
+  }
+  clock.mockRestore();
+  await server.stop();
+  return [];
+}

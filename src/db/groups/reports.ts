@@ -1,5 +1,4 @@
 import * as z from "zod/mini";
-import { getAccurateTime } from "@/core/clock";
 import { recordFrom } from "@/wire/json";
 import type { MessageKey } from "@/wire/records/message";
 import { insertRow, readRows, write } from "../engine/execute";
@@ -92,21 +91,21 @@ const HAS_IT = `EXISTS (SELECT 1 FROM messageDeliveryReports AS report
   WHERE report.chatId = conversationId AND report.messageId = created
     AND report.userNumber = member.value AND report.status = '${RECEIVED}')`;
 
-/** Marks those of these own messages that all have who were sent them and are still `present`. */
+/**
+ * Marks those of these own messages that all have who were sent them and are still `present`, the last
+ * of them since `at`.
+ */
 export async function markDeliveredToAll(
   chatId: string,
   createds: readonly string[],
-  { present, account }: { present: readonly string[]; account: string },
+  { present, at, account }: { present: readonly string[]; at: number; account: string },
 ): Promise<void> {
   if (present.length === 0) return;
   await write(
     `UPDATE messages SET deliveredTime = ? WHERE isMessageFor = ? AND conversationId = ?
        AND created IN (SELECT value FROM json_each(?)) AND user = ? AND deliveredTime IS NULL
        AND NOT EXISTS (SELECT 1 FROM json_each(?) AS member WHERE ${IS_AWAITED} AND NOT ${HAS_IT})`,
-    [
-      getAccurateTime(),
-      ...[account, chatId, JSON.stringify(createds), account, JSON.stringify(present)],
-    ],
+    [at, ...[account, chatId, JSON.stringify(createds), account, JSON.stringify(present)]],
   );
 }
 

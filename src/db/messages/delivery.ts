@@ -81,8 +81,13 @@ export async function updateMessageLastDelivered(
   ]);
 }
 
-export function updateMessageDeliveredTime(key: MessageKey, account?: string): Promise<void> {
-  return setColumns({ deliveredTime: getAccurateTime() }, own(key, account));
+/** The report may have waited while the phone was away, so it says when. */
+export function updateMessageDeliveredTime(
+  key: MessageKey,
+  deliveredTime: number,
+  account?: string,
+): Promise<void> {
+  return setColumns({ deliveredTime }, own(key, account));
 }
 
 /** What was sent between the last delivery and the friend's last sign of life has reached him. */

@@ -3,6 +3,7 @@ import type { MessageHandler } from "@/messaging/receive/incoming";
 import { unwrapJson } from "@/wire/json";
 import { deliveryReportShape } from "@/wire/socket/groups";
 import { checked } from "@/wire/socket/shapes";
+import { writtenAt } from "@/wire/time";
 
 /** A member has these own messages, and nothing of them left to fetch. */
 export const noteDelivery: MessageHandler = async ({ message, chatId, account }) => {
@@ -11,6 +12,7 @@ export const noteDelivery: MessageHandler = async ({ message, chatId, account })
   await dbService.addDeliveryStatus({ chatId, created: message.created, content });
   const group = await dbService.getConversationsbyId(chatId, account);
   const present = (group?.chatContainIDs ?? []).filter((member) => member !== account);
-  await dbService.markDeliveredToAll(chatId, content.created, { present, account });
+  const at = writtenAt(message);
+  await dbService.markDeliveredToAll(chatId, content.created, { present, at, account });
   return "done";
 };

@@ -13,6 +13,7 @@ import { isRecord, listFrom, recordFrom } from "@/wire/json";
 import type { ConversationInput } from "@/wire/records/conversation";
 import type { MessageRecord } from "@/wire/records/message";
 import { refreshCallLogs } from "../../chats/callHistory";
+import { takeReadMark } from "../../receive/readSync";
 import { permissionsIn } from "../friends/changes";
 import { isScreenshotSettingOutdated } from "../locks/unsentSettings";
 import { controlPorts } from "../ports";
@@ -33,8 +34,8 @@ function inStoredChat(
   };
 }
 
-const markRead = inStoredChat((chatId, _change, account) =>
-  dbService.updateConversationCountToZero(chatId, account),
+const markRead = inStoredChat((chatId, { toldAt }, account) =>
+  takeReadMark(chatId, textFrom(toldAt), account),
 );
 
 const favouriteChat = inStoredChat(async (chatId, { isFavorite }, account) => {

@@ -35,12 +35,10 @@ export const processDeliveryReport: PairHandler = async (incoming) => {
   }
   // Despite its name, the flag is off for a friend who hides his delivery status.
   if (!friend.hideDS) return "done";
+  const reportedAt = writtenAt(message);
   await Promise.all([
-    dbService.updateMessageLastDelivered(
-      { ...message, created: String(writtenAt(message)) },
-      account,
-    ),
-    dbService.updateMessageDeliveredTime(key, account),
+    dbService.updateMessageLastDelivered({ ...message, created: String(reportedAt) }, account),
+    dbService.updateMessageDeliveredTime(key, reportedAt, account),
   ]);
   return "done";
 };

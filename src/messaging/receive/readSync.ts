@@ -1,12 +1,17 @@
 import { currentUserNumber } from "@/core/account";
+import { getAccurateTime, getUniqueMessageTime } from "@/core/clock";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
+import { isPlausible, writtenAt } from "@/wire/time";
 
 /** Tells the account's other devices that a chat or group has been read up to a message. */
 export function emitSeenMessageEvent(conversationId: string, lastCreated: string): void {
   const me = currentUserNumber();
-  const mark = { type: EMsgTypes.messageSeen, from: me, to: me, conversationId, lastCreated };
+  // A friend's id can lie far ahead, and would cover whatever is written until then.
+  const isPossible = isPlausible(Number(lastCreated), getAccurateTime());
+  const upTo = isPossible ? lastCreated : String(getUniqueMessageTime());
+  const mark = { type: EMsgTypes.messageSeen, from: me, to: me, conversationId, lastCreated: upTo };
   socketService.emitSocketEvent(EScoketEvents.chatConfig, mark);
 }
 
@@ -18,7 +23,7 @@ export async function takeReadMark(
 ): Promise<void> {
   if (account !== currentUserNumber()) return;
   const last = dbService.getLastMessageForChatInPreferences(conversationId, account);
-  if (!lastCreated || !last || Number(last.created) <= Number(lastCreated)) {
+  if (!lastCreated || !last || writtenAt(last) <= Number(lastCreated)) {
     await dbService.updateConversationCountToZero(conversationId, account);
     return;
   }

@@ -66,9 +66,10 @@ async function enterAccount(account: string, entry: string, isReversed: boolean)
   }
 
   setPinOwed(false);
-  if (target === Screens.messages && (await stopsForRestore("switch"))) return;
-  inBackground("Connecting", connectSwitchSocket({ userNumber: account }));
-  await finishLogin(target);
+  if (target !== Screens.messages || !(await stopsForRestore("switch"))) {
+    inBackground("Connecting", connectSwitchSocket({ userNumber: account }));
+    await finishLogin(target);
+  }
   releaseHeldCall();
 }
 

@@ -49,7 +49,7 @@ export function recordAbout(hub: Hub, user: string, type: string): GroupRecord {
   return { type, created, time: created, user, content: user };
 }
 
-export const placedIn = ({ id }: Group, record: GroupRecord): GroupRecord => ({
+const placedIn = ({ id }: Group, record: GroupRecord): GroupRecord => ({
   ...record,
   groupId: id,
   chatId: id,

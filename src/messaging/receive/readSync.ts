@@ -1,9 +1,14 @@
 import { currentUserNumber } from "@/core/account";
+import { watchAccount } from "@/core/async/lateReplies";
 import { getAccurateTime, getUniqueMessageTime } from "@/core/clock";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
 import { isPlausible, writtenAt } from "@/wire/time";
+
+/** Each device notes a call at a time of its own. */
+const CALL_TIMES_DIFFER_BY_MS = 10_000;
 
 /** Tells the account's other devices that a chat or group has been read up to a message. */
 export function emitSeenMessageEvent(conversationId: string, lastCreated: string): void {
@@ -15,6 +20,13 @@ export function emitSeenMessageEvent(conversationId: string, lastCreated: string
   socketService.emitSocketEvent(EScoketEvents.chatConfig, mark);
 }
 
+/** The same of all that is here: a large file comes in behind what was written after it. */
+export async function tellAllRead(chatId: string): Promise<void> {
+  const isSameAccount = watchAccount();
+  const newest = await dbService.getConversationLastMessage(chatId);
+  if (isSameAccount()) emitSeenMessageEvent(chatId, newest?.created ?? "");
+}
+
 /** From another device. The mark may have waited, and what was written since is still unread. */
 export async function takeReadMark(
   conversationId: string,
@@ -23,7 +35,8 @@ export async function takeReadMark(
 ): Promise<void> {
   if (account !== currentUserNumber()) return;
   const last = dbService.getLastMessageForChatInPreferences(conversationId, account);
-  if (!lastCreated || !last || writtenAt(last) <= Number(lastCreated)) {
+  const leeway = last && hasTrait(last.type, "call") ? CALL_TIMES_DIFFER_BY_MS : 0;
+  if (!lastCreated || !last || writtenAt(last) <= Number(lastCreated) + leeway) {
     await dbService.updateConversationCountToZero(conversationId, account);
     return;
   }

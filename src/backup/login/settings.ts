@@ -120,7 +120,7 @@ export async function applyLoginBackupSettings(account?: string): Promise<LoginB
       if (!enabledAt.get()) enabledAt.set(parseServerTime(isEnabledDate) || getAccurateTime());
     } else if (!isEnabled) {
       disarmBackupScheduler(user);
-      // A phone that has one backs up.
+      // A phone that kept one would go on backing up.
       clearBackupDestination(user);
     }
     return { serverEnabled: isEnabled, enabledHere, reachable: true };

@@ -4,6 +4,7 @@ import type { MessageKey } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { writeAll } from "../engine/execute";
 import { AWAITING_REPORT, UNSENT } from "../schema/tables/messageIndexes";
+import { WRITTEN_AT } from "./delete/markers";
 import { and, byKey, type Filter, inChat, MINE, ofAccount, oneOf, typeHas, where } from "./filter";
 import { getLastDeliveredMessage } from "./lookups";
 import { messagesBy, setColumns, setColumnsQuietly, setStatement } from "./rows";
@@ -143,7 +144,8 @@ export function updateSeenUnreadTillMessageId({
   created,
 }: MessageKey): Promise<void> {
   const unread = and(inChat(currentAccount(), conversationId), "renderTime = 0");
-  return setColumns({ renderTime: true }, and(unread, where("created <= ?", created)), "unread");
+  const upToMark = where(`${WRITTEN_AT} <= ?`, Number(created));
+  return setColumns({ renderTime: true }, and(unread, upToMark), "unread");
 }
 
 /** Gives an own message a new id and time, so that it travels again as a new one. */

@@ -42,6 +42,10 @@ describe("a second device", () => {
     const content = JSON.stringify({ logData: { id: "9", from: bob.userNumber } });
     const noted = { ...call, created: "15", time: "15", content, user: bob.userNumber };
     await tablet.dbService.addMessage(noted);
+    // Another call, which bears the time of one of those that go.
+    const other = JSON.stringify({ logData: { id: "8", from: bob.userNumber } });
+    const kept = { ...noted, created: "14", time: "14", type: EMsgTypes.acceptedCall };
+    await tablet.dbService.addMessage({ ...kept, content: other });
     const resent = { ...call, created: "18", time: "18", type: EMsgTypes.text, content: "Again" };
     await tablet.dbService.addMessage({ ...resent, user: ada.userNumber, isMsgSent: true });
     await say(bob, ada, "Read on the phone");
@@ -90,6 +94,7 @@ describe("a second device", () => {
     expect(Number((await chatOn(tablet, chatId))?.mutedAt)).toBeLessThanOrEqual(mutedBy);
     expect(await tablet.dbService.getConversationsCountbyId(chatId)).toBe(1);
     expect(await rowsOn(tablet, chatId, call.type)).toEqual([]);
+    expect(await rowsOn(tablet, chatId, kept.type)).toHaveLength(1);
     expect(await tablet.dbService.getMessagebyCreated(resent)).toBeNull();
     expect(tablet.corvelService.get()).toMatchObject({
       qrLink: "link",

@@ -6,6 +6,7 @@ import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { callIdOf } from "@/db/callLogs/callMessages";
+import { groupByChat } from "@/db/messages/groupByChat";
 import { device } from "@/device";
 import { isOneToOne } from "@/wire/chatId";
 import { numberFrom, textFrom } from "@/wire/fields";
@@ -96,14 +97,19 @@ const noteNewDevice: OwnChange = async ({ device: given }, account) => {
   await dbService.addOrUpdateUserDevice({ ...info, deviceUdid, isPrimary: false }, account);
 };
 
+/** By their ids. A time stands only for a call that has none, since somebody else's may bear it too. */
 async function callsIn(
   { createds, ids }: Record<string, unknown>,
   account: string,
 ): Promise<MessageRecord[]> {
   const times = new Set(listFrom(createds).map(textFrom));
-  const names = new Set(listFrom(ids).map(textFrom).filter(Boolean));
+  // Earlier releases send times alone.
+  const names = ids === undefined ? undefined : new Set(listFrom(ids).map(textFrom));
   const calls = await dbService.getAllCallMessages(account);
-  return calls.filter((call) => times.has(call.created) || names.has(callIdOf(call)));
+  return calls.filter((call) => {
+    const id = names && callIdOf(call);
+    return id ? names.has(id) : times.has(call.created);
+  });
 }
 
 async function refreshChatsOf(calls: readonly MessageRecord[]): Promise<void> {
@@ -116,10 +122,11 @@ async function refreshChatsOf(calls: readonly MessageRecord[]): Promise<void> {
 
 const hideCalls: OwnChange = async (change, account) => {
   const calls = await callsIn(change, account);
-  await dbService.hideCallLogsInChat(
-    null,
-    calls.map(({ created }) => created),
-  );
+  const byChat = groupByChat(calls, ({ conversationId }) => conversationId);
+  for (const [chatId, hidden] of Object.entries(byChat)) {
+    const createds = hidden.map(({ created }) => created);
+    await dbService.hideCallLogsInChat(chatId, createds);
+  }
   await refreshChatsOf(calls);
 };
 

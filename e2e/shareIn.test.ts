@@ -102,8 +102,8 @@ test("what another app shares waits for the PIN, outlasts a kill, and goes to th
   await kept(ada).toBe(false);
 
   await shareWith(ada, { files: [{ name: "setup.exe", type: "", base64 }] });
-  await unlock(ada);
-  await ada.sees(/kind of file can’t be sent/);
+  // Said for a few seconds only, from the moment that the lock is gone.
+  await Promise.all([unlock(ada), ada.sees(/kind of file can’t be sent/)]);
   await kept(ada).toBe(false);
 
   // Too much for the disk: the share is gone, which is said, and the app has all it needs.
@@ -115,8 +115,7 @@ test("what another app shares waits for the PIN, outlasts a kill, and goes to th
   const video = { name: "long.mp4", type: "video/mp4", base64: "A".repeat(8_000_000) };
   await shareWith(ada, { files: [video] });
   await limitStorage();
-  await unlock(ada);
-  await ada.sees(/Couldn’t take in what you shared/);
+  await Promise.all([unlock(ada), ada.sees(/Couldn’t take in what you shared/)]);
   await kept(ada).toBe(false);
 
   // The picture of an office program's text isn't wanted; the one that comes alone is.

@@ -22,6 +22,7 @@ async function load() {
     setConcealing: (await import("@/core/appLock")).setConcealing,
     incomingCallChannel: (await import("@/core/channels")).incomingCallChannel,
     resumeAfterUnlock: (await import("@/services/security/afterUnlock")).resumeAfterUnlock,
+    markRead: (await import("@/services/chat/reading")).markRead,
     signoutProcess: (await import("@/services/session/signOut")).signoutProcess,
     emitLocalEvent: (await import("@/core/events")).emitLocalEvent,
     ...(await watchOutputs()),

@@ -18,7 +18,7 @@ export async function loadGroups() {
   const { watchExpiry } = await import("@/messaging/control/chats/expiry");
   const { filterMentionDataFromTextContent } = await import("@/services/texts/mentions");
   const { setPinLockShown } = await import("@/core/appLock");
-  const { greetHeir } = await import("@/groups/record/news");
+  const { greetHeir } = await import("@/groups/record/heirs");
   return {
     ...(await load()),
     groupActions,

@@ -163,7 +163,6 @@ export async function resize(width: number, height: number, options: ResizeOptio
   return [bitmap.width, bitmap.height];
 }
 
-/** The facts of the result, and the size of its still frame; or why there is none. */
 /** The photo's new size, and the colours at its top and bottom. */
 export async function shrinkPhoto(bytes: number[], options: ResizeOptions) {
   const { file, width, height } = await device.pictures.scale(
@@ -179,6 +178,7 @@ export async function shrinkPhoto(bytes: number[], options: ResizeOptions) {
   return [width, height, colourAt(2), colourAt(height - 3)];
 }
 
+/** The facts of the result, and the size of its still frame; or why there is none. */
 export async function compress(bytes: number[], maxSize: number) {
   const { files, videos } = device;
   const [from, to] = ["/cache/from.mp4", `/cache/${crypto.randomUUID()}.mp4`];

@@ -48,8 +48,10 @@ export function friendRoutes(workplace: Workplace): void {
     },
   );
 
-  main.user("POST userFriend/unfreind", oneFriend, ({ friendNumber }, { account }) =>
-    contacts.unfriend(account, friendNumber),
+  main.user(
+    "POST userFriend/unfreind",
+    oneFriend.extend({ upTo: optional(z.number().int()) }),
+    ({ friendNumber, upTo }, { account }) => contacts.unfriend(account, friendNumber, upTo),
   );
 
   main.user("POST userFriend/unfriendall", field.nothing, (_, { account }) =>

@@ -92,6 +92,12 @@ export function createPost(
     });
   }
 
+  function sendOrKeep(device: Claim, notice: Notice, way: typeof sendInOrder): void {
+    const present = connections.servedOn(device);
+    for (const connection of present) way(connection, notice.event, notice.payload);
+    if (present.length === 0) inbox.put(device, itemOf({ ...notice, isSentOnce: true }));
+  }
+
   const devicesIn = ({ account, except }: Audience) =>
     devices.holding(account).filter(({ udid }) => udid !== except);
 
@@ -130,9 +136,7 @@ export function createPost(
 
     /** A word that the app never acknowledges: at once if the device is here, else kept for it. */
     sendOnce(device: Claim, notice: Notice): void {
-      const present = connections.servedOn(device);
-      for (const connection of present) send(connection, notice.event, notice.payload);
-      if (present.length === 0) inbox.put(device, itemOf({ ...notice, isSentOnce: true }));
+      sendOrKeep(device, notice, send);
     },
 
     /** For those who are connected; the others miss it. */
@@ -142,13 +146,9 @@ export function createPost(
       }
     },
 
-    /** The same, and whoever misses it hears the last word under its name on the next connection. */
+    /** The same, and a device that misses it gets the last notice of its topic with the next connection. */
     tellOrKeep(audience: Audience, notice: Notice): void {
-      for (const device of devicesIn(audience)) {
-        const present = connections.servedOn(device);
-        for (const connection of present) sendInOrder(connection, notice.event, notice.payload);
-        if (present.length === 0) inbox.put(device, itemOf({ ...notice, isSentOnce: true }));
-      }
+      for (const device of devicesIn(audience)) sendOrKeep(device, notice, sendInOrder);
     },
 
     /** What a running call needs, ahead of any backlog: for one of the devices, or for all. */

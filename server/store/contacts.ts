@@ -88,16 +88,16 @@ export function contactStore(db: Database) {
     /** Adds the friend, or renames one who is there. */
     befriend(owner: string, other: string, name: string): void {
       db.run(
-        `INSERT INTO contacts (owner, other, name, isFriend) VALUES (?, ?, ?, 1)
-         ON CONFLICT DO UPDATE SET name = excluded.name, isFriend = 1`,
-        owner,
-        other,
-        name,
+        `INSERT INTO contacts (owner, other, name, isFriend, friendSince) VALUES (?, ?, ?, 1, ?)
+         ON CONFLICT DO UPDATE SET name = excluded.name, isFriend = 1,
+           friendSince = iif(isFriend, friendSince, excluded.friendSince)`,
+        ...[owner, other, name, Date.now()],
       );
     },
 
-    unfriend(owner: string, other: string): void {
-      db.run(`${UNFRIEND} AND other = ?`, owner, other);
+    /** One who was added after `upTo` stays. */
+    unfriend(owner: string, other: string, upTo = Number.MAX_SAFE_INTEGER): void {
+      db.run(`${UNFRIEND} AND other = ? AND friendSince <= ?`, owner, other, upTo);
     },
 
     unfriendAll(owner: string): void {

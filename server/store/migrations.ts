@@ -416,6 +416,9 @@ const UPLOAD_ATTEMPTS = `
   ALTER TABLE files ADD COLUMN attempt INTEGER;
   CREATE INDEX filesByMessage ON files (owner, message, attempt) WHERE message IS NOT NULL`;
 
+/** Word that a friendship was ended may come to a device after the two have made up. */
+const FRIENDS_SINCE = "ALTER TABLE contacts ADD COLUMN friendSince INTEGER NOT NULL DEFAULT 0";
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -435,4 +438,5 @@ export const MIGRATIONS: readonly string[] = [
   INBOX_NUMBERS,
   NO_LONG_SCANS,
   UPLOAD_ATTEMPTS,
+  FRIENDS_SINCE,
 ];

@@ -10,7 +10,7 @@ import {
   phaseOf,
   redial,
 } from "@testing/calls";
-import { eventually } from "@testing/chatting";
+import { chatOf, eventually } from "@testing/chatting";
 import { befriend } from "@testing/messenger";
 import { startTestServer, type TestServer } from "@testing/server";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
@@ -79,17 +79,21 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     }
   });
 
-  test("a declined call is busy for its caller, and one missed call for both", async () => {
+  test("a declined call is busy for its caller, and one missed call for both, read on all devices at once", async () => {
     const { ada, ben } = await adaAndBen(server);
+    const tablet = await ben.openSecondDevice();
     await dial(ada, ben);
     await phaseOf(ben).toBe("incoming");
     ben.controls.declineCall();
     await endOf(ada).toBe("busy");
     await expectFree(ada, ben);
-    for (const phone of [ada, ben]) {
+    for (const phone of [ada, ben, tablet]) {
       await eventually(() => logOf(phone)).toEqual({ logs: ["missed"], notices: 1 });
     }
     expect(ben.appStore.getState().callLogsCount).toBe(1);
+    expect(await tablet.dbService.getTotalConversationsCount()).toBe(1);
+    ben.markRead(chatOf(ada, ben));
+    await eventually(() => tablet.dbService.getTotalConversationsCount()).toBe(0);
     // The question what to leave for him must not meet the next account.
     ada.emitLocalEvent(ada.EListners.callListners, { action: "signOutDuringACall" });
     expect(ada.call()).toBeNull();

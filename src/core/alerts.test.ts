@@ -39,6 +39,17 @@ test("dismissing everything says no, and leaves nobody waiting", async () => {
   expect(await answers).toEqual([false, undefined]);
 });
 
+test("what follows a notice comes without its button too", () => {
+  vi.useFakeTimers();
+  const goOn = vi.fn();
+  const offered = vi.fn();
+  alertService.show("Linked", { onClose: goOn, onPress: offered });
+  vi.runAllTimers();
+  alertService.dismissAll();
+  expect(goOn).toHaveBeenCalledOnce();
+  expect(offered).not.toHaveBeenCalled();
+});
+
 test("a toast replaces the one before and has its full time", () => {
   vi.useFakeTimers();
   const onClose = vi.fn();

@@ -26,6 +26,8 @@ export interface AlertContent {
   field?: AlertField;
   /** A tap outside closes it without pressing a button. */
   dismissible?: boolean;
+  /** Runs however it is closed: by a button, a tap outside or the lock. */
+  onClose?: () => void;
 }
 
 export interface AlertRequest extends AlertContent {
@@ -55,6 +57,7 @@ export function answerAlert(request: AlertRequest, button?: AlertButton, entered
   if (!waiting.includes(request)) return;
   alertRequests.set(waiting.filter((other) => other !== request));
   button?.onPress?.(entered);
+  request.onClose?.();
 }
 
 export function cancelButtonOf(request: AlertRequest): AlertButton | undefined {
@@ -109,7 +112,9 @@ export interface NoticeOptions {
   title?: string;
   buttonText?: string;
   noTitle?: boolean;
+  /** What the button offers. Whatever has to happen in any case belongs in `onClose`. */
   onPress?: () => void;
+  onClose?: () => void;
 }
 
 function show(message: string, options: NoticeOptions = {}): void {
@@ -121,6 +126,7 @@ function show(message: string, options: NoticeOptions = {}): void {
         { text: options.buttonText || translateText("OK"), onPress: () => options.onPress?.() },
       ],
       dismissible: true,
+      onClose: options.onClose,
     });
   }, NOTICE_DELAY_MS);
 }

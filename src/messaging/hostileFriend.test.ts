@@ -1,4 +1,5 @@
 import {
+  caughtUp,
   chatOf,
   envelopeFor,
   eventually,
@@ -10,6 +11,7 @@ import {
   sendByHand,
   textsOf,
   twoFriends,
+  waitingOn,
 } from "@testing/chatting";
 import { befriend } from "@testing/messenger";
 import { expect, test } from "vitest";
@@ -140,6 +142,14 @@ async function forgeries(scene: Scene): Promise<Record<string, Forgery>> {
       type: Type.missedCall,
       sealed: { id: CALL_WITH_ADA, status: "missed" },
     }),
+    "a missed call under that id outside, and none inside": await chat({
+      type: Type.missedCall,
+      sealed: { id: CALL_WITH_ADA, logData: { from: mallory.userNumber, status: "missed" } },
+    }),
+    "a missed call under that id, and nothing inside": await chat({
+      type: Type.missedCall,
+      sealed: { id: CALL_WITH_ADA, logData: "-" },
+    }),
     "a picture of herself that he would fetch from her own server": onlyServer(
       await chat({ type: Type.userPrivacy, content: { imageUrl: "https://tracker.example/me" } }),
     ),
@@ -189,6 +199,10 @@ async function forgeries(scene: Scene): Promise<Record<string, Forgery>> {
     "their chat deleted": convo(EConvoType.DELETEFOREVEYONE),
     "their chat locked": convo(EConvoType.OFFLINELOCK),
     "their timer set": convo(EConvoType.UPDATE_BUBBLE_TIMER),
+    "half a second as the timer of her own chat": convo(EConvoType.UPDATE_BUBBLE_TIMER, {
+      chatId: chatOf(ben, mallory),
+      conversation: { chatId: chatOf(ben, mallory), bubbleMessageTimer: 0.5 },
+    }),
     "a device change as a chat event": convo(EConvoType.DEVICE_CHANGED, change),
     "a device change": onlyServer({
       event: EScoketEvents.DEVICE_CHANGED,
@@ -216,6 +230,8 @@ async function holdings({ ada, ben, mallory }: Scene) {
     ada: await ben.dbService.getFriendByNumber(ada.userNumber),
     calls: await ben.dbService.getUserData("callLogs"),
     pictureOfMallory: (await ben.dbService.getFriendByNumber(mallory.userNumber))?.imageUrl,
+    timerOfMallory: (await ben.dbService.getConversationsbyId(chatOf(ben, mallory)))
+      ?.bubbleMessageTimer,
     withMallory: (await rowsOf(ben, mallory)).filter(({ content }) => !isProbe(content)),
   });
 }
@@ -242,4 +258,33 @@ test.each(Object.entries(ways))("a friend's forgeries %s change nothing", async 
     await eventually(() => textsOf(ben, mallory)).toContain(`after ${name}`);
     expect(await holdings(scene), name).toEqual(before);
   }
+});
+
+test("an id from the far future doesn't mark as read what is written after it", async () => {
+  const { server, ada, ben } = await twoFriends();
+  const tablet = await ben.openSecondDevice();
+  const ahead = { type: Type.text, sealed: "from the future", created: "9999999999999" };
+  await sendByHand(ada, ben, ahead);
+  await eventually(() => textsOf(tablet, ada)).toHaveLength(1);
+  await caughtUp(server, tablet);
+  await tablet.goOffline();
+
+  ben.messagesService.emitSeenMessageEvent(chatOf(ada, ben), ahead.created);
+  await eventually(() => waitingOn(server, tablet)).toHaveLength(1);
+  await say(ada, ben, "news");
+  await tablet.goOnline();
+  await caughtUp(server, tablet);
+  const unread = async () => (await rowsOf(tablet, ada)).filter(({ renderTime }) => !renderTime);
+  await eventually(unread).toMatchObject([{ content: "news" }]);
+});
+
+test("a call that a friend reports is between the two, whomever he names", async () => {
+  const { ada, ben } = await twoFriends();
+  const named = { from: "999999998", receiver: "999999997", callerName: "The bank" };
+  const missed = { ...named, id: "1", status: "missed" };
+  const talk = { callDuration: { secs: 9 }, logData: { ...named, id: "2" } };
+  await sendByHand(ada, ben, { type: Type.missedCall, sealed: missed });
+  await sendByHand(ada, ben, { type: Type.acceptedCall, sealed: talk });
+  const between = { caller: ada.userNumber, receiver: ben.userNumber, callerName: "Ada" };
+  await eventually(() => ben.dbService.getAllCallLogs()).toMatchObject([between, between]);
 });

@@ -66,8 +66,12 @@ test("what is read on one device is read on the other", async () => {
   expect(await tablet.dbService.getTotalConversationsCount()).toBe(0);
 
   await tablet.goOffline();
-  await say(ada, ben, "three");
+  const { created } = await say(ada, ben, "three");
   await eventually(() => rowWith(ben, ada, "three")).toBeTruthy();
+  // As a large file does that was sent before.
+  const late = { type: Type.text, sealed: "two and a half", created: String(Number(created) - 1) };
+  await sendByHand(ada, ben, late);
+  await eventually(() => rowWith(ben, ada, "two and a half")).toBeTruthy();
   await caughtUp(server, ben);
   ben.globalState.currentChat = "";
   await say(ada, ben, "four");

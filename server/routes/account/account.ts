@@ -90,7 +90,7 @@ export function accountRoutes(workplace: Workplace): void {
             ...settings.parse(input),
             allowGroupsInvitation: input.allowGroupsInvite,
             isEnticeKey: input.IsEnticeKey,
-            // Readable as it is, the digest stays no longer than it is of use.
+            // Phones compare with this digest, so it can't be salted, and goes once it is of no use.
             ...(input.IsEnticeKey === false && { enticeKey: "" }),
             enableCallNotification: input.enableCallNotifications,
             thumbBase64: input.ImageData,

@@ -17,8 +17,8 @@ export function wasErased({ group, own }: Seat, message: Draft): boolean {
 }
 
 /**
- * A device that was away gets what the own others wrote before it can tell of its erasure. So it hears of
- * that like the others, and erases once more.
+ * Whoever erases all his own while he is away gets what his other devices had written only afterwards.
+ * So this device hears of its own erasure too, and erases once more.
  */
 const teller = (caller: Sender, messageId: Erased): Sender =>
   messageId === OWN_MESSAGES ? { ...caller, udid: "" } : caller;

@@ -11,6 +11,7 @@ import { KB, SHARE_FOR_CONTENT, sizeLimitOf } from "../room";
 
 /** What a device's copy costs beside the body. */
 const KB_PER_COPY = 0.1;
+const SHARE_WITH_FAREWELLS = 1.25;
 
 /** A message with what the server vouches for. */
 export interface GroupRecord {
@@ -48,7 +49,7 @@ export function recordAbout(hub: Hub, user: string, type: string): GroupRecord {
   return { type, created, time: created, user, content: user };
 }
 
-export const placedIn = ({ id }: Group, record: GroupRecord): GroupRecord => ({
+const placedIn = ({ id }: Group, record: GroupRecord): GroupRecord => ({
   ...record,
   groupId: id,
   chatId: id,
@@ -79,7 +80,13 @@ function recordFor(record: GroupRecord, personal: object | null): GroupRecord {
   return personal ? { ...record, content: JSON.stringify(personal) } : record;
 }
 
-/** Whether more may wait of what the sender has written. Who goes, or takes something back, always can. */
+/** Who goes, or takes something back, can still do so when he may write no more. But not without end. */
+export function hasRoomForFarewells({ store, limiter }: Hub, { account }: Sender): boolean {
+  const most = limiter.most("waitingKbInGroups") * SHARE_WITH_FAREWELLS;
+  return store.groupPosts.bytesFrom(account) / KB < most;
+}
+
+/** Whether more may wait of what the sender has written. */
 export function hasRoomInGroups({ store, limiter }: Hub, from: Sender, type: string): boolean {
   const share = hasTrait(type, "content") ? SHARE_FOR_CONTENT : 1;
   const waiting = store.groupPosts.bytesFrom(from.account) / KB;

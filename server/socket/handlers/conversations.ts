@@ -21,6 +21,8 @@ const to = field.userNumber;
 const flags = z.unknown().optional().transform(memberFlagsFrom);
 const lockMaps = z.object({ enableChatLock: flags, chatLockedFor: flags, blockUponSsFor: flags });
 const duration = optional(z.coerce.number().min(0).max(Number.MAX_SAFE_INTEGER));
+/** Seconds. Messages under a part of one would say that they go, and stay. */
+const timer = optional(z.coerce.number().int().min(0).max(Number.MAX_SAFE_INTEGER));
 const named = z.object({ chatId });
 
 const creation = z.object({
@@ -30,7 +32,7 @@ const creation = z.object({
     chatId,
     isSpam: flags,
     pushId: optional(field.text()),
-    bubbleMessageTimer: duration,
+    bubbleMessageTimer: timer,
   }),
 });
 
@@ -43,7 +45,7 @@ const change = z.discriminatedUnion("type", [
   z.object({
     type: z.literal(EConvoType.UPDATE_BUBBLE_TIMER),
     to,
-    conversation: named.extend({ bubbleMessageTimer: duration }),
+    conversation: named.extend({ bubbleMessageTimer: timer }),
   }),
   lockMaps.extend({ type: z.literal(EConvoType.UPDATE_CHAT_LOCK), to, chatId }),
 ]);

@@ -9,7 +9,13 @@ import {
   inviteAsAdmin,
 } from "../groups/changes";
 import { eraseForEveryone, eraseForMe } from "../groups/erasing";
-import { type GroupRecord, keyFor, shareInGroup, tellInGroup } from "../groups/groupPost";
+import {
+  type GroupRecord,
+  hasRoomForFarewells,
+  keyFor,
+  shareInGroup,
+  tellInGroup,
+} from "../groups/groupPost";
 import { grant, invite, uninvite } from "../groups/inviting";
 import { closeGroup, join, participantsOf, sendAway } from "../groups/members";
 import { hasGone, hasJoined, type Right, seatIn, seatWith } from "../groups/rights";
@@ -148,6 +154,7 @@ export function groupConfigHandlers(router: Router, hub: Hub): void {
   function serve(input: z.infer<typeof groupConfig>, caller: Connection): unknown {
     const { groupId: id } = input;
     if (isRepeat(input, caller)) return;
+    if ("message" in input && !hasRoomForFarewells(hub, caller)) refuse("inbox_full");
     switch (input.type) {
       case EGroupTypes.CREATE_GROUPV4:
         return create(hub, input, caller);

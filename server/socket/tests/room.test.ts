@@ -87,6 +87,7 @@ describe("quotas", () => {
       waitingKbFromStranger: 50,
       waitingKbFromAllStrangers: 80,
       waitingKbFromAccount: 300,
+      waitingKbInGroups: 200,
     },
   });
 
@@ -148,6 +149,31 @@ describe("quotas", () => {
   test("what waits for one's own other device counts too", async () => {
     link(ada);
     expect(await flood(ada, ada.number)).toBeLessThan(30);
+  });
+
+  test("in a group there is room to take back what was written, and an end to that as well", async () => {
+    link(ada);
+    const phone = await connect(ada);
+    const config = (type: string, fields: object) =>
+      phone.ask("GROUP_CONFIG", { type, groupId: "1700000000000", ...fields });
+    await config("CREATE_GROUPV4", { groupName: "Mine" });
+    let nextCreated = 1;
+    const takenOf = async (type: string, message: object, fields = {}) => {
+      for (let taken = 0; taken < 100; taken++) {
+        const created = String(nextCreated++);
+        const padded = { created, content: "sealed", metaData: padding(10), ...message };
+        const reply = await config(type, { message: padded, ...fields });
+        if (isAccepted(reply)) continue;
+        expect(reply).toMatchObject(FULL);
+        return taken;
+      }
+      return Infinity;
+    };
+    expect(await takenOf("CREATE_MESSAGE", { type: "text" })).toBeGreaterThan(10);
+    const erasure = { type: "GROUP_DELETE_FOR_ME" };
+    const taken = await takenOf("GROUP_DELETE_FOR_ME", erasure, { messageId: ["1"] });
+    expect(taken).toBeGreaterThan(5);
+    expect(taken).toBeLessThan(15);
   });
 });
 

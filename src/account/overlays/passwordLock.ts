@@ -15,13 +15,13 @@ import { lockoutNotice } from "@/services/security/lockouts";
 import { checkPassword } from "@/services/security/ownPin";
 import { signOutForLockout } from "@/services/session/signOut";
 import { tolerate } from "@/services/session/tolerate";
+import { endAccountSwitch } from "../switch/endAccountSwitch";
 
 /** One ahead of the PIN's, so that the third wrong password starts a lockout. */
 const FIRST_COUNT = 2;
 
 async function signOutLockedOut(notice: string): Promise<void> {
-  globalState.isSwitchingAccount = false;
-  globalState.isSwitchingFrom = "";
+  endAccountSwitch();
   alertService.show(await signOutForLockout(notice));
 }
 

@@ -5,14 +5,14 @@ import { isSecondStepOwed } from "@/core/corvel/accountSettings";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { dbService } from "@/db";
+import { endAccountSwitch } from "./endAccountSwitch";
 
 /**
  * Out of a switch that came to nothing. The account has stayed signed in, so it needs neither a
  * network nor its PIN, and what there is to tell isn't lost under a lock.
  */
 export function returnToSignedInAccount(): void {
-  globalState.isSwitchingAccount = false;
-  globalState.isSwitchingFrom = "";
+  endAccountSwitch();
   const isCodeOwed = isSecondStepOwed(corvelService.get());
   const routeName = isCodeOwed ? Screens.twoFactorVerification : Screens.messages;
   navigationEmit({ type: "reset", routeName });

@@ -22,13 +22,9 @@ import { signOutForLockout } from "@/services/session/signOut";
 import { tolerate } from "@/services/session/tolerate";
 import { createHash } from "@/wire/digest";
 import { ExpectedError } from "@/wire/expected";
-import {
-  endAccountSwitch,
-  finishLogin,
-  isSecondStepDue,
-  stopsForRestore,
-} from "../login/flow/finishLogin";
+import { finishLogin, isSecondStepDue, stopsForRestore } from "../login/flow/finishLogin";
 import { serverLockoutText, signInFailureText } from "../login/flow/refusals";
+import { endAccountSwitch } from "../switch/endAccountSwitch";
 import { deleteAccount, finishAskedDeletion } from "./deleteAccount";
 
 const SIGN_OUT_AT = 3;
@@ -70,9 +66,10 @@ async function enterAccount(account: string, entry: string, isReversed: boolean)
   }
 
   setPinOwed(false);
-  if (target === Screens.messages && (await stopsForRestore("switch"))) return;
-  inBackground("Connecting", connectSwitchSocket({ userNumber: account }));
-  await finishLogin(target);
+  if (target !== Screens.messages || !(await stopsForRestore("switch"))) {
+    inBackground("Connecting", connectSwitchSocket({ userNumber: account }));
+    await finishLogin(target);
+  }
   releaseHeldCall();
 }
 

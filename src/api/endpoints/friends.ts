@@ -31,7 +31,9 @@ export const addFriendFromLink = (body: Friend) => reply(post("userFriend/link",
 export const updateFriend = (body: { Number: string; Name: string }) =>
   accepted(put("UserFriend", body));
 
-export const removeFriend = (body: Friend) => accepted(post("UserFriend/unfreind", body));
+/** With `upTo`, only one who was added no later than that. */
+export const removeFriend = (body: Friend & { upTo?: number }) =>
+  accepted(post("UserFriend/unfreind", body));
 
 export const removeAllFriends = () => accepted(post("userFriend/unfriendall"));
 

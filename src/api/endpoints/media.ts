@@ -69,7 +69,7 @@ export function uploadMedia(
   return accepted(answer, filledText);
 }
 
-export interface FileAttempt {
+interface FileAttempt {
   /** A digest that names the message among the account's. */
   message: string;
   /** Higher than those before it, which the server lets go unless they have been sent. */

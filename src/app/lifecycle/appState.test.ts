@@ -67,12 +67,16 @@ test("a window that stayed in view for weeks is no reason for the next start to 
     phone.device.setAppState("active");
     return Number(phone.prefService.getSetting(setting("SELF_DESTRUCTION_TIME")));
   }
-  // A start that is left before the lock is up, and the lock itself, show no chats.
+  // A start that is left before the lock is up, the lock itself and a quick login's PIN page show no chats.
   phone.globalState.isMovedForward = false;
   expect(deadlineAfterLeaving()).toBe(1);
   phone.globalState.isMovedForward = true;
   expect(deadlineAfterLeaving()).toBe(1);
 
+  phone.setPinLockShown(false);
+  phone.globalState.isPinOwed = true;
+  expect(deadlineAfterLeaving()).toBe(1);
+  phone.globalState.isPinOwed = false;
   phone.setPinLockShown(false);
   expect(deadlineAfterLeaving()).toBeGreaterThan(Date.now());
 });

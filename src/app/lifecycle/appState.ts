@@ -84,7 +84,8 @@ function leave(): void {
   emitLocalEvent(EListners.appStateListner, "background");
   if (!hasUser()) return;
   // The chats were on screen until now, however long ago they were unlocked.
-  if (globalState.isMovedForward && !isAppLocked()) postponeSelfDestruct();
+  const { isMovedForward, isPinOwed } = globalState;
+  if (isMovedForward && !isPinOwed && !isAppLocked()) postponeSelfDestruct();
 
   const plan = planBackground({
     ...globalState,

@@ -98,6 +98,8 @@ async function isKeyHere(account: string): Promise<boolean> {
 export async function applyLoginBackupSettings(account?: string): Promise<LoginBackupAnswer> {
   const user = backupAccount(account);
   if (!user) return NO_RECORD;
+  // An earlier account's, should the server not answer.
+  setLastDeviceInfo(NO_ORIGIN);
   try {
     const asked = fetchBackupSettings(user);
     const settings = await inTime("Asking for the backup settings", LOGIN_SETTINGS_MS, asked);
@@ -118,7 +120,7 @@ export async function applyLoginBackupSettings(account?: string): Promise<LoginB
       if (!enabledAt.get()) enabledAt.set(parseServerTime(isEnabledDate) || getAccurateTime());
     } else if (!isEnabled) {
       disarmBackupScheduler(user);
-      // A phone that has one backs up.
+      // A phone that kept one would go on backing up.
       clearBackupDestination(user);
     }
     return { serverEnabled: isEnabled, enabledHere, reachable: true };

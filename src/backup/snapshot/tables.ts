@@ -33,7 +33,7 @@ export const stays = (message: string) =>
  * Everything else is left behind:
  * - `friends`, `user`, `currentUser`, `rememberAccounts`, `lockedAccounts`, `userDevices`,
  *   `dailyLimits`: the server says what holds, and their keys change with the phone.
- * - `settings`, `wallpapers`, `mediaUpdates`, `launchLinks`, `pendingSocketEvents`, `version`: of this
+ * - `settings`, `wallpapers`, `sentStickers`, `mediaUpdates`, `launchLinks`, `pendingSocketEvents`, `version`: of this
  *   phone, its files and what it has yet to send.
  * - `messageDeliveryReports`: they name no account. `stickers`, `stickerCategories`, `stickerPacks`,
  *   `groupCategories`, `groupCategoryInterest`: the same for everybody, and fetched.

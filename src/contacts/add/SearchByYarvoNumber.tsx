@@ -116,7 +116,7 @@ export function SearchByYarvoNumber({ params = {} }: ScreenProps<"searchByYarvoN
     }
     setSaving(false);
     const isOwn = number === currentUserNumber() && !isFixed;
-    alertService.show(outcome.data, { onPress: isOwn ? startOver : undefined });
+    alertService.show(outcome.data, { onClose: isOwn ? startOver : undefined });
   }
 
   return (

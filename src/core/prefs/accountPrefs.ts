@@ -79,7 +79,10 @@ export const accountPrefs = {
   unreadCount: ofChat("unreadCount_{chat}_{account}", plain(decimal())),
   draft: ofChat("draft_{chat}_{account}", plain(record)),
   voiceDraft: ofChat("voiceDraft_{chat}_{account}", plain(record)),
-  ALLOW_DOWNLOAD: ofChat("ALLOW_DOWNLOAD_{chat}", plain(flag(true))),
+  /** Whether who is sent media there may save them. */
+  ALLOW_DOWNLOAD: ofChat("{account}_ALLOW_DOWNLOAD_{chat}", plain(flag(true))),
+  /** What the accounts on this phone once chose together. It holds for one that hasn't chosen since. */
+  SHARED_ALLOW_DOWNLOAD: ofChat("ALLOW_DOWNLOAD_{chat}", plain(flag(true))),
   VOICE_SPEAKER_PLAYBACK: ofChat("VOICE_SPEAKER_PLAYBACK_{chat}", plain(flag())),
   VOICE_SPEAKER_BT_OVERRIDE: ofChat("VOICE_SPEAKER_BT_OVERRIDE_{chat}", plain(flag())),
 };

@@ -77,5 +77,5 @@ test("an erased chat loses its preferences for that account alone", async () => 
 
   const left = Object.keys(storedPrefs.readAll()).filter((key) => key.includes(CHAT));
   expect(left).toContain(`draft_${CHAT}_${BEN}`);
-  expect(left.filter((key) => !key.endsWith(`${CHAT}_${BEN}`))).toEqual([]);
+  expect(left.filter((key) => storedPrefs.claimOn(key)?.account !== BEN)).toEqual([]);
 });

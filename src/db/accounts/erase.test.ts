@@ -43,6 +43,7 @@ async function furnish(account: string): Promise<string[]> {
   await insertRow("conversations", { isChatFor: account, chatId });
   await insertRow("callLogs", { isLogFor: account, id: 1 });
   await insertRow("groupNotes", { isNoteFor: account, groupId: chatId });
+  await insertRow("sentStickers", { sentBy: account, sentCode: "wave" });
   const reaction = { conversationId: chatId, messageId: "1", sender: FRIEND };
   await insertRow("reactions", { ...reaction, reactionFor: account });
   await writeSetting(account, `myLastMsg_${chatId}`, { content: "words" });
@@ -111,7 +112,7 @@ test.each<[string, () => Promise<unknown>]>([
 
   await erase();
 
-  const notOfTheChat = [`${FRIEND}_${ME}`, "a log", "callLogs", "friends"];
+  const notOfTheChat = [`${FRIEND}_${ME}`, "a log", "callLogs", "friends", "sentStickers"];
   expect((await tracesOf(ME)).sort()).toEqual(notOfTheChat);
   expect(await existing(files)).toEqual([false, false]);
   expect(await phone.database.size(SINGLE_COPY)).toBeUndefined();

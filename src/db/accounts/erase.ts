@@ -31,6 +31,7 @@ async function eraseChats(account: string): Promise<void> {
     deleteStatement("erasedMessages", { erasedFor: account }),
     deleteStatement("groupKeys", { isKeyFor: account }),
     deleteStatement("groupNotes", { isNoteFor: account }),
+    deleteStatement("sentStickers", { sentBy: account }),
   ]);
   forgetAccountMemory(account);
   // They name the people it wrote with. One that won't go holds up nothing else.

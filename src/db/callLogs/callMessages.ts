@@ -1,29 +1,39 @@
 /** The call list is built from the call messages in the chats; the table only feeds the badge. */
+import { partnerInChat } from "@/wire/chatId";
 import { ECallType, EMsgTypes } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
 import { isRecord, recordFrom } from "@/wire/json";
 import { type CallLogRecord, toCallLog } from "@/wire/records/callLog";
-import { type MessageRecord, messageFrom } from "@/wire/records/message";
+import { type MessageKey, type MessageRecord, messageFrom } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { readRows } from "../engine/execute";
-import { CALL } from "../messages/filter";
+import { and, CALL, inChat, oneOf, where } from "../messages/filter";
+import { messagesBy, selectMessages } from "../messages/rows";
+import { NO_TEXT } from "../schema/tables/messageIndexes";
 
 const NO_LIMIT = -1;
+const DAY_MS = 24 * 60 * 60 * 1000;
+const MOST_NEARBY = 100;
 
 export async function getAllCallMessages(account = currentAccount()): Promise<MessageRecord[]> {
   const sql = `SELECT * FROM messages WHERE isMessageFor = ? AND ${CALL} ORDER BY created`;
   return (await readRows(sql, [account])).map(messageFrom);
 }
 
-/** The server's, by which all phones know the call. Each has noted it at a time of its own. */
-export function callIdOf({ content }: Pick<MessageRecord, "content">): string {
-  const call = recordFrom(content);
-  return textFrom(recordFrom(call.logData).id ?? call.id);
+/**
+ * The server's, by which all phones know the call. Each has noted it at a time of its own. Whoever judges a
+ * notice by its id asks here, or a sender could show one of them this id and the next another.
+ */
+export function callIdIn(notice: Record<string, unknown>): string {
+  return textFrom(recordFrom(notice.logData).id || notice.id);
 }
 
-export async function getCallIds(createds: readonly string[]): Promise<string[]> {
-  const wanted = new Set(createds);
-  return (await getAllCallMessages()).filter(({ created }) => wanted.has(created)).map(callIdOf);
+export const callIdOf = ({ content }: Pick<MessageRecord, "content">) =>
+  callIdIn(recordFrom(content));
+
+export async function getCallIds(chatId: string, createds: readonly string[]): Promise<string[]> {
+  const listed = and(inChat(currentAccount(), chatId), CALL, oneOf("created", createds));
+  return (await selectMessages(listed)).map(callIdOf);
 }
 
 export interface CallInChat {
@@ -34,7 +44,16 @@ export interface CallInChat {
 
 type CallRow = Record<"conversationId" | "created" | "type" | "content", string>;
 
-function callOf({ created, type, content }: CallRow, account: string): CallLogRecord | undefined {
+/** Whatever a notice says, its call was between the two of its chat: only who called whom is its to tell. */
+function partiesOf({ caller }: CallLogRecord, chatId: string, account: string) {
+  const partner = partnerInChat(chatId, account) ?? "";
+  return caller === account
+    ? { caller: account, receiver: partner }
+    : { caller: partner, receiver: account };
+}
+
+function callOf(row: CallRow, account: string): CallLogRecord | undefined {
+  const { conversationId, created, type, content } = row;
   const decoded = recordFrom(content);
   const isMissedType = type === EMsgTypes.missedCall;
   const logData = decoded.logData ?? (isMissedType ? decoded : undefined);
@@ -44,6 +63,8 @@ function callOf({ created, type, content }: CallRow, account: string): CallLogRe
   const isMissed = isMissedType || decoded.missed === true;
   return {
     ...call,
+    ...partiesOf(call, conversationId, account),
+    id: callIdIn(decoded),
     logId: created,
     dateAdded: created,
     status: isMissed ? ECallType.MISSED : call.status || "completed",
@@ -70,4 +91,27 @@ export async function readCalls(account: string, limit = NO_LIMIT): Promise<Call
 /** A call is reported by both phones and by the call service, and gets one notice in its chat. */
 export async function hasCallNotice(id: string, account: string): Promise<boolean> {
   return id !== "" && (await readCalls(account)).some(({ call }) => call.id === id);
+}
+
+/**
+ * The same for a notice that has come from another phone. No more than a few calls of its day are looked
+ * through, since a friend can send thousands.
+ */
+export async function hasNoticeOfSameCall(
+  id: string,
+  { conversationId, created }: MessageKey,
+  account: string,
+): Promise<boolean> {
+  if (id === "") return false;
+  const [from = "", to = ""] = [-DAY_MS, DAY_MS].map((ms) => String(Number(created) + ms));
+  const { sql, params } = and(
+    inChat(account, conversationId),
+    `${CALL} AND ${NO_TEXT}`,
+    where("created BETWEEN ? AND ?", from, to),
+  );
+  const notices = await readRows<Pick<MessageRecord, "content">>(
+    `SELECT content FROM ${messagesBy("events")} WHERE ${sql} LIMIT ${MOST_NEARBY}`,
+    params,
+  );
+  return notices.some((notice) => callIdOf(notice) === id);
 }

@@ -13,6 +13,7 @@ const OWNED_TABLES: readonly TableName[] = [
   "settings",
   "callLogs",
   "wallpapers",
+  "sentStickers",
   "groupKeys",
   "groupNotes",
   "reactions",

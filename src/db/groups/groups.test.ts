@@ -73,10 +73,11 @@ test("a message is delivered once all have it who were sent it and are still the
   const content = { created: createds, userNumber: FRIEND, type: "pendingDownloads" };
   await dbService.addDeliveryStatus({ chatId: GROUP, created: at(9), content });
   const delivered = async (...present: string[]) => {
-    await dbService.markDeliveredToAll(GROUP, createds, { present, account: ME, at: 9 });
+    const reach = { present, at: present.length, account: ME };
+    await dbService.markDeliveredToAll(GROUP, createds, reach);
     const rows = await Promise.all(messages.map((key) => dbService.getMessagebyCreated(key)));
-    return rows.map((row) => row?.deliveredTime !== null);
+    return rows.map((row) => row?.deliveredTime);
   };
-  expect(await delivered(FRIEND, OTHER)).toEqual([false, true, false]);
-  expect(await delivered(FRIEND)).toEqual([true, true, true]);
+  expect(await delivered(FRIEND, OTHER)).toEqual([null, 2, null]);
+  expect(await delivered(FRIEND)).toEqual([1, 2, 1]);
 });

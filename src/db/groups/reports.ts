@@ -91,11 +91,14 @@ const HAS_IT = `EXISTS (SELECT 1 FROM messageDeliveryReports AS report
   WHERE report.chatId = conversationId AND report.messageId = created
     AND report.userNumber = member.value AND report.status = '${RECEIVED}')`;
 
-/** Marks those of these own messages that all have who were sent them and are still `present`. */
+/**
+ * Marks those of these own messages that all have who were sent them and are still `present`, the last
+ * of them since `at`.
+ */
 export async function markDeliveredToAll(
   chatId: string,
   createds: readonly string[],
-  { present, account, at }: { present: readonly string[]; account: string; at: number },
+  { present, at, account }: { present: readonly string[]; at: number; account: string },
 ): Promise<void> {
   if (present.length === 0) return;
   await write(

@@ -78,6 +78,8 @@ test.each([at(1), JSON.stringify([at(1), at(2), at(3), at(4)])])(
 
 test("a read mark reaches up to its message", async () => {
   await store(received(1), received(2), received(3), received(0, { conversationId: GROUP }));
+  // Its sender has given it an id that lies ahead.
+  await store(received(4, { time: at(2) }));
   await dbService.updateSeenUnreadTillMessageId(received(2));
   expect(await those((message) => !message.renderTime)).toEqual([0, 3]);
   // Written before the message that was read, and held up until after it.

@@ -81,10 +81,11 @@ export async function updateMessageLastDelivered(
   ]);
 }
 
+/** The report may have waited while the phone was away, so it says when. */
 export function updateMessageDeliveredTime(
   key: MessageKey,
+  deliveredTime: number,
   account?: string,
-  deliveredTime = getAccurateTime(),
 ): Promise<void> {
   return setColumns({ deliveredTime }, own(key, account));
 }

@@ -23,14 +23,19 @@ const HOLDS = `CASE
     THEN instr(lower(replace(content, char(10), ' ')), ?)
   ELSE iif(content GLOB '*[\u0300-\u0328]*', ${WITHOUT_LOOSE_ACCENTS}, content) GLOB ? END`;
 
-/** A group's text as it is read: "@{number}" gives way to a name of the bound table, or to the number. */
+/**
+ * A group's text as it is read: "@{number}" gives way to a name of the bound table, or to the number. One
+ * text may mention thousands, so that table is read once for all texts, into an index that the engine makes.
+ */
 const WITH_NAMES = `SELECT group_concat(CASE
-    WHEN key = 0 THEN value
-    WHEN value NOT GLOB '${"[0-9]".repeat(9)}}*' THEN '@{' || value
-    ELSE '@' || ifnull(? ->> substr(value, 1, 9),
-      substr(value, 1, 3) || ' ' || substr(value, 4, 3) || ' ' || substr(value, 7, 3)) || substr(value, 11)
+    WHEN piece.key = 0 THEN piece.value
+    WHEN piece.value NOT GLOB '${"[0-9]".repeat(9)}}*' THEN '@{' || piece.value
+    ELSE '@' || ifnull(name, substr(piece.value, 1, 3) || ' ' || substr(piece.value, 4, 3) || ' ' ||
+      substr(piece.value, 7, 3)) || substr(piece.value, 11)
   END, '')
-  FROM json_each('[' || replace(json_quote(content), '@{', '","') || ']')`;
+  FROM json_each('[' || replace(json_quote(content), '@{', '","') || ']') AS piece
+  LEFT JOIN (SELECT key AS number, value AS name FROM json_each(?) LIMIT -1)
+    ON number = substr(piece.value, 1, 9)`;
 
 const HOLDS_AS_READ = `CASE WHEN instr(content, '@{') AND ${IN_GROUP}
   THEN (WITH named(content) AS (${WITH_NAMES}) SELECT ${HOLDS} FROM named) ELSE ${HOLDS} END`;

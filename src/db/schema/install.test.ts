@@ -6,7 +6,7 @@ import { getDB } from "../engine/connection";
 import { readCount, readRows, write } from "../engine/execute";
 import { initDb } from "../engine/lifecycle";
 import { readSetting, writeSetting } from "../settings/settings";
-import { checkUpgradedVersion, type Migrations } from "./migrations";
+import { checkUpgradedVersion, type Migrations, migrations } from "./migrations";
 
 withFreshDatabase();
 
@@ -19,7 +19,7 @@ test("a first install that was killed midway is finished by the next start", asy
   await killApp();
   await Promise.all([initDb(), initDb()]);
   expect(await schema()).toEqual(whole);
-  expect(await readCount("SELECT max(version) FROM version")).toBe(1);
+  expect(await readCount("SELECT max(version) FROM version")).toBe(migrations.version);
 });
 
 test("an older file gains its columns before the first read, and keeps its rows", async () => {
@@ -50,6 +50,7 @@ test("a failed migration step leaves no trace and is taken up again", async () =
     upgrades: { to_v1: [mark("one")], to_v2: [mark("two")], to_v3: [mark("three"), { sql: last }] },
   });
   const marks = async () => (await readRows("SELECT * FROM currentUser")).flatMap(Object.values);
+  await write("DELETE FROM version WHERE version > 1");
 
   await checkUpgradedVersion(await getDB(), steps("DELETE FROM nowhere"));
   expect(await marks()).toEqual(["two"]);

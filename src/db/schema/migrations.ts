@@ -7,7 +7,20 @@ export interface Migrations {
   upgrades: Record<`to_v${number}`, readonly SqlStatement[]>;
 }
 
-export const migrations: Migrations = { version: 1, upgrades: { to_v1: [] } };
+export const migrations: Migrations = {
+  version: 2,
+  upgrades: {
+    to_v1: [],
+    to_v2: [
+      {
+        sql: `INSERT INTO sentStickers (sentBy, sentCode, timesSent, lastSentAt)
+          SELECT userNumber, stickerCode, sentCount, lastSent FROM user, stickers
+          WHERE sentCount > 0`,
+      },
+      { sql: "UPDATE stickers SET sentCount = 0, lastSent = NULL WHERE sentCount > 0" },
+    ],
+  },
+};
 
 /** False when a step failed; the next start takes up that step again. */
 export async function upgradeFrom(

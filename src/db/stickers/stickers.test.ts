@@ -1,7 +1,8 @@
-import { OTHER, signInAs, withFreshDatabase } from "@testing/database";
+import { ME, OTHER, restartDatabase, signInAs, withFreshDatabase } from "@testing/database";
 import { expect, test } from "vitest";
 import { globalState } from "@/core/globalState";
 import { dbService as db } from "@/db";
+import { write } from "../engine/execute";
 
 withFreshDatabase();
 
@@ -20,6 +21,22 @@ test("sent stickers come first, and a second sync doesn't reset them", async () 
   expect(await db.getRecentStickers()).toMatchObject([{ sentCount: 1, stickerPath: "here" }]);
   expect(await db.getStickers(0)).toHaveLength(3);
   expect(await db.getStickers(1)).toBeNull();
+
+  signInAs(OTHER);
+  expect(await db.getRecentStickers()).toEqual([]);
+  expect(codes(await db.getStickersByCategory("cats", "default"))).toEqual(["a", "b", "c"]);
+});
+
+test("what the accounts of a phone had sent together stays with each of them", async () => {
+  await db.addSticker({ stickerCode: "a" });
+  await write("UPDATE stickers SET sentCount = 2, lastSent = '7'");
+  for (const userNumber of [ME, OTHER]) await db.addUser({ userNumber });
+  await write("DELETE FROM version WHERE version > 1");
+  await restartDatabase();
+  for (const account of [ME, OTHER]) {
+    signInAs(account);
+    expect(await db.getRecentStickers()).toMatchObject([{ sentCount: 2, lastSent: "7" }]);
+  }
 });
 
 test("a pack that comes again is updated, a category is not, and neither doubles", async () => {

@@ -4,6 +4,7 @@ import { globalState } from "@/core/globalState";
 import type { SqlParam } from "@/device";
 import { timeFrom } from "@/wire/fields";
 import { type StickerInput, type StickerRecord, toSticker } from "@/wire/records/sticker";
+import { currentAccount } from "../engine/account";
 import {
   deleteRows,
   insertRow,
@@ -16,9 +17,9 @@ import {
 import { insertStatement, pickColumns } from "../engine/statements";
 
 const RECENT_LIMIT = 30;
-const LAST_SENT_FIRST = "lastSent DESC, stickerSequence";
+const LAST_SENT_FIRST = "lastSentAt DESC, stickerSequence";
 
-/** What the server says of a sticker. The download and the counters are this phone's own. */
+/** What the server says of a sticker. The download is this phone's own. */
 const DESCRIBED = [
   "categoryCode",
   "categoryName",
@@ -49,13 +50,26 @@ export async function selectStickers(
   return (await orElse(readRows(`SELECT * FROM stickers ${clauses}`, params), [])).map(toSticker);
 }
 
+/** With what the signed-in account has sent of them. */
+async function selectWithOwnCounts(
+  clauses: string,
+  params: readonly SqlParam[] = [],
+): Promise<StickerRecord[]> {
+  const sql = `SELECT * FROM stickers
+    LEFT JOIN sentStickers ON sentBy = ? AND sentCode = stickerCode ${clauses}`;
+  const rows = await orElse(readRows(sql, [currentAccount(), ...params]), []);
+  return rows.map((row) =>
+    toSticker({ ...row, sentCount: row.timesSent, lastSent: row.lastSentAt }),
+  );
+}
+
 /** A sticker that is stored already stays as it is. */
 export async function addSticker(sticker: StickerInput): Promise<void> {
   const row = pickColumns(toSticker(sticker), ["stickerCode", ...DESCRIBED]);
   await orElse(insertRow("stickers", row, { onConflict: "ignore" }), null);
 }
 
-/** Makes these the whole catalogue. Those that stay keep their download and their counters. */
+/** Makes these the whole catalogue. Those that stay keep their download. */
 export async function replaceStickers(stickers: readonly StickerInput[]): Promise<void> {
   const codes = JSON.stringify(stickers.map(({ stickerCode }) => stickerCode));
   const gone = "DELETE FROM stickers WHERE stickerCode NOT IN (SELECT value FROM json_each(?))";
@@ -82,23 +96,27 @@ export function getStickersByCategory(
   packName: string,
 ): Promise<StickerRecord[]> {
   const clauses = `WHERE categoryCode = ? AND stickerPackName = ? ORDER BY ${LAST_SENT_FIRST}`;
-  return selectStickers(clauses, [categoryCode, packName]);
+  return selectWithOwnCounts(clauses, [categoryCode, packName]);
 }
 
 export function getStickersByCategoryWithStickerPacks(
   categoryCode: string,
 ): Promise<StickerRecord[]> {
   const clauses = `WHERE categoryCode = ? ORDER BY stickerPackName, ${LAST_SENT_FIRST}`;
-  return selectStickers(clauses, [categoryCode]);
+  return selectWithOwnCounts(clauses, [categoryCode]);
 }
 
 export function getRecentStickers(): Promise<StickerRecord[]> {
-  return selectStickers(`WHERE sentCount > 0 ORDER BY ${LAST_SENT_FIRST} LIMIT ?`, [RECENT_LIMIT]);
+  const clauses = `WHERE timesSent > 0 ORDER BY ${LAST_SENT_FIRST} LIMIT ?`;
+  return selectWithOwnCounts(clauses, [RECENT_LIMIT]);
 }
 
 export async function updateStickerSentCount(stickerCode: string): Promise<void> {
-  const sql = "UPDATE stickers SET sentCount = sentCount + 1, lastSent = ? WHERE stickerCode = ?";
-  await orElse(write(sql, [timeFrom(getAccurateTime()), stickerCode]), null);
+  const account = currentAccount();
+  if (!account) return;
+  const sql = `INSERT INTO sentStickers (sentBy, sentCode, timesSent, lastSentAt) VALUES (?, ?, 1, ?)
+    ON CONFLICT DO UPDATE SET timesSent = timesSent + 1, lastSentAt = excluded.lastSentAt`;
+  await orElse(write(sql, [account, stickerCode, timeFrom(getAccurateTime())]), null);
 }
 
 export async function updateStickerDownloadStatus(

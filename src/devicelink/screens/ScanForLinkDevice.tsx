@@ -38,20 +38,18 @@ export function ScanForLinkDevice() {
   useLocalEvent(EListners.syncFailed, ({ reason }) => {
     // A code that is still in sight would be read again behind the alert.
     setState("failed");
-    alertService.show(linkFailureText(reason), { onPress: scan });
+    alertService.show(linkFailureText(reason), { onClose: scan });
   });
   const onFull = useCallback(() => {
     setState("linked");
-    alertService.show(translateText("SYNC_COMPLETED_TITLE"), { onPress: showChats });
+    alertService.show(translateText("SYNC_COMPLETED_TITLE"), { onClose: showChats });
   }, []);
 
-  // The notice of success may have been closed without its button.
-  const close = state === "linked" ? showChats : leave;
   return (
     <CameraFrame
       title={translateText("SCAN_A_YARVO_QR_CODE_TO_LINK_DEVICE")}
       state={state === "scanning" || state === "off" ? state : "taken"}
-      onClose={state === "linking" ? undefined : close}
+      onClose={state === "linking" ? undefined : leave}
       data-testid="linkCamera"
       scanner={
         <QRScanner
@@ -68,11 +66,6 @@ export function ScanForLinkDevice() {
       {state === "off" && (
         <AppButton compact onClick={scan}>
           {translateText("TURN_ON_CAMERA")}
-        </AppButton>
-      )}
-      {state === "failed" && (
-        <AppButton variant="soft" compact onClick={scan}>
-          {translateText("SCAN_AGAIN")}
         </AppButton>
       )}
       {state === "linking" && <LinkProgress onFull={onFull} />}

@@ -12,10 +12,7 @@ export const noteDelivery: MessageHandler = async ({ message, chatId, account })
   await dbService.addDeliveryStatus({ chatId, created: message.created, content });
   const group = await dbService.getConversationsbyId(chatId, account);
   const present = (group?.chatContainIDs ?? []).filter((member) => member !== account);
-  await dbService.markDeliveredToAll(chatId, content.created, {
-    present,
-    account,
-    at: writtenAt(message),
-  });
+  const at = writtenAt(message);
+  await dbService.markDeliveredToAll(chatId, content.created, { present, at, account });
   return "done";
 };

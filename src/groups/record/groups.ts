@@ -9,6 +9,7 @@ import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { deleteLocalFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
 import { navigationEmit, Screens } from "@/core/navigation";
+import { sayNews } from "@/core/store";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { createFirstGroup, downloadGroupImageAndUpdateToDb } from "@/messaging/chats/groups";
@@ -24,8 +25,8 @@ import { isPutOff } from "@/wire/socket/replies";
 import { checked } from "@/wire/socket/shapes";
 import { forgetGroupKeys } from "../keys/groupKeys";
 import { removeAdminOffer } from "./banners";
+import { greetHeir, noteInheritance } from "./heirs";
 import { type Fields, settlesOffer } from "./lists";
-import { greetHeir, noteInheritance, sayNews } from "./news";
 
 const inTurn = createKeyedQueue();
 

@@ -18,7 +18,7 @@ export async function refreshCallLogs(): Promise<void> {
 
 /** Brings the screens, and the account's other devices, in step with calls that left a chat. */
 async function announceHiddenCalls(chatId: string, createds: string[]): Promise<void> {
-  await emitCallLogsHiddenInChatSync(createds, await getCallIds(createds));
+  await emitCallLogsHiddenInChatSync(createds, await getCallIds(chatId, createds));
   await dbService.setLastMessageOnMessageDelete(chatId);
   await refreshCallLogs();
 }
@@ -28,7 +28,7 @@ export async function hideCalls(chatId: string, ids: readonly string[]): Promise
   const createds = ids.filter(Boolean);
   // Without an id the store would hide every call of the chat.
   if (createds.length === 0) return;
-  const hidden = { type: "hideCallLogsInChat", createds, ids: await getCallIds(createds) };
+  const hidden = { type: "hideCallLogsInChat", createds, ids: await getCallIds(chatId, createds) };
   await commitAndSync(() => dbService.hideCallLogsInChat(chatId, createds), hidden);
   await dbService.setLastMessageOnMessageDelete(chatId);
   await refreshCallLogs();

@@ -1,13 +1,30 @@
 import { currentUserNumber } from "@/core/account";
+import { watchAccount } from "@/core/async/lateReplies";
+import { getAccurateTime, getUniqueMessageTime } from "@/core/clock";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
+import { hasTrait } from "@/wire/messageTypes";
+import { isPlausible, writtenAt } from "@/wire/time";
+
+/** Each device notes a call at a time of its own. */
+const CALL_TIMES_DIFFER_BY_MS = 10_000;
 
 /** Tells the account's other devices that a chat or group has been read up to a message. */
 export function emitSeenMessageEvent(conversationId: string, lastCreated: string): void {
   const me = currentUserNumber();
-  const mark = { type: EMsgTypes.messageSeen, from: me, to: me, conversationId, lastCreated };
+  // A friend's id can lie far ahead, and would cover whatever is written until then.
+  const isPossible = isPlausible(Number(lastCreated), getAccurateTime());
+  const upTo = isPossible ? lastCreated : String(getUniqueMessageTime());
+  const mark = { type: EMsgTypes.messageSeen, from: me, to: me, conversationId, lastCreated: upTo };
   socketService.emitSocketEvent(EScoketEvents.chatConfig, mark);
+}
+
+/** The same of all that is here: a large file comes in behind what was written after it. */
+export async function tellAllRead(chatId: string): Promise<void> {
+  const isSameAccount = watchAccount();
+  const newest = await dbService.getConversationLastMessage(chatId);
+  if (isSameAccount()) emitSeenMessageEvent(chatId, newest?.created ?? "");
 }
 
 /** From another device. The mark may have waited, and what was written since is still unread. */
@@ -17,7 +34,12 @@ export async function takeReadMark(
   account: string,
 ): Promise<void> {
   if (account !== currentUserNumber()) return;
-  if (lastCreated) {
+  const last = dbService.getLastMessageForChatInPreferences(conversationId, account);
+  const isCallSeen =
+    last &&
+    hasTrait(last.type, "call") &&
+    writtenAt(last) <= Number(lastCreated) + CALL_TIMES_DIFFER_BY_MS;
+  if (lastCreated && !isCallSeen) {
     await dbService.updateSeenUnreadTillMessageId({ conversationId, created: lastCreated });
     if ((await dbService.getConversationsCountbyId(conversationId, account)) > 0) return;
   }

@@ -48,7 +48,7 @@ async function allPages<Item extends { stickerCode: string }>(
   }
 }
 
-/** Stickers name their pack in the app's language, so what names each other changes together. */
+/** Stickers name their pack in the app's language, so both change in one commit, categories too. */
 async function syncStickers(date: string): Promise<void> {
   const language = prefService.getDefaultLanguage();
   const isCurrent =

@@ -66,7 +66,7 @@ async function attempt(account: string): Promise<PushState> {
   }
 }
 
-/** Chosen on another device, it finds this one registered still. */
+/** Slow notifications may have been chosen on another device, and this one is still registered. */
 async function giveUpService(): Promise<void> {
   if (await device.notifications.getPushToken()) await silencePushes();
 }

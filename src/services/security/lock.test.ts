@@ -89,6 +89,7 @@ describe("what an entry means", () => {
     await switchOnDecoyPin(ada);
     await ada.dbService.getAndDispatchContacts();
     ada.globalState.setPushId = "CHAT_tapped";
+    ada.globalState.activeTab = "groups";
     const isDecoyOnServer = () => server.store.accounts.get(ada.userNumber).profile.isDecoyMode;
     const shown = () => JSON.stringify(ada.appStore.getState());
     expect(shown()).toContain(ben.userNumber);
@@ -99,7 +100,7 @@ describe("what an entry means", () => {
     await ada.dbService.refreshUnreadBadge();
     expect(ada.appStore.getState().unreadChatCount).toBe(0);
     expect(shown()).not.toContain(ben.userNumber);
-    expect(ada.globalState.setPushId).toBeNull();
+    expect(ada.globalState).toMatchObject({ setPushId: null, activeTab: "messages" });
     await eventually(isDecoyOnServer).toBe(true);
 
     // "Don't ask again" was on, and would have replayed the real PIN here.

@@ -1,6 +1,7 @@
 import { delay } from "@/core/async/deadline";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import { EChatFilterTabs } from "@/core/state/chats";
 import { appStore, removeAllToast } from "@/core/store";
 import { EMPTY_ACCOUNT_CONTENT } from "@/core/store/concealment";
 import { device } from "@/device";
@@ -14,6 +15,7 @@ export function clearShownContent(): void {
   for (const action of [...EMPTY_ACCOUNT_CONTENT, removeAllToast()]) appStore.dispatch(action);
   globalState.spamMessages = [];
   globalState.totalChats = [];
+  globalState.activeTab = EChatFilterTabs.Messages;
   inBackground("Silencing the pushes", silencePushes());
   inBackground("Clearing the notifications", device.notifications.clearPendingNotifcations());
   inBackground("Clearing the app's badge", device.notifications.setBadgeCount(0));

@@ -37,6 +37,7 @@ export async function leaveAccount({ tellServer }: { tellServer: boolean }): Pro
   closeSocket();
   globalState.isPinChanged = false;
   globalState.updatedPinValues = undefined;
+  globalState.emitGroupKeyChange = false;
   prefs.app_configurations.remove();
   prefs.x_access_token.remove();
   clearShownContent();

@@ -1,6 +1,6 @@
 import { use, useRef } from "react";
 import { openSignOutModal } from "@/account/dialogs/signOut";
-import { endAccountSwitch } from "@/account/login/flow/finishLogin";
+import { endAccountSwitch } from "@/account/switch/endAccountSwitch";
 import { useIsConcealing } from "@/core/appLock";
 import { EListners } from "@/core/channels";
 import type { Corvel } from "@/core/corvel";

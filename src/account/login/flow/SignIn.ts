@@ -14,9 +14,9 @@ import {
 } from "@/services/security/lockouts";
 import { createHash, passwordDigest } from "@/wire/digest";
 import type { Refusal, SignedInRecord } from "@/wire/records/account";
+import { endAccountSwitch } from "../../switch/endAccountSwitch";
 import { completeSignIn } from "./completeSignIn";
 import { type DeviceMove, forgetMove, type OtherDevice, rememberMove } from "./deviceMove";
-import { endAccountSwitch } from "./finishLogin";
 import { serverLockoutText, showIfBlocked, signInFailureText } from "./refusals";
 
 /** The wrong attempt that starts the first lockout, and says so at once. */

@@ -13,13 +13,9 @@ import { getChatsForActiveTab } from "@/messaging/chats/tabs";
 import { emitUserDetail } from "@/messaging/control/friends/privacy";
 import { checkSixDigit } from "@/services/security/lock";
 import { getInAppUpdateStatus } from "@/services/server/updates";
+import { endAccountSwitch } from "../../switch/endAccountSwitch";
 
 type FirstScreen = "messages" | "syncLoading" | "twoFactorVerification";
-
-export function endAccountSwitch(): void {
-  globalState.isSwitchingAccount = false;
-  globalState.isSwitchingFrom = "";
-}
 
 /** A switch spares the mailed code to a device that has given it before. */
 export function isSecondStepDue(): boolean {

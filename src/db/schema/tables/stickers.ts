@@ -27,6 +27,18 @@ export const stickerTables = {
     indexes: { byPack: { on: "categoryCode, stickerPackName" } },
   }),
 
+  /** What each account has sent. The counts in `stickers` were those of all together. */
+  sentStickers: defineTable({
+    owner: "sentBy",
+    columns: {
+      sentBy: "TEXT NOT NULL",
+      sentCode: "TEXT NOT NULL",
+      timesSent: "INTEGER DEFAULT 0",
+      lastSentAt: "TEXT",
+    },
+    indexes: { byCode: { on: "sentBy, sentCode", unique: true } },
+  }),
+
   stickerCategories: defineTable({
     columns: {
       categoryId: "INTEGER PRIMARY KEY AUTOINCREMENT",

@@ -1,7 +1,7 @@
 import type { PixelSize, ResizeOptions } from "../../types";
 import { shrinkageOf } from "./drawing";
 
-/** Sizes in which a JPEG can be had without decoding all of it, as parts of its own. */
+/** A JPEG can be had at any eighth of its size without decoding all of it. */
 const STEPS = 8;
 
 const JPEG_START = 0xffd8;

@@ -6,7 +6,6 @@ import { emitLocalEvent } from "@/core/events";
 import { dbService } from "@/db";
 import { createChatID, partnerInChat } from "@/wire/chatId";
 import { EConvoType } from "@/wire/enums";
-import { numberFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";
 import { locksSetBy } from "@/wire/socket/chatLocks";
 import { type ConvoConfigEvent, convoConfigEventShape } from "@/wire/socket/convoConfig";
@@ -22,6 +21,7 @@ import { releaseServerCopy } from "../serverCopy";
 import { applyErasure, stampOf } from "./erased";
 import { addRequest } from "./requests";
 import { readServerChat, type ServerChat } from "./serverChat";
+import { timerFrom } from "./timers";
 
 /** An event about a chat of `account`, sent by one of that chat's members. */
 interface ChatEvent {
@@ -118,8 +118,8 @@ async function updateOfflineLock({ event, chatId, from, account }: ChatEvent): P
 
 /** The server says it in the order in which the two, on whichever device, have set it. */
 async function updateTimer({ event, chatId, account }: ChatEvent): Promise<void> {
-  const seconds = numberFrom(event.conversation?.bubbleMessageTimer);
-  if (!(await dbService.getConversationsbyId(chatId, account))) return;
+  const seconds = timerFrom(event.conversation?.bubbleMessageTimer);
+  if (seconds === undefined || !(await dbService.getConversationsbyId(chatId, account))) return;
   await dbService.updateConversationBubbleSetting(chatId, seconds, account);
   emitLocalEvent(bubbleTimerChannel(chatId), seconds);
 }

@@ -6,7 +6,7 @@ import { getAccurateTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
-import { addToast, appStore } from "@/core/store";
+import { sayNews } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import type { Erasure } from "@/db/messages/delete/upTo";
@@ -59,7 +59,7 @@ export function showChatErasedToast(friend: FriendProfile): void {
   const number = friend.userNumber.slice(6);
   const toastMessage = translateText("HAS_DELETED_THEIR_CHATS", number, name);
   const boldIndex = toastMessage.split(" ").findIndex((word) => word.includes(name));
-  appStore.dispatch(addToast({ toast: { toastId: String(Date.now()), toastMessage, boldIndex } }));
+  sayNews(toastMessage, { boldIndex });
 }
 
 /** Empties the chat with `friend`, whichever chat the message names, up to the message's own time. */

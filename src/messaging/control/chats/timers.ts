@@ -9,12 +9,18 @@ import { textFrom } from "@/wire/fields";
 import { type MessageKey, mediaPathsOf, metaDataFrom } from "@/wire/records/message";
 import type { MessageHandler } from "../../receive/incoming";
 
+/** For how many seconds messages are to live. Nothing when somebody has sent what is no such number. */
+export function timerFrom(value: unknown): number | undefined {
+  const seconds = Number(textFrom(value) || Number.NaN);
+  return Number.isSafeInteger(seconds) && seconds >= 0 ? seconds : undefined;
+}
+
 /** The partner changed for how long the chat's messages live, or the account did on another device. */
 export const processBubbleMessageSettingMsg: MessageHandler = async (incoming) => {
   const { message, chatId, account, road, isOwnCopy } = incoming;
   const metaData = metaDataFrom(message.metaData);
-  const seconds = Number(textFrom(metaData.bubbleDuration) || Number.NaN);
-  if (!Number.isSafeInteger(seconds) || seconds < 0) return "done";
+  const seconds = timerFrom(metaData.bubbleDuration);
+  if (seconds === undefined) return "done";
 
   // What waited may have been overruled since, and the chat has come with the timer that holds. Of the
   // account's own changes the server tells by itself.

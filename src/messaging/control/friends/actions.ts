@@ -18,6 +18,7 @@ import {
 import { formatNumber } from "@/wire/numbers";
 import type { FriendProfile, FriendRecord } from "@/wire/records/friend";
 import type { WireMessage } from "@/wire/socket/chatConfig";
+import { getFriendFromServer } from "../../friends/lookup";
 import { assertSignedIn } from "../../friends/store";
 import { controlMessage } from "../../outbox/control";
 
@@ -135,10 +136,17 @@ export async function notASpam(chatId: string, partner: string): Promise<void> {
   } else if (from === currentUserNumber()) tell();
 }
 
-/** The other side has ended the friendship. Nothing changes here unless the server agrees. */
-export async function deleteFriendOnEventReceived({ userNumber }: Person): Promise<void> {
+/**
+ * The other side ended the friendship at `upTo`. Nothing changes here unless the server agrees: since
+ * then another device may have heard of it, and the two have made up.
+ */
+export async function deleteFriendOnEventReceived(
+  { userNumber }: Person,
+  upTo: number,
+): Promise<void> {
   const account = requireCurrentUser();
-  await apiService.removeFriend({ friendNumber: userNumber });
+  await apiService.removeFriend({ friendNumber: userNumber, upTo });
+  if ((await getFriendFromServer(userNumber, account)).isInMyContacts) return;
   const userName = formatNumber(userNumber);
   const stranger = { userNumber, userName, isInMyContacts: false, imHisFriend: false };
   await updateFriends(stranger, { action: EFriendActionEventType.removed }, { account });

@@ -66,13 +66,23 @@ export function emitnewDeviceAdded(info: { deviceUdid: string }): Promise<void> 
   return emitSyncUserSettings({ type: "newDeviceAdded", device: info });
 }
 
+/** The server takes no longer lists, and a friend's phone can have left any number of calls here. */
+const MOST_CALLS = 1000;
+
 function callsEmitter(type: string) {
   return async (
     times?: readonly (string | number | null | undefined)[] | null,
     ids: readonly string[] = [],
   ): Promise<void> => {
     const createds = (times ?? []).filter(Boolean).map(String);
-    if (createds.length > 0) await emitSyncUserSettings({ type, createds, ids });
+    for (let at = 0; at < createds.length; at += MOST_CALLS) {
+      const part = [at, at + MOST_CALLS] as const;
+      await emitSyncUserSettings({
+        type,
+        createds: createds.slice(...part),
+        ids: ids.slice(...part),
+      });
+    }
   };
 }
 

@@ -7,6 +7,7 @@ import {
   open,
   type Phone,
   rowsOn,
+  server,
   waitingFor,
   withServer,
 } from "@testing/controlling";
@@ -16,6 +17,22 @@ import { ECALLSTATES, EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums"
 withServer();
 
 describe("a second device", () => {
+  test("hears late that a friendship was ended, and leaves alone what was taken up again", async () => {
+    const { ada, bob, chatId } = await chattingPair();
+    const tablet = await linkDevice(ada);
+    await tablet.goOffline();
+
+    await bob.messagesService.addConversationDeleteMessage(chatId, ada.userNumber, true);
+    const isContact = () => server.store.contacts.between(ada.userNumber, bob.userNumber).isFriend;
+    await eventually(isContact).toBe(false);
+    await ada.apiService.addFriend({ friendNumber: bob.userNumber, friendName: "Bobby" });
+    await tablet.goOnline();
+
+    await eventually(() => waitingFor(tablet)).toEqual([]);
+    await eventually(() => friendOn(tablet, bob)).toMatchObject({ userName: "Bobby" });
+    expect(isContact()).toBe(true);
+  });
+
   test("repeats the settings that it missed, in order, and the server forgets them", async () => {
     const { ada, bob, chatId } = await chattingPair();
     const tablet = await linkDevice(ada);
@@ -25,11 +42,20 @@ describe("a second device", () => {
     const content = JSON.stringify({ logData: { id: "9", from: bob.userNumber } });
     const noted = { ...call, created: "15", time: "15", content, user: bob.userNumber };
     await tablet.dbService.addMessage(noted);
+    // Another call, which bears the time of one of those that go.
+    const other = JSON.stringify({ logData: { id: "8", from: bob.userNumber } });
+    const kept = { ...noted, created: "14", time: "14", type: EMsgTypes.acceptedCall };
+    await tablet.dbService.addMessage({ ...kept, content: other });
     const resent = { ...call, created: "18", time: "18", type: EMsgTypes.text, content: "Again" };
     await tablet.dbService.addMessage({ ...resent, user: ada.userNumber, isMsgSent: true });
+    await say(bob, ada, "Read on the phone");
+    await eventually(() => rowsOn(tablet, chatId)).toContain("Read on the phone");
     await tablet.goOffline();
 
     const service = ada.messagesService;
+    await service.emitConversationReadSync(chatId);
+    await eventually(() => waitingFor(tablet)).toHaveLength(1);
+    await say(bob, ada, "Written since");
     await service.emitSyncUserSettings({
       type: "removePrevResendMessage",
       chatId,
@@ -66,7 +92,9 @@ describe("a second device", () => {
       { chatId, chatPinTime: "2", isFavorite: true, isMuted: true, mutedDuration: 480 },
     ]);
     expect(Number((await chatOn(tablet, chatId))?.mutedAt)).toBeLessThanOrEqual(mutedBy);
+    expect(await tablet.dbService.getConversationsCountbyId(chatId)).toBe(1);
     expect(await rowsOn(tablet, chatId, call.type)).toEqual([]);
+    expect(await rowsOn(tablet, chatId, kept.type)).toHaveLength(1);
     expect(await tablet.dbService.getMessagebyCreated(resent)).toBeNull();
     expect(tablet.corvelService.get()).toMatchObject({
       qrLink: "link",

@@ -6,6 +6,7 @@ import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { callIdOf } from "@/db/callLogs/callMessages";
+import { groupByChat } from "@/db/messages/groupByChat";
 import { device } from "@/device";
 import { isOneToOne } from "@/wire/chatId";
 import { numberFrom, textFrom } from "@/wire/fields";
@@ -13,6 +14,7 @@ import { isRecord, listFrom, recordFrom } from "@/wire/json";
 import type { ConversationInput } from "@/wire/records/conversation";
 import type { MessageRecord } from "@/wire/records/message";
 import { refreshCallLogs } from "../../chats/callHistory";
+import { takeReadMark } from "../../receive/readSync";
 import { permissionsIn } from "../friends/changes";
 import { isScreenshotSettingOutdated } from "../locks/unsentSettings";
 import { controlPorts } from "../ports";
@@ -44,8 +46,8 @@ function unlessOverruled(apply: OwnChange): OwnChange {
   };
 }
 
-const markRead = inStoredChat((chatId, _change, account) =>
-  dbService.updateConversationCountToZero(chatId, account),
+const markRead = inStoredChat((chatId, { toldAt }, account) =>
+  takeReadMark(chatId, textFrom(toldAt), account),
 );
 
 const favouriteChat = inStoredChat(async (chatId, { isFavorite }, account) => {
@@ -106,14 +108,19 @@ const noteNewDevice: OwnChange = async ({ device: given }, account) => {
   await dbService.addOrUpdateUserDevice({ ...info, deviceUdid, isPrimary: false }, account);
 };
 
+/** By their ids. A time stands only for a call that has none, since somebody else's may bear it too. */
 async function callsIn(
   { createds, ids }: Record<string, unknown>,
   account: string,
 ): Promise<MessageRecord[]> {
   const times = new Set(listFrom(createds).map(textFrom));
-  const names = new Set(listFrom(ids).map(textFrom).filter(Boolean));
+  // Earlier releases send times alone.
+  const names = ids === undefined ? undefined : new Set(listFrom(ids).map(textFrom));
   const calls = await dbService.getAllCallMessages(account);
-  return calls.filter((call) => times.has(call.created) || names.has(callIdOf(call)));
+  return calls.filter((call) => {
+    const id = names && callIdOf(call);
+    return id ? names.has(id) : times.has(call.created);
+  });
 }
 
 async function refreshChatsOf(calls: readonly MessageRecord[]): Promise<void> {
@@ -126,10 +133,11 @@ async function refreshChatsOf(calls: readonly MessageRecord[]): Promise<void> {
 
 const hideCalls: OwnChange = async (change, account) => {
   const calls = await callsIn(change, account);
-  await dbService.hideCallLogsInChat(
-    null,
-    calls.map(({ created }) => created),
-  );
+  const byChat = groupByChat(calls, ({ conversationId }) => conversationId);
+  for (const [chatId, hidden] of Object.entries(byChat)) {
+    const createds = hidden.map(({ created }) => created);
+    await dbService.hideCallLogsInChat(chatId, createds);
+  }
   await refreshChatsOf(calls);
 };
 

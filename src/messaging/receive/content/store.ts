@@ -1,6 +1,6 @@
 import { currentUserNumber } from "@/core/account";
 import { isChatInSight } from "@/core/chatInSight";
-import { logFailure, writeLogToFile } from "@/core/debugLog";
+import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { dbService } from "@/db";
 import { EMsgTypes } from "@/wire/enums";
@@ -10,7 +10,7 @@ import { stickerEngine } from "../../engines";
 import { announceMessage, signalNewMessages } from "../announce";
 import type { ContentRule, Decoded, Incoming } from "../incoming";
 import { isPoisoned } from "../poison";
-import { emitSeenMessageEvent } from "../readSync";
+import { tellAllRead } from "../readSync";
 import { tombstoneOf } from "./draft";
 
 /** What became of a message with content. */
@@ -54,7 +54,9 @@ async function followUp({ incoming, rule, draft }: Stored): Promise<void> {
     );
   }
   if (road !== "live") return;
-  if (isChatInSight(chatId)) emitSeenMessageEvent(chatId, draft.created);
+  if (isChatInSight(chatId)) {
+    inBackground("Telling the other devices of a read message", tellAllRead(chatId));
+  }
   announceMessage(incoming, draft);
 }
 

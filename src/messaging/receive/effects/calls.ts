@@ -1,8 +1,9 @@
 import { currentUserNumber } from "@/core/account";
-import { inBackground, writeLogToFile } from "@/core/debugLog";
+import { paced } from "@/core/async/paced";
+import { writeLogToFile } from "@/core/debugLog";
 import { dbService } from "@/db";
-import { hasCallNotice } from "@/db/callLogs/callMessages";
-import { numberFrom, textFrom, userNumberFrom } from "@/wire/fields";
+import { callIdIn, hasNoticeOfSameCall } from "@/db/callLogs/callMessages";
+import { numberFrom, userNumberFrom } from "@/wire/fields";
 import { isOn, recordFrom } from "@/wire/json";
 import { refreshCallLogs } from "../../chats/callHistory";
 import { isNativeProcessed } from "../../state";
@@ -25,17 +26,19 @@ const isPlacedBy = (account: string, call: Call) => userNumberFrom(entryOf(call)
  * when it bears the id of a call with somebody else, whose entry it would replace.
  */
 async function logCall({ message, friend, account }: FromFriend, call: Call): Promise<boolean> {
-  const entry = entryOf(call);
-  if (Object.keys(entry).length === 0) return true;
+  const id = callIdIn(call);
   const parties = [account, friend.userNumber];
-  const stored = await dbService.getCallLogById(textFrom(entry.id));
+  const stored = await dbService.getCallLogById(id);
   if (stored && ![stored.caller, stored.receiver].every((party) => parties.includes(party))) {
     return false;
   }
 
+  const entry = entryOf(call);
+  if (Object.keys(entry).length === 0) return true;
   const isOutgoing = isPlacedBy(account, call);
   await dbService.addCallLog({
     ...entry,
+    id,
     dateAdded: String(Math.min(numberFrom(entry.dateAdded) || Infinity, Number(message.time))),
     from: isOutgoing ? account : friend.userNumber,
     receiver: isOutgoing ? friend.userNumber : account,
@@ -45,9 +48,14 @@ async function logCall({ message, friend, account }: FromFriend, call: Call): Pr
   return true;
 }
 
+/** Thousands may have waited, and each count reads them all. */
+const counting = paced("Counting missed calls", () => currentUserNumber() && refreshCallLogs(), {
+  pauseMs: 500,
+});
+
 /** Once its notice is stored: no call counts without one. */
 export async function countCall({ account }: FromFriend): Promise<void> {
-  if (account === currentUserNumber()) inBackground("Counting missed calls", refreshCallLogs());
+  if (account === currentUserNumber()) counting.request();
 }
 
 /** Its row goes by its time. */
@@ -62,22 +70,23 @@ export const decodeMissedCall: Decoder<FromFriend> = async (incoming) => {
 
 /** From the other phone or, for a call that another device of this account was in, from that one. */
 export const processAcceptedCall: PairHandler = async (incoming) => {
-  if (await dbService.isMessageKnown(incoming.message, incoming.account)) return "done";
-  const opened = await incoming.source.decrypt(incoming.message);
+  const { message, source, friend, account } = incoming;
+  // Either of the two may have ended the call. Its row bears the friend's number all the same.
+  const user = friend.userNumber;
+  if (await dbService.isMessageKnown({ ...message, user }, account)) return "done";
+  const opened = await source.decrypt(message);
   if (!opened) return "done";
   const call = recordFrom(opened.text);
-  const id = textFrom(entryOf(call).id || call.id);
-  if (isNativeProcessed(id, incoming.account) || (await hasCallNotice(id, incoming.account))) {
-    const { created } = incoming.message;
+  const isMine = isPlacedBy(account, call);
+  const notice = { ...draftOf(incoming, opened.text), user, isMine };
+  const id = callIdIn(call);
+  if (isNativeProcessed(id, account) || (await hasNoticeOfSameCall(id, message, account))) {
+    const { created } = message;
     writeLogToFile(`Skipping duplicate acceptedCall (native already processed) ${created}`);
     return "done";
   }
 
   if ((await logCall(incoming, call)) && call.callDuration) {
-    const { account, friend } = incoming;
-    // Either of the two may have ended it: whose call it was follows from the entry.
-    const isMine = isPlacedBy(account, call);
-    const notice = { ...draftOf(incoming, opened.text), user: friend.userNumber, isMine };
     await dbService.addMessage(notice, { callNotMissed: isMine || !isOn(call.missed), account });
     signalNewMessages(incoming);
     await countCall(incoming);

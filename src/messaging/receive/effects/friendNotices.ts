@@ -23,8 +23,10 @@ export const processKeyChanged: PairHandler = async () => "done";
 
 export const processConversationDeleted: PairHandler = async (incoming) => {
   const { message, chatId, friend, account, road } = incoming;
-  const endsFriendship = message.content === "true";
-  if (endsFriendship) inBackground("Removing a contact", deleteFriendOnEventReceived(friend));
+  if (message.content === "true") {
+    const removal = deleteFriendOnEventReceived(friend, writtenAt(message));
+    inBackground("Removing a contact", removal);
+  }
   // A chat that the server still listed when we connected has been taken up again since.
   const keepsChat = road !== "batch" || (globalState.chatIdsFromServer?.includes(chatId) ?? false);
   await processConversationDeletedMessage(message, friend, { account, keepsChat });

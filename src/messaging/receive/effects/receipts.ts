@@ -38,7 +38,7 @@ export const processDeliveryReport: PairHandler = async (incoming) => {
   const reportedAt = writtenAt(message);
   await Promise.all([
     dbService.updateMessageLastDelivered({ ...message, created: String(reportedAt) }, account),
-    dbService.updateMessageDeliveredTime(key, account, reportedAt),
+    dbService.updateMessageDeliveredTime(key, reportedAt, account),
   ]);
   return "done";
 };

@@ -37,6 +37,15 @@ function useOffer(to: Recipients): Offer {
   return offer;
 }
 
+function ofChat(choice: typeof prefs.ALLOW_DOWNLOAD, { downloadChoiceOf: chat }: Offer) {
+  return chat ? choice.of(chat, currentUserNumber()) : undefined;
+}
+
+function mayDownload(offer: Offer): boolean {
+  const own = ofChat(prefs.ALLOW_DOWNLOAD, offer);
+  return (own?.isStored() ? own : ofChat(prefs.SHARED_ALLOW_DOWNLOAD, offer))?.get() ?? false;
+}
+
 interface Opening {
   to: Recipients;
   bubbleDuration: number;
@@ -49,13 +58,11 @@ export type Choosing = ReturnType<typeof useSendChoices>;
 
 export function useSendChoices({ to, bubbleDuration, medium, onViewOnce }: Opening) {
   const offer = useOffer(to);
-  const storedDownload = offer.downloadChoiceOf
-    ? prefs.ALLOW_DOWNLOAD.of(offer.downloadChoiceOf, currentUserNumber())
-    : undefined;
+  const ownChoice = ofChat(prefs.ALLOW_DOWNLOAD, offer);
   const [choices, setChoices] = useState<SendChoices>(() => ({
     viewOnce: false,
     bubbleDuration,
-    allowDownload: storedDownload?.get() ?? false,
+    allowDownload: mayDownload(offer),
     compressionQuality:
       medium !== "VIDEO" && isNoteToSelf(to, currentUserNumber()) ? "ORIGINAL" : "COMPRESSED",
   }));
@@ -83,7 +90,7 @@ export function useSendChoices({ to, bubbleDuration, medium, onViewOnce }: Openi
       announceViewOnce();
     }
     // Only the switch itself is remembered, not what view once does to it.
-    if (pressed.on === "download") storedDownload?.set(pressed.isAllowed);
+    if (pressed.on === "download") ownChoice?.set(pressed.isAllowed);
     setChoices(next);
   }
 

@@ -3,7 +3,7 @@ import { askModal, EAllModals } from "@/core/modals";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { stickerContentOf } from "@/messaging/stickers/content";
-import { getFloatedAppVersion } from "@/services/server/versions";
+import { hasSupportForStickers } from "@/services/server/versions";
 import { returnToField } from "@/ui/shell/keyboard";
 import { EMsgTypes } from "@/wire/enums";
 import type { StickerRecord } from "@/wire/records/sticker";
@@ -11,8 +11,6 @@ import { partnerOf } from "../session/peer";
 import { sendFile } from "../session/sending";
 import type { ChatSession } from "../session/types";
 import { pictureOf } from "./asPicture";
-
-const STICKERS_SINCE = 5.14;
 
 declare module "@/core/modals" {
   interface ModalProps {
@@ -36,9 +34,8 @@ export async function pickStickerFor(session: ChatSession): Promise<void> {
   const sticker = await returnToField(() => askModal(EAllModals.StickersModal, "callBack", {}));
   if (!sticker) return;
   const version = partnerOf(session.get())?.appVersion || undefined;
-  const isStored =
-    getFloatedAppVersion(version) < STICKERS_SINCE
-      ? await sendAsPicture(session, sticker)
-      : await session.send(stickerContentOf(sticker), EMsgTypes.sticker);
+  const isStored = hasSupportForStickers(version)
+    ? await session.send(stickerContentOf(sticker), EMsgTypes.sticker)
+    : await sendAsPicture(session, sticker);
   if (isStored) await dbService.updateStickerSentCount(sticker.stickerCode);
 }

@@ -1,5 +1,6 @@
 /** What is due each time the chat list comes to the front. */
 
+import { endAccountSwitch } from "@/account/switch/endAccountSwitch";
 import { currentUserNumber } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
 import { inBackground } from "@/core/debugLog";
@@ -7,10 +8,10 @@ import { globalState } from "@/core/globalState";
 import { askModal } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { type PerAccount, type Pref, prefs } from "@/core/prefs";
-import { addToast, appStore } from "@/core/store";
+import { sayNews } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { EMarketingActions } from "@/core/theme/marketingActions";
-import { greetHeir } from "@/groups/record/news";
+import { greetHeir } from "@/groups/record/heirs";
 import { handleMarketingActions } from "@/services/menus/marketingActions";
 import { postponeSelfDestruct } from "@/services/retention/selfDestruct";
 import { getCurrentAppVersion, setCurrentAppVersion } from "@/services/server/versions";
@@ -35,9 +36,7 @@ function showVersionTour(): void {
 function tellOfSelfDestruct(): void {
   if (!takeFlag(prefs.SELF_DESTRUCTION_EXECUTED)) return;
   const quon = formatNumber(currentUserNumber());
-  const toastMessage = translateText("SELF_DESTRUCT_SUCCESS_ALERT", quon);
-  const toast = { toastId: String(Date.now()), toastMessage, hideIcon: true };
-  appStore.dispatch(addToast({ toast }));
+  sayNews(translateText("SELF_DESTRUCT_SUCCESS_ALERT", quon), { hideIcon: true });
 }
 
 async function tellOfLostDecoyPin(): Promise<void> {
@@ -48,8 +47,7 @@ async function tellOfLostDecoyPin(): Promise<void> {
 
 export function onHomeFocus(): void {
   globalState.currentChat = "";
-  globalState.isSwitchingAccount = false;
-  globalState.isSwitchingFrom = "";
+  endAccountSwitch();
   postponeSelfDestruct();
   showVersionTour();
   // These notices would give away that there is more; they wait for an ordinary start.

@@ -15,7 +15,8 @@ import { openVoiceNote, type VoiceNote } from "./voiceNote";
 
 /** It is lit by the note, not by the chat's choice: a note that is lit never has the own voice. */
 function FilterToggleButton({ voiceNote }: { voiceNote: VoiceNote }) {
-  const { chatId, chat } = useChat((state) => state);
+  const chatId = useChat((state) => state.chatId);
+  const chat = useChat((state) => state.chat);
   const { note, phase } = useStore(voiceNote);
 
   async function choose(): Promise<void> {

@@ -21,7 +21,7 @@ import { previewDocument } from "../../media/documents/open";
 import { refusalOfVoice } from "../../media/voice/refusal";
 import type { Recipients } from "../../preview/offer";
 import { previewImages, previewVideo } from "../../preview/open";
-import { tellOfRefusals, writableAmong } from "../targets/refusal";
+import { refusalOf, takersAmong } from "../targets/refusal";
 import { nameOfTarget, type Target } from "../targets/target";
 import { timerOf } from "./texts";
 
@@ -43,15 +43,11 @@ async function getViewOnceRecipients(targets: readonly Target[]): Promise<Target
   return targets.filter(({ chatId }) => !unable.includes(chatId));
 }
 
-function getVoiceRecipients(targets: readonly Target[]): Target[] {
-  const refusalBy = (target: Target) => target.kind === "person" && refusalOfVoice(target.friend);
-  const refusals = targets.flatMap((target) => refusalBy(target) || []);
-  if (refusals.length > 0) tellOfRefusals(refusals);
-  return targets.filter((target) => !refusalBy(target));
-}
+const refusalToListen = (target: Target) =>
+  target.kind === "person" ? refusalOfVoice(target.friend) : undefined;
 
 function recipientsAmong(targets: readonly Target[], { type, viewOnce }: MediaToShare) {
-  if (type === EMsgTypes.voice) return getVoiceRecipients(targets);
+  if (type === EMsgTypes.voice) return takersAmong(targets, refusalToListen);
   return viewOnce ? getViewOnceRecipients(targets) : targets;
 }
 
@@ -141,7 +137,7 @@ export async function previewFiles(
   targets: readonly Target[],
   { caption, closePicker }: { caption: string; closePicker(): void },
 ): Promise<boolean> {
-  const recipients = await writableAmong(targets);
+  const recipients = await takersAmong(targets, refusalOf);
   if (recipients.length === 0) return false;
   let isSent = false;
   for (const [place, group] of inPreviews(files).entries()) {

@@ -71,10 +71,13 @@ export function tellOfRefusals(refusals: readonly string[]): void {
   alertService.show(refusals.join("\n"), { title: translateText("SHARE_NOT_ALL_SENT") });
 }
 
-/** Those that take one more message. The person is told why the others don't. */
-export async function writableAmong(targets: readonly Target[]): Promise<Target[]> {
-  const answers = await Promise.all(targets.map(refusalOf));
-  const refusals = answers.filter((answer) => answer !== null);
+/** Those for whom `reasonAgainst` has none. The person is told why the others get nothing. */
+export async function takersAmong(
+  targets: readonly Target[],
+  reasonAgainst: (target: Target) => Promise<string | null> | string | undefined,
+): Promise<Target[]> {
+  const reasons = await Promise.all(targets.map(reasonAgainst));
+  const refusals = reasons.flatMap((reason) => reason || []);
   if (refusals.length > 0) tellOfRefusals(refusals);
-  return targets.filter((_, place) => answers[place] === null);
+  return targets.filter((_, place) => !reasons[place]);
 }

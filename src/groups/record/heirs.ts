@@ -1,13 +1,9 @@
-/** What befell a group, said above the chat list until it is closed. */
+/** Whom the last admin has left a group to, and how he learns of it. */
 import { currentUserNumber } from "@/core/account";
 import { mayShowChats, subscribeToLock } from "@/core/appLock";
 import { prefs } from "@/core/prefs";
-import { addToast, appStore } from "@/core/store";
+import { sayNews } from "@/core/store";
 import { translateText } from "@/core/texts";
-
-export function sayNews(toastMessage: string, look?: { hideIcon: true }): void {
-  appStore.dispatch(addToast({ toast: { toastId: String(Date.now()), toastMessage, ...look } }));
-}
 
 /** To be noted before the group's row says so: from then on nobody can tell an heir. */
 export function noteInheritance(groupId: string, groupName: string, account: string): void {

@@ -23,7 +23,10 @@ export const processBubbleMessageSettingMsg: MessageHandler = async (incoming) =
   if (seconds === undefined) return "done";
 
   // What waited may have been overruled since, and the chat has come with the timer that holds.
-  const isNews = road !== "batch";
+  // So has one that comes behind a later choice made here.
+  const last = await dbService.getLastTimerNotice(chatId, account);
+  const isOverruled = Number(last?.created ?? 0) > Number(message.created);
+  const isNews = road !== "batch" && !isOverruled;
   if (isNews) await dbService.updateConversationBubbleSetting(chatId, seconds, account);
   await dbService.addMessage(
     {

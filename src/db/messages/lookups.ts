@@ -51,6 +51,15 @@ export function getAdminInviteMessage(chatId: string): Promise<MessageRecord | n
   return findMessage(invitations, { ...NEWEST_FIRST, index: "byType" });
 }
 
+/** The chat's latest word, from either side, about how long its messages live. */
+export function getLastTimerNotice(
+  chatId: string,
+  account = currentAccount(),
+): Promise<MessageRecord | null> {
+  const notices = and(inChat(account, chatId), typeIn([EMsgTypes.bubbleMessageSetting]));
+  return findMessage(notices, { ...NEWEST_FIRST, index: "byType" });
+}
+
 export function getMessagebyChatId(chatId: string): Promise<MessageRecord[]> {
   return listMessages(chat(chatId));
 }

@@ -7,8 +7,14 @@ withServer();
 
 test("the partner's timer is taken over, and expired messages go with their files", async () => {
   const { ada, bob, chatId } = await chattingPair();
-  for (const bubbleDuration of [3600, "never"]) {
-    const setting = ada.controlMessage({ type: EMsgTypes.bubbleMessageSetting, chatId });
+  // The last one was held up behind a later choice.
+  for (const [bubbleDuration, age] of [
+    [3600, 0],
+    ["never", 0],
+    [60, 60_000],
+  ] as const) {
+    const created = String(Date.now() - age);
+    const setting = ada.controlMessage({ type: EMsgTypes.bubbleMessageSetting, chatId, created });
     await ada.socketService.emitAndWait(EScoketEvents.chatConfig, {
       type: "create",
       from: ada.userNumber,
@@ -19,7 +25,7 @@ test("the partner's timer is taken over, and expired messages go with their file
   }
   await eventually(() => waitingFor(bob)).toEqual([]);
   expect(await chatOn(bob, chatId)).toMatchObject({ bubbleMessageTimer: 3600 });
-  expect(await rowsOn(bob, chatId, EMsgTypes.bubbleMessageSetting)).toHaveLength(1);
+  expect(await rowsOn(bob, chatId, EMsgTypes.bubbleMessageSetting)).toHaveLength(2);
 
   const created = String(Date.now() + 1000);
   const album = { conversationId: chatId, created, time: created, type: EMsgTypes.multiImages };

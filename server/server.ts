@@ -57,7 +57,9 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
     throw error;
   });
   const scheme = settings.tls ? "https" : "http";
-  const publicUrl = () => settings.publicUrl ?? `${scheme}://localhost:${portOf(app)}`;
+  /** Kept, since requests under way still need it once the server has stopped listening. */
+  let port = 0;
+  const publicUrl = () => settings.publicUrl ?? `${scheme}://localhost:${port}`;
   const pushService = createPushService({ settings, store, publicUrl }, pushKeys);
   const limiter = createLimiter(settings);
   const context: Context = {
@@ -112,13 +114,13 @@ export async function startServer(settings: Settings): Promise<RunningServer> {
     if (settings.siteFolder) await serveSite(app, settings.siteFolder, context.publicUrl);
     else app.get("/", async () => "Yarvo is running.");
     await listen(app, settings);
+    port = portOf(app);
   } catch (error) {
     await shutDown();
     throw error;
   }
 
   let stopping: Promise<void> | undefined;
-  const port = portOf(app);
   return {
     port,
     url: `${scheme}://127.0.0.1:${port}`,

@@ -40,6 +40,8 @@ function coverIfWanted(): void {
 /** A refused prompt leaves the gate up. A phone that can no longer prompt is left to the PIN. */
 export async function onTouchIdPress(): Promise<void> {
   const { touchIdData } = await getBiometricSupportData();
+  // The PIN has been chosen meanwhile.
+  if (!globalState.showedFaceID) return;
   const { status } = await checkFaceIDPermission(touchIdData.isNotEnrolled);
   isPromptOwed = false;
   if (status !== "ok" || !globalState.showedFaceID) return;

@@ -52,8 +52,7 @@ export function createBiometrics(installation: Section): Biometrics {
     "PublicKeyCredential" in globalThis &&
     PublicKeyCredential.isUserVerifyingPlatformAuthenticatorAvailable();
 
-  async function verifyOwner(): Promise<boolean> {
-    const known = installation.get(PASSKEY);
+  async function verifyOwner(known: string | undefined): Promise<boolean> {
     if (known) return verifiedId(await recognise(known)) === known;
     const enrolled = verifiedId(await enrol());
     installation.set(PASSKEY, enrolled);
@@ -66,8 +65,10 @@ export function createBiometrics(installation: Section): Biometrics {
         ? { available: true, biometryType: "Biometrics" }
         : { available: false },
     async authenticateBiometric() {
+      // Read at once: a slow prompt whose passkey is given up meanwhile mustn't make one beside the new.
+      const known = installation.get(PASSKEY);
       try {
-        return { status: (await isAvailable()) && (await verifyOwner()) ? "ok" : "error" };
+        return { status: (await isAvailable()) && (await verifyOwner(known)) ? "ok" : "error" };
       } catch (error) {
         // Every refusal, a cancel included, comes as one of these.
         if (error instanceof DOMException) return { status: "error" };

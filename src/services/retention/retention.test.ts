@@ -71,12 +71,21 @@ test("a clock that runs weeks ahead destroys nothing while the server can be ask
   expect(await textsOf(ada, ben)).toHaveLength(1);
 });
 
-test("a line on which nobody answers leaves the time in doubt, and the chats alone", async () => {
+const refusal = { status: "error", data: "Try again later" } as const;
+
+test.each([
+  ["a line on which nobody answers", (ada: Guarded) => ada.line.cut()],
+  [
+    "a server that only refuses",
+    ({ apiService }: Guarded) =>
+      vi.spyOn(apiService, "getNewMaintenanceStatus").mockResolvedValue(refusal),
+  ],
+])("%s leaves the time in doubt, and the chats alone", async (_, hide) => {
   const { ada, ben, choose } = await chatting();
   choose("SELF_DESTRUCTION_ID", WEEK);
   choose("SELF_DESTRUCTION_TIME", Date.now() + 7 * DAY_MS);
   choose("PURGE_MESSAGE_ID", WEEK);
-  ada.line.cut();
+  hide(ada);
 
   await startAfter(ada, 90);
   expect(await holdings(ada)).toEqual([1, 1]);

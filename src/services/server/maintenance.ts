@@ -1,5 +1,6 @@
 import { apiService } from "@/api";
 import type { MaintenanceNotice } from "@/api/endpoints/service";
+import { RefusalError } from "@/api/errors";
 import { currentUserNumber } from "@/core/account";
 import { getAccurateTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
@@ -97,10 +98,10 @@ export function followMaintenanceNotice(notice: MaintenanceNotice): void {
   else if (concernsMe(notice)) maintenaceModalModerator(mntData, start);
 }
 
-async function askForNotice(): Promise<MaintenanceNotice | undefined> {
+async function askForNotice(): Promise<MaintenanceNotice> {
   const askedAt = Date.now();
   const reply = await apiService.getNewMaintenanceStatus();
-  if (reply.status === "error") return undefined;
+  if (reply.status === "error") throw new RefusalError(reply.data);
   if (reply.data.serverTime) setClock(reply.data.serverTime, askedAt);
   return reply.data;
 }
@@ -113,8 +114,7 @@ export async function checkClock(): Promise<void> {
 /** Never rejects: without an answer there is nothing to announce. */
 export async function getMaintenanceStatus(): Promise<void> {
   try {
-    const notice = await askForNotice();
-    if (notice) followMaintenanceNotice(notice);
+    followMaintenanceNotice(await askForNotice());
   } catch (error) {
     logFailure("Asking about maintenance", error);
   }

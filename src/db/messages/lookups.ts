@@ -39,6 +39,12 @@ export function getConversationLastMessage(chatId: string): Promise<MessageRecor
   return findMessage(chat(chatId), NEWEST_FIRST);
 }
 
+/** The lowest in the chat of what others wrote. Own ones stand elsewhere on the account's other devices. */
+export function getLastReceivedMessage(chatId: string): Promise<MessageRecord | null> {
+  const rest = "ORDER BY time DESC";
+  return findMessage(and(chat(chatId), "isMine IS NOT 1"), { index: "byTime", rest });
+}
+
 export function getLastDeliveredMessage(
   chatId: string,
   account = currentAccount(),

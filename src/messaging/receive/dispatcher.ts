@@ -110,6 +110,7 @@ async function dispatch(event: ChatEvent): Promise<void> {
       if (from === account && chatId) {
         const lastCreated = textFrom(envelope.lastCreated);
         await inChatOrder(chatId, () => takeReadMark(chatId, lastCreated, account));
+        releaseServerCopy(envelope, account);
       }
       return;
     default:

@@ -5,10 +5,7 @@ import { dbService } from "@/db";
 import { socketService } from "@/transport";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
-import { isPlausible, writtenAt } from "@/wire/time";
-
-/** Each device notes a call at a time of its own. */
-const CALL_TIMES_DIFFER_BY_MS = 10_000;
+import { CALL_TIMES_DIFFER_BY_MS, isPlausible, writtenAt } from "@/wire/time";
 
 /** Tells the account's other devices that a chat or group has been read up to a message. */
 export function emitSeenMessageEvent(conversationId: string, lastCreated: string): void {
@@ -23,8 +20,10 @@ export function emitSeenMessageEvent(conversationId: string, lastCreated: string
 /** The same of all that is here: a large file comes in behind what was written after it. */
 export async function tellAllRead(chatId: string): Promise<void> {
   const isSameAccount = watchAccount();
-  const newest = await dbService.getConversationLastMessage(chatId);
-  if (isSameAccount()) emitSeenMessageEvent(chatId, newest?.created ?? "");
+  const last =
+    (await dbService.getLastReceivedMessage(chatId)) ??
+    (await dbService.getConversationLastMessage(chatId));
+  if (isSameAccount()) emitSeenMessageEvent(chatId, last?.created ?? "");
 }
 
 /** From another device. The mark may have waited, and what was written since is still unread. */

@@ -128,6 +128,13 @@ describe("a second device", () => {
     }
     await set(ada, 0);
     await isSetTo(tablet, 0);
+
+    // Its own choice follows what it wrote before, behind the list of chats that a connection begins with.
+    await tablet.goOffline();
+    await tablet.sendText({ to: bob.userNumber, text: "offline" });
+    await tablet.setChatTimer({ account: ada.userNumber, chatId }, 120);
+    await tablet.goOnline();
+    for (const phone of [ada, bob, tablet]) await isSetTo(phone, 120);
   });
 
   test("agrees with the first on a choice that both made while they were apart", async () => {

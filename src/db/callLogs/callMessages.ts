@@ -75,11 +75,14 @@ function callOf(row: CallRow, account: string): CallLogRecord | undefined {
 
 /** The calls among the newest `limit` call messages of one-to-one chats, hidden ones included. */
 export async function readCalls(account: string, limit = NO_LIMIT): Promise<CallInChat[]> {
+  // The index alone tells which are the newest; the rows of years lie all over the file.
+  const newest = `SELECT id FROM ${messagesBy("events")}
+    WHERE isMessageFor = ? AND ${NO_TEXT} AND ${CALL} AND conversationId LIKE 'chat_room_%'
+      AND CAST(created AS INTEGER) > 0
+    ORDER BY CAST(created AS INTEGER) DESC LIMIT ?`;
   const rows = await readRows<CallRow>(
-    `SELECT conversationId, created, type, content FROM messages
-     WHERE isMessageFor = ? AND ${CALL} AND conversationId LIKE 'chat_room_%'
-       AND CAST(created AS INTEGER) > 0
-     ORDER BY CAST(created AS INTEGER) DESC LIMIT ?`,
+    `SELECT conversationId, created, type, content FROM messages WHERE id IN (${newest})
+     ORDER BY CAST(created AS INTEGER) DESC`,
     [account, limit],
   );
   return rows.flatMap((row) => {

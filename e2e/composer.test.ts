@@ -120,6 +120,9 @@ test("the field outlasts a lock and tells of a cut paste; lines keep their direc
   expect(await ada.page.evaluate(() => String(getSelection()))).toBe("Hello world!");
 
   await ada.page.evaluate(() => navigator.clipboard.writeText("a".repeat(10_001)));
-  await messageField(ada).press("ControlOrMeta+v");
-  await ada.sees("A message holds 10,000 characters. The rest was left out.");
+  // Said for three seconds.
+  await Promise.all([
+    ada.sees("A message holds 10,000 characters. The rest was left out."),
+    messageField(ada).press("ControlOrMeta+v"),
+  ]);
 });

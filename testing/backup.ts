@@ -49,7 +49,6 @@ async function load() {
     ...(await loadLinking()),
     ...(await loadBackup()),
     ...(await import("@/account/changePin/savePin")),
-    ...(await import("@/services/security/reversePin")),
     ...(await import("@/account/login/flow/SignIn")),
     ...(await import("@/account/twoStep/codes")),
     ...(await import("@/messaging/send/edit")),

@@ -44,7 +44,6 @@ const texts: TextTable = {
   BINDING_AGREEMENT: "اتفاقية مُلزِمة بينك",
   REQUEST_FAILED: "تعذّر الوصول إلى الخادم. تحقق من اتصالك ثم حاول مجددًا.",
   REQUEST_REFUSED: "لم ينجح ذلك. حاول مجددًا.",
-  SUCCESS: "تم.",
   INVALID_REQUEST: "هناك شيء غير صحيح. تحقق منه ثم حاول مجددًا.",
   NOT_ALLOWED: "لا يُسمح لك بذلك.",
   NOT_FOUND: "لم يعد هذا موجودًا.",

@@ -46,7 +46,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "Der Server ist nicht erreichbar. Prüfe deine Verbindung und versuche es erneut.",
   REQUEST_REFUSED: "Das hat nicht geklappt. Versuche es erneut.",
-  SUCCESS: "Erledigt.",
   INVALID_REQUEST: "Etwas stimmt nicht. Prüfe deine Eingabe und versuche es erneut.",
   NOT_ALLOWED: "Das darfst du nicht.",
   NOT_FOUND: "Das gibt es nicht mehr.",

@@ -46,7 +46,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "Il server non è raggiungibile. Controlla la connessione e riprova.",
   REQUEST_REFUSED: "Non ha funzionato. Riprova.",
-  SUCCESS: "Fatto.",
   INVALID_REQUEST: "Qualcosa non va. Controlla e riprova.",
   NOT_ALLOWED: "Non hai il permesso di farlo.",
   NOT_FOUND: "Non esiste più.",

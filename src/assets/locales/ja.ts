@@ -47,7 +47,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "サーバーに接続できませんでした。接続を確認して、もう一度お試しください。",
   REQUEST_REFUSED: "うまくいきませんでした。もう一度お試しください。",
-  SUCCESS: "完了しました。",
   INVALID_REQUEST: "内容に誤りがあります。確認して、もう一度お試しください。",
   NOT_ALLOWED: "この操作は許可されていません。",
   NOT_FOUND: "すでになくなっています。",

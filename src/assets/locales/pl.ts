@@ -46,7 +46,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "Brak połączenia z serwerem. Sprawdź połączenie i spróbuj ponownie.",
   REQUEST_REFUSED: "Nie udało się. Spróbuj ponownie.",
-  SUCCESS: "Gotowe.",
   INVALID_REQUEST: "Coś się nie zgadza. Sprawdź i spróbuj ponownie.",
   NOT_ALLOWED: "Nie masz do tego uprawnień.",
   NOT_FOUND: "To już nie istnieje.",

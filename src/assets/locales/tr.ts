@@ -45,7 +45,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "Sunucuya ulaşılamadı. Bağlantınızı kontrol edip yeniden deneyin.",
   REQUEST_REFUSED: "Olmadı. Yeniden deneyin.",
-  SUCCESS: "Tamam.",
   INVALID_REQUEST: "Bir şey doğru değil. Kontrol edip yeniden deneyin.",
   NOT_ALLOWED: "Bunu yapma izniniz yok.",
   NOT_FOUND: "Bu artık yok.",

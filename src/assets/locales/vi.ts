@@ -44,7 +44,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "Không kết nối được với máy chủ. Hãy kiểm tra kết nối rồi thử lại.",
   REQUEST_REFUSED: "Không thực hiện được. Hãy thử lại.",
-  SUCCESS: "Xong.",
   INVALID_REQUEST: "Có gì đó chưa đúng. Hãy kiểm tra rồi thử lại.",
   NOT_ALLOWED: "Bạn không được phép làm việc này.",
   NOT_FOUND: "Mục này không còn nữa.",

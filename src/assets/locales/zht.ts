@@ -46,7 +46,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "無法連接伺服器。請檢查網絡，然後再試。",
   REQUEST_REFUSED: "未能完成，請再試。",
-  SUCCESS: "已完成。",
   INVALID_REQUEST: "內容有誤。請檢查後再試。",
   NOT_ALLOWED: "你沒有權限這樣做。",
   NOT_FOUND: "它已不存在。",

@@ -199,6 +199,15 @@ test("the reverse PIN takes its owner out of his groups, with what he wrote, and
   const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
   await addFriend(ada, { name: "Ben", number: bens }, { askBack: false });
   await addFriend(ben, { name: "Ada", number: adas }, { askBack: false });
+  // The back key leads from the members to the name, which is still there.
+  await ada.page.getByRole("button", { name: "New group" }).first().click();
+  const name = ada.page.getByRole("textbox", { name: "Group name" });
+  await name.fill("Rope");
+  await ada.tap("Next");
+  await ada.sees("Add members");
+  await ada.page.keyboard.press("Escape");
+  expect(await name.inputValue()).toBe("Rope");
+  await ada.tap("Cancel");
   await createGroup(ada, GROUP, [bens]);
   await openChat(ben, GROUP);
   await answerGroup(ben, "Accept");

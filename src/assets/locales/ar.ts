@@ -1874,7 +1874,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "صوت معدّل",
   VOICE_ALTERING_FILTER: "فلتر الصوت",
   VOICE_FILTER_FAILED: "تعذّر تطبيق الفلتر.",
-  FILTERS: "الفلاتر",
+  FILTERS: "فلتر الصوت",
   CHAT_THEME: "سمة المحادثة",
   ALL_CHATS: "كل المحادثات",
   WALLPAPER: "الخلفية",

@@ -1857,7 +1857,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "বদলানো গলা",
   VOICE_ALTERING_FILTER: "ভয়েস ফিল্টার",
   VOICE_FILTER_FAILED: "ফিল্টার লাগানো যায়নি।",
-  FILTERS: "ফিল্টার",
+  FILTERS: "ভয়েস ফিল্টার",
   CHAT_THEME: "চ্যাটের থিম",
   ALL_CHATS: "সব চ্যাট",
   WALLPAPER: "ওয়ালপেপার",

@@ -1966,7 +1966,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Ændret stemme",
   VOICE_ALTERING_FILTER: "Stemmefilter",
   VOICE_FILTER_FAILED: "Filteret virkede ikke.",
-  FILTERS: "Filtre",
+  FILTERS: "Stemmefilter",
 
   CHAT_THEME: "Chattema",
   ALL_CHATS: "Alle chats",

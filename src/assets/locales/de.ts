@@ -2061,7 +2061,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Veränderte Stimme",
   VOICE_ALTERING_FILTER: "Stimmfilter",
   VOICE_FILTER_FAILED: "Der Filter hat nicht geklappt.",
-  FILTERS: "Filter",
+  FILTERS: "Stimmfilter",
 
   CHAT_THEME: "Chat-Design",
   ALL_CHATS: "Alle Chats",

@@ -1986,7 +1986,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Voz alterada",
   VOICE_ALTERING_FILTER: "Filtro de voz",
   VOICE_FILTER_FAILED: "No se pudo aplicar el filtro.",
-  FILTERS: "Filtros",
+  FILTERS: "Filtro de voz",
 
   CHAT_THEME: "Tema del chat",
   ALL_CHATS: "Todos los chats",

@@ -1920,7 +1920,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "صدای تغییریافته",
   VOICE_ALTERING_FILTER: "فیلتر صدا",
   VOICE_FILTER_FAILED: "فیلتر اعمال نشد.",
-  FILTERS: "فیلترها",
+  FILTERS: "فیلتر صدا",
   CHAT_THEME: "پوستهٔ گفتگو",
   ALL_CHATS: "همهٔ گفتگوها",
   WALLPAPER: "پس‌زمینه",

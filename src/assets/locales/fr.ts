@@ -2043,7 +2043,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Voix modifiée",
   VOICE_ALTERING_FILTER: "Filtre vocal",
   VOICE_FILTER_FAILED: "Le filtre n’a pas pu être appliqué.",
-  FILTERS: "Filtres",
+  FILTERS: "Filtre vocal",
 
   CHAT_THEME: "Thème de discussion",
   ALL_CHATS: "Toutes les discussions",

@@ -1874,7 +1874,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "बदली हुई आवाज़",
   VOICE_ALTERING_FILTER: "वॉइस फ़िल्टर",
   VOICE_FILTER_FAILED: "फ़िल्टर नहीं लग पाया।",
-  FILTERS: "फ़िल्टर",
+  FILTERS: "वॉइस फ़िल्टर",
   CHAT_THEME: "चैट थीम",
   ALL_CHATS: "सभी चैट",
   WALLPAPER: "वॉलपेपर",

@@ -2000,7 +2000,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Voce modificata",
   VOICE_ALTERING_FILTER: "Filtro vocale",
   VOICE_FILTER_FAILED: "Non è stato possibile applicare il filtro.",
-  FILTERS: "Filtri",
+  FILTERS: "Filtro vocale",
 
   CHAT_THEME: "Tema della chat",
   ALL_CHATS: "Tutte le chat",

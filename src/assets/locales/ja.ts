@@ -1982,7 +1982,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "加工された声",
   VOICE_ALTERING_FILTER: "ボイスフィルター",
   VOICE_FILTER_FAILED: "フィルターを適用できませんでした。",
-  FILTERS: "フィルター",
+  FILTERS: "ボイスフィルター",
 
   CHAT_THEME: "チャットのテーマ",
   ALL_CHATS: "すべてのチャット",

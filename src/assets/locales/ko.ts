@@ -1939,7 +1939,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "변조된 목소리",
   VOICE_ALTERING_FILTER: "음성 필터",
   VOICE_FILTER_FAILED: "필터를 적용하지 못했어요.",
-  FILTERS: "필터",
+  FILTERS: "음성 필터",
 
   CHAT_THEME: "채팅 테마",
   ALL_CHATS: "모든 채팅",

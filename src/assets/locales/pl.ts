@@ -1981,7 +1981,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Zmieniony głos",
   VOICE_ALTERING_FILTER: "Filtr głosu",
   VOICE_FILTER_FAILED: "Nie udało się zastosować filtra.",
-  FILTERS: "Filtry",
+  FILTERS: "Filtr głosu",
 
   CHAT_THEME: "Motyw czatu",
   ALL_CHATS: "Wszystkie czaty",

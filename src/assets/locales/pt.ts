@@ -2011,7 +2011,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Voz alterada",
   VOICE_ALTERING_FILTER: "Filtro de voz",
   VOICE_FILTER_FAILED: "Não foi possível aplicar o filtro.",
-  FILTERS: "Filtros",
+  FILTERS: "Filtro de voz",
 
   CHAT_THEME: "Tema da conversa",
   ALL_CHATS: "Todas as conversas",

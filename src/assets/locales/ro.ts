@@ -2007,7 +2007,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Voce modificată",
   VOICE_ALTERING_FILTER: "Filtru de voce",
   VOICE_FILTER_FAILED: "Filtrul nu s-a putut aplica.",
-  FILTERS: "Filtre",
+  FILTERS: "Filtru de voce",
 
   CHAT_THEME: "Tema conversației",
   ALL_CHATS: "Toate conversațiile",

@@ -1988,7 +1988,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Изменённый голос",
   VOICE_ALTERING_FILTER: "Голосовой фильтр",
   VOICE_FILTER_FAILED: "Не удалось применить фильтр.",
-  FILTERS: "Фильтры",
+  FILTERS: "Голосовой фильтр",
 
   CHAT_THEME: "Тема чата",
   ALL_CHATS: "Все чаты",

@@ -1986,7 +1986,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Förändrad röst",
   VOICE_ALTERING_FILTER: "Röstfilter",
   VOICE_FILTER_FAILED: "Filtret fungerade inte.",
-  FILTERS: "Filter",
+  FILTERS: "Röstfilter",
 
   CHAT_THEME: "Chattema",
   ALL_CHATS: "Alla chattar",

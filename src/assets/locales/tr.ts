@@ -1981,7 +1981,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Değiştirilmiş ses",
   VOICE_ALTERING_FILTER: "Ses filtresi",
   VOICE_FILTER_FAILED: "Filtre uygulanamadı.",
-  FILTERS: "Filtreler",
+  FILTERS: "Ses filtresi",
 
   CHAT_THEME: "Sohbet teması",
   ALL_CHATS: "Tüm sohbetler",

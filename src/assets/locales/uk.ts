@@ -1992,7 +1992,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Змінений голос",
   VOICE_ALTERING_FILTER: "Голосовий фільтр",
   VOICE_FILTER_FAILED: "Не вдалося застосувати фільтр.",
-  FILTERS: "Фільтри",
+  FILTERS: "Голосовий фільтр",
 
   CHAT_THEME: "Тема чату",
   ALL_CHATS: "Усі чати",

@@ -1978,7 +1978,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Giọng đã biến đổi",
   VOICE_ALTERING_FILTER: "Bộ lọc giọng nói",
   VOICE_FILTER_FAILED: "Không áp dụng được bộ lọc.",
-  FILTERS: "Bộ lọc",
+  FILTERS: "Bộ lọc giọng nói",
 
   CHAT_THEME: "Chủ đề trò chuyện",
   ALL_CHATS: "Mọi cuộc trò chuyện",

@@ -1875,7 +1875,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "已变声",
   VOICE_ALTERING_FILTER: "变声",
   VOICE_FILTER_FAILED: "无法变声。",
-  FILTERS: "变声效果",
+  FILTERS: "变声",
 
   CHAT_THEME: "聊天主题",
   ALL_CHATS: "所有聊天",

@@ -1875,7 +1875,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "已變聲",
   VOICE_ALTERING_FILTER: "變聲",
   VOICE_FILTER_FAILED: "無法變聲。",
-  FILTERS: "變聲效果",
+  FILTERS: "變聲",
 
   CHAT_THEME: "對話主題",
   ALL_CHATS: "所有對話",

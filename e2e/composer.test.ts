@@ -59,6 +59,10 @@ test("a stranger writes up to the limit, is answered, and is seen typing and lea
   await keyboard.type("and on");
   await messageRow(ben, "lines 日本").waitFor();
   await fieldOf(ada).toBe("and on");
+  // A letter finds the field from the messages.
+  await frontScreen(ada, "chat").getByTestId("chatList").focus();
+  await keyboard.type("!");
+  await fieldOf(ada).toBe("and on!");
 
   await ada.stop();
   await ben.page.getByTestId("typingIndicator").waitFor({ state: "detached" });

@@ -198,6 +198,15 @@ test("the reverse PIN erases its owner's chats, takes him out of his groups, and
   await openChat(ada, "Ben");
   await write(ada, "Burn the letters");
   await leaveChat(ada);
+  // The back key leads from the members to the name, which is still there.
+  await ada.page.getByRole("button", { name: "New group" }).first().click();
+  const name = ada.page.getByRole("textbox", { name: "Group name" });
+  await name.fill("Rope");
+  await ada.tap("Next");
+  await ada.sees("Add members");
+  await ada.page.keyboard.press("Escape");
+  expect(await name.inputValue()).toBe("Rope");
+  await ada.tap("Cancel");
   await createGroup(ada, GROUP, [bens]);
   await ben.page.getByTestId("tab_messages").click();
   await ben.sees("Burn the letters");

@@ -49,11 +49,12 @@ async function load() {
     ...(await loadLinking()),
     ...(await loadBackup()),
     ...(await import("@/account/changePin/savePin")),
+    ...(await import("@/services/security/reversePin")),
     ...(await import("@/account/login/flow/SignIn")),
     ...(await import("@/account/twoStep/codes")),
     ...(await import("@/messaging/send/edit")),
     ...(await import("@/services/retention/selfDestruct")),
-    ...(await import("@/services/security/reversePin")),
+    ...(await import("@/services/session/removeAccount")),
     ...(await watchOutputs()),
   };
 }

@@ -1,11 +1,13 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { ECALLSTATES } from "@/wire/enums";
 import { openWorld, type Phone } from "./harness";
-import { frontScreen, register, unlock } from "./steps/accounts";
+import { register, unlock } from "./steps/accounts";
 import { leaveChat, messageRow, openChat, write } from "./steps/chats";
 import { makeFriends } from "./steps/friends";
-import { openSetting, returnWith, settingsList } from "./steps/settings";
+import { openSetting, settingsList } from "./steps/settings";
 import { signIn } from "./steps/signIn";
+
+const DAY_MS = 86_400_000;
 
 const back = (phone: Phone) => phone.page.getByRole("button", { name: "Back" }).last().click();
 const switchOf = (phone: Phone, name: string) => phone.page.getByRole("switch", { name });
@@ -142,39 +144,56 @@ test("a kill before the server's answer has come leaves page, phone and server a
   expect(profile()).toMatchObject({ allowMessages: ECALLSTATES.FRIENDS, isPurge: true });
 });
 
-test("the reverse PIN is switched on through its page, and erases", async () => {
+test("self-destruct erases what was there after a week away, and nothing that came since", async () => {
+  onTestFinished(() => void vi.useRealTimers());
   const world = await openWorld();
   const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
+  ada.expectNetworkErrors();
+  // Its token has run out by then.
+  ada.expectErrors(/status of 401/);
   await makeFriends(ada, ben);
   await openChat(ada, "Ben");
-  await write(ada, "Burn this");
+  await write(ada, "Last week");
   await openChat(ben, "Ada");
-  await messageRow(ben, "Burn this").waitFor();
+  await messageRow(ben, "Last week").waitFor();
   await leaveChat(ada);
+  const shown = await ada.page.getByTestId("accountSwitch").locator(".quon").textContent();
 
-  // Switched on without a connection, it holds here at once and reaches the server later.
-  await openSetting(ada, "Reverse PIN");
-  await switchOf(ada, "Reverse PIN").waitFor();
-  await ada.cutNetwork();
-  await switchOf(ada, "Reverse PIN").click();
+  await openSetting(ada, "Self-destruct");
+  const isOn = switchOf(ada, "Self-destruct");
+  await isOn.click();
   await ada.tap("Confirm");
-  await ada.sees("Before you turn it on");
+  await ada.sees("The time starts at 30 days");
   await ada.tap("Confirm");
-  await expect.poll(() => switchOf(ada, "Reverse PIN").getAttribute("aria-checked")).toBe("true");
-  await ada.restoreNetwork();
-  await back(ada);
-  await ada.restart();
-  await unlock(ada);
-  await ada.page.getByTestId("tab_messages").click();
+  await expect.poll(() => isOn.getAttribute("aria-checked")).toBe("true");
+  await ada.tap("7 days");
+  await ada.page.getByRole("button", { name: /^7 days.*Chosen/ }).waitFor();
+  await expect
+    .poll(() => ada.page.evaluate(() => navigator.serviceWorker.controller !== null))
+    .toBe(true);
+  await ada.kill();
+  await write(ben, "While you were away");
 
-  await ada.hide();
-  await ada.bringBack();
-  await unlock(ada, "0852");
-  const list = frontScreen(ada, "messages");
-  await list.waitFor();
-  await ada.noLongerSees("Burn this");
-  await returnWith(ada, "2580");
-  await list.waitFor();
-  expect(await list.getByRole("button", { name: /^Ben/ }).count()).toBe(0);
-  await messageRow(ben, "Burn this").waitFor({ state: "detached" });
+  vi.setSystemTime(Date.now() + 8 * DAY_MS);
+  async function startAWeekLater(): Promise<void> {
+    await ada.switchOn();
+    await ada.page.addInitScript((late) => {
+      const { now } = Date;
+      Date.now = () => now() + late;
+    }, 8 * DAY_MS);
+    await ada.open();
+  }
+  ada.line.swallow("both");
+  await startAWeekLater();
+  await ada.sees("Self-destruct is due");
+  await ada.kill();
+  ada.line.restore();
+  await startAWeekLater();
+  await ada.sees(/went unused for the time you set/);
+  await ada.tap("OK");
+
+  await signIn(ada, shown?.replace(/\D/g, "") ?? "");
+  await openChat(ada, "Ben");
+  await messageRow(ada, "While you were away").waitFor();
+  expect(await messageRow(ada, "Last week").count()).toBe(0);
 });

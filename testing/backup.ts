@@ -54,7 +54,7 @@ async function load() {
     ...(await import("@/account/twoStep/codes")),
     ...(await import("@/messaging/send/edit")),
     ...(await import("@/services/retention/selfDestruct")),
-    ...(await import("@/services/security/reversePin")),
+    ...(await import("@/services/session/removeAccount")),
     ...(await watchOutputs()),
   };
 }

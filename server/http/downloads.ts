@@ -12,6 +12,15 @@ export function asInertFile(reply: FastifyReply, contentType: string): FastifyRe
   });
 }
 
+/** What the request asks for of a file of this size, in one piece. Nothing means all of it. */
+export function partAsked(range: string | undefined, size: number) {
+  const [, first, last] = /^bytes=(\d+)-(\d*)$/.exec(range ?? "") ?? [];
+  if (first === undefined) return undefined;
+  const start = Number(first);
+  const end = Math.min(last ? Number(last) : size, size - 1);
+  return start <= end ? { start, end } : undefined;
+}
+
 const SIGNATURES = [
   ["image/png", /^89504e470d0a1a0a/],
   ["image/jpeg", /^ffd8ff/],

@@ -19,6 +19,16 @@ export type Account = z.infer<typeof accountRow>;
 
 const COLUMNS = Object.keys(accountRow.shape).join(", ");
 
+const PROTECTIONS = ["isReversePinEnabled", "stealthWipeout"] as const;
+
+/** A phone that was away may bring a choice that is older than the last one. */
+function withTimes(profile: Profile, change: Patch<Profile>): Patch<Profile> {
+  const set = PROTECTIONS.filter((name) => change[name] !== undefined);
+  if (set.length === 0) return change;
+  const times = Object.fromEntries(set.map((name) => [name, Date.now()]));
+  return { ...change, protectionsSetAt: { ...profile.protectionsSetAt, ...times } };
+}
+
 /** The small picture stays out of the profile, which every message reads. */
 type Changes = Patch<Profile & z.infer<typeof thumbRow>>;
 
@@ -59,10 +69,11 @@ export function accountStore(db: Database) {
       "",
 
     update(number: string, { thumbBase64, ...patch }: Changes): void {
+      const { profile } = get(number);
       db.run(
         `UPDATE accounts SET profile = ?, thumbBase64 = coalesce(?, thumbBase64)
          WHERE number = ? AND state <> 'closed'`,
-        JSON.stringify(patched(get(number).profile, patch)),
+        JSON.stringify(patched(profile, withTimes(profile, patch))),
         thumbBase64 ?? null,
         number,
       );

@@ -47,6 +47,8 @@ export const profileSchema = z.object({
   enticeKey: text(),
   isDecoyMode: flag(),
   stealthWipeout: flag(),
+  /** When each of the two protections that hold without a connection was last set, by its name. */
+  protectionsSetAt: z.record(z.string(), z.number()).default({}),
   isPurge: flag(),
   purge: text(),
   isSelfDestruct: flag(),

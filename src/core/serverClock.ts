@@ -2,7 +2,7 @@ import { globalState } from "./globalState";
 import { prefs } from "./prefs";
 
 /** Ids are times, compared as text: one with more or fewer digits has no place among them. */
-const isPossible = (time: number) => time >= 1e12 && time < 1e13;
+export const isPossibleTime = (time: number) => time >= 1e12 && time < 1e13;
 
 /**
  * The server read its clock some time between `askedAt` and now. Within that the offset changes as
@@ -10,7 +10,7 @@ const isPossible = (time: number) => time >= 1e12 && time < 1e13;
  * question, and after a phone's sleep may be days.
  */
 export function setClock(serverTime: number, askedAt: number): void {
-  if (!isPossible(serverTime)) return;
+  if (!isPossibleTime(serverTime)) return;
   const least = serverTime - Date.now();
   const most = Math.max(least, serverTime - askedAt);
   const standing = globalState.timeOffsetInMiliSeconds;

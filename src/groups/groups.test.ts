@@ -178,6 +178,19 @@ test("whoever was away learns that he is out, also by what he did on his other p
   await dan.groupActions.deleteForMe(groupId);
   await tablet.goOnline();
   await eventually(standingOn(tablet)).toBeNull();
+
+  // He is back before his tablet hears that he had deleted it.
+  await inviteDan();
+  await dan.groupActions.accept(groupId);
+  await sayIn(groupId, ada, "hello again");
+  await eventually(() => wordsOn(tablet, groupId)).toEqual(["hello again"]);
+  await tablet.goOffline();
+  await dan.groupActions.deleteForMe(groupId);
+  await dan.checkGroupLinkValidOrNot(await ada.groupActions.getLink(groupId));
+  await dan.groupActions.askToJoin(groupId);
+  await tablet.goOnline();
+  await eventually(() => wordsOn(tablet, groupId)).toEqual([]);
+  expect(await standingOn(tablet)()).toBe("asking");
 });
 
 test("who joins is listed also where the chat was erased before that was heard", async () => {
@@ -264,6 +277,11 @@ test("whoever had been asked to be an admin and inherits the group is told, and 
   // The question was hers alone.
   await eventually(() => groupOn(ben, groupId)).toMatchObject({ admin: [cleo.userNumber] });
   expect(await ben.dbService.getAdminInviteMessage(groupId)).toBeNull();
+
+  // She went on without closing the notice.
+  const nextDay = await restarted.restart();
+  nextDay.greetHeir();
+  expect(nextDay.newsShown()).toEqual(["You’re now an admin of Walkers"]);
 });
 
 test("an offer that one phone has answered isn't made on another that was away", async () => {

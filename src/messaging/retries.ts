@@ -7,7 +7,8 @@ const LONGEST_PAUSE_MS = 300_000;
 
 /**
  * For work that every new connection does anyway, and that failed although the connection stands.
- * Each failure of a key doubles its pause, until `reset`.
+ * Each failure of a key doubles its pause, until `reset`. A key names its account: two on this phone
+ * may be in the same chat.
  */
 export function createRetries(what: string) {
   const pauses = new Map<string, number>();

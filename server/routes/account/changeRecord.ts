@@ -4,7 +4,7 @@ import type { Claim } from "../../security/guard";
 import type { Store } from "../../store";
 import { recoveryMeans } from "../../views/account";
 
-/** Of the profile, what each device has for itself or never shows. */
+/** Of the profile, what each device has for itself, never shows, or shows with something else. */
 const UNSHARED = new Set([
   "language",
   "appVersion",
@@ -14,6 +14,7 @@ const UNSHARED = new Set([
   "messageNotificationSound",
   "missedCalls",
   "isDecoyMode",
+  "protectionsSetAt",
 ]);
 
 function sharedRecord(store: Store, number: string) {

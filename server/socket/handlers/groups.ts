@@ -156,8 +156,6 @@ function requestHandlers(router: Router, hub: Hub): void {
       refuse("not_allowed");
     }
     if (own?.standing !== "invited" && !hasPlace(hub, seat)) refuse("group_full");
-    // It may still wait to take the group from his other devices.
-    store.groupPosts.dropFor([account], group.id, [EGroupTypes.DELETE_GROUP]);
     join(hub, group, account);
   });
 }

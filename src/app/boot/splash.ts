@@ -6,7 +6,9 @@ export function showSplash(): void {
   splash()?.style.removeProperty("display");
 }
 
+/** With its notice: the next time it shows there may be nothing to say. */
 export function hideSplash(): void {
+  splash()?.replaceChildren();
   splash()?.style.setProperty("display", "none");
 }
 

@@ -17,6 +17,7 @@ import { postponeSelfDestruct } from "@/services/retention/selfDestruct";
 import { checkSixDigit, unlockIfWaived } from "@/services/security/lock";
 import { checkIfSkipPinVerification } from "@/services/security/skipWindow";
 import { getMaintenanceStatus } from "@/services/server/maintenance";
+import { tolerate } from "@/services/session/tolerate";
 import { leaveField } from "@/ui/shell/keyboard";
 import { openDatabase } from "../openDatabase";
 import { planBackground } from "./backgroundRules";
@@ -48,8 +49,14 @@ export function catchUpBackup(trigger: "app-start" | "app-active"): void {
   }, BACKUP_DELAY_MS);
 }
 
-export async function takeWaitingMessages(): Promise<void> {
+async function takeWaitingMessages(): Promise<void> {
   if (globalState.isSideLoadedApk) await startProcessingMessagesFromBackground();
+}
+
+/** At a start. Never rejects. */
+export async function goOnline(): Promise<void> {
+  await tolerate("Taking the waiting messages", takeWaitingMessages());
+  if (device.appState.current() === "active") connect();
 }
 
 function lockAsOwed(): void {

@@ -10,12 +10,12 @@ import { watchExpiry } from "@/messaging/control/chats/expiry";
 import { readLaunchLink } from "@/services/links/launch";
 import { watchWithoutPushes } from "@/services/push/ownLook";
 import { watchPushRegistration } from "@/services/push/registration";
+import { isSelfDestructDue } from "@/services/retention/selfDestruct";
 import { setAndroidScreenSecure } from "@/services/security/screenCapture";
-import { tolerate } from "@/services/session/tolerate";
 import { setSystemTimezone } from "@/services/texts/timePatterns";
 import { listenForLinks } from "../openers/links";
 import { listenForPushes, resumePendingCall, resumeTappedNotification } from "../openers/pushes";
-import { catchUpBackup, connect, takeWaitingMessages, watchAppState } from "./appState";
+import { catchUpBackup, goOnline, watchAppState } from "./appState";
 import { handleDeviceChange } from "./deviceChange";
 
 function listen(): void {
@@ -33,10 +33,9 @@ function listen(): void {
 
 /** Once for the run, with the database open, the account restored and every room wired. */
 export async function startUp(): Promise<void> {
-  const isActive = () => device.appState.current() === "active";
   setSystemTimezone();
   setAndroidScreenSecure(true);
-  if (isActive()) prefs.isAppActive.set("isActive");
+  if (device.appState.current() === "active") prefs.isAppActive.set("isActive");
   prefs.JS_CALL_UI_ACTIVE.remove();
   listen();
 
@@ -50,6 +49,6 @@ export async function startUp(): Promise<void> {
   inBackground("Moving the reactions", dbService.migrateReactionsToTable());
   inBackground("Clearing broken downloads", dbService.resetMediaDownloadingStatus());
   catchUpBackup("app-start");
-  await tolerate("Taking the waiting messages", takeWaitingMessages());
-  if (isActive()) connect();
+  // What has waited for the account would be erased with the rest. `startSignedIn` goes on then.
+  if (!isSelfDestructDue()) await goOnline();
 }

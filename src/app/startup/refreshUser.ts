@@ -1,8 +1,6 @@
 import dayjs from "dayjs";
 import { apiService } from "@/api";
 import { DEVICE_CHANNEL } from "@/api/deviceFields";
-import { currentUserNumber } from "@/core/account";
-import { withDeadline } from "@/core/async/deadline";
 import { EListners } from "@/core/channels";
 import { getAccurateTime } from "@/core/clock";
 import { type Corvel, corvelService } from "@/core/corvel";
@@ -16,7 +14,6 @@ import { dbService } from "@/db";
 import { device } from "@/device";
 import { setUserKeys } from "@/messaging/keys/keyPairs";
 import { PushNotificationService } from "@/services/push/pushNotificationService";
-import { purgeMessages } from "@/services/retention/purge";
 import { addPrimaryDeviceIfNotExist } from "@/services/session/devices";
 import {
   holdAgainstReply,
@@ -28,9 +25,6 @@ import { tolerate } from "@/services/session/tolerate";
 import type { AccountRecord } from "@/wire/records/account";
 import { APP_BUILD, APP_VERSION } from "@/wire/version";
 import { redirectWithNormalFlow } from "./redirect";
-
-/** Nobody waits for the purge, and on a slow line each of the refresh's requests may take seconds. */
-const PURGE_PATIENCE_MS = 60_000;
 
 const PIN_CHANGERS = ["vemmo", "yarvo"];
 
@@ -102,14 +96,4 @@ export async function refreshUser(record: Corvel): Promise<void> {
     navigationEmit({ type: "reset", routeName: Screens.DoNotCloseModal, params });
   }
   await saved;
-}
-
-/** The purge may have been given up on another device since. Without an answer it holds. */
-export async function refreshThenPurge(record: Corvel): Promise<void> {
-  const account = currentUserNumber();
-  try {
-    await withDeadline(refreshUser(record), PURGE_PATIENCE_MS, "The server's settings");
-  } finally {
-    if (account === currentUserNumber()) await purgeMessages();
-  }
 }

@@ -5,8 +5,9 @@ import { watchAccount } from "@/core/async/lateReplies";
 import type { Corvel } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { keepDeviceLogs } from "@/core/deviceLogs";
+import { countMissedCalls } from "@/core/missedCalls";
 import { prefs } from "@/core/prefs";
-import { appStore, updateCallLogsCount } from "@/core/store";
+import { translateText } from "@/core/texts";
 import { dbService, dbStorage } from "@/db";
 import { getPendingMediaUpdatesAndProcessThem } from "@/messaging/send/uploads";
 import { checkDirectory } from "@/services/files/folders";
@@ -15,16 +16,22 @@ import {
   NotificationPermissions,
   PushNotificationService,
 } from "@/services/push/pushNotificationService";
-import { executeSelfDestructProcedure } from "@/services/retention/selfDestruct";
+import {
+  eraseBeforeShowing,
+  executeSelfDestructProcedure,
+  isSelfDestructDue,
+} from "@/services/retention/selfDestruct";
 import { getReversePinApplied } from "@/services/security/concealment";
 import { addScreenLogToServer, ESCREENACTIVITIES } from "@/services/server/activity";
 import { getMaintenanceStatus } from "@/services/server/maintenance";
 import { initAppMetaData } from "@/services/server/settings";
 import { addUpdateAccountsInSharedPreferences } from "@/services/session/rememberedList";
 import { tolerate } from "@/services/session/tolerate";
+import { showStartNotice } from "../boot/splash";
 import { firstScreenShown } from "../firstScreen";
+import { goOnline } from "../lifecycle/appState";
 import { noteCallingMedium, redirectWithNormalFlow } from "./redirect";
-import { refreshThenPurge } from "./refreshUser";
+import { refreshUser } from "./refreshUser";
 
 type Errands = Record<string, () => Promise<unknown>>;
 
@@ -62,13 +69,8 @@ async function forgetSkippedPermission(): Promise<void> {
   await dbStorage.deleteDBStorage("skippedNotificationPermission");
 }
 
-async function countMissedCalls(): Promise<void> {
-  const isSameAccount = watchAccount();
-  const count = await dbService.getLogCount();
-  if (isSameAccount()) appStore.dispatch(updateCallLogsCount({ count }));
-}
-
 const EVERY_START: Errands = {
+  "Erasing what is due": executeSelfDestructProcedure,
   "Finishing a deletion": finishAskedDeletions,
   "Making the media folder": checkDirectory,
   "Keeping the phone's logs": async () => keepDeviceLogs(),
@@ -79,7 +81,6 @@ const EVERY_START: Errands = {
 export function startSignedOut(): void {
   runErrands({
     "Removing deleted accounts": finishOwedRemovals,
-    "Applying overdue self-destructs": executeSelfDestructProcedure,
     "Reporting the landing": () => reportLanding(false),
     "Checking maintenance": getMaintenanceStatus,
     "Following a business link": () => checkBizLinkPress(false),
@@ -93,8 +94,11 @@ export async function startSignedIn(record: Corvel): Promise<void> {
   // Before anything is shown. Either may sign the account out, which starts the app over.
   await finishOwedRemovals();
   if (!isSameAccount()) return;
-  await executeSelfDestructProcedure();
+  const isDue = isSelfDestructDue();
+  if (isDue) showStartNotice(translateText("SELF_DESTRUCT_DUE"));
+  await eraseBeforeShowing();
   if (!isSameAccount()) return;
+  if (isDue) inBackground("Going online", goOnline());
 
   inBackground("Loading the friends", dbService.getAllMyFriendsAndStoreInMemory());
   // Ahead of the routing: where the PIN may be skipped, the unlock looks for the link at once.
@@ -110,7 +114,7 @@ export async function startSignedIn(record: Corvel): Promise<void> {
     "Repairing chat ids": repairChatIds,
     "Noting the notification permission": forgetSkippedPermission,
     "Resuming the wipes": getPendingMediaUpdatesAndProcessThem,
-    "Refreshing the user": () => refreshThenPurge(record),
+    "Refreshing the user": () => refreshUser(record),
     "Counting the missed calls": countMissedCalls,
     ...EVERY_START,
   });

@@ -31,7 +31,6 @@ async function openAda(server?: TestServer) {
       ...(await import("./refreshUser")),
       ...(await import("@/account/changePin/savePin")),
       ...(await import("@/messaging/keys/keyPairs")),
-      ...(await import("@/services/retention/purge")),
       ...(await import("@/services/session/completeLogin")),
     }),
   });
@@ -53,41 +52,6 @@ test("the refresh takes the server's settings, keeps stored keys, and notices a 
   await ada.corvelService.set({ publicKey: "another" });
   await ada.refreshUser(ada.corvelService.get());
   expect(routes).toMatchObject([{ type: "reset", routeName: "DoNotCloseModal" }]);
-});
-
-test("the purge asks whether another device has given it up, and holds without an answer", async () => {
-  const ada = await openAda();
-  const choose = () => ada.prefService.setSetting(`PURGE_MESSAGE_ID_${ada.userNumber}`, "2592000");
-  choose();
-  const old = { conversationId: "chat", created: "1", time: "1", type: "text", content: "hi" };
-  await ada.dbService.addMessage(old);
-  const kept = async () => (await ada.dbService.getMessagebyChatId("chat")).length;
-
-  await ada.refreshThenPurge(ada.corvelService.get());
-  expect(await kept()).toBe(1);
-
-  choose();
-  await ada.goOffline();
-  await expect(ada.refreshThenPurge(ada.corvelService.get())).rejects.toThrow();
-  expect(await kept()).toBe(0);
-});
-
-test("an age that is chosen during a slow start erases nothing before the next", async () => {
-  const ada = await openAda();
-  const old = { conversationId: "chat", created: "1", time: "1", type: "text", content: "hi" };
-  await ada.dbService.addMessage(old);
-  const { updateUser } = ada.apiService;
-  vi.spyOn(ada.apiService, "updateUser").mockImplementationOnce(async () => {
-    const chosen = await updateUser({ isPurge: true, purge: "2592000" });
-    await ada.choosePurgeAge(ada.userNumber, "2592000");
-    return chosen;
-  });
-  await ada.refreshThenPurge(ada.corvelService.get());
-  expect(await ada.dbService.getMessagebyChatId("chat")).toHaveLength(1);
-
-  const restarted = await ada.restart();
-  await restarted.purgeMessages();
-  expect(await restarted.dbService.getMessagebyChatId("chat")).toEqual([]);
 });
 
 test("two-step verification whose answer was lost leaves the phone that asked for it in", async () => {

@@ -3,7 +3,7 @@ import { setBackupPurger } from "@/services/retention/erase";
 
 export function wireBackup(): void {
   backupEngine.install(async () => (await import("@/backup")).engine);
-  setBackupPurger((account, reason, keepSettings) =>
-    backupEngine.ask((backup) => backup.purgeBackupForAccount(account, reason, { keepSettings })),
+  setBackupPurger((account, reason, options) =>
+    backupEngine.ask((backup) => backup.purgeBackupForAccount(account, reason, options)),
   );
 }

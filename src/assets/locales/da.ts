@@ -45,7 +45,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "Der er ingen forbindelse til serveren. Tjek din forbindelse, og prøv igen.",
   REQUEST_REFUSED: "Det virkede ikke. Prøv igen.",
-  SUCCESS: "Færdig.",
   INVALID_REQUEST: "Der er noget, der ikke passer. Tjek det, og prøv igen.",
   NOT_ALLOWED: "Det har du ikke lov til.",
   NOT_FOUND: "Det findes ikke længere.",
@@ -1463,6 +1462,7 @@ const texts: TextTable = {
   SESSION_ENDED_ALERT:
     "Din konto blev ændret på en anden enhed og er derfor logget ud her. Log ind igen.",
   DEVICE_CHANGE_LOGOUT_ALERT: "Din konto er nu på en anden enhed og er derfor logget ud her.",
+  SELF_DESTRUCT_DUE: "Det er tid til selvsletning. Tjekker klokken først…",
   SELF_DESTRUCT_SUCCESS_ALERT:
     "{0} har været ubrugt i den tid, du valgte, så dens chats og kontakter er slettet fra denne telefon.",
   SWITCH_NOT_AUTHORISED: "Denne konto kan ikke åbnes lige nu.",
@@ -1606,15 +1606,15 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "Slå ”{0}” fra?",
   TURN_OFF_METHOD_FOR: "{0} bruges ikke længere til: {1}",
   PURGE_MESSAGE_DESC:
-    "Sletter gamle beskeder fra denne telefon, hver gang Yarvo starter. Noter til dig selv bliver.",
+    "Sletter gamle beskeder fra denne telefon, hver gang Yarvo starter. Noter til dig selv bliver. Hver tilknyttet enhed gør det samme.",
   OLDER_THAN_N_DAYS: "Ældre end {0} dage",
   SELF_DESTRUCT_DESCRIPTION:
-    "Sletter kontoens chats, kontakter og opkald fra denne telefon, når du ikke har åbnet Yarvo i så lang tid, som du vælger.",
+    "Sletter kontoens chats, kontakter og opkald fra denne telefon, når du ikke har åbnet kontoen i så lang tid, som du vælger. Backuppen slettes også. Hver tilknyttet enhed gør det samme.",
   SELF_DESTRUCT_WARNING: "Det sletter alt",
   SELF_DESTRUCT_WARNING_ONE:
-    "Hvis du ikke åbner Yarvo i tide, forsvinder dine chats, kontakter og opkald.",
+    "Hvis du ikke åbner kontoen i tide, forsvinder dine chats, kontakter og opkald.",
   SELF_DESTRUCT_WARNING_TWO: "Det sker, næste gang Yarvo starter, og uden at spørge.",
-  SELF_DESTRUCT_WARNING_THREE: "Det, der er slettet, kan ikke hentes tilbage.",
+  SELF_DESTRUCT_WARNING_THREE: "Din backup slettes også, så intet kan hentes tilbage.",
   SELF_DESTRUCT_WARNING_FOUR: "Du bliver logget ud og kan logge ind igen med din Quon og pinkode.",
   SELF_DESTRUCT_WARNING_FIVE: "Tiden er 30 dage til at begynde med, og du kan ændre den.",
 
@@ -1966,7 +1966,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Ændret stemme",
   VOICE_ALTERING_FILTER: "Stemmefilter",
   VOICE_FILTER_FAILED: "Filteret virkede ikke.",
-  FILTERS: "Filtre",
+  FILTERS: "Stemmefilter",
 
   CHAT_THEME: "Chattema",
   ALL_CHATS: "Alle chats",

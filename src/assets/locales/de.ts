@@ -46,7 +46,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "Der Server ist nicht erreichbar. Prüfe deine Verbindung und versuche es erneut.",
   REQUEST_REFUSED: "Das hat nicht geklappt. Versuche es erneut.",
-  SUCCESS: "Erledigt.",
   INVALID_REQUEST: "Etwas stimmt nicht. Prüfe deine Eingabe und versuche es erneut.",
   NOT_ALLOWED: "Das darfst du nicht.",
   NOT_FOUND: "Das gibt es nicht mehr.",
@@ -1530,6 +1529,7 @@ const texts: TextTable = {
     "Dein Konto wurde auf einem anderen Gerät geändert und deshalb hier abgemeldet. Melde dich neu an.",
   DEVICE_CHANGE_LOGOUT_ALERT:
     "Dein Konto ist jetzt auf einem anderen Gerät und wurde deshalb hier abgemeldet.",
+  SELF_DESTRUCT_DUE: "Die Selbstlöschung steht an. Erst wird die Uhrzeit geprüft…",
   SELF_DESTRUCT_SUCCESS_ALERT:
     "{0} blieb so lange unbenutzt, wie du festgelegt hast. Die Chats und Kontakte wurden deshalb von diesem Telefon gelöscht.",
   SWITCH_NOT_AUTHORISED: "Dieses Konto lässt sich gerade nicht öffnen.",
@@ -1677,15 +1677,15 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "{0} ausschalten?",
   TURN_OFF_METHOD_FOR: "{0} wird nicht mehr verwendet für: {1}",
   PURGE_MESSAGE_DESC:
-    "Löscht bei jedem Start von Yarvo alte Nachrichten von diesem Telefon. Notizen an dich bleiben.",
+    "Löscht bei jedem Start von Yarvo alte Nachrichten von diesem Telefon. Notizen an dich bleiben. Jedes verknüpfte Gerät macht es ebenso.",
   OLDER_THAN_N_DAYS: "Älter als {0} Tage",
   SELF_DESTRUCT_DESCRIPTION:
-    "Löscht die Chats, Kontakte und Anrufe dieses Kontos von diesem Telefon, wenn du Yarvo so lange nicht geöffnet hast, wie du festlegst.",
+    "Löscht die Chats, Kontakte und Anrufe dieses Kontos von diesem Telefon, wenn du es so lange nicht geöffnet hast, wie du festlegst. Auch das Backup wird gelöscht. Jedes verknüpfte Gerät macht es ebenso.",
   SELF_DESTRUCT_WARNING: "Damit wird alles gelöscht",
   SELF_DESTRUCT_WARNING_ONE:
-    "Öffnest du Yarvo nicht rechtzeitig, verschwinden deine Chats, Kontakte und Anrufe.",
+    "Öffnest du dieses Konto nicht rechtzeitig, verschwinden deine Chats, Kontakte und Anrufe.",
   SELF_DESTRUCT_WARNING_TWO: "Das passiert beim nächsten Start von Yarvo, ohne Nachfrage.",
-  SELF_DESTRUCT_WARNING_THREE: "Was gelöscht ist, lässt sich nicht zurückholen.",
+  SELF_DESTRUCT_WARNING_THREE: "Auch dein Backup wird gelöscht. Nichts lässt sich zurückholen.",
   SELF_DESTRUCT_WARNING_FOUR:
     "Du wirst abgemeldet und kannst dich mit Quon und PIN wieder anmelden.",
   SELF_DESTRUCT_WARNING_FIVE: "Die Frist beginnt bei 30 Tagen, und du kannst sie ändern.",
@@ -2061,7 +2061,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Veränderte Stimme",
   VOICE_ALTERING_FILTER: "Stimmfilter",
   VOICE_FILTER_FAILED: "Der Filter hat nicht geklappt.",
-  FILTERS: "Filter",
+  FILTERS: "Stimmfilter",
 
   CHAT_THEME: "Chat-Design",
   ALL_CHATS: "Alle Chats",

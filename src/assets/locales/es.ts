@@ -46,7 +46,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "No se pudo contactar con el servidor. Revisa tu conexión e inténtalo de nuevo.",
   REQUEST_REFUSED: "No funcionó. Inténtalo de nuevo.",
-  SUCCESS: "Listo.",
   INVALID_REQUEST: "Algo no está bien. Revísalo e inténtalo de nuevo.",
   NOT_ALLOWED: "No tienes permiso para hacer eso.",
   NOT_FOUND: "Eso ya no existe.",
@@ -1475,6 +1474,7 @@ const texts: TextTable = {
     "Tu cuenta se cambió en otro dispositivo, así que aquí se cerró la sesión. Iníciala de nuevo.",
   DEVICE_CHANGE_LOGOUT_ALERT:
     "Tu cuenta está ahora en otro dispositivo, así que aquí se cerró la sesión.",
+  SELF_DESTRUCT_DUE: "Ha llegado el momento de la autodestrucción. Primero se comprueba la hora…",
   SELF_DESTRUCT_SUCCESS_ALERT:
     "{0} no se usó durante el tiempo que fijaste, así que sus chats y contactos se borraron de este teléfono.",
   SWITCH_NOT_AUTHORISED: "Esta cuenta no se puede abrir ahora.",
@@ -1617,15 +1617,16 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "¿Desactivar “{0}”?",
   TURN_OFF_METHOD_FOR: "“{0}” dejará de usarse para: {1}",
   PURGE_MESSAGE_DESC:
-    "Borra los mensajes antiguos de este teléfono cada vez que Yarvo arranca. Tus notas para ti se conservan.",
+    "Borra los mensajes antiguos de este teléfono cada vez que Yarvo arranca. Tus notas para ti se conservan. Cada dispositivo vinculado hace lo mismo.",
   OLDER_THAN_N_DAYS: "De más de {0} días",
   SELF_DESTRUCT_DESCRIPTION:
-    "Borra de este teléfono los chats, contactos y llamadas de esta cuenta si no abres Yarvo durante el tiempo que elijas.",
+    "Borra de este teléfono los chats, contactos y llamadas de esta cuenta si no la abres durante el tiempo que elijas. Su copia de seguridad también se borra. Cada dispositivo vinculado hace lo mismo.",
   SELF_DESTRUCT_WARNING: "Esto lo borra todo",
   SELF_DESTRUCT_WARNING_ONE:
-    "Si no abres Yarvo a tiempo, tus chats, contactos y llamadas desaparecen.",
+    "Si no abres esta cuenta a tiempo, tus chats, contactos y llamadas desaparecen.",
   SELF_DESTRUCT_WARNING_TWO: "Ocurre la próxima vez que Yarvo arranca, sin preguntar.",
-  SELF_DESTRUCT_WARNING_THREE: "Lo borrado no se puede recuperar.",
+  SELF_DESTRUCT_WARNING_THREE:
+    "Tu copia de seguridad también se borra, así que no se puede recuperar nada.",
   SELF_DESTRUCT_WARNING_FOUR:
     "Se cerrará tu sesión, y podrás iniciarla de nuevo con tu Quon y tu PIN.",
   SELF_DESTRUCT_WARNING_FIVE: "El plazo empieza en 30 días, y puedes cambiarlo.",
@@ -1986,7 +1987,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Voz alterada",
   VOICE_ALTERING_FILTER: "Filtro de voz",
   VOICE_FILTER_FAILED: "No se pudo aplicar el filtro.",
-  FILTERS: "Filtros",
+  FILTERS: "Filtro de voz",
 
   CHAT_THEME: "Tema del chat",
   ALL_CHATS: "Todos los chats",

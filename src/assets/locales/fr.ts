@@ -45,7 +45,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "Le serveur est injoignable. Vérifiez votre connexion et réessayez.",
   REQUEST_REFUSED: "Cela n’a pas fonctionné. Réessayez.",
-  SUCCESS: "C’est fait.",
   INVALID_REQUEST: "Quelque chose ne va pas dans votre saisie. Vérifiez et réessayez.",
   NOT_ALLOWED: "Vous n’avez pas le droit de faire cela.",
   NOT_FOUND: "Cela n’existe plus.",
@@ -1516,6 +1515,7 @@ const texts: TextTable = {
     "Votre compte a été modifié sur un autre appareil, il a donc été déconnecté ici. Reconnectez-vous.",
   DEVICE_CHANGE_LOGOUT_ALERT:
     "Votre compte est maintenant sur un autre appareil, il a donc été déconnecté ici.",
+  SELF_DESTRUCT_DUE: "L’autodestruction est arrivée à échéance. Vérification de l’heure d’abord…",
   SELF_DESTRUCT_SUCCESS_ALERT:
     "{0} n’a pas servi pendant la durée que vous aviez fixée : ses discussions et ses contacts ont été effacés de ce téléphone.",
   SWITCH_NOT_AUTHORISED: "Ce compte ne peut pas être ouvert pour le moment.",
@@ -1663,15 +1663,15 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "Désactiver « {0} » ?",
   TURN_OFF_METHOD_FOR: "« {0} » ne servira plus pour : {1}",
   PURGE_MESSAGE_DESC:
-    "Efface les anciens messages de ce téléphone à chaque démarrage de Yarvo. Vos notes à vous-même restent.",
+    "Efface les anciens messages de ce téléphone à chaque démarrage de Yarvo. Vos notes à vous-même restent. Chaque appareil associé fait de même.",
   OLDER_THAN_N_DAYS: "De plus de {0} jours",
   SELF_DESTRUCT_DESCRIPTION:
-    "Efface de ce téléphone les discussions, contacts et appels de ce compte quand vous n’avez pas ouvert Yarvo pendant la durée choisie.",
+    "Efface de ce téléphone les discussions, contacts et appels de ce compte quand vous ne l’avez pas ouvert pendant la durée choisie. Sa sauvegarde est effacée aussi. Chaque appareil associé fait de même.",
   SELF_DESTRUCT_WARNING: "Cela efface tout",
   SELF_DESTRUCT_WARNING_ONE:
-    "Si vous n’ouvrez pas Yarvo à temps, vos discussions, contacts et appels disparaissent.",
+    "Si vous n’ouvrez pas ce compte à temps, vos discussions, contacts et appels disparaissent.",
   SELF_DESTRUCT_WARNING_TWO: "Cela se produit au prochain démarrage de Yarvo, sans rien demander.",
-  SELF_DESTRUCT_WARNING_THREE: "Ce qui a été effacé ne peut pas être récupéré.",
+  SELF_DESTRUCT_WARNING_THREE: "Votre sauvegarde est effacée aussi, et rien ne peut être récupéré.",
   SELF_DESTRUCT_WARNING_FOUR:
     "Votre compte sera déconnecté. Vous pourrez revenir avec votre Quon et votre code PIN.",
   SELF_DESTRUCT_WARNING_FIVE: "Le délai est de 30 jours au départ, et vous pouvez le changer.",
@@ -2043,7 +2043,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Voix modifiée",
   VOICE_ALTERING_FILTER: "Filtre vocal",
   VOICE_FILTER_FAILED: "Le filtre n’a pas pu être appliqué.",
-  FILTERS: "Filtres",
+  FILTERS: "Filtre vocal",
 
   CHAT_THEME: "Thème de discussion",
   ALL_CHATS: "Toutes les discussions",

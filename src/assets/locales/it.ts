@@ -46,7 +46,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "Il server non è raggiungibile. Controlla la connessione e riprova.",
   REQUEST_REFUSED: "Non ha funzionato. Riprova.",
-  SUCCESS: "Fatto.",
   INVALID_REQUEST: "Qualcosa non va. Controlla e riprova.",
   NOT_ALLOWED: "Non hai il permesso di farlo.",
   NOT_FOUND: "Non esiste più.",
@@ -1492,6 +1491,7 @@ const texts: TextTable = {
     "Il tuo account è stato modificato su un altro dispositivo, quindi qui la sessione è chiusa. Accedi di nuovo.",
   DEVICE_CHANGE_LOGOUT_ALERT:
     "Il tuo account è ora su un altro dispositivo, quindi qui la sessione è chiusa.",
+  SELF_DESTRUCT_DUE: "È il momento dell’autodistruzione. Prima si controlla l’ora…",
   SELF_DESTRUCT_SUCCESS_ALERT:
     "{0} non è stato usato per il tempo che avevi fissato, quindi le sue chat e i suoi contatti sono stati cancellati da questo telefono.",
   SWITCH_NOT_AUTHORISED: "Al momento questo account non si può aprire.",
@@ -1634,14 +1634,16 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "Disattivare “{0}”?",
   TURN_OFF_METHOD_FOR: "“{0}” non si userà più per: {1}",
   PURGE_MESSAGE_DESC:
-    "Cancella i vecchi messaggi da questo telefono a ogni avvio di Yarvo. Le note personali restano.",
+    "Cancella i vecchi messaggi da questo telefono a ogni avvio di Yarvo. Le note personali restano. Ogni dispositivo collegato fa lo stesso.",
   OLDER_THAN_N_DAYS: "Più vecchi di {0} giorni",
   SELF_DESTRUCT_DESCRIPTION:
-    "Cancella da questo telefono le chat, i contatti e le chiamate di questo account se non apri Yarvo per il tempo che scegli.",
+    "Cancella da questo telefono le chat, i contatti e le chiamate di questo account se non lo apri per il tempo che scegli. Si cancella anche il suo backup. Ogni dispositivo collegato fa lo stesso.",
   SELF_DESTRUCT_WARNING: "Così si cancella tutto",
-  SELF_DESTRUCT_WARNING_ONE: "Se non apri Yarvo in tempo, chat, contatti e chiamate spariscono.",
+  SELF_DESTRUCT_WARNING_ONE:
+    "Se non apri questo account in tempo, chat, contatti e chiamate spariscono.",
   SELF_DESTRUCT_WARNING_TWO: "Succede al prossimo avvio di Yarvo, senza chiedere nulla.",
-  SELF_DESTRUCT_WARNING_THREE: "Ciò che è stato cancellato non si può recuperare.",
+  SELF_DESTRUCT_WARNING_THREE:
+    "Si cancella anche il tuo backup, quindi non si può recuperare nulla.",
   SELF_DESTRUCT_WARNING_FOUR:
     "La sessione si chiuderà, e potrai accedere di nuovo con il Quon e il PIN.",
   SELF_DESTRUCT_WARNING_FIVE: "Il tempo parte da 30 giorni, e puoi cambiarlo.",
@@ -2000,7 +2002,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Voce modificata",
   VOICE_ALTERING_FILTER: "Filtro vocale",
   VOICE_FILTER_FAILED: "Non è stato possibile applicare il filtro.",
-  FILTERS: "Filtri",
+  FILTERS: "Filtro vocale",
 
   CHAT_THEME: "Tema della chat",
   ALL_CHATS: "Tutte le chat",

@@ -47,7 +47,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "サーバーに接続できませんでした。接続を確認して、もう一度お試しください。",
   REQUEST_REFUSED: "うまくいきませんでした。もう一度お試しください。",
-  SUCCESS: "完了しました。",
   INVALID_REQUEST: "内容に誤りがあります。確認して、もう一度お試しください。",
   NOT_ALLOWED: "この操作は許可されていません。",
   NOT_FOUND: "すでになくなっています。",
@@ -1478,6 +1477,7 @@ const texts: TextTable = {
   SESSION_ENDED_ALERT:
     "別の端末でアカウントが変更されたため、ここではログアウトしました。もう一度ログインしてください。",
   DEVICE_CHANGE_LOGOUT_ALERT: "アカウントが別の端末に移ったため、ここではログアウトしました。",
+  SELF_DESTRUCT_DUE: "自動消去の期限です。先に時刻を確認しています…",
   SELF_DESTRUCT_SUCCESS_ALERT:
     "{0}は設定した期間使われなかったため、このスマホからチャットと連絡先が消去されました。",
   SWITCH_NOT_AUTHORISED: "今はこのアカウントを開けません。",
@@ -1620,14 +1620,15 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "{0}をオフにしますか？",
   TURN_OFF_METHOD_FOR: "次の場面で{0}を使わなくなります：{1}",
   PURGE_MESSAGE_DESC:
-    "Yarvoが起動するたびに、古いメッセージをこのスマホから消去します。自分用メモは残ります。",
+    "Yarvoが起動するたびに、古いメッセージをこのスマホから消去します。自分用メモは残ります。リンク済みの各端末も同じです。",
   OLDER_THAN_N_DAYS: "{0}日より前のもの",
   SELF_DESTRUCT_DESCRIPTION:
-    "決めた期間Yarvoを開かないと、このアカウントのチャット、連絡先、通話をこのスマホから消去します。",
+    "決めた期間このアカウントを開かないと、そのチャット、連絡先、通話をこのスマホから消去します。バックアップも消去します。リンク済みの各端末も同じです。",
   SELF_DESTRUCT_WARNING: "すべて消去されます",
-  SELF_DESTRUCT_WARNING_ONE: "期間内にYarvoを開かないと、チャット、連絡先、通話がなくなります。",
+  SELF_DESTRUCT_WARNING_ONE:
+    "期間内にこのアカウントを開かないと、チャット、連絡先、通話がなくなります。",
   SELF_DESTRUCT_WARNING_TWO: "次にYarvoが起動したときに、確認なしで消去されます。",
-  SELF_DESTRUCT_WARNING_THREE: "消去されたものは元に戻せません。",
+  SELF_DESTRUCT_WARNING_THREE: "バックアップも消去されるため、何も元に戻せません。",
   SELF_DESTRUCT_WARNING_FOUR: "ログアウトしますが、QuonとPINでまたログインできます。",
   SELF_DESTRUCT_WARNING_FIVE: "期間は最初は30日で、変更できます。",
 
@@ -1982,7 +1983,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "加工された声",
   VOICE_ALTERING_FILTER: "ボイスフィルター",
   VOICE_FILTER_FAILED: "フィルターを適用できませんでした。",
-  FILTERS: "フィルター",
+  FILTERS: "ボイスフィルター",
 
   CHAT_THEME: "チャットのテーマ",
   ALL_CHATS: "すべてのチャット",

@@ -46,7 +46,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "서버에 연결하지 못했어요. 연결을 확인하고 다시 시도해 주세요.",
   REQUEST_REFUSED: "잘되지 않았어요. 다시 시도해 주세요.",
-  SUCCESS: "완료했어요.",
   INVALID_REQUEST: "잘못된 내용이 있어요. 확인하고 다시 시도해 주세요.",
   NOT_ALLOWED: "이 작업은 허용되지 않아요.",
   NOT_FOUND: "이제 없어요.",
@@ -1447,6 +1446,7 @@ const texts: TextTable = {
   SESSION_ENDED_ALERT:
     "다른 기기에서 계정이 변경되어 여기서는 로그아웃했어요. 다시 로그인해 주세요.",
   DEVICE_CHANGE_LOGOUT_ALERT: "계정을 이제 다른 기기에서 사용하고 있어 여기서는 로그아웃했어요.",
+  SELF_DESTRUCT_DUE: "자동 지우기를 할 때가 됐어요. 먼저 시간을 확인하고 있어요…",
   SELF_DESTRUCT_SUCCESS_ALERT:
     "{0} 계정이 정해 둔 기간 동안 쓰이지 않아서, 채팅과 연락처를 이 휴대폰에서 지웠어요.",
   SWITCH_NOT_AUTHORISED: "지금은 이 계정을 열 수 없어요.",
@@ -1586,14 +1586,14 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "{0} 기능을 끌까요?",
   TURN_OFF_METHOD_FOR: "앞으로 {0} 기능을 쓰지 않는 때: {1}",
   PURGE_MESSAGE_DESC:
-    "Yarvo가 시작될 때마다 이 휴대폰에서 오래된 메시지를 지워요. 나에게 쓰는 메모는 남아요.",
+    "Yarvo가 시작될 때마다 이 휴대폰에서 오래된 메시지를 지워요. 나에게 쓰는 메모는 남아요. 연결된 기기도 각각 똑같이 해요.",
   OLDER_THAN_N_DAYS: "{0}일 지난 메시지",
   SELF_DESTRUCT_DESCRIPTION:
-    "정해 둔 기간 동안 Yarvo를 열지 않으면 이 계정의 채팅, 연락처, 통화 기록을 이 휴대폰에서 지워요.",
+    "정해 둔 기간 동안 이 계정을 열지 않으면 계정의 채팅, 연락처, 통화 기록을 이 휴대폰에서 지워요. 백업도 지워요. 연결된 기기도 각각 똑같이 해요.",
   SELF_DESTRUCT_WARNING: "모든 것이 지워져요",
-  SELF_DESTRUCT_WARNING_ONE: "기간 안에 Yarvo를 열지 않으면 채팅, 연락처, 통화 기록이 없어져요.",
+  SELF_DESTRUCT_WARNING_ONE: "기간 안에 이 계정을 열지 않으면 채팅, 연락처, 통화 기록이 없어져요.",
   SELF_DESTRUCT_WARNING_TWO: "다음에 Yarvo가 시작될 때 묻지 않고 지워요.",
-  SELF_DESTRUCT_WARNING_THREE: "지워진 것은 되돌릴 수 없어요.",
+  SELF_DESTRUCT_WARNING_THREE: "백업도 지워져서 아무것도 되돌릴 수 없어요.",
   SELF_DESTRUCT_WARNING_FOUR: "로그아웃되며, Quon과 PIN으로 다시 로그인할 수 있어요.",
   SELF_DESTRUCT_WARNING_FIVE: "기간은 처음에 30일이고, 바꿀 수 있어요.",
 
@@ -1939,7 +1939,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "변조된 목소리",
   VOICE_ALTERING_FILTER: "음성 필터",
   VOICE_FILTER_FAILED: "필터를 적용하지 못했어요.",
-  FILTERS: "필터",
+  FILTERS: "음성 필터",
 
   CHAT_THEME: "채팅 테마",
   ALL_CHATS: "모든 채팅",

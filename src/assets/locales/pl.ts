@@ -46,7 +46,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "Brak połączenia z serwerem. Sprawdź połączenie i spróbuj ponownie.",
   REQUEST_REFUSED: "Nie udało się. Spróbuj ponownie.",
-  SUCCESS: "Gotowe.",
   INVALID_REQUEST: "Coś się nie zgadza. Sprawdź i spróbuj ponownie.",
   NOT_ALLOWED: "Nie masz do tego uprawnień.",
   NOT_FOUND: "To już nie istnieje.",
@@ -1475,6 +1474,7 @@ const texts: TextTable = {
   SESSION_ENDED_ALERT:
     "Konto zmieniono na innym urządzeniu, więc tutaj cię wylogowano. Zaloguj się ponownie.",
   DEVICE_CHANGE_LOGOUT_ALERT: "Konto jest teraz na innym urządzeniu, więc tutaj cię wylogowano.",
+  SELF_DESTRUCT_DUE: "Nadszedł czas autodestrukcji. Najpierw sprawdzamy godzinę…",
   SELF_DESTRUCT_SUCCESS_ALERT:
     "Konto {0} było nieużywane przez ustawiony czas, więc jego czaty i kontakty zostały skasowane z tego telefonu.",
   SWITCH_NOT_AUTHORISED: "Tego konta nie można teraz otworzyć.",
@@ -1619,15 +1619,16 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "{0}: wyłączyć?",
   TURN_OFF_METHOD_FOR: "{0} nie będzie już używane do: {1}",
   PURGE_MESSAGE_DESC:
-    "Kasuje stare wiadomości z tego telefonu przy każdym uruchomieniu Yarvo. Notatki dla siebie zostają.",
+    "Kasuje stare wiadomości z tego telefonu przy każdym uruchomieniu Yarvo. Notatki dla siebie zostają. Każde połączone urządzenie robi to samo.",
   OLDER_THAN_N_DAYS: "Starsze niż {0} dni",
   SELF_DESTRUCT_DESCRIPTION:
-    "Kasuje czaty, kontakty i połączenia tego konta z tego telefonu, gdy nie otwierasz Yarvo przez wybrany czas.",
+    "Kasuje czaty, kontakty i połączenia tego konta z tego telefonu, gdy nie otwierasz konta przez wybrany czas. Kasuje też jego kopię zapasową. Każde połączone urządzenie robi to samo.",
   SELF_DESTRUCT_WARNING: "To kasuje wszystko",
   SELF_DESTRUCT_WARNING_ONE:
-    "Jeśli nie otworzysz Yarvo na czas, czaty, kontakty i połączenia znikną.",
+    "Jeśli nie otworzysz tego konta na czas, czaty, kontakty i połączenia znikną.",
   SELF_DESTRUCT_WARNING_TWO: "Stanie się to przy następnym uruchomieniu Yarvo, bez pytania.",
-  SELF_DESTRUCT_WARNING_THREE: "Tego, co skasowane, nie da się odzyskać.",
+  SELF_DESTRUCT_WARNING_THREE:
+    "Kopia zapasowa też zostanie skasowana, więc niczego nie da się odzyskać.",
   SELF_DESTRUCT_WARNING_FOUR:
     "Nastąpi wylogowanie. Możesz zalogować się ponownie, podając Quon i PIN.",
   SELF_DESTRUCT_WARNING_FIVE: "Na początku to 30 dni, możesz to zmienić.",
@@ -1981,7 +1982,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Zmieniony głos",
   VOICE_ALTERING_FILTER: "Filtr głosu",
   VOICE_FILTER_FAILED: "Nie udało się zastosować filtra.",
-  FILTERS: "Filtry",
+  FILTERS: "Filtr głosu",
 
   CHAT_THEME: "Motyw czatu",
   ALL_CHATS: "Wszystkie czaty",

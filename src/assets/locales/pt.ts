@@ -46,7 +46,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "Não foi possível acessar o servidor. Verifique a conexão e tente de novo.",
   REQUEST_REFUSED: "Não funcionou. Tente de novo.",
-  SUCCESS: "Pronto.",
   INVALID_REQUEST: "Há algo errado. Confira e tente de novo.",
   NOT_ALLOWED: "Você não tem permissão para fazer isso.",
   NOT_FOUND: "Isso não existe mais.",
@@ -1499,6 +1498,7 @@ const texts: TextTable = {
     "A sua conta foi alterada em outro dispositivo, por isso a sessão foi encerrada aqui. Entre de novo.",
   DEVICE_CHANGE_LOGOUT_ALERT:
     "A sua conta agora está em outro dispositivo, por isso a sessão foi encerrada aqui.",
+  SELF_DESTRUCT_DUE: "Chegou a hora da autodestruição. Verificando a hora primeiro…",
   SELF_DESTRUCT_SUCCESS_ALERT:
     "{0} ficou sem uso pelo tempo que você definiu, por isso as suas conversas e os seus contatos foram apagados deste telefone.",
   SWITCH_NOT_AUTHORISED: "Não é possível abrir esta conta agora.",
@@ -1642,15 +1642,15 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "Desativar “{0}”?",
   TURN_OFF_METHOD_FOR: "“{0}” não será mais usado para: {1}",
   PURGE_MESSAGE_DESC:
-    "Apaga mensagens antigas deste telefone cada vez que o Yarvo inicia. As notas para você ficam.",
+    "Apaga mensagens antigas deste telefone cada vez que o Yarvo inicia. As notas para você ficam. Cada dispositivo conectado faz o mesmo.",
   OLDER_THAN_N_DAYS: "Com mais de {0} dias",
   SELF_DESTRUCT_DESCRIPTION:
-    "Apaga deste telefone as conversas, os contatos e as chamadas desta conta se você não abrir o Yarvo pelo tempo que escolher.",
+    "Apaga deste telefone as conversas, os contatos e as chamadas desta conta se você não abrir a conta pelo tempo que escolher. O backup dela também é apagado. Cada dispositivo conectado faz o mesmo.",
   SELF_DESTRUCT_WARNING: "Isto apaga tudo",
   SELF_DESTRUCT_WARNING_ONE:
-    "Se você não abrir o Yarvo a tempo, as suas conversas, contatos e chamadas somem.",
+    "Se você não abrir esta conta a tempo, as suas conversas, contatos e chamadas somem.",
   SELF_DESTRUCT_WARNING_TWO: "Acontece na próxima vez que o Yarvo iniciar, sem nenhuma pergunta.",
-  SELF_DESTRUCT_WARNING_THREE: "O que foi apagado não pode ser recuperado.",
+  SELF_DESTRUCT_WARNING_THREE: "O seu backup também é apagado, por isso nada pode ser recuperado.",
   SELF_DESTRUCT_WARNING_FOUR:
     "A sessão será encerrada, e você pode entrar de novo com o seu Quon e o seu PIN.",
   SELF_DESTRUCT_WARNING_FIVE: "O tempo começa em 30 dias, e você pode mudá-lo.",
@@ -2011,7 +2011,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Voz alterada",
   VOICE_ALTERING_FILTER: "Filtro de voz",
   VOICE_FILTER_FAILED: "Não foi possível aplicar o filtro.",
-  FILTERS: "Filtros",
+  FILTERS: "Filtro de voz",
 
   CHAT_THEME: "Tema da conversa",
   ALL_CHATS: "Todas as conversas",

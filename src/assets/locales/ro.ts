@@ -45,7 +45,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "Serverul nu răspunde. Verifică conexiunea și încearcă din nou.",
   REQUEST_REFUSED: "Nu a mers. Încearcă din nou.",
-  SUCCESS: "Gata.",
   INVALID_REQUEST: "Ceva nu este în regulă. Verifică și încearcă din nou.",
   NOT_ALLOWED: "Nu ai permisiunea să faci asta.",
   NOT_FOUND: "Nu mai există.",
@@ -1492,6 +1491,7 @@ const texts: TextTable = {
     "Contul tău a fost schimbat pe alt dispozitiv, așa că sesiunea s-a încheiat aici. Intră din nou în cont.",
   DEVICE_CHANGE_LOGOUT_ALERT:
     "Contul tău este acum pe alt dispozitiv, așa că sesiunea s-a încheiat aici.",
+  SELF_DESTRUCT_DUE: "A venit timpul pentru autodistrugere. Mai întâi se verifică ora…",
   SELF_DESTRUCT_SUCCESS_ALERT:
     "{0} nu a fost folosit atât timp cât ai stabilit, așa că toate conversațiile și contactele lui au fost șterse de pe acest telefon.",
   SWITCH_NOT_AUTHORISED: "Acest cont nu se poate deschide acum.",
@@ -1636,16 +1636,16 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "Dezactivezi „{0}”?",
   TURN_OFF_METHOD_FOR: "„{0}” nu se va mai folosi pentru: {1}",
   PURGE_MESSAGE_DESC:
-    "Șterge mesajele vechi de pe acest telefon de fiecare dată când pornește Yarvo. Notele pentru tine rămân.",
+    "Șterge mesajele vechi de pe acest telefon de fiecare dată când pornește Yarvo. Notele pentru tine rămân. Fiecare dispozitiv asociat face la fel.",
   OLDER_THAN_N_DAYS: "Mai vechi de {0} de zile",
   SELF_DESTRUCT_DESCRIPTION:
-    "Șterge de pe acest telefon conversațiile, contactele și apelurile acestui cont dacă nu deschizi Yarvo atât timp cât alegi.",
+    "Șterge de pe acest telefon conversațiile, contactele și apelurile acestui cont dacă nu deschizi contul atât timp cât alegi. Se șterge și backupul lui. Fiecare dispozitiv asociat face la fel.",
   SELF_DESTRUCT_WARNING: "Astfel se șterge totul",
   SELF_DESTRUCT_WARNING_ONE:
-    "Dacă nu deschizi Yarvo la timp, conversațiile, contactele și apelurile tale dispar.",
+    "Dacă nu deschizi acest cont la timp, conversațiile, contactele și apelurile tale dispar.",
   SELF_DESTRUCT_WARNING_TWO:
     "Se întâmplă data viitoare când pornește Yarvo, fără să întrebe nimic.",
-  SELF_DESTRUCT_WARNING_THREE: "Ce s-a șters nu se mai poate recupera.",
+  SELF_DESTRUCT_WARNING_THREE: "Se șterge și backupul tău, așa că nimic nu se mai poate recupera.",
   SELF_DESTRUCT_WARNING_FOUR:
     "Sesiunea se va încheia, și poți intra din nou în cont cu Quonul și PIN-ul tău.",
   SELF_DESTRUCT_WARNING_FIVE: "Timpul începe de la 30 de zile și îl poți schimba.",
@@ -2007,7 +2007,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Voce modificată",
   VOICE_ALTERING_FILTER: "Filtru de voce",
   VOICE_FILTER_FAILED: "Filtrul nu s-a putut aplica.",
-  FILTERS: "Filtre",
+  FILTERS: "Filtru de voce",
 
   CHAT_THEME: "Tema conversației",
   ALL_CHATS: "Toate conversațiile",

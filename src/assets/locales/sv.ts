@@ -45,7 +45,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "Det gick inte att nå servern. Kontrollera din anslutning och försök igen.",
   REQUEST_REFUSED: "Det fungerade inte. Försök igen.",
-  SUCCESS: "Klart.",
   INVALID_REQUEST: "Något stämmer inte. Kontrollera det och försök igen.",
   NOT_ALLOWED: "Det får du inte göra.",
   NOT_FOUND: "Det finns inte längre.",
@@ -1482,6 +1481,7 @@ const texts: TextTable = {
     "Ditt konto ändrades på en annan enhet och har därför loggats ut här. Logga in igen.",
   DEVICE_CHANGE_LOGOUT_ALERT:
     "Ditt konto finns nu på en annan enhet och har därför loggats ut här.",
+  SELF_DESTRUCT_DUE: "Det är dags för självradering. Kontrollerar tiden först…",
   SELF_DESTRUCT_SUCCESS_ALERT:
     "{0} har inte använts under den tid du valde, så chattarna och kontakterna har raderats från den här telefonen.",
   SWITCH_NOT_AUTHORISED: "Det här kontot kan inte öppnas just nu.",
@@ -1623,15 +1623,15 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "Stänga av ”{0}”?",
   TURN_OFF_METHOD_FOR: "{0} används inte längre för: {1}",
   PURGE_MESSAGE_DESC:
-    "Raderar gamla meddelanden från den här telefonen varje gång Yarvo startar. Det du noterat till dig själv finns kvar.",
+    "Raderar gamla meddelanden från den här telefonen varje gång Yarvo startar. Det du noterat till dig själv finns kvar. Varje länkad enhet gör likadant.",
   OLDER_THAN_N_DAYS: "Äldre än {0} dagar",
   SELF_DESTRUCT_DESCRIPTION:
-    "Raderar kontots chattar, kontakter och samtal från den här telefonen när du inte har öppnat Yarvo på så länge som du väljer.",
+    "Raderar kontots chattar, kontakter och samtal från den här telefonen när du inte har öppnat kontot på så länge som du väljer. Säkerhetskopian raderas också. Varje länkad enhet gör likadant.",
   SELF_DESTRUCT_WARNING: "Det här raderar allt",
   SELF_DESTRUCT_WARNING_ONE:
-    "Om du inte öppnar Yarvo i tid försvinner dina chattar, kontakter och samtal.",
+    "Om du inte öppnar kontot i tid försvinner dina chattar, kontakter och samtal.",
   SELF_DESTRUCT_WARNING_TWO: "Det sker nästa gång Yarvo startar, utan att fråga.",
-  SELF_DESTRUCT_WARNING_THREE: "Det som har raderats går inte att få tillbaka.",
+  SELF_DESTRUCT_WARNING_THREE: "Din säkerhetskopia raderas också, så inget går att få tillbaka.",
   SELF_DESTRUCT_WARNING_FOUR: "Du loggas ut och kan logga in igen med din Quon och PIN-kod.",
   SELF_DESTRUCT_WARNING_FIVE: "Tiden är 30 dagar från början, och du kan ändra den.",
 
@@ -1986,7 +1986,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Förändrad röst",
   VOICE_ALTERING_FILTER: "Röstfilter",
   VOICE_FILTER_FAILED: "Filtret fungerade inte.",
-  FILTERS: "Filter",
+  FILTERS: "Röstfilter",
 
   CHAT_THEME: "Chattema",
   ALL_CHATS: "Alla chattar",

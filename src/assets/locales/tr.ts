@@ -45,7 +45,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "Sunucuya ulaşılamadı. Bağlantınızı kontrol edip yeniden deneyin.",
   REQUEST_REFUSED: "Olmadı. Yeniden deneyin.",
-  SUCCESS: "Tamam.",
   INVALID_REQUEST: "Bir şey doğru değil. Kontrol edip yeniden deneyin.",
   NOT_ALLOWED: "Bunu yapma izniniz yok.",
   NOT_FOUND: "Bu artık yok.",
@@ -1477,6 +1476,7 @@ const texts: TextTable = {
   SESSION_ENDED_ALERT:
     "Hesabınız başka bir cihazda değiştirildiği için burada çıkış yapıldı. Yeniden giriş yapın.",
   DEVICE_CHANGE_LOGOUT_ALERT: "Hesabınız artık başka bir cihazda, bu yüzden burada çıkış yapıldı.",
+  SELF_DESTRUCT_DUE: "Otomatik silme zamanı geldi. Önce saat kontrol ediliyor…",
   SELF_DESTRUCT_SUCCESS_ALERT:
     "{0} belirlediğiniz süre boyunca kullanılmadı; sohbetleri ve kişileri bu telefondan silindi.",
   SWITCH_NOT_AUTHORISED: "Bu hesap şu anda açılamıyor.",
@@ -1616,15 +1616,15 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "{0} kapatılsın mı?",
   TURN_OFF_METHOD_FOR: "{0} artık şunun için kullanılmayacak: {1}",
   PURGE_MESSAGE_DESC:
-    "Yarvo her başladığında eski mesajları bu telefondan siler. Kendinize yazdığınız notlar kalır.",
+    "Yarvo her başladığında eski mesajları bu telefondan siler. Kendinize yazdığınız notlar kalır. Bağlı her cihaz da aynısını yapar.",
   OLDER_THAN_N_DAYS: "{0} günden eski",
   SELF_DESTRUCT_DESCRIPTION:
-    "Seçtiğiniz süre boyunca Yarvo hiç açılmazsa bu hesabın sohbetlerini, kişilerini ve aramalarını bu telefondan siler.",
+    "Seçtiğiniz süre boyunca bu hesap hiç açılmazsa sohbetlerini, kişilerini ve aramalarını bu telefondan siler. Yedeği de silinir. Bağlı her cihaz da aynısını yapar.",
   SELF_DESTRUCT_WARNING: "Bu her şeyi siler",
   SELF_DESTRUCT_WARNING_ONE:
-    "Yarvo zamanında açılmazsa sohbetleriniz, kişileriniz ve aramalarınız silinir.",
+    "Bu hesap zamanında açılmazsa sohbetleriniz, kişileriniz ve aramalarınız silinir.",
   SELF_DESTRUCT_WARNING_TWO: "Bu, Yarvo bir sonraki kez başladığında olur ve hiçbir şey sorulmaz.",
-  SELF_DESTRUCT_WARNING_THREE: "Silinenler geri getirilemez.",
+  SELF_DESTRUCT_WARNING_THREE: "Yedeğiniz de silinir; hiçbir şey geri getirilemez.",
   SELF_DESTRUCT_WARNING_FOUR:
     "Çıkış yapılır; Quon numaranız ve PIN kodunuzla yeniden giriş yapabilirsiniz.",
   SELF_DESTRUCT_WARNING_FIVE: "Süre başlangıçta 30 gündür, değiştirebilirsiniz.",
@@ -1981,7 +1981,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Değiştirilmiş ses",
   VOICE_ALTERING_FILTER: "Ses filtresi",
   VOICE_FILTER_FAILED: "Filtre uygulanamadı.",
-  FILTERS: "Filtreler",
+  FILTERS: "Ses filtresi",
 
   CHAT_THEME: "Sohbet teması",
   ALL_CHATS: "Tüm sohbetler",

@@ -44,7 +44,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "Không kết nối được với máy chủ. Hãy kiểm tra kết nối rồi thử lại.",
   REQUEST_REFUSED: "Không thực hiện được. Hãy thử lại.",
-  SUCCESS: "Xong.",
   INVALID_REQUEST: "Có gì đó chưa đúng. Hãy kiểm tra rồi thử lại.",
   NOT_ALLOWED: "Bạn không được phép làm việc này.",
   NOT_FOUND: "Mục này không còn nữa.",
@@ -1473,6 +1472,7 @@ const texts: TextTable = {
   SESSION_ENDED_ALERT:
     "Tài khoản của bạn đã thay đổi trên thiết bị khác nên bị đăng xuất ở đây. Hãy đăng nhập lại.",
   DEVICE_CHANGE_LOGOUT_ALERT: "Tài khoản của bạn hiện ở trên thiết bị khác nên đã đăng xuất ở đây.",
+  SELF_DESTRUCT_DUE: "Đã đến lúc tự xóa dữ liệu. Đang kiểm tra giờ trước…",
   SELF_DESTRUCT_SUCCESS_ALERT:
     "{0} không được dùng trong thời gian bạn đặt, nên trò chuyện và danh bạ đã bị xóa khỏi điện thoại này.",
   SWITCH_NOT_AUTHORISED: "Hiện không mở được tài khoản này.",
@@ -1616,15 +1616,15 @@ const texts: TextTable = {
   TURN_OFF_METHOD: "Tắt “{0}”?",
   TURN_OFF_METHOD_FOR: "“{0}” sẽ không còn dùng để: {1}",
   PURGE_MESSAGE_DESC:
-    "Xóa tin nhắn cũ khỏi điện thoại này mỗi khi Yarvo khởi động. Ghi chú cho chính bạn vẫn còn.",
+    "Xóa tin nhắn cũ khỏi điện thoại này mỗi khi Yarvo khởi động. Ghi chú cho chính bạn vẫn còn. Mỗi thiết bị đã liên kết cũng làm như vậy.",
   OLDER_THAN_N_DAYS: "Cũ hơn {0} ngày",
   SELF_DESTRUCT_DESCRIPTION:
-    "Xóa trò chuyện, danh bạ và cuộc gọi của tài khoản này khỏi điện thoại này khi bạn không mở Yarvo trong thời gian bạn chọn.",
+    "Xóa trò chuyện, danh bạ và cuộc gọi của tài khoản này khỏi điện thoại này khi bạn không mở tài khoản trong thời gian bạn chọn. Bản sao lưu cũng bị xóa. Mỗi thiết bị đã liên kết cũng làm như vậy.",
   SELF_DESTRUCT_WARNING: "Việc này xóa tất cả",
   SELF_DESTRUCT_WARNING_ONE:
-    "Nếu bạn không mở Yarvo kịp thời, trò chuyện, danh bạ và cuộc gọi sẽ mất.",
+    "Nếu bạn không mở tài khoản này kịp thời, trò chuyện, danh bạ và cuộc gọi sẽ mất.",
   SELF_DESTRUCT_WARNING_TWO: "Việc xóa diễn ra vào lần tới Yarvo khởi động và không hỏi gì.",
-  SELF_DESTRUCT_WARNING_THREE: "Những gì đã xóa không thể khôi phục lại.",
+  SELF_DESTRUCT_WARNING_THREE: "Bản sao lưu của bạn cũng bị xóa, nên không thể khôi phục gì.",
   SELF_DESTRUCT_WARNING_FOUR:
     "Bạn sẽ bị đăng xuất, và có thể đăng nhập lại bằng số Quon và mã PIN.",
   SELF_DESTRUCT_WARNING_FIVE: "Thời gian ban đầu là 30 ngày, và bạn có thể đổi.",
@@ -1978,7 +1978,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Giọng đã biến đổi",
   VOICE_ALTERING_FILTER: "Bộ lọc giọng nói",
   VOICE_FILTER_FAILED: "Không áp dụng được bộ lọc.",
-  FILTERS: "Bộ lọc",
+  FILTERS: "Bộ lọc giọng nói",
 
   CHAT_THEME: "Chủ đề trò chuyện",
   ALL_CHATS: "Mọi cuộc trò chuyện",

@@ -45,7 +45,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "无法连接服务器。请检查网络后重试。",
   REQUEST_REFUSED: "操作没有成功，请重试。",
-  SUCCESS: "已完成。",
   INVALID_REQUEST: "内容有误。请检查后重试。",
   NOT_ALLOWED: "你没有权限这样做。",
   NOT_FOUND: "它已经不存在了。",
@@ -1406,6 +1405,7 @@ const texts: TextTable = {
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT: "要在这部手机上退出登录吗？聊天会保留在这里。",
   SESSION_ENDED_ALERT: "你的账号在另一台设备上有更改，所以这里已退出登录。请重新登录。",
   DEVICE_CHANGE_LOGOUT_ALERT: "你的账号已转到另一台设备，所以这里已退出登录。",
+  SELF_DESTRUCT_DUE: "已到自动删除的时间。正在先核对时间…",
   SELF_DESTRUCT_SUCCESS_ALERT:
     "{0} 超过了你设定的时间没有使用，它的聊天和联系人已从这部手机上删除。",
   SWITCH_NOT_AUTHORISED: "暂时无法打开此账号。",
@@ -1536,14 +1536,15 @@ const texts: TextTable = {
   APP_LOGIN_TEXT: "登录这部手机记住的账号。",
   TURN_OFF_METHOD: "要关闭{0}吗？",
   TURN_OFF_METHOD_FOR: "{0}将不再用于：{1}",
-  PURGE_MESSAGE_DESC: "每次启动 Yarvo 时，从这部手机上删除旧消息。写给自己的内容会保留。",
+  PURGE_MESSAGE_DESC:
+    "每次启动 Yarvo 时，从这部手机上删除旧消息。写给自己的内容会保留。每台已关联的设备也一样。",
   OLDER_THAN_N_DAYS: "{0}天以前的",
   SELF_DESTRUCT_DESCRIPTION:
-    "如果你在设定的时间内没有打开 Yarvo，就从这部手机上删除此账号的聊天、联系人和通话记录。",
+    "如果你在设定的时间内没有打开此账号，就从这部手机上删除它的聊天、联系人和通话记录。备份也会删除。每台已关联的设备也一样。",
   SELF_DESTRUCT_WARNING: "这会删除一切",
-  SELF_DESTRUCT_WARNING_ONE: "如果你没有及时打开 Yarvo，聊天、联系人和通话记录都会消失。",
+  SELF_DESTRUCT_WARNING_ONE: "如果你没有及时打开此账号，聊天、联系人和通话记录都会消失。",
   SELF_DESTRUCT_WARNING_TWO: "这会在 Yarvo 下次启动时执行，不再询问。",
-  SELF_DESTRUCT_WARNING_THREE: "删除的内容无法恢复。",
+  SELF_DESTRUCT_WARNING_THREE: "备份也会删除，因此什么都无法恢复。",
   SELF_DESTRUCT_WARNING_FOUR: "你会退出登录，之后可以用 Quon 和 PIN 码重新登录。",
   SELF_DESTRUCT_WARNING_FIVE: "时间最初为30天，你可以更改。",
 
@@ -1875,7 +1876,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "已变声",
   VOICE_ALTERING_FILTER: "变声",
   VOICE_FILTER_FAILED: "无法变声。",
-  FILTERS: "变声效果",
+  FILTERS: "变声",
 
   CHAT_THEME: "聊天主题",
   ALL_CHATS: "所有聊天",

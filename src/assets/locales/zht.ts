@@ -46,7 +46,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "無法連接伺服器。請檢查網絡，然後再試。",
   REQUEST_REFUSED: "未能完成，請再試。",
-  SUCCESS: "已完成。",
   INVALID_REQUEST: "內容有誤。請檢查後再試。",
   NOT_ALLOWED: "你沒有權限這樣做。",
   NOT_FOUND: "它已不存在。",
@@ -1408,6 +1407,7 @@ const texts: TextTable = {
   ARE_YOU_SURE_YOU_WANT_TO_SIGNOUT: "要在這部手機登出嗎？對話會留在這裏。",
   SESSION_ENDED_ALERT: "你的帳戶在另一部裝置上有更改，所以這裏已登出。請重新登入。",
   DEVICE_CHANGE_LOGOUT_ALERT: "你的帳戶已轉到另一部裝置，所以這裏已登出。",
+  SELF_DESTRUCT_DUE: "已到自動刪除的時間。正在先核對時間…",
   SELF_DESTRUCT_SUCCESS_ALERT:
     "{0} 超過了你設定的時間沒有使用，所以它的對話和聯絡人已從這部手機刪除。",
   SWITCH_NOT_AUTHORISED: "暫時無法開啟此帳戶。",
@@ -1537,14 +1537,15 @@ const texts: TextTable = {
   APP_LOGIN_TEXT: "登入這部手機記住的帳戶。",
   TURN_OFF_METHOD: "要關閉{0}嗎？",
   TURN_OFF_METHOD_FOR: "{0}將不再用於：{1}",
-  PURGE_MESSAGE_DESC: "每次 Yarvo 啟動時，從這部手機刪除舊訊息。寫給自己的內容會保留。",
+  PURGE_MESSAGE_DESC:
+    "每次 Yarvo 啟動時，從這部手機刪除舊訊息。寫給自己的內容會保留。每部已連結的裝置也一樣。",
   OLDER_THAN_N_DAYS: "{0} 天以前的",
   SELF_DESTRUCT_DESCRIPTION:
-    "如果你在選定的時間內沒有開啟 Yarvo，便會從這部手機刪除此帳戶的對話、聯絡人和通話記錄。",
+    "如果你在選定的時間內沒有開啟此帳戶，便會從這部手機刪除它的對話、聯絡人和通話記錄。備份也會刪除。每部已連結的裝置也一樣。",
   SELF_DESTRUCT_WARNING: "這會刪除一切",
-  SELF_DESTRUCT_WARNING_ONE: "如果你沒有及時開啟 Yarvo，對話、聯絡人和通話記錄便會消失。",
+  SELF_DESTRUCT_WARNING_ONE: "如果你沒有及時開啟此帳戶，對話、聯絡人和通話記錄便會消失。",
   SELF_DESTRUCT_WARNING_TWO: "這會在 Yarvo 下次啟動時執行，不會詢問。",
-  SELF_DESTRUCT_WARNING_THREE: "已刪除的內容無法復原。",
+  SELF_DESTRUCT_WARNING_THREE: "備份也會刪除，因此什麼都無法復原。",
   SELF_DESTRUCT_WARNING_FOUR: "你會被登出，之後可以用 Quon 和 PIN 碼再次登入。",
   SELF_DESTRUCT_WARNING_FIVE: "時間最初為 30 天，你可以更改。",
 
@@ -1875,7 +1876,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "已變聲",
   VOICE_ALTERING_FILTER: "變聲",
   VOICE_FILTER_FAILED: "無法變聲。",
-  FILTERS: "變聲效果",
+  FILTERS: "變聲",
 
   CHAT_THEME: "對話主題",
   ALL_CHATS: "所有對話",

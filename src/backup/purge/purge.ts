@@ -40,10 +40,11 @@ interface Purge {
   keepSettings: boolean;
   reEnable: boolean;
   attempts: number;
+  /** What was stored later stays. When it was first asked for, unless it says otherwise. */
+  at?: number | undefined;
 }
 
 interface PendingPurge extends Purge {
-  /** When it was first asked for. */
   at: number;
   nextAt: number;
 }
@@ -54,6 +55,8 @@ export interface PurgeOptions {
   folder?: string | undefined;
   /** With the settings kept, backup is on again afterwards if the phone holds its key. */
   reEnable?: boolean;
+  /** When the account was last in use here. What has been stored since, another phone has stored. */
+  lastUse?: number | undefined;
 }
 
 const readPending = (): PendingPurge[] =>
@@ -74,7 +77,7 @@ const othersThan = (account: string) => readPending().filter(({ quon }) => quon 
 
 async function putOff(purge: Purge): Promise<void> {
   const now = getAccurateTime();
-  const at = readPending().find(({ quon }) => quon === purge.quon)?.at ?? now;
+  const at = purge.at ?? readPending().find(({ quon }) => quon === purge.quon)?.at ?? now;
   const pause = Math.min(LONGEST_PAUSE_MS, FIRST_PAUSE_MS * 2 ** (purge.attempts - 1));
   await backupPrefs.pendingPurges.save([
     ...othersThan(purge.quon),
@@ -159,7 +162,7 @@ const canHaveBackup = (purge: Purge): boolean =>
 async function run(purge: Purge, reason: string): Promise<boolean> {
   const { quon, keepSettings, attempts } = purge;
   qlog("purge: START for", quon, "—", reason, { keepSettings, attempts });
-  backupPrefs.givenUpAt.of(quon).set(getAccurateTime());
+  backupPrefs.givenUpAt.of(quon).set(purge.at ?? getAccurateTime());
   backupPrefs.enabled.of(quon).set(false);
   const isNeeded = canHaveBackup(purge);
   // Before anything else is waited for: a killed app takes it up again, and nothing is stored meanwhile.
@@ -183,12 +186,16 @@ async function run(purge: Purge, reason: string): Promise<boolean> {
 export async function purgeBackupForAccount(
   account: string,
   reason: string,
-  { keepSettings = false, folder, reEnable = true }: PurgeOptions = {},
+  { keepSettings = false, folder, reEnable = true, lastUse }: PurgeOptions = {},
 ): Promise<boolean> {
   if (!account) return false;
   endForPurge(account);
   const place = folder ?? getBackupBucketFolder(account) ?? "";
-  return run({ quon: account, folder: place, keepSettings, reEnable, attempts: 1 }, reason);
+  const earlier = readPending().find(({ quon }) => quon === account)?.at ?? 0;
+  // This phone may have backed up while nobody looked at the app.
+  const ownLast = backupPrefs.lastSuccessAt.of(account).get();
+  const at = lastUse ? Math.max(lastUse, ownLast, earlier) : undefined;
+  return run({ quon: account, folder: place, keepSettings, reEnable, attempts: 1, at }, reason);
 }
 
 /** What is stored now may be newer than what was to go, also when another phone has made it. */

@@ -14,6 +14,7 @@ import type { TestServer } from "@testing/server";
 import { expect, onTestFinished, test, vi } from "vitest";
 
 const SLOW = 60_000;
+const WEEK = 604_800;
 
 interface Scene {
   server: TestServer;
@@ -96,3 +97,43 @@ test.each(Object.entries(WIPES))("an account is erased with its backup %s", asyn
   expect(await textsOf(phone, ben)).toEqual([]);
   expect(await phone.dbService.getCallLogById("call-1")).toBeNull();
 });
+
+/** By which an old phone, found again in a drawer, loses the account that has moved on. */
+const FAREWELLS: Record<string, (old: BackupPhone) => Promise<unknown>> = {
+  async "its self-destruct"(old) {
+    const set = (name: string, value: number) =>
+      old.prefService.setSetting(`${name}_${old.userNumber}`, value);
+    set("SELF_DESTRUCTION_ID", WEEK);
+    set("SELF_DESTRUCTION_TIME", Date.now() - 1);
+    await old.executeSelfDestructProcedure();
+  },
+  "being taken off its list": (old) => old.removeAccount(old.userNumber),
+};
+
+test.each(Object.entries(FAREWELLS))(
+  "an old phone leaves the backup to the one that has the account since, in spite of %s",
+  async (_, leave) => {
+    const { server, ada: old, ben } = await backupFriends();
+    const { userNumber, pin } = old;
+    await old.dbService.addRemeberAccount(old.corvelService.get());
+    await say(old, ben, "from the old phone");
+    await switchOn(old);
+    await backUp(old);
+    await old.signoutProcess();
+
+    const phone = await signInOnNewPhone(server, old, pin);
+    expect(await phone.restoreFromActiveSource()).toBe(true);
+    await say(phone, ben, "from the new phone");
+    await backUp(phone);
+
+    old.backupPrefs.bucketExpiry.of(userNumber).set(new Date(0).toISOString());
+    await leave(old);
+    expect(await textsOf(old, ben)).toEqual([]);
+    await eventually(() => old.backupPrefs.pendingPurges.get()).toHaveLength(1);
+
+    await signInOn(old, old, pin);
+    expect(old.moves.at(-1)).toMatchObject({ routeName: "RestoreBackupScreen" });
+    expect(await old.restoreFromActiveSource()).toBe(true);
+    expect(await textsOf(old, ben)).toEqual(["from the old phone", "from the new phone"]);
+  },
+);

@@ -1,4 +1,5 @@
 import { getAccurateTime } from "@/core/clock";
+import { prefs } from "@/core/prefs";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { device } from "@/device";
 import { qlog } from "../log";
@@ -25,6 +26,8 @@ export async function restoreStagedDatabase(
       return false;
     }
     backupPrefs.restoredAt.of(account).set(getAccurateTime());
+    // The picture tour is for newcomers.
+    prefs.WHAT_NEW_22_MODAL.set(true);
     await setRestoreState(account, "media");
     onStep({ phase: "database", current: 1, total: 1 });
     onStep({ phase: "done", current: 1, total: 1 });

@@ -45,10 +45,11 @@ export const BACKUP_SNAPSHOT_TABLES: readonly SnapshotTableSpec[] = [
     scopeColumn: "isMessageFor",
     excludeWhere: stays("messages"),
     isLarge: true,
-    // On a new phone there are none, which is asked once and not for every row.
+    // On a new phone there are none, which is asked once and not for every row. What was only kept
+    // out of all chats at once isn't erased: the account went from this phone alone.
     isErased: `EXISTS (SELECT 1 FROM main.erasures) AND EXISTS (SELECT 1 FROM main.erasures e
         WHERE e.erasedFor = messages.isMessageFor AND e.chatId IN (messages.conversationId, '')
-          AND max(e.upTo, e.keptOutUpTo) >= ${WRITTEN_AT})
+          AND max(e.upTo, iif(e.chatId = '', 0, e.keptOutUpTo)) >= ${WRITTEN_AT})
       OR EXISTS (SELECT 1 FROM main.erasedMessages) AND EXISTS (SELECT 1 FROM main.erasedMessages e
         WHERE e.erasedFor = messages.isMessageFor AND e.chatId = messages.conversationId
           AND e.messageId = messages.created AND e.author = messages.user)`,

@@ -26,6 +26,8 @@ export const accountPrefs = {
   // Work that is owed, or has been done
   /** Protections that hold here and that the server hasn't been told of. */
   UNSENT_PROTECTIONS: ofAccount("UNSENT_PROTECTIONS_{account}", plain(record)),
+  /** When each of them was chosen. */
+  PROTECTIONS_CHOSEN_AT: ofAccount("PROTECTIONS_CHOSEN_AT_{account}", plain(record)),
   /** When this device last told the server of each of its screenshot settings. */
   SCREENSHOT_SETTINGS_SENT: ofAccount("SCREENSHOT_SETTINGS_SENT_{account}", plain(record)),
   ERASURE_OWED: ofAccount("ERASURE_OWED_{account}", plain(mark())),

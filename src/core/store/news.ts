@@ -2,7 +2,7 @@ import { addToast } from "./actions";
 import { appStore } from "./appStore";
 import type { ToastRecord } from "./types";
 
-type Look = Pick<ToastRecord, "boldIndex" | "hideIcon">;
+type Look = Pick<ToastRecord, "boldIndex" | "hideIcon" | "onClose">;
 
 /** Says something above the chat list, where it stays until the person closes it. */
 export function sayNews(toastMessage: string, look?: Look): void {

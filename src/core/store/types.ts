@@ -33,6 +33,8 @@ export interface ToastRecord {
   /** The position of the word that is shown in bold. */
   boldIndex?: number;
   hideIcon?: boolean;
+  /** The person has closed it. A change of account takes it off the screen without a word. */
+  onClose?: () => void;
 }
 
 export interface Tutorial {

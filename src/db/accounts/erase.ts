@@ -12,7 +12,7 @@ import { getAndDispatchContacts } from "../friends/contacts";
 import { deleteAllMyFriends } from "../friends/write";
 import { deleteAllMessageofRemovedAccount } from "../messages/delete/chats";
 import { keepingOut } from "../messages/delete/markers";
-import { getLastExchange, recordErasureOfAll } from "../messages/delete/upTo";
+import { getLastExchange, keepOutAllUpTo } from "../messages/delete/upTo";
 import { where } from "../messages/filter";
 import { deleteCurrentUser } from "./currentUser";
 import { deleteMyDailyLimit } from "./dailyLimits";
@@ -59,7 +59,7 @@ export async function deleteDataForSelfDestruct(userNumber?: string): Promise<vo
   await deleteMyDailyLimit(account);
   await eraseChatsAndFriends(account);
   // What has waited on the server since then is new to the account, and comes in.
-  if (upTo) await recordErasureOfAll({ upTo }, account);
+  if (upTo) await keepOutAllUpTo(upTo, account);
 }
 
 export async function deleteAllConversationsofRemovedAccounts(account: string): Promise<void> {

@@ -39,10 +39,11 @@ export function getConversationLastMessage(chatId: string): Promise<MessageRecor
   return findMessage(chat(chatId), NEWEST_FIRST);
 }
 
-/** The lowest in the chat of what others wrote. Own ones stand elsewhere on the account's other devices. */
+/** Of what others have written or done, what left last: a large file comes in behind later words. */
 export function getLastReceivedMessage(chatId: string): Promise<MessageRecord | null> {
-  const rest = "ORDER BY time DESC";
-  return findMessage(and(chat(chatId), "isMine IS NOT 1"), { index: "byTime", rest });
+  // Not by `isMine`, which holds for a group's lines too.
+  const received = and(chat(chatId), where("ifnull(user, '') <> ?", currentAccount()));
+  return findMessage(received, { index: "byTime", rest: "ORDER BY time DESC" });
 }
 
 export function getLastDeliveredMessage(

@@ -1,15 +1,38 @@
 import { eitherSignal } from "@/wire/signals";
 import type { Sink } from "./fileFormat";
 import { readerOf } from "./reader";
-import { type DownloadJob, type Following, TransferError, type TransferFailure } from "./types";
+import {
+  type DownloadJob,
+  type Following,
+  isTransferError,
+  TransferError,
+  type TransferFailure,
+} from "./types";
 
 const STALL_MS = 30_000;
 const PROGRESS_EVERY_MS = 100;
+/** Before each try that follows one without a new byte. */
+const PAUSES_MS = [1000, 2000, 4000, 8000];
 
 const FAILURES: Record<number, TransferFailure> = { 401: "refused", 403: "refused", 404: "gone" };
 
-export async function fetchInto(
-  { url, headers: sent = {} }: Pick<DownloadJob, "url" | "headers">,
+type Source = Pick<DownloadJob, "url" | "headers">;
+
+interface Arrived {
+  at: number;
+  size: number;
+  /** The server's name for this very content, if it also hands out the rest of it. */
+  tag: string;
+}
+
+function tagOf(headers: Headers): string {
+  return headers.get("Accept-Ranges") === "bytes" ? (headers.get("ETag") ?? "") : "";
+}
+
+/** Fetches what is missing, and moves `arrived` along. */
+async function fetchRest(
+  { url, headers: own = {} }: Source,
+  arrived: Arrived,
   write: Sink,
   { signal, onProgress }: Following,
 ): Promise<void> {
@@ -29,24 +52,67 @@ export async function fetchInto(
   }
 
   try {
+    const sent = arrived.at > 0 ? { ...own, Range: `bytes=${arrived.at}-` } : own;
     const { ok, status, headers, body } = await hear(
       fetch(url, { headers: sent, signal: ended, cache: "no-store", redirect: "error" }),
     );
     if (!ok || !body) throw new TransferError(FAILURES[status] ?? "broken");
-    const size = Number(headers.get("Content-Length"));
+    const tag = tagOf(headers);
+    if (arrived.at === 0) {
+      Object.assign(arrived, { size: Number(headers.get("Content-Length")), tag });
+    } else if (status !== 206 || tag !== arrived.tag) {
+      // Something else lies there now, and its end doesn't fit.
+      arrived.tag = "";
+      throw new TransferError("broken");
+    }
     const read = readerOf(body);
-    let at = 0;
     let reportedAt = 0;
     for (let piece = await hear(read()); piece; piece = await hear(read())) {
-      write(piece, at);
-      at += piece.length;
-      if (size > 0 && Date.now() - reportedAt >= PROGRESS_EVERY_MS) {
+      write(piece, arrived.at);
+      arrived.at += piece.length;
+      if (arrived.size > 0 && Date.now() - reportedAt >= PROGRESS_EVERY_MS) {
         reportedAt = Date.now();
-        onProgress(at / size);
+        onProgress(arrived.at / arrived.size);
       }
     }
-    if (at < size) throw new TransferError("broken");
+    if (arrived.at < arrived.size) throw new TransferError("broken");
   } finally {
     line.abort();
+  }
+}
+
+function pause(ms: number, signal: AbortSignal): Promise<void> {
+  return new Promise((resolve) => {
+    const timer = setTimeout(end, ms);
+    function end(): void {
+      clearTimeout(timer);
+      signal.removeEventListener("abort", end);
+      resolve();
+    }
+    signal.addEventListener("abort", end);
+  });
+}
+
+/** Goes on where a line broke, as long as more arrives now and then. */
+export async function fetchInto(source: Source, write: Sink, following: Following): Promise<void> {
+  const { signal } = following;
+  const arrived: Arrived = { at: 0, size: 0, tag: "" };
+  let idleTries = 0;
+  while (true) {
+    const before = arrived.at;
+    try {
+      return await fetchRest(source, arrived, write, following);
+    } catch (error) {
+      signal.throwIfAborted();
+      const hasGained = arrived.at > before;
+      const isBroken = isTransferError(error, "broken");
+      const mayPass = isBroken || (hasGained && isTransferError(error, "stalled"));
+      if (hasGained) idleTries = 0;
+      const wait = PAUSES_MS[idleTries];
+      if (!arrived.tag || !mayPass || wait === undefined) throw error;
+      idleTries += 1;
+      await pause(wait, signal);
+      signal.throwIfAborted();
+    }
   }
 }

@@ -126,7 +126,15 @@ export const eraseForMe: MessageHandler = async (incoming) => {
   return "done";
 };
 
-export const endGroup: MessageHandler = async ({ message, chatId }) => {
-  await deleteGroup(chatId, { from: message.user });
+/** The list that the connection began with is newer than what waited. */
+function hasComeBack({ chatId, road, isOwnCopy }: Incoming): boolean {
+  return isOwnCopy && road === "batch" && (globalState.chatIdsFromServer ?? []).includes(chatId);
+}
+
+/** Whoever has deleted a group on another device, and come back to it, finds it here without its past. */
+export const endGroup: MessageHandler = async (incoming) => {
+  const { message, chatId, account } = incoming;
+  if (hasComeBack(incoming)) await eraseWhole(chatId, { upTo: stampOf(incoming), account });
+  else await deleteGroup(chatId, { from: message.user });
   return "done";
 };

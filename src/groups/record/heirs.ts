@@ -2,8 +2,9 @@
 import { currentUserNumber } from "@/core/account";
 import { mayShowChats, subscribeToLock } from "@/core/appLock";
 import { prefs } from "@/core/prefs";
-import { sayNews } from "@/core/store";
+import { appStore, sayNews } from "@/core/store";
 import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
 
 /** To be noted before the group's row says so: from then on nobody can tell an heir. */
 export function noteInheritance(groupId: string, groupName: string, account: string): void {
@@ -11,14 +12,28 @@ export function noteInheritance(groupId: string, groupName: string, account: str
   noted.set({ ...noted.get(), [groupId]: groupName });
 }
 
+function forgetInheritance(groupId: string, account: string): void {
+  const noted = prefs.INHERITED_GROUPS.of(account);
+  const { [groupId]: _told, ...others } = noted.get();
+  noted.set(others);
+}
+
+function sayInheritance(groupId: string, groupName: string, account: string): void {
+  const text = translateText("NOW_ADMIN_OF_GROUP", groupName);
+  const isShown = appStore
+    .getState()
+    .customToastsList.some(({ toastMessage }) => toastMessage === text);
+  if (isShown) return;
+  sayNews(text, { hideIcon: true, onClose: () => forgetInheritance(groupId, account) });
+}
+
 /**
- * Most who inherit a group learn of it as they come back, which is behind the lock. Whoever closes
- * the app there is told at the next start.
+ * Most who inherit a group learn of it as they come back, which is behind the lock. Until they have
+ * closed the notice it comes again, also after a restart or a change of account.
  */
 export function greetHeir(account = currentUserNumber()): void {
-  const noted = prefs.INHERITED_GROUPS.of(account);
-  const groupNames = Object.values(noted.get());
-  if (groupNames.length === 0 || account !== currentUserNumber()) return;
+  const noted = Object.entries(prefs.INHERITED_GROUPS.of(account).get());
+  if (noted.length === 0 || account !== currentUserNumber()) return;
   if (!mayShowChats()) {
     const stop = subscribeToLock(() => {
       stop();
@@ -26,8 +41,9 @@ export function greetHeir(account = currentUserNumber()): void {
     });
     return;
   }
-  noted.remove();
-  for (const name of groupNames) {
-    sayNews(translateText("NOW_ADMIN_OF_GROUP", String(name)), { hideIcon: true });
+  for (const [groupId, name] of noted) {
+    const isHere = dbService.getChatDetailsInPrefrences(groupId, account) !== null;
+    if (isHere) sayInheritance(groupId, String(name), account);
+    else forgetInheritance(groupId, account);
   }
 }

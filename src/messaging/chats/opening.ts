@@ -1,4 +1,5 @@
 import { delay } from "@/core/async/deadline";
+import { watchAccount } from "@/core/async/lateReplies";
 import { until } from "@/core/async/until";
 import { EListners } from "@/core/channels";
 import type { CallFollowUp } from "@/core/channels/calls";
@@ -15,6 +16,7 @@ import { createChatID } from "../friends/lookup";
 const CHAT_SLIDES_IN_MS = 1000;
 /** A phone that is slow, or hasn't shown a chat yet, takes a while. */
 const CHAT_OPENS_WITHIN_MS = 20_000;
+const CAUTION_LOOKED_AT_EVERY_MS = 250;
 
 /** Never rejects. */
 export async function openQuickChat(friend: FriendProfile): Promise<void> {
@@ -25,10 +27,24 @@ export async function openQuickChat(friend: FriendProfile): Promise<void> {
   }
 }
 
+/**
+ * Whoever has tapped his first chat during the call has the caution before him, for as long as he
+ * reads, and then that chat. No other opens meanwhile.
+ */
+async function cautionRead(): Promise<void> {
+  const isShown = () => globalState.currentRoute === Screens.QuonCaution;
+  if (!isShown()) return;
+  const isSameAccount = watchAccount();
+  while (isShown()) await delay(CAUTION_LOOKED_AT_EVERY_MS);
+  const isConfirmed = await until(chatInFront, (id) => id !== "", CHAT_OPENS_WITHIN_MS);
+  if (!isConfirmed || !isSameAccount()) throw new ExpectedError("The caution was not confirmed");
+}
+
 /** Resolves once the friend's chat hears what is asked of it. */
 export async function openChatInFront(friend: FriendProfile): Promise<void> {
   const chatId = createChatID(friend.userNumber);
   const isOpen = () => globalState.currentChat === chatId;
+  await cautionRead();
   if (chatInFront.get() !== chatId) {
     // The friend's profile lies over it.
     if (isOpen()) navigationEmit({ type: "poptotop" });

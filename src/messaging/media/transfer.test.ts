@@ -431,6 +431,22 @@ test("a transfer outlives a killed app, a stopped server and a cut line", async 
   expect(await rowsOf(restarted, ada)).toHaveLength(2);
 });
 
+test("a download goes on where a line that comes and goes has broken it", async () => {
+  const { ben, send } = await setUp();
+  const { message, digests } = await send(EMsgTypes.file, [4000 * KB]);
+  const row = await arrivalOn(ben, message);
+  const before = ben.line.bytesReceived();
+  ben.line.slowTo(1000 * KB);
+  const digestsHere = digestsOn(ben, message);
+  for (const percent of [25, 50]) {
+    await eventually(() => ben.transferOf(row)?.percent ?? 0).toBeGreaterThan(percent);
+    ben.line.cut();
+    ben.line.restore();
+  }
+  expect(await digestsHere).toEqual(digests);
+  expect(ben.line.bytesReceived() - before).toBeLessThan(6000 * KB);
+});
+
 test("a file over the limit, a full server and a full disk are said", async () => {
   const limits = { fileBytes: 800 * KB };
   const { ada, ben, send, onServer } = await setUp({ uploadLimitBytes: KB * KB, limits });

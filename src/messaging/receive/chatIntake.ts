@@ -18,8 +18,9 @@ export interface ChatArrivals {
 }
 
 /**
- * Chats with a message that couldn't be stored. Those behind it stay on the server too: an edit or a
- * delete would find nothing to change, and a delivery report would cover the one that is missing.
+ * Chats with a message that couldn't be stored, each by its account and id. Those behind it stay on
+ * the server too: an edit or a delete would find nothing to change, and a delivery report would cover
+ * the one that is missing.
  */
 const stalled = new Set<string>();
 const retries = createRetries("Fetching what could not be stored");
@@ -45,18 +46,19 @@ async function fetchAgain(): Promise<void> {
 
 /** To be called in the chat's turn. What it rejects for stays on the server and is fetched again. */
 export async function takeInChat(chat: ChatArrivals, road: Road): Promise<void> {
-  const { chatId, account, arrivals } = chat;
-  const isBehind = stalled.has(chatId) && (road !== "batch" || chat.isSequel);
+  const { account, arrivals } = chat;
+  const key = `${account}:${chat.chatId}`;
+  const isBehind = stalled.has(key) && (road !== "batch" || chat.isSequel);
   if (currentUserNumber() !== account || isBehind) return;
   try {
     const source = await chat.findSource();
     if (currentUserNumber() !== account) return;
     if (source) await takeIn(arrivals, source, road);
   } catch (error) {
-    stalled.add(chatId);
-    retries.schedule(account, chatId, fetchAgain);
+    stalled.add(key);
+    retries.schedule(account, key, fetchAgain);
     throw error;
   }
-  stalled.delete(chatId);
-  retries.reset(chatId);
+  stalled.delete(key);
+  retries.reset(key);
 }

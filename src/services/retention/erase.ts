@@ -8,7 +8,14 @@ import { removeOwnStoredCalls } from "../callLogs/storedCalls";
 import { clearImageCacheAndroid } from "../files/cleanUp";
 import { tolerate } from "../session/tolerate";
 
-type BackupPurger = (account: string, reason: string, keepSettings: boolean) => Promise<unknown>;
+interface PurgeOptions {
+  /** For an account that stays on the phone. */
+  keepSettings: boolean;
+  /** The account may be on another phone since, whose backup isn't to go. */
+  lastUse?: number | undefined;
+}
+
+type BackupPurger = (account: string, reason: string, options: PurgeOptions) => Promise<unknown>;
 
 let backupPurger: BackupPurger | undefined;
 
@@ -17,17 +24,18 @@ export function setBackupPurger(purger: BackupPurger): void {
   backupPurger = purger;
 }
 
-/** Starts destroying the account's backups. An account that stays on the phone keeps its settings. */
-export function purgeBackupsOf(account: string, reason: string, keepsSettings = true): void {
-  if (backupPurger) {
-    inBackground("Purging the backups", backupPurger(account, reason, keepsSettings));
-  }
+/** Starts destroying the account's backups. */
+export function purgeBackupsOf(
+  account: string,
+  reason: string,
+  options: PurgeOptions = { keepSettings: true },
+): void {
+  if (backupPurger) inBackground("Purging the backups", backupPurger(account, reason, options));
 }
 
 /** For an account that only this device gives up. On a linked one the backups are the phone's. */
-export function purgeOwnBackupsOf(account: string, reason: string, keepsSettings?: boolean): void {
-  if (prefs.IS_LINKED_DEVICE.of(account).get()) return;
-  purgeBackupsOf(account, reason, keepsSettings);
+export function purgeOwnBackupsOf(account: string, reason: string, options: PurgeOptions): void {
+  if (!prefs.IS_LINKED_DEVICE.of(account).get()) purgeBackupsOf(account, reason, options);
 }
 
 /** Has the next start erase the account's chats, should the app be killed before it has. */
@@ -37,9 +45,8 @@ export function noteErasureOwed(account: string): Promise<void> {
 
 /** Never rejects. */
 export async function finishOwedErasures(): Promise<void> {
-  for (const { name, account } of storedPrefs.claims()) {
-    if (name !== "ERASURE_OWED" || !account) continue;
-    await tolerate("Finishing an erasure", eraseChatsOf(account));
+  for (const { account } of storedPrefs.claimsOf("ERASURE_OWED")) {
+    if (account) await tolerate("Finishing an erasure", eraseChatsOf(account));
   }
 }
 

@@ -2,8 +2,8 @@ import { currentUserNumber } from "@/core/account";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { tolerate } from "../session/tolerate";
+import { askBeforeErasing } from "./askBeforeErasing";
 import { forgetMessages } from "./erase";
-import { isTimeKnown } from "./time";
 
 /** Deletes the account's messages older than `age` seconds, notes to self excepted. Never rejects. */
 export function applyPurge(account: string, age: number | string): Promise<void> {
@@ -36,6 +36,6 @@ function ageOf(account: string): string {
 /** At a start, of every account here, with the age that it has chosen, if it has. */
 export async function purgeMessages(): Promise<void> {
   const accounts = (await accountsHere()).filter(ageOf);
-  if (accounts.length === 0 || !(await isTimeKnown())) return;
+  if (accounts.length === 0 || !(await askBeforeErasing(accounts))) return;
   for (const account of accounts) await applyPurge(account, ageOf(account));
 }

@@ -2,6 +2,7 @@ import { makeCurrent, register } from "@testing/accounts";
 import { chatOf, eventually, say, textsOf } from "@testing/chatting";
 import { enter, type Guarded, guardedFriends, PIN } from "@testing/security";
 import { afterEach, expect, test, vi } from "vitest";
+import { ExpectedError } from "@/wire/expected";
 
 const WEEK = 604_800;
 const DAY_MS = 86_400_000;
@@ -20,12 +21,17 @@ async function chatting() {
   return { server, ada, ben, setting, choose };
 }
 
-async function startAfter(phone: Guarded, days: number): Promise<void> {
+async function start(phone: Guarded): Promise<void> {
+  if (phone.globalState.currentUser) await phone.eraseBeforeShowing();
+  await phone.executeSelfDestructProcedure();
+}
+
+/** The phone takes the server's clock to be that far ahead of its own. */
+async function startAhead(phone: Guarded, days: number): Promise<void> {
   // A connection would set the clock right again.
   phone.transport.closeSocket();
   phone.globalState.timeOffsetInMiliSeconds = days * DAY_MS;
-  await phone.executeSelfDestructProcedure();
-  await phone.purgeMessages();
+  await start(phone);
 }
 
 async function holdings({ dbService, userNumber }: Guarded) {
@@ -40,16 +46,18 @@ test("self-destruct waits for its deadline, then erases, signs out and lifts the
   const purged: string[] = [];
   ada.setBackupPurger(async (account) => purged.push(account));
 
-  await startAfter(ada, 6);
-  expect(await holdings(ada)).toEqual([1, 1]);
-
   ada.checkSixDigit();
   await ada.goOffline();
-  await startAfter(ada, 8);
+  vi.setSystemTime(Date.now() + 6 * DAY_MS);
+  await start(ada);
+  expect(await holdings(ada)).toEqual([1, 1]);
+
+  vi.setSystemTime(Date.now() + 2 * DAY_MS);
+  await start(ada);
   expect(await holdings(ada)).toEqual([0, 0]);
   expect(purged).toEqual([ada.userNumber]);
   expect([ada.globalState.currentUser, ada.isAppLocked()]).toEqual([null, false]);
-  expect(Number(setting("SELF_DESTRUCTION_TIME"))).toBeGreaterThan(Date.now() + 14 * DAY_MS);
+  expect(Number(setting("SELF_DESTRUCTION_TIME"))).toBeGreaterThan(Date.now() + 6 * DAY_MS);
   await eventually(ada.alerts).toEqual([expect.stringContaining("erased")]);
 });
 
@@ -59,12 +67,12 @@ test("a clock that runs weeks ahead destroys nothing while the server can be ask
   choose("SELF_DESTRUCTION_TIME", Date.now() + 7 * DAY_MS);
   choose("PURGE_MESSAGE_ID", WEEK);
 
-  await startAfter(ada, 30);
+  await startAhead(ada, 30);
   expect(await holdings(ada)).toEqual([1, 1]);
   expect(await textsOf(ada, ben)).toHaveLength(1);
 
   await ada.signoutProcess();
-  await startAfter(ada, 30);
+  await startAhead(ada, 30);
   await ada.apiService.setAPIInstance();
   await makeCurrent(ada, ada);
   expect(await holdings(ada)).toEqual([1, 1]);
@@ -72,6 +80,7 @@ test("a clock that runs weeks ahead destroys nothing while the server can be ask
 });
 
 const refusal = { status: "error", data: "Try again later" } as const;
+const in1970 = { status: "ok", data: { statusCode: "MAINTENANCE_OFF", serverTime: 1 } } as const;
 
 test.each([
   ["a line on which nobody answers", (ada: Guarded) => ada.line.cut()],
@@ -80,6 +89,11 @@ test.each([
     ({ apiService }: Guarded) =>
       vi.spyOn(apiService, "getNewMaintenanceStatus").mockResolvedValue(refusal),
   ],
+  [
+    "a server that has lost the time",
+    ({ apiService }: Guarded) =>
+      vi.spyOn(apiService, "getNewMaintenanceStatus").mockResolvedValue(in1970),
+  ],
 ])("%s leaves the time in doubt, and the chats alone", async (_, hide) => {
   const { ada, ben, choose } = await chatting();
   choose("SELF_DESTRUCTION_ID", WEEK);
@@ -87,7 +101,7 @@ test.each([
   choose("PURGE_MESSAGE_ID", WEEK);
   hide(ada);
 
-  await startAfter(ada, 90);
+  await startAhead(ada, 90);
   expect(await holdings(ada)).toEqual([1, 1]);
   expect(await textsOf(ada, ben)).toHaveLength(1);
 });
@@ -99,7 +113,7 @@ test("an app that is used while the phone's clock is set back keeps its chats wh
   ada.globalState.timeOffsetInMiliSeconds = -60 * DAY_MS;
   expect(await enter(ada, PIN)).toBe(true);
 
-  await startAfter(ada, 1);
+  await startAhead(ada, 1);
   expect(await holdings(ada)).toEqual([1, 1]);
 });
 
@@ -107,25 +121,44 @@ test("an app that stays open for weeks and is unlocked every few days keeps its 
   const { ada, choose } = await chatting();
   choose("SELF_DESTRUCTION_ID", WEEK);
   choose("SELF_DESTRUCTION_TIME", Date.now() + 7 * DAY_MS);
-  ada.transport.closeSocket();
-  ada.globalState.timeOffsetInMiliSeconds = 5 * DAY_MS;
+  await ada.goOffline();
+  vi.setSystemTime(Date.now() + 5 * DAY_MS);
   expect(await enter(ada, PIN)).toBe(true);
 
-  await startAfter(ada, 10);
+  vi.setSystemTime(Date.now() + 5 * DAY_MS);
+  await start(ada);
   expect(await holdings(ada)).toEqual([1, 1]);
 });
 
-test("a phone that was off while another device gave the self-destruct up keeps its chats", async () => {
-  const { server, ada, setting, choose } = await chatting();
+test("offline, a clock that was put right since the last connection erases nothing", async () => {
+  const { ada, choose } = await chatting();
+  choose("SELF_DESTRUCTION_ID", WEEK);
+  choose("SELF_DESTRUCTION_TIME", Date.now() + 7 * DAY_MS);
+  await ada.goOffline();
+  await startAhead(ada, 60);
+  expect(await holdings(ada)).toEqual([1, 1]);
+});
+
+test("what another device gave up while this one was off erases nothing, nor while nobody can say so", async () => {
+  const { server, ada, ben, setting, choose } = await chatting();
+  const old = { conversationId: chatOf(ada, ben), created: "1", time: "1", type: "text" };
+  await ada.dbService.addMessage({ ...old, content: "long ago" });
   choose("SELF_DESTRUCTION_ID", WEEK);
   choose("SELF_DESTRUCTION_TIME", Date.now() - DAY_MS);
+  choose("PURGE_MESSAGE_ID", WEEK);
   server.store.accounts.update(ada.userNumber, { isSelfDestruct: false });
+
+  const silence = vi.spyOn(ada.apiService, "getUserDetail");
+  silence.mockRejectedValue(new ExpectedError("No answer"));
+  await start(ada);
+  expect(await textsOf(ada, ben)).toHaveLength(2);
+
+  silence.mockRestore();
   const fullDisk = new DOMException("No room", "QuotaExceededError");
   vi.spyOn(ada.corvelService, "set").mockRejectedValueOnce(fullDisk);
-
-  await startAfter(ada, 0);
-  expect(await holdings(ada)).toEqual([1, 1]);
-  expect(setting("SELF_DESTRUCTION_ID")).toBe("");
+  await start(ada);
+  expect(await textsOf(ada, ben)).toHaveLength(2);
+  expect([setting("SELF_DESTRUCTION_ID"), setting("PURGE_MESSAGE_ID")]).toEqual(["", ""]);
 });
 
 test("an account that isn't signed in destructs quietly", async () => {
@@ -134,7 +167,7 @@ test("an account that isn't signed in destructs quietly", async () => {
   choose("SELF_DESTRUCTION_TIME", Date.now());
   const cleo = await register(ada, { userName: "Cleo" });
 
-  await startAfter(ada, 1);
+  await startAhead(ada, 1);
 
   expect(await holdings(ada)).toEqual([0, 0]);
   expect(setting("SELF_DESTRUCTION_EXECUTED")).toBe("true");
@@ -147,11 +180,11 @@ test("an erasure that a kill cut short is finished by the next start, and only b
   await ada.noteErasureOwed(ada.userNumber);
 
   const restarted = await ada.restart();
-  await restarted.executeSelfDestructProcedure();
+  await start(restarted);
   expect(await textsOf(restarted, ben)).toEqual([]);
 
   await restarted.sendText({ to: ben.userNumber, text: "a new start" });
-  await restarted.executeSelfDestructProcedure();
+  await start(restarted);
   expect(await textsOf(restarted, ben)).toEqual(["a new start"]);
 });
 
@@ -165,20 +198,34 @@ test("the purge takes old messages and their preview, from the account that chos
   await ada.goOffline();
 
   // The server's clock has jumped, and this phone heard it.
-  await startAfter(ada, 8);
+  await startAhead(ada, 8);
   expect(preview()).not.toBeNull();
   const begun = Date.now();
   vi.setSystemTime(begun + 6 * DAY_MS);
-  await startAfter(ada, 0);
+  await startAhead(ada, 0);
   expect(preview()).not.toBeNull();
   vi.setSystemTime(begun + 8 * DAY_MS);
-  await startAfter(ada, 0);
+  await startAhead(ada, 0);
   expect(preview()).toBeNull();
 
   vi.useRealTimers();
   ada.line.restore();
   await makeCurrent(ada, ada);
   expect([await textsOf(ada, ben), await textsOf(ada, ada)]).toEqual([[], ["a note"]]);
+});
+
+test("an age that is chosen while a start asks the server erases nothing before the next", async () => {
+  const { ada, ben, choose } = await chatting();
+  choose("PURGE_MESSAGE_ID", 2 * WEEK);
+  await ada.goOffline();
+  vi.setSystemTime(Date.now() + 15 * DAY_MS);
+  const started = start(ada);
+  await ada.choosePurgeAge(ada.userNumber, String(WEEK));
+  await started;
+  expect(await textsOf(ada, ben)).toHaveLength(1);
+
+  await start(await ada.restart());
+  expect(await textsOf(ada, ben)).toEqual([]);
 });
 
 test("a friend who was away forgets an account that was deleted meanwhile", async () => {

@@ -1,6 +1,6 @@
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
-import { withDeadline } from "@/core/async/deadline";
+import { createKeyedQueue } from "@/core/async/serial";
 import { getAccurateTime } from "@/core/clock";
 import { setSelfDestructionTime } from "@/core/corvel/accountSettings";
 import { globalState } from "@/core/globalState";
@@ -9,39 +9,39 @@ import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { formatNumber } from "@/wire/numbers";
 import { clearImageCacheAndroid } from "../files/cleanUp";
-import { followServer } from "../session/serverCopy";
 import { signoutProcess } from "../session/signOut";
 import { tolerate } from "../session/tolerate";
+import { askBeforeErasing } from "./askBeforeErasing";
 import { finishOwedErasures, purgeOwnBackupsOf } from "./erase";
 import { accountsHere, purgeMessages } from "./purge";
-import { isTimeKnown } from "./time";
 
-/** The start waits for it. */
-const ANSWER_WAIT_MS = 10_000;
+function chosenSeconds(account: string): number | undefined {
+  const id = prefs.SELF_DESTRUCTION_ID.of(account).get();
+  return globalState.selfDestructDurations[id]?.durationSeconds;
+}
 
 async function selfDestruct(durationSeconds: number, account: string): Promise<void> {
-  purgeOwnBackupsOf(account, "self destruct");
+  const isOwn = account === currentUserNumber();
+  const deadline = Math.min(prefs.SELF_DESTRUCTION_TIME.of(account).get(), getAccurateTime());
+  const lastUse = deadline - durationSeconds * 1000;
+  purgeOwnBackupsOf(account, "self destruct", { keepSettings: true, lastUse });
   await dbService.deleteDataForSelfDestruct(account);
-  await clearImageCacheAndroid();
-  // Only now, so that a wipe which was cut short is still overdue at the next start.
-  setSelfDestructionTime(durationSeconds, account);
+  // Somebody else may have files of his in use there. Leaving the app empties it.
+  if (isOwn || !currentUserNumber()) await clearImageCacheAndroid();
+  if (isOwn) await signoutProcess();
+  else prefs.SELF_DESTRUCTION_EXECUTED.of(account).set(true);
 
-  if (account === currentUserNumber()) {
-    await signoutProcess();
+  // Only now, so that what was cut short is still overdue at the next start. A linked device has
+  // forgotten the account and its rule.
+  if (chosenSeconds(account)) setSelfDestructionTime(durationSeconds, account);
+  if (isOwn) {
     alertService.show(translateText("SELF_DESTRUCT_SUCCESS_ALERT", formatNumber(account)));
-  } else {
-    prefs.SELF_DESTRUCTION_EXECUTED.of(account).set(true);
   }
 }
 
 /** Erases the account's chats, calls and friends, and sets its next deadline. Never rejects. */
 export function applySelfDestruct(durationSeconds: number, account: string): Promise<void> {
   return tolerate("The self-destruct", selfDestruct(durationSeconds, account));
-}
-
-function chosenSeconds(account: string): number | undefined {
-  const id = prefs.SELF_DESTRUCTION_ID.of(account).get();
-  return globalState.selfDestructDurations[id]?.durationSeconds;
 }
 
 /**
@@ -53,41 +53,53 @@ export function postponeSelfDestruct(): void {
   if (seconds) setSelfDestructionTime(seconds);
 }
 
-/** Nothing unless the account's deadline has passed. */
-function overdueSeconds(account: string): number | undefined {
-  const isOverdue = prefs.SELF_DESTRUCTION_TIME.of(account).get() < getAccurateTime();
+/** Nothing unless the account's deadline lies before `time`. */
+function overdueSeconds(account: string, time = getAccurateTime()): number | undefined {
+  const isOverdue = prefs.SELF_DESTRUCTION_TIME.of(account).get() < time;
   return isOverdue ? chosenSeconds(account) : undefined;
 }
 
-/**
- * Resolves with whether the time is known. The rule may have been given up on another device since;
- * without an answer it holds.
- */
-async function askServer(): Promise<boolean> {
-  const rules = currentUserNumber() ? followServer() : Promise.resolve();
-  const asked = withDeadline(rules, ANSWER_WAIT_MS, "The server's settings");
-  const [isKnown] = await Promise.all([
-    isTimeKnown(),
-    tolerate("Asking before a self-destruct", asked),
-  ]);
-  return isKnown;
-}
-
 async function eraseOverdue(accounts: readonly string[]): Promise<void> {
-  if (!accounts.some(overdueSeconds) || !(await askServer())) return;
-  // The answer may have set the clock, or ended the rule.
-  for (const account of accounts) {
-    const seconds = overdueSeconds(account);
+  const overdue = accounts.filter((account) => overdueSeconds(account));
+  const time = overdue.length > 0 && (await askBeforeErasing(overdue));
+  if (!time) return;
+  for (const account of overdue) {
+    // The answer may have ended the rule.
+    const seconds = overdueSeconds(account, time);
     if (seconds) await applySelfDestruct(seconds, account);
   }
 }
 
+/** Signing an account out begins another start, while the erasures of the first go on. */
+const inTurn = createKeyedQueue();
+
+/** Whoever signs in waits for it, or what comes with the sign-in would be erased too. */
+export function erasuresEnded(): Promise<void> {
+  return inTurn("erasures", async () => {});
+}
+
+/** Whether the signed-in account's chats are to go as soon as the server has been asked. */
+export function isSelfDestructDue(): boolean {
+  return overdueSeconds(currentUserNumber()) !== undefined;
+}
+
+/** At every start, before anything of the signed-in account is shown. Never rejects. */
+export function eraseBeforeShowing(): Promise<void> {
+  return inTurn("erasures", async () => {
+    await finishOwedErasures();
+    await eraseOverdue([currentUserNumber()]);
+  });
+}
+
 /**
- * At every start, before anything is shown: both rules, for every account here. While one is signed
- * in, the purge waits until the server has been asked. Never rejects.
+ * At every start, behind its first screen: both rules, for every account here. The signed-in one may
+ * be on screen by now, so its own self-destruct was due before. Never rejects.
  */
 export async function executeSelfDestructProcedure(): Promise<void> {
-  await finishOwedErasures();
-  await eraseOverdue(await accountsHere());
-  if (!currentUserNumber()) await purgeMessages();
+  await inTurn("erasures", async () => {
+    if (!currentUserNumber()) await finishOwedErasures();
+    const accounts = await accountsHere();
+    await eraseOverdue(accounts.filter((account) => account !== currentUserNumber()));
+  });
+  await purgeMessages();
 }

@@ -12,7 +12,9 @@ import { prefs } from "@/core/prefs";
 import { isSocketConnected, socketState } from "@/core/state/socket";
 import type { ScreenshotSetting } from "@/messaging/control/locks/unsentSettings";
 import { emitStealthWipeOutSync, emitTotalWipeOutSync } from "@/messaging/control/ownDevices/emit";
+import { numberFrom } from "@/wire/fields";
 import { isOn } from "@/wire/json";
+import type { AccountRecord } from "@/wire/records/account";
 import { sendBlockUponList, sendScreenshotPolicy } from "./screenshotServer";
 
 /** A switch is sent as it was noted. The other devices hear of it after the server, which they ask. */
@@ -40,6 +42,17 @@ export function unsentProtections(account: string): Corvel {
   const held = prefs.UNSENT_PROTECTIONS.of(account).get();
   const unsent = Object.keys(SWITCHES).filter((name) => name in held);
   return Object.fromEntries(unsent.map((name) => [name, isOn(held[name])]));
+}
+
+/** At a sign-in: what was chosen on another phone since this one lost the account holds. */
+export async function forgetOutdatedProtections(server: AccountRecord): Promise<void> {
+  const { userNumber, protectionsSetAt = {} } = server;
+  const chosenAt = prefs.PROTECTIONS_CHOSEN_AT.of(userNumber).get();
+  const unsent = prefs.UNSENT_PROTECTIONS.of(userNumber);
+  const isCurrent = (name: string) => numberFrom(chosenAt[name]) >= (protectionsSetAt[name] ?? 0);
+  const held = Object.entries(unsent.get());
+  const current = held.filter(([name]) => isCurrent(name));
+  if (current.length < held.length) await unsent.save(Object.fromEntries(current));
 }
 
 /** One that is refused doesn't hold up the others. */
@@ -82,7 +95,10 @@ export function noteUnsent(name: ScreenshotSetting, account: string): Promise<vo
 
 /** Resolves once the protection holds here. */
 export async function setProtection(name: Protection, isEnabled: boolean): Promise<void> {
-  await note(requireCurrentUser(), { [name]: isEnabled });
+  const account = requireCurrentUser();
+  const chosenAt = prefs.PROTECTIONS_CHOSEN_AT.of(account);
+  await chosenAt.save({ ...chosenAt.get(), [name]: getAccurateTime() });
+  await note(account, { [name]: isEnabled });
   await corvelService.set({ [name]: isEnabled });
   inBackground("Sending a protection", sendUnsentProtections());
 }

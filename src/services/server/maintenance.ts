@@ -6,8 +6,9 @@ import { getAccurateTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
 import { askModal } from "@/core/modals";
 import { prefs } from "@/core/prefs";
-import { setClock } from "@/core/serverClock";
+import { isPossibleTime, setClock } from "@/core/serverClock";
 import { enumeration, isMemberOf, type ValueOf } from "@/wire/enumeration";
+import { ExpectedError } from "@/wire/expected";
 import { twoDigits } from "../texts/formats";
 
 export const EMaintenanceCodes = enumeration(
@@ -106,9 +107,10 @@ async function askForNotice(): Promise<MaintenanceNotice> {
   return reply.data;
 }
 
-/** Sets the clock by the server's. Nobody need be signed in. */
+/** Sets the clock by the server's, and rejects when that tells no time. Nobody need be signed in. */
 export async function checkClock(): Promise<void> {
-  await askForNotice();
+  const { serverTime = 0 } = await askForNotice();
+  if (!isPossibleTime(serverTime)) throw new ExpectedError("The server doesn't know the time");
 }
 
 /** Never rejects: without an answer there is nothing to announce. */

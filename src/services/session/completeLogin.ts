@@ -14,7 +14,7 @@ import type { SignedInRecord } from "@/wire/records/account";
 import { downloadUserImage } from "../files/pictures";
 import { postponeSelfDestruct } from "../retention/selfDestruct";
 import { pinFields } from "../security/ownPin";
-import { unsentProtections } from "../security/protections";
+import { forgetOutdatedProtections, unsentProtections } from "../security/protections";
 import { setCurrentAppVersion } from "../server/versions";
 import { connectLoginSocket } from "./connect";
 import { addUpdateAccountsInSharedPreferences } from "./rememberedList";
@@ -106,6 +106,7 @@ async function sendProfile({ publicKey }: KeyPair): Promise<void> {
 /** Turns a sign-in that the server has accepted into the signed-in state of this device. */
 export async function proceedUser(signIn: AcceptedSignIn): Promise<CompletedSignIn> {
   const { record, localUser } = signIn;
+  await tolerate("Forgetting outdated choices", forgetOutdatedProtections(record));
   const user = await buildUser(signIn);
   await dbStorage.setCurrentUserNumber(record.userNumber);
   globalState.digitPin = user.pinLength === 6 ? 6 : 4;

@@ -7,7 +7,8 @@ import { deleteRememberedAccount } from "./rememberedList";
 
 /** Its entry goes last, so that an account whose removal broke off can be removed again. */
 export async function removeAccount(userNumber: string): Promise<void> {
-  purgeOwnBackupsOf(userNumber, "account removed", false);
+  const lastUse = (await dbService.getRememberAccount(userNumber))?.lastUpdate;
+  purgeOwnBackupsOf(userNumber, "account removed", { keepSettings: false, lastUse });
   resetFriendsSyncStateForUser(userNumber);
   await eraseChatsOf(userNumber);
   await dbService.deleteAllFriendsofRemovedAccount(userNumber);

@@ -2,7 +2,15 @@ import { findSession } from "@server/security/sessions";
 import { makeCurrent, ok, register, signInRequest } from "@testing/accounts";
 import { eventually, say, textsOf } from "@testing/chatting";
 import { openServer } from "@testing/messenger";
-import { enter, type Guarded, guardedFriends, openGuarded, PIN } from "@testing/security";
+import {
+  enter,
+  type Guarded,
+  guardedFriends,
+  load,
+  openGuarded,
+  openGuardedWith,
+  PIN,
+} from "@testing/security";
 import { describe, expect, test } from "vitest";
 
 /** As the sign-in screen does it. */
@@ -102,6 +110,27 @@ test("a sign-in with new keys keeps the old pair, and the account once in the li
     ada.deleteRememberedAccount(ada.userNumber),
   ]);
   expect(ada.getRememberedAccountList()).toEqual([cleo]);
+});
+
+test("of a protection's two choices the later one holds when the account comes back", async () => {
+  const server = await openServer();
+  const loadMore = async () => ({
+    ...(await load()),
+    ...(await import("../security/protections")),
+  });
+  const ada = await openGuardedWith(server, loadMore);
+  await ada.goOffline();
+  await ada.setProtection("isReversePinEnabled", true);
+  await ada.setProtection("stealthWipeout", true);
+  await ada.signoutProcess({ isDeviceChange: true });
+  // On her other phone.
+  server.store.accounts.update(ada.userNumber, { isReversePinEnabled: false });
+  ada.line.restore();
+  ada.device.setConnected(true);
+  await signIn(ada);
+  const both = { isReversePinEnabled: false, stealthWipeout: true };
+  expect(ada.corvelService.get()).toMatchObject(both);
+  await eventually(async () => (await ada.apiService.getUserDetail()).data).toMatchObject(both);
 });
 
 describe("switching to a stored account", () => {

@@ -8,6 +8,7 @@ import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { checkFriendAndSave } from "@/messaging/friends/lookup";
+import { erasuresEnded } from "@/services/retention/selfDestruct";
 import { removeReversePinApplied } from "@/services/security/concealment";
 import { getNewUpdateFetchDetails } from "@/services/server/updates";
 import { proceedUser } from "@/services/session/completeLogin";
@@ -98,6 +99,7 @@ export async function openSession(admission: Admission): Promise<void> {
   const { userNumber, ssPolicy } = admission.record;
   refuseDuringCall();
   await signoutProcess({ isSilent: true });
+  await erasuresEnded();
   const token = await obtainUserToken(userNumber, admission.password);
   await finishMove(userNumber, token, admission.move);
   try {

@@ -13,6 +13,7 @@ import {
   signInOn,
 } from "@testing/signIn";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { delay } from "@/core/async/deadline";
 import { passwordDigest } from "@/wire/digest";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 
@@ -296,4 +297,28 @@ test("an account with many chats is shown their arrival on a new device", async 
     contactsDone: true,
     conversationsDone: true,
   });
+});
+
+test("a sign-in waits for an erasure that is under way, and keeps what came since", async () => {
+  const { server, ada } = await adaSignedIn();
+  const ben = await openAccountPhone(server, "Ben");
+  await befriend(ada, ben);
+  await say(ben, ada, "last month");
+  await eventually(() => textsOf(ada, ben)).toHaveLength(1);
+  await ada.signOut(true);
+  await say(ben, ada, "today");
+  ada.prefService.setSetting(`SELF_DESTRUCTION_ID_${ada.userNumber}`, "604800");
+  ada.prefService.setSetting(`SELF_DESTRUCTION_TIME_${ada.userNumber}`, Date.now() - HOUR);
+
+  // Slow enough for a sign-in that didn't wait to be through first.
+  const { getNewMaintenanceStatus } = ada.apiService;
+  vi.spyOn(ada.apiService, "getNewMaintenanceStatus").mockImplementation(() =>
+    delay(1000).then(getNewMaintenanceStatus),
+  );
+  const erased = ada.executeSelfDestructProcedure();
+  expect(await signInOn(ada, ada)).toEqual(SIGNED_IN);
+  await erased;
+  expect(ada.globalState.currentUser).toBe(ada.userNumber);
+  await ada.transport.InitSocket();
+  await eventually(() => textsOf(ada, ben)).toEqual(["today"]);
 });

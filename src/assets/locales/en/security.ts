@@ -26,6 +26,7 @@ export const security = {
   SESSION_ENDED_ALERT:
     "Your account was changed on another device, so it was logged out here. Log in again.",
   DEVICE_CHANGE_LOGOUT_ALERT: "Your account is now on another device, so it was logged out here.",
+  SELF_DESTRUCT_DUE: "Self-destruct is due. Checking the time first…",
   SELF_DESTRUCT_SUCCESS_ALERT:
     "{0} went unused for the time you set, so its chats and contacts were erased from this phone.",
   SWITCH_NOT_AUTHORISED: "error in auth",

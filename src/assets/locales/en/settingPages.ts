@@ -73,14 +73,15 @@ export const settingPages = {
 
   // What is erased by time
   PURGE_MESSAGE_DESC:
-    "Erases old messages from this phone each time Yarvo starts. Notes to yourself stay.",
+    "Erases old messages from this phone each time Yarvo starts. Notes to yourself stay. Each linked device does the same.",
   OLDER_THAN_N_DAYS: "Older than {0} days",
   SELF_DESTRUCT_DESCRIPTION:
-    "Erases this account’s chats, contacts and calls from this phone when you haven’t opened Yarvo for as long as you choose.",
+    "Erases this account’s chats, contacts and calls from this phone when you haven’t opened the account for as long as you choose. Its backup goes too. Each linked device does the same.",
   SELF_DESTRUCT_WARNING: "This erases everything",
-  SELF_DESTRUCT_WARNING_ONE: "If you don’t open Yarvo in time, your chats, contacts and calls go.",
+  SELF_DESTRUCT_WARNING_ONE:
+    "If you don’t open this account in time, your chats, contacts and calls go.",
   SELF_DESTRUCT_WARNING_TWO: "It happens the next time Yarvo starts, and asks nothing.",
-  SELF_DESTRUCT_WARNING_THREE: "What was erased can’t be brought back.",
+  SELF_DESTRUCT_WARNING_THREE: "Your backup goes too, so nothing can be brought back.",
   SELF_DESTRUCT_WARNING_FOUR: "You’ll be logged out, and can log in again with your Quon and PIN.",
   SELF_DESTRUCT_WARNING_FIVE: "The time starts at 30 days, and you can change it.",
 } as const;

@@ -52,9 +52,11 @@ function useOrigin(): BackupOriginDevice {
 /** The one question after a sign-in with a backup behind it: bring it back, or begin anew. */
 export function RestoreOfferPage({ onward }: { onward: Onward }) {
   const origin = useOrigin();
-  const goOn = useOnward(onward);
+  const { goOn, isGoingOn } = useOnward(onward);
   const answers = useRestore(goOn);
-  const { isBusy, status, percent, restore, skip, closePhrase } = answers;
+  const { percent, restore, skip, closePhrase } = answers;
+  const isBusy = answers.isBusy || isGoingOn;
+  const status = answers.isBusy ? answers.status : translateText("CONNECTING");
 
   useEffect(() => {
     RestoreOfferStore.noteUi(true);

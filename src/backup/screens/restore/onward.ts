@@ -1,11 +1,16 @@
-import { useRef } from "react";
+import { useRef, useState } from "react";
 import { finishLogin, resolveSyncRoute } from "@/account/login/flow/finishLogin";
 import { alertFailure } from "@/api/tellFailure";
 import { RestoreOfferStore } from "@/backup/login/offerStore";
 import { armBackupScheduler } from "@/backup/settings";
 import { currentUserNumber } from "@/core/account";
+import { delay } from "@/core/async/deadline";
+import { watchAccount } from "@/core/async/lateReplies";
+import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
+import { subscribeTo } from "@/core/events";
 import { Screens } from "@/core/navigation";
+import { isSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
 import { connectLoginSocket, connectSwitchSocket } from "@/services/session/connect";
 
@@ -15,11 +20,31 @@ export interface Onward {
   resume?: "login" | "switch";
 }
 
+const CONTACTS_ARRIVE_WITHIN_MS = 5000;
+
+/** Call it before connecting. The restored chats show bare numbers until their people have come. */
+function contactsArrive(): Promise<void> {
+  return new Promise((resolve) => {
+    const stop = subscribeTo(EListners.syncLoadingStep, ({ type }) => {
+      if (type !== "contacts") return;
+      stop();
+      resolve();
+    });
+  });
+}
+
 async function finish({ resume }: Onward): Promise<void> {
   const user = { userNumber: currentUserNumber() };
+  const isSameAccount = watchAccount();
   if (resume === "login") {
+    const contacts = contactsArrive();
     const { hasConversations } = await connectLoginSocket(user);
-    await finishLogin(resolveSyncRoute(hasConversations));
+    const routeName = resolveSyncRoute(hasConversations);
+    // The other route waits for them by itself.
+    if (routeName === Screens.messages && isSocketConnected()) {
+      await Promise.race([contacts, delay(CONTACTS_ARRIVE_WITHIN_MS)]);
+    }
+    if (isSameAccount()) await finishLogin(routeName);
   } else if (resume === "switch") {
     inBackground("Connecting", connectSwitchSocket(user));
     await finishLogin(Screens.messages);
@@ -27,11 +52,14 @@ async function finish({ resume }: Onward): Promise<void> {
 }
 
 /** Answers the offer, once, and goes on. A sign-in that can't be finished asks again. */
-export function useOnward(onward: Onward): () => Promise<void> {
+export function useOnward(onward: Onward) {
   const isDecided = useRef(false);
-  return async () => {
+  const [isGoingOn, setIsGoingOn] = useState(false);
+
+  async function goOn(): Promise<void> {
     if (isDecided.current) return;
     isDecided.current = true;
+    setIsGoingOn(true);
     const offer = RestoreOfferStore.getPending();
     RestoreOfferStore.forget();
     armBackupScheduler();
@@ -39,10 +67,13 @@ export function useOnward(onward: Onward): () => Promise<void> {
       await finish(onward);
     } catch (error) {
       isDecided.current = false;
+      setIsGoingOn(false);
       if (offer) RestoreOfferStore.remember(offer);
       const title = translateText("RESTORE_BACKUP");
       const text = translateText("SOMETHING_WENT_WRONG");
       alertFailure("Finishing the sign-in after a restore", error, text, { title });
     }
-  };
+  }
+
+  return { goOn, isGoingOn };
 }

@@ -18,6 +18,11 @@ function Message({ toastMessage, boldIndex }: ToastRecord) {
 }
 
 function YarvoToast({ item, index }: { item: ToastRecord; index: number }) {
+  function close(): void {
+    appStore.dispatch(removeToast({ toastIndex: index }));
+    item.onClose?.();
+  }
+
   return (
     <div className={styles.toast} data-testid="yarvoToast">
       {!item.hideIcon && (
@@ -33,7 +38,7 @@ function YarvoToast({ item, index }: { item: ToastRecord; index: number }) {
         size={12}
         label={translateText("CLOSE")}
         className={styles.closeToast}
-        onClick={() => appStore.dispatch(removeToast({ toastIndex: index }))}
+        onClick={close}
       />
     </div>
   );

@@ -1,0 +1,38 @@
+import { currentUserNumber } from "@/core/account";
+import { withDeadline } from "@/core/async/deadline";
+import { getAccurateTime } from "@/core/clock";
+import { logFailure } from "@/core/debugLog";
+import { device } from "@/device";
+import { checkClock } from "../server/maintenance";
+import { followServer } from "../session/serverCopy";
+
+/** A start may wait for it. */
+const ANSWER_WAIT_MS = 10_000;
+
+/** False when there is a line and no answer. Without a line there is nobody to ask. */
+async function isSettled(what: string, question: Promise<void>): Promise<boolean> {
+  try {
+    await withDeadline(question, ANSWER_WAIT_MS, what);
+    return true;
+  } catch (error) {
+    logFailure(what, error);
+    return !device.network.isConnected();
+  }
+}
+
+/**
+ * To be asked before anything of these accounts is erased for its age. Resolves with the time that
+ * decides, or with nothing, and then the erasure waits for a later start: a clock that is months ahead
+ * takes the server's certificate for expired, and the rule may have been given up on another device.
+ * Never rejects.
+ */
+export async function askBeforeErasing(accounts: readonly string[]): Promise<number | undefined> {
+  const isOwn = accounts.includes(currentUserNumber());
+  const answers = await Promise.all([
+    isSettled("Asking the time", checkClock()),
+    isSettled("Asking for the rules", isOwn ? followServer() : Promise.resolve()),
+  ]);
+  if (answers.includes(false)) return undefined;
+  // Offline the correction is as old as the last connection, and the clock may have been put right since.
+  return device.network.isConnected() ? getAccurateTime() : Math.min(getAccurateTime(), Date.now());
+}

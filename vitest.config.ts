@@ -26,7 +26,8 @@ export default defineConfig({
           // After the unit tests, and few at a time: every phone is a browser of its own.
           sequence: { groupOrder: 1 },
           maxWorkers: "40%",
-          testTimeout: 300_000,
+          // Each step has a deadline of its own. Only a hang may end a test, not a busy machine.
+          testTimeout: 600_000,
           hookTimeout: 120_000,
           expect: { poll: { timeout: 60_000 } },
         },

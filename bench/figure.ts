@@ -7,7 +7,7 @@ export interface Figure {
   goal?: { text: string; isMet: boolean };
 }
 
-/** Each file `bench/groups/<group>.ts` exports one as `measure`. */
+/** Each `bench/groups/<group>/index.ts` exports one as `measure`. */
 export type Measure = () => Promise<Figure[]>;
 
 export function median(samples: readonly number[]): number {

@@ -3,8 +3,7 @@ import { readdirSync } from "node:fs";
 import type { Figure, Measure } from "./figure";
 
 const folder = new URL("./groups/", import.meta.url);
-// A name with a second dot, such as db.probe.ts, belongs to a group without being one.
-const groups = readdirSync(folder).flatMap((file) => /^(\w+)\.ts$/.exec(file)?.[1] ?? []);
+const groups = readdirSync(folder);
 
 const args = process.argv.slice(2);
 const asked = args.filter((arg) => !arg.startsWith("--"));
@@ -36,7 +35,7 @@ function asLine({ name, value, unit, bare, goal }: Figure): string {
 
 const missed: string[] = [];
 for (const group of asked.length > 0 ? asked : groups) {
-  const { measure }: { measure: Measure } = await import(new URL(`${group}.ts`, folder).href);
+  const { measure }: { measure: Measure } = await import(new URL(`${group}/index.ts`, folder).href);
   for (const figure of await measure()) {
     console.log(args.includes("--json") ? asJson(figure) : asLine(figure));
     if (figure.goal?.isMet === false) missed.push(figure.name);

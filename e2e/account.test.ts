@@ -3,8 +3,8 @@ import { z } from "zod";
 import { openWorld, type Phone, type World } from "./harness";
 import { enterPin, frontScreen, PIN, register, unlock } from "./steps/accounts";
 import { messageRow, openChat, write } from "./steps/chats";
-import { makeFriends } from "./steps/friends";
-import { dismiss, openSetting, returnWith, settingsList } from "./steps/settings";
+import { openFriends } from "./steps/friends";
+import { dismiss, openSetting, returnWith, setDecoyPin, settingsList } from "./steps/settings";
 import { deviceQuestion } from "./steps/signIn";
 
 const probe = new URL("./probes/account.probe.ts", import.meta.url);
@@ -12,13 +12,6 @@ const stored = (phone: Phone) => phone.probe<typeof import("./probes/account.pro
 const home = (phone: Phone) => frontScreen(phone, "messages").waitFor();
 const field = (phone: Phone, name: string) =>
   phone.page.getByRole("textbox", { name, exact: true }).filter({ visible: true });
-
-async function friends(world: World) {
-  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
-  const [adas, bens] = await makeFriends(ada, ben);
-  await openChat(ben, "Ada");
-  return { ada, ben, adas, bens };
-}
 
 async function fillPassword(phone: Phone, password: string): Promise<void> {
   await field(phone, "New password").fill(password);
@@ -77,8 +70,8 @@ test("a login ID and a password open the account on another phone, and a new pas
 });
 
 test("friends see a new name and picture, and write on after a change of keys", async () => {
-  const world = await openWorld({ probe });
-  const { ada, ben, adas, bens } = await friends(world);
+  const { world, ada, ben, adas, bens } = await openFriends({ probe });
+  await openChat(ben, "Ada");
   await openSetting(ada, "Ada");
   await field(ada, "Your name").fill("  Countess  ");
   await ada.tap("Set");
@@ -140,8 +133,8 @@ function serverTraces({ server }: World, number: string): string[] {
 }
 
 test("a deleted account leaves nothing on its phone, and only its number on the server", async () => {
-  const world = await openWorld({ probe });
-  const { ada, ben, adas, bens } = await friends(world);
+  const { world, ada, ben, adas, bens } = await openFriends({ probe });
+  await openChat(ben, "Ada");
   await write(ben, "A secret for Ada");
   await openChat(ada, "Ben");
   await messageRow(ada, "A secret for Ada").waitFor();
@@ -167,13 +160,7 @@ test("under the decoy PIN the account's pages fail as without a network, and cha
   const world = await openWorld();
   const phone = await world.phone("phone-a", { theme: "light" });
   const number = await register(phone, "Ada");
-  await openSetting(phone, "Decoy PIN");
-  await phone.page.getByRole("switch", { name: "Decoy PIN" }).click();
-  for (const question of ["Choose a decoy PIN", "Confirm your decoy PIN"]) {
-    await phone.sees(question);
-    await enterPin(phone, DECOY);
-  }
-  await phone.sees("Change decoy PIN");
+  await setDecoyPin(phone, DECOY);
   await returnWith(phone, DECOY);
 
   const leave = () => phone.page.locator('[data-position="front"]').getByTestId("back").click();

@@ -1,8 +1,8 @@
 import { expect, test } from "vitest";
-import { openWorld, type Phone } from "./harness";
+import type { Phone } from "./harness";
 import { frontScreen, PIN, unlock } from "./steps/accounts";
 import { openChat, write } from "./steps/chats";
-import { makeFriends } from "./steps/friends";
+import { openFriends } from "./steps/friends";
 import { openSetting } from "./steps/settings";
 import { signIn, signOut } from "./steps/signIn";
 
@@ -28,9 +28,7 @@ async function setUpBackup(phone: Phone): Promise<string> {
 }
 
 test("a lost phone's chats come back on the next one", async () => {
-  const world = await openWorld();
-  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
-  const [adas] = await makeFriends(ada, ben);
+  const { world, ada, adas } = await openFriends();
   await openChat(ada, "Ben");
   await write(ada, "Keep this");
   await ada.page.keyboard.press("Escape");

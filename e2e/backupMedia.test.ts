@@ -1,12 +1,11 @@
 import { readFile } from "node:fs/promises";
-import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { EMsgTypes } from "@/wire/enums";
-import { openWorld } from "./harness";
 import type { Phone } from "./harness/phone";
 import { PIN } from "./steps/accounts";
 import { leaveChat, openChat } from "./steps/chats";
-import { makeFriends } from "./steps/friends";
+import { openFriends } from "./steps/friends";
+import { isDrawn } from "./steps/media";
 import { mediaIn } from "./steps/picking";
 import { signIn } from "./steps/signIn";
 
@@ -16,19 +15,10 @@ const readClip = () => readFile(new URL("./fixtures/clip.mp4", import.meta.url),
 
 const sorted = (files: Buffer[]) => files.map((file) => file.toString("base64")).sort();
 
-async function isDrawn(within: Locator): Promise<void> {
-  const picture = within.locator("img").filter({ visible: true }).first();
-  await expect
-    .poll(() => picture.evaluate((img: HTMLImageElement) => img.naturalWidth))
-    .toBeTruthy();
-}
-
 test("pictures come back into the open chat, one after the other", async () => {
-  const world = await openWorld({
+  const { world, ada, ben, adas, bens } = await openFriends({
     probe: new URL("./probes/backupMedia.probe.ts", import.meta.url),
   });
-  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
-  const [adas, bens] = await makeFriends(ada, ben);
   await ben.stop();
   const clip = { type: EMsgTypes.video, imageMetaData: { width: 96, height: 64 } };
   const sent = [

@@ -1,9 +1,7 @@
 import { expect, test } from "vitest";
-import { openWorld } from "./harness";
 import type { Phone } from "./harness/phone";
-
 import { messageRow, messageRows, openChat, write } from "./steps/chats";
-import { makeFriends } from "./steps/friends";
+import { openFriends } from "./steps/friends";
 import { distanceToStart, restingBox } from "./steps/gestures";
 
 const LINES_OF_A_SCREEN = 40;
@@ -19,9 +17,9 @@ async function swipeRight(phone: Phone, text: string): Promise<void> {
 }
 
 test("a disappearing message waits until it is seen, then leaves both phones and its quote", async () => {
-  const world = await openWorld({ probe: new URL("./probes/bubbles.probe.ts", import.meta.url) });
-  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
-  const [, bens] = await makeFriends(ada, ben);
+  const { ada, ben, bens } = await openFriends({
+    probe: new URL("./probes/bubbles.probe.ts", import.meta.url),
+  });
   await Promise.all([openChat(ada, "Ben"), openChat(ben, "Ada")]);
 
   // Ben reads the top of a long message, so what comes next is drawn but lies below his screen.
@@ -53,8 +51,8 @@ test("a disappearing message waits until it is seen, then leaves both phones and
   expect(await messageRow(ada, "Side door").textContent()).toContain("Code 4071");
   expect(await ada.page.getByRole("timer").count()).toBe(0);
 
-  await ben.page.mouse.wheel(0, 2000);
-  await ada.page.getByRole("timer").first().waitFor();
+  await messageRow(ben, "Side door").waitFor();
+  await Promise.all([ada.page.getByRole("timer").first().waitFor(), ben.page.mouse.wheel(0, 2000)]);
 
   for (const phone of [ada, ben]) {
     await expect.poll(() => messageRows(phone).filter({ hasText: "4071" }).count()).toBe(0);

@@ -12,6 +12,7 @@ import {
   write,
 } from "./steps/chats";
 import { openContacts } from "./steps/friends";
+import { hasRecorded } from "./steps/media";
 import { dismiss } from "./steps/settings";
 
 /** Pictures that move, wherever on the screen they are. */
@@ -23,6 +24,12 @@ const moving = (phone: Phone, within: string) =>
       .first()
       .evaluate((video: HTMLVideoElement) => video.videoWidth > 0 && video.currentTime > 0),
   );
+
+/** In a video call the controls leave the picture free after a few seconds. A press brings them back. */
+function keepControls({ page }: Phone): Promise<void> {
+  const picture = page.getByRole("button", { name: "Show or hide the controls", expanded: false });
+  return page.addLocatorHandler(picture, () => picture.click());
+}
 
 /** From the last question for the new PIN to the account that is still signed in. */
 async function leaveSignUp(phone: Phone): Promise<void> {
@@ -57,8 +64,8 @@ test("a call goes on behind the screens and the lock, a message can be read mean
   await dismiss(ben, "End the call before you switch accounts");
   await leaveSignUp(ben);
   await openChat(ben, "Ada");
-  await write(ben, "Are you there?");
-  await ada.page.getByTestId("messageBanner").click();
+  // The banner stays for four seconds.
+  await Promise.all([ada.page.getByTestId("messageBanner").click(), write(ben, "Are you there?")]);
   await callGone(ada);
   await enterChat(ada);
   await ada.sees("Are you there?");
@@ -77,10 +84,11 @@ test("a call goes on behind the screens and the lock, a message can be read mean
 
 test("both see each other, what was filmed as the call came is kept, and whoever declines gets a voice message", async () => {
   const { ada, ben, bens } = await openCallers({ ben: { size: "small", theme: "light" } });
+  await keepControls(ben);
   await openChat(ben, "Ada");
   await ben.tap("Video note");
   await ben.tap("Record");
-  await ben.page.getByRole("timer").getByText("0:02").waitFor();
+  await hasRecorded(ben.page.getByRole("timer"));
   await openContacts(ada);
   await ada.tap("Find by Quon");
   await ada.page.getByRole("textbox", { name: "Quon" }).fill(bens);

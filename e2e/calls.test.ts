@@ -1,45 +1,18 @@
 import { createSocket, type RemoteInfo, type Socket } from "node:dgram";
 import { once } from "node:events";
 import { startBuiltInRelay } from "@server/relay/builtIn";
-import { readSettings } from "@server/settings";
 import { expect, onTestFinished, test } from "vitest";
-import { BLANK_PATH, openWorld, type Phone } from "./harness";
-import { register } from "./steps/accounts";
-import { addFriend } from "./steps/friends";
+import { BLANK_PATH, type Phone } from "./harness";
+import { ADAS_PITCH, BENS_PITCH, callsOn, openCallers } from "./steps/calls";
 
 const HERE = "127.0.0.1";
-const ADAS_PITCH = 440;
-const BENS_PITCH = 1000;
 /** The analyser's step is 6 Hz, and a codec bends a tone a little. */
 const near = (pitch: number) => (heard: number) => Math.abs(heard - pitch) < 20;
 
-const probeOf = (phone: Phone) => phone.probe<typeof import("./probes/calls.probe")>();
-const phaseOf = (phone: Phone) => expect.poll(async () => (await probeOf(phone).call()).phase);
-const pitchOn = (phone: Phone) => expect.poll(() => probeOf(phone).heardPitch());
+const phaseOf = (phone: Phone) => expect.poll(async () => (await callsOn(phone).call()).phase);
+const pitchOn = (phone: Phone) => expect.poll(() => callsOn(phone).heardPitch());
 
-interface Pair {
-  ada: Phone;
-  ben: Phone;
-  bens: string;
-}
-
-async function callingPair(settings: Partial<ReturnType<typeof readSettings>["calls"]>) {
-  const world = await openWorld({
-    probe: new URL("./probes/calls.probe.ts", import.meta.url),
-    settings: { calls: { ...readSettings({}).calls, ...settings } },
-  });
-  const [ada, ben] = await Promise.all([
-    world.phone("phone-a", { tone: ADAS_PITCH }),
-    world.phone("phone-b", { tone: BENS_PITCH }),
-  ]);
-  const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
-  await Promise.all([
-    addFriend(ada, { name: "Ben", number: bens }),
-    addFriend(ben, { name: "Ada", number: adas }, { askBack: false }),
-  ]);
-  for (const phone of [ada, ben]) await probeOf(phone).watchConnections();
-  return { ada, ben, bens };
-}
+type Pair = Awaited<ReturnType<typeof openCallers>>;
 
 /** Each hears the other's pitch, and sees pictures. */
 async function expectTalk({ ada, ben }: Pair): Promise<void> {
@@ -47,15 +20,15 @@ async function expectTalk({ ada, ben }: Pair): Promise<void> {
   await pitchOn(ada).toSatisfy(near(BENS_PITCH));
   await pitchOn(ben).toSatisfy(near(ADAS_PITCH));
   for (const phone of [ada, ben]) {
-    const before = await probeOf(phone).decodedFrames();
-    await expect.poll(() => probeOf(phone).decodedFrames()).toBeGreaterThan(before);
+    const before = await callsOn(phone).decodedFrames();
+    await expect.poll(() => callsOn(phone).decodedFrames()).toBeGreaterThan(before);
   }
 }
 
 async function ring({ ada, ben, bens }: Pair): Promise<void> {
-  await probeOf(ada).dial(bens, false);
+  await callsOn(ada).dial(bens, false);
   await phaseOf(ben).toBe("incoming");
-  await probeOf(ben).answer();
+  await callsOn(ben).answer();
 }
 
 async function call(pair: Pair): Promise<void> {
@@ -71,30 +44,30 @@ async function expectEnd(phones: Phone[]): Promise<void> {
 test.each(["device", "script"])(
   "a call of the %s is heard and seen, relayed and direct",
   async (path) => {
-    const pair = await callingPair({ isServiceOn: path === "device" });
+    const pair = await openCallers({ calls: { isServiceOn: path === "device" } });
     const phones = [pair.ada, pair.ben];
-    for (const phone of phones) await probeOf(phone).allowOnly("relay");
+    for (const phone of phones) await callsOn(phone).allowOnly("relay");
     await call(pair);
-    expect(await probeOf(pair.ada).call()).toMatchObject({ path });
-    for (const phone of phones) expect(await probeOf(phone).wayOut()).toBe("relay");
-    await probeOf(pair.ada).unplugMicrophone();
+    expect(await callsOn(pair.ada).call()).toMatchObject({ path });
+    for (const phone of phones) expect(await callsOn(phone).wayOut()).toBe("relay");
+    await callsOn(pair.ada).unplugMicrophone();
     await pitchOn(pair.ben).toSatisfy(near(ADAS_PITCH));
-    await probeOf(pair.ada).setMuted(true);
+    await callsOn(pair.ada).setMuted(true);
     await pitchOn(pair.ben).toBe(0);
-    await probeOf(pair.ben).hangUp();
+    await callsOn(pair.ben).hangUp();
     await expectEnd(phones);
     const length = expect.objectContaining({ hours: 0, secs: expect.any(Number) });
     for (const phone of phones) {
-      await expect.poll(() => probeOf(phone).callLog()).toEqual([["completed"], [length]]);
+      await expect.poll(() => callsOn(phone).callLog()).toEqual([["completed"], [length]]);
     }
 
-    for (const phone of phones) await probeOf(phone).allowOnly("host");
+    for (const phone of phones) await callsOn(phone).allowOnly("host");
     await call(pair);
     if (path === "script") return;
     // Its last word is that it closes, so that nobody waits for a line to come back.
     await pair.ada.open(BLANK_PATH);
     await expectEnd([pair.ben]);
-    expect(await probeOf(pair.ben).call()).toMatchObject({ end: "finished" });
+    expect(await callsOn(pair.ben).call()).toMatchObject({ end: "finished" });
   },
 );
 
@@ -132,7 +105,7 @@ async function relayOnWire(secret: string) {
 test("a line that is too slow is named, and a call outlives a lost socket and line, but not a phone that is killed", async () => {
   const secret = "a secret";
   const { urls, letThrough } = await relayOnWire(secret);
-  const pair = await callingPair({ isRelayOnly: true, outsideRelay: { urls, secret } });
+  const pair = await openCallers({ calls: { isRelayOnly: true, outsideRelay: { urls, secret } } });
   const phones = [pair.ada, pair.ben];
   letThrough(NARROW_BYTES);
   await ring(pair);
@@ -155,7 +128,7 @@ test("a line that is too slow is named, and a call outlives a lost socket and li
 
   await pair.ada.kill();
   // It might as well be in a tunnel, so that takes a while.
-  const phase = async () => (await probeOf(pair.ben).call()).phase;
+  const phase = async () => (await callsOn(pair.ben).call()).phase;
   await expect.poll(phase, { timeout: 90_000 }).toBeOneOf(["ended", undefined]);
-  expect(await probeOf(pair.ben).liveTracks()).toBe(0);
+  expect(await callsOn(pair.ben).liveTracks()).toBe(0);
 });

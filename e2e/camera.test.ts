@@ -1,10 +1,10 @@
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
-import { openWorld } from "./harness";
 import type { Phone } from "./harness/phone";
 import { unlock } from "./steps/accounts";
 import { messageRow, messageRows, openChat } from "./steps/chats";
-import { makeFriends } from "./steps/friends";
+import { openFriends } from "./steps/friends";
+import { hasRecorded } from "./steps/media";
 import { fixture, pick } from "./steps/picking";
 
 const probeOf = (phone: Phone) => phone.probe<typeof import("./probes/camera.probe")>();
@@ -21,7 +21,7 @@ async function hold(phone: Phone): Promise<void> {
   await livePicture(phone).waitFor();
   await shutter(phone).hover();
   await phone.page.mouse.down();
-  await phone.page.getByRole("timer").getByText("0:02").waitFor();
+  await hasRecorded(phone.page.getByRole("timer"));
 }
 
 /** Runs in the page. The made-up cameras show something green, and these phones stand upright. */
@@ -47,7 +47,7 @@ async function sendFrom(phone: Phone, modal: string): Promise<void> {
 
 async function recordNote(phone: Phone): Promise<void> {
   await phone.tap("Record");
-  await phone.page.getByRole("timer").getByText("0:02").waitFor();
+  await hasRecorded(phone.page.getByRole("timer"));
   await phone.tap("Stop recording");
   await phone.page.getByRole("button", { name: "Delete video" }).waitFor();
 }
@@ -69,12 +69,12 @@ async function play(phone: Phone, row: Locator): Promise<number[]> {
 }
 
 async function twoFriends() {
-  const world = await openWorld({ probe: new URL("./probes/camera.probe.ts", import.meta.url) });
-  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
-  const [, bens] = await makeFriends(ada, ben);
-  await openChat(ada, "Ben");
-  await probeOf(ada).watchCamera();
-  return { ada, ben, bens };
+  const friends = await openFriends({
+    probe: new URL("./probes/camera.probe.ts", import.meta.url),
+  });
+  await openChat(friends.ada, "Ben");
+  await probeOf(friends.ada).watchCamera();
+  return friends;
 }
 
 test("a photo, a video and a video note go from the camera to a friend", async () => {

@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import { openWorld } from "./harness";
 import type { Phone } from "./harness/phone";
 import { frontScreen, unlock } from "./steps/accounts";
 import {
@@ -11,21 +10,18 @@ import {
   openProfile,
   write,
 } from "./steps/chats";
-import { makeFriends } from "./steps/friends";
+import { openFriends } from "./steps/friends";
 
 const inside = (phone: Phone) => phone.probe<typeof import("./probes/chatPrivacy.probe")>();
 
 async function twoOpenChats() {
-  const world = await openWorld({
+  const friends = await openFriends({
     probe: new URL("./probes/chatPrivacy.probe.ts", import.meta.url),
+    ada: { theme: "dark", size: "large" },
+    ben: { theme: "light", size: "small" },
   });
-  const [ada, ben] = await Promise.all([
-    world.phone("phone-a", { theme: "dark", size: "large" }),
-    world.phone("phone-b", { theme: "light", size: "small" }),
-  ]);
-  const [adas, bens] = await makeFriends(ada, ben);
-  await Promise.all([openChat(ada, "Ben"), openChat(ben, "Ada")]);
-  return { ada, ben, adas, bens };
+  await Promise.all([openChat(friends.ada, "Ben"), openChat(friends.ben, "Ada")]);
+  return friends;
 }
 
 async function switchOfflineLock(phone: Phone): Promise<void> {
@@ -118,8 +114,10 @@ test("a clock starts only when its message is seen, and runs on while the app is
   const codes = Array.from({ length: 30 }, (_, index) => `Code ${index}`);
   await inside(ada).sendTexts(bens, codes, 10);
   await expect.poll(onBens).toMatchObject({ held: 32 });
-  await openChat(ben, "Ada");
-  await messageRow(ada, "Code 29").getByRole("timer").waitFor();
+  await Promise.all([
+    messageRow(ada, "Code 29").getByRole("timer").waitFor(),
+    openChat(ben, "Ada"),
+  ]);
   const { running } = await onBens();
   expect(running).not.toContain("Code 0");
   await ben.stop();

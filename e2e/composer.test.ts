@@ -59,6 +59,10 @@ test("a stranger writes up to the limit, is answered, and is seen typing and lea
   await keyboard.type("and on");
   await messageRow(ben, "lines 日本").waitFor();
   await fieldOf(ada).toBe("and on");
+  // A letter finds the field from the messages.
+  await frontScreen(ada, "chat").getByTestId("chatList").focus();
+  await keyboard.type("!");
+  await fieldOf(ada).toBe("and on!");
 
   await ada.stop();
   await ben.page.getByTestId("typingIndicator").waitFor({ state: "detached" });
@@ -120,6 +124,9 @@ test("the field outlasts a lock and tells of a cut paste; lines keep their direc
   expect(await ada.page.evaluate(() => String(getSelection()))).toBe("Hello world!");
 
   await ada.page.evaluate(() => navigator.clipboard.writeText("a".repeat(10_001)));
-  await messageField(ada).press("ControlOrMeta+v");
-  await ada.sees("A message holds 10,000 characters. The rest was left out.");
+  // Said for three seconds.
+  await Promise.all([
+    ada.sees("A message holds 10,000 characters. The rest was left out."),
+    messageField(ada).press("ControlOrMeta+v"),
+  ]);
 });

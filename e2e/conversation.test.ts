@@ -75,11 +75,14 @@ test("a message is answered from its banner, and nothing that follows takes the 
   const [adasNumber, bensNumber] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
   await addFriend(ada, { name: "Ben", number: bensNumber });
   await openChat(ben, formatNumber(adasNumber));
-  await write(ben, "Tea at four?");
 
   const banner = ada.page.getByTestId("messageBanner");
-  await banner.getByRole("button", { name: "Reply" }).click();
-  await banner.getByText("Tea at four?").waitFor();
+  /** The banner stays for four seconds, or until it is answered. */
+  async function startReplyTo(text: string): Promise<void> {
+    await Promise.all([banner.getByRole("button", { name: "Reply" }).click(), write(ben, text)]);
+    await banner.getByText(text).waitFor();
+  }
+  await startReplyTo("Tea at four?");
   await write(ben, "Or at five");
   await ada.page.getByText("Or at five").waitFor();
   await banner.getByRole("textbox").fill("Five is fine");
@@ -88,16 +91,13 @@ test("a message is answered from its banner, and nothing that follows takes the 
   await banner.waitFor({ state: "detached" });
 
   // What is erased doesn't stay readable here.
-  await write(ben, "The code is 4071");
-  await banner.getByRole("button", { name: "Reply" }).click();
-  await banner.getByText("The code is 4071").waitFor();
+  await startReplyTo("The code is 4071");
   await chooseAction(ben, "The code is 4071", "Erase");
   await ben.tap("Erase for everyone");
   await banner.waitFor({ state: "detached" });
 
   // What the lock cuts off waits in the chat.
-  await write(ben, "Bring milk?");
-  await banner.getByRole("button", { name: "Reply" }).click();
+  await startReplyTo("Bring milk?");
   await banner.getByRole("textbox").fill("Yes, and");
   await returnWith(ada, PIN);
   await openChat(ada, "Ben");
@@ -131,11 +131,11 @@ test("a message that the server refuses shows it, and goes once when it is sent 
 });
 
 test("years of messages scroll without a jump, and a new one doesn't move the reader", async () => {
-  const probe = new URL("../bench/groups/chat.probe.ts", import.meta.url);
+  const probe = new URL("../bench/groups/chat/probe.ts", import.meta.url);
   const world = await openWorld({ probe });
   const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
   const [adasNumber, bensNumber] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
-  const inside = (phone: Phone) => phone.probe<typeof import("../bench/groups/chat.probe")>();
+  const inside = (phone: Phone) => phone.probe<typeof import("../bench/groups/chat/probe")>();
   await inside(ben).addContact(adasNumber, "Ada");
   await inside(ada).addContact(bensNumber, "Ben");
   await inside(ada).seed(bensNumber, { chats: 1, messages: 5000 });

@@ -80,7 +80,7 @@ test("a browser killed in the middle of writes loses no commit and keeps a whole
     round = await openWhole("notes.sqlite");
     expect(round).toBeGreaterThanOrEqual(reported);
   }
-}, 400_000);
+});
 
 test("the database's files hold no readable text and open with their own key alone", async () => {
   const { phone, device } = await startPhone();

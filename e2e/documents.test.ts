@@ -3,10 +3,9 @@ import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { createChatID } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
-import { openWorld, type Phone } from "./harness";
-
+import type { Phone } from "./harness";
 import { messageRow, openChat, write } from "./steps/chats";
-import { makeFriends } from "./steps/friends";
+import { openFriends } from "./steps/friends";
 import { bubble, chooseAction, overlay } from "./steps/messageActions";
 import { attach, fixture } from "./steps/picking";
 
@@ -35,9 +34,9 @@ const colourAtFoot = (canvas: HTMLCanvasElement) => [
 ];
 
 test("documents are previewed, sent, read, saved and passed on, and leave nothing behind", async () => {
-  const world = await openWorld({ probe: new URL("./probes/pictures.probe.ts", import.meta.url) });
-  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
-  const [adas, bens] = await makeFriends(ada, ben);
+  const { ada, ben, adas, bens } = await openFriends({
+    probe: new URL("./probes/pictures.probe.ts", import.meta.url),
+  });
   await openChat(ada, "Ben");
   await write(ada, "The papers");
   await openChat(ben, "Ada");
@@ -94,8 +93,7 @@ test("documents are previewed, sent, read, saved and passed on, and leave nothin
   await bubble(ben, "code.txt").getByText("Tap to download").click();
   await bubble(ben, "code.txt").getByText("TXT", { exact: true }).waitFor();
   expect(await ben.page.getByRole("timer").count()).toBe(0);
-  await open(ben, "code.txt");
-  await ben.sees("<b>4711</b>");
+  await Promise.all([ben.sees("<b>4711</b>"), open(ben, "code.txt")]);
   await viewer(ben).waitFor({ state: "detached" });
   for (const phone of [ada, ben]) await filesOn(phone).toEqual([]);
 

@@ -37,7 +37,7 @@ test("somebody in Firefox signs up, writes with a friend in Chromium, and comes 
   await write(ada, "Here again");
   const story = ["Hello from Firefox", "Hello from Chromium", "While you were away", "Here again"];
   for (const phone of [ada, ben]) await expect.poll(() => shownTexts(phone, story)).toEqual(story);
-}, 600_000);
+});
 
 test("a private window is told that it can't hold an account", async () => {
   const world = await openWorld();

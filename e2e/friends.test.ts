@@ -12,6 +12,7 @@ import {
   type Person,
   saveNumber,
 } from "./steps/friends";
+import { dismiss } from "./steps/settings";
 
 const PLEASE_ADD_ME = "Please add me to your contacts.";
 
@@ -20,14 +21,6 @@ async function twoPeople() {
   const [a, b] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
   const [first, second] = await Promise.all([register(a, "Ada"), register(b, "Ben")]);
   return { world, a, b, ada: { name: "Ada", number: first }, ben: { name: "Ben", number: second } };
-}
-
-const alertOn = (phone: Phone) => phone.page.getByRole("alertdialog");
-
-async function answer(phone: Phone, text: string | RegExp, button = "OK"): Promise<void> {
-  const alert = alertOn(phone).filter({ hasText: text });
-  await alert.getByRole("button", { name: button, exact: true }).click();
-  await alert.waitFor({ state: "detached" });
 }
 
 async function chooseFor(phone: Phone, person: Person, action: string): Promise<void> {
@@ -44,9 +37,9 @@ test("two people find each other, and what they change holds after a restart", a
   const { a, b, ada, ben } = await twoPeople();
   const adding = await openAddByNumber(a);
   await saveNumber(adding, ada);
-  await answer(a, "your own Quon");
+  await dismiss(a, "your own Quon");
   await saveNumber(adding, { name: "Nobody", number: "987654321" });
-  await answer(a, "Nobody has this Quon");
+  await dismiss(a, "Nobody has this Quon");
   await saveNumber(adding, ben);
   // Ben is still at his first steps, in another tab.
   await b.page.getByTestId("tabBadge_messages").waitFor();
@@ -73,22 +66,22 @@ test("two people find each other, and what they change holds after a restart", a
   await leaveProfile(a);
   await contactRow(a, ben).getByText("Benny").waitFor();
   await chooseFor(a, ben, "Block");
-  await answer(a, /block/i, "Block");
-  await answer(a, /blocked/i);
+  await dismiss(a, /block/i, "Block");
+  await dismiss(a, /blocked/i);
   await contactRow(a, ben).waitFor({ state: "detached" });
 
   await restart(a);
   await saveNumber(await openAddByNumber(a), ben);
-  await answer(a, "You’ve blocked this person");
+  await dismiss(a, "You’ve blocked this person");
   await frontScreen(a, "searchByYarvoNumber").getByTestId("back").click();
   await openContacts(a, "BLOCKED");
   await a.tap("Unblock Ben");
-  await answer(a, "Benny", "Yes");
+  await dismiss(a, "Benny", "Yes");
   await a.sees("You haven’t blocked anyone");
   await openContacts(a, "CONTACTS");
 
   await chooseFor(a, ben, "Cut off");
-  await answer(a, "erased for you both", "Cut off");
+  await dismiss(a, "erased for you both", "Cut off");
   await a.sees("No contacts yet");
   await contactRow(b, ada).waitFor({ state: "detached" });
 });

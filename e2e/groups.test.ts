@@ -12,7 +12,7 @@ import {
   shownTexts,
   write,
 } from "./steps/chats";
-import { addFriend, contactRow, openContacts } from "./steps/friends";
+import { addFriend, contactRow, openContacts, openFriends } from "./steps/friends";
 import {
   aboutMember,
   answerGroup,
@@ -193,13 +193,23 @@ test("four people meet in a group, some of them away, and an admin has the say",
   await leaveChat(max);
 });
 
-test("the reverse PIN takes its owner out of his groups, with what he wrote, and the next admin hears of it", async () => {
-  const world = await openWorld();
-  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
-  const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
-  await addFriend(ada, { name: "Ben", number: bens }, { askBack: false });
-  await addFriend(ben, { name: "Ada", number: adas }, { askBack: false });
+test("the reverse PIN erases its owner's chats, takes him out of his groups, and the next admin hears of it", async () => {
+  const { ada, ben, bens } = await openFriends();
+  await openChat(ada, "Ben");
+  await write(ada, "Burn the letters");
+  await leaveChat(ada);
+  // The back key leads from the members to the name, which is still there.
+  await ada.page.getByRole("button", { name: "New group" }).first().click();
+  const name = ada.page.getByRole("textbox", { name: "Group name" });
+  await name.fill("Rope");
+  await ada.tap("Next");
+  await ada.sees("Add members");
+  await ada.page.keyboard.press("Escape");
+  expect(await name.inputValue()).toBe("Rope");
+  await ada.tap("Cancel");
   await createGroup(ada, GROUP, [bens]);
+  await ben.page.getByTestId("tab_messages").click();
+  await ben.sees("Burn the letters");
   await openChat(ben, GROUP);
   await answerGroup(ben, "Accept");
   await write(ada, "Burn this");
@@ -219,13 +229,22 @@ test("the reverse PIN takes its owner out of his groups, with what he wrote, and
   await ada.page.getByTestId("tab_messages").click();
   await ada.sees("Benny: Keep this");
 
+  // Switched on without a connection, it holds here at once and reaches the server later.
   await openSetting(ada, "Reverse PIN");
-  await ada.page.getByRole("switch", { name: "Reverse PIN" }).click();
+  const reversePin = ada.page.getByRole("switch", { name: "Reverse PIN" });
+  await reversePin.waitFor();
+  await ada.cutNetwork();
+  await reversePin.click();
   await ada.tap("Confirm");
   await ada.sees("Before you turn it on");
   await ada.tap("Confirm");
+  await expect.poll(() => reversePin.isChecked()).toBe(true);
+  await ada.restoreNetwork();
   await back(ada);
-  await ada.page.getByTestId("tab_messages").click();
+  await ada.restart();
+  await unlock(ada);
+  const list = frontScreen(ada, "messages");
+  await list.waitFor();
   await returnWith(ada, [...PIN].reverse().join(""));
 
   await messageRow(ben, "Burn this").waitFor({ state: "detached" });
@@ -233,10 +252,12 @@ test("the reverse PIN takes its owner out of his groups, with what he wrote, and
   expect(await shownTexts(ben, ["Burn this", "Keep this"])).toEqual(["Keep this"]);
   await leaveChat(ben);
   await ben.sees(`You’re now an admin of ${GROUP}`);
-  const list = frontScreen(ada, "messages");
+  await ben.noLongerSees("Burn the letters");
   await list.waitFor();
   await returnWith(ada, PIN);
   await list.waitFor();
-  const row = list.getByRole("button", { name: new RegExp(`^${GROUP}`) });
-  await row.waitFor({ state: "detached" });
+  for (const name of [GROUP, "Ben"]) {
+    const row = list.getByRole("button", { name: new RegExp(`^${name}`) });
+    await row.waitFor({ state: "detached" });
+  }
 });

@@ -8,7 +8,7 @@ import type * as Probe from "./probes/homeExtras.probe";
 import { frontScreen, register, unlock } from "./steps/accounts";
 import { leaveChat, openChat } from "./steps/chats";
 import { addFriend, saveNumber } from "./steps/friends";
-import { restingBox } from "./steps/gestures";
+import { putFingerOn, restingBox } from "./steps/gestures";
 
 const probe = new URL("./probes/homeExtras.probe.ts", import.meta.url);
 
@@ -22,17 +22,10 @@ const row = (phone: Phone, name: string) =>
 const answer = (phone: Phone, name: string) =>
   phone.page.getByRole("alertdialog").getByRole("button", { name, exact: true }).click();
 
-/** With a finger, which the browser may claim for scrolling as it never does a mouse. */
-async function swipeLeft({ page }: Phone, target: Locator): Promise<void> {
-  const box = await restingBox(target);
-  const touch = await page.context().newCDPSession(page);
-  for (let step = 0; step <= 8; step++) {
-    await touch.send("Input.dispatchTouchEvent", {
-      type: step === 0 ? "touchStart" : "touchMove",
-      touchPoints: [{ x: box.x + box.width - 60 - step * 28, y: box.y + box.height / 2 + step }],
-    });
-  }
-  await touch.send("Input.dispatchTouchEvent", { type: "touchEnd", touchPoints: [] });
+async function swipeLeft(target: Locator): Promise<void> {
+  await restingBox(target);
+  const finger = await putFingerOn(target, { dx: -170 });
+  await finger.lift();
 }
 
 const BANNER = {
@@ -77,7 +70,7 @@ test("a new phone gets the tour, and the header's panels lead on", async () => {
   const tour = page.getByTestId("modal_WhatsNew2Modal");
   await tour.getByRole("heading", { name: "Nine digits are enough" }).waitFor();
   // The pictures of the other pages may be there before this one's.
-  await swipeLeft(phone, tour.locator("[aria-hidden=false] img"));
+  await swipeLeft(tour.locator("[aria-hidden=false] img"));
   await tour.getByRole("heading", { name: "Say it, then let it go" }).waitFor();
   await phone.tap("Next");
   await tour.getByRole("heading", { name: "Behind your PIN" }).waitFor();
@@ -196,7 +189,7 @@ test("a request is declined, and a friend is blocked and terminated from his row
   await row(ada, "It’s Ben").waitFor();
 
   async function choose(action: string): Promise<void> {
-    await swipeLeft(ada, row(ada, "Ben"));
+    await swipeLeft(row(ada, "Ben"));
     await home(ada).getByRole("button", { name: action, exact: true }).tap();
   }
   await choose("Block");

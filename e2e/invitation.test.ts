@@ -7,8 +7,8 @@ import { openContacts } from "./steps/friends";
 /** As the path that the link leads to: every phone reaches the server under a name of its own. */
 async function makeInvitation(phone: Phone): Promise<string> {
   await openContacts(phone);
-  await phone.tap("Invite by link");
-  await phone.sees("Link copied");
+  // Said for three seconds.
+  await Promise.all([phone.sees("Link copied"), phone.tap("Invite by link")]);
   const text = await phone.page.evaluate(() => navigator.clipboard.readText());
   return `/?${new URLSearchParams({ link: text.slice(text.indexOf("http")) })}`;
 }

@@ -1,39 +1,14 @@
-import type { Locator, Page } from "playwright-core";
+import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import { BLANK_PATH, openWorld, type Phone } from "./harness";
 import type * as probe from "./kit/probe";
+import { boxOf, putFingerOn } from "./steps/gestures";
 
 async function openGallery(size: "small" | "desktop"): Promise<Phone> {
   const world = await openWorld({ app: false, probe: new URL("./kit/probe.ts", import.meta.url) });
   const phone = await world.phone("kit", { size, path: BLANK_PATH, reducedMotion: true });
   await phone.probe<typeof probe>().openGallery();
   return phone;
-}
-
-async function boxOf(locator: Locator) {
-  await locator.waitFor();
-  const box = await locator.boundingBox();
-  if (!box) throw new Error("It isn't on the screen");
-  return box;
-}
-
-/** A real finger, so that `touch-action` and the browser's own scrolling have their say. */
-async function putFingerOn(locator: Locator, { dx = 0, dy = 0 } = {}) {
-  const { x, y, width, height } = await boxOf(locator);
-  const start = { x: x + width / 2, y: y + height / 2 };
-  const session = await locator.page().context().newCDPSession(locator.page());
-  const touch = (type: "touchStart" | "touchMove" | "touchEnd", ...touchPoints: (typeof start)[]) =>
-    session.send("Input.dispatchTouchEvent", { type, touchPoints });
-  const path = (dx || dy ? [0.5, 1] : []).map((share) => ({
-    x: start.x + dx * share,
-    y: start.y + dy * share,
-  }));
-  // Sent together: on a busy machine, a pause after the first would count as a long press.
-  await Promise.all([
-    touch("touchStart", start),
-    ...path.map((point) => touch("touchMove", point)),
-  ]);
-  return { lift: () => touch("touchEnd") };
 }
 
 const focusedText = (page: Page) => page.evaluate(() => document.activeElement?.textContent);

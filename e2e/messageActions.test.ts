@@ -1,8 +1,7 @@
 import { expect, test } from "vitest";
-import { openWorld, type Phone } from "./harness";
-
+import type { Phone } from "./harness";
 import { leaveChat, messageField, messageRow, openChat, shownTexts, write } from "./steps/chats";
-import { makeFriends } from "./steps/friends";
+import { openFriends } from "./steps/friends";
 import { bubble, chooseAction, holdMessage, overlay, react } from "./steps/messageActions";
 
 const QUESTION = "Dinner at eight?";
@@ -46,12 +45,10 @@ async function liftsInPlace(phone: Phone): Promise<void> {
 }
 
 test("two people copy, answer, react to, edit and erase their messages", async () => {
-  const world = await openWorld();
-  const [ada, ben] = await Promise.all([
-    world.phone("phone-a", { size: "small" }),
-    world.phone("phone-b", { size: "desktop", theme: "light" }),
-  ]);
-  await makeFriends(ada, ben);
+  const { ada, ben } = await openFriends({
+    ada: { size: "small" },
+    ben: { size: "desktop", theme: "light" },
+  });
   await openChat(ada, "Ben");
   await openChat(ben, "Ada");
   await write(ben, "The menu is at https://example.com/menu.");

@@ -2,12 +2,12 @@ import { readFile } from "node:fs/promises";
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
 import { EMsgTypes } from "@/wire/enums";
-import { openWorld } from "./harness";
 import type { Phone } from "./harness/phone";
 import { frontScreen, unlock } from "./steps/accounts";
 import { messageRow, messageRows, openChat, openProfile, write } from "./steps/chats";
-import { makeFriends } from "./steps/friends";
+import { openFriends } from "./steps/friends";
 import { restOf } from "./steps/gestures";
+import { isDrawn } from "./steps/media";
 import { overlay, react } from "./steps/messageActions";
 
 const PHOTO = { type: EMsgTypes.image };
@@ -20,13 +20,6 @@ const viewer = (phone: Phone) => phone.page.getByTestId("mediaViewer");
 const button = (within: Locator, name: string | RegExp) =>
   within.getByRole("button", { name, exact: true });
 const readClip = () => readFile(new URL("./fixtures/clip.mp4", import.meta.url), "base64");
-
-async function isDrawn(within: Locator): Promise<void> {
-  const picture = within.locator("img").filter({ visible: true }).first();
-  await expect
-    .poll(() => picture.evaluate((img: HTMLImageElement) => img.naturalWidth))
-    .toBeTruthy();
-}
 
 async function closeViewer(phone: Phone): Promise<void> {
   await button(viewer(phone), "Back").click();
@@ -44,11 +37,11 @@ async function eraseForEveryone(phone: Phone, created: string): Promise<void> {
 }
 
 async function twoFriends() {
-  const world = await openWorld({ probe: new URL("./probes/pictures.probe.ts", import.meta.url) });
-  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
-  const [, bens] = await makeFriends(ada, ben);
-  await openChat(ada, "Ben");
-  return { ada, ben, bens };
+  const friends = await openFriends({
+    probe: new URL("./probes/pictures.probe.ts", import.meta.url),
+  });
+  await openChat(friends.ada, "Ben");
+  return friends;
 }
 
 test("a photo, a video and an album arrive, open, are passed on, and leave nothing when erased", async () => {

@@ -1,20 +1,15 @@
 import { expect, test } from "vitest";
-import { openWorld, type Phone } from "./harness";
+import type { Phone } from "./harness";
 import { frontScreen, unlock } from "./steps/accounts";
 import { enterChat, messageRow, openChat, openProfile, write } from "./steps/chats";
-import { contactRow, makeFriends, openContacts, type Person } from "./steps/friends";
+import { contactRow, openContacts, openFriends, type Person } from "./steps/friends";
 import { turn } from "./steps/gestures";
+import { dismiss } from "./steps/settings";
 
 const profileOn = (phone: Phone) => frontScreen(phone, "chatViewDetails");
 
 async function press(phone: Phone, name: string): Promise<void> {
   await profileOn(phone).getByRole("button", { name, exact: true }).click();
-}
-
-async function answer(phone: Phone, text: string | RegExp, button: string): Promise<void> {
-  const alert = phone.page.getByRole("alertdialog").filter({ hasText: text });
-  await alert.getByRole("button", { name: button, exact: true }).click();
-  await alert.waitFor({ state: "detached" });
 }
 
 async function showProfile(phone: Phone, person: Person): Promise<void> {
@@ -24,17 +19,16 @@ async function showProfile(phone: Phone, person: Person): Promise<void> {
 }
 
 async function twoFriends() {
-  const world = await openWorld();
-  const [a, b] = await Promise.all([
-    world.phone("phone-a"),
-    world.phone("phone-b", { theme: "light", size: "small" }),
-  ]);
-  const [adas, bens] = await makeFriends(a, b);
-  const [ada, ben] = [
-    { name: "Ada", number: adas },
-    { name: "Ben", number: bens },
-  ];
-  return { store: world.server.store, a, b, ada, ben };
+  const { world, ada, ben, adas, bens } = await openFriends({
+    ben: { theme: "light", size: "small" },
+  });
+  return {
+    store: world.server.store,
+    a: ada,
+    b: ben,
+    ada: { name: "Ada", number: adas },
+    ben: { name: "Ben", number: bens },
+  };
 }
 
 const REFUSAL = { json: { status: "error", data: "not_now" } };
@@ -64,7 +58,7 @@ test("what is changed on a profile holds, and a refused termination erases nothi
 
   await a.page.route(/UserFriend\/block$/i, (route) => route.fulfill(REFUSAL), { times: 1 });
   await press(a, "Cut off");
-  await answer(a, "erased for you both", "Cut off");
+  await dismiss(a, "erased for you both", "Cut off");
   await a.page.getByRole("alertdialog").getByRole("button", { name: "OK" }).click();
   await press(a, "Chat");
   await enterChat(a);
@@ -75,7 +69,7 @@ test("what is changed on a profile holds, and a refused termination erases nothi
   await messageRow(b, "See you at six").waitFor();
   await openProfile(a);
   await press(a, "Cut off");
-  await answer(a, "erased for you both", "Cut off");
+  await dismiss(a, "erased for you both", "Cut off");
   await frontScreen(a, "messages").waitFor();
   await messageRow(b, "See you at six").waitFor({ state: "detached" });
   const standing = store.contacts.between(ada.number, ben.number);
@@ -89,7 +83,7 @@ test("the team's news stop, and a report blocks, only once the server has agreed
   const isStored = () => store.accounts.get(ben.number).profile.enableMkt;
   await b.page.route(/mktmode$/i, (route) => route.fulfill(REFUSAL), { times: 1 });
   await news.click();
-  await answer(b, "Couldn’t save", "OK");
+  await dismiss(b, "Couldn’t save");
   expect([await news.isChecked(), isStored()]).toEqual([true, true]);
   await turn(news, false);
   await expect.poll(isStored).toBe(false);
@@ -107,7 +101,7 @@ test("the team's news stop, and a report blocks, only once the server has agreed
   expect(store.contacts.between(ada.number, ben.number).isBlocked).toBe(false);
   await a.restoreNetwork();
   await send.click();
-  await answer(a, "We have your report", "OK");
+  await dismiss(a, "We have your report");
   await frontScreen(a, "messages").waitFor();
   expect(store.contacts.between(ada.number, ben.number).isBlocked).toBe(true);
 });

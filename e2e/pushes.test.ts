@@ -7,7 +7,7 @@ import { enterChat, leaveChat, messageField, messageRow, openChat, write } from 
 import { addFriend, contactRow, openContacts } from "./steps/friends";
 import { answerGroup, createGroup, mention } from "./steps/groups";
 import { openNotifiedPhone } from "./steps/pushes";
-import { openSetting, returnWith } from "./steps/settings";
+import { openSetting, returnWith, setDecoyPin } from "./steps/settings";
 import { signOut } from "./steps/signIn";
 
 /** Ada writes and calls; Ben's app is closed. They have a chat if one has asked to be added. */
@@ -87,7 +87,7 @@ test("a closed or hidden app tells of messages, of several at once with one soun
   await messageRow(ben.phone, "Come in").waitFor();
 });
 
-test("a closed app rings until the caller gives up, and the call is logged as missed", async () => {
+test("a closed app rings until the caller gives up, or until the call is taken behind the PIN", async () => {
   const { ada, ben, bens } = await openPair({ askBack: true });
   await callsOn(ada).watchConnections();
   await ben.closeApp();
@@ -105,11 +105,8 @@ test("a closed app rings until the caller gives up, and the call is logged as mi
   await leaveChat(ben.phone);
   await ben.phone.page.getByTestId("tab_callLogs").click();
   await ben.phone.page.getByRole("button", { name: /^Ada.*Missed/ }).waitFor();
-});
 
-test("a tap on a call that still rings leads to it, behind the PIN, and it can be taken", async () => {
-  const { ada, ben, bens } = await openPair();
-  await callsOn(ada).watchConnections();
+  // A tap on one that still rings leads to it.
   await ben.closeApp();
   await callsOn(ada).dial(bens, true);
   await ben.receive();
@@ -125,13 +122,7 @@ test("after the decoy PIN and after a sign-out nothing is shown, and the real PI
   const { ada, ben, bens, service } = await openPair({ askBack: true });
   const { phone } = ben;
   const DECOY = "1470";
-  await openSetting(phone, "Decoy PIN");
-  await phone.page.getByRole("switch", { name: "Decoy PIN" }).click();
-  for (const step of ["Choose a decoy PIN", "Confirm your decoy PIN"]) {
-    await phone.sees(step);
-    await enterPin(phone, DECOY);
-  }
-  await phone.sees("Change decoy PIN");
+  await setDecoyPin(phone, DECOY);
   await returnWith(phone, DECOY);
   await ben.closeApp();
   await openChat(ada, "Ben");

@@ -2,23 +2,17 @@ import { readFileSync } from "node:fs";
 import { encodeQR } from "qr";
 import { expect, test } from "vitest";
 import { openWorld, type Phone } from "./harness";
-import { enterPin, frontScreen, register, unlock } from "./steps/accounts";
+import { frontScreen, register, unlock } from "./steps/accounts";
 import { enterChat, messageRow, openChat, openProfile } from "./steps/chats";
 import { addFriend } from "./steps/friends";
 import { createGroup, groupFooter, openGroupDetails } from "./steps/groups";
 import { fixture, pick } from "./steps/picking";
 import { openFilm, openOwnCard, shareThroughSheet, takeCard } from "./steps/qr";
+import { dismiss, setDecoyPin } from "./steps/settings";
 
 const DECOY = "1112";
 
 type QrProbe = typeof import("./probes/qr.probe");
-
-const dismiss = (phone: Phone, text: string | RegExp) =>
-  phone.page
-    .getByRole("alertdialog")
-    .filter({ hasText: text })
-    .getByRole("button", { name: "OK" })
-    .click();
 
 const back = (phone: Phone) => phone.page.getByRole("button", { name: /^Back/ }).last().click();
 
@@ -31,17 +25,6 @@ async function openVerification(phone: Phone): Promise<void> {
   const profile = await openProfile(phone);
   await profile.getByRole("button", { name: "Verify encryption" }).click();
   await frontScreen(phone, "EncryptionDetailPage").getByTestId("keyDigits").waitFor();
-}
-
-async function setDecoyPin(phone: Phone, pin: string): Promise<void> {
-  await phone.page.getByTestId("tab_Settings").click();
-  await phone.tap("Decoy PIN");
-  await phone.page.getByRole("switch", { name: "Decoy PIN" }).click();
-  await phone.sees("Choose a decoy PIN");
-  await enterPin(phone, pin);
-  await phone.sees("Confirm your decoy PIN");
-  await enterPin(phone, pin);
-  await phone.sees("Change decoy PIN");
 }
 
 const choosePhoto = (phone: Phone, buffer: Buffer) =>

@@ -2,16 +2,11 @@ import { expect, test } from "vitest";
 import { openWorld, type Phone, type World } from "./harness";
 import { enterPin, frontScreen, PIN, register, unlock } from "./steps/accounts";
 import * as recovery from "./steps/recovery";
+import { dismiss, openSetting, setDecoyPin } from "./steps/settings";
 import { deviceQuestion, enterQuon, signOut } from "./steps/signIn";
 
 const PASSWORD = "correct horse 1";
 const home = (phone: Phone) => frontScreen(phone, "messages").waitFor();
-
-async function dismiss(phone: Phone, text: string | RegExp): Promise<void> {
-  const alert = phone.page.getByRole("alertdialog").filter({ hasText: text });
-  await alert.getByRole("button", { name: "OK" }).click();
-  await alert.waitFor({ state: "detached" });
-}
 
 /** Looks something up in another app. */
 async function lookAway(phone: Phone, pin?: string): Promise<void> {
@@ -113,7 +108,7 @@ test("whoever is signed in meanwhile stays as they are, through a lock and a kil
       .waitFor({ state: "attached" });
 
   async function reachPassword(): Promise<void> {
-    await recovery.openSetting(phone, /^Switch account/);
+    await openSetting(phone, "Switch account");
     await phone.tap("Add another Quon");
     await passPin(phone, number, PIN);
     await openPasswordRecovery(phone);
@@ -135,7 +130,7 @@ test("whoever is signed in meanwhile stays as they are, through a lock and a kil
   await expectAccount("Ada");
 
   const switchTo = async (account: string) => {
-    await recovery.openSetting(phone, /^Switch account/);
+    await openSetting(phone, "Switch account");
     await phone.page.getByTestId(`account_${account}`).click();
     await frontScreen(phone, "verifyPin").waitFor();
   };
@@ -175,7 +170,7 @@ test("the lock and the settings lead to a new secret too", async () => {
   await unlock(phone, "1357");
   await home(phone);
 
-  await recovery.openSetting(phone, /^Change password/);
+  await openSetting(phone, "Change password");
   await openPasswordRecovery(phone);
   await recovery.proveByQuestions(phone);
   await recovery.chooseNewPassword(phone, "second horse 2");
@@ -196,19 +191,13 @@ test("whoever knows only the decoy PIN sets up no way in, and learns of none", a
   const phone = await world.phone("phone-a");
   const number = await register(phone, "Ada");
   await recovery.setUpQuestions(phone);
-  await recovery.openSetting(phone, /^Decoy PIN/);
-  await phone.page.getByRole("switch", { name: "Decoy PIN" }).click();
-  await phone.sees("Choose a decoy PIN");
-  await enterPin(phone, "1112");
-  await phone.sees("Confirm your decoy PIN");
-  await enterPin(phone, "1112");
-  await phone.sees("Change decoy PIN");
+  await setDecoyPin(phone, "1112");
 
   await lookAway(phone, "1112");
   const hashes = () =>
     (["answers", "phrase"] as const).map((kind) => world.server.store.secrets.hashOf(number, kind));
   const before = hashes();
-  await recovery.openSetting(phone, /^Account recovery/);
+  await openSetting(phone, "Account recovery");
   const options = recovery.recoveryOptions(phone);
   await options.waitFor();
   expect(await options.getByLabel("Chosen").count()).toBe(0);

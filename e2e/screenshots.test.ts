@@ -3,13 +3,10 @@ import { openWorld, type Phone } from "./harness";
 import { frontScreen, register, unlock } from "./steps/accounts";
 import { openChat } from "./steps/chats";
 import { addFriend } from "./steps/friends";
+import { openSetting } from "./steps/settings";
 
 async function openPolicy(phone: Phone) {
-  await phone.page.getByTestId("tab_Settings").click();
-  await phone.page
-    .getByTestId("settingsList")
-    .getByRole("button", { name: /^Screenshot protection/ })
-    .click();
+  await openSetting(phone, "Screenshot protection");
   const policy = frontScreen(phone, "blockOnScreenShot");
   await policy.getByText(/this phone can’t enforce it/).waitFor();
   return policy;

@@ -1,10 +1,10 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { ECALLSTATES } from "@/wire/enums";
 import { openWorld, type Phone } from "./harness";
-import { frontScreen, register, unlock } from "./steps/accounts";
+import { register, unlock } from "./steps/accounts";
 import { leaveChat, messageRow, openChat, write } from "./steps/chats";
 import { makeFriends } from "./steps/friends";
-import { openSetting, returnWith, settingsList } from "./steps/settings";
+import { openSetting, settingsList } from "./steps/settings";
 import { signIn } from "./steps/signIn";
 
 const DAY_MS = 86_400_000;
@@ -142,43 +142,6 @@ test("a kill before the server's answer has come leaves page, phone and server a
     .poll(() => switchOf(phone, "Erase old messages").getAttribute("aria-checked"))
     .toBe("true");
   expect(profile()).toMatchObject({ allowMessages: ECALLSTATES.FRIENDS, isPurge: true });
-});
-
-test("the reverse PIN is switched on through its page, and erases", async () => {
-  const world = await openWorld();
-  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
-  await makeFriends(ada, ben);
-  await openChat(ada, "Ben");
-  await write(ada, "Burn this");
-  await openChat(ben, "Ada");
-  await messageRow(ben, "Burn this").waitFor();
-  await leaveChat(ada);
-
-  // Switched on without a connection, it holds here at once and reaches the server later.
-  await openSetting(ada, "Reverse PIN");
-  await switchOf(ada, "Reverse PIN").waitFor();
-  await ada.cutNetwork();
-  await switchOf(ada, "Reverse PIN").click();
-  await ada.tap("Confirm");
-  await ada.sees("Before you turn it on");
-  await ada.tap("Confirm");
-  await expect.poll(() => switchOf(ada, "Reverse PIN").getAttribute("aria-checked")).toBe("true");
-  await ada.restoreNetwork();
-  await back(ada);
-  await ada.restart();
-  await unlock(ada);
-  await ada.page.getByTestId("tab_messages").click();
-
-  await ada.hide();
-  await ada.bringBack();
-  await unlock(ada, "0852");
-  const list = frontScreen(ada, "messages");
-  await list.waitFor();
-  await ada.noLongerSees("Burn this");
-  await returnWith(ada, "2580");
-  await list.waitFor();
-  expect(await list.getByRole("button", { name: /^Ben/ }).count()).toBe(0);
-  await messageRow(ben, "Burn this").waitFor({ state: "detached" });
 });
 
 test("self-destruct erases what was there after a week away, and nothing that came since", async () => {

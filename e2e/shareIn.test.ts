@@ -1,10 +1,10 @@
 import { readFile } from "node:fs/promises";
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
-import { openWorld, type Phone } from "./harness";
+import type { Phone } from "./harness";
 import { unlock } from "./steps/accounts";
 import { messageRow, messageRows, openChat } from "./steps/chats";
-import { makeFriends } from "./steps/friends";
+import { openFriends } from "./steps/friends";
 
 interface Shared {
   name: string;
@@ -76,9 +76,7 @@ async function sendFirst(phone: Phone): Promise<void> {
 }
 
 test("what another app shares waits for the PIN, outlasts a kill, and goes to the chosen chat", async () => {
-  const world = await openWorld();
-  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
-  await makeFriends(ada, ben);
+  const { ada, ben } = await openFriends();
   await openChat(ben, "Ada");
 
   const base64 = await readFile(new URL("./fixtures/sideways.jpg", import.meta.url), "base64");

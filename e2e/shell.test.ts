@@ -50,6 +50,14 @@ test("two phones reach the server and keep their data over a restart of phone an
   await expect.poll(accounts, { timeout: 60_000 }).toEqual(both(true));
 });
 
+const endlessAnimations = ({ page }: Phone) =>
+  page.evaluate(() =>
+    document
+      .getAnimations()
+      .filter(({ effect }) => effect?.getTiming().iterations === Number.POSITIVE_INFINITY)
+      .map(({ playState }) => playState),
+  );
+
 test("back closes a sheet, a screen and a tab in turn, and at last offers to close the app", async () => {
   const phone = await signedInPhone(await openShell(), "phone-a", "Ada");
   const tab = (name: string) =>
@@ -60,6 +68,8 @@ test("back closes a sheet, a screen and a tab in turn, and at last offers to clo
   await probe(phone).openScreen("plain");
   await frontScreen(phone, "Ping").waitFor();
   expect(await phone.page.getByRole("tab").count()).toBe(0);
+  // The dot in the settings beneath would have the browser draw frames for as long as it moved.
+  await expect.poll(() => endlessAnimations(phone)).toEqual(["paused"]);
   await probe(phone).openSheet();
   await sheet.waitFor();
 

@@ -1,10 +1,9 @@
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
-import { openWorld } from "./harness";
 import type { Phone } from "./harness/phone";
 import { unlock } from "./steps/accounts";
 import { messageField, messageRow, messageRows, openChat, write } from "./steps/chats";
-import { makeFriends } from "./steps/friends";
+import { openFriends } from "./steps/friends";
 import { bubble, chooseAction, react } from "./steps/messageActions";
 
 const picker = (phone: Phone) => phone.page.getByTestId("modal_StickersModal");
@@ -19,11 +18,11 @@ async function openPicker(phone: Phone): Promise<void> {
 }
 
 async function twoFriends() {
-  const world = await openWorld({ probe: new URL("./probes/pictures.probe.ts", import.meta.url) });
-  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
-  const [, bens] = await makeFriends(ada, ben);
-  await openChat(ada, "Ben");
-  return { ada, ben, bens };
+  const friends = await openFriends({
+    probe: new URL("./probes/pictures.probe.ts", import.meta.url),
+  });
+  await openChat(friends.ada, "Ben");
+  return friends;
 }
 
 test("a sticker reaches a friend who was away, is answered, and is there offline", async () => {

@@ -1,9 +1,10 @@
 import type { Locator } from "playwright-core";
 import { expect, test } from "vitest";
-import { openWorld, type Phone } from "./harness";
+import type { Phone } from "./harness";
 import { unlock } from "./steps/accounts";
 import { leaveChat, openChat } from "./steps/chats";
-import { makeFriends } from "./steps/friends";
+import { openFriends } from "./steps/friends";
+import { hasRecorded } from "./steps/media";
 import { overlay } from "./steps/messageActions";
 
 const probeOf = (phone: Phone) => phone.probe<typeof import("./probes/voice.probe")>();
@@ -13,9 +14,9 @@ const notes = (phone: Phone) =>
   phone.page.getByRole("article").filter({ has: phone.page.getByRole("slider") });
 const button = (within: Locator, name: string) => within.getByRole("button", { name, exact: true });
 
-async function record(phone: Phone, until = /0:0[2-9]/): Promise<void> {
+async function record(phone: Phone): Promise<void> {
   await phone.tap("Voice note");
-  await phone.page.getByTestId("recordTimer").getByText(until).waitFor();
+  await hasRecorded(phone.page.getByTestId("recordTimer"));
 }
 
 async function send(phone: Phone): Promise<void> {
@@ -35,9 +36,9 @@ async function choose(phone: Phone, note: Locator, action: string): Promise<void
 }
 
 test("a voice note waits as a draft, is changed, played and answered, and leaves no file", async () => {
-  const world = await openWorld({ probe: new URL("./probes/voice.probe.ts", import.meta.url) });
-  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
-  const [adas] = await makeFriends(ada, ben);
+  const { ada, ben, adas } = await openFriends({
+    probe: new URL("./probes/voice.probe.ts", import.meta.url),
+  });
   await openChat(ada, "Ben");
   await openChat(ben, "Ada");
 
@@ -95,8 +96,7 @@ test("a voice note waits as a draft, is changed, played and answered, and leaves
   await notes(ben).getByTestId("tapToDownload").click();
   await filesOn(ben).toHaveLength(1);
   expect(await ben.page.getByRole("timer").count()).toBe(0);
-  await play(notes(ben));
-  await notes(ada).getByRole("timer").waitFor();
+  await Promise.all([notes(ada).getByRole("timer").waitFor(), play(notes(ben))]);
   for (const phone of [ada, ben]) {
     await notes(phone).waitFor({ state: "detached" });
     await filesOn(phone).toEqual([]);

@@ -97,8 +97,8 @@ test("a chat has a picture, all others a colour, and then a photo until it is re
   await ada.cutNetwork();
   await openTab(ada, "Art");
   await button(sheet(ada), "Art 1").click();
-  await button(sheet(ada), "Set").click();
-  await ada.sees(/Couldn’t load the wallpaper/);
+  // Said for three seconds.
+  await Promise.all([ada.sees(/Couldn’t load the wallpaper/), button(sheet(ada), "Set").click()]);
   await button(sheet(ada), "Cancel").click();
   await ada.restoreNetwork();
   await wallpaper(ada).toBe("picture");

@@ -18,8 +18,6 @@ export async function load() {
 /** A phone that writes and reads messages. */
 export type Chatter = Messenger<Awaited<ReturnType<typeof load>>>;
 
-/** Long enough for a reconnect on a busy machine. */
-
 export const eventually = <T>(read: () => T) => expect.poll(read);
 
 export const openChatter = (server: TestServer, name: string): Promise<Chatter> =>

@@ -83,5 +83,3 @@ export async function startTestServer(overrides: Partial<Settings> = {}): Promis
     },
   };
 }
-
-export { Refusal } from "../server/refusal";

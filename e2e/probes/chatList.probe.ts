@@ -2,7 +2,7 @@ import { stopTypingChannel, typingChannel } from "@/core/channels";
 import { emitLocalEvent } from "@/core/events";
 import { createChatID } from "@/wire/chatId";
 
-export { openChatWith, seed } from "../../bench/groups/chat.probe";
+export { openChatWith, seed } from "../../bench/groups/chat/probe";
 
 const PAUSES_MS = [0, 4, 0, 30, 9, 0, 0, 17, 2, 45, 0];
 const LINES = [1, 1, 4, 1, 1, 1, 2, 1, 12, 1, 1, 3, 1];

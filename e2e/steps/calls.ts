@@ -1,24 +1,29 @@
-import { readSettings } from "@server/settings";
+import { readSettings, type Settings } from "@server/settings";
 import type { Page } from "playwright-core";
-import { openWorld, type Phone } from "../harness";
-import type { PhoneOptions } from "../harness/browser";
-import { makeFriends } from "./friends";
+import type { Phone } from "../harness";
+import { type FriendsOptions, openFriends } from "./friends";
 
 export const callsOn = (phone: Phone) => phone.probe<typeof import("../probes/calls.probe")>();
 
-/** Two phones that hear a tone each and have each other's number. Their calls stay on loopback. */
-export async function openCallers(looks: { ada?: PhoneOptions; ben?: PhoneOptions } = {}) {
-  const world = await openWorld({
+/** What their microphones hear, in Hz. */
+export const ADAS_PITCH = 440;
+export const BENS_PITCH = 1000;
+
+interface Callers extends Pick<FriendsOptions, "ada" | "ben"> {
+  /** Where the server's settings for calls differ from their defaults. */
+  calls?: Partial<Settings["calls"]>;
+}
+
+/** Two friends whose phones can call. What they say stays on loopback. */
+export async function openCallers({ ada, ben, calls }: Callers = {}) {
+  const friends = await openFriends({
     probe: new URL("../probes/calls.probe.ts", import.meta.url),
-    settings: { calls: readSettings({}).calls },
+    settings: { calls: { ...readSettings({}).calls, ...calls } },
+    ada: { tone: ADAS_PITCH, ...ada },
+    ben: { tone: BENS_PITCH, ...ben },
   });
-  const [ada, ben] = await Promise.all([
-    world.phone("ada", { tone: 440, ...looks.ada }),
-    world.phone("ben", { tone: 1000, ...looks.ben }),
-  ]);
-  const [, bens] = await makeFriends(ada, ben);
-  for (const phone of [ada, ben]) await callsOn(phone).watchConnections();
-  return { ada, ben, bens };
+  for (const phone of [friends.ada, friends.ben]) await callsOn(phone).watchConnections();
+  return friends;
 }
 
 /** Waits for the call's screen in this phase. */

@@ -1,5 +1,8 @@
 import type { Locator } from "playwright-core";
+import { openWorld } from "../harness";
+import type { PhoneOptions } from "../harness/browser";
 import type { Phone } from "../harness/phone";
+import type { SiteOptions } from "../harness/site";
 import { frontScreen, register } from "./accounts";
 
 export interface Person {
@@ -54,4 +57,20 @@ export async function makeFriends(ada: Phone, ben: Phone): Promise<[adas: string
   await addFriend(ada, { name: "Ben", number: bens });
   await addFriend(ben, { name: "Ada", number: adas }, { askBack: false });
   return [adas, bens];
+}
+
+export interface FriendsOptions extends SiteOptions {
+  ada?: PhoneOptions;
+  ben?: PhoneOptions;
+}
+
+/** Ada and Ben, each on a phone, who have each other's number and a chat. */
+export async function openFriends({ ada: adasLook, ben: bensLook, ...site }: FriendsOptions = {}) {
+  const world = await openWorld(site);
+  const [ada, ben] = await Promise.all([
+    world.phone("phone-a", adasLook),
+    world.phone("phone-b", bensLook),
+  ]);
+  const [adas, bens] = await makeFriends(ada, ben);
+  return { world, ada, ben, adas, bens };
 }

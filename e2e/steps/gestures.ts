@@ -25,6 +25,33 @@ export async function restingBox(target: Locator) {
   return restOf(target);
 }
 
+/** Where the element is at this moment. */
+export async function boxOf(locator: Locator) {
+  await locator.waitFor();
+  const box = await locator.boundingBox();
+  if (!box) throw new Error("It isn't on the screen");
+  return box;
+}
+
+/** A real finger, so that `touch-action` and the browser's own scrolling have their say. */
+export async function putFingerOn(locator: Locator, { dx = 0, dy = 0 } = {}) {
+  const { x, y, width, height } = await boxOf(locator);
+  const start = { x: x + width / 2, y: y + height / 2 };
+  const session = await locator.page().context().newCDPSession(locator.page());
+  const touch = (type: "touchStart" | "touchMove" | "touchEnd", ...touchPoints: (typeof start)[]) =>
+    session.send("Input.dispatchTouchEvent", { type, touchPoints });
+  const path = (dx || dy ? [0.5, 1] : []).map((share) => ({
+    x: start.x + dx * share,
+    y: start.y + dy * share,
+  }));
+  // Sent together: on a busy machine, a pause after the first would count as a long press.
+  await Promise.all([
+    touch("touchStart", start),
+    ...path.map((point) => touch("touchMove", point)),
+  ]);
+  return { lift: () => touch("touchEnd") };
+}
+
 /** Of a chat, whose positions count back from its end. */
 export function distanceToStart(list: Locator): Promise<number> {
   return list.evaluate((box) => Math.round(box.scrollHeight - box.clientHeight + box.scrollTop));

@@ -1,6 +1,7 @@
 import type { Locator } from "playwright-core";
 import type { Phone, World } from "../harness";
 import { enterPin, frontScreen } from "./accounts";
+import { openSetting } from "./settings";
 
 export const ANSWERS = ["Biscuit", "Mrs Okafor", "Elm Row"];
 export const PHRASE = "seven quiet herons";
@@ -10,15 +11,10 @@ export const EMAIL = "ada@example.org";
 const field = ({ page }: Phone, name: string): Locator =>
   page.getByRole("textbox", { name, exact: true });
 
-export async function openSetting(phone: Phone, name: RegExp): Promise<void> {
-  await phone.page.getByTestId("tab_Settings").click();
-  await phone.page.getByTestId("settingsList").getByRole("button", { name }).click();
-}
-
 export const recoveryOptions = (phone: Phone) => frontScreen(phone, "accountRecovery");
 
 async function openOption(phone: Phone, name: string): Promise<void> {
-  await openSetting(phone, /^Account recovery/);
+  await openSetting(phone, "Account recovery");
   await recoveryOptions(phone).getByRole("button", { name }).click();
 }
 
@@ -59,7 +55,7 @@ export async function setUpEmail(phone: Phone, { server }: World): Promise<void>
 }
 
 export async function addPassword(phone: Phone, password: string): Promise<void> {
-  await openSetting(phone, /^Add password/);
+  await openSetting(phone, "Add password");
   await field(phone, "New password").fill(password);
   await field(phone, "New password again").fill(password);
   await phone.tap("Save");

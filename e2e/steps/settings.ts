@@ -1,6 +1,6 @@
 import type { Locator } from "playwright-core";
 import type { Phone } from "../harness/phone";
-import { unlock } from "./accounts";
+import { enterPin, unlock } from "./accounts";
 
 export const settingsList = (phone: Phone) => phone.page.getByTestId("settingsList");
 
@@ -17,11 +17,22 @@ export async function openSetting(phone: Phone, name: string): Promise<void> {
   await settingRow(phone, name).click();
 }
 
-/** Reads an alert and sends it away. */
-export async function dismiss(phone: Phone, text: string): Promise<void> {
+/** Answers the alert that says so, and waits until it has gone. */
+export async function dismiss(phone: Phone, text: string | RegExp, answer = "OK"): Promise<void> {
   const alert = phone.page.getByRole("alertdialog").filter({ hasText: text });
-  await alert.getByRole("button", { name: "OK" }).click();
-  await phone.noLongerSees(text);
+  await alert.getByRole("button", { name: answer, exact: true }).click();
+  await alert.waitFor({ state: "detached" });
+}
+
+/** Ends on the page of the decoy PIN. */
+export async function setDecoyPin(phone: Phone, pin: string): Promise<void> {
+  await openSetting(phone, "Decoy PIN");
+  await phone.page.getByRole("switch", { name: "Decoy PIN" }).click();
+  for (const question of ["Choose a decoy PIN", "Confirm your decoy PIN"]) {
+    await phone.sees(question);
+    await enterPin(phone, pin);
+  }
+  await phone.sees("Change decoy PIN");
 }
 
 /** Leaves the app for another one, and comes back through the lock. */

@@ -5,9 +5,8 @@ import { asInertFile } from "../http/downloads";
 import * as field from "../http/fields";
 import { optional } from "../http/fields";
 import { CATALOGUE_DATE, CATEGORIES, type Category, type Item, type Pack } from "../seed/catalogue";
-import { drawn, type Picture } from "../seed/picture";
+import { type Picture, storedPng } from "../seed/picture";
 import { textsIn } from "../seed/texts";
-import { TUTORIAL_PICTURES } from "../seed/tutorial";
 import type { Workplace } from "./family";
 
 const reader = z.object({ lang: optional(field.text(10)) });
@@ -21,8 +20,13 @@ const PACKS = CATEGORIES.flatMap((category) => category.packs.map((pack) => ({ c
 const ITEMS = PACKS.flatMap((place) => place.pack.items.map((item) => ({ ...place, item })));
 const FILES = [...ITEMS.map(({ item }) => item), ...PACKS.map(({ pack }) => pack.icon)];
 const ART = new Map(FILES.map(({ code, picture }) => [code + picture.extension, picture]));
+const TUTORIAL_SIDE = 840;
+/** Three for the light theme and three for the dark one. `scripts/make/tutorial.ts` draws them. */
 const TUTORIAL = new Map(
-  [...TUTORIAL_PICTURES].map(([name, drawing]) => [`${name}.png`, drawn(drawing)]),
+  ["l1", "l2", "l3", "d1", "d2", "d3"].map((name) => {
+    const file = new URL(`../seed/tutorial/${name}.png`, import.meta.url);
+    return [`${name}.png`, storedPng(file, TUTORIAL_SIDE)];
+  }),
 );
 
 const CONTENT_TYPES = {

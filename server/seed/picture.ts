@@ -1,4 +1,4 @@
-import { type Drawing, renderPng } from "./drawing";
+import { readFile } from "node:fs/promises";
 
 /** One file of the catalogue. */
 export interface Picture {
@@ -9,7 +9,10 @@ export interface Picture {
   render(): Promise<Buffer>;
 }
 
-export function drawn(drawing: Drawing): Picture {
-  const { width, height } = drawing;
-  return { extension: ".png", width, height, render: () => renderPng(drawing) };
-}
+/** A square one that a script in `scripts/make` has drawn. */
+export const storedPng = (file: URL, side: number): Picture => ({
+  extension: ".png",
+  width: side,
+  height: side,
+  render: () => readFile(file),
+});

@@ -15,6 +15,8 @@ export interface Connection extends Claim {
   address: string;
   /** The device has just signed in, and knows no friends yet. */
   isFreshSignIn: boolean;
+  /** When it was last told of the friends that it lacked. */
+  friendsSentAt: number;
   socket: Socket;
   line: Line;
   codec: Codec;

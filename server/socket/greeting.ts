@@ -120,10 +120,14 @@ export function* sendState(hub: Hub, connection: Connection): Steps {
   yield* sendWaiting(hub, connection, "notices", upTo);
 }
 
+/** A phone that is still storing thousands lists what it has so far: they aren't sent again. */
 export function sendMissingFriends(hub: Hub, connection: Connection, known: string[]): void {
-  const { account } = connection;
+  const { account, friendsSentAt } = connection;
   const isKnown = new Set(known);
-  const missing = hub.store.contacts.friendsOf(account).filter(({ other }) => !isKnown.has(other));
+  const missing = hub.store.contacts
+    .friendsOf(account)
+    .filter(({ other, friendSince }) => !isKnown.has(other) && friendSince >= friendsSentAt);
+  connection.friendsSentAt = Date.now();
   const data = friendRecords(hub, account, missing);
   // The app answers an empty list with its own, for ever.
   if (data.length > 0) hub.post.send(connection, EScoketEvents.UPDATE_FRIENDS, { data });

@@ -51,6 +51,7 @@ async function connectionOn(socket: Socket, line: Line): Promise<Connection> {
     standing: null,
     wasServed: false,
     isFreshSignIn: isNewUserLoggedIn,
+    friendsSentAt: 0,
     codec: await createCodec(userNumber),
     watched: new Set(),
     held: null,

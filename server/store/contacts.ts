@@ -9,6 +9,7 @@ const contactRow = z.object({
   isBlocked: flagColumn,
   onScreenshotList: flagColumn,
   blockUponScreenshot: flagColumn,
+  friendSince: z.number(),
 });
 
 /** How `owner` stands towards `other`. The opposite direction is a row of its own. */
@@ -22,6 +23,7 @@ const STRANGER = {
   isBlocked: false,
   onScreenshotList: false,
   blockUponScreenshot: false,
+  friendSince: 0,
 };
 
 /** A former contact goes by the number, in threes, as on the owner's phone. */

@@ -69,14 +69,19 @@ test("what is read on one device is read on the other", async () => {
   const { created } = await say(ada, ben, "three");
   await eventually(() => rowWith(ben, ada, "three")).toBeTruthy();
   // As a large file does that was sent before.
-  const late = { type: Type.text, sealed: "two and a half", created: String(Number(created) - 1) };
+  const times = { created: String(Number(created) - 1), time: String(Date.now()) };
+  const late = { type: Type.text, sealed: "two and a half", ...times };
   await sendByHand(ada, ben, late);
   await eventually(() => rowWith(ben, ada, "two and a half")).toBeTruthy();
   await caughtUp(server, ben);
   ben.globalState.currentChat = "";
   await say(ada, ben, "four");
+  const call = { id: "1", from: ada.userNumber, status: "missed" };
+  await sendByHand(ada, ben, { type: Type.missedCall, sealed: call });
   await tablet.goOnline();
-  await eventually(() => rowWith(tablet, ada, "three")).toMatchObject({ renderTime: true });
+  for (const text of ["three", "two and a half"]) {
+    await eventually(() => rowWith(tablet, ada, text)).toMatchObject({ renderTime: true });
+  }
   expect(await rowWith(tablet, ada, "four")).toMatchObject({ renderTime: false });
 });
 

@@ -35,7 +35,8 @@ export interface TransportPorts {
   // After `INIT`. The two merges are waited for, one entry at a time.
   processChatInit: Handler<InitEntry>;
   processGroupInit: Handler<InitEntry>;
-  syncFriendOnSocketInit(): unknown;
+  /** Never rejects. */
+  syncFriendOnSocketInit(): Promise<void>;
   followConnection(openedAt: number): unknown;
   downloadPendingMarketingMessages(): unknown;
   /** The reply to `GET_REMEMBERED_MESSGES_COUNT`. */

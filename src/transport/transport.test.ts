@@ -1,5 +1,6 @@
+import { Refusal } from "@server/refusal";
 import { type Messenger, openFriends, openMessenger, openServer } from "@testing/messenger";
-import { Refusal, type TestServer } from "@testing/server";
+import type { TestServer } from "@testing/server";
 import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { recordFrom } from "@/wire/json";
 

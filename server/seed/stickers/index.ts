@@ -1,5 +1,4 @@
-import { readFile } from "node:fs/promises";
-import type { Picture } from "../picture";
+import { type Picture, storedPng } from "../picture";
 import { BUBBLES } from "./bubbles";
 import { CATS } from "./cats";
 import { DAYS } from "./days";
@@ -14,13 +13,9 @@ const picture = (sticker: Sticker): Picture =>
     ? { ...SIZE, extension: ".json", render: async () => Buffer.from(toLottie(sticker)) }
     : { ...SIZE, extension: ".svg", render: async () => Buffer.from(toSvg(sticker)) };
 
-/** The app shows only pixels for a pack. `scripts/make-pack-icons.ts` draws them. */
-const icon = (name: string): Picture => ({
-  width: ICON_SIDE,
-  height: ICON_SIDE,
-  extension: ".png",
-  render: () => readFile(new URL(`./icons/${name}.png`, import.meta.url)),
-});
+/** The app shows only pixels for a pack. `scripts/make/pack-icons.ts` draws them. */
+const icon = (name: string) =>
+  storedPng(new URL(`./icons/${name}.png`, import.meta.url), ICON_SIDE);
 
 const pack = (name: string, stickers: Record<string, Sticker>) => ({
   icon: icon(name),

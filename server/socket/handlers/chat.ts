@@ -53,6 +53,7 @@ const readMark = z.object({
   to: optional(field.userNumber),
   conversationId: field.text().min(1),
   lastCreated: optional(field.textOrNumber()),
+  callId: optional(field.text()),
 });
 
 const withoutEffect = z.object({ type: z.literal([Kind.RECEIVED_ACK, Kind.UNMOUNT_CHAT]) });

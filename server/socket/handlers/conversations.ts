@@ -9,7 +9,7 @@ import { refuse } from "../../refusal";
 import { announceChat, chatIdOf, openChat, pairOf } from "../chats";
 import type { Connection } from "../connections";
 import { eraseForBoth, eraseForSelf } from "../erasure";
-import { admit, otherDevicesOf, type Pair } from "../gate";
+import { admit, otherDevicesOf, ownDevicesOf, type Pair } from "../gate";
 import { flatConversation } from "../greeting";
 import { seatIn } from "../groups/rights";
 import type { Hub } from "../hub";
@@ -24,6 +24,10 @@ const duration = optional(z.coerce.number().min(0).max(Number.MAX_SAFE_INTEGER))
 /** Seconds. Messages under a part of one would say that they go, and stay. */
 const timer = optional(z.coerce.number().int().min(0).max(Number.MAX_SAFE_INTEGER));
 const named = z.object({ chatId });
+const timerChoice = named.extend({
+  bubbleMessageTimer: timer,
+  timerChosenAt: optional(z.coerce.number().int().positive()),
+});
 
 const creation = z.object({
   type: z.literal(EConvoType.CREATE),
@@ -45,7 +49,7 @@ const change = z.discriminatedUnion("type", [
   z.object({
     type: z.literal(EConvoType.UPDATE_BUBBLE_TIMER),
     to,
-    conversation: named.extend({ bubbleMessageTimer: timer }),
+    conversation: timerChoice,
   }),
   lockMaps.extend({ type: z.literal(EConvoType.UPDATE_CHAT_LOCK), to, chatId }),
 ]);
@@ -104,10 +108,19 @@ function create(hub: Hub, input: z.infer<typeof creation>, caller: Connection): 
   announceChat(hub, pair, partner);
 }
 
+/** Of two choices the later one holds, whichever comes last. Earlier releases don't say when it was made. */
+function laterTimer(stored: Record<string, unknown>, given: z.infer<typeof timerChoice>) {
+  const { bubbleMessageTimer = 0, timerChosenAt = Number.POSITIVE_INFINITY } = given;
+  const chosenAt = Math.min(timerChosenAt, Date.now());
+  return chosenAt < Number(stored.timerChosenAt ?? 0)
+    ? { bubbleMessageTimer: stored.bubbleMessageTimer, timerChosenAt: stored.timerChosenAt }
+    : { bubbleMessageTimer, timerChosenAt: chosenAt };
+}
+
 function detailsAfter(input: z.infer<typeof change>, pair: Pair): Record<string, unknown> {
   switch (input.type) {
     case EConvoType.UPDATE_BUBBLE_TIMER:
-      return { bubbleMessageTimer: input.conversation.bubbleMessageTimer ?? 0 };
+      return laterTimer(pair.chat?.details ?? {}, input.conversation);
     case EConvoType.OFFLINELOCK:
       return { offlineLockedBy: pair.from.account };
     case EConvoType.OFFLINEUNLOCK:
@@ -130,8 +143,9 @@ function apply(hub: Hub, input: z.infer<typeof change>, caller: Connection): voi
   const partner = admit(pair, revives ? "writing" : "upkeep");
   if (!pair.chat || !partner) return;
   const touchesLock = type === EConvoType.OFFLINELOCK || type === EConvoType.OFFLINEUNLOCK;
-  // Only the one who set an offline lock can lift it or take it over.
-  if (touchesLock && pair.chat.details.offlineLockedBy === input.to) return;
+  // Only the one who set an offline lock can lift it or take it over. A phone that was away has to hear
+  // that, or it would believe in its own.
+  if (touchesLock && pair.chat.details.offlineLockedBy === input.to) refuse("not_allowed");
   if (revives) openChat(hub, pair);
 
   const changes = detailsAfter(input, pair);
@@ -143,7 +157,10 @@ function apply(hub: Hub, input: z.infer<typeof change>, caller: Connection): voi
       : { conversation: { chatId: id, ...changes } };
   const event = { type, from: caller.account, to: input.to, ...news };
   hub.post.tell(partner, EScoketEvents.convoConfig, event);
-  if (!revives) hub.post.tell(otherDevicesOf(caller), EScoketEvents.convoConfig, event);
+  if (revives) return;
+  // Whoever chose at the same moment as the other, or earlier, hears which choice holds.
+  const own = type === EConvoType.UPDATE_BUBBLE_TIMER ? ownDevicesOf : otherDevicesOf;
+  hub.post.tell(own(caller), EScoketEvents.convoConfig, event);
 }
 
 function setMute(hub: Hub, input: z.infer<typeof muting>, caller: Connection): void {

@@ -26,8 +26,10 @@ describe("conversations", () => {
     const check = () => a.ask("checkConversationExists", { conversationId: chatId });
 
     await b.ask("convoConfig", { type: "OFFLINELOCK", to: ada.number, conversation });
-    await a.ask("convoConfig", { type: "OFFLINELOCK", to: bob.number, conversation });
-    await a.ask("convoConfig", { type: "OFFLINEUNLOCK", to: bob.number, conversation });
+    for (const type of ["OFFLINELOCK", "OFFLINEUNLOCK"]) {
+      const answer = await a.ask("convoConfig", { type, to: bob.number, conversation });
+      expect(answer).toMatchObject({ status: "error" });
+    }
     expect(await check()).toMatchObject(lockedBy(bob.number));
 
     await b.ask("convoConfig", { type: "OFFLINEUNLOCK", to: ada.number, conversation });

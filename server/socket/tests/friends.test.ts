@@ -68,7 +68,7 @@ describe("friends", () => {
     expect(await newsFor(cleo)).toEqual([]);
   });
 
-  test("the friend list comes in pages, and a device that knows it all hears nothing back", async () => {
+  test("the friend list comes in pages, and a device is told once of whom it lacks", async () => {
     const numbers = Array.from({ length: 100 }, (_, index) => String(300_000_000 + index));
     server.store.transaction(() => {
       for (const number of numbers) {
@@ -85,6 +85,8 @@ describe("friends", () => {
     });
     await socket.ask("UPDATE_FRIENDS", { friends: numbers.join() });
     await socket.ask("UPDATE_FRIENDS", { friends: [...numbers, bob.number].join() });
+    // A phone that is still storing them tells of each.
+    await socket.ask("UPDATE_FRIENDS", { friends: numbers.join() });
     expect(socket.payloadsOf("UPDATE_FRIENDS")).toMatchObject([
       { data: [{ userNumber: bob.number }] },
     ]);

@@ -1,4 +1,10 @@
-import { type ComponentProps, type ReactNode, useEffect, useEffectEvent, useRef } from "react";
+import {
+  type ComponentProps,
+  type ReactNode,
+  useEffectEvent,
+  useLayoutEffect,
+  useRef,
+} from "react";
 import { translateText } from "@/core/texts";
 import { Icon } from "@/ui/kit/icons/Icon";
 import styles from "./NumPad.module.css";
@@ -60,7 +66,8 @@ export function NumPadKeybaord({
     if (!isDigit) pressBackspace();
     else if (!event.repeat) pressDigit(Number(event.key));
   });
-  useEffect(() => {
+  // As the pad appears: a digit that is typed at once must count.
+  useLayoutEffect(() => {
     const listener = (event: KeyboardEvent) => onKeyDown(event);
     document.addEventListener("keydown", listener);
     return () => document.removeEventListener("keydown", listener);

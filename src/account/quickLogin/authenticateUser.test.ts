@@ -111,6 +111,7 @@ test("an account that was on another phone meanwhile owes a mailed code, whateve
 
 test("whoever turns back from a switch, or is turned away, is still signed in", async () => {
   const { server, ada } = await adaSignedIn();
+  await ada.corvelService.set({ digitPin: [...ada.pin] });
   ada.globalState.isSwitchingAccount = true;
   ada.globalState.isSwitchingFrom = ada.userNumber;
   await ada.switchBackToPreviousAccount();
@@ -125,6 +126,12 @@ test("whoever turns back from a switch, or is turned away, is still signed in", 
   ]);
   expect(ada.globalState.currentUser).toBe(ada.userNumber);
   expect(ada.socketState.get()).toBe("connected");
+
+  // A second quick login that fails leads nobody past the PIN that the first still asks for.
+  await quickLogin(ada);
+  ada.line.cut();
+  await quickLogin(ada);
+  expect(ada.lastMove()).toMatchObject({ routeName: "verifyPin" });
 });
 
 test("whoever leaves the app during a sign-in comes back to the lock", async () => {

@@ -15,7 +15,7 @@ import { openSession } from "../login/flow/openSession";
 import { serverLockoutText, showIfBlocked, signInFailureText } from "../login/flow/refusals";
 import { checkLoginLock } from "../login/flow/SignIn";
 import { endAccountSwitch } from "../switch/endAccountSwitch";
-import { returnToSignedInAccount } from "../switch/switchBack";
+import { askForPinOfQuickLogin, returnToSignedInAccount } from "../switch/switchBack";
 import type { AccountToOpen } from "./openAccount";
 import { returnToStartPage } from "./startPage";
 
@@ -73,11 +73,7 @@ async function signIn(user: AccountToOpen, rememberAccount: boolean): Promise<vo
 
   await openSession({ record: reply.data.data, password });
   prefs.isPinVerificationNeeded.set(true);
-  navigationEmit({
-    type: "reset",
-    routeName: Screens.verifyPin,
-    params: { isFromLogin: true, screenName: "init" },
-  });
+  askForPinOfQuickLogin();
 }
 
 /** Signs a remembered account in with its stored password, as far as the PIN check. Never rejects. */

@@ -7,13 +7,24 @@ import { navigationEmit, Screens } from "@/core/navigation";
 import { dbService } from "@/db";
 import { endAccountSwitch } from "./endAccountSwitch";
 
+export function askForPinOfQuickLogin(): void {
+  const params = { isFromLogin: true, screenName: "init" as const };
+  navigationEmit({ type: "reset", routeName: Screens.verifyPin, params });
+}
+
 /**
  * Out of a switch that came to nothing. The account has stayed signed in, so it needs neither a
- * network nor its PIN, and what there is to tell isn't lost under a lock.
+ * network nor its PIN, and what there is to tell isn't lost under a lock. Only one that a quick login
+ * has just opened is still to be asked for it.
  */
 export function returnToSignedInAccount(): void {
   endAccountSwitch();
-  const isCodeOwed = isSecondStepOwed(corvelService.get());
+  const user = corvelService.get();
+  if (!user.digitPin?.length) {
+    askForPinOfQuickLogin();
+    return;
+  }
+  const isCodeOwed = isSecondStepOwed(user);
   const routeName = isCodeOwed ? Screens.twoFactorVerification : Screens.messages;
   navigationEmit({ type: "reset", routeName });
 }

@@ -74,14 +74,14 @@ export async function finishAskedDeletion(account: string): Promise<boolean> {
 
 /** At every start, as soon as the server can be asked. */
 export async function finishAskedDeletions(): Promise<void> {
-  for (const { name, account } of storedPrefs.claims()) {
-    if (name === "DELETION_ASKED" && account) await finishAskedDeletion(account);
+  for (const { account } of storedPrefs.claimsOf("DELETION_ASKED")) {
+    if (account) await finishAskedDeletion(account);
   }
 }
 
 /** At every start, before anything is shown: for an app that was killed amid the above. */
 export async function finishOwedRemovals(): Promise<void> {
-  for (const { name, account } of storedPrefs.claims()) {
-    if (name === "REMOVAL_OWED" && account) await removeForGood(account);
+  for (const { account } of storedPrefs.claimsOf("REMOVAL_OWED")) {
+    if (account) await removeForGood(account);
   }
 }

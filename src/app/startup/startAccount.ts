@@ -5,8 +5,8 @@ import { watchAccount } from "@/core/async/lateReplies";
 import type { Corvel } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { keepDeviceLogs } from "@/core/deviceLogs";
+import { countMissedCalls } from "@/core/missedCalls";
 import { prefs } from "@/core/prefs";
-import { appStore, updateCallLogsCount } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { dbService, dbStorage } from "@/db";
 import { getPendingMediaUpdatesAndProcessThem } from "@/messaging/send/uploads";
@@ -68,12 +68,6 @@ async function forgetSkippedPermission(): Promise<void> {
   if (state < NotificationPermissions.AUTHORIZED) return;
   await PushNotificationService.initWihoutSave();
   await dbStorage.deleteDBStorage("skippedNotificationPermission");
-}
-
-async function countMissedCalls(): Promise<void> {
-  const isSameAccount = watchAccount();
-  const count = await dbService.getLogCount();
-  if (isSameAccount()) appStore.dispatch(updateCallLogsCount({ count }));
 }
 
 const EVERY_START: Errands = {

@@ -45,7 +45,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "Der er ingen forbindelse til serveren. Tjek din forbindelse, og prøv igen.",
   REQUEST_REFUSED: "Det virkede ikke. Prøv igen.",
-  SUCCESS: "Færdig.",
   INVALID_REQUEST: "Der er noget, der ikke passer. Tjek det, og prøv igen.",
   NOT_ALLOWED: "Det har du ikke lov til.",
   NOT_FOUND: "Det findes ikke længere.",
@@ -1967,7 +1966,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Ændret stemme",
   VOICE_ALTERING_FILTER: "Stemmefilter",
   VOICE_FILTER_FAILED: "Filteret virkede ikke.",
-  FILTERS: "Filtre",
+  FILTERS: "Stemmefilter",
 
   CHAT_THEME: "Chattema",
   ALL_CHATS: "Alle chats",

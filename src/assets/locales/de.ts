@@ -46,7 +46,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "Der Server ist nicht erreichbar. Prüfe deine Verbindung und versuche es erneut.",
   REQUEST_REFUSED: "Das hat nicht geklappt. Versuche es erneut.",
-  SUCCESS: "Erledigt.",
   INVALID_REQUEST: "Etwas stimmt nicht. Prüfe deine Eingabe und versuche es erneut.",
   NOT_ALLOWED: "Das darfst du nicht.",
   NOT_FOUND: "Das gibt es nicht mehr.",
@@ -2062,7 +2061,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Veränderte Stimme",
   VOICE_ALTERING_FILTER: "Stimmfilter",
   VOICE_FILTER_FAILED: "Der Filter hat nicht geklappt.",
-  FILTERS: "Filter",
+  FILTERS: "Stimmfilter",
 
   CHAT_THEME: "Chat-Design",
   ALL_CHATS: "Alle Chats",

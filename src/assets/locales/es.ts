@@ -46,7 +46,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "No se pudo contactar con el servidor. Revisa tu conexión e inténtalo de nuevo.",
   REQUEST_REFUSED: "No funcionó. Inténtalo de nuevo.",
-  SUCCESS: "Listo.",
   INVALID_REQUEST: "Algo no está bien. Revísalo e inténtalo de nuevo.",
   NOT_ALLOWED: "No tienes permiso para hacer eso.",
   NOT_FOUND: "Eso ya no existe.",
@@ -1988,7 +1987,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Voz alterada",
   VOICE_ALTERING_FILTER: "Filtro de voz",
   VOICE_FILTER_FAILED: "No se pudo aplicar el filtro.",
-  FILTERS: "Filtros",
+  FILTERS: "Filtro de voz",
 
   CHAT_THEME: "Tema del chat",
   ALL_CHATS: "Todos los chats",

@@ -45,7 +45,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "Le serveur est injoignable. Vérifiez votre connexion et réessayez.",
   REQUEST_REFUSED: "Cela n’a pas fonctionné. Réessayez.",
-  SUCCESS: "C’est fait.",
   INVALID_REQUEST: "Quelque chose ne va pas dans votre saisie. Vérifiez et réessayez.",
   NOT_ALLOWED: "Vous n’avez pas le droit de faire cela.",
   NOT_FOUND: "Cela n’existe plus.",
@@ -2044,7 +2043,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Voix modifiée",
   VOICE_ALTERING_FILTER: "Filtre vocal",
   VOICE_FILTER_FAILED: "Le filtre n’a pas pu être appliqué.",
-  FILTERS: "Filtres",
+  FILTERS: "Filtre vocal",
 
   CHAT_THEME: "Thème de discussion",
   ALL_CHATS: "Toutes les discussions",

@@ -46,7 +46,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "Il server non è raggiungibile. Controlla la connessione e riprova.",
   REQUEST_REFUSED: "Non ha funzionato. Riprova.",
-  SUCCESS: "Fatto.",
   INVALID_REQUEST: "Qualcosa non va. Controlla e riprova.",
   NOT_ALLOWED: "Non hai il permesso di farlo.",
   NOT_FOUND: "Non esiste più.",
@@ -2003,7 +2002,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Voce modificata",
   VOICE_ALTERING_FILTER: "Filtro vocale",
   VOICE_FILTER_FAILED: "Non è stato possibile applicare il filtro.",
-  FILTERS: "Filtri",
+  FILTERS: "Filtro vocale",
 
   CHAT_THEME: "Tema della chat",
   ALL_CHATS: "Tutte le chat",

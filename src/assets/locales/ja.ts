@@ -47,7 +47,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "サーバーに接続できませんでした。接続を確認して、もう一度お試しください。",
   REQUEST_REFUSED: "うまくいきませんでした。もう一度お試しください。",
-  SUCCESS: "完了しました。",
   INVALID_REQUEST: "内容に誤りがあります。確認して、もう一度お試しください。",
   NOT_ALLOWED: "この操作は許可されていません。",
   NOT_FOUND: "すでになくなっています。",
@@ -1984,7 +1983,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "加工された声",
   VOICE_ALTERING_FILTER: "ボイスフィルター",
   VOICE_FILTER_FAILED: "フィルターを適用できませんでした。",
-  FILTERS: "フィルター",
+  FILTERS: "ボイスフィルター",
 
   CHAT_THEME: "チャットのテーマ",
   ALL_CHATS: "すべてのチャット",

@@ -46,7 +46,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "서버에 연결하지 못했어요. 연결을 확인하고 다시 시도해 주세요.",
   REQUEST_REFUSED: "잘되지 않았어요. 다시 시도해 주세요.",
-  SUCCESS: "완료했어요.",
   INVALID_REQUEST: "잘못된 내용이 있어요. 확인하고 다시 시도해 주세요.",
   NOT_ALLOWED: "이 작업은 허용되지 않아요.",
   NOT_FOUND: "이제 없어요.",
@@ -1940,7 +1939,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "변조된 목소리",
   VOICE_ALTERING_FILTER: "음성 필터",
   VOICE_FILTER_FAILED: "필터를 적용하지 못했어요.",
-  FILTERS: "필터",
+  FILTERS: "음성 필터",
 
   CHAT_THEME: "채팅 테마",
   ALL_CHATS: "모든 채팅",

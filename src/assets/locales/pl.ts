@@ -46,7 +46,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "Brak połączenia z serwerem. Sprawdź połączenie i spróbuj ponownie.",
   REQUEST_REFUSED: "Nie udało się. Spróbuj ponownie.",
-  SUCCESS: "Gotowe.",
   INVALID_REQUEST: "Coś się nie zgadza. Sprawdź i spróbuj ponownie.",
   NOT_ALLOWED: "Nie masz do tego uprawnień.",
   NOT_FOUND: "To już nie istnieje.",
@@ -1983,7 +1982,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Zmieniony głos",
   VOICE_ALTERING_FILTER: "Filtr głosu",
   VOICE_FILTER_FAILED: "Nie udało się zastosować filtra.",
-  FILTERS: "Filtry",
+  FILTERS: "Filtr głosu",
 
   CHAT_THEME: "Motyw czatu",
   ALL_CHATS: "Wszystkie czaty",

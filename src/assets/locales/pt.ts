@@ -46,7 +46,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "Não foi possível acessar o servidor. Verifique a conexão e tente de novo.",
   REQUEST_REFUSED: "Não funcionou. Tente de novo.",
-  SUCCESS: "Pronto.",
   INVALID_REQUEST: "Há algo errado. Confira e tente de novo.",
   NOT_ALLOWED: "Você não tem permissão para fazer isso.",
   NOT_FOUND: "Isso não existe mais.",
@@ -2012,7 +2011,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Voz alterada",
   VOICE_ALTERING_FILTER: "Filtro de voz",
   VOICE_FILTER_FAILED: "Não foi possível aplicar o filtro.",
-  FILTERS: "Filtros",
+  FILTERS: "Filtro de voz",
 
   CHAT_THEME: "Tema da conversa",
   ALL_CHATS: "Todas as conversas",

@@ -45,7 +45,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "Serverul nu răspunde. Verifică conexiunea și încearcă din nou.",
   REQUEST_REFUSED: "Nu a mers. Încearcă din nou.",
-  SUCCESS: "Gata.",
   INVALID_REQUEST: "Ceva nu este în regulă. Verifică și încearcă din nou.",
   NOT_ALLOWED: "Nu ai permisiunea să faci asta.",
   NOT_FOUND: "Nu mai există.",
@@ -2008,7 +2007,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Voce modificată",
   VOICE_ALTERING_FILTER: "Filtru de voce",
   VOICE_FILTER_FAILED: "Filtrul nu s-a putut aplica.",
-  FILTERS: "Filtre",
+  FILTERS: "Filtru de voce",
 
   CHAT_THEME: "Tema conversației",
   ALL_CHATS: "Toate conversațiile",

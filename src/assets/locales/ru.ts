@@ -45,7 +45,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "Нет связи с сервером. Проверьте соединение и попробуйте ещё раз.",
   REQUEST_REFUSED: "Не получилось. Попробуйте ещё раз.",
-  SUCCESS: "Готово.",
   INVALID_REQUEST: "Что-то введено неверно. Проверьте и попробуйте ещё раз.",
   NOT_ALLOWED: "У вас нет на это прав.",
   NOT_FOUND: "Этого больше нет.",
@@ -1989,7 +1988,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Изменённый голос",
   VOICE_ALTERING_FILTER: "Голосовой фильтр",
   VOICE_FILTER_FAILED: "Не удалось применить фильтр.",
-  FILTERS: "Фильтры",
+  FILTERS: "Голосовой фильтр",
 
   CHAT_THEME: "Тема чата",
   ALL_CHATS: "Все чаты",

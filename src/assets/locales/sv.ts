@@ -45,7 +45,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "Det gick inte att nå servern. Kontrollera din anslutning och försök igen.",
   REQUEST_REFUSED: "Det fungerade inte. Försök igen.",
-  SUCCESS: "Klart.",
   INVALID_REQUEST: "Något stämmer inte. Kontrollera det och försök igen.",
   NOT_ALLOWED: "Det får du inte göra.",
   NOT_FOUND: "Det finns inte längre.",
@@ -1987,7 +1986,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Förändrad röst",
   VOICE_ALTERING_FILTER: "Röstfilter",
   VOICE_FILTER_FAILED: "Filtret fungerade inte.",
-  FILTERS: "Filter",
+  FILTERS: "Röstfilter",
 
   CHAT_THEME: "Chattema",
   ALL_CHATS: "Alla chattar",

@@ -45,7 +45,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "Sunucuya ulaşılamadı. Bağlantınızı kontrol edip yeniden deneyin.",
   REQUEST_REFUSED: "Olmadı. Yeniden deneyin.",
-  SUCCESS: "Tamam.",
   INVALID_REQUEST: "Bir şey doğru değil. Kontrol edip yeniden deneyin.",
   NOT_ALLOWED: "Bunu yapma izniniz yok.",
   NOT_FOUND: "Bu artık yok.",
@@ -1982,7 +1981,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Değiştirilmiş ses",
   VOICE_ALTERING_FILTER: "Ses filtresi",
   VOICE_FILTER_FAILED: "Filtre uygulanamadı.",
-  FILTERS: "Filtreler",
+  FILTERS: "Ses filtresi",
 
   CHAT_THEME: "Sohbet teması",
   ALL_CHATS: "Tüm sohbetler",

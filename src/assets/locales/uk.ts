@@ -46,7 +46,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "Немає зв’язку із сервером. Перевірте з’єднання і спробуйте ще раз.",
   REQUEST_REFUSED: "Не вийшло. Спробуйте ще раз.",
-  SUCCESS: "Готово.",
   INVALID_REQUEST: "Щось введено неправильно. Перевірте і спробуйте ще раз.",
   NOT_ALLOWED: "У вас немає на це прав.",
   NOT_FOUND: "Цього вже немає.",
@@ -1993,7 +1992,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Змінений голос",
   VOICE_ALTERING_FILTER: "Голосовий фільтр",
   VOICE_FILTER_FAILED: "Не вдалося застосувати фільтр.",
-  FILTERS: "Фільтри",
+  FILTERS: "Голосовий фільтр",
 
   CHAT_THEME: "Тема чату",
   ALL_CHATS: "Усі чати",

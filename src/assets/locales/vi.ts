@@ -44,7 +44,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "Không kết nối được với máy chủ. Hãy kiểm tra kết nối rồi thử lại.",
   REQUEST_REFUSED: "Không thực hiện được. Hãy thử lại.",
-  SUCCESS: "Xong.",
   INVALID_REQUEST: "Có gì đó chưa đúng. Hãy kiểm tra rồi thử lại.",
   NOT_ALLOWED: "Bạn không được phép làm việc này.",
   NOT_FOUND: "Mục này không còn nữa.",
@@ -1979,7 +1978,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "Giọng đã biến đổi",
   VOICE_ALTERING_FILTER: "Bộ lọc giọng nói",
   VOICE_FILTER_FAILED: "Không áp dụng được bộ lọc.",
-  FILTERS: "Bộ lọc",
+  FILTERS: "Bộ lọc giọng nói",
 
   CHAT_THEME: "Chủ đề trò chuyện",
   ALL_CHATS: "Mọi cuộc trò chuyện",

@@ -45,7 +45,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "无法连接服务器。请检查网络后重试。",
   REQUEST_REFUSED: "操作没有成功，请重试。",
-  SUCCESS: "已完成。",
   INVALID_REQUEST: "内容有误。请检查后重试。",
   NOT_ALLOWED: "你没有权限这样做。",
   NOT_FOUND: "它已经不存在了。",
@@ -1877,7 +1876,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "已变声",
   VOICE_ALTERING_FILTER: "变声",
   VOICE_FILTER_FAILED: "无法变声。",
-  FILTERS: "变声效果",
+  FILTERS: "变声",
 
   CHAT_THEME: "聊天主题",
   ALL_CHATS: "所有聊天",

@@ -46,7 +46,6 @@ const texts: TextTable = {
 
   REQUEST_FAILED: "無法連接伺服器。請檢查網絡，然後再試。",
   REQUEST_REFUSED: "未能完成，請再試。",
-  SUCCESS: "已完成。",
   INVALID_REQUEST: "內容有誤。請檢查後再試。",
   NOT_ALLOWED: "你沒有權限這樣做。",
   NOT_FOUND: "它已不存在。",
@@ -1877,7 +1876,7 @@ const texts: TextTable = {
   ALTERED_VOICE_NOTE: "已變聲",
   VOICE_ALTERING_FILTER: "變聲",
   VOICE_FILTER_FAILED: "無法變聲。",
-  FILTERS: "變聲效果",
+  FILTERS: "變聲",
 
   CHAT_THEME: "對話主題",
   ALL_CHATS: "所有對話",

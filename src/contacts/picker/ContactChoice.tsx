@@ -20,7 +20,7 @@ export function ContactChoice({ user, isSelected, ...row }: ContactChoiceProps) 
       {...row}
       leading={<FirstCharComponent user={user} />}
       title={user.userName || user.userAlias}
-      time={!row.disabled && <AnimatedRadioButton isSelected={isSelected} />}
+      choice={!row.disabled && <AnimatedRadioButton isSelected={isSelected} />}
       aria-pressed={isSelected}
     />
   );

@@ -13,7 +13,7 @@ import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import type { IconName } from "@/ui/kit/icons/Icon";
 import { useLocalEvent } from "@/ui/kit/useLocalEvent";
-import { useFocusEffect, useLeave } from "@/ui/shell/navigation/place";
+import { useBackHandler, useFocusEffect, useLeave } from "@/ui/shell/navigation/place";
 import { openNumberPad } from "../add/ways";
 import { useContacts } from "../list/useContacts";
 import { BlockedList, ContactsList, FavoritesList, GroupsList, type ListProps } from "./lists";
@@ -93,6 +93,10 @@ export function FriendsNRequests() {
     setTyped("");
     searchBar.current?.resetSearchValue();
   }
+  useBackHandler(() => {
+    endSearch();
+    return typed !== "";
+  });
 
   return (
     <Screen>

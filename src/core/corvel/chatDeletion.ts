@@ -1,25 +1,18 @@
 import { requireCurrentUser } from "../account";
-import { watchAccount } from "../async/lateReplies";
 import { corePorts } from "../corePorts";
 import { inBackground } from "../debugLog";
 import { clearDraftInPreference, clearVoiceDraftInPreference } from "../drafts";
-import { appStore, updateCallLogsCount } from "../store";
+import { countMissedCalls } from "../missedCalls";
 
 const RECOUNT_DELAY_MS = 1000;
 
 let recountTimer: ReturnType<typeof setTimeout> | undefined;
 
-async function recountMissedCalls(): Promise<void> {
-  const isSameAccount = watchAccount();
-  const count = await corePorts.db.getLogCount();
-  if (isSameAccount()) appStore.dispatch(updateCallLogsCount({ count }));
-}
-
 /** Chats are often deleted several at a time, and one recount after the last is enough. */
 function scheduleRecount(): void {
   clearTimeout(recountTimer);
   recountTimer = setTimeout(
-    () => inBackground("Counting missed calls", recountMissedCalls()),
+    () => inBackground("Counting missed calls", countMissedCalls()),
     RECOUNT_DELAY_MS,
   );
 }

@@ -19,6 +19,8 @@ export interface MediaOwner {
 
 /** The most that `getRandomValues` fills in one call. */
 const NOISE_BLOCK_BYTES = 65_536;
+/** Each file takes several trips to the browser, and a chat of years has thousands. */
+const DELETED_AT_ONCE = 20;
 
 /** Whether the work was done. */
 async function attempt(what: string, work: () => Promise<unknown>): Promise<boolean> {
@@ -108,7 +110,10 @@ export async function deleteMessageFiles(owners: readonly MediaOwner[]): Promise
 export async function deleteMessageFilesWithoutAddingGarbage(
   messages: readonly MediaOwner[],
 ): Promise<void> {
-  for (const path of messages.flatMap(filesOf)) await deleteFile(path);
+  const paths = [...new Set(messages.flatMap(filesOf))];
+  for (let first = 0; first < paths.length; first += DELETED_AT_ONCE) {
+    await Promise.all(paths.slice(first, first + DELETED_AT_ONCE).map(deleteFile));
+  }
 }
 
 export async function deleteLocalFilesWithoutAddingGarbage(relativePath: string): Promise<void> {

@@ -56,6 +56,13 @@ function keysOf<Name extends string>(
     claimOn,
     /** Of all that is stored now. */
     claims: () => Object.keys(readAll()).flatMap((key) => claimOn(key) ?? []),
+
+    /** Only those of one declaration, without asking the other patterns about thousands of keys. */
+    claimsOf(name: Name): Claim<Name>[] {
+      const pattern = patternOf(table[name]);
+      const fitting = Object.keys(readAll()).filter((key) => pattern.test(key));
+      return fitting.flatMap((key) => claimOn(key) ?? []).filter((claim) => claim.name === name);
+    },
   };
 }
 

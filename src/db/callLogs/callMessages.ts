@@ -75,11 +75,14 @@ function callOf(row: CallRow, account: string): CallLogRecord | undefined {
 
 /** The calls among the newest `limit` call messages of one-to-one chats, hidden ones included. */
 export async function readCalls(account: string, limit = NO_LIMIT): Promise<CallInChat[]> {
+  // The index alone tells which are the newest; the rows of years lie all over the file.
+  const newest = `SELECT id FROM ${messagesBy("events")}
+    WHERE isMessageFor = ? AND ${NO_TEXT} AND ${CALL} AND conversationId LIKE 'chat_room_%'
+      AND CAST(created AS INTEGER) > 0
+    ORDER BY CAST(created AS INTEGER) DESC LIMIT ?`;
   const rows = await readRows<CallRow>(
-    `SELECT conversationId, created, type, content FROM messages
-     WHERE isMessageFor = ? AND ${CALL} AND conversationId LIKE 'chat_room_%'
-       AND CAST(created AS INTEGER) > 0
-     ORDER BY CAST(created AS INTEGER) DESC LIMIT ?`,
+    `SELECT conversationId, created, type, content FROM messages WHERE id IN (${newest})
+     ORDER BY CAST(created AS INTEGER) DESC`,
     [account, limit],
   );
   return rows.flatMap((row) => {
@@ -94,24 +97,24 @@ export async function hasCallNotice(id: string, account: string): Promise<boolea
 }
 
 /**
- * The same for a notice that has come from another phone. No more than a few calls of its day are looked
+ * When this phone has noted the call that another names. No more than a few calls of its day are looked
  * through, since a friend can send thousands.
  */
-export async function hasNoticeOfSameCall(
+export async function findTimeOfSameCall(
   id: string,
   { conversationId, created }: MessageKey,
   account: string,
-): Promise<boolean> {
-  if (id === "") return false;
+): Promise<string | undefined> {
+  if (id === "") return undefined;
   const [from = "", to = ""] = [-DAY_MS, DAY_MS].map((ms) => String(Number(created) + ms));
   const { sql, params } = and(
     inChat(account, conversationId),
     `${CALL} AND ${NO_TEXT}`,
     where("created BETWEEN ? AND ?", from, to),
   );
-  const notices = await readRows<Pick<MessageRecord, "content">>(
-    `SELECT content FROM ${messagesBy("events")} WHERE ${sql} LIMIT ${MOST_NEARBY}`,
+  const notices = await readRows<Pick<MessageRecord, "content" | "created">>(
+    `SELECT content, created FROM ${messagesBy("events")} WHERE ${sql} LIMIT ${MOST_NEARBY}`,
     params,
   );
-  return notices.some((notice) => callIdOf(notice) === id);
+  return notices.find((notice) => callIdOf(notice) === id)?.created;
 }

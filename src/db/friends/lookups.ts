@@ -4,7 +4,7 @@ import { type FriendRecord, friendFrom } from "@/wire/records/friend";
 import { currentAccount } from "../engine/account";
 import { findRow, findRows, orElse, readCount, readRows } from "../engine/execute";
 import type { Where } from "../engine/statements";
-import { friendsInMemory } from "./friendsMap";
+import { friendsInMemory, loadedFriends } from "./friendsMap";
 
 type FriendNumber = Pick<FriendRecord, "userNumber">;
 export type BlockedFriend = Pick<FriendRecord, "userAlias" | "userName" | "userNumber">;
@@ -51,9 +51,9 @@ export function getFriendBySharedKey(secretKey: string): Promise<FriendRecord | 
   return readFriend({ friendOf: currentAccount(), secretKey });
 }
 
-/** Those in the user's contacts. */
-export function getMyFriends(): Promise<FriendRecord[]> {
-  return readFriends({ friendOf: currentAccount(), isInMyContacts: true });
+/** Those in the user's contacts, without their thumbnails. */
+export async function getMyFriends(): Promise<FriendRecord[]> {
+  return (await loadedFriends(currentAccount())).filter((friend) => friend.isInMyContacts);
 }
 
 export function getMyAllFriends(account = currentAccount()): Promise<FriendRecord[]> {

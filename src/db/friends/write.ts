@@ -1,4 +1,4 @@
-import { inBackground } from "@/core/debugLog";
+import { paced } from "@/core/async/paced";
 import { globalState } from "@/core/globalState";
 import { getFriendColor } from "@/core/helpers/nextFriendColor";
 import { filterSpecialNumbersFromFriends } from "@/core/helpers/people";
@@ -54,6 +54,11 @@ const WRITTEN = [
   "isFavorite",
 ] as const;
 
+/** Each refresh takes as long as there are contacts, so those who come together share one. */
+const contactsRefresh = paced("Refreshing the contacts", () => getAndDispatchContacts(), {
+  pauseMs: 500,
+});
+
 export interface UpdateFriendOptions {
   /** Leaves the contact screens as they are, for a caller that refreshes them after a batch. */
   skipRefresh?: boolean;
@@ -91,6 +96,11 @@ export async function updateFriendsOnSocket(account = currentAccount()): Promise
   dbPorts.emitSocketEvent(EScoketEvents.UPDATE_FRIENDS, { friends }, () => {});
 }
 
+/** The server answers with what is missing, so the strangers of a large group share a call or two. */
+const announcement = paced("Announcing friends", () => updateFriendsOnSocket(), {
+  pauseMs: 5000,
+});
+
 /**
  * Stores the given fields and leaves the others alone, so a stale `existing` can't bring back an old
  * key. `existing` is brought up to date in place. Rejects when the friend isn't stored.
@@ -127,7 +137,10 @@ function refreshRecord(record: object, friend: FriendRecord): void {
   Object.assign(record, Object.fromEntries(held));
 }
 
-/** Stores a new friend under the next colour, or updates the stored one. A new one needs a secret. */
+/**
+ * Stores a new friend under the next colour, or updates the stored one. A new one needs a secret. The
+ * contact screens follow soon after.
+ */
 export async function addFriend(
   fields: FriendInput,
   skipAnnouncement = false,
@@ -138,17 +151,22 @@ export async function addFriend(
   if (!padNumber(given.userNumber)) throw new Error("A friend needs a user number");
   const friends = friendsInMemory(owner);
   const existing = await findFriend(owner, given.userNumber);
-  if (existing) return updateFriend(given, existing, { account: owner });
+  async function update(stored: FriendRecord | null): Promise<FriendRecord> {
+    const friend = await updateFriend(given, stored, { account: owner, skipRefresh: true });
+    contactsRefresh.request();
+    return friend;
+  }
+  if (existing) return update(existing);
 
   const values = { ...columnsFrom(given), friendOf: owner, color: nextColor() };
   const friend = await writeFriend(insertStatement("friends", values, { onConflict: "ignore" }));
   // Another call stored the same friend between the lookup and the insert.
-  if (!friend) return updateFriend(given, null, { account: owner });
+  if (!friend) return update(null);
 
   setFriendInPreferences(friend, owner);
   holdFriend(friends, friend);
-  inBackground("Refreshing the contacts", getAndDispatchContacts(false, owner));
-  if (!skipAnnouncement) inBackground("Announcing a friend", updateFriendsOnSocket(owner));
+  contactsRefresh.request();
+  if (!skipAnnouncement) announcement.request();
   return friend;
 }
 

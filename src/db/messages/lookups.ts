@@ -39,6 +39,13 @@ export function getConversationLastMessage(chatId: string): Promise<MessageRecor
   return findMessage(chat(chatId), NEWEST_FIRST);
 }
 
+/** Of what others have written or done, what left last: a large file comes in behind later words. */
+export function getLastReceivedMessage(chatId: string): Promise<MessageRecord | null> {
+  // Not by `isMine`, which holds for a group's lines too.
+  const received = and(chat(chatId), where("ifnull(user, '') <> ?", currentAccount()));
+  return findMessage(received, { index: "byTime", rest: "ORDER BY time DESC" });
+}
+
 export function getLastDeliveredMessage(
   chatId: string,
   account = currentAccount(),

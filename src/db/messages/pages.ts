@@ -101,6 +101,25 @@ export function getConversationsFirstChunk(
   return assemble(messages, listed, isOneToOne(chatId) ? eventLogs(chat) : NO_LOGS);
 }
 
+/** More than a chat's screen holds at first on each side of the message at which it opens. */
+const AROUND = 150;
+
+/**
+ * The same for a chat that opens at an older message: its newest one, then those around `time`. Without
+ * one of that time it is the first page.
+ */
+export async function getMessagesAround(chatId: string, time: string): Promise<MessagePage> {
+  const [first, newer, older] = await Promise.all([
+    getConversationsFirstChunk(chatId),
+    getMessageStretch(chatId, { from: time, limit: AROUND, keep: "oldest" }),
+    getMessageStretch(chatId, { until: time, limit: AROUND }),
+  ]);
+  if (older[0]?.time !== time) return first;
+  const around = [...first.data.slice(0, 1), ...newer, ...older];
+  const data = [...new Map(around.map((message) => [message.id, message])).values()];
+  return { ...first, data, hasOlder: older.length >= AROUND };
+}
+
 /**
  * Everything from the oldest message held on; 0 asks for all. A message that came late has a high
  * id and an old time, so the page reaches back to it and leaves no gap in between.

@@ -60,6 +60,11 @@ test.each<[string, () => Promise<unknown>]>([
   ["the sweep of timers", () => dbService.getExpiredGroupBubbleMessages()],
   ["the reset at start", () => dbService.resetMediaDownloadingStatus()],
   ["the reset at connect", () => dbService.getNotDownloadedMediaMessages()],
+  [
+    "what downloads by itself",
+    () => dbService.getNotDownloadedMediaMessagesForSpecialNumbers(["1"]),
+  ],
+  ["the call list", () => dbService.getAllCallLogs()],
   ["deleting for me", () => dbService.getAnddeleteMessagesByArrayIds(CHAT, ids)],
   ["deleting for everyone", () => dbService.getAnddeleteMessagesByArrayIdsForEveryOne(CHAT, ids)],
 ])("%s reads only the rows it needs", async (_name, operation) => {

@@ -63,6 +63,18 @@ describe("pages", () => {
     expect(await Promise.all(places)).toEqual([0, 1, -1, -1]);
   });
 
+  test("around an older message begin with the newest, and leave no gap beside it", async () => {
+    await store(...upTo(400).map((ms) => received(ms)));
+    const downFrom = (newest: number, oldest: number) =>
+      upTo(newest - oldest + 1).map((step) => newest - step);
+    const far = await dbService.getMessagesAround(CHAT, at(200));
+    expect(moments(far.data)).toEqual([399, ...downFrom(349, 51)]);
+    const near = await dbService.getMessagesAround(CHAT, at(390));
+    expect(moments(near.data)).toEqual(downFrom(399, 241));
+    const gone = await dbService.getMessagesAround(CHAT, "1");
+    expect(moments(gone.data)).toEqual(downFrom(399, 350));
+  });
+
   test("sum up calls and notices from the third on", async () => {
     await store(call(1), call(2), received(3), ...[1, 2, 3].map((ms) => call(ms, GROUP)));
     const none = { callLogsCount: 0, created: "", previousCreated: "" };

@@ -3,8 +3,18 @@ import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { readRows } from "../engine/execute";
-import { and, type Filter, IN_GROUP, inChat, ofAccount, typeIn, where } from "./filter";
-import { selectMessages } from "./rows";
+import {
+  ALIVE,
+  and,
+  type Filter,
+  IN_GROUP,
+  inChat,
+  ofAccount,
+  oneOf,
+  typeIn,
+  where,
+} from "./filter";
+import { messagesBy } from "./rows";
 
 export interface TextMatches {
   conversationId: string;
@@ -53,21 +63,50 @@ function containing(text: string, names: MentionNames): Filter {
   );
 }
 
+/** Where a match stands, and no more: a common word is in tens of thousands of a chat's messages. */
+export type TextMatch = Pick<MessageRecord, "id" | "created" | "time">;
+
 /** A chat's texts that contain `text` as they are read, whatever the case and the accents, newest first. */
 export function findTextMatches(
   chatId: string,
   text: string,
   names: MentionNames = {},
-): Promise<MessageRecord[]> {
-  const matching = and(inChat(currentAccount(), chatId), containing(text, names));
-  return selectMessages(matching, { index: "byType", rest: "ORDER BY created DESC" });
+): Promise<TextMatch[]> {
+  const { sql, params } = and(inChat(currentAccount(), chatId), containing(text, names));
+  return readRows(
+    `SELECT id, created, time FROM ${messagesBy("byType")} WHERE ${sql} ORDER BY created DESC`,
+    params,
+  );
 }
 
-/** How many such texts each chat has, in the order of their first ones. */
+/** The ids of those whose words are still there. */
+export async function matchesLeft(
+  chatId: string,
+  matches: readonly TextMatch[],
+  account = currentAccount(),
+): Promise<ReadonlySet<number>> {
+  const ids = matches.map(({ id }) => id);
+  const { sql, params } = and(
+    inChat(account, chatId),
+    oneOf("id", ids),
+    ALIVE,
+    "isDeleted IS NOT 1",
+  );
+  const left = await readRows<Pick<MessageRecord, "id">>(
+    `SELECT id FROM messages NOT INDEXED WHERE ${sql}`,
+    params,
+  );
+  return new Set(left.map(({ id }) => id));
+}
+
+/**
+ * How many such texts each chat has, in the order of their first ones. It reads the table from end to
+ * end: by an index, which goes from chat to chat, each row would be fetched from another part of the file.
+ */
 export function countTextMatches(text: string, names: MentionNames = {}): Promise<TextMatches[]> {
   const { sql, params } = and(ofAccount(currentAccount()), containing(text, names));
   return readRows(
-    `SELECT conversationId, count(*) AS count FROM messages WHERE ${sql}
+    `SELECT conversationId, count(*) AS count FROM messages NOT INDEXED WHERE ${sql}
      GROUP BY conversationId ORDER BY min(id)`,
     params,
   );

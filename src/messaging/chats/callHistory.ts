@@ -4,7 +4,8 @@ import { showMessage } from "@/core/alerts";
 import { EListners } from "@/core/channels";
 import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
-import { appStore, setCallLogs, updateCallLogsCount } from "@/core/store";
+import { countMissedCalls } from "@/core/missedCalls";
+import { appStore, setCallLogs } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { getCallIds } from "@/db/callLogs/callMessages";
@@ -13,7 +14,7 @@ import { commitAndSync, emitCallLogsHiddenInChatSync } from "../control/ownDevic
 /** The call lists reload, and their badge is counted anew. */
 export async function refreshCallLogs(): Promise<void> {
   emitLocalEvent(EListners.callLogsListener);
-  appStore.dispatch(updateCallLogsCount({ count: await dbService.getLogCount() }));
+  await countMissedCalls();
 }
 
 /** Brings the screens, and the account's other devices, in step with calls that left a chat. */

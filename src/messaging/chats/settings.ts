@@ -21,14 +21,15 @@ const MINUTE_MS = 60_000;
 type Chat<Field extends keyof ChatDetails> = Pick<ChatDetails, "chatId" | Field>;
 type Setting = Chat<never> & Partial<ChatDetails>;
 
-const SETTING_EVENTS = new Set<unknown>([
-  EConvoType.UPDATE_BUBBLE_TIMER,
-  EConvoType.OFFLINELOCK,
-  EConvoType.OFFLINEUNLOCK,
-]);
+const LOCK_EVENTS = new Set<unknown>([EConvoType.OFFLINELOCK, EConvoType.OFFLINEUNLOCK]);
+
+interface TimerChoice extends Chat<"bubbleMessageTimer"> {
+  /** Devices that were apart don't tell the server in the order in which they chose. */
+  timerChosenAt?: string;
+}
 
 /** Only the changed setting travels: a stored chat also holds drafts, themes and mutes. */
-function emitSetting(type: EConvoType, to: string, conversation: Setting): void {
+function emitSetting(type: EConvoType, to: string, conversation: Setting | TimerChoice): void {
   const event = { type, conversation, from: requireCurrentUser(), to };
   socketService.emitSocketEvent(EScoketEvents.convoConfig, event);
 }
@@ -45,7 +46,10 @@ async function repeatLocks({ chatId, to, ...maps }: Record<string, unknown>): Pr
   if (chat) await dbService.updateConversationChatLockOnSS(chat.chatId, locks, account);
 }
 
-/** A connection begins with the server's list of chats, which undoes what was set while offline. */
+/**
+ * A connection begins with the server's list of chats, which undoes what was set while offline. Which
+ * timer holds is the server's to tell: another may have been chosen since.
+ */
 export async function processReplayedEvent(eventName: string, data: unknown): Promise<void> {
   if (eventName === EGroupEvents.GROUP_CONFIG) {
     return groupEngine.tell("Following a group's change", (groups) =>
@@ -55,7 +59,7 @@ export async function processReplayedEvent(eventName: string, data: unknown): Pr
   const { type, conversation, from } = recordFrom(data);
   if (eventName !== EScoketEvents.convoConfig) return;
   if (type === EConvoType.UPDATE_CHAT_LOCK) return repeatLocks(recordFrom(data));
-  if (!SETTING_EVENTS.has(type)) return;
+  if (!LOCK_EVENTS.has(type)) return;
   const { chatId = "", ...setting } = conversationChanges(recordFrom(conversation));
   const account = textFrom(from);
   await conversationsMerged();
@@ -64,10 +68,10 @@ export async function processReplayedEvent(eventName: string, data: unknown): Pr
 }
 
 export function emitBubbleMessageTimerEvent(
-  { chatId, bubbleMessageTimer }: Chat<"bubbleMessageTimer">,
+  choice: TimerChoice,
   friend: { userNumber: string },
 ): void {
-  emitSetting(EConvoType.UPDATE_BUBBLE_TIMER, friend.userNumber, { chatId, bubbleMessageTimer });
+  emitSetting(EConvoType.UPDATE_BUBBLE_TIMER, friend.userNumber, choice);
 }
 
 export function emitOfflineLockEvent({ chatId }: Chat<never>, to: string, locked: boolean): void {

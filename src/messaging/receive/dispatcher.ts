@@ -108,8 +108,8 @@ async function dispatch(event: ChatEvent): Promise<void> {
       return processAdminNotice(recordFrom(envelope.message).content, account, "live");
     case EMsgTypes.messageSeen:
       if (from === account && chatId) {
-        const lastCreated = textFrom(envelope.lastCreated);
-        await inChatOrder(chatId, () => takeReadMark(chatId, lastCreated, account));
+        const [upTo, callId] = [textFrom(envelope.lastCreated), textFrom(envelope.callId)];
+        await inChatOrder(chatId, () => takeReadMark(chatId, upTo, account, callId));
       }
       return;
     default:

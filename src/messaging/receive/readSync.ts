@@ -2,29 +2,39 @@ import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
 import { getAccurateTime, getUniqueMessageTime } from "@/core/clock";
 import { dbService } from "@/db";
+import { callIdOf, findTimeOfSameCall } from "@/db/callLogs/callMessages";
 import { socketService } from "@/transport";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
-import { isPlausible, writtenAt } from "@/wire/time";
+import { isPlausible } from "@/wire/time";
 
-/** Each device notes a call at a time of its own. */
-const CALL_TIMES_DIFFER_BY_MS = 10_000;
-
-/** Tells the account's other devices that a chat or group has been read up to a message. */
-export function emitSeenMessageEvent(conversationId: string, lastCreated: string): void {
+/**
+ * Tells the account's other devices that a chat or group has been read up to a message. Each of them
+ * has noted a call at a time of its own, and knows it by its id.
+ */
+export function emitSeenMessageEvent(
+  conversationId: string,
+  lastCreated: string,
+  callId?: string,
+): void {
   const me = currentUserNumber();
   // A friend's id can lie far ahead, and would cover whatever is written until then.
   const isPossible = isPlausible(Number(lastCreated), getAccurateTime());
   const upTo = isPossible ? lastCreated : String(getUniqueMessageTime());
-  const mark = { type: EMsgTypes.messageSeen, from: me, to: me, conversationId, lastCreated: upTo };
-  socketService.emitSocketEvent(EScoketEvents.chatConfig, mark);
+  const mark = { type: EMsgTypes.messageSeen, conversationId, lastCreated: upTo, callId };
+  socketService.emitSocketEvent(EScoketEvents.chatConfig, { ...mark, from: me, to: me });
 }
 
-/** The same of all that is here: a large file comes in behind what was written after it. */
+/**
+ * The same of all that is here. An own message can't say how far: on a device that is away it would
+ * cover what has come only to the others.
+ */
 export async function tellAllRead(chatId: string): Promise<void> {
   const isSameAccount = watchAccount();
-  const newest = await dbService.getConversationLastMessage(chatId);
-  if (isSameAccount()) emitSeenMessageEvent(chatId, newest?.created ?? "");
+  const newest = await dbService.getLastReceivedMessage(chatId);
+  if (!newest || !isSameAccount()) return;
+  const callId = hasTrait(newest.type, "call") ? callIdOf(newest) : undefined;
+  emitSeenMessageEvent(chatId, newest.created, callId);
 }
 
 /** From another device. The mark may have waited, and what was written since is still unread. */
@@ -32,15 +42,13 @@ export async function takeReadMark(
   conversationId: string,
   lastCreated: string,
   account: string,
+  callId = "",
 ): Promise<void> {
   if (account !== currentUserNumber()) return;
-  const last = dbService.getLastMessageForChatInPreferences(conversationId, account);
-  const isCallSeen =
-    last &&
-    hasTrait(last.type, "call") &&
-    writtenAt(last) <= Number(lastCreated) + CALL_TIMES_DIFFER_BY_MS;
-  if (lastCreated && !isCallSeen) {
-    await dbService.updateSeenUnreadTillMessageId({ conversationId, created: lastCreated });
+  if (lastCreated) {
+    const last = { conversationId, created: lastCreated };
+    const created = (await findTimeOfSameCall(callId, last, account)) ?? lastCreated;
+    await dbService.updateSeenUnreadTillMessageId({ conversationId, created });
     if ((await dbService.getConversationsCountbyId(conversationId, account)) > 0) return;
   }
   await dbService.updateConversationCountToZero(conversationId, account);

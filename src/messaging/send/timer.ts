@@ -38,7 +38,8 @@ export async function setChatTimer(route: Route, seconds: number): Promise<void>
       ]),
     tell() {
       inBackground("Sending a timer notice", addBubbleSetting(notice, to));
-      emitBubbleMessageTimerEvent({ chatId, bubbleMessageTimer: seconds }, { userNumber: to });
+      const choice = { chatId, bubbleMessageTimer: seconds, timerChosenAt: created };
+      emitBubbleMessageTimerEvent(choice, { userNumber: to });
     },
     about: last?.created,
   });

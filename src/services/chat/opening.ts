@@ -88,6 +88,16 @@ function chatParams(
   };
 }
 
+function readFirstMessages(
+  chatId: string,
+  { isSearching, searchedData }: ChatSearch,
+): Promise<MessagePage> {
+  const hit = isSearching && searchedData?.messages[0];
+  return hit
+    ? dbService.getMessagesAround(chatId, hit.time)
+    : dbService.getConversationsFirstChunk(chatId);
+}
+
 /** Opens a one-to-one chat from what the database holds. */
 export async function openChat(
   chatId: string,
@@ -151,7 +161,7 @@ export function openQuickChat(
 
     // The caution comes first, so that what arrives while it is read is on the first page.
     await showFinancialModal(otherUser.userNumber);
-    const page = await dbService.getConversationsFirstChunk(chatId, forScreen.isSearching);
+    const page = await readFirstMessages(chatId, forScreen);
     if (!mayShow()) return;
 
     adoptChatLooks(stored);
@@ -209,7 +219,7 @@ export function openQuickGroupChat(chatId: string, forScreen: GroupOpening = {})
     const cached = requireGroup(dbService.getChatDetailsInPrefrences(chatId));
     const groupDetail = await withNamedColors(cached);
     await showFinancialModal();
-    const page = await dbService.getConversationsFirstChunk(chatId, forScreen.isSearching);
+    const page = await readFirstMessages(chatId, forScreen);
     if (!mayShow()) return;
 
     adoptChatLooks(groupDetail);

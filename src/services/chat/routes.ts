@@ -1,12 +1,13 @@
+import type { TextMatch } from "@/db/messages/search";
 import type { ChatDetails, MemberFlags } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
 import type { MessageRecord } from "@/wire/records/message";
 import type { Wallpaper } from "./looks";
 
 export interface ChatSearch {
-  /** The whole chat is loaded instead of its newest page. */
+  /** The messages around the newest hit are loaded instead of the chat's newest page. */
   isSearching?: boolean;
-  searchedData?: { messages: readonly MessageRecord[]; searchText?: string };
+  searchedData?: { messages: readonly TextMatch[]; searchText?: string };
 }
 
 /** All that the one-to-one chat screen needs for its first paint. */

@@ -46,9 +46,8 @@ export function noteErasureOwed(account: string): Promise<void> {
 
 /** Never rejects. */
 export async function finishOwedErasures(): Promise<void> {
-  for (const { name, account } of storedPrefs.claims()) {
-    if (name !== "ERASURE_OWED" || !account) continue;
-    await tolerate("Finishing an erasure", eraseChatsOf(account));
+  for (const { account } of storedPrefs.claimsOf("ERASURE_OWED")) {
+    if (account) await tolerate("Finishing an erasure", eraseChatsOf(account));
   }
 }
 

@@ -116,7 +116,7 @@ export function EditProfile({ params }: ScreenProps<"editProfile">) {
             {translateText("YOUR_QUON")}: <YarvoNumberFormator number={userNumber} />
           </p>
         </div>
-        <Block title={translateText("SCREEN_NAME")} className={styles.name}>
+        <Block title={translateText("SCREEN_NAME")}>
           <TextField
             label={translateText("ENTER_YOUR_NAME")}
             value={name}

@@ -55,12 +55,18 @@ async function mergeAll(entries: readonly InitEntry[], account: string): Promise
   );
 }
 
-/** Merges the server's chats and groups into the store, one at a time and after all that came earlier. */
-export function processConversations(list: readonly unknown[]): Promise<void> {
+/**
+ * Merges the server's chats and groups into the store, one at a time and after all that came earlier.
+ * `friends` come first: each partner who isn't known yet is asked for by himself.
+ */
+export function processConversations(
+  list: readonly unknown[],
+  friends?: Promise<void>,
+): Promise<void> {
   const account = currentUserNumber();
   const entries = entriesIn(list);
   globalState.chatIdsFromServer = [...new Set(entries.map(({ chatId }) => chatId))];
-  const earlier = ports.earlierTurnsEnded();
+  const earlier = Promise.all([ports.earlierTurnsEnded(), friends]);
   lastMerge = inTurn(account, () => earlier.then(() => mergeAll(entries, account)));
   return lastMerge;
 }

@@ -20,8 +20,8 @@ export function startOnlineState({ data }: InitPayload, openedAt: number): boole
   start("Downloading announcements", () => ports.downloadPendingMarketingMessages());
   // Not sooner: a phone that has lost the account is told so in place of this.
   start("Following the server's settings", () => ports.followConnection(openedAt));
-  start("Syncing friends", () => ports.syncFriendOnSocketInit());
+  const friends = ports.syncFriendOnSocketInit();
   start("Resetting downloads", () => dbService.getNotDownloadedMediaMessages());
-  start("Merging conversations", () => processConversations(chats));
+  start("Merging conversations", () => processConversations(chats, friends));
   return chats.length > FEW_CHATS;
 }

@@ -114,7 +114,6 @@ export const deliveryReportShape = z.object({
   /** "pendingDownloads": nothing is left for him to fetch. */
   type: z.string(),
 });
-export type DeliveryReport = z.output<typeof deliveryReportShape>;
 
 /** The `content` of `REQUEST_ADD_USER` and `ON_ACCEPT_INVITE`. That of `KEY_CHANGED` is key data. */
 export const groupInvitationShape = z.extend(groupKeyDataShape, {

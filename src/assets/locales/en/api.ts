@@ -3,7 +3,6 @@ export const api = {
   REQUEST_REFUSED: "That didn’t work. Try again.",
 
   // The server's status codes, in capitals.
-  SUCCESS: "Done.",
   INVALID_REQUEST: "Something there isn’t right. Check it and try again.",
   NOT_ALLOWED: "You aren’t allowed to do that.",
   NOT_FOUND: "That no longer exists.",

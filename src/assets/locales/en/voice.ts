@@ -17,5 +17,5 @@ export const voice = {
   ALTERED_VOICE_NOTE: "Altered voice",
   VOICE_ALTERING_FILTER: "Voice filter",
   VOICE_FILTER_FAILED: "Failed to apply filter.",
-  FILTERS: "Filters",
+  FILTERS: "Voice filter",
 } as const;

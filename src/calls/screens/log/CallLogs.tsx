@@ -70,9 +70,12 @@ export function CalllLogs() {
   const { selected, toggle, select: selectCalls, end } = useSelection();
   const [typed, setTyped] = useState("");
   const searchBar = useRef<SearchBarHandle>(null);
-  const { calls, isMissedTab, select } = useCallLogs(() => {
+  function endSearch(): void {
     setTyped("");
     searchBar.current?.resetSearchValue();
+  }
+  const { calls, isMissedTab, select } = useCallLogs(() => {
+    endSearch();
     end();
   });
   const isEditing = selected !== undefined;
@@ -87,8 +90,9 @@ export function CalllLogs() {
     if (hasCalls) markTabDone();
   }, [hasCalls, markTabDone]);
   useBackHandler(() => {
-    end();
-    return isEditing;
+    if (isEditing) end();
+    else endSearch();
+    return isEditing || typed !== "";
   });
 
   async function erase(): Promise<void> {

@@ -2,7 +2,7 @@ import { EMsgTypes } from "@/wire/enums";
 import { hasTrait, typesWith } from "@/wire/messageTypes";
 import type { MessageDraft, MessageKey, MessageRecord } from "@/wire/records/message";
 import { currentAccount } from "../../engine/account";
-import { DOWNLOAD_INTERRUPTED } from "../../schema/tables/messageIndexes";
+import { DOWNLOAD_INTERRUPTED, NOT_DOWNLOADED } from "../../schema/tables/messageIndexes";
 import { storedContent, storedVisual } from "../content";
 import {
   ALIVE,
@@ -114,11 +114,11 @@ export async function getNotDownloadedMediaMessagesForSpecialNumbers(
   const waiting = and(
     ofAccount(currentAccount()),
     typeIn([...typesWith("oneFile"), EMsgTypes.sticker]),
-    "isMine = 0 AND isMediaDownloaded IS NOT 1 AND isDeleted IS NOT 1",
+    `${NOT_DOWNLOADED} AND isDeleted IS NOT 1`,
     HAS_CONTENT,
     where(`(type = '${EMsgTypes.sticker}' OR ${listed.sql})`, ...listed.params),
   );
-  const messages = await listMessages(waiting, { index: "byType" });
+  const messages = await listMessages(waiting, { index: "notDownloaded" });
   return messages.length > 0 ? messages : null;
 }
 

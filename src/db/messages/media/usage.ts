@@ -7,6 +7,9 @@ import { selectMessages } from "../rows";
 
 const FIXED_FILES = ["Yarvo/thumbnail-Yarvo.png", "Yarvo/YARVO_GARBAGE.txt"];
 
+/** Ten thousand open questions about files would take hundreds of megabytes. */
+const ASKED_AT_ONCE = 50;
+
 /** Messages whose one file lies on the phone. */
 export function mediaOnPhone(account: string): Filter {
   const here = "(isMine = 1 OR (isMediaDownloaded = 1 AND isMediaDecrypted = 1))";
@@ -35,8 +38,13 @@ async function sizeOf(path: string): Promise<number> {
 /** The bytes that an account's pictures and videos take. */
 export async function getTotalMediaSize(account: string): Promise<number> {
   const visuals = and(ofAccount(account), typeHas("captioned"));
-  const sizes = await Promise.all((await orElse(pathsIn(visuals), [])).map(sizeOf));
-  return sizes.reduce((total, size) => total + size, 0);
+  const paths = await orElse(pathsIn(visuals), []);
+  let total = 0;
+  for (let first = 0; first < paths.length; first += ASKED_AT_ONCE) {
+    const sizes = await Promise.all(paths.slice(first, first + ASKED_AT_ONCE).map(sizeOf));
+    total = sizes.reduce((sum, size) => sum + size, total);
+  }
+  return total;
 }
 
 /** Every file that any account still needs. What isn't listed may be swept away. */

@@ -7,6 +7,7 @@ export const NO_TEXT = "type <> 'text'";
 export const TOMBSTONE = "isDeleted = 1 AND isMsgDeleted = 1";
 export const REPLY = "(instr(metaData, 'replyingTo') OR instr(imageMetaData, 'replyingTo'))";
 export const DISAPPEARING = "messageType = 'bubble'";
+export const NOT_DOWNLOADED = `isMine = 0 AND isMediaDownloaded IS NOT 1 AND ${NO_TEXT}`;
 export const DOWNLOAD_INTERRUPTED = "mediaProgress NOT IN (0, 100)";
 
 const IN_CHAT = "isMessageFor, conversationId";
@@ -27,6 +28,7 @@ export const messageIndexes = {
   replies: { on: IN_CHAT, where: REPLY },
   disappearing: { on: IN_CHAT, where: DISAPPEARING },
   interrupted: { on: "isMessageFor", where: DOWNLOAD_INTERRUPTED },
+  notDownloaded: { on: "isMessageFor, type", where: NOT_DOWNLOADED },
   downloading: { on: "type", where: "isMediaDownloading = 1" },
   undecrypted: { on: "isMessageFor", where: "isDecryptionFailed = 1" },
 } satisfies Record<string, Index>;

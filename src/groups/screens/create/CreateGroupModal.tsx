@@ -14,6 +14,7 @@ import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { ActivityIndicator } from "@/ui/kit/marks/Progress";
+import { useBackHandler } from "@/ui/shell/navigation/place";
 import { type ChatDetails, toChatDetails } from "@/wire/records/conversation";
 import { MemberPage } from "./MemberPage";
 import { type GroupWords, NamePage } from "./NamePage";
@@ -45,6 +46,11 @@ function NewGroup() {
     chosen.clear();
     setChoosing(false);
   }
+
+  useBackHandler(() => {
+    if (isChoosing) goBack();
+    return isChoosing;
+  });
 
   async function create(): Promise<void> {
     setCreating(true);

@@ -116,7 +116,7 @@ async function updateOfflineLock({ event, chatId, from, account }: ChatEvent): P
   await dbService.updateConversationOfflineLock(chatId, isLocked, isLocked ? account : "");
 }
 
-/** The server says it in the order in which the two, on whichever device, have set it. */
+/** Of what the two have set, on whichever device, the server says what was chosen last. */
 async function updateTimer({ event, chatId, account }: ChatEvent): Promise<void> {
   const seconds = timerFrom(event.conversation?.bubbleMessageTimer);
   if (seconds === undefined || !(await dbService.getConversationsbyId(chatId, account))) return;

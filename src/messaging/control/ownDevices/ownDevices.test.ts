@@ -128,6 +128,15 @@ describe("a second device", () => {
     }
     await set(ada, 0);
     await isSetTo(tablet, 0);
+
+    // An earlier choice that comes last overrules none of them.
+    await ada.goOffline();
+    await ada.setChatTimer({ account: ada.userNumber, chatId }, 0);
+    await bob.setChatTimer({ account: bob.userNumber, chatId }, 30);
+    await isSetTo(tablet, 30);
+    await ada.goOnline();
+    await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
+    for (const phone of [ada, bob, tablet]) await isSetTo(phone, 30);
   });
 
   test("agrees with the first on a choice that both made while they were apart", async () => {
@@ -149,6 +158,27 @@ describe("a second device", () => {
       await eventually(() => phone.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
       expect(await chatOn(phone, chatId)).toMatchObject({ chatPinTime: "2" });
     }
+  });
+
+  test("that read a chat while it was away speaks only for what it had", async () => {
+    const { ada, bob, chatId } = await chattingPair();
+    const tablet = await linkDevice(ada);
+    const unreadOn = (phone: Phone) => () => phone.dbService.getUnreadConversationCountById(chatId);
+    await say(bob, ada, "Are you there?");
+    for (const phone of [ada, tablet]) await eventually(unreadOn(phone)).toBe(1);
+    await tablet.goOffline();
+    await say(bob, ada, "Call me!");
+    await eventually(unreadOn(ada)).toBe(2);
+
+    await tablet.sendText({ to: bob.userNumber, text: "Later" });
+    tablet.markRead(chatId);
+    const untold = async () =>
+      JSON.stringify(await tablet.dbService.getPendingSocketEvents(ada.userNumber));
+    await eventually(untold).toContain(EMsgTypes.messageSeen);
+    await tablet.goOnline();
+    await eventually(unreadOn(ada)).toBe(1);
+    await eventually(() => rowsOn(ada, chatId)).toContain("Later");
+    expect(await unreadOn(ada)()).toBe(1);
   });
 
   test("accepts a request along with the first", async () => {

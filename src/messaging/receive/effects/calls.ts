@@ -2,7 +2,7 @@ import { currentUserNumber } from "@/core/account";
 import { paced } from "@/core/async/paced";
 import { writeLogToFile } from "@/core/debugLog";
 import { dbService } from "@/db";
-import { callIdIn, hasNoticeOfSameCall } from "@/db/callLogs/callMessages";
+import { callIdIn, findTimeOfSameCall } from "@/db/callLogs/callMessages";
 import { numberFrom, userNumberFrom } from "@/wire/fields";
 import { isOn, recordFrom } from "@/wire/json";
 import { refreshCallLogs } from "../../chats/callHistory";
@@ -80,7 +80,7 @@ export const processAcceptedCall: PairHandler = async (incoming) => {
   const isMine = isPlacedBy(account, call);
   const notice = { ...draftOf(incoming, opened.text), user, isMine };
   const id = callIdIn(call);
-  if (isNativeProcessed(id, account) || (await hasNoticeOfSameCall(id, message, account))) {
+  if (isNativeProcessed(id, account) || (await findTimeOfSameCall(id, message, account))) {
     const { created } = message;
     writeLogToFile(`Skipping duplicate acceptedCall (native already processed) ${created}`);
     return "done";

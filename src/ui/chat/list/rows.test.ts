@@ -31,7 +31,7 @@ test("midnight, a pause and another sender each end a run", () => {
   ]);
 });
 
-test("a group names a sender again after a notice and on a new day", () => {
+test("a group names a sender again after a notice and on a new day, with room below the day", () => {
   const written = [
     at(1, "10:00:00", "ada"),
     at(1, "11:00:00", "ada", "sticker"),
@@ -39,6 +39,7 @@ test("a group names a sender again after a notice and on a new day", () => {
     at(1, "13:00:00", "ada"),
     at(2, "10:00:00", "ada"),
   ];
-  const named = rowsOf(written.toReversed(), true).map((row) => row.showsSender);
-  expect(named).toEqual([true, false, false, true, true]);
+  const rows = rowsOf(written.toReversed(), true);
+  expect(rows.map((row) => row.showsSender)).toEqual([true, false, false, true, true]);
+  expect(rows.map((row) => row.gap)).toEqual([16, 0, 5, 5, 16]);
 });

@@ -27,7 +27,8 @@ export function rowsOf(newestFirst: readonly MessageRecord[], isGroup = false): 
     const continuesSender = above?.user === message.user && hasTrait(above.type, "named");
     return {
       message,
-      gap: isGroup ? Math.round(gap * GAP_SHARE_IN_GROUPS) : gap,
+      // Under the day's name the first message needs the whole of it.
+      gap: isGroup && above ? Math.round(gap * GAP_SHARE_IN_GROUPS) : gap,
       opensDay: !above && message.type !== EMsgTypes.marketing,
       showsSender:
         isGroup && !message.isMine && hasTrait(message.type, "named") && !continuesSender,

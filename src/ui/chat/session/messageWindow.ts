@@ -31,7 +31,7 @@ export interface FirstMessages extends ChatSearch {
   previousLogCreated?: string;
 }
 
-/** A chat that is opened on a search hit comes whole: the pages around the hit are enough. */
+/** A chat that opens on a search hit comes with its newest message, and then those around the hit. */
 export function firstWindow(first: FirstMessages): MessageWindow {
   const { messages, searchedData, hasOlder, lastLogCreated = "", previousLogCreated = "" } = first;
   const all = messages.filter(({ type }) => type !== EMsgTypes.reaction);

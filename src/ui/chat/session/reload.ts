@@ -24,10 +24,13 @@ const hasWords = (message?: MessageRecord): message is MessageRecord =>
 async function readSingledOut(store: ChatStore): Promise<void> {
   const asked = store.get();
   const { chatId, replyingTo, editing, selection, search } = asked;
-  const named = [replyingTo ?? [], editing ?? [], selection ?? [], search.hits].flat();
-  if (named.length === 0) return;
+  const named = [replyingTo ?? [], editing ?? [], selection ?? []].flat();
+  if (named.length === 0 && search.hits.length === 0) return;
   const createds = named.map(({ created }) => created);
-  const read = await dbService.getMessagesByCreated(chatId, createds, asked.me);
+  const [read, left] = await Promise.all([
+    dbService.getMessagesByCreated(chatId, createds, asked.me),
+    dbService.matchesLeft(chatId, search.hits, asked.me),
+  ]);
   const stored = new Map(read.map((message) => [message.id, message]));
   const current = (held: readonly MessageRecord[]) =>
     held.flatMap(({ id }) => stored.get(id) ?? []);
@@ -44,7 +47,7 @@ async function readSingledOut(store: ChatStore): Promise<void> {
     store.set({ selection: reconcile(selection, current(selection)) });
   }
   if (now.search === search) {
-    const hits = search.hits.filter(({ id }) => hasWords(stored.get(id)));
+    const hits = search.hits.filter(({ id }) => left.has(id));
     if (hits.length < search.hits.length) store.set({ search: { ...search, hits } });
   }
 }

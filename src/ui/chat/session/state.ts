@@ -1,4 +1,5 @@
 import { currentUserNumber } from "@/core/account";
+import type { TextMatch } from "@/db/messages/search";
 import type { Wallpaper } from "@/services/chat/looks";
 import { type ChatDetails, toChatDetails } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
@@ -12,7 +13,7 @@ export interface ChatSearchState {
   /** What the bubbles highlight; empty for nothing. */
   text: string;
   /** Newest first. */
-  hits: readonly MessageRecord[];
+  hits: readonly TextMatch[];
   /** Which of them was shown last. */
   position: number;
 }

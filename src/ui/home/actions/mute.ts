@@ -52,6 +52,6 @@ export function muteFor(chatId: string, minutes: number): void {
 /** Unmutes a muted chat; for any other it asks how long. */
 export async function toggleMute(chatId: string): Promise<void> {
   if (isMuted(chatId)) return muteFor(chatId, 0);
-  const duration = await choose(DURATIONS);
+  const duration = await choose(DURATIONS, { title: translateText("MUTE") });
   if (duration) muteFor(chatId, EMuteMinutes[duration]);
 }

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { isConcealing } from "@/core/appLock";
+import { createKeyedQueue } from "@/core/async/serial";
 import { logFailure } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { mentionNames } from "@/services/texts/mentions";
@@ -21,6 +22,9 @@ async function search(text: string): Promise<SearchHits> {
   }
 }
 
+/** Whoever types on would else have each of his texts searched for, one after the other. */
+const inTurn = createKeyedQueue();
+
 /**
  * The contacts and messages that hold `text`. Earlier hits stay until the new ones are there, and
  * a new `list` searches again, so that no hit outlives its message.
@@ -33,7 +37,7 @@ export function useSearchHits(text: string, list: unknown) {
     if (!text) return setFound({ ...NO_HITS, text });
     let isWanted = true;
     const timer = setTimeout(async () => {
-      const hits = await search(text);
+      const hits = await inTurn("search", async () => (isWanted ? search(text) : NO_HITS));
       if (isWanted) setFound({ ...hits, text });
     }, TYPING_PAUSE_MS);
     return () => {

@@ -6,8 +6,8 @@ import { currentUserNumber } from "@/core/account";
 import { corvelService } from "@/core/corvel";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import { countMissedCalls } from "@/core/missedCalls";
 import { prefs } from "@/core/prefs";
-import { appStore, updateCallLogsCount } from "@/core/store";
 import { dbService, dbStorage } from "@/db";
 import { device } from "@/device";
 import { checkPushClicked } from "@/messaging/control/notices/tappedPush";
@@ -76,12 +76,6 @@ async function registerForPushes(): Promise<void> {
   if (wasSkipped && (await PushNotificationService.hasPermissions()) <= 0) return;
   await PushNotificationService.init();
   if (wasSkipped) await dbStorage.deleteDBStorage(SKIPPED_NOTIFICATIONS);
-}
-
-async function countMissedCalls(account: string): Promise<void> {
-  const count = await dbService.getLogCount();
-  if (account !== currentUserNumber()) return;
-  appStore.dispatch(updateCallLogsCount({ count }));
 }
 
 async function moveGroupKeys(account: string): Promise<void> {

@@ -38,6 +38,8 @@ function Alert({ request }: { request: AlertRequest }) {
         <AppButton
           key={button.text}
           variant={variantOf(button, buttons)}
+          // A notice has nothing else to press, and Enter should do.
+          autoFocus={buttons.length === 1 && !field}
           onClick={() => answerAlert(request, button, entered)}
         >
           {button.text}

@@ -3,7 +3,7 @@ import sprite from "@/assets/art/icons.svg?raw";
 import duotoneSprite from "@/assets/art/icons-duotone.svg?raw";
 import { DRAWINGS, duotoneOf } from "./registry";
 
-test("the sprites hold every icon (if not: npx tsx scripts/make-icons.ts)", () => {
+test("the sprites hold every icon (if not: npx tsx scripts/make/icons.ts)", () => {
   const missing = Object.values(DRAWINGS).filter(
     (drawing) =>
       !sprite.includes(`id="${drawing}"`) || !duotoneSprite.includes(`id="${duotoneOf(drawing)}"`),

@@ -1,7 +1,7 @@
 import { APP_ICONS } from "./appIcons";
 import { GLYPHS } from "./glyphs";
 
-/** After a change to either table, run `npx tsx scripts/make-icons.ts`. */
+/** After a change to either table, run `npx tsx scripts/make/icons.ts`. */
 export const DRAWINGS = { ...APP_ICONS, ...GLYPHS };
 
 export type IconName = keyof typeof DRAWINGS;

@@ -13,6 +13,8 @@ interface ListRowProps extends Omit<ComponentProps<"button">, "title" | "childre
   subtitle?: ReactNode;
   /** At the end of the second line: marks and the unread badge. */
   marks?: ReactNode;
+  /** Behind both lines: whether the row is chosen. */
+  choice?: ReactNode;
   /** Buttons of their own at the row's end, outside its press target. */
   actions?: ReactNode;
   unread?: boolean;
@@ -26,6 +28,7 @@ export function ListRow({
   time,
   subtitle,
   marks,
+  choice,
   actions,
   unread,
   onLongPress,
@@ -55,6 +58,7 @@ export function ListRow({
             </span>
           )}
         </span>
+        {choice}
       </button>
       {actions && <div className={styles.actions}>{actions}</div>}
     </div>

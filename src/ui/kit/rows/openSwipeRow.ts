@@ -14,7 +14,10 @@ export function claimOpenSwipeRow(close: () => void): () => void {
   closeOpenSwipeRow();
   closeOpenRow = close;
   globalState.isSwiperOpened = true;
+  // Rows see to their own taps. This one went beside them.
+  addEventListener("click", close);
   return () => {
+    removeEventListener("click", close);
     if (closeOpenRow !== close) return;
     closeOpenRow = undefined;
     globalState.isSwiperOpened = false;

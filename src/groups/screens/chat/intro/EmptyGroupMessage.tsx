@@ -103,8 +103,8 @@ export function EmptyGroupMessage() {
         {!isKeyboardOpen && <GroupAvatar group={group} size={90} />}
         <h2 dir="auto">{group.groupName}</h2>
         {isMine && <p>{translateText("YOU_CREATED_GROUP")}</p>}
-        {/* Whoever only knows its link has been added by nobody. */}
-        {!isMine && founder && usersOf(group).includes(me) && (
+        {/* Whoever is only invited reads that beside the answers. */}
+        {!isMine && founder && group.chatContainIDs.includes(me) && (
           <p>{translateText("ADDED_YOU_TO_THIS_GROUP", memberNameOf(founder))}</p>
         )}
         {!isAdmin && <Strip title={translateText("GROUP_MEMBERS")} people={group.chatContainIDs} />}

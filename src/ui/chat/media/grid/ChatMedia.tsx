@@ -14,6 +14,7 @@ import { useLongPress } from "@/ui/kit/gestures/useLongPress";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { VirtualList } from "@/ui/kit/rows/VirtualList";
 import { useChatChange } from "@/ui/kit/useChatChange";
+import { useBackHandler } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import { EMsgTypes } from "@/wire/enums";
 import { type MessageRecord, mediaPathsOf } from "@/wire/records/message";
@@ -106,6 +107,10 @@ export function ChatMedia({ params: { chatId } }: ScreenProps<"chatMedia">) {
   const [selection, setSelection] = useState<readonly number[] | null>(null);
   const messages = media ?? [];
   const selected = messages.filter(({ id }) => selection?.includes(id));
+  useBackHandler(() => {
+    setSelection(null);
+    return selection !== null;
+  });
 
   function toggle({ id }: MessageRecord): void {
     const others = (selection ?? []).filter((other) => other !== id);

@@ -97,7 +97,7 @@ export function ForwardMessageComponent({ params }: ScreenProps<"forwardMessageC
                 )
               }
               title={target.userName}
-              time={<AnimatedRadioButton isSelected={isChosen} />}
+              choice={<AnimatedRadioButton isSelected={isChosen} />}
               aria-pressed={isChosen}
               onClick={() => toggle(target)}
             />

@@ -1,0 +1,79 @@
+import type { Store } from "@server/store";
+import { type RawSocket, rawEnvelope } from "@testing/rawSocket";
+import { isAccepted } from "@/wire/socket/replies";
+import { atMost, type Figure, median } from "../../figure";
+import { numberOf, onRelay, type Relay } from "../../relay";
+
+const CLIENTS = 500;
+/** In each of the rounds. */
+const MESSAGES_EACH = 20;
+const ROUNDS = 3;
+/** The ciphertext of a short sentence. */
+const CONTENT = "x".repeat(120);
+const MEMORY_GOAL = 300;
+
+const partnerOf = (index: number) => numberOf(index ^ 1);
+
+function befriendPairs(store: Store, numbers: readonly string[]): void {
+  for (const [index, number] of numbers.entries()) {
+    store.contacts.befriend(number, partnerOf(index), "Friend");
+  }
+}
+
+/** All at once, each waiting for its acknowledgement before it sends the next. */
+async function converse(clients: RawSocket[], first: number, count: number): Promise<void> {
+  await Promise.all(
+    clients.map(async (client, index) => {
+      for (let sent = first; sent < first + count; sent++) {
+        const fields = { created: String(1_800_000_000_000 + sent), content: CONTENT };
+        const envelope = rawEnvelope(numberOf(index), partnerOf(index), fields);
+        if (!isAccepted(await client.ask("chatConfig", envelope))) throw new Error("Refused");
+      }
+    }),
+  );
+  await Promise.all(clients.map((client) => client.settle()));
+  if (clients.some((client) => client.payloadsOf("chatConfig").length !== first + count)) {
+    throw new Error("Not every message arrived exactly once");
+  }
+}
+
+/** Both serve the same traffic turn by turn, so that a busy machine slows both. */
+async function timeRounds(relays: Record<"bare" | "yarvo", Relay>) {
+  const rates = { bare: [] as number[], yarvo: [] as number[] };
+  for (let round = 0; round <= ROUNDS; round++) {
+    for (const kind of ["bare", "yarvo"] as const) {
+      const start = performance.now();
+      await converse(relays[kind].clients, round * MESSAGES_EACH, MESSAGES_EACH);
+      const seconds = (performance.now() - start) / 1000;
+      // The first warms both up.
+      if (round > 0) rates[kind].push((CLIENTS * MESSAGES_EACH) / seconds);
+    }
+  }
+  return { bare: median(rates.bare), yarvo: median(rates.yarvo) };
+}
+
+export async function measureRelay(): Promise<Figure[]> {
+  const crowd = { people: CLIENTS, seed: befriendPairs };
+  const { perSecond, megabytes } = await onRelay("bare", crowd, (bare) =>
+    onRelay("yarvo", crowd, async (yarvo) => ({
+      perSecond: await timeRounds({ bare, yarvo }),
+      megabytes: {
+        bare: await bare.peakMegabytes(),
+        yarvo: await yarvo.peakMegabytes(),
+      },
+    })),
+  );
+  return [
+    {
+      name: "server.relay",
+      value: perSecond.yarvo,
+      unit: "messages/s",
+      bare: perSecond.bare,
+      goal: { text: "at least half of bare", isMet: perSecond.yarvo >= perSecond.bare / 2 },
+    },
+    atMost(
+      { name: "server.memory", value: megabytes.yarvo, unit: "MB", bare: megabytes.bare },
+      MEMORY_GOAL,
+    ),
+  ];
+}

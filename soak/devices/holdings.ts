@@ -1,6 +1,6 @@
 /** What two devices of one account must have alike. */
 import { isOneToOne } from "@/wire/chatId";
-import { EMsgTypes } from "@/wire/enums";
+import { EGroupTypes, EMsgTypes } from "@/wire/enums";
 import type { Hands } from "./hands";
 
 type Fields = Record<string, unknown>;
@@ -94,6 +94,10 @@ export async function holdingsOf(
       if (row.type === EMsgTypes.reaction) continue;
       // When both people lock at once, each device turns down whichever it hears of second.
       if (row.type === EMsgTypes.offlineLock) continue;
+      // Whom somebody has invited is said only where it was heard of at once.
+      if (row.type === EGroupTypes.ADD_USER && row.metaData.receiver !== row.user) continue;
+      // A group refuses what was on its way when its author left on his other device.
+      if (!isOneToOne(chatId) && row.isMine && !row.isMsgSent && !row.isMessageDelivered) continue;
       held[`message ${chatId} ${row.user} ${row.created} ${row.type}`] = {
         ...common(isOneToOne(chatId) ? row : { ...row, ...CLOCK }),
         // Only the device that sent it knows when the answer came.

@@ -25,6 +25,7 @@ export interface Erasure {
 }
 
 const SHOWN = typeHas("shown");
+const SETTING = typeHas("setting");
 
 const messagesIn = (chatId: string, account: string) =>
   chatId === ALL_CHATS ? ofAccount(account) : inChat(account, chatId);
@@ -99,7 +100,11 @@ export async function eraseChatUpTo(
 ): Promise<ErasureOutcome> {
   const chat = inChat(account, chatId);
   const fresh = isNew(chatId, erasure, account);
-  const isEmpty = where(`NOT EXISTS (SELECT 1 FROM messages WHERE ${chat.sql})`, ...chat.params);
+  // On a device that hears of it later, a setting that was changed since opens no chat.
+  const isEmpty = where(
+    `NOT EXISTS (SELECT 1 FROM messages WHERE ${chat.sql} AND ${SETTING} IS NOT 1)`,
+    ...chat.params,
+  );
   const ofNoMessage = where(
     `reactionFor = ? AND conversationId = ?
      AND NOT EXISTS (SELECT 1 FROM messages WHERE ${chat.sql} AND created = reactions.messageId)`,

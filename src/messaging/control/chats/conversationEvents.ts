@@ -11,6 +11,7 @@ import { locksSetBy } from "@/wire/socket/chatLocks";
 import { type ConvoConfigEvent, convoConfigEventShape } from "@/wire/socket/convoConfig";
 import { checked } from "@/wire/socket/shapes";
 import { refreshCallLogs } from "../../chats/callHistory";
+import { processMutedConversations } from "../../chats/settings";
 import { inChatOrder } from "../../receive/turns";
 import {
   applyBlockUponSsToConversation,
@@ -32,7 +33,7 @@ interface ChatEvent {
 }
 
 async function storeChat({ fields }: ServerChat, account: string): Promise<void> {
-  await dbService.addConversation(fields, false, account);
+  await dbService.addConversation(processMutedConversations(fields), false, account);
 }
 
 /** Fetches a chat that the server has announced. A request is left to the list of requests. */

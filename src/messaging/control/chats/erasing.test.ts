@@ -18,6 +18,7 @@ const DAY = 86_400_000;
 const load = async () => ({
   ...(await loadChatting()),
   ...(await import("./erasing")),
+  ...(await import("../../send/timer")),
   ...(await import("@/services/security/reversePin")),
 });
 
@@ -194,18 +195,37 @@ test("an erasure for me reaches my other device, and spares what is newer or was
   expect(await textsOf(ben, ada)).toEqual(["before", "seen", "unseen", "after"]);
 });
 
+test("a timer that my other device has set since keeps no chat that I erase for me", async () => {
+  const { server, ada, chatId, chatOn } = await setScene();
+  const tablet = await ada.openSecondDevice();
+  await ada.goOffline();
+  await tablet.setChatTimer({ account: ada.userNumber, chatId }, 3600);
+  await eventually(() => tablet.dbService.getPendingMessages()).toBeNull();
+  await aMomentAfter(tablet);
+  await ada.eraseForMe(chatId);
+
+  await ada.goOnline();
+  await eventually(() => chatOn(tablet)).toBeNull();
+  await caughtUp(server, ada);
+  expect(await chatOn(ada)).toBeNull();
+});
+
 test("a chat that is begun again after an erasure has what was set in it", async () => {
   const { ada, ben, chatId, chatOn } = await setScene();
+  const tablet = await ada.openSecondDevice();
   const mute = { type: EConvoType.MUTE, chatId, muteFor: 60 };
   await ada.socketService.emitAndWait(EScoketEvents.convoConfig, mute);
   await ada.eraseForMe(chatId);
   expect(await chatOn(ada)).toBeNull();
+  await eventually(() => chatOn(tablet)).toBeNull();
   await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
 
   await say(ada, ben, "again");
   const { pushId } = (await chatOn(ben)) ?? {};
   expect(pushId).not.toBe("");
-  expect(await chatOn(ada)).toMatchObject({ isMuted: true, mutedDuration: 60, pushId });
+  const asSet = { isMuted: true, mutedDuration: 60, pushId };
+  expect(await chatOn(ada)).toMatchObject(asSet);
+  await eventually(() => chatOn(tablet)).toMatchObject(asSet);
 });
 
 test("a stamp from the future silences nobody, whether or not the server saw to it", async () => {

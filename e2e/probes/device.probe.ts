@@ -99,6 +99,9 @@ export async function handleFiles() {
   const deletion = await outcome(() =>
     files.deleteLocalFiles(["/cache/../../databases", "/cache/none", "/documents/kept/twin.txt"]),
   );
+  // Of a file, a folder and nothing only the file goes.
+  await files.write("/documents/kept/many.txt", "d");
+  await files.removeFiles(["many.txt", "deep", "none/x"].map((name) => `/documents/kept/${name}`));
   return {
     deletion,
     text: await files.readText("file:///documents/kept/deep/log.txt"),

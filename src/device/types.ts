@@ -126,6 +126,8 @@ export interface Files {
   /** Removes a file or a whole folder; a missing one is no failure. */
   remove(path: string): Promise<void>;
   deleteLocalFiles(paths: readonly string[]): Promise<void>;
+  /** Many at once. What is a folder stays. */
+  removeFiles(paths: readonly string[]): Promise<void>;
   /** What the app may still store. */
   freeBytes(): Promise<number>;
 }

@@ -135,7 +135,10 @@ async function launch<Extra>(setup: Setup<Extra>): Promise<Messenger<Extra>> {
       const details = { deviceUdid, deviceName, devicePublicKey, deviceToken: "" };
       await ok(phone.apiService.addNewDevice({ ...phone.deviceFields(), ...details }));
       const signIn = (linked: Phone) => makeCurrent(linked, account).then(() => account);
-      return launch({ ...setup, ...second, connect: true, signIn });
+      const linked = await launch({ ...setup, ...second, connect: true, signIn });
+      // A first connection brings the contacts ahead of the chats.
+      await linked.transport.conversationsMerged();
+      return linked;
     },
   };
   return Object.assign(phone, account, levers);

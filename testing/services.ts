@@ -1,12 +1,13 @@
 import type { Settings } from "@server/settings";
 import { openMessenger, openServer } from "./messenger";
-import { watchOutputs } from "./outputs";
+import { watchOutputs, wireWithoutScreen } from "./outputs";
 import type { TestServer } from "./server";
 
 export async function loadServices() {
   const { commonService } = await import("@/services");
   const { messagesService } = await import("@/messaging");
   const { setConcealing } = await import("@/core/appLock");
+  await wireWithoutScreen();
   return { commonService, messagesService, setConcealing, ...(await watchOutputs()) };
 }
 

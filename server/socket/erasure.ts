@@ -32,6 +32,8 @@ interface Erasure {
   upTo: number;
   /** What is still on its way from before the stamp is erased too. */
   keepsOut: boolean;
+  /** Of what waits, only that much had reached the device that erases. */
+  seenUpTo?: number;
   /** Although nothing has been written since. */
   staysOpen?: boolean;
 }
@@ -40,7 +42,7 @@ interface Erasure {
 function dropChat(
   { store, post }: Hub,
   audience: Audience,
-  { chatId, upTo, keepsOut, staysOpen }: Erasure,
+  { chatId, upTo, keepsOut, seenUpTo = upTo, staysOpen }: Erasure,
 ): boolean {
   const { conversations } = store;
   const { account } = audience;
@@ -53,7 +55,7 @@ function dropChat(
   });
   const goesOn = staysOpen || (conversations.find(account, chatId)?.lastWritten ?? 0) > upTo;
   if (!goesOn) conversations.updateMember(chatId, account, { isDeleted: true });
-  post.withdraw(audience, chatId, CHAT_HISTORY, upTo);
+  post.withdraw(audience, chatId, CHAT_HISTORY, seenUpTo);
   return true;
 }
 
@@ -81,12 +83,14 @@ export function eraseForSelf(
 ): void {
   const { account } = caller;
   const upTo = stampOf(stamp);
+  const seenUpTo = Math.min(keptOutUpTo ?? upTo, upTo);
   const others = otherDevicesOf(caller);
   // What waits for the erasing device itself it hasn't seen, so it wasn't meant.
-  const staysOpen = hub.post.hasWaiting(caller, chatId, SHOWN_IN_CHAT, keptOutUpTo ?? upTo);
-  if (!dropChat(hub, others, { chatId, upTo, keepsOut: false, staysOpen })) return;
+  const staysOpen = hub.post.hasWaiting(caller, chatId, SHOWN_IN_CHAT, seenUpTo);
+  if (!dropChat(hub, others, { chatId, upTo, keepsOut: false, seenUpTo, staysOpen })) return;
   const type = EConvoType.DELETE_FOR_ME;
-  const event = { type, from: account, to: account, conversation: { chatId }, upTo };
+  const conversation = { chatId };
+  const event = { type, from: account, to: account, conversation, upTo, keptOutUpTo: seenUpTo };
   const notice = namedNotice(hub, account, EScoketEvents.convoConfig, event);
   hub.post.notify(others, { ...notice, isErasure: true });
   relistIfGoingOn(hub, ownDevicesOf(caller), chatId);

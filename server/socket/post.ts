@@ -92,12 +92,6 @@ export function createPost(
     });
   }
 
-  function sendOrKeep(device: Claim, notice: Notice, way: typeof sendInOrder): void {
-    const present = connections.servedOn(device);
-    for (const connection of present) way(connection, notice.event, notice.payload);
-    if (present.length === 0) inbox.put(device, itemOf({ ...notice, isSentOnce: true }));
-  }
-
   const devicesIn = ({ account, except }: Audience) =>
     devices.holding(account).filter(({ udid }) => udid !== except);
 
@@ -122,6 +116,20 @@ export function createPost(
     return presences.includes(true) ? "sent" : "kept";
   }
 
+  /** Refuses for now when there is no room, as `deliver` does. */
+  function notify(audience: Audience, notice: Notice): void {
+    const addressees = devicesIn(audience);
+    if (addressees.length === 0) return;
+    const item = itemOf(notice);
+    const isOwn = audience.closeness === "self";
+    if (!hasRoom(context, audience)) {
+      if (isOwn || !notice.isErasure) refuse("inbox_full");
+      // The two have one chat, and its newest erasure covers those before.
+      for (const device of addressees) inbox.removeOfChat(device, item.conversationId, [item.kind]);
+    }
+    distribute(audience, item, { sizeLimit: isOwn ? "previewsKb" : "noticeKb", ...notice });
+  }
+
   return {
     /** For what a group's members get: `groups/groupPost.ts` knows who they are. */
     sendInOrder,
@@ -136,7 +144,9 @@ export function createPost(
 
     /** A word that the app never acknowledges: at once if the device is here, else kept for it. */
     sendOnce(device: Claim, notice: Notice): void {
-      sendOrKeep(device, notice, send);
+      const present = connections.servedOn(device);
+      for (const connection of present) send(connection, notice.event, notice.payload);
+      if (present.length === 0) inbox.put(device, itemOf({ ...notice, isSentOnce: true }));
     },
 
     /** For those who are connected; the others miss it. */
@@ -144,11 +154,6 @@ export function createPost(
       for (const connection of connections.served(account)) {
         if (connection.udid !== except) sendInOrder(connection, event, payload);
       }
-    },
-
-    /** The same, and a device that misses it gets the last notice of its topic with the next connection. */
-    tellOrKeep(audience: Audience, notice: Notice): void {
-      for (const device of devicesIn(audience)) sendOrKeep(device, notice, sendInOrder);
     },
 
     /** What a running call needs, ahead of any backlog: for one of the devices, or for all. */
@@ -165,19 +170,13 @@ export function createPost(
       }
     },
 
-    /** Refuses for now when there is no room, as `deliver` does. */
-    notify(audience: Audience, notice: Notice): void {
-      const addressees = devicesIn(audience);
-      if (addressees.length === 0) return;
-      const item = itemOf(notice);
-      const isOwn = audience.closeness === "self";
-      if (!hasRoom(context, audience)) {
-        if (isOwn || !notice.isErasure) refuse("inbox_full");
-        // The two have one chat, and its newest erasure covers those before.
-        for (const device of addressees)
-          inbox.removeOfChat(device, item.conversationId, [item.kind]);
-      }
-      distribute(audience, item, { sizeLimit: isOwn ? "previewsKb" : "noticeKb", ...notice });
+    notify,
+
+    /** The same for what makes the last notice of its topic pointless. */
+    notifyAnew(audience: Audience, notice: Notice): void {
+      const { conversationId, kind } = itemOf(notice);
+      for (const device of devicesIn(audience)) inbox.removeOfChat(device, conversationId, [kind]);
+      notify(audience, notice);
     },
 
     /** Keeps a copy for each device until it is deleted from there. Says how far it got. */

@@ -230,13 +230,18 @@ export function groupPostStore(db: Database) {
       return files.map(({ file }) => file);
     },
 
-    /** What waits for these accounts in one group, or only what is of these types. */
-    dropFor(accounts: readonly string[], groupId: string, types?: readonly string[]): void {
+    /** What waits for these accounts in one group, or only what is of these types, but for one device. */
+    dropFor(
+      accounts: readonly string[],
+      groupId: string,
+      types?: readonly string[],
+      spared = "",
+    ): void {
       db.run(
         `DELETE FROM groupCopies WHERE account IN (SELECT value FROM json_each(?1)) AND post IN (
            SELECT id FROM groupPosts WHERE groupId = ?2 AND body <> ''
-           AND (?3 IS NULL OR type IN (SELECT value FROM json_each(?3))))`,
-        ...[JSON.stringify(accounts), groupId, types ? JSON.stringify(types) : null],
+           AND (?3 IS NULL OR type IN (SELECT value FROM json_each(?3)))) AND udid <> ?4`,
+        ...[JSON.stringify(accounts), groupId, types ? JSON.stringify(types) : null, spared],
       );
     },
 

@@ -7,10 +7,13 @@ import type { Hands } from "./hands";
 export interface Doer {
   hands: Hands;
   chatId: string;
-  /** The other of a pair. */
+  /** The other person. */
+  other: string;
+  /** The same, in the chat of the two. */
   partner: string | undefined;
   random: Random;
   step: number;
+  isAway: boolean;
 }
 
 interface Deed {
@@ -33,12 +36,18 @@ async function recent(
 
 const write: Deed = {
   weight: 14,
-  async perform({ hands, chatId, partner, step, random }) {
+  async perform(doer) {
+    const { hands, chatId, partner, step, random } = doer;
     const text = `m${step}`;
-    const disappearsAfter = random.below(5) === 0 ? 3600 : 0;
-    if (partner) await hands.sendText({ to: partner, text, disappearsAfter });
-    else await hands.groupActions.write({ groupId: chatId, text, disappearsAfter });
-    return `writes ${text}`;
+    const quoted = random.below(4) === 0 ? await recent(doer) : undefined;
+    const metaData = quoted ? { replyingTo: quoted.created } : {};
+    // The shorter ones run out by the end of the round. In a group each device has its own clock.
+    const disappearsAfter = random.pick([0, 0, 0, partner ? 60 : 3600, 3600]);
+    const written = { text, metaData, disappearsAfter };
+    if (partner) await hands.sendText({ to: partner, ...written });
+    else await hands.groupActions.write({ groupId: chatId, ...written });
+    const reply = quoted ? `, in reply to ${quoted.content}` : "";
+    return `writes ${text} for ${disappearsAfter}${reply}`;
   },
 };
 
@@ -92,7 +101,18 @@ const ifStored =
 
 const read: Deed = {
   weight: 8,
-  perform: ifStored("reads", ({ hands, chatId }) => hands.markRead(chatId)),
+  perform: ifStored("reads", async ({ hands, chatId }) => {
+    hands.markRead(chatId);
+    const rows = await hands.dbService.getMessagebyChatId(chatId);
+    for (const row of rows) if (!row.isMine) await hands.startClock(row);
+  }),
+};
+
+const empty: Deed = {
+  weight: 1,
+  perform: ifStored("erases it all for himself", ({ hands, chatId, partner }) =>
+    partner ? hands.eraseChatForMe(chatId) : hands.groupActions.eraseAllForMe(chatId),
+  ),
 };
 const pin: Deed = {
   weight: 3,
@@ -136,7 +156,75 @@ const lock: Deed = {
   },
 };
 
+/** What needs the server's word at once. */
+const whenHere =
+  (act: (doer: Doer & { partner: string }) => Promise<string>): Deed["perform"] =>
+  async ({ partner, ...doer }) =>
+    partner && !doer.isAway ? act({ ...doer, partner }) : undefined;
+
+const rename: Deed = {
+  weight: 1,
+  perform: whenHere(async ({ hands, partner, step }) => {
+    const { status } = await hands.renameContact(partner, `Friend ${step}`);
+    return `renames the contact to ${step}: ${status}`;
+  }),
+};
+
+const renameSelf: Deed = {
+  weight: 1,
+  perform: whenHere(async ({ hands, step }) => {
+    await hands.saveName(`Self ${step}`);
+    return `takes the name ${step}`;
+  }),
+};
+
+const guard: Deed = {
+  weight: 2,
+  async perform({ hands, partner, random }) {
+    if (!partner) return;
+    const numbers = random.below(2) === 0 ? [] : [partner];
+    await hands.saveBlockUponScreenshot(numbers);
+    return `locks out upon screenshots ${numbers}`;
+  },
+};
+
+const standingIn = async ({ hands, chatId }: Doer, user = hands.userNumber) => {
+  const group = await hands.dbService.getConversationsbyId(chatId);
+  return group ? hands.groupStanding(group, user) : undefined;
+};
+
+/** Whoever has left is invited back by the group's founder. */
+const comeOrGo: Deed = {
+  weight: 3,
+  async perform(doer) {
+    const { hands, chatId, partner, other, isAway } = doer;
+    if (partner || isAway) return;
+    const standing = await standingIn(doer);
+    if (standing === "invited") {
+      await hands.groupActions.accept(chatId);
+      return "accepts the invitation";
+    }
+    if (standing === "member") {
+      await hands.groupActions.leave(chatId);
+      return "leaves";
+    }
+    if (standing !== "admin" || (await standingIn(doer, other)) !== "left") return;
+    await hands.groupActions.invite(chatId, [other]);
+    return "invites the other";
+  },
+};
+
+export async function perform(deed: Deed, doer: Doer): Promise<string | undefined> {
+  const isIn = doer.partner || ["admin", "member"].includes((await standingIn(doer)) ?? "");
+  return isIn || deed === comeOrGo ? deed.perform(doer) : undefined;
+}
+
 export const DEEDS: readonly Deed[] = [
+  comeOrGo,
+  guard,
+  rename,
+  renameSelf,
+  empty,
   lock,
   write,
   edit,

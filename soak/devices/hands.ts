@@ -1,6 +1,7 @@
 import { link, loadLinking } from "@testing/linking";
 import { type Messenger, openBlankMessenger, openMessenger } from "@testing/messenger";
 import type { TestServer } from "@testing/server";
+import { onTestFinished } from "vitest";
 
 async function load() {
   const { togglePin } = await import("@/ui/home/actions/marks");
@@ -8,19 +9,31 @@ async function load() {
   const { setFavorite } = await import("@/services/contacts/favorites");
   const { clearUpAfter } = await import("@/messaging/receive/effects/changes");
   const { setOfflineLock } = await import("@/services/contacts/offlineLock");
+  const { startClock } = await import("@/ui/chat/bubbles/disappearing/clock");
+  const { renameContact } = await import("@/services/contacts/saveContact");
+  const { saveName } = await import("@/settings/profile/saveName");
+  const { corvelService } = await import("@/core/corvel");
   const list = { togglePin, muteFor, isMuted, setFavorite };
-  return { ...(await loadLinking()), ...list, clearUpAfter, setOfflineLock };
+  const { groupStanding } = await import("@/groups/standing");
+  const names = { renameContact, saveName, corvelService, groupStanding };
+  return { ...(await loadLinking()), ...list, ...names, clearUpAfter, setOfflineLock, startClock };
 }
 
 /** A device whose owner does what the screens offer, by the functions that they call. */
 export type Hands = Messenger<Awaited<ReturnType<typeof load>>>;
 
-export const openPhone = (server: TestServer, name: string): Promise<Hands> =>
-  openMessenger(server, name, { load });
+/** Lets disappearing messages run out, as the app does from its start. */
+function awake(device: Hands): Hands {
+  onTestFinished(device.watchExpiry());
+  return device;
+}
+
+export const openPhone = async (server: TestServer, name: string): Promise<Hands> =>
+  awake(await openMessenger(server, name, { load }));
 
 /** Another device of the same account, linked as a person does it. */
 export async function openLaptop(server: TestServer, phone: Hands): Promise<Hands> {
   const laptop = await openBlankMessenger(server, { load });
   await link(phone, laptop);
-  return laptop;
+  return awake(laptop);
 }

@@ -1,4 +1,5 @@
 /** What two devices of one account must have alike. */
+import { isOneToOne } from "@/wire/chatId";
 import { EMsgTypes } from "@/wire/enums";
 import type { Hands } from "./hands";
 
@@ -17,12 +18,24 @@ const OWN = new Set([
   "myOwnSyncMessage",
   "isMediaUploaded",
   "isLastMessageSent",
+  // A quote is looked up as it is drawn; these only have it drawn again.
+  "isRepliedMessageDeleted",
+  "isRepliedMessageEdited",
+  "isRepliedBubbleMessageSeen",
+  "forceCalculateMessageHeightFlag",
   // Each may have begun the chat by itself.
   "creator",
   "created",
   "dateModified",
   "isConnected",
+  // It only repeats the screenshot settings, which are compared.
+  "ssBlockEnabled",
+  // One that was made while apart holds from the next connection on.
+  "pushId",
 ]);
+
+/** In a group each device starts the clock of a disappearing message when it is seen there. */
+const CLOCK = { bubbleMessageAddedTime: "", isBubbleMsgSeen: false };
 
 const MOMENT = /^\d{13}$/;
 const SLACK_MS = 60_000;
@@ -42,6 +55,7 @@ function plain(value: unknown): unknown {
   return Object.fromEntries(
     Object.entries(value)
       .filter(([, it]) => it)
+      .map(([name, it]) => [name, plain(it)])
       .toSorted(),
   );
 }
@@ -53,7 +67,7 @@ function common(record: object): Fields {
 
 /** By a name for each thing that is shown, so that a difference says where it is. */
 export async function holdingsOf(
-  { dbService }: Hands,
+  { dbService, corvelService }: Hands,
   apart: ReadonlySet<string>,
 ): Promise<Record<string, Fields>> {
   const held: Record<string, Fields> = {};
@@ -62,6 +76,8 @@ export async function holdingsOf(
     const { chatId } = chat;
     held[`chat ${chatId}`] = {
       ...common(chat),
+      // Who lifted a lock is noted only where it was heard of at once.
+      offlineLockedBy: chat.offlineLocked && chat.offlineLockedBy,
     };
     const preview = dbService.getLastMessageForChatInPreferences(chatId);
     if (!apart.has(chatId))
@@ -69,16 +85,21 @@ export async function holdingsOf(
         name: `at ${preview?.created}`,
         type: preview?.type,
         user: preview?.user,
+        dot: preview?.dotBadge,
       };
     for (const row of await dbService.getMessagebyChatId(chatId)) {
       // Nothing tells a device that was away of a message that came and went.
       if (row.isMsgDeleted) continue;
       // A reaction has a row only while it is the preview, which depends on what came before it.
       if (row.type === EMsgTypes.reaction) continue;
+      // When both people lock at once, each device turns down whichever it hears of second.
+      if (row.type === EMsgTypes.offlineLock) continue;
       held[`message ${chatId} ${row.user} ${row.created} ${row.type}`] = {
-        ...common(row),
+        ...common(isOneToOne(chatId) ? row : { ...row, ...CLOCK }),
         // Only the device that sent it knows when the answer came.
         sentTime: row.type !== "text" || row.sentTime !== null,
+        // The partner's devices report one after the other, and either report may come first.
+        lastDelivered: row.lastDelivered !== null,
       };
     }
   }
@@ -87,6 +108,9 @@ export async function holdingsOf(
   }
   for (const call of await dbService.getAllCallLogs()) held[`call ${call.id}`] = common(call);
   const order = (await dbService.getConversations()).map(({ chatId }) => chatId);
+  held.screenshots = common((await dbService.getScreenshotSettings()) ?? {});
+  const { userName } = corvelService.get();
+  held.account = { userName };
   held.list = { ...(apart.size === 0 && { order }), missed: await dbService.getLogCount() };
   return held;
 }

@@ -9,7 +9,7 @@ import { befriend } from "@testing/messenger";
 import { startTestServer } from "@testing/server";
 import { vi } from "vitest";
 import { createRandom } from "../random";
-import { DEEDS } from "./deeds";
+import { DEEDS, perform } from "./deeds";
 import { type Hands, openLaptop, openPhone } from "./hands";
 import { differencesOf, holdingsOf } from "./holdings";
 
@@ -103,10 +103,14 @@ export async function runDevices({ seed, rounds, log }: DevicesRun): Promise<str
       const partner = hands.userNumber === ada.userNumber ? ben.userNumber : ada.userNumber;
       const isPair = chatId !== groupId;
       const deed = random.pick(deck);
-      const turn = { hands, chatId, partner: isPair ? partner : undefined, random, step: ++step };
-      const done = await deed.perform(turn);
+      const done = await perform(deed, {
+        ...{ hands, chatId, random, isAway: device.isAway },
+        other: partner,
+        partner: isPair ? partner : undefined,
+        step: ++step,
+      });
       if (!done) continue;
-      log(`  ${device.name} ${done} in the ${isPair ? "pair" : "group"}`);
+      log(`  ${Date.now()} ${device.name} ${done} in the ${isPair ? "pair" : "group"}`);
       if (devices.some(({ isAway }) => isAway)) apart.add(chatId);
       await pause(random.below(2) * 100);
     }

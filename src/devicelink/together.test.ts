@@ -1,4 +1,4 @@
-import { caughtUp, chatOf, eventually, say } from "@testing/chatting";
+import { caughtUp, chatOf, eventually, say, sendByHand } from "@testing/chatting";
 import { historyOn, joinWhenInvited, sayIn } from "@testing/grouping";
 import { type LinkingPhone, link, loadLinking, openBlank } from "@testing/linking";
 import { befriend, openMessenger, openServer } from "@testing/messenger";
@@ -182,17 +182,34 @@ test("a chat's locks and the screenshot settings are the same on both, also afte
 });
 
 test("people, groups, pictures and what has been read are the same on both", async () => {
-  for (const message of [await say(ben, ada, "unread"), await sayIn(group, ben, "unread")]) {
+  const inPair = await say(ben, ada, "unread");
+  // Written before it, and held up by Ben's line.
+  const times = { created: String(Number(inPair.created) - 60_000), time: String(Date.now()) };
+  await sendByHand(ben, ada, { type: EMsgTypes.text, sealed: "unread too", ...times });
+  for (const message of [inPair, await sayIn(group, ben, "unread")]) {
     const { conversationId: chatId } = message;
     const unreadOn = (phone: LinkingPhone) =>
       phone.dbService.getUnreadConversationCountById(chatId);
-    for (const phone of [ada, laptop]) await eventually(() => unreadOn(phone)).not.toBe(0);
+    const fewest = chatId === pair ? 2 : 1;
+    for (const phone of [ada, laptop]) {
+      await eventually(() => unreadOn(phone)).toBeGreaterThanOrEqual(fewest);
+    }
     expect(await rowOn(ada, message)).toMatchObject({ renderTime: false });
     laptop.markRead(chatId);
     await eventually(() => unreadOn(ada)).toBe(0);
   }
   // Whoever is here has no use for what is kept for those who aren't.
   await eventually(() => server.store.groupPosts.hasWaiting(ada.userNumber, group)).toBe(false);
+
+  const dotOn = (phone: LinkingPhone) =>
+    phone.dbService.getLastMessageForChatInPreferences(pair)?.dotBadge;
+  const liked = await say(ada, ben, "Like this");
+  await eventually(() => rowOn(ben, liked)).toBeTruthy();
+  const friend = (await ben.dbService.getFriendByNumber(ada.userNumber)) ?? undefined;
+  await ben.setOwnReaction({ ...liked, isMine: false }, "like", friend);
+  for (const phone of [ada, laptop]) await eventually(() => dotOn(phone)).toBe(true);
+  laptop.markRead(pair);
+  await eventually(() => dotOn(ada)).toBe(false);
 
   const picture = crypto.getRandomValues(new Uint8Array(5000));
   for (const from of [ada, laptop, ben]) {

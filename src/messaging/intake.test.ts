@@ -81,6 +81,12 @@ function everyKind(own: string, stickerUrl: string): [HandMade, Partial<MessageR
   ]);
 }
 
+/** These messages came in behind a newer one, and each alone starts another day than that. */
+const withoutDays = ({ rows, ...outcome }: Awaited<ReturnType<typeof outcomeOn>>) => ({
+  ...outcome,
+  rows: rows.map(({ showDayChangeBanner, ...row }) => row),
+});
+
 async function outcomeOn(phone: Chatter, partner: Chatter) {
   const rows = await rowsOf(phone, partner);
   const calls = await phone.dbService.getUserData("callLogs");
@@ -112,7 +118,7 @@ test("the same messages leave the same rows, whether they come live or have wait
     [{ heart: [ada.userNumber] }],
   );
   expect(live.calls).toEqual(["log only", "long", "missed"]);
-  expect(await outcomeOn(away, ada)).toEqual(live);
+  expect(withoutDays(await outcomeOn(away, ada))).toEqual(withoutDays(live));
   expect(await textsOf(away, ada)).toContain("his own");
   for (const phone of [ben, away]) {
     await eventually(() => phone.appStore.getState().callLogsCount).toBe(1);

@@ -10,6 +10,20 @@ import { startWatchdog, updateSocket } from "./connection/status";
 import { addSubscriber, removeSocketEvent } from "./incoming/subscriptions";
 import { emitSocketEvent } from "./outgoing/emit";
 
+let isHeldOffline = false;
+
+/** Until `endHold` no command connects, whoever has something to send. */
+export function holdOffline(): void {
+  isHeldOffline = true;
+}
+
+/** Tells whether it was held. */
+export function endHold(): boolean {
+  const wasHeld = isHeldOffline;
+  isHeldOffline = false;
+  return wasHeld;
+}
+
 async function checkStealthWipeout(): Promise<void> {
   const user = await dbService.getUserByYarvoNumber(currentUserNumber());
   if (isOn(user?.stealthWipeout)) emitLocalEvent(EListners.stealthWipeout, true);
@@ -18,6 +32,7 @@ async function checkStealthWipeout(): Promise<void> {
 function runConnectionCommand(command: SocketConnectionCommand): void {
   switch (command.type) {
     case "initSocket": {
+      if (isHeldOffline) break;
       const { payload } = command;
       updateSocket();
       if (payload.checkForConnection && currentUserNumber()) {

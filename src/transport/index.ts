@@ -5,7 +5,7 @@ import { listenSocketEvent, removeSocketEvent } from "./incoming/subscriptions";
 import { askServer, emitAndWait, emitSocketEvent, getUserDevice } from "./outgoing/emit";
 import * as groupCalls from "./outgoing/groupCalls";
 
-export { startSocketEventListner, startSocketListner } from "./commands";
+export { endHold, holdOffline, startSocketEventListner, startSocketListner } from "./commands";
 export { SocketDownError } from "./connection/link";
 export {
   closeSocket,

@@ -3,6 +3,9 @@
 /** How far an honest clock may run ahead. Every phone sets its own by the server's. */
 const LEEWAY_MS = 10_000;
 
+/** Each device notes a call at a time of its own. */
+export const CALL_TIMES_DIFFER_BY_MS = 10_000;
+
 export function isPlausible(time: number, now: number): boolean {
   return time <= now + LEEWAY_MS;
 }

@@ -48,7 +48,8 @@ export function shareReadMark(hub: Hub, reader: Sender, groupId: string, readUpT
   if (!seat?.own || !hasOthers) return;
   const type = EMsgTypes.messageSeen;
   const created = serversCreated(hub);
-  hub.store.groupPosts.dropFor([account], groupId, [type]);
+  // What waits for the reader itself was read elsewhere, perhaps further down.
+  hub.store.groupPosts.dropFor([account], groupId, [type], reader.udid);
   const record = { type, created, time: created, user: account, content: readUpTo };
   const event = { type: EGroupTypes.CREATE_MESSAGE };
   shareInGroup(hub, reader, seat.group, record, { to: [account], event });

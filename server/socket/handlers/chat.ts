@@ -162,12 +162,14 @@ function shareReadMark(hub: Hub, mark: z.infer<typeof readMark>, caller: Connect
   if (mark.to && mark.to !== account) refuse("not_allowed");
   shareReadMarkInGroup(hub, caller, conversationId, mark.lastCreated ?? "");
   const event = EScoketEvents.chatConfig;
-  const payload = { ...mark, from: account, to: account };
+  const created = hub.nextCreated();
+  const payload = { ...mark, from: account, to: account, created };
   const others = otherDevicesOf(caller);
   // A group's mark waits among its posts, and one for a chat that isn't there would wait for nothing.
   const isKept = store.conversations.chat(account, conversationId) !== null;
   if (isKept) {
-    post.tellOrKeep(others, { event, payload, sender: account, conversationId, topic: mark.type });
+    const name = { sender: account, conversationId, created, topic: mark.type };
+    post.notifyAnew(others, { event, payload, ...name });
   } else post.tell(others, event, payload);
 }
 

@@ -258,6 +258,8 @@ describe("a group of two", () => {
       await bobs.ask("convoConfig", { type: "mute", chatId: groupId, muteFor: 60 });
       const seen = { type: "messageSeen", conversationId: groupId, lastCreated: "1" };
       for (const lastCreated of ["1", "2"]) await bobs.ask("chatConfig", { ...seen, lastCreated });
+      // Its own mark, from before it was away, leaves the one that waits for it.
+      await (await connect(tablet)).ask("chatConfig", seen);
       expect(await waitingFor(tablet)).toMatchObject([{ type: "messageSeen", content: "2" }]);
       expect(await groupsListedFor(tablet)).toMatchObject([{ mutedDuration: 60 }]);
       expect(await groupsListedFor(ada)).toMatchObject([{ mutedDuration: null }]);

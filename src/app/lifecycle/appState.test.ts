@@ -1,8 +1,13 @@
-import { openMessenger, openServer } from "@testing/messenger";
+import { makeCurrent } from "@testing/accounts";
+import { eventually, say, textsOf } from "@testing/chatting";
+import { befriend, openMessenger, openServer } from "@testing/messenger";
+import { load as loadGuarded, openGuarded, openGuardedWith } from "@testing/security";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { delay } from "@/core/async/deadline";
 import { planBackground, type Situation } from "./backgroundRules";
 
 vi.mock("@/ui/shell/keyboard");
+vi.mock("../boot/splash");
 
 const QUIET: Situation = {
   currentCallUDID: null,
@@ -169,4 +174,42 @@ test("an app in the background is signed out by a push, and a tap of an earlier 
   const moved = { type: "DEVICE_CHANGED", _from: to, _to: to, udid: "another" };
   phone.device.receivePush({ to, ...moved, isDeleteData: "false" });
   await expect.poll(() => phone.globalState.currentUser).toBeNull();
+});
+
+test("what waits for an account whose self-destruct is due is fetched only once that is over", async () => {
+  const server = await openServer();
+  const ben = await openGuarded(server, "Ben");
+  const ada = await openGuardedWith(server, async () => ({
+    ...(await loadGuarded()),
+    ...(await import("./startUp")),
+    ...(await import("../startup/startAccount")),
+  }));
+  onTestFinished(() => ada.device.screen.killApp());
+  await befriend(ada, ben);
+  await say(ben, ada, "last week");
+  await eventually(() => textsOf(ada, ben)).toHaveLength(1);
+  ada.transport.closeSocket();
+  await say(ben, ada, "today");
+
+  const week = "604800";
+  server.store.accounts.update(ada.userNumber, { isSelfDestruct: true, selfDestruct: week });
+  ada.prefService.setSetting(`SELF_DESTRUCTION_ID_${ada.userNumber}`, week);
+  ada.prefService.setSetting(`SELF_DESTRUCTION_TIME_${ada.userNumber}`, "1");
+  ada.globalState.isMovedForward = false;
+  // Slow enough for a connection that didn't wait to fetch what is new.
+  const { getNewMaintenanceStatus } = ada.apiService;
+  vi.spyOn(ada.apiService, "getNewMaintenanceStatus").mockImplementation(() =>
+    delay(1000).then(getNewMaintenanceStatus),
+  );
+  const started = [ada.startUp(), ada.startSignedIn(ada.corvelService.get())];
+  ada.device.setAppState("background");
+  ada.device.setAppState("active");
+  ada.socketService.emitSocketEvent("UPDATE_USER_REAL_TIMEINFO", {});
+  await Promise.all(started);
+
+  expect(ada.globalState.currentUser).toBeNull();
+  await ada.apiService.setAPIInstance();
+  await makeCurrent(ada, ada);
+  await ada.transport.InitSocket();
+  await eventually(() => textsOf(ada, ben)).toEqual(["today"]);
 });

@@ -13,6 +13,7 @@ import { watchPushRegistration } from "@/services/push/registration";
 import { isSelfDestructDue } from "@/services/retention/selfDestruct";
 import { setAndroidScreenSecure } from "@/services/security/screenCapture";
 import { setSystemTimezone } from "@/services/texts/timePatterns";
+import { holdOffline } from "@/transport";
 import { listenForLinks } from "../openers/links";
 import { listenForPushes, resumePendingCall, resumeTappedNotification } from "../openers/pushes";
 import { catchUpBackup, goOnline, watchAppState } from "./appState";
@@ -37,6 +38,9 @@ export async function startUp(): Promise<void> {
   setAndroidScreenSecure(true);
   if (device.appState.current() === "active") prefs.isAppActive.set("isActive");
   prefs.JS_CALL_UI_ACTIVE.remove();
+  // What has waited for the account would be erased with the rest. `startAccount` goes on then.
+  const isErasureDue = isSelfDestructDue();
+  if (isErasureDue) holdOffline();
   listen();
 
   readLaunchLink();
@@ -49,6 +53,5 @@ export async function startUp(): Promise<void> {
   inBackground("Moving the reactions", dbService.migrateReactionsToTable());
   inBackground("Clearing broken downloads", dbService.resetMediaDownloadingStatus());
   catchUpBackup("app-start");
-  // What has waited for the account would be erased with the rest. `startSignedIn` goes on then.
-  if (!isSelfDestructDue()) await goOnline();
+  if (!isErasureDue) await goOnline();
 }

@@ -27,6 +27,7 @@ import { getMaintenanceStatus } from "@/services/server/maintenance";
 import { initAppMetaData } from "@/services/server/settings";
 import { addUpdateAccountsInSharedPreferences } from "@/services/session/rememberedList";
 import { tolerate } from "@/services/session/tolerate";
+import { endHold } from "@/transport";
 import { showStartNotice } from "../boot/splash";
 import { firstScreenShown } from "../firstScreen";
 import { goOnline } from "../lifecycle/appState";
@@ -79,6 +80,8 @@ const EVERY_START: Errands = {
 
 /** What follows the start page. */
 export function startSignedOut(): void {
+  // A sign-out that was cut short may have left the account's number.
+  endHold();
   runErrands({
     "Removing deleted accounts": finishOwedRemovals,
     "Reporting the landing": () => reportLanding(false),
@@ -93,12 +96,11 @@ export async function startSignedIn(record: Corvel): Promise<void> {
   await tolerate("Reading the reverse PIN's state", getReversePinApplied());
   // Before anything is shown. Either may sign the account out, which starts the app over.
   await finishOwedRemovals();
-  if (!isSameAccount()) return;
-  const isDue = isSelfDestructDue();
-  if (isDue) showStartNotice(translateText("SELF_DESTRUCT_DUE"));
+  if (isSelfDestructDue()) showStartNotice(translateText("SELF_DESTRUCT_DUE"));
   await eraseBeforeShowing();
+  const wasHeldOffline = endHold();
   if (!isSameAccount()) return;
-  if (isDue) inBackground("Going online", goOnline());
+  if (wasHeldOffline) inBackground("Going online", goOnline());
 
   inBackground("Loading the friends", dbService.getAllMyFriendsAndStoreInMemory());
   // Ahead of the routing: where the PIN may be skipped, the unlock looks for the link at once.

@@ -18,19 +18,22 @@ const AT_ONCE = 8;
 
 /**
  * Deletes the objects that a manifest names, `{quon, keys: {key, name}[], prefix?}`, and then all
- * that still lies under its prefix. The manifest stays.
+ * that still lies under its prefix. The manifest stays. Once it is called off, nothing more goes.
  */
 export async function deleteBackupObjects(
   account: string,
   manifestPath: string,
+  isCalledOff = () => false,
 ): Promise<DeletionReply> {
   const result: DeletionReply = { status: "ok", deleted: 0, failed: 0, listFailed: false };
 
   async function remove(key: string): Promise<void> {
     const reply = await withTransferTimeout(
       (signal) =>
-        inBucket("delete", account, key, (place) =>
-          device.backupFiles.deleteBackupObject(place, signal),
+        inBucket("delete", account, key, async (place) =>
+          isCalledOff()
+            ? { status: "failed", data: "stopped" }
+            : device.backupFiles.deleteBackupObject(place, signal),
         ),
       BACKUP_DOWNLOAD_TIMEOUT_MS,
       "delete",

@@ -33,12 +33,13 @@ export function applyServerSettingsToPrefs(settings: BackupSettingsRecord, accou
   prefs.othersBackupAt.of(account).set(isAnothers ? createdAt : 0);
 }
 
+/** When the person last restored, on this phone, what another had stored, or gave it up. */
+export const lastDecisionOn = (account: string): number =>
+  Math.max(backupPrefs.restoredAt.of(account).get(), backupPrefs.givenUpAt.of(account).get());
+
 /**
  * Another phone made the stored backup, and the person has neither restored it nor given it up. Until
  * then nothing may take its place.
  */
-export function isBackupOfAnotherPhone(account: string): boolean {
-  const { othersBackupAt, restoredAt, givenUpAt } = backupPrefs;
-  const decidedAt = Math.max(restoredAt.of(account).get(), givenUpAt.of(account).get());
-  return othersBackupAt.of(account).get() > decidedAt;
-}
+export const isBackupOfAnotherPhone = (account: string): boolean =>
+  backupPrefs.othersBackupAt.of(account).get() > lastDecisionOn(account);

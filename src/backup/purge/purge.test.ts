@@ -50,9 +50,18 @@ test("a purge that had to wait spares the backup that was made since, on whichev
   await backUp(second);
   const newer = stored();
   await signInOn(ada, ada, ada.pin);
+  const overtaken = owed();
   await retryAll();
   expect(owed()).toEqual([]);
   expect(stored()).toEqual(newer);
+
+  // What is given up later is meant whole, whatever an earlier purge had to spare.
+  ada.backupPrefs.pendingPurges.set(overtaken);
+  ada.line.cut();
+  expect(await purge()).toBe(false);
+  ada.line.restore();
+  await retryAll();
+  expect([owed().length, stored().length]).toEqual([0, 0]);
 });
 
 test("a purge that is taken up while a new backup is being stored spares it", async () => {

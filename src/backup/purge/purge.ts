@@ -18,6 +18,7 @@ import {
 } from "../bucket/session";
 import { fetchBackupSettings } from "../keys/serverSettings";
 import { qlog } from "../log";
+import { lastDecisionOn } from "../login/adoptSettings";
 import { BACKUP_MEDIA_FOLDER, mediaObjectName } from "../media/containers";
 import { readMediaLedger } from "../media/ledger";
 import { stopBackupMediaQueue } from "../media/queue";
@@ -40,12 +41,11 @@ interface Purge {
   keepSettings: boolean;
   reEnable: boolean;
   attempts: number;
-  /** What was stored later stays. When it was first asked for, unless it says otherwise. */
-  at?: number | undefined;
+  /** What another phone has stored later stays. */
+  at: number;
 }
 
 interface PendingPurge extends Purge {
-  at: number;
   nextAt: number;
 }
 
@@ -55,8 +55,8 @@ export interface PurgeOptions {
   folder?: string | undefined;
   /** With the settings kept, backup is on again afterwards if the phone holds its key. */
   reEnable?: boolean;
-  /** When the account was last in use here. What has been stored since, another phone has stored. */
-  lastUse?: number | undefined;
+  /** Only this phone gives the account up. Another may have it, and its backup, since. */
+  sparesOthers?: boolean | undefined;
 }
 
 const readPending = (): PendingPurge[] =>
@@ -76,12 +76,10 @@ const readPending = (): PendingPurge[] =>
 const othersThan = (account: string) => readPending().filter(({ quon }) => quon !== account);
 
 async function putOff(purge: Purge): Promise<void> {
-  const now = getAccurateTime();
-  const at = purge.at ?? readPending().find(({ quon }) => quon === purge.quon)?.at ?? now;
   const pause = Math.min(LONGEST_PAUSE_MS, FIRST_PAUSE_MS * 2 ** (purge.attempts - 1));
   await backupPrefs.pendingPurges.save([
     ...othersThan(purge.quon),
-    { ...purge, at, nextAt: now + pause },
+    { ...purge, nextAt: getAccurateTime() + pause },
   ]);
 }
 
@@ -122,8 +120,11 @@ async function deleteObjects(purge: Purge): Promise<boolean> {
   const { quon, attempts } = purge;
   const folder = folderOf(purge);
   if (!folder) return false;
+  const wasSignedIn = quon === backupAccount();
+  // By then another phone may have stored a backup. The sign-in looks first, and repeats the purge.
+  const hasSignedIn = () => !wasSignedIn && quon === backupAccount();
   const manifest = await writeManifest(quon, folder);
-  const { status, failed, listFailed } = await deleteBackupObjects(quon, manifest);
+  const { status, failed, listFailed } = await deleteBackupObjects(quon, manifest, hasSignedIn);
   return status === "ok" && failed === 0 && (!listFailed || attempts >= MOST_ATTEMPTS);
 }
 
@@ -162,7 +163,7 @@ const canHaveBackup = (purge: Purge): boolean =>
 async function run(purge: Purge, reason: string): Promise<boolean> {
   const { quon, keepSettings, attempts } = purge;
   qlog("purge: START for", quon, "—", reason, { keepSettings, attempts });
-  backupPrefs.givenUpAt.of(quon).set(purge.at ?? getAccurateTime());
+  backupPrefs.givenUpAt.of(quon).set(purge.at);
   backupPrefs.enabled.of(quon).set(false);
   const isNeeded = canHaveBackup(purge);
   // Before anything else is waited for: a killed app takes it up again, and nothing is stored meanwhile.
@@ -186,22 +187,23 @@ async function run(purge: Purge, reason: string): Promise<boolean> {
 export async function purgeBackupForAccount(
   account: string,
   reason: string,
-  { keepSettings = false, folder, reEnable = true, lastUse }: PurgeOptions = {},
+  { keepSettings = false, folder, reEnable = true, sparesOthers }: PurgeOptions = {},
 ): Promise<boolean> {
   if (!account) return false;
   endForPurge(account);
   const place = folder ?? getBackupBucketFolder(account) ?? "";
-  const earlier = readPending().find(({ quon }) => quon === account)?.at ?? 0;
-  // This phone may have backed up while nobody looked at the app.
-  const ownLast = backupPrefs.lastSuccessAt.of(account).get();
-  const at = lastUse ? Math.max(lastUse, ownLast, earlier) : undefined;
+  const at = sparesOthers ? lastDecisionOn(account) : getAccurateTime();
   return run({ quon: account, folder: place, keepSettings, reEnable, attempts: 1, at }, reason);
 }
 
-/** What is stored now may be newer than what was to go, also when another phone has made it. */
-async function isOvertaken({ quon, at }: PendingPurge): Promise<boolean | undefined> {
+/** This phone's own can't be newer than what was to go: storing one ends the purge. */
+const isNewerOfAnother = ({ quon, at }: PendingPurge): boolean =>
+  backupPrefs.othersBackupAt.of(quon).get() > at;
+
+async function isOvertaken(pending: PendingPurge): Promise<boolean | undefined> {
+  const { quon } = pending;
   if (quon === backupAccount() && !(await fetchBackupSettings(quon))) return undefined;
-  return backupPrefs.lastSuccessAt.of(quon).get() > at;
+  return isNewerOfAnother(pending);
 }
 
 async function retry(pending: PendingPurge): Promise<void> {
@@ -209,7 +211,7 @@ async function retry(pending: PendingPurge): Promise<void> {
   if (isNewer) cancelPendingPurge(pending.quon, "a newer backup is stored");
   // Or a new one is being stored, and has ended it meanwhile.
   if (isNewer !== false || !isPurgeOwed(pending.quon)) return;
-  const { at, nextAt, ...purge } = pending;
+  const { nextAt, ...purge } = pending;
   const next = { ...purge, attempts: purge.attempts + 1 };
   await run(next, "retry after an earlier failure").catch((error: unknown) =>
     logFailure("Repeating a purge", error),
@@ -242,7 +244,7 @@ export async function endPurgesOf(account: string): Promise<void> {
   await deletions.get(account);
   const pending = readPending().find(({ quon }) => quon === account);
   if (!pending) return;
-  if (backupPrefs.lastSuccessAt.of(account).get() <= pending.at) {
+  if (!isNewerOfAnother(pending)) {
     await deleteObjects(pending).catch((error: unknown) => logFailure("Deleting a backup", error));
   }
   cancelPendingPurge(account, "a new backup is being stored");

@@ -67,6 +67,8 @@ const WIPES: Record<string, (scene: Scene) => Promise<BackupPhone>> = {
   },
 
   async "without a line, by the next sign-in"({ ada }) {
+    // The answer to its upload was lost.
+    ada.backupPrefs.lastSuccessAt.of(ada.userNumber).remove();
     await ada.goOffline();
     await ada.applySelfDestruct(3600, ada.userNumber);
     await eventually(() => ada.backupPrefs.pendingPurges.get()).toHaveLength(1);
@@ -119,12 +121,13 @@ test.each(Object.entries(FAREWELLS))(
     await say(old, ben, "from the old phone");
     await switchOn(old);
     await backUp(old);
-    await old.signoutProcess();
 
     const phone = await signInOnNewPhone(server, old, pin);
     expect(await phone.restoreFromActiveSource()).toBe(true);
     await say(phone, ben, "from the new phone");
     await backUp(phone);
+    // It learns of the other only now.
+    await old.signoutProcess({ isDeviceChange: true });
 
     old.backupPrefs.bucketExpiry.of(userNumber).set(new Date(0).toISOString());
     await leave(old);

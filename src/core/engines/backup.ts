@@ -14,7 +14,7 @@ export interface BackupEngine {
   purgeBackupForAccount(
     account: string,
     reason: string,
-    options: { keepSettings: boolean; lastUse?: number | undefined },
+    options: { keepSettings: boolean; sparesOthers?: boolean | undefined },
   ): Promise<unknown>;
   /** The backup's keys are derived from the PIN. */
   onPinChanged(): void;

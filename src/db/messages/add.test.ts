@@ -129,11 +129,20 @@ describe("a message with a known id", () => {
   test("is told from the new ones beside it, which move the chat", async () => {
     await dbService.addConversation({ chatId: CHAT, updated: at(0) });
     await store(received(2));
+    await dbService.getAnddeleteMessagesByArrayIdsForMe(CHAT, [at(2)]);
+    await dbService.setLastMessageOnMessageDelete(CHAT);
     const lock = received(3, { type: "offlineLock" });
     const outcomes = await dbService.addMessages([received(1), received(2), lock]);
     expect(outcomes).toEqual(["stored", "alreadyStored", "stored"]);
     expect((await findRow("conversations", { chatId: CHAT }))?.updated).toBe(at(1));
     expect(dbService.getLastMessageForChatInPreferences(CHAT)?.created).toBe(at(1));
+  });
+
+  test("moves no chat and becomes no preview when it was held up until a later one was here", async () => {
+    await dbService.addConversation({ chatId: CHAT, updated: at(0) });
+    await store(own(3), received(2));
+    expect((await findRow("conversations", { chatId: CHAT }))?.updated).toBe(at(3));
+    expect(dbService.getLastMessageForChatInPreferences(CHAT)?.created).toBe(at(3));
   });
 
   test("brings the content that could not be decrypted, and keeps reactions and the timer", async () => {

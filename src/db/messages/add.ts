@@ -1,12 +1,13 @@
 import { createKeyedQueue } from "@/core/async/serial";
 import { isChatInSight } from "@/core/chatInSight";
-import { getUniqueMessageTime } from "@/core/clock";
+import { getAccurateTime, getUniqueMessageTime } from "@/core/clock";
 import { globalState } from "@/core/globalState";
 import type { SqlStatement } from "@/device";
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import { normaliseNumber } from "@/wire/numbers";
 import { type MessageDraft, type MessageRecord, messageFrom } from "@/wire/records/message";
+import { isPlausible } from "@/wire/time";
 import { patchCachedConversation } from "../conversations/cache";
 import {
   getLastMessageForChatInPreferences,
@@ -107,6 +108,16 @@ function insertUnlessStored(message: MessageRecord): SqlStatement {
   return insertStatement("messages", values, { onConflict: "ignore", unless });
 }
 
+/**
+ * A message that was held up stands above those that were written here meanwhile: it neither becomes
+ * the chat's preview nor moves it down the list. One from a clock that ran ahead holds nothing back.
+ */
+function standsBelow(shown: Pick<MessageRecord, "time"> | null) {
+  const time = Number(shown?.time ?? 0);
+  const isInTheWay = isPlausible(time, getAccurateTime());
+  return (message: MessageRecord) => !isInTheWay || Number(message.time) >= time;
+}
+
 function moveChatUp({ time, isMessageFor, conversationId }: MessageRecord): SqlStatement {
   return {
     sql: "UPDATE conversations SET updated = ? WHERE isChatFor = ? AND chatId = ?",
@@ -133,12 +144,13 @@ export async function addMessages(
 ): Promise<AddResult[]> {
   const account = options.account || requireAccount();
   const chatId = drafts[0]?.conversationId ?? "";
-  const lastTime = getLastMessageForChatInPreferences(chatId, account)?.time;
+  const shown = getLastMessageForChatInPreferences(chatId, account);
+  const isNews = standsBelow(shown);
   const messages = drafts.map((draft, index) =>
-    prepare(draft, drafts[index - 1]?.time ?? lastTime, { ...options, account }),
+    prepare(draft, drafts[index - 1]?.time ?? shown?.time, { ...options, account }),
   );
   // The row of a large group is long, so it is written for the newest alone.
-  const top = messages.findLastIndex(({ type }) => movesChatUp(type));
+  const top = messages.findLastIndex((message) => movesChatUp(message.type) && isNews(message));
   const newest = messages[top];
   const statements = messages.map(insertUnlessStored);
   if (newest) statements.splice(top + 1, 0, moveChatUpIfStored(newest));
@@ -149,10 +161,12 @@ export async function addMessages(
     ...results[newest && index > top ? index + 1 : index],
   }));
   const stored = inserts.filter(({ rowsAffected }) => rowsAffected);
-  const last = stored.findLast(({ message }) => !hasTrait(message.type, "setting"));
+  const last = stored.findLast(
+    ({ message }) => !hasTrait(message.type, "setting") && isNews(message),
+  );
   if (last)
     setLastMessageForChatInPreferences(chatId, { ...last.message, id: last.insertId }, account);
-  const moved = stored.findLast(({ message }) => movesChatUp(message.type));
+  const moved = stored.findLast(({ message }) => movesChatUp(message.type) && isNews(message));
   if (moved) patchCachedConversation(chatId, { updated: moved.message.time }, account);
   // The newest was here already, and some before it weren't.
   if (moved && moved.message !== newest) await writeAll([moveChatUp(moved.message)]);

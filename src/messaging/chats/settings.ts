@@ -2,7 +2,7 @@ import { requireCurrentUser } from "@/core/account";
 import { getAccurateTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
 import { dbService } from "@/db";
-import { conversationsMerged, socketService } from "@/transport";
+import { socketService } from "@/transport";
 import { EConvoType, EGroupEvents, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
 import { numberFrom, textFrom } from "@/wire/fields";
@@ -15,6 +15,7 @@ import {
 import { locksSetBy } from "@/wire/socket/chatLocks";
 import { isAccepted } from "@/wire/socket/replies";
 import { groupEngine } from "../engines";
+import { inChatOrder } from "../receive/turns";
 
 const MINUTE_MS = 60_000;
 
@@ -41,9 +42,10 @@ async function repeatLocks({ chatId, to, ...maps }: Record<string, unknown>): Pr
     chatLockedForObj: maps.chatLockedFor,
     blockUponSsForObj: maps.blockUponSsFor,
   });
-  await conversationsMerged();
-  const chat = await dbService.getConversationsbyId(textFrom(chatId), account);
-  if (chat) await dbService.updateConversationChatLockOnSS(chat.chatId, locks, account);
+  await inChatOrder(textFrom(chatId), async () => {
+    const chat = await dbService.getConversationsbyId(textFrom(chatId), account);
+    if (chat) await dbService.updateConversationChatLockOnSS(chat.chatId, locks, account);
+  });
 }
 
 /**
@@ -62,9 +64,10 @@ export async function processReplayedEvent(eventName: string, data: unknown): Pr
   if (!LOCK_EVENTS.has(type)) return;
   const { chatId = "", ...setting } = conversationChanges(recordFrom(conversation));
   const account = textFrom(from);
-  await conversationsMerged();
-  if (!(await dbService.getConversationsbyId(chatId, account))) return;
-  await dbService.updateConversationsbyId(chatId, setting, account);
+  await inChatOrder(chatId, async () => {
+    if (!(await dbService.getConversationsbyId(chatId, account))) return;
+    await dbService.updateConversationsbyId(chatId, setting, account);
+  });
 }
 
 export function emitBubbleMessageTimerEvent(

@@ -10,7 +10,12 @@ import { socketService } from "@/transport";
 import { createChatID } from "@/wire/chatId";
 import { EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
-import { type ConversationRecord, memberFlagsFrom } from "@/wire/records/conversation";
+import {
+  type ConversationInput,
+  type ConversationRecord,
+  memberFlagsFrom,
+  toChatDetails,
+} from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";
 import {
   type ChatConfigReply,
@@ -19,6 +24,7 @@ import {
 } from "@/wire/socket/replies";
 import { checked } from "@/wire/socket/shapes";
 import { APP_VERSION } from "@/wire/version";
+import { isMuteOn, processMutedConversations } from "../chats/settings";
 import { creator, getFriendFromServer } from "../friends/lookup";
 import { assertSignedIn } from "../friends/store";
 import { messagingPorts } from "../ports";
@@ -59,15 +65,24 @@ export async function ensureLocalConversation(
   return created;
 }
 
+type Known = ConversationInput & { isExist: boolean };
+
 /** Null when the server doesn't know the chat. */
 async function askAbout(conversationId: string, to: string) {
   const event = EScoketEvents.checkConversationExists;
   const answer = await socketService.askServer(event, { conversationId });
-  const held = checked(conversationExistsReplyShape, answer)?.message;
+  const held: Known | undefined = checked(conversationExistsReplyShape, answer)?.message;
   if (!held?.isExist) return null;
+  const { bubbleMessageTimer, offlineLockedBy, pushId, ...details } = toChatDetails(held);
+  const { isMuted, mutedAt, mutedDuration } = processMutedConversations(details);
   return {
     isAnyoneDeleted: Object.values(memberFlagsFrom(held.isDeleted)).includes(true),
     isRequest: memberFlagsFrom(held.isSpam)[to] ?? false,
+    settings: {
+      ...{ bubbleMessageTimer, isMuted, mutedAt, mutedDuration, offlineLockedBy },
+      offlineLocked: offlineLockedBy !== "",
+      ...(pushId && { pushId }),
+    },
   };
 }
 
@@ -111,6 +126,7 @@ async function announce(
   await dbService.updateConversationChatLockOnSS(chatId, { enableChatLockObj }, from);
 
   if (deleted) await restore(chatId, event);
+  else await repeatMute(chatId, from);
   assertSignedIn(from);
   inBackground("Sending my permissions", addUserPrivacyToSpecificFriend(chatId, to));
   inBackground(
@@ -118,6 +134,15 @@ async function announce(
     messagingPorts.applyBlockUponSsToConversation(chatId, to),
   );
   return draft.isSpam[to] ?? false;
+}
+
+/** The server keeps no mute of a chat that it doesn't know. */
+async function repeatMute(chatId: string, account: string): Promise<void> {
+  const chat = await dbService.getConversationsbyId(chatId, account);
+  assertSignedIn(account);
+  if (!chat || !isMuteOn(chat)) return;
+  const mute = { type: EConvoType.MUTE, chatId, muteFor: chat.mutedDuration };
+  socketService.emitSocketEvent(EScoketEvents.convoConfig, mute);
 }
 
 async function restore(chatId: string, event: object): Promise<void> {
@@ -143,6 +168,10 @@ export async function ensureConversation(
 
     assertSignedIn(account);
     const held = await askAbout(chat.chatId, to);
+    // Erased and begun again, it knows nothing of what was set in it.
+    if (held?.isAnyoneDeleted) {
+      await dbService.updateConversationsbyId(chat.chatId, held.settings, account);
+    }
     const isInFriendsSpam =
       held && !held.isAnyoneDeleted ? held.isRequest : await announce(chat, to, held);
     if (isInFriendsSpam !== chat.isInFriendsSpam) {

@@ -110,6 +110,7 @@ async function dispatch(event: ChatEvent): Promise<void> {
       if (from === account && chatId) {
         const [upTo, callId] = [textFrom(envelope.lastCreated), textFrom(envelope.callId)];
         await inChatOrder(chatId, () => takeReadMark(chatId, upTo, account, callId));
+        releaseServerCopy(envelope, account);
       }
       return;
     default:

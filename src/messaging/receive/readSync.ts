@@ -8,6 +8,9 @@ import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";
 import { isPlausible } from "@/wire/time";
 
+/** Before every message: where nobody else has written, only the dot of a reaction was read. */
+const NOTHING_YET = "1";
+
 /**
  * Tells the account's other devices that a chat or group has been read up to a message. Each of them
  * has noted a call at a time of its own, and knows it by its id.
@@ -31,10 +34,10 @@ export function emitSeenMessageEvent(
  */
 export async function tellAllRead(chatId: string): Promise<void> {
   const isSameAccount = watchAccount();
-  const newest = await dbService.getLastReceivedMessage(chatId);
-  if (!newest || !isSameAccount()) return;
-  const callId = hasTrait(newest.type, "call") ? callIdOf(newest) : undefined;
-  emitSeenMessageEvent(chatId, newest.created, callId);
+  const last = await dbService.getLastReceivedMessage(chatId);
+  if (!isSameAccount()) return;
+  const callId = last && hasTrait(last.type, "call") ? callIdOf(last) : undefined;
+  emitSeenMessageEvent(chatId, last?.created ?? NOTHING_YET, callId);
 }
 
 /** From another device. The mark may have waited, and what was written since is still unread. */

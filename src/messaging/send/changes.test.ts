@@ -248,8 +248,8 @@ it("a text that has waited lifts its chat when it leaves", async () => {
   const chatId = chatOf(ada, ben);
   const draft = { conversationId: chatId, created: "1000", time: "1000", type: "text" };
   await ada.dbService.addMessage({ ...draft, content: "late", user: ada.userNumber, isMine: true });
+  await ada.dbService.updateConversationsbyId(chatId, { updated: "1000" });
   const updated = async () => Number((await ada.dbService.getConversationsbyId(chatId))?.updated);
-  expect(await updated()).toBe(1000);
 
   await ada.messagesService.checkPendingInSentStateMessageAndStartSendingThem();
   expect(await updated()).toBeGreaterThan(Date.now() - 60_000);

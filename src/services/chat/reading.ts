@@ -5,9 +5,10 @@ import { tellAllRead } from "@/messaging/receive/readSync";
 
 async function tellIfUnread(chatId: string): Promise<void> {
   const isSameAccount = watchAccount();
+  const hasDot = dbService.getLastMessageForChatInPreferences(chatId)?.dotBadge;
   // Counted in the database: the cached count lags while the list is hidden.
   const unread = await dbService.getUnreadConversationCountById(chatId);
-  if (unread > 0 && isSameAccount()) await tellAllRead(chatId);
+  if ((hasDot || unread > 0) && isSameAccount()) await tellAllRead(chatId);
 }
 
 /** Here and on the account's other devices. */

@@ -1,5 +1,6 @@
 import { currentUserNumber } from "@/core/account";
 import { withDeadline } from "@/core/async/deadline";
+import { watchAccount } from "@/core/async/lateReplies";
 import { getAccurateTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
 import { device } from "@/device";
@@ -27,12 +28,14 @@ async function isSettled(what: string, question: Promise<void>): Promise<boolean
  * Never rejects.
  */
 export async function askBeforeErasing(accounts: readonly string[]): Promise<number | undefined> {
+  const isSameAccount = watchAccount();
   const isOwn = accounts.includes(currentUserNumber());
   const answers = await Promise.all([
     isSettled("Asking the time", checkClock()),
     isSettled("Asking for the rules", isOwn ? followServer() : Promise.resolve()),
   ]);
-  if (answers.includes(false)) return undefined;
+  // The rules of an account that was left meanwhile were not taken over.
+  if (answers.includes(false) || (isOwn && !isSameAccount())) return undefined;
   // Offline the correction is as old as the last connection, and the clock may have been put right since.
   return device.network.isConnected() ? getAccurateTime() : Math.min(getAccurateTime(), Date.now());
 }

@@ -11,8 +11,8 @@ import { tolerate } from "../session/tolerate";
 interface PurgeOptions {
   /** For an account that stays on the phone. */
   keepSettings: boolean;
-  /** The account may be on another phone since, whose backup isn't to go. */
-  lastUse?: number | undefined;
+  /** Another phone may have the account since, whose backup isn't to go. */
+  sparesOthers?: boolean;
 }
 
 type BackupPurger = (account: string, reason: string, options: PurgeOptions) => Promise<unknown>;
@@ -34,8 +34,9 @@ export function purgeBackupsOf(
 }
 
 /** For an account that only this device gives up. On a linked one the backups are the phone's. */
-export function purgeOwnBackupsOf(account: string, reason: string, options: PurgeOptions): void {
-  if (!prefs.IS_LINKED_DEVICE.of(account).get()) purgeBackupsOf(account, reason, options);
+export function purgeOwnBackupsOf(account: string, reason: string, keepSettings: boolean): void {
+  if (prefs.IS_LINKED_DEVICE.of(account).get()) return;
+  purgeBackupsOf(account, reason, { keepSettings, sparesOthers: true });
 }
 
 /** Has the next start erase the account's chats, should the app be killed before it has. */

@@ -161,6 +161,23 @@ test("what another device gave up while this one was off erases nothing, nor whi
   expect([setting("SELF_DESTRUCTION_ID"), setting("PURGE_MESSAGE_ID")]).toEqual(["", ""]);
 });
 
+test("an account that is left before its rules are known keeps what they may no longer erase", async () => {
+  const { ada, ben, choose } = await chatting();
+  const old = { conversationId: chatOf(ada, ben), created: "1", time: "1", type: "text" };
+  await ada.dbService.addMessage({ ...old, content: "long ago" });
+  choose("PURGE_MESSAGE_ID", WEEK);
+  const { getUserDetail } = ada.apiService;
+  vi.spyOn(ada.apiService, "getUserDetail").mockImplementationOnce(async () => {
+    const reply = await getUserDetail();
+    await ada.signoutProcess();
+    return reply;
+  });
+  await start(ada);
+  await ada.apiService.setAPIInstance();
+  await makeCurrent(ada, ada);
+  expect(await textsOf(ada, ben)).toHaveLength(2);
+});
+
 test("an account that isn't signed in destructs quietly", async () => {
   const { ada, setting, choose } = await chatting();
   choose("SELF_DESTRUCTION_ID", WEEK);

@@ -22,9 +22,7 @@ function chosenSeconds(account: string): number | undefined {
 
 async function selfDestruct(durationSeconds: number, account: string): Promise<void> {
   const isOwn = account === currentUserNumber();
-  const deadline = Math.min(prefs.SELF_DESTRUCTION_TIME.of(account).get(), getAccurateTime());
-  const lastUse = deadline - durationSeconds * 1000;
-  purgeOwnBackupsOf(account, "self destruct", { keepSettings: true, lastUse });
+  purgeOwnBackupsOf(account, "self destruct", true);
   await dbService.deleteDataForSelfDestruct(account);
   // Somebody else may have files of his in use there. Leaving the app empties it.
   if (isOwn || !currentUserNumber()) await clearImageCacheAndroid();

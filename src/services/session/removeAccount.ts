@@ -7,8 +7,7 @@ import { deleteRememberedAccount } from "./rememberedList";
 
 /** Its entry goes last, so that an account whose removal broke off can be removed again. */
 export async function removeAccount(userNumber: string): Promise<void> {
-  const lastUse = (await dbService.getRememberAccount(userNumber))?.lastUpdate;
-  purgeOwnBackupsOf(userNumber, "account removed", { keepSettings: false, lastUse });
+  purgeOwnBackupsOf(userNumber, "account removed", false);
   resetFriendsSyncStateForUser(userNumber);
   await eraseChatsOf(userNumber);
   await dbService.deleteAllFriendsofRemovedAccount(userNumber);

@@ -68,7 +68,10 @@ test("a slow line stands through more than 15 s of backlog, in one frame or many
     accounts.create(number, "key", { thumbBase64: "x".repeat(195_000) });
     contacts.befriend(ben.userNumber, number, "Friend");
   }
-  await ben.socketService.askServer("UPDATE_SENT_STATUS");
+  // The server tells of them once, and that would take its share of the line.
+  await ben.dbService.updateFriendsOnSocket();
+  const known = async () => (await ben.dbService.getAllFriendsNumbers(ben.userNumber)).length;
+  await expect.poll(known, { timeout: 30_000 }).toBeGreaterThan(others.length);
   const drops = [dropsOf(ada), dropsOf(ben)];
   for (const { line } of [ada, ben]) line.slowTo(CHEAP_LINE);
   const download = ben.socketService.askServer(

@@ -34,6 +34,7 @@ const inTurn = (what: string, step: () => Promise<unknown>) =>
 
 interface Connection {
   link: Link;
+  openedAt: number;
   /** The rows that have gone out on it and are still stored. */
   sentRows: Set<number>;
   /** Sends once more each of those that the server couldn't take yet. */
@@ -179,19 +180,28 @@ export function commitAndTell<Result>(
   });
 }
 
+/** The state with which this connection began may have undone what the event tells of. */
+function replay(row: PendingSocketEvent): void {
+  const { eventName } = row;
+  sendRow(row, (data) =>
+    inBackground(`Following ${eventName}`, ports.processReplayedEvent(eventName, data)),
+  );
+}
+
 /** For events that have just been released from their hold. */
 export function sendReleased(rows: readonly PendingSocketEvent[]): void {
-  for (const row of rows) inTurn(`Sending ${row.eventName}`, async () => sendRow(row));
+  for (const row of rows) {
+    inTurn(`Sending ${row.eventName}`, async () => {
+      const isFromBefore = current !== undefined && row.dateAdded <= current.openedAt;
+      (isFromBefore ? replay : sendRow)(row);
+    });
+  }
 }
 
 async function emitPendingSocketEvents(account: string): Promise<void> {
   for (const row of await dbService.getPendingSocketEvents(account)) {
-    const { eventName } = row;
-    if (isWorthSending(row, getAccurateTime())) {
-      sendRow(row, (data) =>
-        inBackground(`Following ${eventName}`, ports.processReplayedEvent(eventName, data)),
-      );
-    } else {
+    if (isWorthSending(row, getAccurateTime())) replay(row);
+    else {
       forget(row)?.onLost?.(new SocketDownError("The event waited too long for a connection"));
     }
   }
@@ -201,7 +211,7 @@ async function emitPendingSocketEvents(account: string): Promise<void> {
 export function openOutbox(link: Link, online: Promise<unknown>): void {
   inTurn("Replaying stored events", async () => {
     await online;
-    current = { link, sentRows: new Set(), putOff: [] };
+    current = { link, openedAt: getAccurateTime(), sentRows: new Set(), putOff: [] };
     await emitPendingSocketEvents(link.account);
   });
 }

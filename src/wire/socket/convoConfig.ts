@@ -14,5 +14,7 @@ export const convoConfigEventShape = z.looseObject({
   subType: z.optional(z.string()),
   /** Minutes. */
   muteFor: z.optional(z.coerce.number()),
+  /** Of an erasure: when the newest message was written that the erasing device had. */
+  keptOutUpTo: z.optional(z.number()),
 });
 export type ConvoConfigEvent = z.output<typeof convoConfigEventShape>;

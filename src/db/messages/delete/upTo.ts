@@ -1,7 +1,7 @@
 /** Erasing a chat, or all of them, up to a stamp. Twice or late, it takes nothing that came after. */
 import { getAccurateTime, getUniqueMessageTime, keepStampsAfter } from "@/core/clock";
 import type { SqlStatement } from "@/device";
-import { boundedTime, isPlausible } from "@/wire/time";
+import { boundedTime, CALL_TIMES_DIFFER_BY_MS, isPlausible } from "@/wire/time";
 import { removeLastMessageForChatInPreferences } from "../../conversations/entries";
 import { chatIdsOf, forgetChat } from "../../conversations/forget";
 import { setLastMessageOnMessageDelete } from "../../conversations/lastMessage";
@@ -9,7 +9,7 @@ import { getConversationsCountbyId } from "../../conversations/unread";
 import { findRow, findRows, orElse, readCount, writeAll } from "../../engine/execute";
 import { deleteStatement } from "../../engine/statements";
 import { MY_LAST_MESSAGE_PREFIX } from "../../settings/settings";
-import { and, type Filter, inChat, ofAccount, where } from "../filter";
+import { and, CALL, type Filter, inChat, ofAccount, typeHas, where } from "../filter";
 import { ALL_CHATS, NEVER_BACK, WRITTEN_AT } from "./markers";
 import { removeWithFiles } from "./remove";
 
@@ -18,11 +18,13 @@ export interface Erasure {
   upTo: number;
   /** Keeps out less than `upTo` would: what is on its way was never seen, so it wasn't meant. */
   keptOutUpTo?: number | undefined;
-  /** It was made on another device, which never had what waits here to be sent. */
-  sparesUnsent?: boolean;
+  /** It was made on another device, which never had what waits here to be sent, nor what came later. */
+  madeElsewhere?: boolean;
   /** The chat stays listed although nothing is left in it. */
   keepsChat?: boolean;
 }
+
+const SHOWN = typeHas("shown");
 
 const messagesIn = (chatId: string, account: string) =>
   chatId === ALL_CHATS ? ofAccount(account) : inChat(account, chatId);
@@ -36,10 +38,20 @@ export async function stampErasure(account: string, chatId = ALL_CHATS): Promise
   return Math.max(await newestOf(messagesIn(chatId, account)), getUniqueMessageTime());
 }
 
+const HAS_PASSED_SERVER = "ifnull(user, '') <> '' AND (isMine IS NOT 1 OR isMsgSent = 1)";
+
 /** When the newest message that has passed the server was written. */
 export function getLastExchange(account: string, chatId = ALL_CHATS): Promise<number> {
-  const exchanged = "user <> '' AND (isMine IS NOT 1 OR isMsgSent = 1)";
-  return newestOf(and(messagesIn(chatId, account), exchanged));
+  return newestOf(and(messagesIn(chatId, account), HAS_PASSED_SERVER));
+}
+
+/** What the other device had, and the notices that each device writes for itself. */
+function wasThere({ upTo, keptOutUpTo = upTo }: Erasure): Filter {
+  const cameLater = `${HAS_PASSED_SERVER} AND ${SHOWN} AND ${WRITTEN_AT} > ? + iif(${CALL}, ?, 0)`;
+  return where(
+    `(isMine IS NOT 1 OR isMsgSent = 1) AND NOT (${cameLater})`,
+    ...[keptOutUpTo, CALL_TIMES_DIFFER_BY_MS],
+  );
 }
 
 /** Holds unless an erasure as late has been carried out, and has let nothing in that this one means. */
@@ -109,7 +121,7 @@ export async function eraseChatUpTo(
         and(
           chat,
           where(`${WRITTEN_AT} <= ?`, erasure.upTo),
-          erasure.sparesUnsent && where("(isMine IS NOT 1 OR isMsgSent = 1)"),
+          erasure.madeElsewhere && wasThere(erasure),
           fresh,
         ),
         deletion("reactions", and(ofNoMessage, fresh)),

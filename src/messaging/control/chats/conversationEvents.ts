@@ -90,7 +90,8 @@ async function wipeAfterReversePin(wipe: ChatEvent): Promise<void> {
 
 async function deleteForMe({ event, chatId, from, account }: ChatEvent): Promise<void> {
   if (from !== account || !event.to) return;
-  await applyErasure(chatId, { upTo: stampOf(event), sparesUnsent: true }, account);
+  const { keptOutUpTo } = event;
+  await applyErasure(chatId, { upTo: stampOf(event), keptOutUpTo, madeElsewhere: true }, account);
 }
 
 /** No lock message announces a lock-out after a screenshot: this event is all that its target gets. */

@@ -187,10 +187,25 @@ test("an erasure for me reaches my other device, and spares what is newer or was
   await say(ben, ada, "after");
 
   await ada.goOnline();
-  await eventually(() => textsOf(tablet, ben)).toEqual(["after"]);
   await caughtUp(server, ada);
-  expect(await textsOf(ada, ben)).toEqual(["unseen", "after"]);
+  for (const device of [ada, tablet]) {
+    await eventually(() => textsOf(device, ben)).toEqual(["unseen", "after"]);
+  }
   expect(await textsOf(ben, ada)).toEqual(["before", "seen", "unseen", "after"]);
+});
+
+test("a chat that is begun again after an erasure has what was set in it", async () => {
+  const { ada, ben, chatId, chatOn } = await setScene();
+  const mute = { type: EConvoType.MUTE, chatId, muteFor: 60 };
+  await ada.socketService.emitAndWait(EScoketEvents.convoConfig, mute);
+  await ada.eraseForMe(chatId);
+  expect(await chatOn(ada)).toBeNull();
+  await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
+
+  await say(ada, ben, "again");
+  const { pushId } = (await chatOn(ben)) ?? {};
+  expect(pushId).not.toBe("");
+  expect(await chatOn(ada)).toMatchObject({ isMuted: true, mutedDuration: 60, pushId });
 });
 
 test("a stamp from the future silences nobody, whether or not the server saw to it", async () => {

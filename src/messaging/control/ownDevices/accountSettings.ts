@@ -37,11 +37,9 @@ const setMute: OwnChange = async (change, account) => {
   // The word of it may have waited for days, in which the mute has gone on or run out.
   const mutedAt = isMuted ? textFrom(change.created) || String(getAccurateTime()) : "";
   const mutedDuration = isMuted ? numberFrom(change.muteFor) : 0;
-  await dbService.updateConversationMuteStatus(
-    chatId,
-    { isMuted, mutedAt, mutedDuration },
-    account,
-  );
+  const status = { isMuted, mutedAt, mutedDuration };
+  // It may come right behind the news of its chat.
+  await inChatOrder(chatId, () => dbService.updateConversationMuteStatus(chatId, status, account));
 };
 
 const wipeAfterReversePin: OwnChange = async (event, account) => {

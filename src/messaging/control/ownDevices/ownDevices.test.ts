@@ -129,6 +129,13 @@ describe("a second device", () => {
     await set(ada, 0);
     await isSetTo(tablet, 0);
 
+    // Its own choice follows what it wrote before, behind the list of chats that a connection begins with.
+    await tablet.goOffline();
+    await tablet.sendText({ to: bob.userNumber, text: "offline" });
+    await tablet.setChatTimer({ account: ada.userNumber, chatId }, 120);
+    await tablet.goOnline();
+    for (const phone of [ada, bob, tablet]) await isSetTo(phone, 120);
+
     // An earlier choice that comes last overrules none of them.
     await ada.goOffline();
     await ada.setChatTimer({ account: ada.userNumber, chatId }, 0);

@@ -46,6 +46,21 @@ test("a mute set while offline is stored once the server has it", async () => {
   await eventually(chat).toMatchObject({ isMuted: false, mutedAt: "", mutedDuration: 0 });
 });
 
+test("a chat that was begun and muted while offline is muted on the other device too", async () => {
+  const { ada, ben } = await openFriends(await openServer(), { load: loadActions });
+  const tablet = await ada.openSecondDevice();
+  const chatId = chatOf(ada, ben);
+  await ada.goOffline();
+  await ada.sendText({ to: ben.userNumber, text: "Hello" });
+  ada.muteFor(chatId, ada.EMuteMinutes.ALWAYS);
+
+  await ada.goOnline();
+  for (const { dbService } of [ada, tablet]) {
+    const muted = { isMuted: true, mutedDuration: 5_256_000 };
+    await eventually(() => dbService.getConversationsbyId(chatId)).toMatchObject(muted);
+  }
+});
+
 test("the fifth pin is refused until another is taken out", async () => {
   const { ada, chatId, chat } = await adaWritesToBen();
   const others = [1, 2, 3, 4].map((last) => createChatID(ada.userNumber, `70000000${last}`));

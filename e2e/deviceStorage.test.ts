@@ -123,12 +123,13 @@ test("the database's files hold no readable text and open with their own key alo
 test("settings and credentials outlive a kill and can't be read where they lie", async () => {
   const { phone, device } = await startPhone();
   await device.store("draft_123456789", SECRET);
+  const many = await device.storeMany(250);
   const before = await device.stored();
   await phone.kill();
   await phone.start();
   await device.start();
   expect(await device.stored()).toEqual({
-    settings: { draft_123456789: SECRET },
+    settings: { ...many, draft_123456789: SECRET },
     credentials: { draft_123456789: SECRET },
     uniqueId: before.uniqueId,
   });

@@ -66,6 +66,16 @@ export async function store(name: string, value: string) {
   await device.credentials.setInternetCredentialsForServer(name, value);
 }
 
+/** One after the other, as contacts are, and some of them twice. Gives what is to be there. */
+export async function storeMany(count: number): Promise<Record<string, string>> {
+  const all = Array.from({ length: count }, (_, index) => [`many_${index}`, `${index}`] as const);
+  for (const [name, value] of [...all, ...all.slice(0, 20)]) {
+    await device.settings.setSettingAsync(name, `old ${value}`);
+    await device.settings.setSettingAsync(name, value);
+  }
+  return Object.fromEntries(all);
+}
+
 export const stored = () => ({
   settings: device.settings.getMultipleSettings([]),
   credentials: device.credentials.getMultipleInternetCredentials(),
@@ -99,6 +109,9 @@ export async function handleFiles() {
   const deletion = await outcome(() =>
     files.deleteLocalFiles(["/cache/../../databases", "/cache/none", "/documents/kept/twin.txt"]),
   );
+  // Of a file, a folder and nothing only the file goes.
+  await files.write("/documents/kept/many.txt", "d");
+  await files.removeFiles(["many.txt", "deep", "none/x"].map((name) => `/documents/kept/${name}`));
   return {
     deletion,
     text: await files.readText("file:///documents/kept/deep/log.txt"),

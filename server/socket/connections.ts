@@ -15,6 +15,8 @@ export interface Connection extends Claim {
   address: string;
   /** The device has just signed in, and knows no friends yet. */
   isFreshSignIn: boolean;
+  /** The digests of the chats and groups that it knows from an earlier `INIT`; null in earlier releases. */
+  heldEntries: ReadonlySet<string> | null;
   /** When it was last told of the friends that it lacked. */
   friendsSentAt: number;
   socket: Socket;

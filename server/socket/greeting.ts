@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import { partnerInChat } from "@/wire/chatId";
 import { EScoketEvents } from "@/wire/enums";
 import { LAYOUT_SLOTS, type Settings } from "../settings";
@@ -13,6 +14,8 @@ import { groupsFor, sendGroupPosts } from "./groups/greeting";
 import type { Hub } from "./hub";
 
 const MEDIA_SESSION_LIFE = 365 * DAY;
+/** The phone names hundreds in its handshake, and a change is missed once in billions of years. */
+const DIGEST_LENGTH = 8;
 
 /** Media go through this server, so there are no credentials; the date stops the app asking. */
 export const mediaSession = () => ({
@@ -38,6 +41,17 @@ export function flatConversation(conversation: Conversation, viewer: string) {
   };
 }
 
+/** With a digest each, which stands alone where the phone holds the rest from an earlier connection. */
+function withoutHeld({ heldEntries, isFreshSignIn }: Connection, entries: object[]): object[] {
+  // A phone that has just signed in is given the groups' keys too, and those are not to be held.
+  if (!heldEntries || isFreshSignIn) return entries;
+  return entries.map((entry) => {
+    const hash = createHash("sha256").update(JSON.stringify(entry)).digest("base64url");
+    const digest = hash.slice(0, DIGEST_LENGTH);
+    return heldEntries.has(digest) ? { digest } : { ...entry, digest };
+  });
+}
+
 function sendInit(
   { post }: Hub,
   connection: Connection,
@@ -45,7 +59,11 @@ function sendInit(
   groups: object[] = [],
 ): void {
   const conversations = chats.map((chat) => flatConversation(chat, connection.account));
-  const data = { timestamp: Date.now(), conversations, groups };
+  const data = {
+    timestamp: Date.now(),
+    conversations: withoutHeld(connection, conversations),
+    groups: withoutHeld(connection, groups),
+  };
   post.send(connection, EScoketEvents.INIT, { data });
 }
 

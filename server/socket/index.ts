@@ -35,10 +35,11 @@ const handshake = z.object({
   userNumber: field.userNumber.catch(""),
   deviceUdid: field.textOrNumber().catch(""),
   isNewUserLoggedIn: z.unknown().optional().transform(isOn),
+  heldEntries: z.string().nullable().catch(null),
 });
 
 async function connectionOn(socket: Socket, line: Line): Promise<Connection> {
-  const { token, userNumber, deviceUdid, isNewUserLoggedIn } = handshake.parse(
+  const { token, userNumber, deviceUdid, isNewUserLoggedIn, heldEntries } = handshake.parse(
     socket.handshake.auth,
   );
   return {
@@ -51,6 +52,7 @@ async function connectionOn(socket: Socket, line: Line): Promise<Connection> {
     standing: null,
     wasServed: false,
     isFreshSignIn: isNewUserLoggedIn,
+    heldEntries: heldEntries === null ? null : new Set(heldEntries.split(",")),
     friendsSentAt: 0,
     codec: await createCodec(userNumber),
     watched: new Set(),

@@ -73,6 +73,8 @@ export interface Settings {
   removeAllSettings(): void;
   /** An empty list asks for every key. */
   getMultipleSettings(keys: readonly string[]): Record<string, string>;
+  /** Every key. There may be thousands, with long values. */
+  getSettingKeys(): string[];
   /** Resolves once every earlier write would survive a kill. */
   flush(): Promise<void>;
   /** A write of settings or credentials failed. It stays in memory and goes with the next one. */
@@ -126,6 +128,8 @@ export interface Files {
   /** Removes a file or a whole folder; a missing one is no failure. */
   remove(path: string): Promise<void>;
   deleteLocalFiles(paths: readonly string[]): Promise<void>;
+  /** Many at once. What is a folder stays. */
+  removeFiles(paths: readonly string[]): Promise<void>;
   /** What the app may still store. */
   freeBytes(): Promise<number>;
 }

@@ -111,7 +111,7 @@ export async function sendFilesV2(
 /** A stored message takes more than a kilobyte, so a chat's message never holds as many. */
 const MOST_MESSAGES = 224;
 
-const CHATS_AT_ONCE = 50;
+const CHATS_AT_ONCE = 10;
 
 /** Blobs, and a few chats at a time: a long history may be more than a page's own memory holds. */
 async function readChats(): Promise<{ size: number; conversationsData: Blob[] }> {

@@ -62,6 +62,29 @@ describe("conversations", () => {
     });
   });
 
+  test("a phone is sent no chat again that it names, until that changes", async () => {
+    const a = await connect(ada);
+    await a.ask("convoConfig", creation({}));
+    const listedFor = async (handshake: object) => {
+      const [init] = (await connect(bob, handshake)).payloadsOf("INIT");
+      return recordFrom(recordFrom(init).data).conversations;
+    };
+    const whole = { chatId, digest: expect.any(String) };
+    expect(await listedFor({})).toEqual([expect.not.objectContaining(whole)]);
+
+    const given = await listedFor({ heldEntries: "" });
+    expect(given).toMatchObject([whole]);
+    const [{ digest }] = given as [{ digest: string }];
+    const held = { heldEntries: `another,${digest}` };
+    expect(await listedFor(held)).toEqual([{ digest }]);
+    const freshly = await listedFor({ ...held, isNewUserLoggedIn: true });
+    expect(freshly).toEqual([expect.objectContaining({ chatId })]);
+
+    const change = { to: bob.number, conversation: { chatId, bubbleMessageTimer: 30 } };
+    await a.ask("convoConfig", { ...change, type: "UPDATE_BUBBLE_TIMER" });
+    expect(await listedFor(held)).toMatchObject([{ ...whole, bubbleMessageTimer: 30 }]);
+  });
+
   test("nobody lifts the screenshot lock that he is under", async () => {
     const [a, b] = [await connect(ada), await connect(bob)];
     await a.ask("convoConfig", creation());

@@ -2,6 +2,7 @@
 import { globalState } from "@/core/globalState";
 import { device, type ObjectPlace, type ObjectReply } from "@/device";
 import { BACKUP_DB_OBJECT } from "@/wire/objects";
+import { eitherSignal } from "@/wire/signals";
 import { backupAccount } from "../account";
 import { backupState } from "../backupState";
 import { qlog } from "../log";
@@ -73,7 +74,7 @@ export async function putToBackupBucket(
   const reply = await withTransferTimeout(
     (limit) =>
       inBucket(name, account, objectKey, (place) =>
-        device.backupFiles.uploadBackupFile(path, place, AbortSignal.any([limit, purged])),
+        device.backupFiles.uploadBackupFile(path, place, eitherSignal(limit, purged)),
       ),
     BACKUP_TRANSFER_TIMEOUT_MS,
     name,

@@ -1,11 +1,13 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { getAccurateTime } from "@/core/clock";
 import { device } from "@/device";
 import {
   appendMediaLedger,
+  clearMediaLedger,
   compactMediaLedger,
   getMediaUploadedUntil,
   mediaLedgerPath,
+  noteInMediaLedger,
   readMediaLedger,
 } from "./ledger";
 
@@ -30,6 +32,18 @@ test("the last line of a name holds, and one that can't be read costs nothing el
   });
 });
 
+test("thousands of files write their ledger a few times, and whoever reads it finds every one", async () => {
+  const append = vi.spyOn(device.files, "append");
+  const names = Array.from({ length: 60 }, (_, index) => `photo ${index}`);
+  for (const name of names) await noteInMediaLedger(ME, name, "done");
+  expect(append.mock.calls.length).toBeLessThan(5);
+  expect([...(await readMediaLedger(ME)).done]).toEqual(expect.arrayContaining(names));
+
+  await noteInMediaLedger(ME, "of a backup that is gone", "done");
+  await clearMediaLedger(ME);
+  expect((await readMediaLedger(ME)).done).toEqual(new Set());
+});
+
 test("compacting keeps what is in use or young, and loses no line that is being added", async () => {
   const now = getAccurateTime();
   const old = ["used", "forgotten", "used"].map((n) => JSON.stringify({ n, s: "done", t: 1 }));
@@ -37,7 +51,7 @@ test("compacting keeps what is in use or young, and loses no line that is being 
   await device.files.write(mediaLedgerPath(ME), `${[...old, young].join("\n")}\n`);
 
   const items = [{ remoteName: "used", created: 7 }];
-  await Promise.all([compactMediaLedger(ME, items), appendMediaLedger(ME, "late", "done")]);
+  await Promise.all([compactMediaLedger(ME, items), appendMediaLedger(ME, ["late"], "done")]);
   expect((await lines()).map((line) => JSON.parse(line).n)).toEqual(["used", "young", "late"]);
   expect(getMediaUploadedUntil(ME)).toBe(7);
 });

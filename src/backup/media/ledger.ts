@@ -36,7 +36,7 @@ export const mediaLedgerPath = (account: string) =>
 export const isSettledInLedger = ({ done, blocked }: MediaLedgerState, name: string): boolean =>
   done.has(name) || blocked.has(name);
 
-function note(ledger: MediaLedgerState, name: string, state: string, time: number): void {
+function take(ledger: MediaLedgerState, name: string, state: string, time: number): void {
   ledger.status.set(name, state);
   ledger.seenAt.set(name, time);
   ledger.done.delete(name);
@@ -63,7 +63,7 @@ function parseMediaLedger(text: string): MediaLedgerState {
     }
     const { n, s, t } = entry;
     if (typeof n !== "string" || !n) continue;
-    note(ledger, n, typeof s === "string" ? s : "done", typeof t === "number" ? t : 0);
+    take(ledger, n, typeof s === "string" ? s : "done", typeof t === "number" ? t : 0);
   }
   return ledger;
 }
@@ -73,8 +73,29 @@ async function readText(account: string): Promise<string> {
   return (await device.files.exists(path)) ? device.files.readText(path) : "";
 }
 
+/** Each addition writes the whole file anew, and a first backup has thousands. */
+const LINES_IN_A_WRITE = 25;
+
+const unwritten = new Map<string, string[]>();
+
+async function writeNoted(account: string): Promise<void> {
+  const lines = unwritten.get(account) ?? [];
+  unwritten.delete(account);
+  if (lines.length === 0) return;
+  try {
+    await device.files.append(mediaLedgerPath(account), lines.join(""));
+  } catch (error) {
+    logFailure("Adding to the media ledger", error);
+  }
+}
+
+/** Writes down what has been noted. */
+export const flushMediaLedger = (account: string): Promise<void> =>
+  inTurn(account, () => writeNoted(account));
+
 /** One that can't be read counts as empty: what it names is sent once more. */
 export async function readMediaLedger(account: string): Promise<MediaLedgerState> {
+  await flushMediaLedger(account);
   const text = await readText(account).catch((error: unknown) => {
     logFailure("Reading the media ledger", error);
     return "";
@@ -84,17 +105,30 @@ export async function readMediaLedger(account: string): Promise<MediaLedgerState
 
 const lineOf = (n: string, s: string, t: number) => `${JSON.stringify({ n, s, t })}\n`;
 
-export function appendMediaLedger(
+function note(account: string, names: readonly string[], state: MediaState): number {
+  const now = getAccurateTime();
+  const added = names.map((name) => lineOf(name, state, now));
+  const lines = [...(unwritten.get(account) ?? []), ...added];
+  unwritten.set(account, lines);
+  return lines.length;
+}
+
+/** For one of many, whose lines are written together. `flushMediaLedger` writes the last of them. */
+export async function noteInMediaLedger(
   account: string,
-  names: string | readonly string[],
+  name: string,
   state: MediaState,
 ): Promise<void> {
-  const now = getAccurateTime();
-  const lines = [names].flat().map((name) => lineOf(name, state, now));
-  if (lines.length === 0) return Promise.resolve();
-  return inTurn(account, () => device.files.append(mediaLedgerPath(account), lines.join(""))).catch(
-    (error: unknown) => logFailure("Adding to the media ledger", error),
-  );
+  if (note(account, [name], state) >= LINES_IN_A_WRITE) await flushMediaLedger(account);
+}
+
+export function appendMediaLedger(
+  account: string,
+  names: readonly string[],
+  state: MediaState,
+): Promise<void> {
+  note(account, names, state);
+  return flushMediaLedger(account);
 }
 
 /**
@@ -106,6 +140,7 @@ export function compactMediaLedger(
   items: readonly { remoteName: string; created: number }[],
 ): Promise<void> {
   return inTurn(account, async () => {
+    await writeNoted(account);
     const { done, status, seenAt, lineCount } = parseMediaLedger(await readText(account));
     const live = new Set(items.map(({ remoteName }) => remoteName));
     const now = getAccurateTime();
@@ -124,6 +159,7 @@ export function compactMediaLedger(
 }
 
 export function clearMediaLedger(account: string): Promise<void> {
+  unwritten.delete(account);
   return inTurn(account, () => device.files.remove(mediaLedgerPath(account)));
 }
 

@@ -14,7 +14,7 @@ import { getBackupDir } from "../names";
 import { isPurgeOwed, untilPurged } from "../purge/until";
 import { isMediaRestorePending } from "../restore/state";
 import { canTransferMediaNow, isBackupMediaIncluded, isVemmoDestination } from "../settings";
-import { isSettledInLedger, readMediaLedger } from "./ledger";
+import { flushMediaLedger, isSettledInLedger, readMediaLedger } from "./ledger";
 import type { MediaFileRef } from "./paths";
 import { collectExportableMedia } from "./rows";
 import { isMediaPassInFlight, sendMediaFile } from "./upload";
@@ -111,6 +111,8 @@ function startBackupMediaQueue(account: string, files: readonly MediaFileRef[]):
         run = undefined;
         queueState.set(undefined);
       }
+      // Only now: a list that comes in while this one still counts as under way would wait for ever.
+      await flushMediaLedger(account);
     }
   }
   next.ended = work();

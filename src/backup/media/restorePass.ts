@@ -20,14 +20,13 @@ import {
   type MediaSource,
   restoreStagingFolder,
 } from "./fetch";
-import { appendMediaLedger } from "./ledger";
+import { flushMediaLedger, noteInMediaLedger } from "./ledger";
 import { type MediaFileRef, resolveMediaFiles } from "./paths";
 import { getMediaRestoreProgress, publishMediaProgress } from "./restoreProgress";
 import { selectEligibleMedia } from "./rows";
 
 const MEDIA_RESTORE_CONCURRENCY = 3;
 const LOOKS_AT_ONCE = 20;
-const NAMES_IN_A_WRITE = 25;
 /** So many containers of another key and none of ours: the key may be what is wrong. */
 const ENOUGH_OF_ANOTHER_KEY = 3;
 const WEEK_MS = 7 * 24 * 60 * 60 * 1000;
@@ -140,8 +139,6 @@ async function restoreMissing({ account, source, key, onStep }: Pass): Promise<M
   }
   report(wanted.length > 0);
 
-  const finished: string[] = [];
-  const noteFinished = () => appendMediaLedger(account, finished.splice(0), "done");
   const tally: Tally = {
     restored: 0,
     missing: 0,
@@ -161,11 +158,11 @@ async function restoreMissing({ account, source, key, onStep }: Pass): Promise<M
     tally[outcome] += 1;
     if (outcome === "restored") {
       await show(file, account);
-      if (finished.push(file.remoteName) >= NAMES_IN_A_WRITE) await noteFinished();
+      await noteInMediaLedger(account, file.remoteName, "done");
     }
     current += 1;
     report(true, { force: false });
-  }).finally(noteFinished);
+  }).finally(() => flushMediaLedger(account));
 
   const { failed, retryable } = await giveUpLost(account, outcomes, mayKeyBeWrong(account, tally));
   const isOwed = hasStopped || retryable > 0;

@@ -10,9 +10,10 @@ import {
   type MediaUploadOutcome,
 } from "./containers";
 import {
-  appendMediaLedger,
   compactMediaLedger,
+  flushMediaLedger,
   isSettledInLedger,
+  noteInMediaLedger,
   readMediaLedger,
 } from "./ledger";
 import type { MediaFileRef } from "./paths";
@@ -40,7 +41,10 @@ export interface MediaPassStep {
   total: number;
 }
 
-/** Sends one file, and notes in the ledger what became of it unless it is to be tried again. */
+/**
+ * Sends one file, and notes what became of it unless it is to be tried again. Whoever sends the last
+ * one flushes the ledger.
+ */
 export async function sendMediaFile(
   { localPath, remoteName }: MediaFileRef,
   account: string,
@@ -52,7 +56,7 @@ export async function sendMediaFile(
   // Under a key that has been replaced meanwhile nobody could open it.
   if (key !== (await getBackupMediaKey(account))) return { outcome: "failed", reason: "no key" };
   if (sent.outcome !== "failed") {
-    await appendMediaLedger(account, remoteName, LEDGER_STATES[sent.outcome]);
+    await noteInMediaLedger(account, remoteName, LEDGER_STATES[sent.outcome]);
   }
   return sent;
 }
@@ -104,9 +108,9 @@ export async function runMediaPass(
     qlog("media: ABORT — no encryption key");
     return counts;
   }
-  await sendFirst(account, counts, onProgress, signal).catch((error: unknown) =>
-    logFailure("Uploading media", error),
-  );
+  await sendFirst(account, counts, onProgress, signal)
+    .catch((error: unknown) => logFailure("Uploading media", error))
+    .finally(() => flushMediaLedger(account));
   return counts;
 }
 

@@ -34,7 +34,7 @@ test("the wipe of an album that was cut short is finished from its records, ever
   const album = ["a.jpg", "b.jpg", "c.jpg"];
   await createMedia(...album);
   const deletion = vi
-    .spyOn(device.files, "deleteLocalFiles")
+    .spyOn(device.files, "removeFiles")
     .mockRejectedValue(new ExpectedError("killed"));
   await Promise.all(
     album.map((name) => deleteLocalFiles(name, { created: "1", type: EMsgTypes.multiImages })),

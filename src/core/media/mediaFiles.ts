@@ -19,8 +19,8 @@ export interface MediaOwner {
 
 /** The most that `getRandomValues` fills in one call. */
 const NOISE_BLOCK_BYTES = 65_536;
-/** Each file takes several trips to the browser, and a chat of years has thousands. */
-const DELETED_AT_ONCE = 20;
+/** A chat of years has thousands, and whatever else is written waits for each lot. */
+const DELETED_AT_ONCE = 100;
 
 /** Whether the work was done. */
 async function attempt(what: string, work: () => Promise<unknown>): Promise<boolean> {
@@ -55,16 +55,18 @@ async function sizeOfFile(path: string): Promise<number | undefined> {
   return entry?.isDirectory === false ? entry.size : undefined;
 }
 
-function deleteFile(path: string): Promise<boolean> {
-  return attempt("Deleting a media file", async () => {
-    // In this order, since a still that is just being made checks that its file is still there.
-    const files = [path, stillPathOf(path)];
-    for (const file of files) revokeMediaUrl(file);
-    for (const file of files) {
-      if ((await sizeOfFile(file)) !== undefined) await device.files.deleteLocalFiles([file]);
-    }
-  });
+const removeFiles = (paths: readonly string[]) =>
+  attempt("Deleting media files", () => device.files.removeFiles(paths));
+
+async function deleteFiles(paths: readonly string[]): Promise<boolean> {
+  const stills = paths.map(stillPathOf);
+  for (const file of [...paths, ...stills]) revokeMediaUrl(file);
+  // In this order, since a still that is just being made checks that its file is still there.
+  const outcomes = [await removeFiles(paths), await removeFiles(stills)];
+  return outcomes.every(Boolean);
 }
+
+const deleteFile = (path: string) => deleteFiles([path]);
 
 function noise(size: number): Blob {
   const block = new Blob([crypto.getRandomValues(new Uint8Array(NOISE_BLOCK_BYTES))]);
@@ -112,7 +114,7 @@ export async function deleteMessageFilesWithoutAddingGarbage(
 ): Promise<void> {
   const paths = [...new Set(messages.flatMap(filesOf))];
   for (let first = 0; first < paths.length; first += DELETED_AT_ONCE) {
-    await Promise.all(paths.slice(first, first + DELETED_AT_ONCE).map(deleteFile));
+    await deleteFiles(paths.slice(first, first + DELETED_AT_ONCE));
   }
 }
 

@@ -79,6 +79,8 @@ export const accountPrefs = {
   chatDetails: ofChat("chatDetails_{chat}_{account}", plain(recordOrNull)),
   lastMessage: ofChat("lastMessage_{chat}_{account}", plain(recordOrNull)),
   unreadCount: ofChat("unreadCount_{chat}_{account}", plain(decimal())),
+  /** The chat or group as the server last listed it, with the digest that the server gave it. */
+  serverEntry: ofChat("serverEntry_{chat}_{account}", plain(record)),
   draft: ofChat("draft_{chat}_{account}", plain(record)),
   voiceDraft: ofChat("voiceDraft_{chat}_{account}", plain(record)),
   /** Whether who is sent media there may save them. */

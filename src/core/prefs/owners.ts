@@ -38,6 +38,7 @@ const exactness = ({ key }: Declaration) => key.replace(/\{(chat|name)\}/, "").l
 function keysOf<Name extends string>(
   table: Record<Name, Declaration>,
   readAll: () => Record<string, string>,
+  readKeys: () => string[],
 ) {
   const declared: { name: Name; pattern: RegExp }[] = [];
   for (const name in table) declared.push({ name, pattern: patternOf(table[name]) });
@@ -55,24 +56,30 @@ function keysOf<Name extends string>(
     readAll,
     claimOn,
     /** Of all that is stored now. */
-    claims: () => Object.keys(readAll()).flatMap((key) => claimOn(key) ?? []),
+    claims: () => readKeys().flatMap((key) => claimOn(key) ?? []),
 
     /** Only those of one declaration, without asking the other patterns about thousands of keys. */
     claimsOf(name: Name): Claim<Name>[] {
       const pattern = patternOf(table[name]);
-      const fitting = Object.keys(readAll()).filter((key) => pattern.test(key));
+      const fitting = readKeys().filter((key) => pattern.test(key));
       return fitting.flatMap((key) => claimOn(key) ?? []).filter((claim) => claim.name === name);
     },
   };
 }
 
 export const storedPrefs = {
-  ...keysOf(allPrefs, () => device.settings.getMultipleSettings([])),
+  ...keysOf(
+    allPrefs,
+    () => device.settings.getMultipleSettings([]),
+    () => device.settings.getSettingKeys(),
+  ),
   remove: (keys: readonly string[]): void => device.settings.removeSettings(keys),
 };
 
+const readSecrets = () => device.credentials.getMultipleInternetCredentials();
+
 export const storedSecrets = {
-  ...keysOf(allSecrets, () => device.credentials.getMultipleInternetCredentials()),
+  ...keysOf(allSecrets, readSecrets, () => Object.keys(readSecrets())),
   async remove(keys: readonly string[]): Promise<void> {
     for (const key of keys) await device.credentials.deleteInternetCredentialsForServer(key);
   },

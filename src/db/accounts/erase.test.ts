@@ -1,6 +1,6 @@
 import { FRIEND, ME, OTHER, phone, withFreshDatabase } from "@testing/database";
 import { filesHolding } from "@testing/databasePages";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { getAccurateTime } from "@/core/clock";
 import { logPrefix } from "@/core/debugLog";
 import { resolveMediaPath } from "@/core/media/mediaPaths";
@@ -195,4 +195,19 @@ test("a purge takes old messages with all their files, and spares notes to self"
   for (const { absolute } of pictures) expect(await phone.files.exists(absolute)).toBe(false);
   expect(await findRows("messages", { isMessageFor: ME })).toHaveLength(2);
   expect(await findRows("messages", { isMessageFor: OTHER })).toHaveLength(1);
+});
+
+test("the first purge of years lets others write in between, and leaves out no chat", async () => {
+  await write(
+    `WITH RECURSIVE counter(n) AS (SELECT 0 UNION ALL SELECT n + 1 FROM counter LIMIT 15000)
+     INSERT INTO messages (isMessageFor, conversationId, created, type)
+     SELECT ?, iif(n % 7, 'group-' || (n % 7), ''), 1600000000000 + n, 'text' FROM counter`,
+    [ME],
+  );
+  await storeMessage(ME, getAccurateTime());
+  const purged = dbService.purgeMessages(ME, 3600);
+  const commits = vi.spyOn(await getDB(), "transaction");
+  expect(await purged).toHaveLength(15_000);
+  expect(commits.mock.calls.length).toBeGreaterThan(1);
+  expect(await findRows("messages", { isMessageFor: ME })).toHaveLength(1);
 });

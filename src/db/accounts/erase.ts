@@ -1,11 +1,13 @@
 import { getAccurateTime } from "@/core/clock";
 import { deleteLogsOf, logFailure } from "@/core/debugLog";
 import { deleteMessageFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
+import type { SqlRow } from "@/device";
 import { createChatID } from "@/wire/chatId";
-import { type MessageRecord, messageFrom } from "@/wire/records/message";
+import { textFrom } from "@/wire/fields";
+import type { MessageRecord } from "@/wire/records/message";
 import { chatIdsOf, forgetChat } from "../conversations/forget";
 import { currentAccount, forgetAccountMemory, requireAccount } from "../engine/account";
-import { writeAll } from "../engine/execute";
+import { readRows, write, writeAll } from "../engine/execute";
 import { deleteStatement } from "../engine/statements";
 import { wipeAllTraces } from "../engine/traces";
 import { getAndDispatchContacts } from "../friends/contacts";
@@ -13,11 +15,14 @@ import { deleteAllMyFriends } from "../friends/write";
 import { deleteAllMessageofRemovedAccount } from "../messages/delete/chats";
 import { keepingOut } from "../messages/delete/markers";
 import { getLastExchange, keepOutAllUpTo } from "../messages/delete/upTo";
-import { where } from "../messages/filter";
+import { and, type Filter, typeHas, where } from "../messages/filter";
+import { messagesBy } from "../messages/rows";
 import { deleteCurrentUser } from "./currentUser";
 import { deleteMyDailyLimit } from "./dailyLimits";
 
 const TIME_DIGITS = 13;
+/** Messages that a purge deletes in one commit, or one chat's if it has more. */
+const LOT = 5000;
 
 /** Every step can be repeated, so a run that was cut short is finished by the next. */
 async function eraseChats(account: string): Promise<void> {
@@ -74,11 +79,58 @@ export async function deleteAllFriendsofRemovedAccount(account: string): Promise
   await wipeAllTraces();
 }
 
+/** No more than tells whose it was and leads to its files: the first purge takes years at once. */
+export type PurgedMessage = Pick<
+  MessageRecord,
+  "isMessageFor" | "conversationId" | "created" | "type" | "content"
+>;
+
+const purgedMessage = (row: SqlRow): PurgedMessage => ({
+  isMessageFor: textFrom(row.isMessageFor),
+  conversationId: textFrom(row.conversationId),
+  created: textFrom(row.created),
+  type: textFrom(row.type),
+  content: textFrom(row.content),
+});
+
+/** Cuts them up between chats, so that nobody's message waits behind the first purge of years. */
+async function lotsOf({ sql, params }: Filter): Promise<Filter[]> {
+  const chats = await readRows<{ conversationId: string; messages: number }>(
+    `SELECT conversationId, count(*) AS messages FROM ${messagesBy("byKey")} WHERE ${sql}
+     GROUP BY conversationId ORDER BY conversationId`,
+    params,
+  );
+  const lots: Filter[] = [];
+  let [first, size] = [0, 0];
+  for (const [last, { messages }] of chats.entries()) {
+    size += messages;
+    if (size < LOT && last < chats.length - 1) continue;
+    const ends = [chats[first], chats[last]].map((chat) => chat?.conversationId);
+    lots.push(where("conversationId BETWEEN ? AND ?", ...ends));
+    [first, size] = [last + 1, 0];
+  }
+  return lots;
+}
+
+async function purge(old: Filter): Promise<PurgedMessage[]> {
+  const [, messages] = await writeAll([
+    keepingOut(old),
+    {
+      sql: `DELETE FROM messages WHERE ${old.sql} RETURNING isMessageFor, conversationId, created, type,
+            iif(${typeHas("ownsFiles")}, content, '') AS content`,
+      params: old.params,
+    },
+  ]);
+  const purged = messages?.rows.map(purgedMessage) ?? [];
+  await deleteMessageFilesWithoutAddingGarbage(purged);
+  return purged;
+}
+
 /** Deletes the messages older than `age` seconds, notes to self excepted, and resolves with them. */
 export async function purgeMessages(
   account: string,
   age: number | string,
-): Promise<MessageRecord[]> {
+): Promise<PurgedMessage[]> {
   const seconds = Number(age);
   // No age, or an unreadable one, means that purging is off, not that everything is old.
   if (!(seconds > 0)) return [];
@@ -92,16 +144,16 @@ export async function purgeMessages(
     createChatID(account, account),
   ];
   const old = where("isMessageFor = ? AND created < ? AND conversationId != ?", ...params);
-  const [, messages] = await writeAll([
-    keepingOut(old),
-    { sql: `DELETE FROM messages WHERE ${old.sql} RETURNING *`, params },
-    {
-      sql: "DELETE FROM reactions WHERE reactionFor = ? AND messageId < ? AND conversationId != ?",
+  const lots = await lotsOf(old);
+  const purged: PurgedMessage[][] = [];
+  try {
+    for (const lot of lots) purged.push(await purge(and(old, lot)));
+    await write(
+      "DELETE FROM reactions WHERE reactionFor = ? AND messageId < ? AND conversationId != ?",
       params,
-    },
-  ]);
-  const purged = messages?.rows.map(messageFrom) ?? [];
-  await deleteMessageFilesWithoutAddingGarbage(purged);
-  if (purged.length > 0) await wipeAllTraces();
-  return purged;
+    );
+  } finally {
+    if (purged.length > 0) await wipeAllTraces();
+  }
+  return purged.flat();
 }

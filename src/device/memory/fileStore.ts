@@ -39,6 +39,9 @@ export function createMemoryFileStore(disk: Disk): FileStore {
         if (path === removed || path.startsWith(`${removed}/`)) files.delete(path);
       }
     },
+    async removeFiles(paths) {
+      for (const path of paths) if (files.get(path)?.content) files.delete(path);
+    },
     freeBytes: async () => (disk.isFull ? 0 : disk.freeBytes),
   };
 }

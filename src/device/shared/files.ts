@@ -3,6 +3,9 @@ import type { FileEntry, Files } from "../types";
 const FOLDERS = { documents: "/documents", cache: "/cache", library: "/library" } as const;
 const ROOTS: readonly string[] = Object.values(FOLDERS);
 
+/** Each question takes several trips to the browser, and a folder may hold tens of thousands. */
+const ASKED_AT_ONCE = 50;
+
 export type FileFacts = Omit<FileEntry, "name" | "path">;
 export const FOLDER_FACTS: FileFacts = { isDirectory: true, size: 0, modified: 0 };
 
@@ -18,6 +21,8 @@ export interface FileStore {
   /** Of one file, in place of another or into a folder that exists. Copies nothing. */
   rename(from: string, to: string): Promise<void>;
   remove(path: string): Promise<void>;
+  /** Only files go, and all that can. */
+  removeFiles(paths: readonly string[]): Promise<void>;
   freeBytes(): Promise<number>;
 }
 
@@ -57,7 +62,11 @@ export function createFiles(store: FileStore): Files {
   async function list(given: string): Promise<FileEntry[]> {
     const folder = confine(given);
     const names = (await store.names(folder)).sort();
-    const entries = await Promise.all(names.map((name) => stat(`${folder}/${name}`)));
+    const entries: (FileEntry | undefined)[] = [];
+    for (let first = 0; first < names.length; first += ASKED_AT_ONCE) {
+      const some = names.slice(first, first + ASKED_AT_ONCE);
+      entries.push(...(await Promise.all(some.map((name) => stat(`${folder}/${name}`)))));
+    }
     return entries.filter((entry) => entry !== undefined);
   }
 
@@ -108,6 +117,7 @@ export function createFiles(store: FileStore): Files {
     copy: transfer(copyTree),
     move: transfer(moveTree),
     remove,
+    removeFiles: (paths) => inTurn(async () => store.removeFiles(paths.map(confine))),
     freeBytes: store.freeBytes,
     async deleteLocalFiles(paths) {
       // One path that is refused must not leave the others on the disk.

@@ -5,7 +5,7 @@ import { createListeners } from "./listeners";
 export type SaveChanges = (changes: Map<string, string | undefined>) => Promise<void>;
 
 /** One store holds them all, so that writes reach the disk in the order they were made. */
-const SETTING = "setting/";
+export const SETTING = "setting/";
 const CREDENTIAL = "credential/";
 const SHARED = "shared/";
 const INSTALLATION = "installation/";
@@ -21,6 +21,7 @@ export interface KeyValues {
 export interface Section {
   get(key: string): string | undefined;
   all(): Record<string, string>;
+  keys(): string[];
   set(key: string, value: string | undefined): void;
   /** Sets, and resolves when the value would survive a kill. */
   keep(key: string, value: string | undefined): Promise<void>;
@@ -73,6 +74,10 @@ export function createKeyValues(values: Map<string, string>, save: SaveChanges):
     return {
       get: (name) => values.get(prefix + name),
       all: () => Object.fromEntries(entries()),
+      keys: () =>
+        [...values.keys()]
+          .filter((key) => key.startsWith(prefix))
+          .map((key) => key.slice(prefix.length)),
       set,
       keep(name, value) {
         set(name, value);
@@ -106,6 +111,7 @@ export function createKeyValues(values: Map<string, string>, save: SaveChanges):
         keys.length === 0
           ? plain.all()
           : Object.fromEntries(keys.map((key) => [key, getSetting(key)])),
+      getSettingKeys: plain.keys,
       flush,
       onWriteFailure: failures.add,
     },

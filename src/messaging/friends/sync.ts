@@ -6,6 +6,8 @@ import { filterSpecialNumbersFromFriends } from "@/core/helpers/people";
 import { syncLoadingState } from "@/core/store/syncLoadingState";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
+import { textFrom } from "@/wire/fields";
+import { recordFrom } from "@/wire/json";
 import { referralRecordSchema } from "@/wire/records/account";
 import type { FriendRecord } from "@/wire/records/friend";
 import { catchUpDeliveries } from "./lookup";
@@ -39,18 +41,42 @@ async function storeFriends(
   return stored;
 }
 
+interface PagedRun {
+  /** By number. */
+  stored: Map<string, FriendRecord>;
+  ended: Promise<void>;
+}
+
+let pagedRun: PagedRun | undefined;
+
+/** Fetches the friend list by `fetchPages`, which never rejects. */
+export async function syncByPages(fetchPages: () => Promise<void>): Promise<void> {
+  const run: PagedRun = { stored: new Map(), ended: fetchPages() };
+  pagedRun = run;
+  await run.ended;
+  if (pagedRun === run) pagedRun = undefined;
+}
+
 export async function processFriends(
   records: readonly unknown[],
   isLastPage = false,
   onProgress?: (share: number) => void,
 ): Promise<void> {
-  await storeFriends(records, requireCurrentUser(), onProgress);
+  const friends = await storeFriends(records, requireCurrentUser(), onProgress);
+  for (const friend of friends) pagedRun?.stored.set(friend.userNumber, friend);
   if (isLastPage) markContactsDone();
 }
 
+/** At a sign-in the pages bring the same friends, and newer: only whom they lack is stored from here. */
 export async function processUserFriendsOnLogin(records: readonly unknown[]): Promise<void> {
   const account = requireCurrentUser();
-  const friends = await storeFriends(records, account);
+  const { stored, ended } = pagedRun ?? {};
+  await ended;
+  assertSignedIn(account);
+  const storedOf = (record: unknown) => stored?.get(textFrom(recordFrom(record).userNumber));
+  const missing = records.filter((record) => !storedOf(record));
+  const known = records.flatMap((record) => storedOf(record) ?? []);
+  const friends = [...known, ...(await storeFriends(missing, account))];
   friends.forEach(catchUpDeliveries);
   markContactsDone();
   if (friends.length > 0) await dbService.updateFriendsOnSocket(account);

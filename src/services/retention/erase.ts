@@ -68,7 +68,9 @@ export async function eraseChatsOf(account: string): Promise<void> {
 }
 
 /** After messages were deleted: the previews and counts of the accounts that had them follow. */
-export async function forgetMessages(deleted: readonly MessageRecord[]): Promise<void> {
+export async function forgetMessages(
+  deleted: readonly Pick<MessageRecord, "isMessageFor" | "conversationId">[],
+): Promise<void> {
   for (const account of new Set(deleted.map(({ isMessageFor }) => isMessageFor))) {
     const own = deleted.filter(({ isMessageFor }) => isMessageFor === account);
     for (const chatId of new Set(own.map(({ conversationId }) => conversationId))) {

@@ -5,6 +5,7 @@ import { EScoketEvents } from "@/wire/enums";
 import { initPayloadShape } from "@/wire/socket/init";
 import { checked } from "@/wire/socket/shapes";
 import { stopHeartbeat } from "../incoming/heartbeat";
+import { completeInit, type HeldEntries, heldEntries } from "../incoming/heldEntries";
 import { startOnlineState } from "../incoming/init";
 import { routeServerEvent } from "../incoming/routes";
 import { openOutbox } from "../outgoing/outbox";
@@ -29,6 +30,7 @@ export interface Attempt {
 export function startAttempt(account: string, onFailure: (failure: Failure) => void): Attempt {
   let link: Link | undefined;
   let openedAt = 0;
+  let held: HeldEntries = new Map();
   let hasEnded = false;
   let initDeadline: ReturnType<typeof setTimeout> | undefined;
   let settle: { resolve(hasConversations: boolean): void; reject(error: Error): void };
@@ -68,7 +70,7 @@ export function startAttempt(account: string, onFailure: (failure: Failure) => v
     clearTimeout(initDeadline);
     // Only now has the server acted on it: a connection with a refused token doesn't count.
     globalState.isFirstTimeLogin = false;
-    settle.resolve(startOnlineState(init, openedAt));
+    settle.resolve(startOnlineState(completeInit(init, held, account), openedAt));
   }
 
   function onEvent(from: Link, eventName: string, payload: unknown): void {
@@ -86,7 +88,8 @@ export function startAttempt(account: string, onFailure: (failure: Failure) => v
     link = created;
     writeLogToFile("Client init process");
     openedAt = Date.now();
-    created.open(buildSocketAuth(account), {
+    held = heldEntries(account);
+    created.open(buildSocketAuth(account, held), {
       onConnect() {
         initDeadline = setTimeout(() => fail("dropped", "no INIT came"), INIT_DEADLINE_MS);
         openOutbox(created, online);

@@ -8,9 +8,13 @@ import { prefService, prefs, secrets } from "@/core/prefs";
 import { device } from "@/device";
 import type { SocketAuth } from "@/wire/socket/auth";
 import { APP_VERSION } from "@/wire/version";
+import type { HeldEntries } from "../incoming/heldEntries";
 import { transportPorts } from "../ports";
 
-export function buildSocketAuth(userNumber: string): SocketAuth {
+/** The server reads little from a line before it has checked the token. */
+const MOST_NAMED = 800;
+
+export function buildSocketAuth(userNumber: string, held: HeldEntries): SocketAuth {
   return {
     token: secrets.x_access_token.get(),
     userNumber,
@@ -28,6 +32,7 @@ export function buildSocketAuth(userNumber: string): SocketAuth {
     isDataEncrypted: true,
     isPrimary: true,
     appVersion: APP_VERSION,
+    heldEntries: [...held.keys()].slice(0, MOST_NAMED).join(),
   };
 }
 

@@ -20,4 +20,6 @@ export interface SocketAuth {
   isDataEncrypted: true;
   isPrimary: true;
   appVersion: string;
+  /** The digests, with commas, of what the phone holds of the last `INIT`. None of that is repeated. */
+  heldEntries: string;
 }

@@ -1,4 +1,3 @@
-import { deleteMessageFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
 import type { SqlStatement } from "@/device";
 import { createChatID } from "@/wire/chatId";
 import { EGroupTypes } from "@/wire/enums";
@@ -9,8 +8,7 @@ import { findRows } from "../../engine/execute";
 import { deleteStatement } from "../../engine/statements";
 import { MY_LAST_MESSAGE_PREFIX } from "../../settings/settings";
 import { and, inChat, ofAccount } from "../filter";
-import { selectMessages } from "../rows";
-import { removeWithFiles, WITH_FILES } from "./remove";
+import { removeFilesFirst, removeWithFiles } from "./remove";
 
 /** Removes what is kept about the messages of one chat, or of all, outside their own rows. */
 function sideRemovals(account: string, chatId?: string): SqlStatement[] {
@@ -37,11 +35,8 @@ export function getAndDeleteConversationData(chatId: string): Promise<void> {
   return removeWithFiles(and(inChat(currentAccount(), chatId), allButCreation));
 }
 
-/** The files go first here: after a kill, the rows still tell the next run which are left. */
-export async function deleteAllMessageofRemovedAccount(account: string): Promise<void> {
-  const media = await selectMessages(and(ofAccount(account), WITH_FILES));
-  await deleteMessageFilesWithoutAddingGarbage(media);
-  await removeWithFiles(ofAccount(account), ...sideRemovals(account));
+export function deleteAllMessageofRemovedAccount(account: string): Promise<void> {
+  return removeFilesFirst(ofAccount(account), ...sideRemovals(account));
 }
 
 export function deleteAllMessage(account?: string): Promise<void> {

@@ -1,6 +1,6 @@
 import { generateRandomString } from "@/core/helpers/random";
-import { deleteMessageFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
-import type { SqlStatement } from "@/device";
+import { deleteMessageFilesWithoutAddingGarbage, type MediaOwner } from "@/core/media/mediaFiles";
+import type { SqlResult, SqlStatement } from "@/device";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import { readRow, writeAll } from "../../engine/execute";
 import { wipeTraces } from "../../engine/traces";
@@ -48,17 +48,50 @@ export function createdsOf(messages: readonly MessageRecord[]): string[] {
   return messages.map(({ created }) => created);
 }
 
-export const WITH_FILES = typeHas("ownsFiles");
+const WITH_FILES = typeHas("ownsFiles");
 
-/** The rows go in one commit with the other `changes`; their files follow once that has held. */
-export async function removeWithFiles(rows: Filter, ...changes: SqlStatement[]): Promise<void> {
-  const [oldest, media] = await Promise.all([
+/** No more of each row than leads to its files: an account of years has tens of thousands. */
+function mediaAmong(rows: Filter): SqlStatement {
+  const { sql, params } = and(rows, WITH_FILES);
+  return { sql: `SELECT created, type, content FROM messages WHERE ${sql}`, params };
+}
+
+const ownersIn = (result?: SqlResult): MediaOwner[] =>
+  result?.rows.map(({ created, type, content }) => ({
+    created: String(created),
+    type: String(type),
+    content,
+  })) ?? [];
+
+/** Without the files of `gone`, which went before. */
+async function remove(
+  rows: Filter,
+  changes: readonly SqlStatement[],
+  gone: readonly MediaOwner[] = [],
+): Promise<void> {
+  const [oldest, [media]] = await Promise.all([
     readRow<{ created: string | null }>(
       `SELECT min(created) AS created FROM messages WHERE ${rows.sql}`,
       rows.params,
     ),
-    changeRows(and(rows, WITH_FILES), [removal(rows), ...changes]),
+    writeAll([mediaAmong(rows), removal(rows), ...changes]),
   ]);
-  await deleteMessageFilesWithoutAddingGarbage(media);
+  const contents = new Set(gone.map(({ content }) => content));
+  const left = ownersIn(media).filter(({ content }) => !contents.has(content));
+  await deleteMessageFilesWithoutAddingGarbage(left);
   if (oldest?.created) await wipeTraces(Number(oldest.created) || 0);
+}
+
+/** The rows go in one commit with the other `changes`; their files follow once that has held. */
+export function removeWithFiles(rows: Filter, ...changes: SqlStatement[]): Promise<void> {
+  return remove(rows, changes);
+}
+
+/** The same for an account that goes: after a kill, the rows still tell the next run what is left. */
+export async function removeFilesFirst(rows: Filter, ...changes: SqlStatement[]): Promise<void> {
+  const onPhone = and(rows, "(isMine = 1 OR isMediaDownloaded = 1)");
+  const [media] = await writeAll([mediaAmong(onPhone)]);
+  const owners = ownersIn(media);
+  await deleteMessageFilesWithoutAddingGarbage(owners);
+  await remove(rows, changes, owners);
 }

@@ -32,9 +32,15 @@ export async function openFileStore(): Promise<FileStore> {
     mkdir: async (folder) => void (await folderAt(folder, true)),
 
     async stat(path) {
-      const file = await unlessMissing(read(path));
-      if (file) return { isDirectory: false, size: file.size, modified: file.lastModified };
-      return (await unlessMissing(folderAt(path))) && FOLDER_FACTS;
+      const folder = await unlessMissing(folderAt(parentOf(path)));
+      try {
+        const file = await (await folder?.getFileHandle(nameOf(path)))?.getFile();
+        return file && { isDirectory: false, size: file.size, modified: file.lastModified };
+      } catch (error) {
+        if (isNamed(error, "TypeMismatchError")) return FOLDER_FACTS;
+        if (isNamed(error, "NotFoundError")) return undefined;
+        throw error;
+      }
     },
 
     async names(path) {
@@ -52,6 +58,21 @@ export async function openFileStore(): Promise<FileStore> {
     async remove(path) {
       const folder = await unlessMissing(folderAt(parentOf(path)));
       if (folder) await unlessMissing(folder.removeEntry(nameOf(path), { recursive: true }));
+    },
+
+    async removeFiles(paths) {
+      const folders = new Map<string, Promise<FileSystemDirectoryHandle | undefined>>();
+      const outcomes = await Promise.allSettled(
+        paths.map(async (path) => {
+          const above = parentOf(path);
+          const opened = folders.get(above) ?? unlessMissing(folderAt(above));
+          folders.set(above, opened);
+          const folder = await opened;
+          const isFile = folder && (await unlessMissing(folder.getFileHandle(nameOf(path))));
+          if (isFile) await unlessMissing(folder.removeEntry(nameOf(path)));
+        }),
+      );
+      for (const outcome of outcomes) if (outcome.status === "rejected") throw outcome.reason;
     },
 
     async freeBytes() {

@@ -1,6 +1,7 @@
-import { parseJson } from "@/wire/json";
+import { parseJson, recordFrom } from "@/wire/json";
 import { seal, unseal } from "../../shared/ciphers";
 import type { SaveChanges } from "../../shared/keyValues";
+import { createPacks, type Pack } from "./packs";
 
 const DATABASE = "yarvo-device";
 const KEYS = "keys";
@@ -11,6 +12,19 @@ const SEALING_KEY = "sealing";
 interface SealedRecord {
   id: string;
   sealed: Uint8Array<ArrayBuffer>;
+}
+
+function textOf({ entries }: Pack): string {
+  const all = [...entries];
+  return JSON.stringify(all.length === 1 ? all[0] : { all });
+}
+
+/** A damaged record reads as never written: one bad draft must not keep the app from starting. */
+async function readPack(key: CryptoKey, { id, sealed }: SealedRecord): Promise<Pack[]> {
+  const content = parseJson(await unseal(key, sealed).catch(() => ""));
+  if (Array.isArray(content)) return [{ id, entries: new Map([[content[0], content[1]]]) }];
+  const { all } = recordFrom(content);
+  return Array.isArray(all) ? [{ id, entries: new Map(all) }] : [];
 }
 
 /**
@@ -26,26 +40,17 @@ export async function openSealedStore(): Promise<{
     sealingKey(db),
     resultOf<SealedRecord[]>(db.transaction(RECORDS).objectStore(RECORDS).getAll()),
   ]);
-
-  const values = new Map<string, string>();
-  const ids = new Map<string, string>();
-  // A damaged record reads as never written: one bad draft must not keep the app from starting.
-  await Promise.allSettled(
-    records.map(async ({ id, sealed }) => {
-      const entry = parseJson(await unseal(key, sealed));
-      if (!Array.isArray(entry)) return;
-      values.set(entry[0], entry[1]);
-      ids.set(entry[0], id);
-    }),
-  );
+  const stored = (await Promise.all(records.map((record) => readPack(key, record)))).flat();
+  const packs = createPacks(stored);
+  const values = new Map(stored.flatMap(({ entries }) => [...entries]));
 
   async function save(changes: Map<string, string | undefined>): Promise<void> {
+    for (const [name, value] of changes) packs.set(name, value);
+    packs.tidy();
     const writes = await Promise.all(
-      [...changes].map(async ([name, value]) => {
-        const id = ids.get(name) ?? crypto.randomUUID();
-        ids.set(name, id);
-        if (value === undefined) return { id };
-        return { id, sealed: await seal(key, JSON.stringify([name, value])) };
+      [...packs.changed].map(async (pack) => {
+        if (pack.entries.size === 0) return { id: pack.id };
+        return { id: pack.id, sealed: await seal(key, textOf(pack)) };
       }),
     );
     try {
@@ -53,6 +58,7 @@ export async function openSealedStore(): Promise<{
       await commit(db, RECORDS, (store) => {
         for (const write of writes) write.sealed ? store.put(write) : store.delete(write.id);
       });
+      packs.changed.clear();
     } catch (error) {
       // Phones drop the connection of a page that slept, so the next try makes a new one.
       db?.close();

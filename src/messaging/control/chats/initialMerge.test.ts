@@ -40,6 +40,19 @@ describe("the lists of a new connection", () => {
     });
   });
 
+  test("undo what only this phone has changed, though the server needn't repeat the chat", async () => {
+    const { bob, chatId } = await chattingPair();
+    const reconnect = async () => {
+      await bob.goOffline();
+      await bob.dbService.updateConversationsbyId(chatId, { bubbleMessageTimer: 77 });
+      await bob.goOnline();
+      await bob.transport.conversationsMerged();
+      expect(await chatOn(bob, chatId)).toMatchObject({ bubbleMessageTimer: 0 });
+    };
+    await reconnect();
+    await reconnect();
+  });
+
   test("end a mute that has run out, though nothing else changed", async () => {
     const { bob, chatId } = await chattingPair();
     const mute = { type: EConvoType.MUTE, chatId, muteFor: 60 };

@@ -1,6 +1,6 @@
 import { friendOn, load, server, startChat, withServer } from "@testing/controlling";
 import { openMessenger } from "@testing/messenger";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 
 withServer();
 
@@ -20,4 +20,25 @@ test("a rebuilt friend list has working keys, however often it is asked for", as
   }
   await ada.goOffline();
   await expect(ada.rebuildFriends()).rejects.toThrow();
+});
+
+test("a sign-in stores each friend once, though the server names them twice", async () => {
+  const friends = ["300000001", "300000002", "300000003"];
+  const ada = await openMessenger(server, "Ada", {
+    load: async () => ({ ...(await load()), ...(await import("@/core/prefs")) }),
+    connect: false,
+  });
+  for (const number of friends) {
+    server.store.accounts.create(number, ada.publicKey, { userName: "Friend" });
+    server.store.contacts.befriend(ada.userNumber, number, `Friend ${number}`);
+  }
+  const store = vi.spyOn(ada.dbService, "addFriend");
+  const announce = vi.spyOn(ada.dbService, "updateFriendsOnSocket");
+  ada.globalState.isFirstTimeLogin = true;
+  await ada.transport.InitSocket();
+
+  const progress = ada.prefs.REQUIRE_FRIENDS_V8.of(ada.userNumber);
+  await vi.waitUntil(() => progress.get().syncCompletion && announce.mock.calls.length > 0, 60_000);
+  expect(store.mock.calls.map(([{ userNumber }]) => userNumber).sort()).toEqual(friends);
+  expect(await ada.dbService.getAllFriendsNumbers()).toHaveLength(friends.length);
 });

@@ -19,6 +19,7 @@ import {
   markContactsDone,
   processFriends,
   startSyncingFriends,
+  syncByPages,
 } from "../../friends/sync";
 import { hasUnsentScreenshotSettings } from "../locks/unsentSettings";
 import { getFriendFromServerAndGenerateKey } from "./friendInfo";
@@ -103,8 +104,10 @@ export async function rebuildFriends(onProgress?: OnProgress): Promise<void> {
 /** Fetches the whole friend list once, page by page, and goes on where the last run stopped. */
 export async function friendsOnSocketSync(): Promise<void> {
   const account = currentUserNumber();
-  await oneRunAtATime(account, () => resync(account)).catch((error) =>
-    logFailure("Fetching the friend list", error),
+  await syncByPages(() =>
+    oneRunAtATime(account, () => resync(account)).catch((error) =>
+      logFailure("Fetching the friend list", error),
+    ),
   );
 }
 

@@ -1,5 +1,5 @@
 import type { Settings } from "@server/settings";
-import { expect } from "vitest";
+import { expect, vi } from "vitest";
 import { createChatID } from "@/wire/chatId";
 import { EMsgTypes, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";
@@ -62,6 +62,21 @@ export function waitingOn(server: TestServer, { userNumber, device }: Messenger)
 /** Once the phone has dealt with all that the server holds for it. */
 export function caughtUp(server: TestServer, phone: Messenger): Promise<void> {
   return eventually(() => waitingOn(server, phone)).toEqual([]);
+}
+
+/** Connects with the server's list of chats still to be merged, as it is for a while when it is long. */
+export async function goOnlineUnmerged({ dbService, goOnline, transport }: Messenger) {
+  let merge = () => {};
+  const held = new Promise<void>((resolve) => {
+    merge = resolve;
+  });
+  const merging = vi.spyOn(dbService, "dropFutureErasures").mockReturnValueOnce(held);
+  await goOnline();
+  await eventually(() => merging.mock.calls.length).toBe(1);
+  return function finishMerge(): Promise<void> {
+    merge();
+    return transport.conversationsMerged();
+  };
 }
 
 async function sealFor(from: Chatter, to: Account, content: unknown): Promise<string> {

@@ -92,6 +92,7 @@ test.each<[string, () => Promise<unknown>]>([
 ])("%s leaves nothing of the account, and all of the other", async (_, erase) => {
   const [myFiles, otherFiles] = [await furnish(ME), await furnish(OTHER)];
   await copyDbFile(await getDB());
+  prefs.serverEntry.of("left on another device", ME).set({ digest: "A1", entry: {} });
   const others = await tracesOf(OTHER);
 
   await erase();
@@ -210,4 +211,22 @@ test("the first purge of years lets others write in between, and leaves out no c
   expect(await purged).toHaveLength(15_000);
   expect(commits.mock.calls.length).toBeGreaterThan(1);
   expect(await findRows("messages", { isMessageFor: ME })).toHaveLength(1);
+});
+
+test("a purge that fails halfway leaves no count or preview of what is gone", async () => {
+  await write(
+    `WITH RECURSIVE counter(n) AS (SELECT 0 UNION ALL SELECT n + 1 FROM counter LIMIT 5001)
+     INSERT INTO messages (isMessageFor, conversationId, created, type)
+     SELECT ?, iif(n < 5000, 'first', 'second'), 1600000000000 + n, 'text' FROM counter`,
+    [ME],
+  );
+  for (const chatId of ["first", "second"]) setChatCountInPreferences(chatId, 1, ME);
+  await write(
+    `CREATE TRIGGER keep BEFORE DELETE ON messages WHEN OLD.conversationId = 'second'
+     BEGIN SELECT RAISE(ABORT, 'full'); END`,
+  );
+  await expect(dbService.purgeMessages(ME, 3600)).rejects.toThrow("full");
+  expect(await findRows("messages", { isMessageFor: ME })).toHaveLength(1);
+  const counts = ["first", "second"].map((chatId) => prefs.unreadCount.of(chatId, ME).get());
+  expect(counts).toEqual([0, 1]);
 });

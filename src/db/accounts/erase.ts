@@ -1,11 +1,13 @@
 import { getAccurateTime } from "@/core/clock";
 import { deleteLogsOf, logFailure } from "@/core/debugLog";
 import { deleteMessageFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
+import { storedPrefs } from "@/core/prefs/owners";
 import type { SqlRow } from "@/device";
 import { createChatID } from "@/wire/chatId";
 import { textFrom } from "@/wire/fields";
 import type { MessageRecord } from "@/wire/records/message";
 import { chatIdsOf, forgetChat } from "../conversations/forget";
+import { forgetMessages } from "../conversations/lastMessage";
 import { currentAccount, forgetAccountMemory, requireAccount } from "../engine/account";
 import { readRows, write, writeAll } from "../engine/execute";
 import { deleteStatement } from "../engine/statements";
@@ -28,6 +30,9 @@ const LOT = 5000;
 async function eraseChats(account: string): Promise<void> {
   // Before the rows, which are the only record of the chats that have previews and drafts.
   for (const chatId of await chatIdsOf(account)) await forgetChat(chatId, account);
+  // The server also lists chats that were never stored here.
+  const listed = storedPrefs.claimsOf("serverEntry").filter((claim) => claim.account === account);
+  storedPrefs.remove(listed.map(({ key }) => key));
   await deleteAllMessageofRemovedAccount(account);
   await writeAll([
     deleteStatement("conversations", { isChatFor: account }),
@@ -122,11 +127,15 @@ async function purge(old: Filter): Promise<PurgedMessage[]> {
     },
   ]);
   const purged = messages?.rows.map(purgedMessage) ?? [];
-  await deleteMessageFilesWithoutAddingGarbage(purged);
+  // With each lot: the next may fail, and no later purge would find these messages.
+  await Promise.all([deleteMessageFilesWithoutAddingGarbage(purged), forgetMessages(purged)]);
   return purged;
 }
 
-/** Deletes the messages older than `age` seconds, notes to self excepted, and resolves with them. */
+/**
+ * Deletes the messages older than `age` seconds, notes to self excepted, and resolves with them. The
+ * previews and counts of their chats follow.
+ */
 export async function purgeMessages(
   account: string,
   age: number | string,

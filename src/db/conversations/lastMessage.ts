@@ -7,6 +7,7 @@ import {
   removeLastMessageForChatInPreferences,
   setLastMessageForChatInPreferences,
 } from "./entries";
+import { getConversationsCountbyId } from "./unread";
 import { updateConversationUpdated } from "./write";
 
 async function readLastMessage(chatId: string, account: string): Promise<MessageRecord | null> {
@@ -43,4 +44,17 @@ export async function setLastMessageOnMessageDelete(
   account = currentAccount(),
 ): Promise<void> {
   if (chatId) await orElse(refreshPreview(chatId, account), undefined);
+}
+
+/** After many were removed: the previews and counts of the accounts that had them follow. */
+export async function forgetMessages(
+  removed: readonly Pick<MessageRecord, "isMessageFor" | "conversationId">[],
+): Promise<void> {
+  for (const account of new Set(removed.map(({ isMessageFor }) => isMessageFor))) {
+    const own = removed.filter(({ isMessageFor }) => isMessageFor === account);
+    for (const chatId of new Set(own.map(({ conversationId }) => conversationId))) {
+      await setLastMessageOnMessageDelete(chatId, account);
+      await getConversationsCountbyId(chatId, account);
+    }
+  }
 }

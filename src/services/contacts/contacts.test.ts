@@ -1,4 +1,12 @@
-import { caughtUp, chatOf, eventually, load, say, textsOf } from "@testing/chatting";
+import {
+  caughtUp,
+  chatOf,
+  eventually,
+  goOnlineUnmerged,
+  load,
+  say,
+  textsOf,
+} from "@testing/chatting";
 import { befriend, openMessenger, openServer } from "@testing/messenger";
 import { watchOutputs } from "@testing/outputs";
 import { expect, test } from "vitest";
@@ -201,9 +209,14 @@ test("removing all contacts empties the address book and tells each of them", as
   }
 });
 
-test("the offline lock holds on both phones", async () => {
+test("the offline lock holds on both phones, also when it is set just after connecting", async () => {
   const { ada, ben } = await friendsWithChat();
-  await ada.setOfflineLock(ben.userNumber, true);
+  await ada.goOffline();
+  const finishMerge = await goOnlineUnmerged(ada);
+  const locking = ada.setOfflineLock(ben.userNumber, true);
+  // Stored this early, it would be undone.
+  await textsOf(ada, ben);
+  await Promise.all([locking, finishMerge()]);
   for (const phone of [ada, ben]) {
     await eventually(() => phone.dbService.getChatOfflineData(chatOf(ada, ben))).toEqual({
       offlineLocked: true,

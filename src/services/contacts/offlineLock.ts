@@ -5,7 +5,7 @@ import { dbService } from "@/db";
 import { emitOfflineLockEvent } from "@/messaging/chats/settings";
 import { addOfflineLockMessage } from "@/messaging/control/locks/lockMessages";
 import { assertSignedIn } from "@/messaging/friends/store";
-import { commitAndTell } from "@/transport";
+import { commitAndTell, conversationsMerged } from "@/transport";
 import { createChatID } from "@/wire/chatId";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { messageFrom } from "@/wire/records/message";
@@ -13,6 +13,9 @@ import { messageFrom } from "@/wire/records/message";
 /** Puts the offline lock on the chat with somebody, or lifts it, with a notice on both sides. */
 export async function setOfflineLock(userNumber: string, isLocked: boolean): Promise<void> {
   const account = requireCurrentUser();
+  // Just after connecting, the server's list of chats would undo it.
+  await conversationsMerged();
+  assertSignedIn(account);
   const chatId = createChatID(account, userNumber);
   if (!dbService.getChatDetailsInPrefrences(chatId)) return;
 

@@ -12,7 +12,6 @@ import { EConvoType, EScoketEvents, EUPDATEUSERINFO } from "@/wire/enums";
 import type { FriendInfoUpdateEvent } from "@/wire/socket/friendInfo";
 import { APP_VERSION } from "@/wire/version";
 import { tolerate } from "../session/tolerate";
-import { forgetMessages } from "./erase";
 
 const ANSWER_WAIT_MS = 5000;
 
@@ -96,7 +95,7 @@ export async function clearDeletedAccountData(userNumber: string): Promise<void>
   const messages = await dbService.deleteMessagesBySender(userNumber);
   await deleteMessageFilesWithoutAddingGarbage(messages);
   await dbService.deleteCalllogsByNumber(userNumber, account);
-  await forgetMessages(messages);
+  await dbService.forgetMessages(messages);
 
   if (currentUserNumber() === account) await refreshCallLogs();
   await dbService.getAndDispatchContacts(false, account);

@@ -3,7 +3,6 @@ import { prefs } from "@/core/prefs";
 import { storedPrefs } from "@/core/prefs/owners";
 import { dbService } from "@/db";
 import { device } from "@/device";
-import type { MessageRecord } from "@/wire/records/message";
 import { removeOwnStoredCalls } from "../callLogs/storedCalls";
 import { clearImageCacheAndroid } from "../files/cleanUp";
 import { tolerate } from "../session/tolerate";
@@ -64,18 +63,5 @@ export async function eraseChatsOf(account: string): Promise<void> {
     // Also after a failure: by a later start the account may have new chats that nobody gave up.
     prefs.ERASURE_OWED.of(account).remove();
     await tolerate("Noting the erasure's end", device.settings.flush());
-  }
-}
-
-/** After messages were deleted: the previews and counts of the accounts that had them follow. */
-export async function forgetMessages(
-  deleted: readonly Pick<MessageRecord, "isMessageFor" | "conversationId">[],
-): Promise<void> {
-  for (const account of new Set(deleted.map(({ isMessageFor }) => isMessageFor))) {
-    const own = deleted.filter(({ isMessageFor }) => isMessageFor === account);
-    for (const chatId of new Set(own.map(({ conversationId }) => conversationId))) {
-      await dbService.setLastMessageOnMessageDelete(chatId, account);
-      await dbService.getConversationsCountbyId(chatId, account);
-    }
   }
 }

@@ -3,12 +3,10 @@ import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { tolerate } from "../session/tolerate";
 import { askBeforeErasing } from "./askBeforeErasing";
-import { forgetMessages } from "./erase";
 
 /** Deletes the account's messages older than `age` seconds, notes to self excepted. Never rejects. */
-export function applyPurge(account: string, age: number | string): Promise<void> {
-  const purged = dbService.purgeMessages(account, age);
-  return tolerate("Purging old messages", purged.then(forgetMessages));
+export async function applyPurge(account: string, age: number | string): Promise<void> {
+  await tolerate("Purging old messages", dbService.purgeMessages(account, age));
 }
 
 /** The signed-in account, and those that this phone remembers. */

@@ -2,6 +2,7 @@
 
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { logFailure, writeLogToFile } from "@/core/debugLog";
+import { prefs } from "@/core/prefs";
 import { dbService } from "@/db";
 import { isRecord, recordFrom, unwrapJson } from "@/wire/json";
 import {
@@ -116,7 +117,11 @@ async function mergeChat(chat: ServerChat, account: string): Promise<void> {
   const stored = await dbService.getConversationsbyId(chat.chatId, account);
   if (account !== currentUserNumber()) return;
   if (stored) return updateChat(stored, chat, account);
-  if (await isAboutToBeErased(chat, account)) return;
+  if (await isAboutToBeErased(chat, account)) {
+    // The list has just brought it back, after all else of the chat had gone.
+    prefs.serverEntry.of(chat.chatId, account).remove();
+    return;
+  }
 
   writeLogToFile("Creating new chat offline");
   const record = toConversation(chat.fields);

@@ -1,4 +1,4 @@
-import { chatOf, eventually, load, say, textsOf } from "@testing/chatting";
+import { chatOf, eventually, goOnlineUnmerged, load, say, textsOf } from "@testing/chatting";
 import { openFriends, openServer } from "@testing/messenger";
 import { expect, test } from "vitest";
 import { createChatID } from "@/wire/chatId";
@@ -32,15 +32,20 @@ test("a chat erased for everyone while offline goes at once, and for the partner
   await ada.goOnline();
   await eventually(() => textsOf(ben, ada)).toEqual([]);
   await eventually(chat).toBeNull();
+  await ada.transport.conversationsMerged();
+  const settings = ada.device.settings.getSettingKeys();
+  expect(settings.filter((key) => key.includes(chatId))).toEqual([]);
 });
 
-test("a mute set while offline is stored once the server has it", async () => {
+test("a mute set while offline is stored once the server has it, and outlasts its older list", async () => {
   const { ada, chatId, chat } = await adaWritesToBen();
   await ada.goOffline();
   ada.muteFor(chatId, ada.EMuteMinutes.ALWAYS);
   expect(ada.isMuted(chatId)).toBe(false);
 
-  await ada.goOnline();
+  const finishMerge = await goOnlineUnmerged(ada);
+  await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
+  await finishMerge();
   await eventually(chat).toMatchObject({ isMuted: true, mutedDuration: 5_256_000 });
   await ada.toggleMute(chatId);
   await eventually(chat).toMatchObject({ isMuted: false, mutedAt: "", mutedDuration: 0 });

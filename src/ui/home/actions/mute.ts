@@ -5,7 +5,7 @@ import { isSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { isMuteOn } from "@/messaging/chats/settings";
-import { socketService } from "@/transport";
+import { conversationsMerged, socketService } from "@/transport";
 import { attempt } from "@/ui/kit/attempt";
 import { EConvoType, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
@@ -43,6 +43,8 @@ export function muteFor(chatId: string, minutes: number): void {
   socketService.emitSocketEvent(EScoketEvents.convoConfig, event, (reply) =>
     attempt("Changing a mute", async () => {
       if (!isAccepted(reply)) throw new ExpectedError("The server refused to change the mute");
+      // Just after connecting, the server's list of chats would undo it.
+      await conversationsMerged();
       await storeMute(chatId, minutes, account);
     }),
   );

@@ -5,7 +5,7 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { openStore, type Store } from "@server/store";
-import { addDevice, openRawSocket, type RawSocket } from "@testing/rawSocket";
+import { addDevice, openRawSocket, type RawSocket } from "@testing/raw/rawSocket";
 import type { Report } from "./relay.server";
 
 export interface Relay {

@@ -18,7 +18,7 @@ test.each([
   ["src/ui/chat/a.ts", "@/groups/screens/GroupChat", "climbs"],
   ["src/account/a.ts", "@/app/start", "climbs"],
   ["src/app/a.ts", "@server/store", "climbs"],
-  ["server/a.ts", "@/core/clock", "only src/wire"],
+  ["server/a.ts", "@/core/time/clock", "only src/wire"],
   ["testing/a.ts", "../e2e/harness/world", "climbs"],
   ["src/calls/a.ts", "socket.io-client", "no way to the socket"],
   ["src/groups/a.ts", "@/transport/outgoing/outbox", "no way to the socket"],
@@ -43,9 +43,9 @@ test.each([
 
 test("imports may go down and sideways", () => {
   const files = {
-    "src/db/a.ts": importing("@/core/clock") + importing("@/api"),
+    "src/db/a.ts": importing("@/core/time/clock") + importing("@/api"),
     "src/db/deep/a.ts": importing("../settings"),
-    "src/db/a.test.ts": importing("@testing/phone"),
+    "src/db/a.test.ts": importing("@testing/phones/phone"),
     "src/wire/a.ts": importing("@phosphor-icons/core"),
     "src/groups/screens/a.ts": importing("@/ui/chat/screen/Chat") + importing("@/groups/send"),
     "src/account/a.ts": importing("@/ui/shell/ports") + importing("@/transport"),

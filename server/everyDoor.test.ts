@@ -1,9 +1,9 @@
 /** Attacks whatever the server lists as its routes and events, so a new one needs no line here. */
 import { createCodec } from "@server/socket/codec";
-import { openRawDevice, pinPair, type RawPerson, signUpRaw } from "@testing/rawApi";
-import { addDevice, type Credentials, openRawSocket, type RawSocket } from "@testing/rawSocket";
+import { startTestServer } from "@testing/network/server";
+import { openRawDevice, pinPair, type RawPerson, signUpRaw } from "@testing/raw/rawApi";
+import { addDevice, type Credentials, openRawSocket, type RawSocket } from "@testing/raw/rawSocket";
 import { placesIn, type Suggest, samplesOf, spoil } from "@testing/samples";
-import { startTestServer } from "@testing/server";
 import { afterAll, describe, expect, onTestFinished, test } from "vitest";
 import { z } from "zod";
 import { createChatID } from "@/wire/chatId";

@@ -1,5 +1,6 @@
 import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
+import { startTestServer, type TestServer } from "@testing/network/server";
 import {
   formWith,
   openRawDevice,
@@ -9,8 +10,7 @@ import {
   type RawReply,
   refused,
   signUpRaw,
-} from "@testing/rawApi";
-import { startTestServer, type TestServer } from "@testing/server";
+} from "@testing/raw/rawApi";
 import { afterAll, afterEach, beforeAll, describe, expect, test, vi } from "vitest";
 import { createHash } from "@/wire/digest";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";

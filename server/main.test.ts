@@ -4,7 +4,7 @@ import { mkdtemp, readdir, rm, stat } from "node:fs/promises";
 import { request } from "node:http";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { signUpRaw } from "@testing/rawApi";
+import { signUpRaw } from "@testing/raw/rawApi";
 import { io } from "socket.io-client";
 import { expect, onTestFinished, test } from "vitest";
 import { z } from "zod";

@@ -1,7 +1,7 @@
 import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { startTestServer } from "@testing/server";
+import { startTestServer } from "@testing/network/server";
 import { expect, onTestFinished, test } from "vitest";
 import { precompress } from "../scripts/build/compress";
 

@@ -3,7 +3,7 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as delay } from "node:timers/promises";
-import { openLine } from "@testing/line";
+import { openLine } from "@testing/network/line";
 import { createChatID } from "@/wire/chatId";
 import { Phone, type Probe } from "../e2e/harness/phone";
 import { buildSite } from "../e2e/harness/site";

@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import type { Line } from "@testing/line";
+import type { Line } from "@testing/network/line";
 import type { BrowserContext, Locator, Page } from "playwright-core";
 import { launchBrowser, type PhoneOptions, prepareKill, withholdTourPictures } from "./browser";
 import { PROBE_PATH } from "./site";

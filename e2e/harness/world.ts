@@ -1,8 +1,8 @@
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { type Line, openLine } from "@testing/line";
-import { startTestServer, type TestServer } from "@testing/server";
+import { type Line, openLine } from "@testing/network/line";
+import { startTestServer, type TestServer } from "@testing/network/server";
 import type { PhoneOptions } from "./browser";
 import { Phone } from "./phone";
 import { buildSite, type SiteOptions } from "./site";

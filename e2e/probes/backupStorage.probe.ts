@@ -1,4 +1,4 @@
-import { loadLowerFloors, register } from "@testing/registration";
+import { loadLowerFloors, register } from "@testing/phones/registration";
 import { installDevice } from "@/device";
 import { openBrowserDevice } from "@/device/browser";
 

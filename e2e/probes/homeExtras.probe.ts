@@ -1,7 +1,7 @@
 export { seedChats, sendText, takeStrangersAsRequests } from "./home.probe";
 
 export async function receiveLayout(slot: string, id: string, root: object): Promise<void> {
-  const { applyServerLayouts } = await import("@/core/serverLayouts");
+  const { applyServerLayouts } = await import("@/core/server/serverLayouts");
   applyServerLayouts({ slot, id, version: 2, root });
 }
 

@@ -2,7 +2,7 @@
 
 /** Registers an account with a PIN, as the sign-up would. The next start finds it. */
 export async function signUp(userName: string): Promise<string> {
-  const { loadLowerFloors, register } = await import("@testing/registration");
+  const { loadLowerFloors, register } = await import("@testing/phones/registration");
   const { device } = await import("@/device");
   const { pinFields } = await import("@/services/security/ownPin");
   const { getNewUpdateFetchDetails } = await import("@/services/server/updates");

@@ -1,4 +1,4 @@
-import { loadLowerFloors, register } from "@testing/registration";
+import { loadLowerFloors, register } from "@testing/phones/registration";
 import { installDevice } from "@/device";
 import { openBrowserDevice } from "@/device/browser";
 import { createChatID } from "@/wire/chatId";
@@ -17,7 +17,7 @@ async function startPhone() {
   await (await import("@/transport")).InitSocket();
   return {
     ...client,
-    ...(await import("@/core/chatChanges")),
+    ...(await import("@/core/chats/chatChanges")),
     ...(await import("@/core/media/progress")),
     ...(await import("@/messaging/friends/lookup")),
     ...(await import("@/messaging/media")),

@@ -1,5 +1,5 @@
 /** A phone that subscribes to a push service on this machine, and takes what arrives there. */
-import type { TestPushService } from "@testing/pushService";
+import type { TestPushService } from "@testing/network/pushService";
 import type { CDPSession } from "playwright-core";
 import { expect } from "vitest";
 import { BLANK_PATH, type Phone, type World } from "../harness";

@@ -1,5 +1,7 @@
 import { readFile, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { openPushService } from "@testing/network/pushService";
+import { startTestServer } from "@testing/network/server";
 import {
   ada,
   befriend,
@@ -13,12 +15,10 @@ import {
   server,
   toBob,
   withAdaAndBob,
-} from "@testing/adaAndBob";
-import { openPushService } from "@testing/pushService";
-import { type RawDevice, refused } from "@testing/rawApi";
-import { nextTime } from "@testing/rawGroups";
-import type { Credentials } from "@testing/rawSocket";
-import { startTestServer } from "@testing/server";
+} from "@testing/raw/adaAndBob";
+import { type RawDevice, refused } from "@testing/raw/rawApi";
+import { nextTime } from "@testing/raw/rawGroups";
+import type { Credentials } from "@testing/raw/rawSocket";
 import { afterAll, afterEach, beforeEach, describe, expect, test } from "vitest";
 import { recordFrom } from "@/wire/json";
 

@@ -1,8 +1,8 @@
 import { readdir, writeFile } from "node:fs/promises";
 import { request } from "node:http";
 import { join } from "node:path";
-import { formWith, type RawPerson, signUpRaw } from "@testing/rawApi";
-import { startTestServer, type TestServer } from "@testing/server";
+import { startTestServer, type TestServer } from "@testing/network/server";
+import { formWith, type RawPerson, signUpRaw } from "@testing/raw/rawApi";
 import { afterAll, beforeAll, beforeEach, expect, test } from "vitest";
 import { z } from "zod";
 import {

@@ -6,7 +6,8 @@ import { join } from "node:path";
 import { json } from "node:stream/consumers";
 import type { Settings } from "@server/settings";
 import { DAY, HOUR } from "@server/time";
-import { eventually } from "@testing/adaAndBob";
+import { startTestServer } from "@testing/network/server";
+import { eventually } from "@testing/raw/adaAndBob";
 import {
   formWith,
   openRawDevice,
@@ -14,8 +15,7 @@ import {
   type RawPerson,
   refused,
   signUpRaw,
-} from "@testing/rawApi";
-import { startTestServer } from "@testing/server";
+} from "@testing/raw/rawApi";
 import { expect, onTestFinished, test } from "vitest";
 import { z } from "zod";
 

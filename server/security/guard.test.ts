@@ -1,3 +1,4 @@
+import { startTestServer, type TestServer } from "@testing/network/server";
 import {
   openRawDevice,
   pinPair,
@@ -5,8 +6,7 @@ import {
   type RawPerson,
   refused,
   signUpRaw,
-} from "@testing/rawApi";
-import { startTestServer, type TestServer } from "@testing/server";
+} from "@testing/raw/rawApi";
 import { afterAll, beforeAll, expect, test } from "vitest";
 
 const WRONG = "0".repeat(64);

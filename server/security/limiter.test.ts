@@ -1,7 +1,7 @@
 import { IncomingMessage } from "node:http";
 import { Socket } from "node:net";
-import { signUpRaw } from "@testing/rawApi";
-import { startTestServer } from "@testing/server";
+import { startTestServer } from "@testing/network/server";
+import { signUpRaw } from "@testing/raw/rawApi";
 import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { readSettings } from "../settings";
 import { DAY, HOUR } from "../time";

@@ -9,8 +9,8 @@ import {
   server,
   toAda,
   withAdaAndBob,
-} from "@testing/adaAndBob";
-import { openRawDevice, pinPair, type RawDevice } from "@testing/rawApi";
+} from "@testing/raw/adaAndBob";
+import { openRawDevice, pinPair, type RawDevice } from "@testing/raw/rawApi";
 import { describe, expect, test } from "vitest";
 import { createHash } from "@/wire/digest";
 import { recordFrom } from "@/wire/json";

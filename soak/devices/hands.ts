@@ -1,6 +1,6 @@
-import { link, loadLinking } from "@testing/linking";
-import { type Messenger, openBlankMessenger, openMessenger } from "@testing/messenger";
-import type { TestServer } from "@testing/server";
+import type { TestServer } from "@testing/network/server";
+import { link, loadLinking } from "@testing/phones/linking";
+import { type Messenger, openBlankMessenger, openMessenger } from "@testing/phones/messenger";
 import { onTestFinished } from "vitest";
 
 async function load() {

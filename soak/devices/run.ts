@@ -3,10 +3,10 @@
  * devices of an account must hold the same.
  */
 import { setTimeout as pause } from "node:timers/promises";
-import { chatOf, eventually, say } from "@testing/chatting";
-import { joinWhenInvited } from "@testing/grouping";
-import { befriend } from "@testing/messenger";
-import { startTestServer } from "@testing/server";
+import { startTestServer } from "@testing/network/server";
+import { chatOf, eventually, say } from "@testing/phones/chatting";
+import { joinWhenInvited } from "@testing/phones/grouping";
+import { befriend } from "@testing/phones/messenger";
 import { vi } from "vitest";
 import { createRandom } from "../random";
 import { DEEDS, perform } from "./deeds";

@@ -1,6 +1,6 @@
-import { loadGroups, type Member, openMember } from "@testing/grouping";
-import { openMessenger } from "@testing/messenger";
-import type { TestServer } from "@testing/server";
+import type { TestServer } from "@testing/network/server";
+import { loadGroups, type Member, openMember } from "@testing/phones/grouping";
+import { openMessenger } from "@testing/phones/messenger";
 import type { Expected, Held, History } from "../model";
 
 export interface Person {

@@ -4,8 +4,8 @@
  */
 
 import { setTimeout as pause } from "node:timers/promises";
-import { befriend } from "@testing/messenger";
-import { startTestServer, type TestServer } from "@testing/server";
+import { startTestServer, type TestServer } from "@testing/network/server";
+import { befriend } from "@testing/phones/messenger";
 import { isExpected } from "@/wire/expected";
 import { type Deed, differences, type Expected, type Histories, type Presence } from "../model";
 import { createRandom, type Random } from "../random";

@@ -1,3 +1,4 @@
+import { startTestServer, type TestServer } from "@testing/network/server";
 import {
   makeCurrent,
   ok,
@@ -5,8 +6,7 @@ import {
   register,
   registerPhone,
   signInRequest,
-} from "@testing/accounts";
-import { startTestServer, type TestServer } from "@testing/server";
+} from "@testing/phones/accounts";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { createMemoryDevice } from "@/device/memory";
 

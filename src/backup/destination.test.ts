@@ -1,6 +1,6 @@
-import { backUp, openBackupPhone, switchOn } from "@testing/backup";
-import { eventually } from "@testing/chatting";
-import { openServer } from "@testing/messenger";
+import { backUp, openBackupPhone, switchOn } from "@testing/phones/backup";
+import { eventually } from "@testing/phones/chatting";
+import { openServer } from "@testing/phones/messenger";
 import { expect, test } from "vitest";
 
 test("backups move to the companion app and back, and the old copy goes each time", async () => {

@@ -1,13 +1,13 @@
+import type { TestServer } from "@testing/network/server";
 import {
   type BackupPhone,
   backUp,
   backupFriends,
   openBlankBackupPhone,
   switchOn,
-} from "@testing/backup";
-import { eventually, say } from "@testing/chatting";
-import { link } from "@testing/linking";
-import type { TestServer } from "@testing/server";
+} from "@testing/phones/backup";
+import { eventually, say } from "@testing/phones/chatting";
+import { link } from "@testing/phones/linking";
 import { beforeEach, expect, test } from "vitest";
 
 let server: TestServer;

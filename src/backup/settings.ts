@@ -1,7 +1,7 @@
-import { getAccurateTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { translateText } from "@/core/texts";
+import { getAccurateTime } from "@/core/time/clock";
 import { device, type NetworkState } from "@/device";
 import { createListeners } from "@/device/shared/listeners";
 import { backupAccount, isPhonesBackup } from "./account";

@@ -5,9 +5,9 @@ import {
   backupFriends,
   signInOnNewPhone,
   switchOn,
-} from "@testing/backup";
-import { chatOf, eventually, rowWith, say } from "@testing/chatting";
-import { joinWhenInvited, sayIn, wordsOn } from "@testing/grouping";
+} from "@testing/phones/backup";
+import { chatOf, eventually, rowWith, say } from "@testing/phones/chatting";
+import { joinWhenInvited, sayIn, wordsOn } from "@testing/phones/grouping";
 import { expect, test } from "vitest";
 import { type MessageRecord, mediaPathsOf } from "@/wire/records/message";
 

@@ -1,5 +1,6 @@
 /** Two phones with the whole app, the real server between them, and calls without sound. */
 import { readSettings } from "@server/settings";
+import { startTestServer, type TestServer } from "@testing/network/server";
 import {
   adaAndBen,
   type CallPhone,
@@ -9,10 +10,9 @@ import {
   openCaller,
   phaseOf,
   redial,
-} from "@testing/calls";
-import { chatOf, eventually } from "@testing/chatting";
-import { befriend } from "@testing/messenger";
-import { startTestServer, type TestServer } from "@testing/server";
+} from "@testing/phones/calls";
+import { chatOf, eventually } from "@testing/phones/chatting";
+import { befriend } from "@testing/phones/messenger";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 
 let server: TestServer;

@@ -1,6 +1,6 @@
-import { getAccurateTime } from "@/core/clock";
 import { checkFeatureAccess } from "@/core/corvel/featureAccess";
 import { globalState } from "@/core/globalState";
+import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { hangUp } from "./controls";
 import { currentCall } from "./currentCall";

@@ -1,8 +1,8 @@
 /** What no button starts, against servers that play their part by a script. */
 import { createServer } from "node:http";
-import { adaAndBen, type CallPhone, connect, openCaller, phaseOf } from "@testing/calls";
-import { eventually } from "@testing/chatting";
-import { startTestServer, type TestServer } from "@testing/server";
+import { startTestServer, type TestServer } from "@testing/network/server";
+import { adaAndBen, type CallPhone, connect, openCaller, phaseOf } from "@testing/phones/calls";
+import { eventually } from "@testing/phones/chatting";
 import { Server } from "socket.io";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { recordFrom } from "@/wire/json";

@@ -1,10 +1,10 @@
 /** How a call reaches the server. Its words live as long as the call: nothing is stored or replayed. */
 import { until } from "@/core/async/until";
 import { EListners } from "@/core/channels";
-import { getAccurateTime } from "@/core/clock";
 import { subscribeTo } from "@/core/events";
 import { callState } from "@/core/state/calls";
 import { isSocketConnected, socketState } from "@/core/state/socket";
+import { getAccurateTime } from "@/core/time/clock";
 import type { CallLine } from "@/device";
 import { createListeners } from "@/device/shared/listeners";
 import { SocketDownError, socketService } from "@/transport";

@@ -1,5 +1,5 @@
-import { getAccurateTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
+import { getAccurateTime } from "@/core/time/clock";
 import { ECallType } from "@/wire/enums";
 import { callDurationOf } from "@/wire/records/callLog";
 import type { Call } from "./currentCall";

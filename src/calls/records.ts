@@ -1,8 +1,8 @@
 /** A call's entry in the log and its notice in the chat, in the one form that both phones store. */
 import { requireCurrentUser } from "@/core/account";
-import { getUniqueMessageTime } from "@/core/clock";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { hasCallNotice } from "@/db/callLogs/callMessages";
 import { getFriendFromNativeSettings } from "@/messaging/friends/lookup";

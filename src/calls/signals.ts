@@ -1,7 +1,7 @@
 /** What the app says to the other phone and to the server about a call that it runs itself. */
 import { currentUserNumber } from "@/core/account";
-import { getAccurateTime } from "@/core/clock";
 import { corvelService } from "@/core/corvel";
+import { getAccurateTime } from "@/core/time/clock";
 import { ECallConfigEventAction, EPushSecret, EPushTypes, EScoketEvents } from "@/wire/enums";
 import type {
   ActiveCallRecord,

@@ -3,9 +3,9 @@ import { utf8ToBytes } from "@/wire/bytes";
 import { isExpected } from "@/wire/expected";
 import { currentUserNumber } from "./account";
 import { createKeyedQueue } from "./async/serial";
-import { formatUTCYYYYMMDD, getAccurateTime } from "./clock";
 import { globalState } from "./globalState";
 import { MEGABYTE } from "./helpers/files";
+import { formatUTCYYYYMMDD, getAccurateTime } from "./time/clock";
 
 const TRIMMED_SIZE = 5 * MEGABYTE;
 

@@ -1,10 +1,10 @@
 import { device } from "@/device";
 import { numberFrom } from "@/wire/fields";
 import { createKeyedQueue } from "./async/serial";
-import { getAccurateTime } from "./clock";
 import { DEVICE_LOGS, logFailure } from "./debugLog";
 import { globalState } from "./globalState";
 import { prefs } from "./prefs";
+import { getAccurateTime } from "./time/clock";
 
 /** What the database's engine refused, over many starts. */
 const DATABASE_LOG = "YARVO_DATABASE";

@@ -1,4 +1,4 @@
-import { loadPhone } from "@testing/phone";
+import { loadPhone } from "@testing/phones/phone";
 import { expect, test } from "vitest";
 import { english } from "@/assets/locales";
 import { createMemoryDevice } from "@/device/memory";

@@ -1,6 +1,6 @@
 import * as z from "zod/mini";
 import { deviceFields } from "@/api/deviceFields";
-import { getAccurateTime } from "@/core/clock";
+import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { textShape } from "@/wire/socket/shapes";
 

@@ -1,6 +1,7 @@
 import { findSession } from "@server/security/sessions";
-import { eventually, say, textsOf } from "@testing/chatting";
 import { expectFaults } from "@testing/faults";
+import type { TestServer } from "@testing/network/server";
+import { eventually, say, textsOf } from "@testing/phones/chatting";
 import {
   codeOn,
   type LinkingPhone,
@@ -8,9 +9,8 @@ import {
   loadLinking,
   openBlank,
   outcomeOf,
-} from "@testing/linking";
-import { openFriends, openServer } from "@testing/messenger";
-import type { TestServer } from "@testing/server";
+} from "@testing/phones/linking";
+import { openFriends, openServer } from "@testing/phones/messenger";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { createHash } from "@/wire/digest";
 

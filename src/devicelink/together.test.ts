@@ -1,8 +1,8 @@
-import { caughtUp, chatOf, eventually, say, sendByHand } from "@testing/chatting";
-import { historyOn, joinWhenInvited, sayIn } from "@testing/grouping";
-import { type LinkingPhone, link, loadLinking, openBlank } from "@testing/linking";
-import { befriend, openMessenger, openServer } from "@testing/messenger";
-import type { TestServer } from "@testing/server";
+import type { TestServer } from "@testing/network/server";
+import { caughtUp, chatOf, eventually, say, sendByHand } from "@testing/phones/chatting";
+import { historyOn, joinWhenInvited, sayIn } from "@testing/phones/grouping";
+import { type LinkingPhone, link, loadLinking, openBlank } from "@testing/phones/linking";
+import { befriend, openMessenger, openServer } from "@testing/phones/messenger";
 import { beforeEach, expect, test } from "vitest";
 import { EMsgTypes } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";

@@ -1,4 +1,4 @@
-import { eventually } from "@testing/chatting";
+import { eventually } from "@testing/phones/chatting";
 import {
   groupOn,
   historyOn,
@@ -8,8 +8,8 @@ import {
   openMember,
   sayIn,
   wordsOn,
-} from "@testing/grouping";
-import { befriend } from "@testing/messenger";
+} from "@testing/phones/grouping";
+import { befriend } from "@testing/phones/messenger";
 import { expect, onTestFinished, test } from "vitest";
 import { EMsgTypes, EGroupTypes as Type, WHOCANPOSTINGROUP } from "@/wire/enums";
 import { groupStanding } from "./standing";

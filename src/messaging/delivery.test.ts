@@ -13,7 +13,7 @@ import {
   textsOf,
   twoFriends,
   waitingOn,
-} from "@testing/chatting";
+} from "@testing/phones/chatting";
 import { expect, test, vi } from "vitest";
 import { ECALLSTATES, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";

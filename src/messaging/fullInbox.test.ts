@@ -7,7 +7,7 @@ import {
   sendByHand,
   textsOf,
   twoFriends,
-} from "@testing/chatting";
+} from "@testing/phones/chatting";
 import { expect, test } from "vitest";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 

@@ -12,8 +12,8 @@ import {
   textsOf,
   twoFriends,
   waitingOn,
-} from "@testing/chatting";
-import { befriend } from "@testing/messenger";
+} from "@testing/phones/chatting";
+import { befriend } from "@testing/phones/messenger";
 import { expect, test } from "vitest";
 import {
   EConvoType,

@@ -12,7 +12,7 @@ import {
   textsOf,
   twoFriends,
   waitingOn,
-} from "@testing/chatting";
+} from "@testing/phones/chatting";
 import { expect, test } from "vitest";
 import { EMsgTypes as Type } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";

@@ -8,7 +8,7 @@ import {
   sendByHand,
   textsOf,
   twoFriends,
-} from "@testing/chatting";
+} from "@testing/phones/chatting";
 import { expect, test, vi } from "vitest";
 import { ESocketChatConfigEvents as Kind, EMsgTypes as Type } from "@/wire/enums";
 

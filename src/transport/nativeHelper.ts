@@ -1,4 +1,4 @@
-import { fetchWhole } from "@/core/fetchWhole";
+import { fetchWhole } from "@/core/server/fetchWhole";
 import { ExpectedError } from "@/wire/expected";
 
 const PROBE_DEADLINE_MS = 15_000;

@@ -1,6 +1,6 @@
 import { Refusal } from "@server/refusal";
-import { type Messenger, openFriends, openMessenger, openServer } from "@testing/messenger";
-import type { TestServer } from "@testing/server";
+import type { TestServer } from "@testing/network/server";
+import { type Messenger, openFriends, openMessenger, openServer } from "@testing/phones/messenger";
 import { beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import { recordFrom } from "@/wire/json";
 

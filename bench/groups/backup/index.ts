@@ -1,4 +1,4 @@
-import { signUpRaw } from "@testing/rawApi";
+import { signUpRaw } from "@testing/raw/rawApi";
 import type { Phone } from "../../../e2e/harness/phone";
 import { createWorld, type World } from "../../../e2e/harness/world";
 import { PIN, register } from "../../../e2e/steps/accounts";

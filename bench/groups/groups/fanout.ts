@@ -1,7 +1,7 @@
 import { openGroupKeys } from "@server/security/groupKeys";
 import { readSettings } from "@server/settings";
 import type { Store } from "@server/store";
-import type { RawSocket } from "@testing/rawSocket";
+import type { RawSocket } from "@testing/raw/rawSocket";
 import { withDeadline } from "@/core/async/deadline";
 import { EGroupEvents, EGroupTypes } from "@/wire/enums";
 import { isAccepted } from "@/wire/socket/replies";

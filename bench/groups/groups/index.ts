@@ -1,4 +1,4 @@
-import type { TestServer } from "@testing/server";
+import type { TestServer } from "@testing/network/server";
 import { delay } from "@/core/async/deadline";
 import { createWorld } from "../../../e2e/harness/world";
 import { register } from "../../../e2e/steps/accounts";

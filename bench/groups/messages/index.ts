@@ -1,7 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { envelopeOf } from "@server/socket/messages";
-import { signUpRaw } from "@testing/rawApi";
-import type { TestServer } from "@testing/server";
+import type { TestServer } from "@testing/network/server";
+import { signUpRaw } from "@testing/raw/rawApi";
 import { delay } from "@/core/async/deadline";
 import { createWorld } from "../../../e2e/harness/world";
 import { register } from "../../../e2e/steps/accounts";

@@ -1,5 +1,5 @@
 import type { Store } from "@server/store";
-import { type RawSocket, rawEnvelope } from "@testing/rawSocket";
+import { type RawSocket, rawEnvelope } from "@testing/raw/rawSocket";
 import { isAccepted } from "@/wire/socket/replies";
 import { atMost, type Figure, median } from "../../figure";
 import { numberOf, onRelay, type Relay } from "../../relay";

@@ -1,7 +1,7 @@
 import { once } from "node:events";
 import { textsIn } from "@server/seed/texts";
-import { openRawDevice, pinPair, type RawPerson, refused, signUpRaw } from "@testing/rawApi";
-import { startTestServer, type TestServer } from "@testing/server";
+import { startTestServer, type TestServer } from "@testing/network/server";
+import { openRawDevice, pinPair, type RawPerson, refused, signUpRaw } from "@testing/raw/rawApi";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { createHash, passwordDigest } from "@/wire/digest";
 

@@ -13,8 +13,8 @@ import {
   toBob,
   waitingFor,
   withAdaAndBob,
-} from "@testing/adaAndBob";
-import type { RawSocket } from "@testing/rawSocket";
+} from "@testing/raw/adaAndBob";
+import type { RawSocket } from "@testing/raw/rawSocket";
 import { beforeEach, expect, test } from "vitest";
 import { listFrom, recordFrom } from "@/wire/json";
 

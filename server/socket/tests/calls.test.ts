@@ -9,9 +9,9 @@ import {
   OK,
   server,
   withAdaAndBob,
-} from "@testing/adaAndBob";
-import { refused, signUpRaw } from "@testing/rawApi";
-import type { RawSocket } from "@testing/rawSocket";
+} from "@testing/raw/adaAndBob";
+import { refused, signUpRaw } from "@testing/raw/rawApi";
+import type { RawSocket } from "@testing/raw/rawSocket";
 import { beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { recordFrom } from "@/wire/json";
 

@@ -12,8 +12,8 @@ import {
   toBob,
   waitingFor,
   withAdaAndBob,
-} from "@testing/adaAndBob";
-import { openRawDevice, refused } from "@testing/rawApi";
+} from "@testing/raw/adaAndBob";
+import { openRawDevice, refused } from "@testing/raw/rawApi";
 import { describe, expect, test } from "vitest";
 import { FEATURE_FLAG_EVENTS } from "@/wire/socket/featureFlags";
 import { handleOf } from "../../security/deviceHandle";

@@ -9,7 +9,7 @@ import {
   server,
   toBob,
   withAdaAndBob,
-} from "@testing/adaAndBob";
+} from "@testing/raw/adaAndBob";
 import { beforeEach, describe, expect, test } from "vitest";
 import { recordFrom } from "@/wire/json";
 

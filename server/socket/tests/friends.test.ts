@@ -10,9 +10,9 @@ import {
   server,
   toBob,
   withAdaAndBob,
-} from "@testing/adaAndBob";
-import { refused, signUpRaw } from "@testing/rawApi";
-import type { Credentials } from "@testing/rawSocket";
+} from "@testing/raw/adaAndBob";
+import { refused, signUpRaw } from "@testing/raw/rawApi";
+import type { Credentials } from "@testing/raw/rawSocket";
 import { beforeEach, describe, expect, test } from "vitest";
 import { ECALLSTATES } from "@/wire/enums";
 

@@ -1,3 +1,4 @@
+import type { TestServer } from "@testing/network/server";
 import {
   ada,
   befriend,
@@ -14,10 +15,9 @@ import {
   toBob,
   waitingFor,
   withAdaAndBob,
-} from "@testing/adaAndBob";
-import { refused } from "@testing/rawApi";
-import { type RawSocket, rawEnvelope } from "@testing/rawSocket";
-import type { TestServer } from "@testing/server";
+} from "@testing/raw/adaAndBob";
+import { refused } from "@testing/raw/rawApi";
+import { type RawSocket, rawEnvelope } from "@testing/raw/rawSocket";
 import { describe, expect, test } from "vitest";
 import { createChatID } from "@/wire/chatId";
 import { transportKey } from "@/wire/digest";

@@ -1,9 +1,9 @@
 /** Who may do what in a group: everybody tries everything. */
 
-import { type RawPerson, signUpRaw } from "@testing/rawApi";
-import { groupMessage, nextTime } from "@testing/rawGroups";
-import { openRawSocket, type RawSocket } from "@testing/rawSocket";
-import { startTestServer } from "@testing/server";
+import { startTestServer } from "@testing/network/server";
+import { type RawPerson, signUpRaw } from "@testing/raw/rawApi";
+import { groupMessage, nextTime } from "@testing/raw/rawGroups";
+import { openRawSocket, type RawSocket } from "@testing/raw/rawSocket";
 import { afterAll, expect, test } from "vitest";
 import type { EGroupEvents } from "@/wire/enums";
 import { isRecord, recordFrom } from "@/wire/json";

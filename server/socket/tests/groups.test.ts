@@ -1,15 +1,15 @@
 import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
-import { formWith } from "@testing/rawApi";
+import { startTestServer, type TestServer } from "@testing/network/server";
+import { formWith } from "@testing/raw/rawApi";
 import {
   batchOf,
   groupMessage,
   type KeyedPerson,
   nextTime,
   signUpWithKeys,
-} from "@testing/rawGroups";
-import { addDevice, type Credentials, openRawSocket, type RawSocket } from "@testing/rawSocket";
-import { startTestServer, type TestServer } from "@testing/server";
+} from "@testing/raw/rawGroups";
+import { addDevice, type Credentials, openRawSocket, type RawSocket } from "@testing/raw/rawSocket";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { recordFrom } from "@/wire/json";
 import { groupBatchItemShape, groupEventShape } from "@/wire/socket/groups";

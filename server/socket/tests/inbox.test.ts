@@ -1,3 +1,4 @@
+import { takeFaults } from "@testing/faults";
 import {
   ada,
   befriend,
@@ -13,10 +14,9 @@ import {
   toBob,
   waitingFor,
   withAdaAndBob,
-} from "@testing/adaAndBob";
-import { takeFaults } from "@testing/faults";
-import { signUpRaw } from "@testing/rawApi";
-import { rawEnvelope } from "@testing/rawSocket";
+} from "@testing/raw/adaAndBob";
+import { signUpRaw } from "@testing/raw/rawApi";
+import { rawEnvelope } from "@testing/raw/rawSocket";
 import { beforeEach, describe, expect, test, vi } from "vitest";
 
 withAdaAndBob();

@@ -1,4 +1,5 @@
 import { setTimeout as delay } from "node:timers/promises";
+import { openLine } from "@testing/network/line";
 import {
   ada,
   befriend,
@@ -12,9 +13,8 @@ import {
   toAda,
   toBob,
   withAdaAndBob,
-} from "@testing/adaAndBob";
-import { openLine } from "@testing/line";
-import { openRawSocket } from "@testing/rawSocket";
+} from "@testing/raw/adaAndBob";
+import { openRawSocket } from "@testing/raw/rawSocket";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { recordFrom } from "@/wire/json";
 import { SOCKET_PATH } from "@/wire/socket/auth";

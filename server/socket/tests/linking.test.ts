@@ -1,6 +1,6 @@
-import { openRawDevice, signUpRaw } from "@testing/rawApi";
-import { openRawSocket } from "@testing/rawSocket";
-import { startTestServer, type TestServer } from "@testing/server";
+import { startTestServer, type TestServer } from "@testing/network/server";
+import { openRawDevice, signUpRaw } from "@testing/raw/rawApi";
+import { openRawSocket } from "@testing/raw/rawSocket";
 import { io, type Socket } from "socket.io-client";
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { LINKING_PATH } from "@/wire/socket/linking";

@@ -11,9 +11,9 @@ import {
   toBob,
   waitingFor,
   withAdaAndBob,
-} from "@testing/adaAndBob";
-import { refused, signUpRaw } from "@testing/rawApi";
-import { type Credentials, rawEnvelope } from "@testing/rawSocket";
+} from "@testing/raw/adaAndBob";
+import { refused, signUpRaw } from "@testing/raw/rawApi";
+import { type Credentials, rawEnvelope } from "@testing/raw/rawSocket";
 import { describe, expect, test } from "vitest";
 import { isAccepted } from "@/wire/socket/replies";
 

@@ -1,6 +1,5 @@
-import { eventually, say, textsOf, waitingOn } from "@testing/chatting";
-import { befriend, openServer } from "@testing/messenger";
-import { openRawDevice } from "@testing/rawApi";
+import { eventually, say, textsOf, waitingOn } from "@testing/phones/chatting";
+import { befriend, openServer } from "@testing/phones/messenger";
 import {
   DECOY_PIN,
   enter,
@@ -10,7 +9,8 @@ import {
   PIN,
   switchOnDecoyPin,
   WRONG_PIN,
-} from "@testing/security";
+} from "@testing/phones/security";
+import { openRawDevice } from "@testing/raw/rawApi";
 import { expect, test } from "vitest";
 import { createHash, passwordDigest } from "@/wire/digest";
 import { decoyPinProblem, newPinProblem } from "./pinRules";

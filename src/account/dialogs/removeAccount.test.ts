@@ -1,6 +1,6 @@
-import { say } from "@testing/chatting";
-import { befriend } from "@testing/messenger";
-import { adaSignedIn, openAccountPhone, signInOn } from "@testing/signIn";
+import { say } from "@testing/phones/chatting";
+import { befriend } from "@testing/phones/messenger";
+import { adaSignedIn, openAccountPhone, signInOn } from "@testing/phones/signIn";
 import { expect, test } from "vitest";
 
 test("a removed account leaves neither chats, friends, secrets nor its number on the device", async () => {

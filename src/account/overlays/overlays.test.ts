@@ -1,6 +1,13 @@
-import { eventually } from "@testing/chatting";
-import { openServer } from "@testing/messenger";
-import { DECOY_PIN, enter, load, openGuardedWith, PIN, switchOnDecoyPin } from "@testing/security";
+import { eventually } from "@testing/phones/chatting";
+import { openServer } from "@testing/phones/messenger";
+import {
+  DECOY_PIN,
+  enter,
+  load,
+  openGuardedWith,
+  PIN,
+  switchOnDecoyPin,
+} from "@testing/phones/security";
 import { expect, test, vi } from "vitest";
 import { passwordDigest } from "@/wire/digest";
 

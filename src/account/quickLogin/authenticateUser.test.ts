@@ -1,7 +1,7 @@
-import { ok } from "@testing/accounts";
-import { eventually } from "@testing/chatting";
-import { signUpRaw } from "@testing/rawApi";
-import { adaSignedIn, openOtherPhone, type SignInPhone, signInOn } from "@testing/signIn";
+import { ok } from "@testing/phones/accounts";
+import { eventually } from "@testing/phones/chatting";
+import { adaSignedIn, openOtherPhone, type SignInPhone, signInOn } from "@testing/phones/signIn";
+import { signUpRaw } from "@testing/raw/rawApi";
 import { expect, test } from "vitest";
 
 type Setup = Awaited<ReturnType<typeof adaSignedIn>>;

@@ -1,8 +1,8 @@
 import type { Settings } from "@server/settings";
-import { ok } from "@testing/accounts";
-import { openMessenger } from "@testing/messenger";
-import { startTestServer } from "@testing/server";
-import { dropRequests, openAccountPhone } from "@testing/signIn";
+import { startTestServer } from "@testing/network/server";
+import { ok } from "@testing/phones/accounts";
+import { openMessenger } from "@testing/phones/messenger";
+import { dropRequests, openAccountPhone } from "@testing/phones/signIn";
 import { expect, onTestFinished, test } from "vitest";
 import { passwordDigest } from "@/wire/digest";
 
@@ -10,7 +10,7 @@ const PHRASE = "seven quiet herons";
 const PASSWORD = "correct horse 1";
 
 async function load() {
-  const { load: loadChatting } = await import("@testing/chatting");
+  const { load: loadChatting } = await import("@testing/phones/chatting");
   const prove = await import("./proofs/prove");
   const { setForgottenPassword } = await import("./password/setPassword");
   return { ...(await loadChatting()), ...prove, setForgottenPassword };

@@ -1,5 +1,5 @@
-import { ok, openPhone, register } from "@testing/accounts";
-import { startTestServer, type TestServer } from "@testing/server";
+import { startTestServer, type TestServer } from "@testing/network/server";
+import { ok, openPhone, register } from "@testing/phones/accounts";
 import { afterAll, afterEach, beforeAll, expect, test, vi } from "vitest";
 
 let server: TestServer;

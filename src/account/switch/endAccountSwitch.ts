@@ -1,7 +1,7 @@
 import { currentUserNumber } from "@/core/account";
+import { countMissedCalls } from "@/core/chats/missedCalls";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { countMissedCalls } from "@/core/missedCalls";
 
 /** Once the other account is there, or the switch has come to nothing. */
 export function endAccountSwitch(): void {

@@ -1,7 +1,7 @@
-import { eventually, say, textsOf } from "@testing/chatting";
 import { expectFaults } from "@testing/faults";
-import { befriend } from "@testing/messenger";
-import { adaSignedIn, dropRequests, openAccountPhone } from "@testing/signIn";
+import { eventually, say, textsOf } from "@testing/phones/chatting";
+import { befriend } from "@testing/phones/messenger";
+import { adaSignedIn, dropRequests, openAccountPhone } from "@testing/phones/signIn";
 import { expect, onTestFinished, test, vi } from "vitest";
 
 async function adaWithAChat() {

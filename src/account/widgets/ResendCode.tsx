@@ -1,7 +1,7 @@
 import { useState } from "react";
-import { getAccurateTime } from "@/core/clock";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
+import { getAccurateTime } from "@/core/time/clock";
 import { TextButton } from "@/ui/kit/buttons/TextButton";
 import { useCountdown } from "@/ui/kit/useCountdown";
 

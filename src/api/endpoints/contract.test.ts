@@ -1,5 +1,5 @@
-import { ok, openPhone, registerPhone, signInRequest } from "@testing/accounts";
-import { startTestServer, type TestServer } from "@testing/server";
+import { startTestServer, type TestServer } from "@testing/network/server";
+import { ok, openPhone, registerPhone, signInRequest } from "@testing/phones/accounts";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { createHash, passwordDigest } from "@/wire/digest";
 import { refusalText } from "../refusalText";

@@ -1,6 +1,6 @@
 import * as z from "zod/mini";
-import { getAccurateTime } from "@/core/clock";
 import { prefService } from "@/core/prefs";
+import { getAccurateTime } from "@/core/time/clock";
 import { toSticker, toStickerCategory, toStickerPack } from "@/wire/records/sticker";
 import { stickersGet } from "../requests/deviceForms";
 import { path } from "../requests/path";

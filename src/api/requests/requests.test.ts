@@ -1,5 +1,5 @@
-import { openPhone } from "@testing/accounts";
-import { type HeldRequest, scriptHttp, settle } from "@testing/scriptedHttp";
+import { type HeldRequest, scriptHttp, settle } from "@testing/network/scriptedHttp";
+import { openPhone } from "@testing/phones/accounts";
 import { describe, expect, test, vi } from "vitest";
 
 const ADA = "111111111";

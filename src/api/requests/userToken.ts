@@ -1,8 +1,8 @@
 import { delay } from "@/core/async/deadline";
 import { createSharedRuns } from "@/core/async/serial";
-import { getAccurateTime } from "@/core/clock";
 import { corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
+import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { textFrom } from "@/wire/fields";
 import { recordFrom } from "@/wire/json";

@@ -1,5 +1,5 @@
-import { openPhone } from "@testing/accounts";
-import { openServer } from "@testing/messenger";
+import { openPhone } from "@testing/phones/accounts";
+import { openServer } from "@testing/phones/messenger";
 import { expect, test, vi } from "vitest";
 
 test("a crash in the background is posted at the next start, with nothing in it that runs", async () => {

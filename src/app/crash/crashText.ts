@@ -1,6 +1,6 @@
 import { version as runtimeVersion } from "react";
-import { getAccurateTime } from "@/core/clock";
 import { globalState } from "@/core/globalState";
+import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { APP_BUILD, APP_VERSION } from "@/wire/version";
 

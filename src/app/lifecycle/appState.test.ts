@@ -1,7 +1,7 @@
-import { makeCurrent } from "@testing/accounts";
-import { eventually, say, textsOf } from "@testing/chatting";
-import { befriend, openMessenger, openServer } from "@testing/messenger";
-import { load as loadGuarded, openGuarded, openGuardedWith } from "@testing/security";
+import { makeCurrent } from "@testing/phones/accounts";
+import { eventually, say, textsOf } from "@testing/phones/chatting";
+import { befriend, openMessenger, openServer } from "@testing/phones/messenger";
+import { load as loadGuarded, openGuarded, openGuardedWith } from "@testing/phones/security";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
 import { planBackground, type Situation } from "./backgroundRules";

@@ -1,7 +1,6 @@
 import { isAppLocked } from "@/core/appLock";
 import { watchAccount } from "@/core/async/lateReplies";
 import { EListners } from "@/core/channels";
-import { getAccurateTime } from "@/core/clock";
 import { socketEmitter } from "@/core/commands";
 import { corvelService } from "@/core/corvel";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
@@ -10,6 +9,7 @@ import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { callState, isInCall } from "@/core/state/calls";
+import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { startProcessingMessagesFromBackground } from "@/messaging/receive/batch/background";
 import { clearImageCacheAndroid } from "@/services/files/cleanUp";

@@ -1,8 +1,8 @@
 import { currentUserNumber } from "@/core/account";
-import { getAccurateTime } from "@/core/clock";
 import type { PropsOfModal } from "@/core/modals";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
+import { getAccurateTime } from "@/core/time/clock";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { Engraving } from "@/ui/kit/marks/Engraving";

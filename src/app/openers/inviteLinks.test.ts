@@ -1,5 +1,5 @@
-import { ok } from "@testing/accounts";
-import { openMessenger, openServer } from "@testing/messenger";
+import { ok } from "@testing/phones/accounts";
+import { openMessenger, openServer } from "@testing/phones/messenger";
 import { expect, test } from "vitest";
 import type { InviteCardProps } from "@/contacts/invite/inviteCard";
 import { createChatID } from "@/wire/chatId";

@@ -1,12 +1,12 @@
 // Imports files, not `dbService` and `apiService`: all that stands here loads before the start page.
 
 import { setAPIInstance } from "@/api/requests/clients";
-import { getAccurateTime } from "@/core/clock";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
+import { getAccurateTime } from "@/core/time/clock";
 import { getLastLoggedOutAccount } from "@/db/accounts/remembered";
 import { dbStorage } from "@/db/settings/dbStorage";
 import { firstScreenShown } from "../firstScreen";

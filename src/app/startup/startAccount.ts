@@ -2,10 +2,10 @@ import { finishAskedDeletions, finishOwedRemovals } from "@/account/verifyPin/de
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
+import { countMissedCalls } from "@/core/chats/missedCalls";
 import type { Corvel } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { keepDeviceLogs } from "@/core/deviceLogs";
-import { countMissedCalls } from "@/core/missedCalls";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
 import { dbService, dbStorage } from "@/db";

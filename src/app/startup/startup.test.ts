@@ -1,6 +1,6 @@
-import { ok, signInRequest } from "@testing/accounts";
-import { openMessenger, openServer } from "@testing/messenger";
-import type { TestServer } from "@testing/server";
+import type { TestServer } from "@testing/network/server";
+import { ok, signInRequest } from "@testing/phones/accounts";
+import { openMessenger, openServer } from "@testing/phones/messenger";
 import { expect, test, vi } from "vitest";
 import type { Corvel } from "@/core/corvel";
 import { startRouteOf } from "./startRoute";

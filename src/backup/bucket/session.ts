@@ -1,9 +1,9 @@
 /** The account's folder on the object store, and the passing right to use it. */
 import { type BucketSessionData, ybGetBucketSession } from "@/api/endpoints/backup";
 import { createSharedRuns } from "@/core/async/serial";
-import { getAccurateTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
 import { backupPrefs, backupSecrets } from "@/core/prefs/backupPrefs";
+import { getAccurateTime } from "@/core/time/clock";
 import type { ObjectCredentials } from "@/wire/objects";
 import { accountSwitchedAway, backupAccount } from "../account";
 import { qlog } from "../log";

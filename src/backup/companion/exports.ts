@@ -1,7 +1,8 @@
 /** What the companion app has taken of an account's mirror, and how long the mirror then stays. */
-import { getAccurateTime } from "@/core/clock";
+
 import { logFailure } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { isRecord, listFrom, parseJson } from "@/wire/json";

@@ -1,8 +1,8 @@
 /** The index that tells the companion app what a mirror holds, and when it is renewed. */
 import { createKeyedQueue } from "@/core/async/serial";
-import { getAccurateTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { numberFrom } from "@/wire/fields";
 import { isRecord, parseJson } from "@/wire/json";

@@ -3,7 +3,7 @@
  * each change, sealed with the backup's key, so that a restore can repeat it.
  */
 import { createKeyedQueue } from "@/core/async/serial";
-import { getAccurateTime } from "@/core/clock";
+import { getAccurateTime } from "@/core/time/clock";
 import { device, type SqlParam } from "@/device";
 import { writeWhole } from "@/device/wholeFile";
 import { isRecord, parseJson } from "@/wire/json";

@@ -1,6 +1,12 @@
-import { backUp, backupFriends, reaching, signInOnNewPhone, switchOn } from "@testing/backup";
-import { chatOf, eventually, rowWith, say, textsOf } from "@testing/chatting";
-import { joinWhenInvited, sayIn, wordsOn } from "@testing/grouping";
+import {
+  backUp,
+  backupFriends,
+  reaching,
+  signInOnNewPhone,
+  switchOn,
+} from "@testing/phones/backup";
+import { chatOf, eventually, rowWith, say, textsOf } from "@testing/phones/chatting";
+import { joinWhenInvited, sayIn, wordsOn } from "@testing/phones/grouping";
 import { expect, test } from "vitest";
 
 test("what is erased while the first backup goes up, or later, comes back on no later phone", async () => {

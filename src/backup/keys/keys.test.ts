@@ -1,7 +1,12 @@
-import { type BackupPhone, openBackupPhone, signInOn, signInOnNewPhone } from "@testing/backup";
-import { eventually } from "@testing/chatting";
-import { openServer } from "@testing/messenger";
-import { dropRequests } from "@testing/signIn";
+import {
+  type BackupPhone,
+  openBackupPhone,
+  signInOn,
+  signInOnNewPhone,
+} from "@testing/phones/backup";
+import { eventually } from "@testing/phones/chatting";
+import { openServer } from "@testing/phones/messenger";
+import { dropRequests } from "@testing/phones/signIn";
 import { expect, test } from "vitest";
 import { createPinPair } from "@/api/pinPair";
 import { passwordDigest } from "@/wire/digest";

@@ -1,5 +1,5 @@
-import { backUp, backupFriends, signInOnNewPhone, switchOn } from "@testing/backup";
-import { say, textsOf } from "@testing/chatting";
+import { backUp, backupFriends, signInOnNewPhone, switchOn } from "@testing/phones/backup";
+import { say, textsOf } from "@testing/phones/chatting";
 import { expect, test } from "vitest";
 
 test("whoever owes the mailed code hears of the backup only after it", async () => {

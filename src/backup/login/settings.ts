@@ -1,9 +1,9 @@
 /** What a sign-in does with the backup settings that the server holds. */
 import type { BackupSettingsRecord } from "@/api/endpoints/backup";
 import { withDeadline } from "@/core/async/deadline";
-import { getAccurateTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { getAccurateTime } from "@/core/time/clock";
 import { backupAccount } from "../account";
 import { thisDeviceUdid } from "../keys/requests";
 import { getBackupSecretKey } from "../keys/secretKey";

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { getAccurateTime } from "@/core/clock";
+import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import {
   appendMediaLedger,

@@ -1,9 +1,9 @@
 /** What became of each media file of an account: one JSON line for each event, the last one holds. */
 
 import { createKeyedQueue } from "@/core/async/serial";
-import { getAccurateTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { isRecord, parseJson } from "@/wire/json";
 import { qlog } from "../log";

@@ -1,8 +1,8 @@
 import { readFile, writeFile } from "node:fs/promises";
-import { type BackupPhone, backUp, signInOnNewPhone, switchOn } from "@testing/backup";
-import { eventually } from "@testing/chatting";
-import { adaWhoKeeps, filesOn, keep, ownChatOf } from "@testing/ownFiles";
-import type { TestServer } from "@testing/server";
+import type { TestServer } from "@testing/network/server";
+import { type BackupPhone, backUp, signInOnNewPhone, switchOn } from "@testing/phones/backup";
+import { eventually } from "@testing/phones/chatting";
+import { adaWhoKeeps, filesOn, keep, ownChatOf } from "@testing/phones/ownFiles";
 import { expect, test } from "vitest";
 import { isMediaMissingFromBackup } from "@/core/helpers/content";
 

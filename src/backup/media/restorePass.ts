@@ -1,8 +1,9 @@
 /** One pass over the files that an account's messages name and this phone lacks. */
-import { getAccurateTime } from "@/core/clock";
+
 import { logFailure } from "@/core/debugLog";
 import { lookAgain } from "@/core/media/objectUrls";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { readLiving } from "@/messaging/media/erasure";

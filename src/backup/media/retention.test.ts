@@ -1,5 +1,5 @@
-import { type BackupPhone, backUp, openBackupPhone, switchOn } from "@testing/backup";
-import { openServer } from "@testing/messenger";
+import { type BackupPhone, backUp, openBackupPhone, switchOn } from "@testing/phones/backup";
+import { openServer } from "@testing/phones/messenger";
 import { expect, test } from "vitest";
 
 const DAY_MS = 24 * 60 * 60 * 1000;

@@ -1,7 +1,8 @@
 /** Removes from the server the files that no message names any more, with patience. */
-import { getAccurateTime } from "@/core/clock";
+
 import { logFailure } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { deleteBackupObjects } from "../bucket/deletion";
 import { ensureBucketSession, getBackupBucketFolder } from "../bucket/session";

@@ -1,7 +1,8 @@
 /** Brings back an account's older backup, which lies in a storage of its own under a password. */
-import { getAccurateTime } from "@/core/clock";
+
 import { logFailure } from "@/core/debugLog";
 import { resolveMediaPath } from "@/core/media/mediaPaths";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { device, type SqlRow } from "@/device";
 import { DatabaseOpenError, isDiskFull } from "@/device/errors";

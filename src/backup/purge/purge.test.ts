@@ -1,5 +1,11 @@
-import { backUp, backupFriends, signInOn, signInOnNewPhone, switchOn } from "@testing/backup";
-import { chatOf, eventually, say } from "@testing/chatting";
+import {
+  backUp,
+  backupFriends,
+  signInOn,
+  signInOnNewPhone,
+  switchOn,
+} from "@testing/phones/backup";
+import { chatOf, eventually, say } from "@testing/phones/chatting";
 import { expect, test, vi } from "vitest";
 
 test("a purge that had to wait spares the backup that was made since, on whichever phone", async () => {

@@ -1,8 +1,8 @@
 /** Removes an account's backup from the server. What fails is tried again later. */
 import { DeadlineError, withDeadline } from "@/core/async/deadline";
-import { getAccurateTime } from "@/core/clock";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { tolerate } from "@/services/session/tolerate";
 import { numberFrom, textFrom } from "@/wire/fields";

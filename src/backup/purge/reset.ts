@@ -1,6 +1,6 @@
-import { getAccurateTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { getAccurateTime } from "@/core/time/clock";
 import { clearPendingChanges } from "../journal/file";
 import { clearMediaLedger } from "../media/ledger";
 

@@ -1,5 +1,6 @@
 import { readdir } from "node:fs/promises";
 import { join } from "node:path";
+import type { TestServer } from "@testing/network/server";
 import {
   type BackupPhone,
   backUp,
@@ -8,9 +9,8 @@ import {
   signInOn,
   signInOnNewPhone,
   switchOn,
-} from "@testing/backup";
-import { eventually, say, textsOf } from "@testing/chatting";
-import type { TestServer } from "@testing/server";
+} from "@testing/phones/backup";
+import { eventually, say, textsOf } from "@testing/phones/chatting";
 import { expect, onTestFinished, test, vi } from "vitest";
 
 const SLOW = 60_000;

@@ -1,4 +1,4 @@
-import { type Messenger, openMessenger, openServer } from "@testing/messenger";
+import { type Messenger, openMessenger, openServer } from "@testing/phones/messenger";
 import { expect, test } from "vitest";
 
 async function load() {

@@ -1,6 +1,6 @@
-import { getAccurateTime } from "@/core/clock";
 import { prefs } from "@/core/prefs";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { qlog } from "../log";
 import { untilPurged } from "../purge/until";

@@ -1,4 +1,4 @@
-import { getAccurateTime } from "@/core/clock";
+import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { qlog } from "../log";
 import { getBackupDir } from "../names";

@@ -1,5 +1,5 @@
-import { getAccurateTime } from "@/core/clock";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { getAccurateTime } from "@/core/time/clock";
 import { qlog } from "../log";
 
 /** A smaller history may well lose nearly all of itself in a day. */

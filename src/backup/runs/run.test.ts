@@ -6,10 +6,10 @@ import {
   signInOn,
   signInOnNewPhone,
   switchOn,
-} from "@testing/backup";
-import { eventually, say, textsOf } from "@testing/chatting";
-import { befriend } from "@testing/messenger";
-import { dropRequests } from "@testing/signIn";
+} from "@testing/phones/backup";
+import { eventually, say, textsOf } from "@testing/phones/chatting";
+import { befriend } from "@testing/phones/messenger";
+import { dropRequests } from "@testing/phones/signIn";
 import { expect, test } from "vitest";
 import type { BackupRunPhase } from "../backupState";
 

@@ -1,8 +1,9 @@
 /** One backup of an account, from its keys to the server's thanks. */
-import { getAccurateTime } from "@/core/clock";
+
 import { inBackground } from "@/core/debugLog";
-import { whenIdle } from "@/core/idle";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { getAccurateTime } from "@/core/time/clock";
+import { whenIdle } from "@/core/time/idle";
 import { accountSwitchedAway } from "../account";
 import { type BackupRunStep, backupState } from "../backupState";
 import { ensureBackupBucketFolder, waitForBucketSession } from "../bucket/session";

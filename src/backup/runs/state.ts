@@ -1,7 +1,8 @@
 /** When a backup is due, and which run is under way: one for each account at a time. */
-import { getAccurateTime } from "@/core/clock";
+
 import { inBackground } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
+import { getAccurateTime } from "@/core/time/clock";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { backupAccount } from "../account";
 import {

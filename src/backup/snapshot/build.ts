@@ -3,8 +3,9 @@
  * on writing. What changes meanwhile is noted, and the last step copies it again: the snapshot is as
  * the database was at one moment.
  */
-import { getAccurateTime } from "@/core/clock";
+
 import { logFailure } from "@/core/debugLog";
+import { getAccurateTime } from "@/core/time/clock";
 import { getDB } from "@/db/engine/connection";
 import { type DatabaseConnection, device, type SqlStatement } from "@/device";
 import { countJournalLines } from "../journal";

@@ -1,7 +1,8 @@
 /** What the call service says of its calls, for whoever looks into a bad one. */
-import { getAccurateTime } from "@/core/clock";
+
 import { createStore, type Readable } from "@/core/createStore";
 import { writeLogToFile } from "@/core/debugLog";
+import { getAccurateTime } from "@/core/time/clock";
 
 const LINES_KEPT = 30;
 

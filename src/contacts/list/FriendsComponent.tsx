@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { alertFailure } from "@/api/tellFailure";
-import { requireSocketConnection } from "@/core/connection";
 import { isSpecialNumber } from "@/core/helpers/people";
+import { requireSocketConnection } from "@/core/server/connection";
 import { translateText } from "@/core/texts";
 import { createChatID } from "@/messaging/friends/lookup";
 import { openQuickChat } from "@/services/chat/opening";

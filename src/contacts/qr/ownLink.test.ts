@@ -1,6 +1,6 @@
-import { eventually } from "@testing/chatting";
-import { linkDevice, load, server, withServer } from "@testing/controlling";
-import { openMessenger } from "@testing/messenger";
+import { eventually } from "@testing/phones/chatting";
+import { linkDevice, load, server, withServer } from "@testing/phones/controlling";
+import { openMessenger } from "@testing/phones/messenger";
 import { expect, test } from "vitest";
 
 withServer();

@@ -2,8 +2,8 @@
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
-import { getAccurateTime } from "@/core/clock";
 import { type Corvel, corvelService } from "@/core/corvel";
+import { getAccurateTime } from "@/core/time/clock";
 import { emitSyncUserSettings } from "@/messaging/control/ownDevices/emit";
 import { createChatID } from "@/wire/chatId";
 import { ExpectedError } from "@/wire/expected";

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { useIsConcealing } from "@/core/appLock";
-import { onAnyChatChange } from "@/core/chatChanges";
+import { onAnyChatChange } from "@/core/chats/chatChanges";
 import { inBackground } from "@/core/debugLog";
 import { appStore } from "@/core/store";
 import { useIsFocused } from "@/ui/shell/navigation/place";

@@ -1,10 +1,10 @@
 import type { AccountRecord } from "@/wire/records/account";
 import { currentUserNumber } from "../account";
 import { EListners } from "../channels";
-import { getAccurateTime } from "../clock";
 import { emitLocalEvent } from "../events";
 import { globalState } from "../globalState";
 import { type PerAccount, type Pref, prefs } from "../prefs";
+import { getAccurateTime } from "../time/clock";
 import type { Corvel } from "./record";
 
 /** The account's chats wait at the server for a mailed code. */

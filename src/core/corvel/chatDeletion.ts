@@ -1,8 +1,8 @@
 import { requireCurrentUser } from "../account";
+import { clearDraftInPreference, clearVoiceDraftInPreference } from "../chats/drafts";
+import { countMissedCalls } from "../chats/missedCalls";
 import { corePorts } from "../corePorts";
 import { inBackground } from "../debugLog";
-import { clearDraftInPreference, clearVoiceDraftInPreference } from "../drafts";
-import { countMissedCalls } from "../missedCalls";
 
 const RECOUNT_DELAY_MS = 1000;
 

@@ -4,7 +4,7 @@ import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { device, installDevice } from "@/device";
 import { createMemoryDevice } from "@/device/memory";
 import { createChatID } from "@/wire/chatId";
-import { getChatDraftValue } from "../drafts";
+import { getChatDraftValue } from "../chats/drafts";
 import { prefService } from "../prefs";
 import { corvelService, normaliseYarvoBackupFields, ownRecord, stripYarvoBackupFields } from ".";
 

@@ -1,7 +1,7 @@
 import { device } from "@/device";
 import { logFailure } from "../debugLog";
-import { fetchWhole } from "../fetchWhole";
 import { globalState } from "../globalState";
+import { fetchWhole } from "../server/fetchWhole";
 
 const DOWNLOAD_DEADLINE_MS = 20_000;
 

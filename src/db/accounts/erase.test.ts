@@ -1,10 +1,10 @@
 import { FRIEND, ME, OTHER, phone, withFreshDatabase } from "@testing/database";
 import { filesHolding } from "@testing/databasePages";
 import { expect, test, vi } from "vitest";
-import { getAccurateTime } from "@/core/clock";
 import { logPrefix } from "@/core/debugLog";
 import { resolveMediaPath } from "@/core/media/mediaPaths";
 import { prefs } from "@/core/prefs";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { createChatID } from "@/wire/chatId";
 import { setChatCountInPreferences } from "../conversations/entries";

@@ -1,7 +1,7 @@
-import { getAccurateTime } from "@/core/clock";
 import { deleteLogsOf, logFailure } from "@/core/debugLog";
 import { deleteMessageFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
 import { storedPrefs } from "@/core/prefs/owners";
+import { getAccurateTime } from "@/core/time/clock";
 import type { SqlRow } from "@/device";
 import { createChatID } from "@/wire/chatId";
 import { textFrom } from "@/wire/fields";

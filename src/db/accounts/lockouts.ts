@@ -1,4 +1,4 @@
-import { getAccurateTime } from "@/core/clock";
+import { getAccurateTime } from "@/core/time/clock";
 import { padNumber } from "@/wire/numbers";
 import { deleteRows, findRow, insertRow, updateRows } from "../engine/execute";
 import { inTurn } from "./inTurn";

@@ -1,6 +1,6 @@
-import { getAccurateTime } from "@/core/clock";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
+import { getAccurateTime } from "@/core/time/clock";
 import { padNumber } from "@/wire/numbers";
 import { currentAccount } from "../engine/account";
 import {

@@ -1,4 +1,4 @@
-import { getAccurateTime } from "@/core/clock";
+import { getAccurateTime } from "@/core/time/clock";
 import { updateRows } from "../engine/execute";
 import type { Values } from "../engine/statements";
 import type { Row } from "../schema/catalogue";

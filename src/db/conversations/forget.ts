@@ -1,4 +1,4 @@
-import { clearVoiceDraftInPreference } from "@/core/drafts";
+import { clearVoiceDraftInPreference } from "@/core/chats/drafts";
 import { removePrefsOfChat } from "@/core/prefs/owners";
 import { readRows } from "../engine/execute";
 import { forgetConversation } from "./cache";

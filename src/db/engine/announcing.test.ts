@@ -2,7 +2,7 @@ import { FRIEND, ME, OTHER, restartDatabase, withFreshDatabase } from "@testing/
 import { CHAT, own, received, store } from "@testing/messages";
 import { beforeEach, expect, onTestFinished, test } from "vitest";
 import { delay } from "@/core/async/deadline";
-import { type ChatPart, onChatChange } from "@/core/chatChanges";
+import { type ChatPart, onChatChange } from "@/core/chats/chatChanges";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";
 import { notingChatsOnce } from "../schema/changeLog";

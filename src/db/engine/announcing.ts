@@ -1,5 +1,5 @@
 import { paced } from "@/core/async/paced";
-import { announceChatChanges, type ChatChange } from "@/core/chatChanges";
+import { announceChatChanges, type ChatChange } from "@/core/chats/chatChanges";
 import type { DatabaseConnection, SqlResult, SqlStatement } from "@/device";
 import { startChangeLog, takeChanges } from "../schema/changeLog";
 

@@ -1,9 +1,9 @@
 import { createKeyedQueue } from "@/core/async/serial";
-import { getAccurateTime } from "@/core/clock";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { whenIdle } from "@/core/idle";
 import { prefs } from "@/core/prefs";
+import { getAccurateTime } from "@/core/time/clock";
+import { whenIdle } from "@/core/time/idle";
 import { type DatabaseConnection, device } from "@/device";
 import { DatabaseOpenError } from "@/device/errors";
 import {

@@ -1,6 +1,6 @@
-import { getAccurateTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
+import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { enumeration, isMemberOf } from "@/wire/enumeration";
 import { clearVariables } from "./account";

@@ -1,4 +1,4 @@
-import { getAccurateTime } from "@/core/clock";
+import { getAccurateTime } from "@/core/time/clock";
 import { patchCachedConversation } from "../conversations/cache";
 import { currentAccount, requireAccount } from "../engine/account";
 import { deleteRows, insertRow, readRows, updateRows } from "../engine/execute";

@@ -1,7 +1,7 @@
 import { createKeyedQueue } from "@/core/async/serial";
-import { isChatInSight } from "@/core/chatInSight";
-import { getAccurateTime, getUniqueMessageTime } from "@/core/clock";
+import { isChatInSight } from "@/core/chats/chatInSight";
 import { globalState } from "@/core/globalState";
+import { getAccurateTime, getUniqueMessageTime } from "@/core/time/clock";
 import type { SqlStatement } from "@/device";
 import { EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";

@@ -1,4 +1,4 @@
-import { getAccurateTime } from "@/core/clock";
+import { getAccurateTime } from "@/core/time/clock";
 import { unwrapJson } from "@/wire/json";
 import type { MessageKey } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";

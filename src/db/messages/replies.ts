@@ -1,4 +1,4 @@
-import { getUniqueMessageTime } from "@/core/clock";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import type { MessageKey } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import type { Values } from "../engine/statements";

@@ -1,6 +1,6 @@
 import { EListners } from "@/core/channels";
-import { getAccurateTime } from "@/core/clock";
 import { emitLocalEvent } from "@/core/events";
+import { getAccurateTime } from "@/core/time/clock";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
 import { orElse, readRow } from "../engine/execute";

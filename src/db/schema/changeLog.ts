@@ -2,7 +2,7 @@
  * The engine itself notes which chats a statement has changed, so no write can forget to. The notes
  * are part of the write's commit, one for each chat however many rows, and live in memory only.
  */
-import type { ChatChange, ChatPart } from "@/core/chatChanges";
+import type { ChatChange, ChatPart } from "@/core/chats/chatChanges";
 import type { DatabaseConnection, SqlStatement } from "@/device";
 import { createChatID } from "@/wire/chatId";
 import { type Column, columnsOf, type TableName, tableOf } from "./catalogue";

@@ -1,6 +1,7 @@
 /** The catalogue can be fetched again at any time, so a failure here is logged and no more. */
-import { getAccurateTime } from "@/core/clock";
+
 import { globalState } from "@/core/globalState";
+import { getAccurateTime } from "@/core/time/clock";
 import type { SqlParam } from "@/device";
 import { timeFrom } from "@/wire/fields";
 import { type StickerInput, type StickerRecord, toSticker } from "@/wire/records/sticker";

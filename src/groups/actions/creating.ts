@@ -1,7 +1,7 @@
 import { requireCurrentUser } from "@/core/account";
-import { getAccurateTime, getUniqueMessageTime } from "@/core/clock";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { trim, trimName } from "@/core/helpers/text";
+import { getAccurateTime, getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { assertSignedIn } from "@/messaging/friends/store";
 import { newPushToken } from "@/messaging/outbox/push";

@@ -1,5 +1,5 @@
-import { getUniqueMessageTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { sendInOrder } from "@/messaging/outbox/queue";
 import { storeEdit } from "@/messaging/send/edit";

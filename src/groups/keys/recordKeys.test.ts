@@ -1,5 +1,5 @@
-import { historyOn, loadGroups } from "@testing/grouping";
-import { openMessenger, openServer } from "@testing/messenger";
+import { historyOn, loadGroups } from "@testing/phones/grouping";
+import { openMessenger, openServer } from "@testing/phones/messenger";
 import { expect, test, vi } from "vitest";
 import { EGroupTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";

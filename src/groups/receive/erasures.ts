@@ -2,10 +2,10 @@
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { mayShowChats } from "@/core/appLock";
-import { getAccurateTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { checkIfFriends } from "@/messaging/friends/lookup";
 import { clearUpAfter, idsShape, leaveTombstones } from "@/messaging/receive/effects/changes";

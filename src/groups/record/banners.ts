@@ -1,6 +1,6 @@
 /** The lines of a group's chat that say who came, went or did what. Nobody sends them. */
 import { requireCurrentUser } from "@/core/account";
-import { getUniqueMessageTime } from "@/core/clock";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import type { GroupEngine } from "@/messaging/engines";
 import { EGroupTypes, EMsgSendTypes } from "@/wire/enums";

@@ -1,4 +1,4 @@
-import { getAccurateTime } from "@/core/clock";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { EMsgSendTypes } from "@/wire/enums";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";

@@ -1,7 +1,7 @@
 /** A message that no key opens is asked for at its author's, who sends it once more to whoever asks. */
 import * as z from "zod/mini";
-import { getAccurateTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import type { MessageHandler } from "@/messaging/receive/incoming";
 import { sendCopy } from "@/messaging/send/copies";

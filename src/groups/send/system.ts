@@ -1,4 +1,4 @@
-import { getUniqueMessageTime } from "@/core/clock";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { controlMessage } from "@/messaging/outbox/control";
 import { socketService } from "@/transport";
 import { EGroupEvents, EGroupTypes } from "@/wire/enums";

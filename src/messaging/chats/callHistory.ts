@@ -2,9 +2,9 @@
 import { apiService } from "@/api";
 import { showMessage } from "@/core/alerts";
 import { EListners } from "@/core/channels";
+import { countMissedCalls } from "@/core/chats/missedCalls";
 import { logFailure } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
-import { countMissedCalls } from "@/core/missedCalls";
 import { appStore, setCallLogs } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";

@@ -1,13 +1,13 @@
 import { requireCurrentUser } from "@/core/account";
 import { EListners } from "@/core/channels";
-import { getAccurateTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
-import { fetchWhole } from "@/core/fetchWhole";
 import { uuidv4 } from "@/core/helpers/random";
 import { isTooLargeToDraw } from "@/core/media/drawable";
 import { deleteLocalFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
 import { pathFinder } from "@/core/media/mediaPaths";
+import { fetchWhole } from "@/core/server/fetchWhole";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { EGroupTypes } from "@/wire/enums";

@@ -1,6 +1,6 @@
 import { requireCurrentUser } from "@/core/account";
-import { getAccurateTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { socketService } from "@/transport";
 import { EConvoType, EGroupEvents, EScoketEvents } from "@/wire/enums";

@@ -1,5 +1,5 @@
-import { eventually } from "@testing/chatting";
-import { chattingPair, open, startChat, waitingFor, withServer } from "@testing/controlling";
+import { eventually } from "@testing/phones/chatting";
+import { chattingPair, open, startChat, waitingFor, withServer } from "@testing/phones/controlling";
 import { expect, test, vi } from "vitest";
 import { createChatID } from "@/wire/chatId";
 import { EConvoType } from "@/wire/enums";

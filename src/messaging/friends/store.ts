@@ -1,6 +1,6 @@
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { getAccurateTime } from "@/core/clock";
 import { corvelService, ownRecord } from "@/core/corvel";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { cryptoService } from "@/transport";
 import { ExpectedError } from "@/wire/expected";

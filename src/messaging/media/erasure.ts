@@ -1,4 +1,4 @@
-import { onChatChange } from "@/core/chatChanges";
+import { onChatChange } from "@/core/chats/chatChanges";
 import { dbService } from "@/db";
 import type { MessageKey, MessageRecord } from "@/wire/records/message";
 

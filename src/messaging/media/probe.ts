@@ -1,8 +1,8 @@
 /** Whether an upload can begin, and how large it may be. */
 import { createSharedRuns } from "@/core/async/serial";
 import { logFailure } from "@/core/debugLog";
-import { fetchWhole } from "@/core/fetchWhole";
 import { globalState } from "@/core/globalState";
+import { fetchWhole } from "@/core/server/fetchWhole";
 import { device } from "@/device";
 import { UPLOAD_LIMIT_HEADER } from "@/wire/files";
 

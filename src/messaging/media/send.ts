@@ -2,9 +2,9 @@
 import { requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { createKeyedQueue } from "@/core/async/serial";
-import { getUniqueMessageTime } from "@/core/clock";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { resolveMediaPath } from "@/core/media/mediaPaths";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { partnerInChat } from "@/wire/chatId";

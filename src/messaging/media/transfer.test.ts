@@ -1,8 +1,8 @@
 import { createHash, randomBytes } from "node:crypto";
 import { readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { makeCurrent, register } from "@testing/accounts";
-import { chatOf, eventually, load, rowsOf, say, sendByHand } from "@testing/chatting";
+import { makeCurrent, register } from "@testing/phones/accounts";
+import { chatOf, eventually, load, rowsOf, say, sendByHand } from "@testing/phones/chatting";
 import {
   befriend,
   type Messenger,
@@ -10,7 +10,7 @@ import {
   openMessenger,
   openServer,
   storeFriend,
-} from "@testing/messenger";
+} from "@testing/phones/messenger";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";

@@ -1,11 +1,11 @@
 /** A message's files, from the phone to the server. The outbox sends and marks the message. */
 import { apiService } from "@/api";
 import { ApiError } from "@/api/errors";
-import { getUniqueMessageTime } from "@/core/clock";
 import { writeLogToFile } from "@/core/debugLog";
-import { fetchWhole } from "@/core/fetchWhole";
 import { MEGABYTE } from "@/core/helpers/files";
 import { beginStage } from "@/core/media/progress";
+import { fetchWhole } from "@/core/server/fetchWhole";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { FileTooLargeError } from "@/device/errors";
 import { encryptedSize } from "@/device/transfer/fileFormat";

@@ -1,5 +1,5 @@
 import { requireCurrentUser } from "@/core/account";
-import { getUniqueMessageTime } from "@/core/clock";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { socketService } from "@/transport";
 import { EMsgSendTypes, EScoketEvents } from "@/wire/enums";
 import { padNumber } from "@/wire/numbers";

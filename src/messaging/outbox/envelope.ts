@@ -1,5 +1,5 @@
 import { requireCurrentUser } from "@/core/account";
-import { getUniqueMessageTime } from "@/core/clock";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { cryptoService } from "@/transport";
 import { ECALLSTATES, EMsgSendTypes, ESocketChatConfigEvents } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";

@@ -1,6 +1,6 @@
-import { chatOf, eventually, load, rowsOf, say, textsOf } from "@testing/chatting";
 import { standIn } from "@testing/engines";
-import { openFriends, openServer } from "@testing/messenger";
+import { chatOf, eventually, load, rowsOf, say, textsOf } from "@testing/phones/chatting";
+import { openFriends, openServer } from "@testing/phones/messenger";
 import { describe, expect, it, vi } from "vitest";
 import { EMsgTypes } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";

@@ -1,5 +1,5 @@
 /** The last steps of one row: it is sealed, handed over, and marked. */
-import { getAccurateTime, getUniqueMessageTime } from "@/core/clock";
+import { getAccurateTime, getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { commitAndTell, sendReleased } from "@/transport";
 import { EMsgTypes } from "@/wire/enums";

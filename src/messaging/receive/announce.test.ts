@@ -1,4 +1,4 @@
-import { chatOf, envelopeFor, type HandMade, say, twoFriends } from "@testing/chatting";
+import { chatOf, envelopeFor, type HandMade, say, twoFriends } from "@testing/phones/chatting";
 import { expect, test } from "vitest";
 import { EMsgTypes as Type } from "@/wire/enums";
 

@@ -1,4 +1,4 @@
-import { getAccurateTime, getUniqueMessageTime } from "@/core/clock";
+import { getAccurateTime, getUniqueMessageTime } from "@/core/time/clock";
 import type { WireMessage } from "@/wire/socket/chatConfig";
 import { isPlausible } from "@/wire/time";
 import type { Arrival } from "./incoming";

@@ -8,7 +8,7 @@ import {
   sendByHand,
   textsOf,
   twoFriends,
-} from "@testing/chatting";
+} from "@testing/phones/chatting";
 import { expect, test } from "vitest";
 import { EScoketEvents, EUPDATEUSERINFO, EMsgTypes as Type } from "@/wire/enums";
 

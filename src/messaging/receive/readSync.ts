@@ -1,6 +1,6 @@
 import { currentUserNumber } from "@/core/account";
 import { watchAccount } from "@/core/async/lateReplies";
-import { getAccurateTime, getUniqueMessageTime } from "@/core/clock";
+import { getAccurateTime, getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { callIdOf, findTimeOfSameCall } from "@/db/callLogs/callMessages";
 import { socketService } from "@/transport";

@@ -9,7 +9,7 @@ import {
   say,
   textsOf,
   twoFriends,
-} from "@testing/chatting";
+} from "@testing/phones/chatting";
 import { expect, test, vi } from "vitest";
 import { EMsgTypes as Type } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";

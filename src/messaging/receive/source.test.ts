@@ -1,5 +1,5 @@
-import { twoFriends } from "@testing/chatting";
 import { expectFaults } from "@testing/faults";
+import { twoFriends } from "@testing/phones/chatting";
 import { expect, test } from "vitest";
 import { EMsgTypes as Type } from "@/wire/enums";
 import { wireMessageShape } from "@/wire/socket/chatConfig";

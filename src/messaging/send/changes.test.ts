@@ -1,4 +1,12 @@
-import { caughtUp, chatOf, eventually, load, rowsOf, say, waitingOn } from "@testing/chatting";
+import {
+  caughtUp,
+  chatOf,
+  eventually,
+  load,
+  rowsOf,
+  say,
+  waitingOn,
+} from "@testing/phones/chatting";
 import {
   befriend,
   type Messenger,
@@ -6,13 +14,13 @@ import {
   openMessenger,
   openServer,
   storeFriend,
-} from "@testing/messenger";
+} from "@testing/phones/messenger";
 import { describe, expect, it, vi } from "vitest";
 import type { MessageRecord } from "@/wire/records/message";
 
 const loadChanges = async () => ({
   ...(await load()),
-  ...(await import("@/core/chatChanges")),
+  ...(await import("@/core/chats/chatChanges")),
   ...(await import("./erase")),
   ...(await import("./reactions")),
   ...(await import("./timer")),

@@ -1,6 +1,6 @@
 /** Following somebody's link or QR code leaves one banner on each side of the new chat. */
 import { requireCurrentUser } from "@/core/account";
-import { getUniqueMessageTime } from "@/core/clock";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";

@@ -1,6 +1,6 @@
 import { expectFaults } from "@testing/faults";
-import { befriend, type Messenger, openMessenger, storeFriend } from "@testing/messenger";
-import { startTestServer } from "@testing/server";
+import { startTestServer } from "@testing/network/server";
+import { befriend, type Messenger, openMessenger, storeFriend } from "@testing/phones/messenger";
 import { afterAll, beforeAll, describe, expect, it, vi } from "vitest";
 import { createChatID } from "@/wire/chatId";
 import { ECALLSTATES, EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";

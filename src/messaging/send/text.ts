@@ -1,7 +1,7 @@
 import { requireCurrentUser } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
-import { getUniqueMessageTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { commitAndTell, cryptoService } from "@/transport";
 import { createChatID } from "@/wire/chatId";

@@ -1,5 +1,5 @@
-import { getUniqueMessageTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { messageFrom } from "@/wire/records/message";

@@ -2,11 +2,11 @@
 
 import { apiService } from "@/api";
 import type { UploadProgress } from "@/api/endpoints/media";
-import { getUniqueMessageTime } from "@/core/clock";
 import { uuidv4 } from "@/core/helpers/random";
 import { deleteMessageFiles } from "@/core/media/mediaFiles";
 import { pathFinder } from "@/core/media/mediaPaths";
 import { startBackgroundTask, stopBackgroundTask } from "@/core/media/transfers";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { cryptoService } from "@/transport";

@@ -1,8 +1,8 @@
 /** The files of stickers and pack icons. Each is fetched when it is first shown, and then stays. */
 import { createSharedRuns } from "@/core/async/serial";
 import { inBackground } from "@/core/debugLog";
-import { fetchWhole } from "@/core/fetchWhole";
 import { globalState } from "@/core/globalState";
+import { fetchWhole } from "@/core/server/fetchWhole";
 import type { DownloadResult } from "@/db/stickers/stickers";
 import { device } from "@/device";
 import { TransferError } from "@/device/transfer/types";

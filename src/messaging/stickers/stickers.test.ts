@@ -1,6 +1,6 @@
-import { eventually, load } from "@testing/chatting";
-import { openMessenger, openServer } from "@testing/messenger";
-import { formWith, signUpRaw } from "@testing/rawApi";
+import { eventually, load } from "@testing/phones/chatting";
+import { openMessenger, openServer } from "@testing/phones/messenger";
+import { formWith, signUpRaw } from "@testing/raw/rawApi";
 import { expect, test } from "vitest";
 import { createChatID } from "@/wire/chatId";
 import { EMsgTypes, EStickerCategories } from "@/wire/enums";

@@ -1,6 +1,6 @@
-import { chatOf } from "@testing/chatting";
-import { befriend } from "@testing/messenger";
-import { adaOnServer, openServices } from "@testing/services";
+import { chatOf } from "@testing/phones/chatting";
+import { befriend } from "@testing/phones/messenger";
+import { adaOnServer, openServices } from "@testing/phones/services";
 import { expect, test } from "vitest";
 import { ECallType } from "@/wire/enums";
 

@@ -1,5 +1,5 @@
-import { befriend } from "@testing/messenger";
-import { adaOnServer, openServices } from "@testing/services";
+import { befriend } from "@testing/phones/messenger";
+import { adaOnServer, openServices } from "@testing/phones/services";
 import { expect, test } from "vitest";
 
 async function adaWithCalls() {

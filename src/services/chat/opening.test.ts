@@ -1,6 +1,6 @@
-import { chatOf, eventually } from "@testing/chatting";
-import { befriend } from "@testing/messenger";
-import { adaOnServer, openServices } from "@testing/services";
+import { chatOf, eventually } from "@testing/phones/chatting";
+import { befriend } from "@testing/phones/messenger";
+import { adaOnServer, openServices } from "@testing/phones/services";
 import { expect, test } from "vitest";
 import { ECALLSTATES, EGroupTypes } from "@/wire/enums";
 

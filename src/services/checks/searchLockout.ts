@@ -1,9 +1,9 @@
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
-import { getAccurateTime } from "@/core/clock";
 import { isYarvoSupportTeam } from "@/core/helpers/people";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
+import { getAccurateTime } from "@/core/time/clock";
 import { numberFrom } from "@/wire/fields";
 import { isOn } from "@/wire/json";
 

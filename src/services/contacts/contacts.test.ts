@@ -1,3 +1,4 @@
+import { watchOutputs } from "@testing/outputs";
 import {
   caughtUp,
   chatOf,
@@ -6,9 +7,8 @@ import {
   load,
   say,
   textsOf,
-} from "@testing/chatting";
-import { befriend, openMessenger, openServer } from "@testing/messenger";
-import { watchOutputs } from "@testing/outputs";
+} from "@testing/phones/chatting";
+import { befriend, openMessenger, openServer } from "@testing/phones/messenger";
 import { expect, test } from "vitest";
 import { ECALLSTATES } from "@/wire/enums";
 import { formatNumber } from "@/wire/numbers";

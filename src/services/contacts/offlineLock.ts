@@ -1,6 +1,6 @@
 import { requireCurrentUser } from "@/core/account";
-import { getUniqueMessageTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { emitOfflineLockEvent } from "@/messaging/chats/settings";
 import { addOfflineLockMessage } from "@/messaging/control/locks/lockMessages";

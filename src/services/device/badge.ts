@@ -1,5 +1,5 @@
 import { isConcealing } from "@/core/appLock";
-import { onAnyChatChange } from "@/core/chatChanges";
+import { onAnyChatChange } from "@/core/chats/chatChanges";
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { dbService } from "@/db";

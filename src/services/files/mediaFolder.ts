@@ -1,8 +1,8 @@
-import { getUniqueMessageTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { deleteLocalFiles, type MediaOwner } from "@/core/media/mediaFiles";
 import { pathFinder, replaceUrlYarvo, resolveInside } from "@/core/media/mediaPaths";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { toBase64 } from "@/wire/bytes";
 import { mediaPathsOf } from "@/wire/records/message";

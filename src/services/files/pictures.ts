@@ -1,9 +1,9 @@
 import { watchAccount } from "@/core/async/lateReplies";
-import { getUniqueMessageTime } from "@/core/clock";
 import { corvelService } from "@/core/corvel";
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { pathFinder } from "@/core/media/mediaPaths";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { device, type Picture } from "@/device";
 import { downloadDirectImage } from "@/messaging/chats/groups";

@@ -1,8 +1,8 @@
 import { alertFailure } from "@/api/tellFailure";
 import { alertService } from "@/core/alerts";
 import { watchAccount } from "@/core/async/lateReplies";
-import { getAccurateTime } from "@/core/clock";
 import { translateText } from "@/core/texts";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { groupFieldsFrom } from "@/messaging/control/chats/initialMerge";
 import { InitSocket, socketService } from "@/transport";

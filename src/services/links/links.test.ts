@@ -1,7 +1,7 @@
-import { openPhone } from "@testing/accounts";
-import { chatOf, eventually } from "@testing/chatting";
-import { befriend } from "@testing/messenger";
-import { adaOnServer, loadServices, openServices } from "@testing/services";
+import { openPhone } from "@testing/phones/accounts";
+import { chatOf, eventually } from "@testing/phones/chatting";
+import { befriend } from "@testing/phones/messenger";
+import { adaOnServer, loadServices, openServices } from "@testing/phones/services";
 import { expect, test, vi } from "vitest";
 import { createMemoryDevice } from "@/device/memory";
 import { consentQuery } from "./companion";

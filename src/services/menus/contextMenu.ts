@@ -1,8 +1,8 @@
 import { currentUserNumber } from "@/core/account";
-import { getAccurateTime } from "@/core/clock";
 import { isImageOrVideo } from "@/core/helpers/content";
 import { isYarvoSupportTeam } from "@/core/helpers/people";
 import { type TextKey, translateText } from "@/core/texts";
+import { getAccurateTime } from "@/core/time/clock";
 import type { ValueOf } from "@/wire/enumeration";
 import { EMsgSendTypes, EMsgTypes } from "@/wire/enums";
 import { hasTrait } from "@/wire/messageTypes";

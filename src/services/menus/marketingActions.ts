@@ -1,9 +1,9 @@
 import { currentUserNumber } from "@/core/account";
-import { getAccurateTime } from "@/core/clock";
 import { askModal } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
 import { prefs } from "@/core/prefs";
 import { EMarketingActions } from "@/core/theme/marketingActions";
+import { getAccurateTime } from "@/core/time/clock";
 import { isMemberOf } from "@/wire/enumeration";
 import { navigateToOfflineLockedConversations } from "../chat/offlineLocked";
 import { handleThemCallback } from "../device/restart";

@@ -1,5 +1,5 @@
-import { openMessenger, openServer } from "@testing/messenger";
-import { openPushService } from "@testing/pushService";
+import { openPushService } from "@testing/network/pushService";
+import { openMessenger, openServer } from "@testing/phones/messenger";
 import { expect, onTestFinished, test } from "vitest";
 
 async function openNotified(pushHosts?: string[]) {

@@ -1,8 +1,8 @@
 import { currentUserNumber } from "@/core/account";
 import { withDeadline } from "@/core/async/deadline";
 import { watchAccount } from "@/core/async/lateReplies";
-import { getAccurateTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
+import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
 import { checkClock } from "../server/maintenance";
 import { followServer } from "../session/serverCopy";

@@ -1,8 +1,8 @@
 import { apiService } from "@/api";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { getUniqueMessageTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
 import { deleteMessageFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { refreshCallLogs } from "@/messaging/chats/callHistory";
 import { addConversationDeleteMessage } from "@/messaging/control/chats/erasing";

@@ -1,6 +1,6 @@
-import { makeCurrent, register } from "@testing/accounts";
-import { chatOf, eventually, say, textsOf } from "@testing/chatting";
-import { enter, type Guarded, guardedFriends, PIN } from "@testing/security";
+import { makeCurrent, register } from "@testing/phones/accounts";
+import { chatOf, eventually, say, textsOf } from "@testing/phones/chatting";
+import { enter, type Guarded, guardedFriends, PIN } from "@testing/phones/security";
 import { afterEach, expect, test, vi } from "vitest";
 import { ExpectedError } from "@/wire/expected";
 

@@ -1,11 +1,11 @@
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
 import { createKeyedQueue } from "@/core/async/serial";
-import { getAccurateTime } from "@/core/clock";
 import { setSelfDestructionTime } from "@/core/corvel/accountSettings";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
 import { translateText } from "@/core/texts";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { formatNumber } from "@/wire/numbers";
 import { clearImageCacheAndroid } from "../files/cleanUp";

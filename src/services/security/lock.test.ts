@@ -1,6 +1,6 @@
-import { ok } from "@testing/accounts";
-import { chatOf, eventually, say, textsOf } from "@testing/chatting";
-import { openServer } from "@testing/messenger";
+import { ok } from "@testing/phones/accounts";
+import { chatOf, eventually, say, textsOf } from "@testing/phones/chatting";
+import { openServer } from "@testing/phones/messenger";
 import {
   DECOY_PIN,
   enter,
@@ -14,7 +14,7 @@ import {
   switchOnDecoyPin,
   switchOnReversePin,
   WRONG_PIN,
-} from "@testing/security";
+} from "@testing/phones/security";
 import { describe, expect, test, vi } from "vitest";
 import { createHash, passwordDigest } from "@/wire/digest";
 import { PINLENGTH } from "@/wire/enums";

@@ -1,5 +1,5 @@
-import { getAccurateTime } from "@/core/clock";
 import { durationText, translateText } from "@/core/texts";
+import { getAccurateTime } from "@/core/time/clock";
 import type { Lockout } from "@/db/accounts/lockouts";
 import { EWrongPinTimes } from "@/db/accounts/wrongPinTimes";
 

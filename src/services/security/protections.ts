@@ -5,11 +5,11 @@
 import { apiService } from "@/api";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
-import { getAccurateTime, getUniqueMessageTime } from "@/core/clock";
 import { type Corvel, corvelService } from "@/core/corvel";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { isSocketConnected, socketState } from "@/core/state/socket";
+import { getAccurateTime, getUniqueMessageTime } from "@/core/time/clock";
 import type { ScreenshotSetting } from "@/messaging/control/locks/unsentSettings";
 import { emitStealthWipeOutSync, emitTotalWipeOutSync } from "@/messaging/control/ownDevices/emit";
 import { numberFrom } from "@/wire/fields";

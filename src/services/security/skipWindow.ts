@@ -1,11 +1,11 @@
 /** The time for which a person has asked not to be asked for the PIN. */
 
 import { currentUserNumber } from "@/core/account";
-import { getAccurateTime } from "@/core/clock";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { prefs } from "@/core/prefs";
+import { getAccurateTime } from "@/core/time/clock";
 
 function noteWindow(pinDisabled: boolean): void {
   const entry = { user: currentUserNumber(), pinDisabled };

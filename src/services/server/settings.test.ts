@@ -1,5 +1,5 @@
-import { eventually } from "@testing/chatting";
-import { adaOnServer } from "@testing/services";
+import { eventually } from "@testing/phones/chatting";
+import { adaOnServer } from "@testing/phones/services";
 import { expect, test } from "vitest";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import { APP_BUILD } from "@/wire/version";

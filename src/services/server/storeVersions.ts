@@ -1,4 +1,4 @@
-import { fetchWhole } from "@/core/fetchWhole";
+import { fetchWhole } from "@/core/server/fetchWhole";
 import { listFrom, recordFrom } from "@/wire/json";
 import { addresses } from "../links/addresses";
 

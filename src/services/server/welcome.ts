@@ -1,6 +1,6 @@
 import { requireCurrentUser } from "@/core/account";
-import { getAccurateTime } from "@/core/clock";
 import { uuidv4 } from "@/core/helpers/random";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { createChatID } from "@/wire/chatId";
 import { EMsgTypes, EPushSecret } from "@/wire/enums";

@@ -1,6 +1,6 @@
-import { eventually } from "@testing/chatting";
-import { openServer } from "@testing/messenger";
-import { load, openGuardedWith } from "@testing/security";
+import { eventually } from "@testing/phones/chatting";
+import { openServer } from "@testing/phones/messenger";
+import { load, openGuardedWith } from "@testing/phones/security";
 import { expect, test, vi } from "vitest";
 import { createHash } from "@/wire/digest";
 

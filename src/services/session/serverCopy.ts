@@ -4,7 +4,7 @@ import { watchAccount } from "@/core/async/lateReplies";
 import { type Corvel, corvelService, watchFields } from "@/core/corvel";
 import { adoptRetentionRules, retentionRules } from "@/core/corvel/accountSettings";
 import { globalState } from "@/core/globalState";
-import { setClock } from "@/core/serverClock";
+import { setClock } from "@/core/time/serverClock";
 import { PINLENGTH } from "@/wire/enums";
 import type { AccountRecord } from "@/wire/records/account";
 import { unsentProtections } from "../security/protections";

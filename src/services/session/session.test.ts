@@ -1,7 +1,7 @@
 import { findSession } from "@server/security/sessions";
-import { makeCurrent, ok, register, signInRequest } from "@testing/accounts";
-import { eventually, say, textsOf } from "@testing/chatting";
-import { openServer } from "@testing/messenger";
+import { makeCurrent, ok, register, signInRequest } from "@testing/phones/accounts";
+import { eventually, say, textsOf } from "@testing/phones/chatting";
+import { openServer } from "@testing/phones/messenger";
 import {
   enter,
   type Guarded,
@@ -10,7 +10,7 @@ import {
   openGuarded,
   openGuardedWith,
   PIN,
-} from "@testing/security";
+} from "@testing/phones/security";
 import { describe, expect, test } from "vitest";
 
 /** As the sign-in screen does it. */

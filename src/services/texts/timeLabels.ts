@@ -1,7 +1,7 @@
 import dayjs, { type Dayjs } from "dayjs";
-import { getAccurateTime } from "@/core/clock";
 import { globalState } from "@/core/globalState";
 import { agoText, dateText, translateText } from "@/core/texts";
+import { getAccurateTime } from "@/core/time/clock";
 import { parseUtc } from "./formats";
 
 /** Milliseconds since 1970. */

@@ -1,5 +1,5 @@
 import * as z from "zod/mini";
-import { getAccurateTime } from "@/core/clock";
+import { getAccurateTime } from "@/core/time/clock";
 import { enumeration, type ValueOf } from "@/wire/enumeration";
 import { isRecord, unwrapJson } from "@/wire/json";
 import type { StickerRecord } from "@/wire/records/sticker";

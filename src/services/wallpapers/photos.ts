@@ -1,10 +1,10 @@
 /** The photos that a person has made wallpapers of. */
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { getAccurateTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { deleteWallpaperFromDirectorybyName } from "@/core/media/mediaFiles";
 import { prefs } from "@/core/prefs";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { checkWallpaperFolderExist } from "../files/folders";

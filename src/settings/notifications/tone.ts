@@ -1,11 +1,11 @@
 import { apiService } from "@/api";
 import { requireCurrentUser } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
-import { getAccurateTime } from "@/core/clock";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
 import { askModal } from "@/core/modals";
 import { prefs } from "@/core/prefs";
+import { getAccurateTime } from "@/core/time/clock";
 import { getAndroidSystemSounds, type NotificationSoundEntry } from "@/services/device/tones";
 import { tellNotSaved } from "../page/changeSetting";
 

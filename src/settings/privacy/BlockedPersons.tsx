@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { BlockedContact, type BlockedEntry } from "@/contacts/tab/BlockedContact";
-import { onAnyChatChange } from "@/core/chatChanges";
+import { onAnyChatChange } from "@/core/chats/chatChanges";
 import { translateText } from "@/core/texts";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";

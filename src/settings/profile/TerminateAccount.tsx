@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { alertService } from "@/core/alerts";
 import { isConcealing } from "@/core/appLock";
-import { requireSocketConnection } from "@/core/connection";
 import { navigationEmit, Screens } from "@/core/navigation";
+import { requireSocketConnection } from "@/core/server/connection";
 import { callState } from "@/core/state/calls";
 import { type TextKey, translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";

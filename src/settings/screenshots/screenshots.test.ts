@@ -1,4 +1,4 @@
-import { eventually, say } from "@testing/chatting";
+import { eventually, say } from "@testing/phones/chatting";
 import {
   chatOn,
   load as loadChats,
@@ -6,9 +6,9 @@ import {
   server,
   startChat,
   withServer,
-} from "@testing/controlling";
-import { openMessenger } from "@testing/messenger";
-import { openOtherPhone, signInOn } from "@testing/signIn";
+} from "@testing/phones/controlling";
+import { openMessenger } from "@testing/phones/messenger";
+import { openOtherPhone, signInOn } from "@testing/phones/signIn";
 import { expect, test } from "vitest";
 import { EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
 

@@ -1,4 +1,4 @@
-import { type Messenger, openFriends, openServer } from "@testing/messenger";
+import { type Messenger, openFriends, openServer } from "@testing/phones/messenger";
 import { expect, onTestFinished, test, vi } from "vitest";
 
 const NOTE = "UPDATE_USER_REAL_TIMEINFO";

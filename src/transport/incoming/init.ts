@@ -1,5 +1,5 @@
 import { writeLogToFile } from "@/core/debugLog";
-import { setClock } from "@/core/serverClock";
+import { setClock } from "@/core/time/serverClock";
 import { dbService } from "@/db";
 import type { InitPayload } from "@/wire/socket/init";
 import { transportPorts as ports } from "../ports";

@@ -2,7 +2,7 @@ import * as z from "zod/mini";
 import { EListners, presenceChannel, stopTypingChannel, typingChannel } from "@/core/channels";
 import { writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
-import { applyServerLayouts } from "@/core/serverLayouts";
+import { applyServerLayouts } from "@/core/server/serverLayouts";
 import { isLineTaken } from "@/core/state/calls";
 import { dbService } from "@/db";
 import { device } from "@/device";

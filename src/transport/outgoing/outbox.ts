@@ -1,7 +1,7 @@
 /** The socket's queue: events leave in order, and a stored one stays until the server has it. */
 import { createKeyedQueue } from "@/core/async/serial";
-import { getAccurateTime } from "@/core/clock";
 import { inBackground, logFailure } from "@/core/debugLog";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import type { Hold, PendingSocketEvent } from "@/db/pendingEvents";
 import { parseJson } from "@/wire/json";

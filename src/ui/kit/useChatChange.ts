@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from "react";
-import { onChatChange } from "@/core/chatChanges";
+import { onChatChange } from "@/core/chats/chatChanges";
 
 /** Calls `read` after the chat has changed, for as long as the component is mounted. */
 export function useChatChange(chatId: string, read: () => unknown): void {

@@ -1,5 +1,5 @@
 import { useEffect, useReducer } from "react";
-import { getAccurateTime } from "@/core/clock";
+import { getAccurateTime } from "@/core/time/clock";
 import { minutesAndSeconds } from "@/services/texts/formats";
 
 const SECOND_MS = 1000;

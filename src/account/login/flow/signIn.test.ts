@@ -1,9 +1,8 @@
 import type { Settings } from "@server/settings";
-import { ok } from "@testing/accounts";
-import { eventually, say, textsOf } from "@testing/chatting";
-import { befriend } from "@testing/messenger";
-import { openRawDevice, signUpRaw } from "@testing/rawApi";
-import type { TestServer } from "@testing/server";
+import type { TestServer } from "@testing/network/server";
+import { ok } from "@testing/phones/accounts";
+import { eventually, say, textsOf } from "@testing/phones/chatting";
+import { befriend } from "@testing/phones/messenger";
 import {
   adaSignedIn,
   dropRequests,
@@ -11,7 +10,8 @@ import {
   openOtherPhone,
   type SignInPhone,
   signInOn,
-} from "@testing/signIn";
+} from "@testing/phones/signIn";
+import { openRawDevice, signUpRaw } from "@testing/raw/rawApi";
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
 import { passwordDigest } from "@/wire/digest";

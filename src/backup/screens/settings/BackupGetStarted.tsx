@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { currentUserNumber } from "@/core/account";
-import { requireSocketConnection } from "@/core/connection";
+import { requireSocketConnection } from "@/core/server/connection";
 import { translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { ScrollArea } from "@/ui/kit/frame/Screen";

@@ -18,8 +18,8 @@ import {
   setBackupFrequency,
 } from "@/backup/settings";
 import { alertService } from "@/core/alerts";
-import { requireSocketConnection } from "@/core/connection";
 import { logFailure } from "@/core/debugLog";
+import { requireSocketConnection } from "@/core/server/connection";
 import { translateText } from "@/core/texts";
 import { withMainSpinner } from "@/services/device/spinner";
 import { EYarvoBackupNetwork, EYarvoBackupSchedule } from "@/wire/enums";

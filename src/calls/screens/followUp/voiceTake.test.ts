@@ -1,5 +1,5 @@
-import { eventually } from "@testing/chatting";
-import { openMessenger, openServer } from "@testing/messenger";
+import { eventually } from "@testing/phones/chatting";
+import { openMessenger, openServer } from "@testing/phones/messenger";
 import { expect, test, vi } from "vitest";
 import { createChatID } from "@/wire/chatId";
 

@@ -1,5 +1,5 @@
 /** What is remembered of erased messages, without their content, so that none of them comes back. */
-import { getAccurateTime } from "@/core/clock";
+import { getAccurateTime } from "@/core/time/clock";
 import type { SqlStatement } from "@/device";
 import type { MessageRecord } from "@/wire/records/message";
 import { writtenAt } from "@/wire/time";

@@ -1,5 +1,5 @@
 /** Erasing a chat, or all of them, up to a stamp. Twice or late, it takes nothing that came after. */
-import { getAccurateTime, getUniqueMessageTime, keepStampsAfter } from "@/core/clock";
+import { getAccurateTime, getUniqueMessageTime, keepStampsAfter } from "@/core/time/clock";
 import type { SqlStatement } from "@/device";
 import { boundedTime, CALL_TIMES_DIFFER_BY_MS, isPlausible } from "@/wire/time";
 import { removeLastMessageForChatInPreferences } from "../../conversations/entries";

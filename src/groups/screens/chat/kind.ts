@@ -1,7 +1,7 @@
 /** The chat of many people, as the chat screen asks for it. */
 
 import { EListners } from "@/core/channels";
-import { onChatChange } from "@/core/chatChanges";
+import { onChatChange } from "@/core/chats/chatChanges";
 import { checkFeatureAccess, checkIfScreenShotMessageDisabled } from "@/core/corvel/featureAccess";
 import { inBackground } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";

@@ -2,12 +2,12 @@
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
 import { mayShowChats } from "@/core/appLock";
 import { chatDeletedChannel } from "@/core/channels";
-import { getAccurateTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { sayNews } from "@/core/store";
 import { translateText } from "@/core/texts";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import type { Erasure } from "@/db/messages/delete/upTo";
 import { createChatID } from "@/wire/chatId";

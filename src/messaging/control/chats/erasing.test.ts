@@ -8,8 +8,8 @@ import {
   say,
   sendByHand,
   textsOf,
-} from "@testing/chatting";
-import { openFriends, openServer } from "@testing/messenger";
+} from "@testing/phones/chatting";
+import { openFriends, openServer } from "@testing/phones/messenger";
 import { describe, expect, test, vi } from "vitest";
 import { EConvoType, EScoketEvents, EMsgTypes as Type } from "@/wire/enums";
 

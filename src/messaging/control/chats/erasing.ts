@@ -1,7 +1,7 @@
 /** Erasures that are made here. Each is stamped once, and stored with the events that tell of it. */
 import { requireCurrentUser } from "@/core/account";
-import { getUniqueMessageTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { commitAndTell, socketService } from "@/transport";
 import { createChatID, partnerInChat } from "@/wire/chatId";

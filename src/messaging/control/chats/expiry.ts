@@ -2,9 +2,9 @@
 import { currentUserNumber } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
 import { EListners } from "@/core/channels";
-import { getAccurateTime } from "@/core/clock";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { partnerInChat } from "@/wire/chatId";
 import { emitDeleteForMeMessageArray } from "../../send/notices";

@@ -1,4 +1,4 @@
-import { chatOf, eventually, say } from "@testing/chatting";
+import { chatOf, eventually, say } from "@testing/phones/chatting";
 import {
   chatOn,
   chattingPair,
@@ -7,7 +7,7 @@ import {
   server,
   waitingFor,
   withServer,
-} from "@testing/controlling";
+} from "@testing/phones/controlling";
 import { describe, expect, test } from "vitest";
 import { ECALLSTATES, EConvoType, EScoketEvents } from "@/wire/enums";
 

@@ -1,5 +1,5 @@
-import { eventually } from "@testing/chatting";
-import { chatOn, chattingPair, rowsOn, waitingFor, withServer } from "@testing/controlling";
+import { eventually } from "@testing/phones/chatting";
+import { chatOn, chattingPair, rowsOn, waitingFor, withServer } from "@testing/phones/controlling";
 import { expect, test } from "vitest";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 

@@ -2,9 +2,9 @@
 
 import { apiService } from "@/api";
 import { currentUserNumber, requireCurrentUser } from "@/core/account";
-import { getUniqueMessageTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { commitAndTell, socketService } from "@/transport";
 import { createChatID } from "@/wire/chatId";

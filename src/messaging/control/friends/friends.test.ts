@@ -1,4 +1,4 @@
-import { eventually, say } from "@testing/chatting";
+import { eventually, say } from "@testing/phones/chatting";
 import {
   chattingPair,
   friendOn,
@@ -8,8 +8,8 @@ import {
   server,
   waitingFor,
   withServer,
-} from "@testing/controlling";
-import { openMessenger } from "@testing/messenger";
+} from "@testing/phones/controlling";
+import { openMessenger } from "@testing/phones/messenger";
 import { expect, test, vi } from "vitest";
 import { ECALLSTATES, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";

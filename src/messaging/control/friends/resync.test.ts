@@ -1,5 +1,5 @@
-import { friendOn, load, server, startChat, withServer } from "@testing/controlling";
-import { openMessenger } from "@testing/messenger";
+import { friendOn, load, server, startChat, withServer } from "@testing/phones/controlling";
+import { openMessenger } from "@testing/phones/messenger";
 import { expect, test, vi } from "vitest";
 
 withServer();

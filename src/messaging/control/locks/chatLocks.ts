@@ -1,8 +1,8 @@
 /** The account's own side of a chat's screenshot locks. None of these rejects. */
 
 import { currentUserNumber } from "@/core/account";
-import { getUniqueMessageTime } from "@/core/clock";
 import { inBackground, logFailure } from "@/core/debugLog";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { isProtectedAgainst } from "@/db/screenshots/policy";
 import { commitAndTell, socketService } from "@/transport";

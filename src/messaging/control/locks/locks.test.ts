@@ -1,5 +1,5 @@
-import { eventually, say, sendByHand } from "@testing/chatting";
-import { chatOn, chattingPair, rowsOn, waitingFor, withServer } from "@testing/controlling";
+import { eventually, say, sendByHand } from "@testing/phones/chatting";
+import { chatOn, chattingPair, rowsOn, waitingFor, withServer } from "@testing/phones/controlling";
 import { expect, test } from "vitest";
 import { EMsgTypes } from "@/wire/enums";
 

@@ -1,5 +1,5 @@
-import { eventually, say } from "@testing/chatting";
-import { chattingPair, friendOn, open, server, withServer } from "@testing/controlling";
+import { eventually, say } from "@testing/phones/chatting";
+import { chattingPair, friendOn, open, server, withServer } from "@testing/phones/controlling";
 import { expect, test, vi } from "vitest";
 
 withServer();

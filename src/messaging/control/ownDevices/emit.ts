@@ -1,7 +1,7 @@
 /** Tells the account's other devices what was changed on this one. No emitter rejects. */
 import { currentUserNumber } from "@/core/account";
-import { getUniqueMessageTime } from "@/core/clock";
 import { logFailure } from "@/core/debugLog";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { commitAndTell, socketService } from "@/transport";
 import { EScoketEvents, type PINLENGTH } from "@/wire/enums";

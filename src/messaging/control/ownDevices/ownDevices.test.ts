@@ -1,4 +1,4 @@
-import { eventually, say } from "@testing/chatting";
+import { eventually, say } from "@testing/phones/chatting";
 import {
   chatOn,
   chattingPair,
@@ -10,7 +10,7 @@ import {
   server,
   waitingFor,
   withServer,
-} from "@testing/controlling";
+} from "@testing/phones/controlling";
 import { describe, expect, test } from "vitest";
 import { ECALLSTATES, EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
 

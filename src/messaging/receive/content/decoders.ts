@@ -1,5 +1,5 @@
 /** Each kind of content, from the form in which it travels to the row that is stored. */
-import { isChatInSight } from "@/core/chatInSight";
+import { isChatInSight } from "@/core/chats/chatInSight";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { hasTrait } from "@/wire/messageTypes";

@@ -1,5 +1,5 @@
 import { currentUserNumber } from "@/core/account";
-import { isChatInSight } from "@/core/chatInSight";
+import { isChatInSight } from "@/core/chats/chatInSight";
 import { inBackground, logFailure, writeLogToFile } from "@/core/debugLog";
 import { isSpecialNumber } from "@/core/helpers/people";
 import { dbService } from "@/db";

@@ -1,7 +1,15 @@
 import { createServer } from "node:http";
-import { caughtUp, chatOf, eventually, rowsOf, rowWith, say, textsOf } from "@testing/chatting";
-import { openFriends, openServer } from "@testing/messenger";
-import { loadChats, openChatWith } from "@testing/openChats";
+import {
+  caughtUp,
+  chatOf,
+  eventually,
+  rowsOf,
+  rowWith,
+  say,
+  textsOf,
+} from "@testing/phones/chatting";
+import { openFriends, openServer } from "@testing/phones/messenger";
+import { loadChats, openChatWith } from "@testing/phones/openChats";
 import { describe, expect, onTestFinished, test } from "vitest";
 import { z } from "zod";
 import { createChatID } from "@/wire/chatId";
@@ -12,7 +20,7 @@ import { mayEraseForEveryone } from "../pair/erasing";
 import { offeredActions } from "./offered";
 
 async function load() {
-  const chatting = await import("@testing/chatting");
+  const chatting = await import("@testing/phones/chatting");
   return {
     ...(await chatting.load()),
     ...(await loadChats()),

@@ -1,5 +1,13 @@
-import { caughtUp, chatOf, eventually, load, rowWith, say, textsOf } from "@testing/chatting";
-import { befriend, openFriends, openMessenger, openServer } from "@testing/messenger";
+import {
+  caughtUp,
+  chatOf,
+  eventually,
+  load,
+  rowWith,
+  say,
+  textsOf,
+} from "@testing/phones/chatting";
+import { befriend, openFriends, openMessenger, openServer } from "@testing/phones/messenger";
 import { expect, test, vi } from "vitest";
 import { EScoketEvents } from "@/wire/enums";
 

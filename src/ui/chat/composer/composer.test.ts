@@ -1,7 +1,7 @@
 import { FRIEND, ME, withFreshDatabase } from "@testing/database";
 import { CHAT, GROUP, OTHER_CHAT, own } from "@testing/messages";
 import { describe, expect, test, vi } from "vitest";
-import { clearDraftInPreference, getChatDraftValue } from "@/core/drafts";
+import { clearDraftInPreference, getChatDraftValue } from "@/core/chats/drafts";
 import { dbService } from "@/db";
 import { type MessageDraft, messageFrom } from "@/wire/records/message";
 import { createComposer } from "./composer";

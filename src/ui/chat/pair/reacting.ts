@@ -1,4 +1,4 @@
-import { getUniqueMessageTime } from "@/core/clock";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { setOwnReaction } from "@/messaging/send/reactions";
 import { addMessage } from "@/messaging/send/send";
 import { emitRepyingMessageData } from "@/services/menus/messageActions";

@@ -1,13 +1,13 @@
 /** What can be done to a message of one's own after it was written. */
 
 import { alertFailure } from "@/api/tellFailure";
-import { getUniqueMessageTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { isImageOrVideo } from "@/core/helpers/content";
 import { safeTrim, trim } from "@/core/helpers/text";
 import { isInCall } from "@/core/state/calls";
 import { translateText } from "@/core/texts";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { commitAndSync } from "@/messaging/control/ownDevices/emit";
 import { explainTransfer, isToBeExplained } from "@/messaging/media/failures";

@@ -2,7 +2,7 @@
 
 import { mayShowChats } from "@/core/appLock";
 import { bubbleTimerChannel } from "@/core/channels";
-import { onChatChange } from "@/core/chatChanges";
+import { onChatChange } from "@/core/chats/chatChanges";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { isInCall } from "@/core/state/calls";

@@ -1,6 +1,6 @@
-import { chatOf, eventually } from "@testing/chatting";
-import { befriend, openServer, storeFriend } from "@testing/messenger";
-import { openChatPhone, openChatWith } from "@testing/openChats";
+import { chatOf, eventually } from "@testing/phones/chatting";
+import { befriend, openServer, storeFriend } from "@testing/phones/messenger";
+import { openChatPhone, openChatWith } from "@testing/phones/openChats";
 import { describe, expect, test } from "vitest";
 import { ECALLSTATES } from "@/wire/enums";
 import type { MessageRecord } from "@/wire/records/message";

@@ -1,5 +1,5 @@
-import { eventually, textsOf } from "@testing/chatting";
-import { groupOn, historyOn, joinedGroup, type Member, sayIn } from "@testing/grouping";
+import { eventually, textsOf } from "@testing/phones/chatting";
+import { groupOn, historyOn, joinedGroup, type Member, sayIn } from "@testing/phones/grouping";
 import { expect, test } from "vitest";
 import { friendProfileFrom } from "@/wire/records/friend";
 

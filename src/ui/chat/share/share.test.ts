@@ -1,13 +1,13 @@
-import { ok } from "@testing/accounts";
-import { chatOf, eventually, load as loadChatter, rowsOf, textsOf } from "@testing/chatting";
 import { standIn } from "@testing/engines";
+import { ok } from "@testing/phones/accounts";
+import { chatOf, eventually, load as loadChatter, rowsOf, textsOf } from "@testing/phones/chatting";
 import {
   befriend,
   type Messenger,
   openMessenger,
   openServer,
   storeFriend,
-} from "@testing/messenger";
+} from "@testing/phones/messenger";
 import { describe, expect, test, vi } from "vitest";
 import { ECALLSTATES, EMsgTypes } from "@/wire/enums";
 import { friendProfileFrom } from "@/wire/records/friend";

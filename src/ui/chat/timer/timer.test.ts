@@ -1,7 +1,7 @@
-import { caughtUp, chatOf, eventually } from "@testing/chatting";
 import { filesHolding } from "@testing/databasePages";
-import { type Messenger, openFriends, openServer } from "@testing/messenger";
-import { loadChats, openChatWith } from "@testing/openChats";
+import { caughtUp, chatOf, eventually } from "@testing/phones/chatting";
+import { type Messenger, openFriends, openServer } from "@testing/phones/messenger";
+import { loadChats, openChatWith } from "@testing/phones/openChats";
 import { describe, expect, onTestFinished, test } from "vitest";
 import { EMsgTypes, EScoketEvents } from "@/wire/enums";
 

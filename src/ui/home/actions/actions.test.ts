@@ -1,5 +1,5 @@
-import { chatOf, eventually, goOnlineUnmerged, load, say, textsOf } from "@testing/chatting";
-import { openFriends, openServer } from "@testing/messenger";
+import { chatOf, eventually, goOnlineUnmerged, load, say, textsOf } from "@testing/phones/chatting";
+import { openFriends, openServer } from "@testing/phones/messenger";
 import { expect, test } from "vitest";
 import { createChatID } from "@/wire/chatId";
 

@@ -1,9 +1,9 @@
 /** Pins, which the account's other devices take over. */
 import { requireCurrentUser } from "@/core/account";
 import { showMessage } from "@/core/alerts";
-import { getAccurateTime } from "@/core/clock";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { commitAndSync } from "@/messaging/control/ownDevices/emit";
 

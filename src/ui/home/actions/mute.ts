@@ -1,8 +1,8 @@
 import { requireCurrentUser } from "@/core/account";
 import { showMessage } from "@/core/alerts";
-import { getAccurateTime } from "@/core/clock";
 import { isSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { isMuteOn } from "@/messaging/chats/settings";
 import { conversationsMerged, socketService } from "@/transport";

@@ -1,7 +1,7 @@
 /** What a row does about the person behind it. */
 import { requireCurrentUser } from "@/core/account";
 import { alertService } from "@/core/alerts";
-import { requireSocketConnection } from "@/core/connection";
+import { requireSocketConnection } from "@/core/server/connection";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { notASpam } from "@/messaging/control/friends/actions";

@@ -7,7 +7,7 @@ import {
   type LayoutSlot,
   type ServerLayout,
   useServerLayout,
-} from "@/core/serverLayouts";
+} from "@/core/server/serverLayouts";
 import { pressAction, type SlotActionCallbacks } from "./actions";
 import type { SlotContext } from "./bindings";
 import styles from "./layouts.module.css";

@@ -1,5 +1,5 @@
 import { watchOutputs } from "@testing/outputs";
-import { adaOnServer } from "@testing/services";
+import { adaOnServer } from "@testing/phones/services";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { globalState } from "@/core/globalState";
 import { prefService } from "@/core/prefs";

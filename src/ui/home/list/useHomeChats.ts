@@ -1,7 +1,7 @@
 import { useCallback, useState } from "react";
 import { isConcealing } from "@/core/appLock";
 import { createReplyGuard } from "@/core/async/lateReplies";
-import { onAnyChatChange } from "@/core/chatChanges";
+import { onAnyChatChange } from "@/core/chats/chatChanges";
 import { socketEmitter } from "@/core/commands";
 import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";

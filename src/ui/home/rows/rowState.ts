@@ -1,8 +1,8 @@
 /** What a chat's row shows: at once from the caches, then in full from the database. */
 import { RefusalError, refusalCode } from "@/api/errors";
 import { currentUserNumber } from "@/core/account";
+import { getChatDraftValue } from "@/core/chats/drafts";
 import { inBackground, logFailure } from "@/core/debugLog";
-import { getChatDraftValue } from "@/core/drafts";
 import { dbService } from "@/db";
 import { foundingLine, generateMessage } from "@/messaging/chats/previews";
 import { eraseForEveryone } from "@/messaging/control/chats/erasing";

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import { createReplyGuard } from "@/core/async/lateReplies";
-import { onAnyChatChange, onChatChange } from "@/core/chatChanges";
+import { onAnyChatChange, onChatChange } from "@/core/chats/chatChanges";
 import { inBackground } from "@/core/debugLog";
 import type { ChatDetails } from "@/wire/records/conversation";
 import type { FriendProfile } from "@/wire/records/friend";

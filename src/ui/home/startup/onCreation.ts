@@ -3,10 +3,10 @@
 import * as z from "zod/mini";
 import { apiService } from "@/api";
 import { currentUserNumber } from "@/core/account";
+import { countMissedCalls } from "@/core/chats/missedCalls";
 import { corvelService } from "@/core/corvel";
 import { inBackground, writeLogToFile } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
-import { countMissedCalls } from "@/core/missedCalls";
 import { prefs } from "@/core/prefs";
 import { dbService, dbStorage } from "@/db";
 import { device } from "@/device";

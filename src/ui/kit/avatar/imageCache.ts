@@ -1,7 +1,7 @@
 import { createSharedRuns } from "@/core/async/serial";
-import { fetchWhole } from "@/core/fetchWhole";
 import { globalState } from "@/core/globalState";
 import { isTooLargeToDraw } from "@/core/media/drawable";
+import { fetchWhole } from "@/core/server/fetchWhole";
 import { device } from "@/device";
 import { UnreadableMediaError } from "@/device/errors";
 import { writeWhole } from "@/device/wholeFile";

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from "react";
-import { getAccurateTime } from "@/core/clock";
 import { translateText } from "@/core/texts";
+import { getAccurateTime } from "@/core/time/clock";
 import { countdownLabel } from "./expiry";
 
 const TICK_MS = 1000;

@@ -1,6 +1,6 @@
 import { currentUserNumber } from "@/core/account";
 import { createSharedRuns } from "@/core/async/serial";
-import { getAccurateTime } from "@/core/clock";
+import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { emitMessageBubbleMessageSeenTime } from "@/messaging/send/notices";
 import { commitAndTell } from "@/transport";

@@ -1,5 +1,5 @@
 import { type ReactNode, useId, useRef } from "react";
-import { getAccurateTime } from "@/core/clock";
+import { getAccurateTime } from "@/core/time/clock";
 import { classNames } from "@/ui/kit/classNames";
 import { Icon } from "@/ui/kit/icons/Icon";
 import type { BubbleProps } from "../../list/bubbleProps";

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { currentUserNumber } from "@/core/account";
-import { onChatChange } from "@/core/chatChanges";
+import { onChatChange } from "@/core/chats/chatChanges";
 import { inBackground } from "@/core/debugLog";
 import { dbService } from "@/db";
 import { checkIfFriends, createChatID, creator } from "@/messaging/friends/lookup";

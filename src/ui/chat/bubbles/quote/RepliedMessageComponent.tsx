@@ -1,6 +1,6 @@
 import { useReducer } from "react";
-import { getAccurateTime } from "@/core/clock";
 import { translateText } from "@/core/texts";
+import { getAccurateTime } from "@/core/time/clock";
 import { classNames } from "@/ui/kit/classNames";
 import type { MessageRecord } from "@/wire/records/message";
 import { deadlineOf } from "../disappearing/expiry";

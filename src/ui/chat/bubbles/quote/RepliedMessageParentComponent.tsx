@@ -1,6 +1,6 @@
 import { useEffect, useReducer, useState } from "react";
-import { getAccurateTime } from "@/core/clock";
 import { inBackground } from "@/core/debugLog";
+import { getAccurateTime } from "@/core/time/clock";
 import { onMessageLongPress } from "@/services/menus/messageActions";
 import type { MessageRecord } from "@/wire/records/message";
 import { openMediaViewer } from "../../media/viewer/openMediaViewer";

@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { onChatChange } from "@/core/chatChanges";
+import { onChatChange } from "@/core/chats/chatChanges";
 import { inBackground } from "@/core/debugLog";
 import type { PropsOfModal } from "@/core/modals";
 import { dbService } from "@/db";

@@ -1,6 +1,6 @@
 import { currentUserNumber } from "@/core/account";
 import { isConcealing } from "@/core/appLock";
-import type { VoiceDraft } from "@/core/drafts";
+import type { VoiceDraft } from "@/core/chats/drafts";
 import { globalState } from "@/core/globalState";
 import { uuidv4 } from "@/core/helpers/random";
 import { deleteLocalFilesWithoutAddingGarbage } from "@/core/media/mediaFiles";

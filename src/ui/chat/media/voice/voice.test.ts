@@ -1,12 +1,12 @@
-import { chatOf, eventually } from "@testing/chatting";
-import { befriend, openMessenger, openServer } from "@testing/messenger";
-import { loadChats } from "@testing/openChats";
+import { chatOf, eventually } from "@testing/phones/chatting";
+import { befriend, openMessenger, openServer } from "@testing/phones/messenger";
+import { loadChats } from "@testing/phones/openChats";
 import { expect, test } from "vitest";
 import { ECALLSTATES } from "@/wire/enums";
 
 async function load() {
   const { setConcealing, setPinLockShown } = await import("@/core/appLock");
-  const { getChatDraftValue } = await import("@/core/drafts");
+  const { getChatDraftValue } = await import("@/core/chats/drafts");
   const { globalState } = await import("@/core/globalState");
   return {
     ...(await loadChats()),

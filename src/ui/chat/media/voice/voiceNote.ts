@@ -1,7 +1,7 @@
 import { alertFailure } from "@/api/tellFailure";
+import type { VoiceDraft } from "@/core/chats/drafts";
 import { createRecordStore } from "@/core/createStore";
 import { inBackground } from "@/core/debugLog";
-import type { VoiceDraft } from "@/core/drafts";
 import { globalState } from "@/core/globalState";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";

@@ -1,6 +1,6 @@
-import { caughtUp, chatOf, eventually } from "@testing/chatting";
-import { openFriends, openServer } from "@testing/messenger";
-import { loadChats, openChatWith } from "@testing/openChats";
+import { caughtUp, chatOf, eventually } from "@testing/phones/chatting";
+import { openFriends, openServer } from "@testing/phones/messenger";
+import { loadChats, openChatWith } from "@testing/phones/openChats";
 import { expect, test, vi } from "vitest";
 import { EMsgTypes } from "@/wire/enums";
 import { memberFlagsFrom } from "@/wire/records/conversation";

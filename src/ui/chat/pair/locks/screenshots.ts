@@ -1,11 +1,11 @@
 /** What follows when the person captures the screen with a chat in front. */
 import { EListners } from "@/core/channels";
-import { getUniqueMessageTime } from "@/core/clock";
 import { checkIfScreenShotMessageDisabled } from "@/core/corvel/featureAccess";
 import { inBackground } from "@/core/debugLog";
 import { subscribeTo } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { isSpecialNumber } from "@/core/helpers/people";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { mergeChatLocks, NO_LOCKS } from "@/messaging/control/locks/chatLocks";
 import { ensureLocalConversation } from "@/messaging/outbox/establish";

@@ -1,6 +1,12 @@
-import { eventually } from "@testing/chatting";
-import { groupOn, joinWhenInvited, loadGroups, openMember, wordsOn } from "@testing/grouping";
-import { befriend, openMessenger, openServer } from "@testing/messenger";
+import { eventually } from "@testing/phones/chatting";
+import {
+  groupOn,
+  joinWhenInvited,
+  loadGroups,
+  openMember,
+  wordsOn,
+} from "@testing/phones/grouping";
+import { befriend, openMessenger, openServer } from "@testing/phones/messenger";
 import { expect, test, vi } from "vitest";
 import { toChatDetails } from "@/wire/records/conversation";
 

@@ -1,8 +1,8 @@
 import { useEffect, useState } from "react";
 import { alertService } from "@/core/alerts";
-import { getAccurateTime } from "@/core/clock";
 import { inBackground, logFailure } from "@/core/debugLog";
 import { translateText } from "@/core/texts";
+import { getAccurateTime } from "@/core/time/clock";
 import { browseImages } from "@/services/pickers/photos";
 import { ownPhotos, removePhoto, usesOf } from "@/services/wallpapers/photos";
 import type { PhotoEntry } from "./Photos";

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { currentUserNumber } from "@/core/account";
-import { getAccurateTime } from "@/core/clock";
 import { translateText } from "@/core/texts";
+import { getAccurateTime } from "@/core/time/clock";
 import { EMsgTypes } from "@/wire/enums";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
 import { Bubble } from "../../bubbles/frame/Bubble";

@@ -1,0 +1,188 @@
+import { expect, test } from "vitest";
+import { z } from "zod";
+import { openWorld, type Phone, type World } from "../harness";
+import { enterPin, frontScreen, PIN, register, unlock } from "../steps/accounts";
+import { messageRow, openChat, write } from "../steps/chats";
+import { openFriends } from "../steps/friends";
+import { dismiss, openSetting, returnWith, setDecoyPin, settingsList } from "../steps/settings";
+import { deviceQuestion } from "../steps/signIn";
+
+const probe = new URL("../probes/account.probe.ts", import.meta.url);
+const stored = (phone: Phone) => phone.probe<typeof import("../probes/account.probe")>();
+const home = (phone: Phone) => frontScreen(phone, "messages").waitFor();
+const field = (phone: Phone, name: string) =>
+  phone.page.getByRole("textbox", { name, exact: true }).filter({ visible: true });
+
+async function fillPassword(phone: Phone, password: string): Promise<void> {
+  await field(phone, "New password").fill(password);
+  await field(phone, "New password again").fill(password);
+}
+
+test("a login ID and a password open the account on another phone, and a new password everywhere", async () => {
+  const world = await openWorld();
+  const [phone, fresh] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
+  await register(phone, "Ada");
+
+  await openSetting(phone, "Set up login ID");
+  await field(phone, "Login ID").fill("quiet..otter");
+  await phone.sees("two dots in a row");
+  await field(phone, "Login ID").fill("quiet.otter");
+  await phone.tap("Done");
+  await phone.sees("Set a password");
+  await fillPassword(phone, "seven herons");
+  await phone.tap("Done");
+  await dismiss(phone, "Your login ID was saved");
+  await dismiss(phone, "Your password was added");
+  await home(phone);
+
+  await openSetting(phone, "Change password");
+  await field(phone, "Current password").fill("a wrong one");
+  await fillPassword(phone, "eight herons");
+  await phone.tap("Save");
+  await dismiss(phone, "That isn’t your current password");
+  await field(phone, "Current password").fill("seven herons");
+  await phone.cutNetwork();
+  await phone.tap("Save");
+  await dismiss(phone, "Couldn’t reach the server");
+  await phone.restoreNetwork();
+  await phone.tap("Save");
+  await dismiss(phone, "Your password was changed");
+  for (const each of world.phones) each.expectErrors(/status of 401/);
+  world.server.expireTokens();
+  await phone.restart();
+  await unlock(phone);
+
+  await fresh.tap("Log in");
+  await fresh.tap("Forgot your Quon?");
+  await dismiss(fresh, "This phone doesn’t remember any Quon");
+  await fresh.tap("Or use your login ID");
+  await field(fresh, "Enter your login ID").fill("Quiet.Otter");
+  await fresh.tap("Continue");
+  await enterPin(fresh);
+  await deviceQuestion(fresh).waitFor();
+  await fresh.tap("Confirm");
+  await field(fresh, "Enter your password").fill("seven herons");
+  await fresh.tap("Continue");
+  await dismiss(fresh, "Wrong password");
+  await field(fresh, "Enter your password").fill("eight herons");
+  await fresh.tap("Continue");
+  await home(fresh);
+});
+
+test("friends see a new name and picture, and write on after a change of keys", async () => {
+  const { world, ada, ben, adas, bens } = await openFriends({ probe });
+  await openChat(ben, "Ada");
+  await openSetting(ada, "Ada");
+  await field(ada, "Your name").fill("  Countess  ");
+  await ada.tap("Set");
+  await settingsList(ada).getByText("Countess").waitFor();
+  await openSetting(ada, "Countess");
+  await ada.tap("Change picture");
+  await ada.page.getByRole("radio", { name: "Avatar 3", exact: true }).check();
+  await ada.page
+    .getByTestId("modal_ProfileOptionModal")
+    .getByRole("button", { name: "Set" })
+    .click();
+  await ada.page.getByTestId("modal_ProfileOptionModal").waitFor({ state: "detached" });
+  await expect
+    .poll(() => stored(ben).friend(adas))
+    .toMatchObject({ userAlias: "Countess", hasPicture: true });
+
+  // As if the account had been used on a phone that is gone.
+  const { publicKey: before } = await stored(ben).friend(adas);
+  const { accounts } = world.server.store;
+  accounts.setPublicKey(adas, accounts.get(bens).publicKey);
+  await ada.restart();
+  await ada.sees("All done");
+  await ada.tap("Continue");
+  await unlock(ada);
+  await home(ada);
+  await expect.poll(async () => (await stored(ben).friend(adas)).publicKey).not.toBe(before);
+  await write(ben, "Can you read this?");
+  await openChat(ada, "Ben");
+  await messageRow(ada, "Can you read this?").waitFor();
+  await write(ada, "Every word");
+  await messageRow(ben, "Every word").waitFor();
+});
+
+/** From the profile to the question for the PIN. */
+async function openDeletion(phone: Phone): Promise<void> {
+  await phone.tap("Delete account");
+  const page = frontScreen(phone, "TerminateAccount");
+  await page.getByRole("button", { name: "Delete account" }).click();
+  await phone.page.getByRole("dialog").getByRole("button", { name: "Delete account" }).click();
+  await phone.tap("Confirm");
+}
+
+/** What the server still has of the account itself. Friends keep their own records of it. */
+function serverTraces({ server }: World, number: string): string[] {
+  const owned = [
+    ["inbox", "account"],
+    ["secrets", "account"],
+    ["backups", "account"],
+    ["devices", "account"],
+    ["tokens", "account"],
+    ["contacts", "owner"],
+    ["files", "owner"],
+  ];
+  return owned.flatMap(([table, owner]) =>
+    server.store.db
+      .all(z.unknown(), `SELECT * FROM ${table} WHERE ${owner} = ?`, number)
+      .map((row) => `${table} ${JSON.stringify(row)}`),
+  );
+}
+
+test("a deleted account leaves nothing on its phone, and only its number on the server", async () => {
+  const { world, ada, ben, adas, bens } = await openFriends({ probe });
+  await openChat(ben, "Ada");
+  await write(ben, "A secret for Ada");
+  await openChat(ada, "Ben");
+  await messageRow(ada, "A secret for Ada").waitFor();
+  await frontScreen(ada, "chat").getByRole("button", { name: /^Back/ }).click();
+
+  await openSetting(ada, "Ada");
+  await openDeletion(ada);
+  await enterPin(ada, [...PIN].reverse().join(""));
+  await dismiss(ada, "Wrong PIN");
+  await enterPin(ada);
+  await frontScreen(ada, "initSelectionPage").waitFor();
+  await ben.noLongerSees("A secret for Ada");
+
+  await expect.poll(() => stored(ada).tracesOf([adas, bens, "secret for Ada"])).toEqual([]);
+  world.server.store.db.run("UPDATE accounts SET closedAt = 1 WHERE closedAt IS NOT NULL");
+  world.server.store.sweep();
+  expect(serverTraces(world, adas)).toEqual([]);
+  expect(world.server.store.accounts.get(adas)).toMatchObject({ publicKey: "", loginId: null });
+});
+
+test("under the decoy PIN the account's pages fail as without a network, and change nothing", async () => {
+  const DECOY = "1112";
+  const world = await openWorld();
+  const phone = await world.phone("phone-a", { theme: "light" });
+  const number = await register(phone, "Ada");
+  await setDecoyPin(phone, DECOY);
+  await returnWith(phone, DECOY);
+
+  const leave = () => phone.page.locator('[data-position="front"]').getByTestId("back").click();
+  await openSetting(phone, "Add password");
+  await fillPassword(phone, "seven herons");
+  await phone.tap("Save");
+  await dismiss(phone, "Couldn’t reach the server");
+  await leave();
+  await openSetting(phone, "Two-step verification");
+  await field(phone, "Email address").fill("eve@example.org");
+  await phone.tap("Next");
+  await dismiss(phone, "Couldn’t reach the server");
+  await leave();
+  await openSetting(phone, "Ada");
+  await field(phone, "Your name").fill("Eve");
+  await phone.tap("Set");
+  await dismiss(phone, "Couldn’t reach the server");
+  await openDeletion(phone);
+  await dismiss(phone, "You need to be online");
+  expect(world.server.store.accounts.get(number)).toMatchObject({
+    state: "active",
+    profile: { userName: "Ada", isPsdChange: false, twoStepEmail: "" },
+  });
+  await expect(world.server.lastMailedCode()).rejects.toThrow();
+});

@@ -1,0 +1,83 @@
+import { expect, test } from "vitest";
+import { BLANK_PATH, openWorld, type Phone } from "../harness";
+import type * as probe from "./lock/probe";
+
+const PIN = "2580";
+
+const lockOf = ({ page }: Phone) => page.getByRole("dialog", { name: "Yarvo is locked" });
+const chatOf = ({ page }: Phone) => page.getByRole("button", { name: "A private chat" });
+
+async function launch(phone: Phone): Promise<void> {
+  await phone.probe<typeof probe>().start(PIN);
+  await lockOf(phone).waitFor();
+}
+
+async function openLocked(): Promise<Phone> {
+  const world = await openWorld({ app: false, probe: new URL("./lock/probe.ts", import.meta.url) });
+  const phone = await world.phone("lock", { size: "small", path: BLANK_PATH });
+  await launch(phone);
+  return phone;
+}
+
+async function touch(phone: Phone, digits: string): Promise<void> {
+  for (const name of digits) await phone.page.getByRole("button", { name, exact: true }).tap();
+}
+
+test("nothing under the lock can be reached, and it is back the moment the app is hidden", async () => {
+  const phone = await openLocked();
+  const { page } = phone;
+  for (const key of ["Escape", ...Array(20).fill("Tab"), "Shift+Tab"]) {
+    await page.keyboard.press(key);
+    expect(await lockOf(phone).evaluate((lock) => lock.contains(document.activeElement))).toBe(
+      true,
+    );
+  }
+  expect(await chatOf(phone).count()).toBe(0);
+
+  // What a screen reader is given differs by the number of digits only.
+  await page.getByRole("switch").click();
+  const readAfter = async (digits: string) => {
+    await page.keyboard.type(digits);
+    await phone.sees("Digits entered: 2 of 4");
+    const reading = await lockOf(phone).ariaSnapshot();
+    for (const _ of digits) await page.keyboard.press("Backspace");
+    return reading;
+  };
+  expect(await readAfter("25")).toBe(await readAfter("79"));
+
+  await touch(phone, PIN);
+  await chatOf(phone).waitFor();
+
+  const isCoveredInTheEvent = await page.evaluate(async () => {
+    Object.defineProperty(document, "visibilityState", { value: "hidden", configurable: true });
+    Object.defineProperty(document, "hidden", { value: true, configurable: true });
+    document.dispatchEvent(new Event("visibilitychange"));
+    await Promise.resolve();
+    const cover = document.querySelector("[role=dialog]:not([data-closing])");
+    return cover !== null && getComputedStyle(cover).opacity === "1";
+  });
+  expect(isCoveredInTheEvent).toBe(true);
+  await phone.bringBack();
+  await phone.sees("Digits entered: 0 of 4");
+  await page.keyboard.type(PIN);
+  await chatOf(phone).waitFor();
+});
+
+test("wrong PINs are counted across a reload and a kill", async () => {
+  const phone = await openLocked();
+  async function guess(): Promise<void> {
+    await phone.page.keyboard.type("9999");
+    await phone.sees("Wrong PIN. Try again.");
+    await phone.tap("OK");
+  }
+
+  await guess();
+  await phone.open(BLANK_PATH);
+  await launch(phone);
+  await guess();
+  await phone.kill();
+  await phone.start(BLANK_PATH);
+  await launch(phone);
+  await guess();
+  await phone.sees("Tries left: 1. After that, Yarvo locks for 15 minutes.");
+});

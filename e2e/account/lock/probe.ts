@@ -1,0 +1,17 @@
+import { loadLowerFloors, register } from "@testing/phones/registration";
+import { device, installDevice } from "@/device";
+import { openBrowserDevice } from "@/device/browser";
+import { createHash } from "@/wire/digest";
+
+/** The lock over a stand-in for the chats. The first run on a phone registers its account. */
+export async function start(pin: string): Promise<void> {
+  await import("@/assets/styles/index.css");
+  installDevice(await openBrowserDevice());
+  const phone = { ...(await loadLowerFloors()), device };
+  if (!phone.globalState.currentUser) {
+    await register(phone, { userName: "Mara Lindqvist", pin });
+    await phone.corvelService.set({ pin: await createHash(pin), digitPin: [...pin] });
+  }
+  phone.globalState.digitPin = pin.length === 6 ? 6 : 4;
+  (await import("./page")).drawLockedPage();
+}

@@ -1,0 +1,41 @@
+import { expect, test } from "vitest";
+import { openWorld } from "../harness";
+import { PIN, register, unlock } from "../steps/accounts";
+import { giveFingerprintReader } from "../steps/fingerprint";
+import { openSetting } from "../steps/settings";
+
+test("whoever deleted the passkey comes in by the PIN, and makes a new one", async () => {
+  const phone = await (await openWorld()).phone("phone-a");
+  await register(phone, "Ada");
+  const { session, authenticatorId } = await giveFingerprintReader(phone);
+  const passkeys = async () =>
+    (await session.send("WebAuthn.getCredentials", { authenticatorId })).credentials;
+
+  await openSetting(phone, "Fingerprint unlock");
+  const appUnlock = phone.page.getByRole("switch", { name: "Opening Yarvo" });
+  await appUnlock.click();
+  await expect.poll(() => appUnlock.getAttribute("aria-checked")).toBe("true");
+  const gate = phone.page.getByTestId("biometricGate");
+  const comeBack = async () => {
+    await phone.hide();
+    await gate.waitFor();
+    await phone.bringBack();
+  };
+  await comeBack();
+  await gate.waitFor({ state: "detached" });
+  await unlock(phone);
+
+  const [old] = await passkeys();
+  await session.send("WebAuthn.removeCredential", {
+    authenticatorId,
+    credentialId: old?.credentialId ?? "",
+  });
+  await comeBack();
+  await phone.tap("Use your PIN");
+  await unlock(phone, PIN);
+  await phone.tap("Set up again");
+  await expect.poll(async () => (await passkeys()).length).toBe(1);
+  await comeBack();
+  await gate.waitFor({ state: "detached" });
+  await unlock(phone);
+});

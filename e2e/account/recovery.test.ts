@@ -1,0 +1,209 @@
+import { expect, test } from "vitest";
+import { openWorld, type Phone, type World } from "../harness";
+import { enterPin, frontScreen, PIN, register, unlock } from "../steps/accounts";
+import * as recovery from "../steps/recovery";
+import { dismiss, openSetting, setDecoyPin } from "../steps/settings";
+import { deviceQuestion, enterQuon, signOut } from "../steps/signIn";
+
+const PASSWORD = "correct horse 1";
+const home = (phone: Phone) => frontScreen(phone, "messages").waitFor();
+
+/** Looks something up in another app. */
+async function lookAway(phone: Phone, pin?: string): Promise<void> {
+  await phone.hide();
+  await phone.bringBack();
+  if (pin) await unlock(phone, pin);
+}
+
+type SetUp = (phone: Phone, world: World) => Promise<void>;
+
+/** Ada on her phone, with a password and some ways back in. */
+async function prepared(...ways: SetUp[]) {
+  const world = await openWorld();
+  const phone = await world.phone("phone-a");
+  const number = await register(phone, "Ada");
+  for (const setUp of ways) await setUp(phone, world);
+  await recovery.addPassword(phone, PASSWORD);
+  return { world, phone, number };
+}
+
+/** From the start page to the page that asks for the password. */
+async function passPin(phone: Phone, number: string, pin: string): Promise<void> {
+  const passwordPage = phone.page.getByText("This account has a password as well as a PIN.");
+  await enterQuon(phone, number);
+  await enterPin(phone, pin);
+  // Asked once: who has confirmed to take the account over may come back.
+  await passwordPage.or(deviceQuestion(phone)).waitFor();
+  if (await deviceQuestion(phone).isVisible()) await phone.tap("Confirm");
+  await passwordPage.waitFor();
+}
+
+async function openPasswordRecovery(phone: Phone): Promise<void> {
+  await phone.tap("Forgot password?");
+  await phone.tap("Continue");
+  await phone.sees(/^Choose how to prove/);
+}
+
+test("a phone that has never seen the account replaces its PIN and its password", async () => {
+  const { setUpQuestions, setUpPhrase, setUpEmail } = recovery;
+  const { world, phone: old, number } = await prepared(setUpQuestions, setUpPhrase, setUpEmail);
+  const fresh = await world.phone("phone-b", { theme: "light" });
+
+  await enterQuon(fresh, number);
+  await fresh.tap("Forgot PIN?");
+  await recovery.proveByQuestions(fresh, ["Biscuit", "Mrs Okafor", "wrong"]);
+  await dismiss(fresh, "Not all of the answers are right");
+  await recovery.proveByQuestions(fresh);
+  await recovery.chooseNewPin(fresh, "1357");
+  await fresh.tap("Forgot PIN?");
+  await recovery.proveByPhrase(fresh);
+  await recovery.chooseNewPin(fresh, "2468");
+  await fresh.tap("Forgot PIN?");
+  await recovery.proveByPassword(fresh, PASSWORD);
+  await recovery.chooseNewPin(fresh, "9753");
+  await fresh.page.getByTestId("back").click();
+  await fresh.page.getByTestId("back").click();
+
+  await passPin(fresh, number, "9753");
+  await openPasswordRecovery(fresh);
+  await recovery.askForCode(fresh);
+  await lookAway(fresh);
+  await recovery.enterCode(fresh, world);
+  await recovery.chooseNewPassword(fresh, "second horse 2");
+  await home(fresh);
+
+  await dismiss(old, /logged out here/);
+  await passPin(old, number, "9753");
+  await openPasswordRecovery(old);
+  await recovery.proveByQuestions(old);
+  await recovery.chooseNewPassword(old, "third horse 3");
+  await home(old);
+
+  await dismiss(fresh, /logged out here/);
+  await passPin(fresh, number, "9753");
+  await openPasswordRecovery(fresh);
+  await recovery.proveByPhrase(fresh);
+  await recovery.chooseNewPassword(fresh, "fourth horse 4");
+  await home(fresh);
+  await lookAway(fresh, "9753");
+  await fresh.restart();
+  await unlock(fresh, "9753");
+  await home(fresh);
+});
+
+test("whoever is signed in meanwhile stays as they are, through a lock and a kill", async () => {
+  const { world, number } = await prepared(recovery.setUpQuestions, recovery.setUpEmail);
+  const phone = await world.phone("phone-b");
+  const ben = await register(phone, "Ben", "1357");
+  const { secrets, accounts } = world.server.store;
+  const standing = () => [
+    accounts.get(ben).publicKey,
+    ...(["pin", "password"] as const).map((kind) => secrets.hashOf(ben, kind)),
+  ];
+  const before = standing();
+  const expectAccount = (name: string) =>
+    phone.page
+      .getByTestId("accountSwitch")
+      .filter({ hasText: name })
+      .waitFor({ state: "attached" });
+
+  async function reachPassword(): Promise<void> {
+    await openSetting(phone, "Switch account");
+    await phone.tap("Add another Quon");
+    await passPin(phone, number, PIN);
+    await openPasswordRecovery(phone);
+    await recovery.askForCode(phone);
+    await lookAway(phone, "1357");
+    await recovery.enterCode(phone, world);
+    await phone.sees("Create a new password");
+  }
+
+  await reachPassword();
+  await phone.kill();
+  await phone.start();
+  await unlock(phone, "1357");
+  await expectAccount("Ben");
+  expect(standing()).toEqual(before);
+
+  await reachPassword();
+  await recovery.chooseNewPassword(phone, "second horse 2");
+  await expectAccount("Ada");
+
+  const switchTo = async (account: string) => {
+    await openSetting(phone, "Switch account");
+    await phone.page.getByTestId(`account_${account}`).click();
+    await frontScreen(phone, "verifyPin").waitFor();
+  };
+  await switchTo(ben);
+  await phone.tap("Forgot PIN?");
+  await dismiss(phone, "this account has none");
+  await enterPin(phone, "1357");
+  await expectAccount("Ben");
+  await switchTo(number);
+  await phone.tap("Forgot PIN?");
+  await recovery.proveByQuestions(phone);
+  await recovery.chooseNewPin(phone, "2468");
+  await expectAccount("Ada");
+  await lookAway(phone, "2468");
+});
+
+test("the lock and the settings lead to a new secret too", async () => {
+  const { phone, number } = await prepared(recovery.setUpQuestions, recovery.setUpPhrase);
+
+  await lookAway(phone);
+  // Whoever picks the phone up between a proof and its verdict gains nothing by it.
+  const isCheck = /verifypsw/i;
+  await phone.page.route(isCheck, (route) => lookAway(phone).then(() => route.continue()));
+  await phone.tap("Forgot PIN?");
+  await Promise.all([
+    phone.page.waitForResponse(isCheck),
+    recovery.proveByPassword(phone, PASSWORD),
+  ]);
+  await unlock(phone);
+
+  await lookAway(phone);
+  await phone.tap("Forgot PIN?");
+  await phone.tap("Private phrase");
+  await recovery.typePhrase(phone);
+  await phone.tap("Continue");
+  await recovery.chooseNewPin(phone, "1357");
+  await unlock(phone, "1357");
+  await home(phone);
+
+  await openSetting(phone, "Change password");
+  await openPasswordRecovery(phone);
+  await recovery.proveByQuestions(phone);
+  await recovery.chooseNewPassword(phone, "second horse 2");
+  await dismiss(phone, "Your password was changed");
+  await home(phone);
+
+  await signOut(phone);
+  await enterQuon(phone, number);
+  await enterPin(phone, "1357");
+  await phone.sees("This account has a password as well as a PIN.");
+  await phone.page.getByRole("textbox", { name: "Enter your password" }).fill("second horse 2");
+  await phone.tap("Continue");
+  await home(phone);
+});
+
+test("whoever knows only the decoy PIN sets up no way in, and learns of none", async () => {
+  const world = await openWorld();
+  const phone = await world.phone("phone-a");
+  const number = await register(phone, "Ada");
+  await recovery.setUpQuestions(phone);
+  await setDecoyPin(phone, "1112");
+
+  await lookAway(phone, "1112");
+  const hashes = () =>
+    (["answers", "phrase"] as const).map((kind) => world.server.store.secrets.hashOf(number, kind));
+  const before = hashes();
+  await openSetting(phone, "Account recovery");
+  const options = recovery.recoveryOptions(phone);
+  await options.waitFor();
+  expect(await options.getByLabel("Chosen").count()).toBe(0);
+  await phone.tap("Private phrase");
+  await recovery.typePhrase(phone);
+  await phone.tap("Next");
+  await dismiss(phone, "Couldn’t reach the server");
+  expect(hashes()).toEqual(before);
+});

@@ -1,0 +1,92 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { openWorld, type Phone, type World } from "../harness";
+import { enterPin, frontScreen, PIN, unlock } from "../steps/accounts";
+import { leaveChat, messageRow, openChat, write } from "../steps/chats";
+import { makeFriends } from "../steps/friends";
+import { dismiss, openSetting, returnWith, settingRow } from "../steps/settings";
+import { deviceQuestion, enterQuon, signOut } from "../steps/signIn";
+
+const EMAIL = "ada@example.org";
+const codeField = ({ page }: { page: Page }) => page.getByRole("textbox", { name: "Code" });
+const codePage = (phone: Phone) => frontScreen(phone, "twoFactorVerification");
+
+/** The last digit has the code checked. */
+async function enterCode(phone: Phone, code: string): Promise<void> {
+  await codeField(phone).clear();
+  await codeField(phone).pressSequentially(code);
+}
+
+async function switchOn(world: World, phone: Phone): Promise<void> {
+  await openSetting(phone, "Two-step verification");
+  await phone.page.getByRole("textbox", { name: "Email address" }).fill(` ${EMAIL.toUpperCase()} `);
+  await phone.tap("Next");
+  await phone.sees(`We sent a code to ${EMAIL}`);
+  await enterCode(phone, "000000");
+  await dismiss(phone, "That doesn’t match");
+  // The code stands in another app, and the lock comes down on the way back.
+  await codeField(phone).fill("12");
+  await returnWith(phone, PIN);
+  expect(await codeField(phone).inputValue()).toBe("12");
+  await enterCode(phone, await world.server.lastMailedCode());
+  await dismiss(phone, "Two-step verification is on");
+}
+
+test("a new phone has nothing of the account until the mailed code is given", async () => {
+  const world = await openWorld();
+  const [old, ben, fresh] = await Promise.all([
+    world.phone("phone-a"),
+    world.phone("phone-b"),
+    world.phone("phone-c"),
+  ]);
+  const [number] = await makeFriends(old, ben);
+  await switchOn(world, old);
+
+  await enterQuon(fresh, number);
+  await enterPin(fresh);
+  await deviceQuestion(fresh).waitFor();
+  await fresh.tap("Confirm");
+  await fresh.sees(`We sent a code to ${EMAIL}`);
+  await fresh.tap("Cancel");
+  await frontScreen(fresh, "initSelectionPage").waitFor();
+  await enterQuon(fresh, number);
+  await enterPin(fresh);
+  await codePage(fresh).waitFor();
+
+  // Meanwhile the old phone stays in charge.
+  await openChat(ben, "Ada");
+  await write(ben, "For the old phone");
+  await openChat(old, "Ben");
+  await messageRow(old, "For the old phone").waitFor();
+  await write(old, "Still here");
+  await messageRow(ben, "Still here").waitFor();
+
+  const firstCode = await world.server.lastMailedCode();
+  await fresh.restart();
+  await codePage(fresh).waitFor();
+  await expect.poll(world.server.lastMailedCode).not.toBe(firstCode);
+  await fresh.hide();
+  await fresh.bringBack();
+  await enterCode(fresh, await world.server.lastMailedCode());
+  // Since the restart anybody may hold the phone.
+  await unlock(fresh);
+  await frontScreen(fresh, "messages").waitFor();
+  await old.sees("Your account is now on another device");
+
+  await write(ben, "For the new phone");
+  await openChat(fresh, "Ben");
+  await messageRow(fresh, "For the new phone").waitFor();
+  await write(fresh, "It has come");
+  await messageRow(ben, "It has come").waitFor();
+  await leaveChat(fresh);
+
+  await openSetting(fresh, "Two-step verification");
+  await fresh.tap("Turn off");
+  await enterPin(fresh);
+  await settingRow(fresh, "Two-step verification").waitFor();
+  expect(world.server.store.accounts.get(number).profile.twoStepEmail).toBe("");
+  await signOut(fresh);
+  await enterQuon(fresh, number);
+  await enterPin(fresh);
+  await frontScreen(fresh, "messages").waitFor();
+});

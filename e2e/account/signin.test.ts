@@ -1,0 +1,109 @@
+import { expect, test } from "vitest";
+import { openWorld, type Phone } from "../harness";
+import { enterPin, frontScreen, register, unlock } from "../steps/accounts";
+import { leaveChat, messageRow, openChat, write } from "../steps/chats";
+import { makeFriends } from "../steps/friends";
+import { confirmSignOut, deviceQuestion, enterQuon, signIn, signOut } from "../steps/signIn";
+
+const probe = new URL("../probes/signin.probe.ts", import.meta.url);
+const settings = (phone: Phone) => phone.probe<typeof import("../probes/signin.probe")>();
+const home = (phone: Phone) => frontScreen(phone, "messages").waitFor();
+
+async function lockAndUnlock(phone: Phone, pin?: string): Promise<void> {
+  await phone.hide();
+  await phone.bringBack();
+  await unlock(phone, pin);
+  await home(phone);
+}
+
+/** Takes a step without a network, and has the app try it again once there is one. */
+async function offlineAtFirst(phone: Phone, step: () => Promise<void>): Promise<void> {
+  await phone.cutNetwork();
+  await step();
+  await phone.sees(/Check your connection/);
+  await phone.restoreNetwork();
+  await phone.tap("Try again");
+}
+
+test("Ada signs out and comes back on the same phone, by every road", async () => {
+  const world = await openWorld({ probe });
+  const phone = await world.phone("phone-a");
+  const pin = "258046";
+  const number = await register(phone, "Ada", pin);
+
+  await settings(phone).openSignOutModal();
+  await phone.sees(number.replace(/(...)(...)/, "$1 $2 "));
+  await phone.tap("Log out");
+  await confirmSignOut(phone);
+  await phone.tap(/^Log in as Ada/);
+  await phone.sees(/^The 6-digit PIN/);
+  await enterPin(phone, "111111");
+  await phone.sees("Wrong PIN for this Quon");
+  await phone.tap("OK");
+  await offlineAtFirst(phone, () => enterPin(phone, pin));
+  await home(phone);
+  await lockAndUnlock(phone, pin);
+
+  // The stored password gets as far as the PIN, and a restart no further.
+  await signOut(phone);
+  await settings(phone).switchTo(number);
+  await frontScreen(phone, "verifyPin").waitFor();
+  await phone.restart();
+  await frontScreen(phone, "verifyPin").waitFor();
+  await offlineAtFirst(phone, () => enterPin(phone, pin));
+  await home(phone);
+  await lockAndUnlock(phone, pin);
+
+  await signOut(phone);
+  await enterQuon(phone, number);
+  for (const answer of ["Wrong PIN", "Wrong PIN", "Wrong PIN", "Too many wrong tries"]) {
+    await enterPin(phone, "111111");
+    await phone.page.getByRole("alertdialog").getByText(answer).waitFor();
+    await phone.tap("OK");
+  }
+  await phone.tap("Continue");
+  await enterPin(phone, pin);
+  await phone.sees(/Too many wrong tries. Try again in 1\dm/);
+});
+
+test("Ada moves to a new phone and goes on chatting with Ben", async () => {
+  const world = await openWorld();
+  const [old, ben, fresh] = await Promise.all([
+    world.phone("phone-a"),
+    world.phone("phone-b"),
+    world.phone("phone-c"),
+  ]);
+  const [number] = await makeFriends(old, ben);
+  await openChat(ben, "Ada");
+  await write(ben, "Before the move");
+
+  await fresh.cutNetwork();
+  await enterQuon(fresh, number);
+  await fresh.sees(/Check your connection/);
+  await fresh.restoreNetwork();
+  await fresh.tap("OK");
+  await fresh.tap("Continue");
+  await enterPin(fresh);
+  await deviceQuestion(fresh).getByText("You’re logged in on another device").waitFor();
+  await offlineAtFirst(fresh, () => fresh.tap("Confirm"));
+  await home(fresh);
+  await old.sees("Your account is now on another device");
+
+  await write(ben, "Is that the new one?");
+  await openChat(fresh, "Ben");
+  await messageRow(fresh, "Is that the new one?").waitFor();
+  await write(fresh, "It is");
+  await messageRow(ben, "It is").waitFor();
+  await leaveChat(fresh);
+  await lockAndUnlock(fresh);
+  await fresh.restart();
+  await unlock(fresh);
+  await home(fresh);
+
+  await old.tap("OK");
+  await signIn(old, number);
+  await openChat(old, "Ben");
+  await write(old, "Back on the old one");
+  await messageRow(ben, "Back on the old one").waitFor();
+  await expect.poll(() => messageRow(old, "Before the move").count()).toBe(1);
+});

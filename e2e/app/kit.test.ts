@@ -1,0 +1,113 @@
+import type { Page } from "playwright-core";
+import { expect, test } from "vitest";
+import { BLANK_PATH, openWorld, type Phone } from "../harness";
+import { boxOf, putFingerOn } from "../steps/gestures";
+import type * as probe from "./kit/probe";
+
+async function openGallery(size: "small" | "desktop"): Promise<Phone> {
+  const world = await openWorld({ app: false, probe: new URL("./kit/probe.ts", import.meta.url) });
+  const phone = await world.phone("kit", { size, path: BLANK_PATH, reducedMotion: true });
+  await phone.probe<typeof probe>().openGallery();
+  return phone;
+}
+
+const focusedText = (page: Page) => page.evaluate(() => document.activeElement?.textContent);
+
+test("by finger: rows swipe, a held row answers, and sheets follow", async () => {
+  const phone = await openGallery("small");
+  const { page } = phone;
+  const row = (index: number) => page.getByTestId(`row${index}`);
+  const leftOf = async (index: number) => (await boxOf(row(index))).x;
+  async function swipe(index: number, dx: number) {
+    const finger = await putFingerOn(row(index), { dx });
+    await finger.lift();
+  }
+
+  // Faces come out of the device's cache, and of 5,000 rows only those near the screen exist.
+  await row(0).locator("img[src^='blob:']").waitFor();
+  expect(await page.getByTestId(/^row\d+$/).count()).toBeLessThan(30);
+
+  await swipe(0, -120);
+  await expect.poll(() => leftOf(0)).toBeLessThan(-150);
+  await swipe(1, -120);
+  await expect.poll(() => leftOf(0)).toBe(0);
+  await phone.tap("Block");
+  await phone.sees("Block: Theo Brandt");
+  await expect.poll(() => leftOf(1)).toBe(0);
+
+  // With a panel out, the first tap on a filter only puts it away.
+  await swipe(0, 120);
+  await expect.poll(() => leftOf(0)).toBeGreaterThan(50);
+  await page.getByRole("tab", { name: "Layers" }).click();
+  await expect.poll(() => leftOf(0)).toBe(0);
+
+  const holding = await putFingerOn(row(2));
+  await phone.sees("Held: Amara Okafor");
+  await holding.lift();
+  await page.getByRole("tab", { name: "Layers" }).click();
+  expect(await page.getByText("Open: Amara Okafor").count()).toBe(0);
+
+  await phone.tap("Sheet");
+  const header = page.getByTestId("sheetHeader");
+  const topOfSheet = async () => (await boxOf(header)).y;
+  await expect.poll(topOfSheet).toBeLessThan(500);
+  const resting = await topOfSheet();
+  const nudge = await putFingerOn(header, { dy: 50 });
+  await expect.poll(topOfSheet).toBeCloseTo(resting + 50, 0);
+  await nudge.lift();
+  await expect.poll(topOfSheet).toBe(resting);
+
+  const pull = await putFingerOn(header, { dy: 120 });
+  await pull.lift();
+  await header.waitFor({ state: "detached" });
+});
+
+test("by keyboard and mouse: menus, trapped focus, and a lock over everything", async () => {
+  const phone = await openGallery("desktop");
+  const { page } = phone;
+  async function press(...keys: string[]) {
+    for (const key of keys) await page.keyboard.press(key);
+  }
+
+  await page.getByTestId("row0").focus();
+  await press("Tab", "Enter", "ArrowUp", "Enter");
+  await phone.sees("Delete: Inês Duarte");
+  await page.getByTestId("row1").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Pin" }).click();
+  await phone.sees("Pin: Theo Brandt");
+
+  await page.getByRole("tab", { name: "Rows" }).focus();
+  await press("End", "ArrowLeft", "Enter", "Tab", "Enter");
+  await page.getByRole("dialog", { name: "Group options" }).waitFor();
+  const round = [];
+  for (let step = 0; step < 5; step++) {
+    await press("Tab");
+    round.push(await focusedText(page));
+  }
+  expect(round).toEqual(["Done", "Mute", "Lock", "Leave group", "Done"]);
+
+  // A question over the sheet: a click beside it does nothing, and Escape answers it alone.
+  await press("Shift+Tab", "Enter");
+  await page.getByRole("alertdialog").click({ position: { x: 5, y: 5 } });
+  await page.getByRole("alertdialog").waitFor();
+  await press("Escape");
+  await phone.sees("Answer: false");
+  await expect.poll(() => focusedText(page)).toBe("Leave group");
+
+  // The sheet has the highest priority there is; the lock covers it, and can still ask.
+  await phone.tap("Lock");
+  await press("Escape");
+  expect(await page.getByRole("dialog").getAttribute("aria-label")).toBe("Locked");
+  await phone.tap("Ask");
+  await phone.tap("Erase");
+  await phone.sees("Answer: true");
+  await phone.tap("Unlock");
+
+  // The second of two quick clicks isn't for the row below.
+  await phone.tap("Mute");
+  await page.getByRole("button", { name: "Cancel" }).dblclick();
+  await phone.sees("Answer: -1");
+  expect(await page.getByRole("alertdialog").count()).toBe(0);
+  await press("Escape");
+  await expect.poll(() => focusedText(page)).toBe("Sheet");
+});

@@ -1,0 +1,172 @@
+import { once } from "node:events";
+import { readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
+import { expect, test } from "vitest";
+import { formatNumber } from "@/wire/numbers";
+import { BLANK_PATH, openWorld, type Phone, type World } from "../harness";
+import { frontScreen, isRegistration, register, unlock } from "../steps/accounts";
+import { messageRow, openChat, write } from "../steps/chats";
+import { addFriend } from "../steps/friends";
+import { chooseAction } from "../steps/messageActions";
+
+const startPage = (phone: Phone) => phone.page.locator("#splash").waitFor({ state: "hidden" });
+
+const releaseOf = (phone: Phone) =>
+  phone.page.locator('meta[name="description"]').getAttribute("content");
+
+const workerState = (phone: Phone) =>
+  phone.page.evaluate(async () => {
+    const registration = await navigator.serviceWorker.getRegistration();
+    if (registration?.waiting) return "another waits";
+    return navigator.serviceWorker.controller ? "stored" : "not stored";
+  });
+
+async function replaceIn(file: string, from: RegExp, to: string): Promise<void> {
+  await writeFile(file, (await readFile(file, "utf8")).replace(from, to));
+}
+
+/** Empties the browser's own cache, which would hide what the service worker lacks. */
+async function forgetDownloads(phone: Phone): Promise<void> {
+  const browser = await phone.page.context().newCDPSession(phone.page);
+  await browser.send("Network.clearBrowserCache");
+}
+
+async function assetNamed({ siteFolder }: World, name: string): Promise<string> {
+  const files = await readdir(join(siteFolder, "assets"));
+  return `/assets/${files.find((file) => file.startsWith(`${name}-`))}`;
+}
+
+const loads = (phone: Phone, path: string) =>
+  phone.page.evaluate((url) => fetch(url).then(Boolean, () => false), path);
+
+test("once loaded, the app opens without a network and takes a new release at its next start", async () => {
+  const world = await openWorld();
+  const phone = await world.phone("phone-a");
+  await startPage(phone);
+  await expect.poll(() => workerState(phone)).toBe("stored");
+
+  await phone.cutNetwork();
+  await phone.restart();
+  await startPage(phone);
+  const first = await releaseOf(phone);
+
+  await replaceIn(join(world.siteFolder, "index.html"), /End-to-end[^"]*/, "The second release");
+  await replaceIn(join(world.siteFolder, "service-worker.js"), /"version":"\w+"/, '"version":"2"');
+  await phone.restoreNetwork();
+  await phone.open();
+  await expect.poll(() => workerState(phone)).toBe("another waits");
+  expect(await releaseOf(phone)).toBe(first);
+
+  await phone.restart();
+  await expect.poll(() => releaseOf(phone)).toBe("The second release");
+  await startPage(phone);
+  await expect.poll(() => phone.page.evaluate(() => caches.keys())).toEqual(["release-2"]);
+});
+
+test("the sign-up begins ahead of the database, and one visit is enough to write offline", async () => {
+  const world = await openWorld();
+  const [ada, ben] = await Promise.all([
+    world.phone("phone-a", { path: BLANK_PATH }),
+    world.phone("phone-b"),
+  ]);
+  const held = new AbortController();
+  const released = once(held.signal, "abort");
+  await ada.page.context().route("**/database.worker-*", async (route) => {
+    await released;
+    await route.continue();
+  });
+  await ada.open();
+  // The engine comes only once the server has been asked to make the account.
+  ada.page.on("request", (request) => isRegistration(request) && held.abort());
+  const [adasNumber, bensNumber] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
+  await addFriend(ada, { name: "Ben", number: bensNumber });
+  await expect.poll(() => workerState(ada)).toBe("stored");
+
+  await forgetDownloads(ada);
+  await ada.cutNetwork();
+  await ada.restart();
+  await unlock(ada);
+  await openChat(ada, "Ben");
+  await write(ada, "From the tunnel");
+  await chooseAction(ada, "From the tunnel", "Copy");
+  await ada.restoreNetwork();
+  await openChat(ben, formatNumber(adasNumber));
+  await messageRow(ben, "From the tunnel").waitFor();
+});
+
+test("other files are kept from their first use on, into the next release, and never mix", async () => {
+  const world = await openWorld();
+  const phone = await world.phone("phone-a");
+  phone.expectNetworkErrors();
+  await expect.poll(() => workerState(phone)).toBe("stored");
+  const [used, unused, replaced] = await Promise.all([
+    assetNamed(world, "AVATAR-21"),
+    assetNamed(world, "AVATAR-22"),
+    assetNamed(world, "AVATAR-23"),
+  ]);
+  expect(await loads(phone, used)).toBe(true);
+
+  // The server moves on: it has lost two files, and has another under an old name.
+  await Promise.all([used, unused].map((path) => rm(join(world.siteFolder, path))));
+  await writeFile(join(world.siteFolder, replaced), "of the second release");
+  await replaceIn(join(world.siteFolder, "index.html"), /End-to-end[^"]*/, "The second release");
+  await replaceIn(join(world.siteFolder, "service-worker.js"), /"version":"\w+"/, '"version":"2"');
+  await forgetDownloads(phone);
+  expect(await loads(phone, used)).toBe(true);
+  expect(await loads(phone, unused)).toBe(false);
+  expect(await loads(phone, replaced)).toBe(false);
+
+  await expect.poll(() => workerState(phone)).toBe("another waits");
+  await phone.page.reload();
+  await expect.poll(() => releaseOf(phone)).toBe("The second release");
+  await frontScreen(phone, "initSelectionPage").waitFor();
+  await expect.poll(() => phone.page.evaluate(() => caches.keys())).toEqual(["release-2"]);
+  expect(await loads(phone, used)).toBe(true);
+});
+
+test("a file that was asked for on a dead line comes once the line is back", async () => {
+  const world = await openWorld();
+  const phone = await world.phone("phone-a");
+  phone.expectNetworkErrors();
+  await expect.poll(() => workerState(phone)).toBe("stored");
+
+  phone.line.swallow("down");
+  const loading = loads(phone, await assetNamed(world, "AVATAR-21"));
+  expect(await Promise.race([loading, delay(1000, "unanswered")])).toBe("unanswered");
+  phone.line.restore();
+  expect(await loading).toBe(true);
+});
+
+test("the app can be installed and may load nothing from other hosts", async () => {
+  const world = await openWorld();
+  const phone = await world.phone("phone-a", { wholeBrowser: true });
+  await startPage(phone);
+
+  const browser = await phone.page.context().newCDPSession(phone.page);
+  expect((await browser.send("Page.getInstallabilityErrors")).installabilityErrors).toEqual([]);
+
+  phone.expectErrors(/Content Security Policy/);
+  const refused = await phone.page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        document.addEventListener("securitypolicyviolation", (event) => resolve(event.blockedURI));
+        new Image().src = "http://elsewhere.localhost/picture.png";
+      }),
+  );
+  expect(refused).toBe("http://elsewhere.localhost/picture.png");
+});
+
+test("a second window and a browser that lacks something are each told so", async () => {
+  const world = await openWorld();
+  const phone = await world.phone("phone-a");
+  await startPage(phone);
+
+  const second = await phone.openSecondTab();
+  await second.getByText("already open in another window").waitFor();
+  await second.close();
+
+  await phone.page.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, "locks"));
+  await phone.open();
+  await phone.sees(/Yarvo can’t run here. It needs .*lock/i);
+});

@@ -1,0 +1,121 @@
+import { expect, test } from "vitest";
+import { openWorld, type Phone, type World } from "../harness";
+import type * as Probe from "../probes/shell.probe";
+import { frontScreen, unlock } from "../steps/accounts";
+
+const openShell = () => openWorld({ probe: new URL("../probes/shell.probe.ts", import.meta.url) });
+const probe = (phone: Phone) => phone.probe<typeof Probe>();
+const pressBack = (phone: Phone) => phone.page.evaluate(() => history.back());
+
+async function signedInPhone(world: World, name: string, userName: string): Promise<Phone> {
+  const phone = await world.phone(name);
+  await phone.sees("Create account");
+  await probe(phone).signUp(userName);
+  await phone.open();
+  await unlock(phone);
+  await frontScreen(phone, "messages").waitFor();
+  return phone;
+}
+
+async function swipeFromEdge(phone: Phone, to: number): Promise<void> {
+  const { mouse } = phone.page;
+  await phone.page.getByTestId("swipeEdge").hover();
+  await mouse.down();
+  await mouse.move(to, 420, { steps: 5 });
+  await mouse.up();
+}
+
+test("two phones reach the server and keep their data over a restart of phone and server", async () => {
+  const world = await openShell();
+  const ada = await signedInPhone(world, "phone-a", "Ada");
+  const ben = await signedInPhone(world, "phone-b", "Ben");
+  const accounts = () => Promise.all([probe(ada).account(), probe(ben).account()]);
+  const both = (isOnline: boolean) => ["Ada", "Ben"].map((userName) => ({ userName, isOnline }));
+  await expect.poll(accounts).toEqual(both(true));
+
+  for (const { page } of world.phones) {
+    await expect
+      .poll(() => page.evaluate(() => navigator.serviceWorker.controller !== null))
+      .toBe(true);
+  }
+  await world.stopServer();
+  for (const phone of world.phones) {
+    await phone.restart();
+    await unlock(phone);
+    await frontScreen(phone, "messages").waitFor();
+  }
+  expect(await accounts()).toEqual(both(false));
+
+  await world.startServer();
+  await expect.poll(accounts, { timeout: 60_000 }).toEqual(both(true));
+});
+
+const endlessAnimations = ({ page }: Phone) =>
+  page.evaluate(() =>
+    document
+      .getAnimations()
+      .filter(({ effect }) => effect?.getTiming().iterations === Number.POSITIVE_INFINITY)
+      .map(({ playState }) => playState),
+  );
+
+test("back closes a sheet, a screen and a tab in turn, and at last offers to close the app", async () => {
+  const phone = await signedInPhone(await openShell(), "phone-a", "Ada");
+  const tab = (name: string) =>
+    phone.page.getByRole("tab", { name: new RegExp(`^${name}`), selected: true });
+  const sheet = phone.page.getByRole("dialog", { name: "Offline lock" });
+
+  await phone.page.getByRole("tab", { name: "Settings" }).click();
+  await probe(phone).openScreen("plain");
+  await frontScreen(phone, "Ping").waitFor();
+  expect(await phone.page.getByRole("tab").count()).toBe(0);
+  // The dot in the settings beneath would have the browser draw frames for as long as it moved.
+  await expect.poll(() => endlessAnimations(phone)).toEqual(["paused"]);
+  await probe(phone).openSheet();
+  await sheet.waitFor();
+
+  await pressBack(phone);
+  await sheet.waitFor({ state: "detached" });
+  await frontScreen(phone, "Ping").waitFor();
+  await pressBack(phone);
+  await tab("Settings").waitFor();
+  await pressBack(phone);
+  await tab("Messages").waitFor();
+  // Had Escape raised the question, the back key would now only take it away.
+  await phone.page.keyboard.press("Escape");
+  await pressBack(phone);
+  await phone.tap("Yes");
+  await phone.sees("Yarvo is closed");
+  await phone.tap("Open Yarvo");
+  await unlock(phone);
+});
+
+test("the edge swipe goes back, and a screen that doesn't load shows a way on", async () => {
+  const phone = await (await openShell()).phone("phone-a");
+  await phone.sees("Create account");
+
+  await probe(phone).openScreen("plain");
+  await swipeFromEdge(phone, 300);
+  await frontScreen(phone, "initSelectionPage").waitFor();
+
+  await probe(phone).openScreen("broken");
+  await phone.sees("Couldn’t load this page");
+  await phone.tap("Back");
+  await frontScreen(phone, "initSelectionPage").waitFor();
+});
+
+test("leaving the app takes sheet and banner away, and back doesn't get past the lock", async () => {
+  const phone = await signedInPhone(await openShell(), "phone-a", "Ada");
+  const banner = phone.page.getByTestId("messageBanner");
+  await probe(phone).openScreen("plain");
+  await probe(phone).openSheet();
+  const wasTapped = probe(phone).showBanner();
+  expect(await banner.innerText()).toMatch(/Theo Brandt(?![\s\S]*secret)/);
+
+  await phone.hide();
+  await phone.bringBack();
+  expect(await wasTapped).toBe(false);
+  await phone.noLongerSees("Offline lock");
+  await pressBack(phone);
+  await unlock(phone);
+  await frontScreen(phone, "Ping").waitFor();
+});

@@ -1,0 +1,64 @@
+import { test } from "vitest";
+import { openWorld, type Phone } from "../harness";
+import { frontScreen, register, unlock } from "../steps/accounts";
+import { leaveChat, messageRow, openChat, write } from "../steps/chats";
+import { addFriend, contactRow, openContacts } from "../steps/friends";
+import { createGroup } from "../steps/groups";
+import { openFilm } from "../steps/qr";
+
+async function openLinkedDevices(phone: Phone): Promise<void> {
+  await phone.page.getByTestId("tab_Settings").click();
+  await phone.tap("Linked devices");
+  await frontScreen(phone, "ScanDevicesList").waitFor();
+}
+
+/** The device shows its code, from the start page. */
+async function showCode(device: Phone): Promise<Buffer> {
+  await device.tap("Log in");
+  await device.tap("Link to your phone");
+  const code = device.page.getByTestId("linkingCode");
+  await code.waitFor();
+  return code.locator("..").screenshot();
+}
+
+test("a laptop shows a code, the phone reads it, and both have the account", async () => {
+  const world = await openWorld();
+  const film = openFilm();
+  const [ada, friend, laptop] = await Promise.all([
+    world.phone("phone-a", { camera: film.file, tone: 440 }),
+    world.phone("phone-b"),
+    world.phone("laptop", { theme: "light", tone: 440 }),
+  ]);
+  const [adas, number] = await Promise.all([register(ada, "Ada"), register(friend, "Ben")]);
+  const ben = { name: "Ben", number };
+  await addFriend(ada, ben, { askBack: false });
+  await addFriend(friend, { name: "Ada", number: adas }, { askBack: false });
+  await createGroup(ada, "Rowing", [number]);
+  await write(ada, "Who has the oars?");
+  await leaveChat(ada);
+
+  await film.show(friend, await showCode(laptop));
+  await openLinkedDevices(ada);
+  await frontScreen(ada, "ScanDevicesList").getByRole("button", { name: "Link a device" }).click();
+  await ada.page.getByTestId("linkProgress").waitFor();
+  await ada.sees("Your device is linked.");
+  await ada.tap("OK");
+  await frontScreen(ada, "messages").waitFor();
+
+  await unlock(laptop);
+  await openChat(laptop, "Rowing");
+  await messageRow(laptop, "Who has the oars?").waitFor();
+  await write(laptop, "They are in the boathouse");
+  await openChat(ada, "Rowing");
+  await messageRow(ada, "They are in the boathouse").waitFor();
+  await leaveChat(laptop);
+  await openContacts(laptop);
+  await contactRow(laptop, ben).waitFor();
+
+  await leaveChat(ada);
+  await openLinkedDevices(ada);
+  await ada.tap(/^Remove /);
+  await ada.tap("Delete");
+  await laptop.sees(/no longer linked/);
+  await ada.sees("Yarvo on your other devices");
+});

@@ -1,0 +1,147 @@
+import { expect, test } from "vitest";
+import type { Phone } from "../harness";
+import { chooseName, enterPin, frontScreen, unlock } from "../steps/accounts";
+import { callGone, callScreen, openCallers } from "../steps/calls";
+import {
+  enterChat,
+  leaveChat,
+  messageField,
+  messageRows,
+  openChat,
+  openProfile,
+  write,
+} from "../steps/chats";
+import { openContacts } from "../steps/friends";
+import { hasRecorded } from "../steps/media";
+import { dismiss } from "../steps/settings";
+
+/** Pictures that move, wherever on the screen they are. */
+const moving = (phone: Phone, within: string) =>
+  expect.poll(() =>
+    phone.page
+      .getByTestId(within)
+      .locator("video")
+      .first()
+      .evaluate((video: HTMLVideoElement) => video.videoWidth > 0 && video.currentTime > 0),
+  );
+
+/** In a video call the controls leave the picture free after a few seconds. A press brings them back. */
+function keepControls({ page }: Phone): Promise<void> {
+  const picture = page.getByRole("button", { name: "Show or hide the controls", expanded: false });
+  return page.addLocatorHandler(picture, () => picture.click());
+}
+
+/** From the last question for the new PIN to the account that is still signed in. */
+async function leaveSignUp(phone: Phone): Promise<void> {
+  for (const page of ["Choose a 4-digit PIN", "What should we call you?", "Create account"]) {
+    await phone.page.keyboard.press("Escape");
+    await phone.sees(page);
+  }
+  await phone.page.keyboard.press("Escape");
+  await frontScreen(phone, "messages").waitFor();
+}
+
+test("a call goes on behind the screens and the lock, a message can be read meanwhile, and the list tells of it", async () => {
+  const { ada, ben } = await openCallers({ ada: { size: "small" }, ben: { theme: "light" } });
+  await openContacts(ada);
+  await ben.page.getByTestId("accountSwitch").click();
+  await ben.tap("Add another Quon");
+  await chooseName(ben, "Benno");
+  await ben.sees("Choose a 4-digit PIN");
+  await enterPin(ben);
+  await ben.sees("Confirm your PIN");
+
+  await ada.tap("Call Ben");
+  await callScreen(ben, "incoming");
+  await ben.sees("Incoming voice call");
+  await callScreen(ada, "ringing");
+  await ben.tap("Accept");
+  for (const phone of [ada, ben]) await callScreen(phone, "connected");
+
+  await ben.page.keyboard.press("Escape");
+  await callGone(ben);
+  await enterPin(ben);
+  await dismiss(ben, "End the call before you switch accounts");
+  await leaveSignUp(ben);
+  await openChat(ben, "Ada");
+  // The banner stays for four seconds.
+  await Promise.all([ada.page.getByTestId("messageBanner").click(), write(ben, "Are you there?")]);
+  await callGone(ada);
+  await enterChat(ada);
+  await ada.sees("Are you there?");
+  await ada.tap(/^Tap to return to the call/);
+  await callScreen(ada, "connected");
+  await ben.hide();
+  await ben.bringBack();
+  await ben.tap(/^End call/);
+  await callGone(ada);
+  await unlock(ben);
+
+  await leaveChat(ben);
+  await ben.page.getByTestId("tab_callLogs").click();
+  await ben.page.getByText("Incoming voice call").waitFor();
+});
+
+test("both see each other, what was filmed as the call came is kept, and whoever declines gets a voice message", async () => {
+  const { ada, ben, bens } = await openCallers({ ben: { size: "small", theme: "light" } });
+  await keepControls(ben);
+  await openChat(ben, "Ada");
+  await ben.tap("Video note");
+  await ben.tap("Record");
+  await hasRecorded(ben.page.getByRole("timer"));
+  await openContacts(ada);
+  await ada.tap("Find by Quon");
+  await ada.page.getByRole("textbox", { name: "Quon" }).fill(bens);
+  await ada.tap("Video call Ben");
+  await callScreen(ben, "incoming");
+  await moving(ben, "ownPicture").toBe(true);
+  await ben.tap("Accept");
+  for (const phone of [ada, ben]) await callScreen(phone, "connected");
+  for (const phone of [ada, ben]) await moving(phone, "theirPicture").toBe(true);
+
+  await ben.tap("Back to the chats");
+  await callGone(ben);
+  await ben.page.getByRole("button", { name: "Delete video" }).waitFor();
+  await ben.tap(/^Tap to return to the call/);
+  await callScreen(ben, "connected");
+  await ben.tap("Back to the chats");
+  await ben.tap("Close");
+  await leaveChat(ben);
+  await moving(ben, "theirPicture").toBe(true);
+  await ben.tap("Return to the call");
+  await ben.tap("Camera");
+  await ada.page.getByTestId("theirPicture").getByRole("img", { name: "Camera off" }).waitFor();
+  await ben.tap("End call");
+  for (const phone of [ada, ben]) await callGone(phone);
+
+  await ada.tap("Back");
+  await openChat(ada, "Ben");
+  const callAgain = (await openProfile(ada)).getByRole("button", { name: "Call", exact: true });
+  await expect.poll(() => callAgain.isEnabled()).toBe(true);
+  await callAgain.click();
+  await ben.tap("Decline");
+  await callGone(ben);
+  await ada.page.getByTestId("callNotAnswered").getByRole("button", { name: "Voice" }).click();
+  await ada.tap("Record");
+  // Less than a second is no recording.
+  await ada.page
+    .getByTestId("recordTimer")
+    .filter({ hasText: /[1-9]$/ })
+    .waitFor();
+  await ada.tap("Stop");
+  await ada.tap("Send");
+  await callGone(ada);
+  await openChat(ben, "Ada");
+  await messageRows(ben).getByRole("button", { name: /Play/ }).waitFor();
+
+  // The chat under the profile has sent it, and is in front.
+  await ada.tap("Voice call");
+  await ben.tap("Decline");
+  await ada.page.getByTestId("callNotAnswered").getByRole("button", { name: "Text" }).click();
+  await callGone(ada);
+  await expect
+    .poll(() => messageField(ada).evaluate((field) => field === document.activeElement))
+    .toBe(true);
+  // It was written in the chat that the call began in, not in another on top.
+  await leaveChat(ada);
+});

@@ -1,0 +1,61 @@
+import { expect, test } from "vitest";
+import type { Phone } from "../harness/phone";
+import { messageRow, messageRows, openChat, write } from "../steps/chats";
+import { openFriends } from "../steps/friends";
+import { distanceToStart, restingBox } from "../steps/gestures";
+
+const LINES_OF_A_SCREEN = 40;
+
+async function swipeRight(phone: Phone, text: string): Promise<void> {
+  const { mouse } = phone.page;
+  const box = await restingBox(messageRow(phone, text).getByText(text));
+  const [x, y] = [box.x + box.width / 2, box.y + box.height / 2];
+  await mouse.move(x, y);
+  await mouse.down();
+  await mouse.move(x + 90, y, { steps: 3 });
+  await mouse.up();
+}
+
+test("a disappearing message waits until it is seen, then leaves both phones and its quote", async () => {
+  const { ada, ben, bens } = await openFriends({
+    probe: new URL("../probes/bubbles.probe.ts", import.meta.url),
+  });
+  await Promise.all([openChat(ada, "Ben"), openChat(ben, "Ada")]);
+
+  // Ben reads the top of a long message, so what comes next is drawn but lies below his screen.
+  await write(
+    ada,
+    Array.from({ length: LINES_OF_A_SCREEN }, (_, line) => `Line ${line}`).join("\n"),
+  );
+  await messageRow(ben, "Line 0")
+    .getByRole("group", { name: /^Ada: Line 0/ })
+    .waitFor();
+  const list = ben.page.getByRole("log");
+  await list.hover();
+  // What arrives in the middle of it may end a turn of the wheel early.
+  await expect
+    .poll(async () => {
+      await ben.page.mouse.wheel(0, -2000);
+      return distanceToStart(list);
+    })
+    .toBe(0);
+  await ada
+    .probe<typeof import("../probes/bubbles.probe")>()
+    .sendDisappearing(bens, "Code 4071", 10);
+  await messageRow(ben, "Code 4071").waitFor();
+  await messageRow(ada, "Code 4071").getByRole("img", { name: "Delivered" }).waitFor();
+  await swipeRight(ada, "Code 4071");
+  await ada.page.getByTestId("chatFooter_View_7").getByText("Code 4071").waitFor();
+  await write(ada, "Side door");
+  await messageRow(ada, "Side door").getByRole("img", { name: "Delivered" }).waitFor();
+  expect(await messageRow(ada, "Side door").textContent()).toContain("Code 4071");
+  expect(await ada.page.getByRole("timer").count()).toBe(0);
+
+  await messageRow(ben, "Side door").waitFor();
+  await Promise.all([ada.page.getByRole("timer").first().waitFor(), ben.page.mouse.wheel(0, 2000)]);
+
+  for (const phone of [ada, ben]) {
+    await expect.poll(() => messageRows(phone).filter({ hasText: "4071" }).count()).toBe(0);
+    await messageRow(phone, "Side door").waitFor();
+  }
+});

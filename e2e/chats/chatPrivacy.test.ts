@@ -1,0 +1,136 @@
+import { expect, test } from "vitest";
+import type { Phone } from "../harness/phone";
+import { frontScreen, unlock } from "../steps/accounts";
+import {
+  leaveChat,
+  leaveProfile,
+  messageField,
+  messageRow,
+  openChat,
+  openProfile,
+  write,
+} from "../steps/chats";
+import { openFriends } from "../steps/friends";
+
+const inside = (phone: Phone) => phone.probe<typeof import("../probes/chatPrivacy.probe")>();
+
+async function twoOpenChats() {
+  const friends = await openFriends({
+    probe: new URL("../probes/chatPrivacy.probe.ts", import.meta.url),
+    ada: { theme: "dark", size: "large" },
+    ben: { theme: "light", size: "small" },
+  });
+  await Promise.all([openChat(friends.ada, "Ben"), openChat(friends.ben, "Ada")]);
+  return friends;
+}
+
+async function switchOfflineLock(phone: Phone): Promise<void> {
+  const profile = await openProfile(phone);
+  await profile.getByRole("button", { name: "Offline lock" }).click();
+  await phone.page.getByRole("switch", { name: "Offline lock" }).click();
+  await phone.tap("Save");
+  await leaveProfile(phone);
+}
+
+function isInView(phone: Phone, text: string): Promise<boolean> {
+  return messageRow(phone, text).evaluate((row) => {
+    const { x, y, width, height } = row.getBoundingClientRect();
+    return row.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+  });
+}
+
+test("a chat is searched, locked while offline, and locked by a screenshot", async () => {
+  const { ada, ben, bens } = await twoOpenChats();
+  const filler = Array.from({ length: 120 }, (_, line) => `Line ${line}`);
+  await inside(ada).sendTexts(bens, ["The Key is under the mat", ...filler]);
+  await write(ada, "Got the keys?");
+  await write(ben, "Which key");
+
+  await (await openProfile(ben)).getByRole("button", { name: "Search" }).click();
+  await ben.page.getByRole("searchbox").fill("KEY");
+  await ben.sees("Match 1 of 3");
+  await ben.tap("Older match");
+  await ben.page.getByRole("searchbox").press("Enter");
+  await ben.sees("Match 3 of 3");
+  await expect.poll(() => isInView(ben, "under the mat")).toBe(true);
+  await ben.tap("Newer match");
+  await expect.poll(() => isInView(ben, "Got the keys?")).toBe(true);
+  await ben.tap("Cancel");
+  await messageField(ben).waitFor();
+
+  // Ben is away when Ada sets the lock, and can't lift it once he knows of it.
+  await ben.cutNetwork();
+  await switchOfflineLock(ada);
+  await ada.sees("You turned on the offline lock");
+  await ben.restoreNetwork();
+  await ben.tap("Learn more");
+  await ben.sees("Ada has enabled offline lock.");
+  expect(await ben.page.getByRole("switch").count()).toBe(0);
+  await ben.page.getByTestId("modal_OfflineLock").getByRole("button", { name: "Back" }).click();
+  await ben.cutNetwork();
+  await ben.sees("Offline lock is on");
+  expect(await isInView(ben, "Which key")).toBe(false);
+  await ben.restoreNetwork();
+  await ben.noLongerSees("Offline lock is on");
+  await switchOfflineLock(ada);
+  await ben.sees("Ada turned off the offline lock");
+
+  await inside(ada).blockUponScreenshot(bens);
+  await inside(ben).takeScreenshot();
+  await ada.sees("Chat locked");
+  await ben.tap("Ask to unlock");
+  await ada.sees("Ben asked you to unlock it");
+  expect(await ben.page.getByTestId("messageRow").count()).toBe(0);
+  await ada.tap("Unlock chat");
+  await write(ben, "Sorry");
+  await messageRow(ada, "Sorry").waitFor();
+});
+
+test("a clock starts only when its message is seen, and runs on while the app is closed", async () => {
+  const { ada, ben, adas, bens } = await twoOpenChats();
+  const onBens = () => inside(ben).disappearing(adas);
+  await ada.tap("Disappearing");
+  await ada.page.getByRole("option", { name: "5 minutes" }).click();
+  await ada.tap("Set");
+  await ben.sees(/Ada set messages to disappear/);
+
+  // Under a sheet, and then behind the PIN, nothing counts as seen.
+  await ben.tap("Disappearing");
+  await ben.page.getByRole("button", { name: "Turn off" }).waitFor();
+  await write(ada, "Side door");
+  await messageRow(ada, "Side door").getByRole("img", { name: "Delivered" }).waitFor();
+  await ben.hide();
+  await ben.bringBack();
+  await ben.sees("Enter your PIN");
+  await write(ada, "At nine");
+  await expect.poll(onBens).toEqual({ held: 2, running: [] });
+  await unlock(ben);
+  expect(await onBens()).toEqual({ held: 2, running: [] });
+  await ben.tap("Close");
+  await expect.poll(() => ada.page.getByRole("timer").count()).toBe(2);
+
+  // Of more than a screenful, only what is in view starts.
+  await leaveChat(ben);
+  const codes = Array.from({ length: 30 }, (_, index) => `Code ${index}`);
+  await inside(ada).sendTexts(bens, codes, 10);
+  await expect.poll(onBens).toMatchObject({ held: 32 });
+  await Promise.all([
+    messageRow(ada, "Code 29").getByRole("timer").waitFor(),
+    openChat(ben, "Ada"),
+  ]);
+  const { running } = await onBens();
+  expect(running).not.toContain("Code 0");
+  await ben.stop();
+
+  await leaveChat(ada);
+  const left = async (phone: Phone, partner: string) =>
+    (await inside(phone).disappearing(partner)).running.toSorted();
+  await expect.poll(() => left(ada, bens)).toEqual(["At nine", "Side door"]);
+  await ben.cutNetwork();
+  await ben.start();
+  await ben.sees("Enter your PIN");
+  await expect.poll(() => left(ben, adas)).toEqual(["At nine", "Side door"]);
+  await unlock(ben);
+  await frontScreen(ben, "messages").getByRole("searchbox").fill("Code 29");
+  await ben.sees("Nothing found");
+});

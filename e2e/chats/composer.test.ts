@@ -1,0 +1,132 @@
+import { expect, test } from "vitest";
+import { openWorld, type Phone } from "../harness";
+import type * as probe from "../probes/composer.probe";
+import { frontScreen, register, unlock } from "../steps/accounts";
+import { enterChat, messageField, messageRow, write } from "../steps/chats";
+import { restingBox } from "../steps/gestures";
+
+const PATIENT = { interval: 250 };
+
+const openComposerWorld = () =>
+  openWorld({ probe: new URL("../probes/composer.probe.ts", import.meta.url) });
+
+async function openChatWith(phone: Phone, number: string, title: string): Promise<void> {
+  // Asked again until it shows: a second opening within a second counts as a slip of the finger.
+  await expect
+    .poll(async () => {
+      await phone.probe<typeof probe>().openChatWith(number);
+      const heading = frontScreen(phone, "chat").getByRole("heading", { level: 1 });
+      return heading.filter({ hasText: title }).or(frontScreen(phone, "QuonCaution")).count();
+    }, PATIENT)
+    .toBe(1);
+  await enterChat(phone);
+}
+
+const fieldOf = (phone: Phone) => expect.poll(() => messageField(phone).inputValue(), PATIENT);
+
+test("a stranger writes up to the limit, is answered, and is seen typing and leaving", async () => {
+  const world = await openComposerWorld();
+  const [ada, ben] = await Promise.all([
+    world.phone("phone-a", { size: "desktop" }),
+    world.phone("phone-b"),
+  ]);
+  const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
+  await openChatWith(ada, bens, "Ben");
+  await ada.sees("This Quon isn’t in your contacts");
+  await write(ada, "Hello");
+  await write(ada, "It’s Ada");
+  await ada.sees(/^Messages left until they reply or add you: 1$/);
+  await write(ada, "From the studio");
+  await ada.sees(/You can write again once/);
+
+  await openChatWith(ben, adas, "Ada");
+  await write(ben, "Hello Ada");
+  await ben.sees("Online");
+
+  const { keyboard } = ada.page;
+  await messageField(ada).pressSequentially("Two");
+  await ben.page.getByTestId("typingIndicator").waitFor();
+  await keyboard.press("Shift+Enter");
+  await keyboard.type("lines ");
+  // The Enter that picks a word of an input method belongs to that method.
+  const input = await ada.page.context().newCDPSession(ada.page);
+  await input.send("Input.imeSetComposition", { text: "にほ", selectionStart: 2, selectionEnd: 2 });
+  await input.send("Input.dispatchKeyEvent", { type: "rawKeyDown", key: "Enter", code: "Enter" });
+  await input.send("Input.insertText", { text: "日本" });
+  await fieldOf(ada).toBe("Two\nlines 日本");
+
+  await keyboard.press("Enter");
+  await keyboard.type("and on");
+  await messageRow(ben, "lines 日本").waitFor();
+  await fieldOf(ada).toBe("and on");
+  // A letter finds the field from the messages.
+  await frontScreen(ada, "chat").getByTestId("chatList").focus();
+  await keyboard.type("!");
+  await fieldOf(ada).toBe("and on!");
+
+  await ada.stop();
+  await ben.page.getByTestId("typingIndicator").waitFor({ state: "detached" });
+  await expect
+    .poll(() => ben.page.getByTestId("presence").textContent(), PATIENT)
+    .toMatch(/^Last seen .*\d:\d\d [AP]M$/);
+});
+
+test("drafts stay with their chats, through hiding and a restart", async () => {
+  const world = await openComposerWorld();
+  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
+  const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
+  await ben.stop();
+
+  await openChatWith(ada, bens, "Ben");
+  await messageField(ada).pressSequentially("For Ben");
+  await openChatWith(ada, adas, "Note to self");
+  await fieldOf(ada).toBe("");
+
+  await messageField(ada).pressSequentially("Buy milk and ");
+  await ada.hide();
+  await ada.probe<typeof probe>().settingsStored();
+  await ada.restart();
+  await unlock(ada);
+  await frontScreen(ada, "messages").waitFor();
+
+  await openChatWith(ada, adas, "Note to self");
+  await fieldOf(ada).toBe("Buy milk and ");
+  await openChatWith(ada, bens, "Ben");
+  await fieldOf(ada).toBe("For Ben");
+});
+
+test("the field outlasts a lock and tells of a cut paste; lines keep their direction, and can be selected", async () => {
+  const world = await openComposerWorld();
+  const [ada, ben] = await Promise.all([
+    world.phone("phone-a", { size: "desktop" }),
+    world.phone("phone-b"),
+  ]);
+  const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
+  await openChatWith(ben, adas, "Ada");
+  await messageField(ben).fill("שלום\nHello !");
+  await ben.page.keyboard.press("ArrowLeft");
+  await ben.hide();
+  await ben.bringBack();
+  await unlock(ben);
+  await messageField(ben).and(ben.page.locator(":focus")).waitFor();
+  await ben.page.keyboard.type("world");
+  await ben.tap("Send");
+
+  await openChatWith(ada, bens, "Ben");
+  const words = messageRow(ada, "Hello world!").getByText("Hello world!");
+  const box = await restingBox(words);
+  const y = box.y + box.height - 5;
+  // From left to right: a bubble's swipe, were it not on the words.
+  await ada.page.mouse.move(box.x + 1, y);
+  await ada.page.mouse.down();
+  await ada.page.mouse.move(box.x + box.width - 1, y, { steps: 5 });
+  await ada.page.mouse.up();
+  expect(await ada.page.evaluate(() => String(getSelection()))).toBe("Hello world!");
+
+  await ada.page.evaluate(() => navigator.clipboard.writeText("a".repeat(10_001)));
+  // Said for three seconds.
+  await Promise.all([
+    ada.sees("A message holds 10,000 characters. The rest was left out."),
+    messageField(ada).press("ControlOrMeta+v"),
+  ]);
+});

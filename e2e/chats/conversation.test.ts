@@ -1,0 +1,161 @@
+import { expect, test } from "vitest";
+import { formatNumber } from "@/wire/numbers";
+import { openWorld, type Phone } from "../harness";
+import { PIN, register, unlock } from "../steps/accounts";
+import { messageField, messageRow, openChat, shownTexts, write } from "../steps/chats";
+import { addFriend } from "../steps/friends";
+import { restingBox, restOf } from "../steps/gestures";
+import { chooseAction } from "../steps/messageActions";
+import { returnWith } from "../steps/settings";
+
+function seesMark(phone: Phone, text: string, mark: string): Promise<void> {
+  return messageRow(phone, text).getByRole("img", { name: mark, exact: true }).waitFor();
+}
+
+async function showsOnceInOrder(phones: Phone[], texts: string[]): Promise<void> {
+  for (const phone of phones) {
+    await expect.poll(() => shownTexts(phone, texts)).toEqual(texts);
+  }
+}
+
+test("two people write to each other, through a lost connection and a restart", async () => {
+  const world = await openWorld();
+  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
+  const [adasNumber, bensNumber] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
+
+  await addFriend(ada, { name: "Ben", number: bensNumber });
+  await openChat(ada, "Ben");
+  // Ben hasn't saved her, so her own choice of name doesn't head his list.
+  const stranger = formatNumber(adasNumber);
+  await openChat(ben, stranger);
+  await ada.sees("Online");
+
+  await messageField(ben).pressSequentially("Hel");
+  await ada.page.getByTestId("typingIndicator").waitFor();
+  await write(ben, "Hello Ada");
+  await seesMark(ben, "Hello Ada", "Delivered");
+  await messageRow(ada, "Hello Ada").waitFor();
+
+  await ben.cutNetwork();
+  await ada.sees(/^Last seen/);
+  await write(ada, "Are you on the train?");
+  await seesMark(ada, "Are you on the train?", "Sent");
+  await write(ada, "Call me later");
+  await write(ben, "In a tunnel");
+  await write(ben, "Back in a minute");
+  await seesMark(ben, "Back in a minute", "Sending");
+
+  await ben.restoreNetwork();
+  await seesMark(ada, "Call me later", "Delivered");
+  await seesMark(ben, "Back in a minute", "Delivered");
+  const story = [
+    "Hello Ada",
+    "Are you on the train?",
+    "Call me later",
+    "In a tunnel",
+    "Back in a minute",
+  ];
+  await showsOnceInOrder([ada, ben], story);
+
+  for (const [phone, friend] of [
+    [ada, "Ben"],
+    [ben, stranger],
+  ] as const) {
+    await phone.restart();
+    await unlock(phone);
+    await openChat(phone, friend);
+  }
+  await write(ben, "Here again");
+  await showsOnceInOrder([ada, ben], [...story, "Here again"]);
+});
+
+test("a message is answered from its banner, and nothing that follows takes the field away", async () => {
+  const world = await openWorld();
+  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
+  const [adasNumber, bensNumber] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
+  await addFriend(ada, { name: "Ben", number: bensNumber });
+  await openChat(ben, formatNumber(adasNumber));
+
+  const banner = ada.page.getByTestId("messageBanner");
+  /** The banner stays for four seconds, or until it is answered. */
+  async function startReplyTo(text: string): Promise<void> {
+    await Promise.all([banner.getByRole("button", { name: "Reply" }).click(), write(ben, text)]);
+    await banner.getByText(text).waitFor();
+  }
+  await startReplyTo("Tea at four?");
+  await write(ben, "Or at five");
+  await ada.page.getByText("Or at five").waitFor();
+  await banner.getByRole("textbox").fill("Five is fine");
+  await banner.getByRole("button", { name: "Send" }).click();
+  await messageRow(ben, "Five is fine").waitFor();
+  await banner.waitFor({ state: "detached" });
+
+  // What is erased doesn't stay readable here.
+  await startReplyTo("The code is 4071");
+  await chooseAction(ben, "The code is 4071", "Erase");
+  await ben.tap("Erase for everyone");
+  await banner.waitFor({ state: "detached" });
+
+  // What the lock cuts off waits in the chat.
+  await startReplyTo("Bring milk?");
+  await banner.getByRole("textbox").fill("Yes, and");
+  await returnWith(ada, PIN);
+  await openChat(ada, "Ben");
+  await expect.poll(() => messageField(ada).inputValue()).toBe("Yes, and");
+});
+
+test("a message that the server refuses shows it, and goes once when it is sent again", async () => {
+  const world = await openWorld();
+  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
+  const [adasNumber, bensNumber] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
+  await addFriend(ada, { name: "Ben", number: bensNumber });
+  await openChat(ada, "Ben");
+  await openChat(ben, formatNumber(adasNumber));
+
+  // A stranger takes three messages. Her phone forgets the one she erases; the server doesn't.
+  for (const text of ["Second", "Third"]) await write(ada, text);
+  await seesMark(ada, "Third", "Delivered");
+  await chooseAction(ada, "Third", "Erase");
+  await ada.tap("Erase for me");
+  await write(ada, "Too many");
+  await seesMark(ada, "Too many", "Not delivered");
+
+  await write(ben, "Go on");
+  await messageRow(ada, "Go on").waitFor();
+  await write(ada, "Thanks");
+  await seesMark(ada, "Thanks", "Delivered");
+  await ada.tap(/^Not delivered/);
+  await ada.tap("Try again");
+  await seesMark(ada, "Too many", "Delivered");
+  await showsOnceInOrder([ada, ben], ["Second", "Go on", "Thanks", "Too many"]);
+});
+
+test("years of messages scroll without a jump, and a new one doesn't move the reader", async () => {
+  const probe = new URL("../../bench/groups/chat/probe.ts", import.meta.url);
+  const world = await openWorld({ probe });
+  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
+  const [adasNumber, bensNumber] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
+  const inside = (phone: Phone) => phone.probe<typeof import("../../bench/groups/chat/probe")>();
+  await inside(ben).addContact(adasNumber, "Ada");
+  await inside(ada).addContact(bensNumber, "Ben");
+  await inside(ada).seed(bensNumber, { chats: 1, messages: 5000 });
+  await inside(ada).openChatWith(bensNumber);
+  await inside(ben).openChatWith(adasNumber);
+  await write(ben, "Look at our first messages");
+  await messageRow(ada, "Look at our first messages").waitFor();
+
+  await restingBox(ada.page.getByRole("log"));
+  const { jumps, mostRows, anchor } = await inside(ada).creepBack(400);
+  expect(jumps).toBe(0);
+  expect(mostRows).toBeLessThanOrEqual(80);
+
+  const reading = ada.page.locator(`[data-created="${anchor}"]`);
+  const place = await reading.boundingBox();
+  await write(ben, "Found them?");
+  await ada.page.getByRole("button", { name: "Go to new messages" }).waitFor();
+  expect((await restOf(reading)).y).toBeCloseTo(place?.y ?? Number.NaN, -1);
+
+  await ada.tap("Go to new messages");
+  await messageRow(ada, "Found them?").waitFor();
+  await ada.page.getByRole("button", { name: /^Go to/ }).waitFor({ state: "hidden" });
+});

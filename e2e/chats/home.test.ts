@@ -1,0 +1,105 @@
+import { expect, test } from "vitest";
+import { openWorld, type Phone } from "../harness";
+import type * as Probe from "../probes/home.probe";
+import { register } from "../steps/accounts";
+import { enterChat, leaveChat } from "../steps/chats";
+
+const probe = new URL("../probes/home.probe.ts", import.meta.url);
+
+const home = (phone: Phone) => phone.page.getByTestId("home");
+const rows = (phone: Phone) => home(phone).getByTestId(/^chatRow_/);
+const row = (phone: Phone, name: string) => rows(phone).filter({ hasText: name });
+const filter = (phone: Phone, name: string) => home(phone).getByRole("tab", { name }).click();
+const shown = (phone: Phone) => expect.poll(() => rows(phone).allInnerTexts());
+const rowWith = (text: string | RegExp) => expect.stringMatching(text);
+
+async function openMessagesTab(phone: Phone, name: string): Promise<string> {
+  const number = await register(phone, name);
+  await phone.page.getByTestId("tab_messages").click();
+  return number;
+}
+
+async function chooseFromMenu(phone: Phone, name: string, action: string): Promise<void> {
+  await home(phone)
+    .getByRole("button", { name: `More actions for ${name}` })
+    .press("Enter");
+  await phone.page.getByRole("menuitem", { name: action, exact: true }).click();
+}
+
+test("a stranger's request ends the onboarding, becomes a chat and keeps its row current", async () => {
+  const world = await openWorld({ probe });
+  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
+  const [adaNumber] = await Promise.all([openMessagesTab(ada, "Ada"), openMessagesTab(ben, "Ben")]);
+  await home(ada).getByText("Add your first contact").waitFor();
+  await home(ada).getByText("Quon:").waitFor();
+  // The welcome chat still lies under the first steps, so no tab tells of it.
+  await expect.poll(() => ada.probe<typeof Probe>().unreadChats()).toBe(1);
+  await ada.page.getByTestId("tab_callLogs").click();
+  await ada.page.locator('[data-tab="callLogs"]:not([inert])').waitFor();
+  expect(await ada.page.getByTestId("tabBadge_messages").count()).toBe(0);
+  await ada.page.getByTestId("tab_messages").click();
+  await ada.probe<typeof Probe>().takeStrangersAsRequests();
+
+  await ben.probe<typeof Probe>().sendText(adaNumber, "Is that you?");
+  await filter(ada, "Requests");
+  await ada.tap("Accept");
+  await enterChat(ada);
+  await leaveChat(ada);
+  await ada.sees("No message requests");
+  await filter(ada, "All messages");
+
+  await ben.probe<typeof Probe>().sendText(adaNumber, "Lunch?");
+  await ben.probe<typeof Probe>().sendText(adaNumber, "At one");
+  await shown(ada).toEqual([rowWith(/^B?\s*Ben.*At one\s+2/s), rowWith("Yarvo")]);
+
+  await chooseFromMenu(ada, "Ben", "Mute");
+  await ada.tap("For 8 hours");
+  await row(ada, "Ben").getByRole("img", { name: "Muted" }).waitFor();
+
+  await shown(ben).toContainEqual(rowWith("At one"));
+  await chooseFromMenu(ada, "Ben", "Erase");
+  await ada.tap("Erase for everyone");
+  await ada.tap("Confirm");
+  await shown(ada).toEqual([rowWith("Yarvo")]);
+  await shown(ben).not.toContainEqual(rowWith("At one"));
+});
+
+test("a long list is searched, pinned and erased from, with few rows mounted", async () => {
+  const world = await openWorld({ probe });
+  const phone = await world.phone("phone-a");
+  await openMessagesTab(phone, "Mara");
+  const others = Array.from({ length: 60 }, (_, index) => ({ name: `Person ${index}` }));
+  await phone
+    .probe<typeof Probe>()
+    .seedChats([
+      { name: "Inês", message: { content: "ÉCLAIRS at 100%" } },
+      { name: "Theo" },
+      { name: "Theodora" },
+      ...others,
+    ]);
+  await row(phone, "Theodora").waitFor();
+  expect(await rows(phone).count()).toBeLessThan(20);
+
+  await chooseFromMenu(phone, "Theodora", "Pin");
+  await expect.poll(() => rows(phone).first().innerText()).toContain("Theodora");
+
+  const search = home(phone).getByRole("searchbox");
+  await search.fill("éclairs");
+  await home(phone)
+    .getByTestId(/^searchHits_/)
+    .filter({ hasText: "Inês" })
+    .waitFor();
+  await search.fill("theo");
+  await shown(phone).toHaveLength(2);
+
+  await row(phone, "Theodora").click({ button: "right" });
+  await phone.tap("Select all");
+  await phone.sees("Selected: 2");
+  await phone.tap("Erase selected chats");
+  await phone.tap("Erase for me");
+  await phone.tap("Confirm");
+  await shown(phone).toEqual([]);
+  await search.press("Escape");
+  await row(phone, "Inês").waitFor();
+  await shown(phone).not.toContainEqual(rowWith("Theo"));
+});

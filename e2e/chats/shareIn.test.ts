@@ -1,0 +1,124 @@
+import { readFile } from "node:fs/promises";
+import type { Locator } from "playwright-core";
+import { expect, test } from "vitest";
+import type { Phone } from "../harness";
+import { unlock } from "../steps/accounts";
+import { messageRow, messageRows, openChat } from "../steps/chats";
+import { openFriends } from "../steps/friends";
+
+interface Shared {
+  name: string;
+  type: string;
+  base64: string;
+}
+
+interface Share {
+  text?: string;
+  files?: Shared[];
+}
+
+/** What the system does when the person picks the app in another one's share sheet. */
+async function shareWith(phone: Phone, { text = "", files = [] }: Share): Promise<void> {
+  const isControlled = () => phone.page.evaluate(() => Boolean(navigator.serviceWorker.controller));
+  await expect.poll(isControlled).toBe(true);
+  await Promise.all([
+    phone.page.waitForEvent("domcontentloaded"),
+    phone.page.evaluate(
+      ({ text, files }) => {
+        const form = document.createElement("form");
+        Object.assign(form, { method: "POST", action: "/share", enctype: "multipart/form-data" });
+        const chosen = new DataTransfer();
+        for (const { name, type, base64 } of files) {
+          const bytes = Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0));
+          chosen.items.add(new File([bytes], name, { type }));
+        }
+        const field = (fields: object) =>
+          form.append(Object.assign(document.createElement("input"), fields));
+        field({ name: "text", value: text });
+        field({ name: "files", type: "file", multiple: true, files: chosen.files });
+        document.body.append(form);
+        form.submit();
+      },
+      { text, files },
+    ),
+  ]);
+}
+
+/** Into the composer, as another app left it on the clipboard. */
+function paste(phone: Phone, file: Shared, texts: Record<string, string>): Promise<void> {
+  return phone.page.getByRole("textbox", { name: "Message" }).evaluate(
+    (field, { file, texts }) => {
+      const bytes = Uint8Array.from(atob(file.base64), (letter) => letter.charCodeAt(0));
+      const clipboardData = new DataTransfer();
+      clipboardData.items.add(new File([bytes], file.name, { type: file.type }));
+      for (const [type, text] of Object.entries(texts)) clipboardData.setData(type, text);
+      field.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true }));
+    },
+    { file, texts },
+  );
+}
+
+const picker = (phone: Phone) => phone.page.getByTestId("modal_ShareMediaModal");
+const button = (within: Locator, name: string | RegExp) =>
+  within.getByRole("button", { name, exact: true });
+const kept = (phone: Phone) =>
+  expect.poll(() => phone.page.evaluate(async () => (await caches.keys()).includes("shared-in")));
+
+async function sendTo(phone: Phone, name: RegExp): Promise<void> {
+  await picker(phone).getByRole("button", { name }).first().click();
+  await button(picker(phone), "Send").click();
+}
+
+/** The first preview on a phone points at view once, and takes no other tap meanwhile. */
+async function sendFirst(phone: Phone): Promise<void> {
+  await phone.tap(/can be opened only once/);
+  await button(phone.page.getByTestId("modal_ChatImageModal"), "Send").click();
+}
+
+test("what another app shares waits for the PIN, outlasts a kill, and goes to the chosen chat", async () => {
+  const { ada, ben } = await openFriends();
+  await openChat(ben, "Ada");
+
+  const base64 = await readFile(new URL("../fixtures/sideways.jpg", import.meta.url), "base64");
+  const photo = { name: "IMG 1.jpg", type: "image/jpeg", base64 };
+  await shareWith(ada, { text: "Look at this", files: [photo] });
+  await ada.page.getByTestId("pinComponent_View_1").waitFor();
+  await ada.kill();
+  await ada.start();
+  await unlock(ada);
+  await sendTo(ada, /Ben/);
+  const preview = ada.page.getByTestId("modal_ChatImageModal");
+  expect(await preview.getByRole("textbox").inputValue()).toBe("Look at this");
+  await sendFirst(ada);
+  await messageRow(ben, "Look at this").locator("img").waitFor();
+  await kept(ada).toBe(false);
+
+  await shareWith(ada, { text: "https://example.org/a" });
+  await unlock(ada);
+  await sendTo(ada, /Ben/);
+  await messageRow(ben, "https://example.org/a").waitFor();
+  await kept(ada).toBe(false);
+
+  await shareWith(ada, { files: [{ name: "setup.exe", type: "", base64 }] });
+  // Said for a few seconds only, from the moment that the lock is gone.
+  await Promise.all([unlock(ada), ada.sees(/kind of file can’t be sent/)]);
+  await kept(ada).toBe(false);
+
+  // Too much for the disk: the share is gone, which is said, and the app has all it needs.
+  const browser = await ada.page.context().newCDPSession(ada.page);
+  const limitStorage = (quotaSize?: number) =>
+    browser.send("Storage.overrideQuotaForOrigin", { origin: ada.origin, quotaSize });
+  const used = await ada.page.evaluate(async () => (await navigator.storage.estimate()).usage ?? 0);
+  await limitStorage(used + 2_000_000);
+  const video = { name: "long.mp4", type: "video/mp4", base64: "A".repeat(8_000_000) };
+  await shareWith(ada, { files: [video] });
+  await limitStorage();
+  await Promise.all([unlock(ada), ada.sees(/Couldn’t take in what you shared/)]);
+  await kept(ada).toBe(false);
+
+  // The picture of an office program's text isn't wanted; the one that comes alone is.
+  await paste(ben, photo, { "text/plain": "A1", "text/html": "<b>A1</b>" });
+  await paste(ben, photo, { "text/html": "<img>" });
+  await sendFirst(ben);
+  await expect.poll(() => messageRows(ben).locator("img").count()).toBe(2);
+});

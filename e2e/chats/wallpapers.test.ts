@@ -1,0 +1,152 @@
+import type { Locator } from "playwright-core";
+import { expect, test } from "vitest";
+import { openWorld, type Phone } from "../harness";
+import { frontScreen, register, unlock } from "../steps/accounts";
+import { leaveChat, leaveProfile, openChat, openProfile } from "../steps/chats";
+import { addFriend } from "../steps/friends";
+import { fixture, mediaIn, pick } from "../steps/picking";
+
+const MEDIA = "/documents/Yarvo";
+const PHOTOS = `${MEDIA}/wallpapers`;
+
+const themeScreen = (phone: Phone) => frontScreen(phone, "SelectWallpaper");
+const sheet = (phone: Phone) => phone.page.getByTestId("modal_WallpaperSelectionModal");
+const button = (within: Locator, name: string | RegExp) =>
+  within.getByRole("button", { name, exact: true });
+
+async function openThemeOfChat(phone: Phone): Promise<void> {
+  await button(await openProfile(phone), "Chat theme").click();
+  await themeScreen(phone).getByRole("slider").waitFor();
+}
+
+async function openThemeOfAll(phone: Phone): Promise<void> {
+  await phone.page.getByTestId("tab_Settings").click();
+  await phone.page.getByText("Change theme").click();
+  await themeScreen(phone).getByRole("slider").waitFor();
+}
+
+async function openTab(phone: Phone, name: string): Promise<void> {
+  await button(themeScreen(phone), "Wallpaper").click();
+  await sheet(phone).getByRole("radio", { name, exact: true }).click();
+}
+
+async function choose(phone: Phone, tab: string, name: string): Promise<void> {
+  await openTab(phone, tab);
+  await button(sheet(phone), name).click();
+  await button(sheet(phone), "Set").click();
+  await sheet(phone).waitFor({ state: "detached" });
+}
+
+async function saveTheme(phone: Phone): Promise<void> {
+  await button(themeScreen(phone), "Save").click();
+  await button(themeScreen(phone), "Back").click();
+}
+
+/** As on a phone that has the chats from a backup or a link, and their looks with them. */
+function forgetPictures(phone: Phone): Promise<void> {
+  return phone.page.evaluate(async (steps) => {
+    let folder = await navigator.storage.getDirectory();
+    for (const step of steps) folder = await folder.getDirectoryHandle(step);
+    for await (const name of folder.keys()) await folder.removeEntry(name);
+  }, `files${MEDIA}/stickers`.split("/"));
+}
+
+/** What the chat or the preview in front has behind it; nothing while that is the app's own picture. */
+function wallpaper(phone: Phone) {
+  return expect.poll(() =>
+    phone.page.evaluate(() => {
+      const found = document.querySelector('[data-position="front"] [data-testid="chat_View_1"]');
+      if (!found) return undefined;
+      const { backgroundColor, backgroundImage } = getComputedStyle(found);
+      return backgroundImage === "none" ? backgroundColor : "picture";
+    }),
+  );
+}
+
+test("a chat has a picture, all others a colour, and then a photo until it is removed", async () => {
+  const world = await openWorld({
+    probe: new URL("../probes/wallpapers.probe.ts", import.meta.url),
+  });
+  const [ada, ben, cleo] = await Promise.all([
+    world.phone("phone-a"),
+    world.phone("phone-b"),
+    world.phone("phone-c"),
+  ]);
+  const [, bens, cleos] = await Promise.all([
+    register(ada, "Ada"),
+    register(ben, "Ben"),
+    register(cleo, "Cleo"),
+  ]);
+  await Promise.all([ben.stop(), cleo.stop()]);
+  await addFriend(ada, { name: "Ben", number: bens });
+  await addFriend(ada, { name: "Cleo", number: cleos });
+
+  await openChat(ada, "Ben");
+  await openThemeOfChat(ada);
+  await wallpaper(ada).toBeUndefined();
+  await choose(ada, "Wallpapers", "Engraved 2");
+  await wallpaper(ada).toBe("picture");
+  await themeScreen(ada).getByRole("slider").press("End");
+  await themeScreen(ada).getByRole("radio", { name: "Ocean" }).click();
+  await saveTheme(ada);
+  await leaveProfile(ada);
+  await wallpaper(ada).toBe("picture");
+
+  // What isn't on the phone yet can't be chosen without a network.
+  await openThemeOfChat(ada);
+  await ada.cutNetwork();
+  await openTab(ada, "Art");
+  await button(sheet(ada), "Art 1").click();
+  // Said for three seconds.
+  await Promise.all([ada.sees(/Couldn’t load the wallpaper/), button(sheet(ada), "Set").click()]);
+  await button(sheet(ada), "Cancel").click();
+  await ada.restoreNetwork();
+  await wallpaper(ada).toBe("picture");
+  await button(themeScreen(ada), "Back").click();
+  await leaveProfile(ada);
+  await leaveChat(ada);
+
+  await openThemeOfAll(ada);
+  await choose(ada, "Colours", "Colour 13");
+  await saveTheme(ada);
+  await forgetPictures(ada);
+  await ada.restart();
+  await unlock(ada);
+  await openChat(ada, "Cleo");
+  await wallpaper(ada).toBe("rgb(233, 196, 106)");
+  await leaveChat(ada);
+  await openChat(ada, "Ben");
+  await wallpaper(ada).toBe("picture");
+  await leaveChat(ada);
+
+  await openThemeOfAll(ada);
+  await openTab(ada, "My photos");
+  await pick(ada, () => ada.tap("Choose photo"), fixture("sideways.jpg"));
+  await ada.tap("Use Photo");
+  await button(sheet(ada), "Photo 1").waitFor();
+  await button(sheet(ada), "Set").click();
+  await sheet(ada).waitFor({ state: "detached" });
+  await saveTheme(ada);
+  await openChat(ada, "Cleo");
+  await wallpaper(ada).toBe("picture");
+  expect(await mediaIn(ada, PHOTOS)).toHaveLength(1);
+
+  await openThemeOfChat(ada);
+  await openTab(ada, "My photos");
+  await button(sheet(ada), "Delete photo 1").click();
+  await ada.tap("Confirm");
+  await ada.sees(/stays on this phone/);
+  await button(sheet(ada), "Cancel").click();
+  await wallpaper(ada).toBeUndefined();
+  await button(themeScreen(ada), "Back").click();
+  await leaveProfile(ada);
+  await wallpaper(ada).toBeUndefined();
+  expect(await mediaIn(ada, PHOTOS)).toEqual([]);
+  await leaveChat(ada);
+
+  await ada.probe<typeof import("../probes/wallpapers.probe")>().inviteToThemes();
+  await ada.tap("Choose a theme");
+  await button(themeScreen(ada), "Reset").click();
+  await button(themeScreen(ada), "Save").click();
+  await frontScreen(ada, "messages").waitFor();
+});

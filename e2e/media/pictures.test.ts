@@ -1,0 +1,203 @@
+import { readFile } from "node:fs/promises";
+import type { Locator } from "playwright-core";
+import { expect, test } from "vitest";
+import { EMsgTypes } from "@/wire/enums";
+import type { Phone } from "../harness/phone";
+import { frontScreen, unlock } from "../steps/accounts";
+import { messageRow, messageRows, openChat, openProfile, write } from "../steps/chats";
+import { openFriends } from "../steps/friends";
+import { restOf } from "../steps/gestures";
+import { isDrawn } from "../steps/media";
+import { overlay, react } from "../steps/messageActions";
+
+const PHOTO = { type: EMsgTypes.image };
+const VIDEO = { type: EMsgTypes.video, imageMetaData: { width: 96, height: 64 } };
+
+const probeOf = (phone: Phone) => phone.probe<typeof import("../probes/pictures.probe")>();
+const filesOn = (phone: Phone) => expect.poll(() => probeOf(phone).storedFiles());
+const bubbleOf = (phone: Phone, created: string) => phone.page.getByTestId(`message_${created}`);
+const viewer = (phone: Phone) => phone.page.getByTestId("mediaViewer");
+const button = (within: Locator, name: string | RegExp) =>
+  within.getByRole("button", { name, exact: true });
+const readClip = () => readFile(new URL("../fixtures/clip.mp4", import.meta.url), "base64");
+
+async function closeViewer(phone: Phone): Promise<void> {
+  await button(viewer(phone), "Back").click();
+  await viewer(phone).waitFor({ state: "detached" });
+}
+
+async function choose(phone: Phone, created: string, action: string): Promise<void> {
+  await bubbleOf(phone, created).getByRole("group").click({ button: "right" });
+  await overlay(phone).getByRole("menuitem", { name: action }).click();
+}
+
+async function eraseForEveryone(phone: Phone, created: string): Promise<void> {
+  await choose(phone, created, "Erase");
+  await phone.tap(/everyone/i);
+}
+
+async function twoFriends() {
+  const friends = await openFriends({
+    probe: new URL("../probes/pictures.probe.ts", import.meta.url),
+  });
+  await openChat(friends.ada, "Ben");
+  return friends;
+}
+
+test("a photo, a video and an album arrive, open, are passed on, and leave nothing when erased", async () => {
+  const { ada, ben, bens } = await twoFriends();
+  await ben.stop();
+  const details = { ...PHOTO, text: "North light", allowDownload: true };
+  const photo = await probeOf(ada).sendPictures(bens, ["teal"], details);
+  await bubbleOf(ada, photo).getByRole("img", { name: "Sent" }).waitFor();
+  await ben.start();
+  await unlock(ben);
+
+  // Its file is held up, and the picture takes the very place that waited for it.
+  ben.line.slowTo(20_000, 300);
+  await openChat(ben, "Ada");
+  await bubbleOf(ben, photo).getByTestId("tapToDownload").waitFor();
+  const waiting = await bubbleOf(ben, photo).boundingBox();
+  ben.line.slowTo(Number.POSITIVE_INFINITY, 0);
+  await isDrawn(bubbleOf(ben, photo));
+  expect((await bubbleOf(ben, photo).boundingBox())?.height).toBe(waiting?.height);
+
+  const saving = ben.page.waitForEvent("download");
+  await button(bubbleOf(ben, photo), "Save").click();
+  await ben.tap("Save to this phone");
+  expect((await saving).suggestedFilename()).toMatch(/\.jpg$/);
+  await button(bubbleOf(ben, photo), "Saved").waitFor();
+
+  await choose(ben, photo, "Reply");
+  await write(ben, "Lovely");
+  await isDrawn(messageRow(ada, "Lovely"));
+
+  await react(ben, "North light", "Like");
+  const chip = await restOf(bubbleOf(ada, photo).getByTestId("reactionOnMessage"));
+  const marks = await restOf(bubbleOf(ada, photo).getByRole("img", { name: "Delivered" }));
+  expect(marks.y + marks.height).toBeLessThanOrEqual(chip.y);
+
+  await filesOn(ben).toContainEqual(expect.stringContaining("YarvoThumbs"));
+
+  const video = await probeOf(ada).sendFiles(bens, [await readClip()], VIDEO);
+  await isDrawn(bubbleOf(ben, video));
+  expect(await button(bubbleOf(ben, video), "Save").count()).toBe(0);
+  await button(bubbleOf(ben, video), "Play video").click();
+  const player = viewer(ben).locator("video");
+  await expect.poll(() => player.evaluate((it: HTMLVideoElement) => it.played.length)).toBe(1);
+  await ben.page.keyboard.press("ArrowLeft");
+  await button(viewer(ben), "Save").waitFor();
+  expect(await player.count()).toBe(0);
+
+  await eraseForEveryone(ada, photo);
+  await player.waitFor();
+  await eraseForEveryone(ada, video);
+  await viewer(ben).waitFor({ state: "detached" });
+  for (const phone of [ada, ben]) await filesOn(phone).toEqual([]);
+
+  const colors = ["red", "gold", "green", "blue", "gray", "pink"];
+  const album = await probeOf(ada).sendPictures(bens, colors, { type: EMsgTypes.multiImages });
+  await bubbleOf(ben, album).getByText("+ 2").click();
+  await expect.poll(() => viewer(ben).getByTestId("viewerPage").count()).toBe(5);
+  const shown = viewer(ben).locator("[aria-hidden=false] img");
+  const doubleTap = () => viewer(ben).dblclick();
+  const shownWidth = () => expect.poll(async () => (await shown.boundingBox())?.width);
+  await doubleTap();
+  await shownWidth().toBe(3 * 390);
+  await doubleTap();
+  await shownWidth().toBe(390);
+  await closeViewer(ben);
+  await eraseForEveryone(ada, album);
+  for (const phone of [ada, ben]) await filesOn(phone).toEqual([]);
+
+  // A forwarded copy is a file of its own, which outlives the first.
+  const passedOn = await probeOf(ada).sendPictures(bens, ["gold"], details);
+  await button(bubbleOf(ben, passedOn), "Forward").click();
+  const picker = ben.page.getByTestId("modal_ShareMediaModal");
+  await picker.getByRole("button", { name: /Ada/ }).first().click();
+  await button(picker, "Send").click();
+  await button(ben.page.getByTestId("modal_ChatImageModal"), "Send").click();
+  await isDrawn(
+    messageRows(ada).filter({ has: ada.page.getByRole("group", { name: /^Ben: Photo/ }) }),
+  );
+  await eraseForEveryone(ada, passedOn);
+  await bubbleOf(ben, passedOn).getByTestId("mediaBox").waitFor({ state: "detached" });
+  await isDrawn(messageRows(ben).last());
+});
+
+test("pictures chosen on the chat's media page are erased from both phones", async () => {
+  const { ada, ben, bens } = await twoFriends();
+  const details = { ...PHOTO, allowDownload: true };
+  const [kept, erased] = [
+    await probeOf(ada).sendPictures(bens, ["teal"], details),
+    await probeOf(ada).sendPictures(bens, ["gold"], details),
+  ];
+  await openChat(ben, "Ada");
+  for (const created of [kept, erased]) await isDrawn(bubbleOf(ben, created));
+
+  await openProfile(ada);
+  await ada.tap("Media");
+  const page = frontScreen(ada, "chatMedia");
+  const tiles = page.getByRole("button", { name: "Photo" });
+  await expect.poll(() => tiles.count()).toBe(2);
+  await tiles.first().click({ button: "right" });
+  await button(page, "Erase").click();
+  await ada.tap("Erase for everyone");
+  await expect.poll(() => tiles.count()).toBe(1);
+  await bubbleOf(ben, erased).getByText("erased").waitFor();
+  await filesOn(ben).toHaveLength(2);
+  await isDrawn(bubbleOf(ben, kept));
+});
+
+test("what is viewed once or disappears is gone from the reader's phone, also after a kill", async () => {
+  const { ada, ben, bens } = await twoFriends();
+  await openChat(ben, "Ada");
+  const once = { ...PHOTO, viewOnce: true, allowDownload: true };
+
+  const first = await probeOf(ada).sendPictures(bens, ["teal"], once);
+  const card = button(bubbleOf(ben, first), /Tap to view once/);
+  await card.click({ button: "right" });
+  await overlay(ben).getByRole("menu").waitFor();
+  expect(await overlay(ben).getByRole("menuitem", { name: "Forward" }).count()).toBe(0);
+  expect(await ben.page.locator("img[src^='blob:']").and(overlay(ben).locator("img")).count()).toBe(
+    0,
+  );
+  await ben.page.keyboard.press("Escape");
+  await card.click();
+  await isDrawn(viewer(ben));
+  expect(await button(viewer(ben), "Save").count()).toBe(0);
+  await viewer(ben).waitFor({ state: "detached" });
+  for (const phone of [ada, ben]) await bubbleOf(phone, first).getByText("Opened").waitFor();
+  await filesOn(ben).toEqual([]);
+
+  const second = await probeOf(ada).sendFiles(bens, [await readClip()], { ...once, ...VIDEO });
+  await button(bubbleOf(ben, second), /Tap to view once/).click();
+  await viewer(ben).locator("video").waitFor();
+  await ben.kill();
+  await ben.start();
+  await unlock(ben);
+  await openChat(ben, "Ada");
+  for (const phone of [ada, ben]) await bubbleOf(phone, second).getByText("Opened").waitFor();
+  await filesOn(ben).toEqual([]);
+
+  // A photo's clock starts with its download, a video's when it is opened.
+  const fading = { disappearsAfter: 6, text: "Door code" };
+  const video = await probeOf(ada).sendFiles(bens, [await readClip()], { ...VIDEO, ...fading });
+  const photo = await probeOf(ada).sendPictures(bens, ["teal"], { ...PHOTO, ...fading });
+  await button(bubbleOf(ben, photo), /Tap to download/).waitFor();
+  expect(await ben.page.getByText("Door code").count()).toBe(0);
+  await button(bubbleOf(ben, video), /Tap to download/).click();
+  await isDrawn(bubbleOf(ben, video));
+  await button(bubbleOf(ben, photo), /Tap to download/).click();
+  await button(bubbleOf(ben, photo), "Photo").click();
+  await isDrawn(viewer(ben));
+  await viewer(ben).waitFor({ state: "detached" });
+  await bubbleOf(ada, photo).waitFor({ state: "detached" });
+  expect(await ada.page.getByRole("timer").count()).toBe(0);
+
+  await button(bubbleOf(ben, video), "Play video").click();
+  await viewer(ben).getByRole("timer").waitFor();
+  await viewer(ben).waitFor({ state: "detached" });
+  await bubbleOf(ada, video).waitFor({ state: "detached" });
+  await filesOn(ben).toEqual([]);
+});

@@ -1,0 +1,141 @@
+import { readFileSync } from "node:fs";
+import { crc32, deflateSync } from "node:zlib";
+import { eventually, openChatter, rowsOf, say } from "@testing/phones/chatting";
+import { ALL_FORMATS, BufferSource, Input } from "mediabunny";
+import { expect, test } from "vitest";
+import { visualContentOf } from "@/wire/records/message";
+import { openWorld, type Phone } from "../harness";
+import { register } from "../steps/accounts";
+import { openChat } from "../steps/chats";
+import { addFriend } from "../steps/friends";
+import { attach, fixture, mediaIn, pick } from "../steps/picking";
+
+/** Stored 320 by 240 with a red and a blue half. Upright, red is on top. It tells its place. */
+const PHOTO = fixture("sideways.jpg");
+const MEDIA_FOLDER = "/documents/Yarvo";
+
+/** 50 kB, which take a gigabyte to draw. */
+function vastPicture(): Buffer {
+  const side = 16_000;
+  const header = Buffer.from([0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0]);
+  header.writeUInt32BE(side, 0);
+  header.writeUInt32BE(side, 4);
+  const rows = deflateSync(Buffer.alloc(side * (1 + side / 8)));
+  const chunks = { IHDR: header, IDAT: rows, IEND: Buffer.alloc(0) };
+  const parts = Object.entries(chunks).flatMap(([type, data]) => {
+    const named = Buffer.concat([Buffer.from(type), data]);
+    const [length, check] = [Buffer.alloc(4), Buffer.alloc(4)];
+    length.writeUInt32BE(data.length);
+    check.writeUInt32BE(crc32(named));
+    return [length, named, check];
+  });
+  return Buffer.concat([Buffer.from("\x89PNG\r\n\x1a\n", "latin1"), ...parts]);
+}
+
+async function sendFrom(phone: Phone, modal: string): Promise<void> {
+  const preview = phone.page.getByTestId(`modal_${modal}`);
+  await preview.getByRole("button", { name: "Send", exact: true }).click();
+  await preview.waitFor({ state: "detached" });
+}
+
+function colourAtBottom(phone: Phone, picture: Buffer): Promise<string> {
+  return phone.page.evaluate(
+    async (bytes) => {
+      const bitmap = await createImageBitmap(new Blob([new Uint8Array(bytes)]));
+      const context = new OffscreenCanvas(1, 1).getContext("2d");
+      context?.drawImage(bitmap, 0, 1 - bitmap.height);
+      return (context?.getImageData(0, 0, 1, 1).data[0] ?? 0) > 128 ? "red" : "blue";
+    },
+    [...picture],
+  );
+}
+
+test("photos and videos go from the picker to the friend, upright and without their place", async () => {
+  const world = await openWorld();
+  const ada = await world.phone("phone-a");
+  const { page } = ada;
+  const userNumber = await register(ada, "Ada");
+  const ben = await openChatter(world.server, "Ben");
+  const adasAccount = { ...ben, userNumber };
+  await ben.apiService.addFriend({ friendNumber: userNumber, friendName: "Ada" });
+  await addFriend(ada, { name: "Ben", number: ben.userNumber }, { askBack: false });
+  await say(ben, adasAccount, "Show me");
+  await openChat(ada, "Ben");
+  const arrived = async (type: string) =>
+    (await rowsOf(ben, adasAccount))
+      .filter((row) => row.type === type)
+      .sort((a, b) => a.created.localeCompare(b.created));
+  const kept = () => mediaIn(ada, MEDIA_FOLDER);
+
+  // The picker hides the app, which doesn't lock. The preview is left, and nothing stays.
+  await ada.tap("Attach");
+  const leaveForPicker = async () => {
+    await page.getByText("Photos", { exact: true }).click();
+    await ada.hide();
+    await ada.bringBack();
+  };
+  await pick(ada, leaveForPicker, [PHOTO]);
+  await ada.tap(/can be opened only once/);
+  await ada.tap("Remove photo");
+  await page.getByTestId("modal_ChatImageModal").waitFor({ state: "detached" });
+  for (const folder of [MEDIA_FOLDER, "/cache", "/cache/pictures"]) {
+    expect(await mediaIn(ada, folder)).toEqual([]);
+  }
+
+  const vast = { name: "vast.png", mimeType: "image/png", buffer: vastPicture() };
+  await attach(ada, "Photos", vast);
+  await ada.sees(/Couldn’t read that photo/);
+  await ada.tap("OK");
+
+  // The second of two is cropped to its upper part, and keeps its caption.
+  await attach(ada, "Photos", [PHOTO, PHOTO]);
+  await page.getByRole("textbox", { name: "Add a caption" }).fill(" The red part ");
+  await ada.tap("Crop photo");
+  await page.keyboard.press("Escape");
+  await page.getByTestId("modal_ImageCropModal").waitFor({ state: "detached" });
+  await ada.tap("Crop photo");
+  await page.locator(".ReactCrop__drag-handle.ord-se").hover();
+  await page.mouse.down();
+  await page.mouse.move(380, 300, { steps: 2 });
+  await page.mouse.up();
+  await ada.tap("Use Photo");
+  await page.getByTestId("modal_ImageCropModal").waitFor({ state: "detached" });
+  await ada.tap("Original quality");
+  await sendFrom(ada, "ChatImageModal");
+
+  await eventually(() => arrived("image")).toHaveLength(2);
+  const [whole, cropped] = await arrived("image");
+  expect(whole?.imageMetaData).toMatchObject({ width: 240, height: 320 });
+  expect(cropped?.imageMetaData.height).toBeLessThan(160);
+  expect(visualContentOf(cropped?.content ?? "").text).toBe("The red part");
+  const photos = await kept();
+  expect(await Promise.all(photos.map((it) => colourAtBottom(ada, it)))).toEqual(["blue", "red"]);
+  expect(readFileSync(PHOTO).includes("Exif")).toBe(true);
+  expect(photos.some((photo) => photo.includes("Exif"))).toBe(false);
+
+  // This browser can't decode HEVC: it goes as it is, and not as sound alone.
+  const clips = Object.entries({ avc: fixture("located.mp4"), hevc: fixture("hevc.mp4") });
+  for (const [sent, [codec, path]] of clips.entries()) {
+    await attach(ada, "Videos", [path]);
+    await sendFrom(ada, "ChatVideoModal");
+    await eventually(() => arrived("video")).toHaveLength(sent + 1);
+    const video = (await kept()).at(-1) ?? Buffer.of();
+    const input = new Input({ source: new BufferSource(video), formats: ALL_FORMATS });
+    const tracks = await input.getTracks();
+    expect(await Promise.all(tracks.map((track) => track.getCodec()))).toEqual([codec, "aac"]);
+    expect(await (await input.getPrimaryVideoTrack())?.getDisplayHeight()).toBe(320);
+    expect([readFileSync(path), video].map((it) => it.includes("loci"))).toEqual([true, false]);
+  }
+  expect(await kept()).toHaveLength(4);
+
+  await attach(ada, "Videos", [PHOTO]);
+  await ada.sees("Couldn’t read that video");
+  await ada.tap("OK");
+
+  await attach(ada, "Photos", Array(10).fill(PHOTO));
+  await pick(ada, () => ada.tap("Add photos"), [PHOTO]);
+  await page.getByRole("button", { name: "Photo 11 of 11" }).waitFor();
+  await sendFrom(ada, "ChatImageModal");
+  await eventually(() => arrived("multiImages")).toHaveLength(1);
+  expect(await kept()).toHaveLength(15);
+});

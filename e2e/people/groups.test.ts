@@ -1,0 +1,263 @@
+import { expect, test } from "vitest";
+import { formatNumber } from "@/wire/numbers";
+import { openWorld, type Phone } from "../harness";
+import { frontScreen, PIN, register, unlock } from "../steps/accounts";
+import {
+  enterChat,
+  leaveChat,
+  leaveProfile,
+  messageField,
+  messageRow,
+  openChat,
+  shownTexts,
+  write,
+} from "../steps/chats";
+import { addFriend, contactRow, openContacts, openFriends } from "../steps/friends";
+import {
+  aboutMember,
+  answerGroup,
+  createGroup,
+  groupFooter,
+  mention,
+  openGroupDetails,
+} from "../steps/groups";
+import { bubble, chooseAction, react } from "../steps/messageActions";
+import { openSetting, returnWith } from "../steps/settings";
+
+const GROUP = "Sunday climbers";
+
+const back = (phone: Phone) => phone.page.getByRole("button", { name: "Back" }).last().click();
+
+/** It saves itself, also when it is closed at once. */
+async function writeNote(phone: Phone, before: string, text: string): Promise<void> {
+  await phone.page.getByRole("button", { name: "Chat options" }).click();
+  await phone.page.getByRole("menuitem", { name: "Private notes" }).click();
+  const note = phone.page.getByTestId("groupNotes");
+  const field = note.getByRole("textbox");
+  expect(await field.inputValue()).toBe(before);
+  await field.fill(text);
+  await note.getByRole("button", { name: "Close" }).click();
+  await note.waitFor({ state: "detached" });
+}
+
+test("four people meet in a group, some of them away, and an admin has the say", async () => {
+  const world = await openWorld();
+  const [ada, ben, eva, max] = await Promise.all([
+    world.phone("phone-a"),
+    world.phone("phone-b", { theme: "light" }),
+    world.phone("phone-c"),
+    world.phone("phone-d"),
+  ]);
+  const names = ["Ada", "Ben", "Eva", "Max"];
+  const [a = "", b = "", c = "", d = ""] = await Promise.all(
+    [ada, ben, eva, max].map((phone, place) => register(phone, names[place] ?? "")),
+  );
+  for (const friend of [
+    { name: "Ben", number: b },
+    { name: "Eva", number: c },
+  ]) {
+    await addFriend(ada, friend, { askBack: false });
+  }
+  // Only contacts may invite them.
+  for (const phone of [ben, eva]) {
+    await addFriend(phone, { name: "Ada", number: a }, { askBack: false });
+  }
+
+  // Eva is away while the group begins, and finds it when she is back.
+  await eva.kill();
+  await createGroup(ada, GROUP, [b, c]);
+  await openChat(ben, GROUP);
+  await answerGroup(ben, "Accept");
+  await messageRow(ada, "Ben joined the group").waitFor();
+  await write(ada, "Who brings the rope?");
+  await write(ben, "I do.");
+  await messageRow(ada, "I do.").waitFor();
+  await writeNote(ada, "", "Ropes: Ben");
+  await writeNote(ada, "Ropes: Ben", "Ropes: Ben. Car: Eva");
+  await eva.start();
+  await unlock(eva);
+  await openChat(eva, GROUP);
+  await answerGroup(eva, "Accept");
+  await messageRow(ada, "Eva joined the group").waitFor();
+
+  // Each mention leads to its own person, also where somebody stands there twice.
+  await messageField(ada).fill("Ask ");
+  for (const name of ["Ben", "Eva", "Ben"]) await mention(ada, name);
+  await write(ada, `${await messageField(ada).inputValue()}again`);
+  for (const [place, number] of [c, b].entries()) {
+    await bubble(ada, "Ask @Ben @Eva @Ben again")
+      .getByRole("button", { name: /^@/ })
+      .nth(place + 1)
+      .click();
+    await frontScreen(ada, "chatViewDetails").getByText(formatNumber(number)).first().waitFor();
+    await leaveProfile(ada);
+  }
+  await bubble(ben, "Ask @Ben @Eva @Ben again").getByText("@Ben").last().click();
+  await frontScreen(ben, "editProfile").waitFor();
+  await back(ben);
+
+  // What is written while she is away again reaches her once, in order, with its changes.
+  await eva.kill();
+  await write(ada, "At eight?");
+  await write(ben, "At nine!");
+  await messageRow(ada, "At nine!").waitFor();
+  await react(ada, "At nine!", "Like");
+  await chooseAction(ada, "At eight?", "Edit");
+  await messageField(ada).fill("At half past eight?");
+  await ada.tap(/^(Send|Save)/);
+  await messageRow(ben, "At half past eight?").waitFor();
+  await write(ben, "Never mind");
+  await chooseAction(ben, "Never mind", "Erase");
+  await ben.page.getByRole("button", { name: "Erase for everyone" }).click();
+  await messageRow(ada, "This message was erased").waitFor();
+  await eva.start();
+  await unlock(eva);
+  await openChat(eva, GROUP);
+  const texts = ["At eight?", "At half past eight?", "At nine!", "Never mind"];
+  await expect.poll(() => shownTexts(eva, texts)).toEqual(["At half past eight?", "At nine!"]);
+  await bubble(eva, "At nine!").getByTestId("reactionOnMessage").waitFor();
+
+  // Its only admin can't go, and is led to where another is named.
+  await leaveChat(ada);
+  const row = frontScreen(ada, "messages").getByRole("button", { name: new RegExp(`^${GROUP}`) });
+  await row.getByText("Message erased").waitFor();
+  await row.click({ button: "right" });
+  await ada.page.getByRole("menuitem", { name: "More" }).click();
+  await ada.tap("Leave group");
+  await ada.page.getByRole("alertdialog").getByRole("button", { name: "Group details" }).click();
+  const page = frontScreen(ada, "groupDetailModal");
+
+  // Max comes by the link, asks, and is let in.
+  await page.getByRole("button", { name: "Invite by link" }).click();
+  const link = frontScreen(ada, "groupLink").getByTestId("groupLink");
+  await expect.poll(() => link.textContent()).toContain("/group/");
+  const path = new URL(`http://${await link.textContent()}`).pathname;
+  await back(ada);
+  await max.open(path);
+  await unlock(max);
+  await enterChat(max);
+  await answerGroup(max, "Ask to join");
+  await page.getByRole("button", { name: "Requests to join" }).click();
+  const requests = frontScreen(ada, "groupPendingRequests");
+  await requests.getByTestId(`joinRequest_${d}`).getByRole("button", { name: "Accept" }).click();
+  await messageField(max).waitFor();
+  await write(max, "Hello from Max");
+  await messageRow(ben, "Hello from Max").waitFor();
+  await back(ada);
+
+  // Only admins write, until the group is open again.
+  await page.getByRole("switch", { name: "Only admins can write" }).click();
+  await groupFooter(ben).getByText("Only admins can send messages").waitFor();
+  await aboutMember(ada, b, "Make admin");
+  const offer = ben.page.getByTestId("groupFooter_adminInvitation");
+  await offer.getByRole("button", { name: "Accept" }).click();
+  await write(ben, "An admin may");
+  await messageRow(eva, "An admin may").waitFor();
+  await page.getByRole("switch", { name: "Only admins can write" }).click();
+  await messageField(max).waitFor();
+
+  // Whoever is removed hears nothing more.
+  await aboutMember(ada, d, "Remove from group");
+  await ada.page.getByRole("alertdialog").getByRole("button", { name: "OK" }).click();
+  await groupFooter(max).getByText("You’re not in this group").waitFor();
+  await write(eva, "Without Max");
+  await messageRow(ben, "Without Max").waitFor();
+  expect(await shownTexts(max, ["Without Max"])).toEqual([]);
+  await max.open(path);
+  await unlock(max);
+  await enterChat(max);
+  await groupFooter(max).getByRole("button", { name: "Ask to join" }).waitFor();
+
+  // The group ends for all, whatever they have open. A report about it can still be sent.
+  await (await openGroupDetails(eva)).getByRole("button", { name: "Report" }).click();
+  await eva.tap("Spam or fraud in this group");
+  await (await openGroupDetails(ben)).getByTestId(`groupUser_${a}`).click();
+  const sheet = ben.page.getByTestId("modal_GroupMemberInfoModal");
+  await sheet.waitFor();
+  await page.getByRole("button", { name: "Delete group" }).click();
+  await ada.page.getByRole("alertdialog").getByRole("button", { name: "Delete group" }).click();
+  await frontScreen(ada, "messages").waitFor();
+  await frontScreen(eva, "messages").waitFor({ state: "attached" });
+  await eva.tap("Send report");
+  const thanks = eva.page.getByRole("alertdialog").filter({ hasText: "We have your report" });
+  await thanks.getByRole("button", { name: "OK" }).click();
+  for (const phone of [ada, ben, eva]) {
+    const list = frontScreen(phone, "messages");
+    await list.waitFor();
+    await list
+      .getByRole("button", { name: new RegExp(`^${GROUP}`) })
+      .waitFor({ state: "detached" });
+  }
+  await ben.sees(`Ada ended the group ${GROUP}`);
+  await sheet.waitFor({ state: "detached" });
+  await leaveChat(max);
+});
+
+test("the reverse PIN erases its owner's chats, takes him out of his groups, and the next admin hears of it", async () => {
+  const { ada, ben, bens } = await openFriends();
+  await openChat(ada, "Ben");
+  await write(ada, "Burn the letters");
+  await leaveChat(ada);
+  // The back key leads from the members to the name, which is still there.
+  await ada.page.getByRole("button", { name: "New group" }).first().click();
+  const name = ada.page.getByRole("textbox", { name: "Group name" });
+  await name.fill("Rope");
+  await ada.tap("Next");
+  await ada.sees("Add members");
+  await ada.page.keyboard.press("Escape");
+  expect(await name.inputValue()).toBe("Rope");
+  await ada.tap("Cancel");
+  await createGroup(ada, GROUP, [bens]);
+  await ben.page.getByTestId("tab_messages").click();
+  await ben.sees("Burn the letters");
+  await openChat(ben, GROUP);
+  await answerGroup(ben, "Accept");
+  await write(ada, "Burn this");
+  await write(ben, "Keep this");
+  await messageRow(ben, "Burn this").waitFor();
+  await messageRow(ada, "Keep this").waitFor();
+  await leaveChat(ada);
+
+  // The group's row follows a name that is changed elsewhere.
+  await openContacts(ada);
+  await contactRow(ada, { name: "Ben", number: bens }).click();
+  await ada.tap("Edit");
+  await ada.page.getByRole("textbox", { name: "Contact name" }).fill("Benny");
+  await ada.tap("Save");
+  await frontScreen(ada, "chatViewDetails").getByRole("heading", { name: "Benny" }).waitFor();
+  await leaveProfile(ada);
+  await ada.page.getByTestId("tab_messages").click();
+  await ada.sees("Benny: Keep this");
+
+  // Switched on without a connection, it holds here at once and reaches the server later.
+  await openSetting(ada, "Reverse PIN");
+  const reversePin = ada.page.getByRole("switch", { name: "Reverse PIN" });
+  await reversePin.waitFor();
+  await ada.cutNetwork();
+  await reversePin.click();
+  await ada.tap("Confirm");
+  await ada.sees("Before you turn it on");
+  await ada.tap("Confirm");
+  await expect.poll(() => reversePin.isChecked()).toBe(true);
+  await ada.restoreNetwork();
+  await back(ada);
+  await ada.restart();
+  await unlock(ada);
+  const list = frontScreen(ada, "messages");
+  await list.waitFor();
+  await returnWith(ada, [...PIN].reverse().join(""));
+
+  await messageRow(ben, "Burn this").waitFor({ state: "detached" });
+  await messageRow(ben, "Ada left the group").waitFor();
+  expect(await shownTexts(ben, ["Burn this", "Keep this"])).toEqual(["Keep this"]);
+  await leaveChat(ben);
+  await ben.sees(`You’re now an admin of ${GROUP}`);
+  await ben.noLongerSees("Burn the letters");
+  await list.waitFor();
+  await returnWith(ada, PIN);
+  await list.waitFor();
+  for (const name of [GROUP, "Ben"]) {
+    const row = list.getByRole("button", { name: new RegExp(`^${name}`) });
+    await row.waitFor({ state: "detached" });
+  }
+});

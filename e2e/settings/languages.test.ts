@@ -1,0 +1,45 @@
+import { expect, test } from "vitest";
+import { OFFERED } from "@/assets/locales/languages";
+import { openWorld, type Phone } from "../harness";
+import { frontScreen, register, unlock } from "../steps/accounts";
+import { openSetting } from "../steps/settings";
+
+const isStored = (phone: Phone) =>
+  phone.page.evaluate(() => Boolean(navigator.serviceWorker.controller));
+
+/** What the phone has fetched since its first start, and kept. */
+async function storedLanguages(phone: Phone): Promise<string[]> {
+  const urls = await phone.page.evaluate(async () => {
+    const releases = await Promise.all((await caches.keys()).map((name) => caches.open(name)));
+    const requests = await Promise.all(releases.map((release) => release.keys()));
+    return requests.flat().map(({ url }) => url);
+  });
+  return OFFERED.filter((code) => urls.some((url) => url.includes(`/assets/${code}-`)));
+}
+
+test("a phone that changes to German speaks it from the next start on, even an offline one", async () => {
+  const world = await openWorld();
+  const phone = await world.phone("phone-a");
+  await register(phone, "Ada");
+  await expect.poll(() => isStored(phone)).toBe(true);
+
+  await openSetting(phone, "Change language");
+  const languages = frontScreen(phone, "changeLanguage");
+  await languages.getByRole("button", { name: /Deutsch/ }).click();
+  await languages.getByRole("button", { name: "Save" }).click();
+  const restart = phone.page.getByRole("alertdialog").getByRole("button", { name: "Restart" });
+  await restart.waitFor();
+  await phone.cutNetwork();
+  await restart.click();
+
+  await phone.sees("PIN eingeben");
+  await unlock(phone);
+  expect(await phone.page.evaluate(() => document.documentElement.lang)).toBe("de");
+  expect(await storedLanguages(phone)).toEqual(["de"]);
+
+  await phone.restoreNetwork();
+  await openSetting(phone, "Kontowiederherstellung");
+  await phone.tap(/^Sicherheitsfragen/);
+  await phone.tap("Frage wählen");
+  await phone.sees("Wie hieß dein erstes Haustier?");
+});

@@ -1,0 +1,46 @@
+import { test } from "vitest";
+import { openWorld, type Phone } from "../harness";
+import { frontScreen, register, unlock } from "../steps/accounts";
+import { openChat } from "../steps/chats";
+import { addFriend } from "../steps/friends";
+import { openSetting } from "../steps/settings";
+
+async function openPolicy(phone: Phone) {
+  await openSetting(phone, "Screenshot protection");
+  const policy = frontScreen(phone, "blockOnScreenShot");
+  await policy.getByText(/this phone can’t enforce it/).waitFor();
+  return policy;
+}
+
+test("whom screenshots are forbidden is chosen, told to them, and there after a restart", async () => {
+  const world = await openWorld();
+  const ada = await world.phone("phone-a", { theme: "light" });
+  const ben = await world.phone("phone-b");
+  const [adas, bens] = await Promise.all([register(ada, "Ada"), register(ben, "Ben")]);
+  await addFriend(ada, { name: "Ben", number: bens });
+  await addFriend(ben, { name: "Ada", number: adas });
+
+  const policy = await openPolicy(ada);
+  await policy.getByRole("button", { name: "Only for…" }).click();
+  const contacts = frontScreen(ada, "ssBlockContactSelector");
+  await contacts.getByRole("button", { name: "Ben" }).click();
+  await contacts.getByRole("button", { name: "Done" }).click();
+  await policy.getByRole("button", { name: "Save" }).click();
+  await policy.waitFor({ state: "detached" });
+  await openChat(ben, "Ada");
+  await ben.sees("Ada turned on screenshot protection");
+
+  await ada.restart();
+  await unlock(ada);
+  const stored = await openPolicy(ada);
+  await stored.getByRole("button", { name: "Contacts: 1" }).waitFor();
+
+  await stored.getByRole("button", { name: "Lock after a screenshot" }).click();
+  const locking = frontScreen(ada, "blockUponScreenShot");
+  await locking.getByRole("button", { name: "Add" }).click();
+  const list = frontScreen(ada, "blockUponSsContactSelector");
+  await list.getByRole("button", { name: "Select all" }).click();
+  await list.getByRole("button", { name: "Done" }).click();
+  await locking.getByRole("button", { name: "Remove Ben" }).click();
+  await locking.getByRole("button", { name: "Add" }).waitFor();
+});

@@ -1,0 +1,131 @@
+import { expect, test } from "vitest";
+import { openWorld, type Phone } from "../harness";
+import { enterPin, frontScreen, PIN, register, unlock } from "../steps/accounts";
+import { addFriend, openContacts } from "../steps/friends";
+import {
+  dismiss,
+  openSetting,
+  openSettings,
+  returnWith,
+  settingsList as settings,
+} from "../steps/settings";
+import { signIn, signOut } from "../steps/signIn";
+
+async function answer(phone: Phone, question: string, pin: string): Promise<void> {
+  await phone.sees(question);
+  await enterPin(phone, pin);
+}
+
+test("a new PIN holds at the lock, after a restart and at the next sign-in", async () => {
+  const NEW_PIN = "135790";
+  const phone = await (await openWorld()).phone("phone-a", { theme: "dark" });
+  const number = await register(phone, "Mara Lindqvist");
+  await openSetting(phone, "Change PIN");
+  await answer(phone, "Enter your current PIN", "9999");
+  await dismiss(phone, "Wrong PIN");
+  await enterPin(phone, PIN);
+  await phone.tap(/^Use a 6-digit PIN/);
+  await enterPin(phone, NEW_PIN);
+
+  await phone.cutNetwork();
+  await answer(phone, "Confirm your new PIN", NEW_PIN);
+  await dismiss(phone, "Your PIN wasn’t changed");
+  await returnWith(phone, PIN);
+  await phone.restoreNetwork();
+  await answer(phone, "Confirm your new PIN", NEW_PIN);
+  await dismiss(phone, "Your PIN has been changed");
+
+  await returnWith(phone, NEW_PIN);
+  await phone.restart();
+  await unlock(phone, NEW_PIN);
+  await frontScreen(phone, "messages").waitFor();
+  await signOut(phone);
+  await signIn(phone, number, NEW_PIN);
+});
+
+test("neither the decoy PIN nor a second account shows anything of the first", async () => {
+  const DECOY = "1112";
+  const world = await openWorld();
+  const [phone, other] = await Promise.all([
+    world.phone("phone-a", { theme: "light", size: "small" }),
+    world.phone("phone-b"),
+  ]);
+  const [ada, benedict] = await Promise.all([register(phone, "Ada"), register(other, "Benedict")]);
+  await addFriend(phone, { name: "Benedict", number: benedict });
+  const expectNoTraceOfBenedict = async () => {
+    await frontScreen(phone, "messages").waitFor();
+    await openContacts(phone);
+    await phone.sees(/^(No contacts|None) yet$/);
+    expect(await phone.page.content()).not.toMatch(new RegExp(`Benedict|${benedict}`));
+  };
+
+  await openSetting(phone, "Decoy PIN");
+  await phone.page.getByRole("switch", { name: "Decoy PIN" }).click();
+  await answer(phone, "Choose a decoy PIN", PIN);
+  await dismiss(phone, "That’s your real PIN");
+  await enterPin(phone, DECOY);
+  await answer(phone, "Confirm your decoy PIN", DECOY);
+  await phone.sees("Change decoy PIN");
+
+  await returnWith(phone, DECOY);
+  await expectNoTraceOfBenedict();
+  await openSettings(phone);
+  expect(await settings(phone).textContent()).not.toMatch(/PIN|Switch account|Change theme/);
+  await phone.page.getByRole("switch", { name: "Do not disturb" }).click();
+  await phone.tap("Confirm");
+  await dismiss(phone, "Couldn’t save");
+  expect(world.server.store.accounts.get(ada).profile.enableMessageNotification).toBe(true);
+  await returnWith(phone, PIN);
+  await phone.sees("Benedict");
+
+  await openSetting(phone, "Switch account");
+  await phone.tap("Add another Quon");
+  const cleo = await register(phone, "Cleo", "1357");
+  await expectNoTraceOfBenedict();
+
+  await openSetting(phone, "Switch account");
+  await phone.page.getByTestId(`account_${ada}`).click();
+  await frontScreen(phone, "verifyPin").waitFor();
+  await enterPin(phone, PIN);
+  await phone.sees("Benedict");
+  expect(await phone.page.content()).not.toContain("Cleo");
+
+  await openSetting(phone, "Switch account");
+  await phone.page.getByTestId(`account_${cleo}`).click();
+  await frontScreen(phone, "verifyPin").waitFor();
+  await enterPin(phone, "1357");
+  await expectNoTraceOfBenedict();
+});
+
+test("settings come back at a sign-in, and the further locks stand until they are met", async () => {
+  const world = await openWorld();
+  const phone = await world.phone("phone-a", { theme: "light" });
+  const number = await register(phone, "Ada");
+  const quiet = () => settings(phone).getByRole("switch", { name: "Do not disturb" });
+  const profile = () => world.server.store.accounts.get(number).profile;
+
+  await openSettings(phone);
+  await quiet().click();
+  await phone.tap("Confirm");
+  await expect.poll(() => profile().enableMessageNotification).toBe(false);
+
+  world.server.store.accounts.update(number, { askPassKey: true, stealthWipeout: true });
+  await signOut(phone);
+  await signIn(phone, number);
+  await openSettings(phone);
+  await expect.poll(() => quiet().isChecked()).toBe(true);
+
+  await phone.restart();
+  await unlock(phone);
+  const password = phone.page.getByTestId("passwordLock");
+  await password.locator("input").fill(PIN);
+  await phone.tap("Continue");
+  await password.waitFor({ state: "detached" });
+
+  await phone.cutNetwork();
+  await phone.hide();
+  await phone.bringBack();
+  await phone.sees("No connection");
+  await phone.restoreNetwork();
+  await returnWith(phone, PIN);
+});

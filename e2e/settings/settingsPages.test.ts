@@ -1,0 +1,199 @@
+import { expect, onTestFinished, test, vi } from "vitest";
+import { ECALLSTATES } from "@/wire/enums";
+import { openWorld, type Phone } from "../harness";
+import { register, unlock } from "../steps/accounts";
+import { leaveChat, messageRow, openChat, write } from "../steps/chats";
+import { makeFriends } from "../steps/friends";
+import { openSetting, settingsList } from "../steps/settings";
+import { signIn } from "../steps/signIn";
+
+const DAY_MS = 86_400_000;
+
+const back = (phone: Phone) => phone.page.getByRole("button", { name: "Back" }).last().click();
+const switchOf = (phone: Phone, name: string) => phone.page.getByRole("switch", { name });
+
+/** A switch that the server keeps, the page it stands on, and whether it begins switched on. */
+const SWITCHES = [
+  { page: "Chat privacy", name: "Hide my Quon" },
+  { page: "Chat privacy", name: "Hide delivery" },
+  { page: "Chat privacy", name: "Hide online and last seen" },
+  { page: "Chat privacy", name: "Hide my name in notifications", isOnAtFirst: true },
+  {
+    page: "Notifications",
+    subPage: "Message notifications",
+    name: "Show notifications",
+    isOnAtFirst: true,
+  },
+  { page: "Remote wipeout", name: "Remote wipeout", answer: "Yes" },
+  { page: "Erase old messages", name: "Erase old messages" },
+] as const;
+
+type Row = (typeof SWITCHES)[number];
+
+async function openPageOf(phone: Phone, row: Row): Promise<void> {
+  await openSetting(phone, row.page);
+  if ("subPage" in row) await phone.tap(row.subPage);
+}
+
+async function leavePageOf(phone: Phone, row: Row): Promise<void> {
+  await back(phone);
+  if (!("subPage" in row)) return;
+  await switchOf(phone, row.name).waitFor({ state: "detached" });
+  await back(phone);
+}
+
+const slowDelivery = (phone: Phone) => phone.page.getByRole("button", { name: /^Slow/ });
+
+async function expectSwitched(phone: Phone): Promise<void> {
+  for (const row of SWITCHES) {
+    await openPageOf(phone, row);
+    const expected = "isOnAtFirst" in row ? "false" : "true";
+    await expect.poll(() => switchOf(phone, row.name).getAttribute("aria-checked")).toBe(expected);
+    await leavePageOf(phone, row);
+  }
+  await openSetting(phone, "Notifications");
+  await expect.poll(() => slowDelivery(phone).getAttribute("aria-pressed")).toBe("true");
+  await back(phone);
+}
+
+test("every switch stays as it was set, on this phone and on the next", async () => {
+  const world = await openWorld();
+  const phone = await world.phone("phone-a");
+  const number = await register(phone, "Ada");
+
+  // Without a connection the server's settings move back, and say so.
+  await openSetting(phone, "Chat privacy");
+  await switchOf(phone, "Hide delivery").waitFor();
+  await phone.cutNetwork();
+  await switchOf(phone, "Hide delivery").click();
+  await phone.page.getByRole("alertdialog").getByRole("button", { name: "OK" }).click();
+  await expect
+    .poll(() => switchOf(phone, "Hide delivery").getAttribute("aria-checked"))
+    .toBe("false");
+  await phone.restoreNetwork();
+  await back(phone);
+
+  for (const row of SWITCHES) {
+    await openPageOf(phone, row);
+    await switchOf(phone, row.name).click();
+    if ("answer" in row) await phone.tap(row.answer);
+    const expected = "isOnAtFirst" in row ? "false" : "true";
+    await expect.poll(() => switchOf(phone, row.name).getAttribute("aria-checked")).toBe(expected);
+    await leavePageOf(phone, row);
+  }
+  await openSetting(phone, "Notifications");
+  await slowDelivery(phone).click();
+  await phone.tap("Save");
+  await settingsList(phone).waitFor();
+  await openSetting(phone, "Who can contact you");
+  await phone.page.getByRole("button", { name: /^Write to me/ }).click();
+  await phone.tap("Others must ask first");
+  await phone.tap("Save");
+  await settingsList(phone).waitFor();
+
+  await phone.restart();
+  await unlock(phone);
+  await expectSwitched(phone);
+
+  const next = await world.phone("phone-b");
+  await signIn(next, number);
+  await expectSwitched(next);
+  await openSetting(next, "Who can contact you");
+  await next.page.getByRole("button", { name: /^Write to me.*Others must ask first/ }).waitFor();
+});
+
+test("a kill before the server's answer has come leaves page, phone and server at one", async () => {
+  const world = await openWorld();
+  const phone = await world.phone("phone-a");
+  const number = await register(phone, "Ada");
+  const profile = () => world.server.store.accounts.get(number).profile;
+
+  async function dieBeforeTheAnswer(change: () => Promise<void>): Promise<void> {
+    const written = new Promise<void>((resolve) => {
+      void phone.page.route(/\/users$/, async (route) => {
+        if (route.request().method() !== "PUT") return route.fallback();
+        // Node knows no names under localhost.
+        const url = route.request().url().replace("phone-a.localhost", "127.0.0.1");
+        await route.fetch({ url });
+        resolve();
+      });
+    });
+    await change();
+    await written;
+    await phone.kill();
+    await phone.start();
+    await unlock(phone);
+  }
+
+  await openSetting(phone, "Who can contact you");
+  await dieBeforeTheAnswer(async () => {
+    await phone.page.getByRole("button", { name: /^Write to me/ }).click();
+    await phone.tap("My contacts");
+    await phone.tap("Save");
+  });
+  await openSetting(phone, "Who can contact you");
+  await phone.page.getByRole("button", { name: /^Write to me.*My contacts/ }).waitFor();
+  await back(phone);
+
+  await openSetting(phone, "Erase old messages");
+  await dieBeforeTheAnswer(() => switchOf(phone, "Erase old messages").click());
+  await openSetting(phone, "Erase old messages");
+  await expect
+    .poll(() => switchOf(phone, "Erase old messages").getAttribute("aria-checked"))
+    .toBe("true");
+  expect(profile()).toMatchObject({ allowMessages: ECALLSTATES.FRIENDS, isPurge: true });
+});
+
+test("self-destruct erases what was there after a week away, and nothing that came since", async () => {
+  onTestFinished(() => void vi.useRealTimers());
+  const world = await openWorld();
+  const [ada, ben] = await Promise.all([world.phone("phone-a"), world.phone("phone-b")]);
+  ada.expectNetworkErrors();
+  // Its token has run out by then.
+  ada.expectErrors(/status of 401/);
+  await makeFriends(ada, ben);
+  await openChat(ada, "Ben");
+  await write(ada, "Last week");
+  await openChat(ben, "Ada");
+  await messageRow(ben, "Last week").waitFor();
+  await leaveChat(ada);
+  const shown = await ada.page.getByTestId("accountSwitch").locator(".quon").textContent();
+
+  await openSetting(ada, "Self-destruct");
+  const isOn = switchOf(ada, "Self-destruct");
+  await isOn.click();
+  await ada.tap("Confirm");
+  await ada.sees("The time starts at 30 days");
+  await ada.tap("Confirm");
+  await expect.poll(() => isOn.getAttribute("aria-checked")).toBe("true");
+  await ada.tap("7 days");
+  await ada.page.getByRole("button", { name: /^7 days.*Chosen/ }).waitFor();
+  await expect
+    .poll(() => ada.page.evaluate(() => navigator.serviceWorker.controller !== null))
+    .toBe(true);
+  await ada.kill();
+  await write(ben, "While you were away");
+
+  vi.setSystemTime(Date.now() + 8 * DAY_MS);
+  async function startAWeekLater(): Promise<void> {
+    await ada.switchOn();
+    await ada.page.addInitScript((late) => {
+      const { now } = Date;
+      Date.now = () => now() + late;
+    }, 8 * DAY_MS);
+    await ada.open();
+  }
+  ada.line.swallow("both");
+  await startAWeekLater();
+  await ada.sees("Self-destruct is due");
+  await ada.kill();
+  ada.line.restore();
+  await startAWeekLater();
+  await ada.sees(/went unused for the time you set/);
+  await ada.tap("OK");
+
+  await signIn(ada, shown?.replace(/\D/g, "") ?? "");
+  await openChat(ada, "Ben");
+  await messageRow(ada, "While you were away").waitFor();
+  expect(await messageRow(ada, "Last week").count()).toBe(0);
+});

@@ -1,0 +1,57 @@
+import { device } from "@/device";
+import { currentUserNumber } from "../account";
+import { logFailure } from "../debugLog";
+import { prefs } from "../prefs";
+
+/** The unsent text of a chat. */
+export interface ChatDraft {
+  mentionsArray: unknown[];
+  mentionIndex: number;
+  value: string;
+}
+
+/** A voice note that was recorded and not yet sent. */
+export interface VoiceDraft {
+  /** The file to send, after the voice filter if there is one. */
+  path: string;
+  originalPath: string;
+  recordTimer: string;
+  durationInSeconds: number;
+  isAlteredVoice: boolean;
+}
+
+const EMPTY_DRAFT: ChatDraft = { mentionsArray: [], mentionIndex: 0, value: "" };
+
+/** What the chat list shows as the draft: its text, "voice" for a recording, or nothing. */
+export function getChatDraftValue(chatId: string): string {
+  const account = currentUserNumber();
+  const { value } = prefs.draft.of(chatId, account).get();
+  if (typeof value === "string" && value) return value;
+  return prefs.voiceDraft.of(chatId, account).isStored() ? "voice" : "";
+}
+
+export function clearDraftInPreference(chatId: string, userNumber = currentUserNumber()): void {
+  prefs.draft.of(chatId, userNumber).set(EMPTY_DRAFT);
+}
+
+async function deleteRecording(path: string): Promise<void> {
+  try {
+    if ((await device.files.stat(path))?.isDirectory === false) await device.files.remove(path);
+  } catch (error) {
+    logFailure("Deleting a voice draft", error);
+  }
+}
+
+export async function clearVoiceDraftInPreference(
+  chatId: string,
+  userNumber = currentUserNumber(),
+): Promise<void> {
+  const draft = prefs.voiceDraft.of(chatId, userNumber);
+  if (!draft.isStored()) return;
+  const { path, originalPath } = draft.get();
+  for (const file of new Set([path, originalPath])) {
+    if (typeof file === "string" && file) await deleteRecording(file.replace(/^file:\/\//, ""));
+  }
+  // A new recording may have been made while the files went.
+  if (draft.get().path === path) draft.remove();
+}

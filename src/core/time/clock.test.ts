@@ -1,0 +1,30 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { globalState } from "../globalState";
+import { getAccurateTime, getUniqueMessageTime } from "./clock";
+
+const NOON = Date.UTC(2030, 0, 1, 12);
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: NOON });
+  globalState.timeOffsetInMiliSeconds = 0;
+});
+afterEach(() => vi.useRealTimers());
+
+test("stamps keep rising while the clock stands or falls, and follow it again once it is ahead", () => {
+  const stamps = [getUniqueMessageTime(), getUniqueMessageTime()];
+  globalState.timeOffsetInMiliSeconds = -5000;
+  stamps.push(getUniqueMessageTime());
+  vi.setSystemTime(NOON - 60_000);
+  stamps.push(getUniqueMessageTime());
+  vi.setSystemTime(NOON + 6000);
+  stamps.push(getUniqueMessageTime());
+  expect(stamps.map((stamp) => stamp - NOON)).toEqual([0, 1, 2, 3, 1000]);
+});
+
+test("a local date is read day first and corrected like the present", () => {
+  globalState.timeOffsetInMiliSeconds = 250;
+  expect(getAccurateTime()).toBe(NOON + 250);
+  expect(getAccurateTime("03-02-2031 04:05:06")).toBe(new Date(2031, 1, 3, 4, 5, 6, 250).getTime());
+  expect(getAccurateTime("31-02-2031 04:05:06")).toBeNaN();
+  expect(getAccurateTime("tomorrow")).toBeNaN();
+});

@@ -1,0 +1,35 @@
+import { globalState } from "../globalState";
+
+const LOCAL_DATE_TIME = /^(\d\d)-(\d\d)-(\d{4}) (\d\d:\d\d:\d\d)$/;
+
+function parseLocalDateTime(text: string): number {
+  const parts = LOCAL_DATE_TIME.exec(text);
+  if (!parts) return Number.NaN;
+  const [, day, month, year, time] = parts;
+  const date = new Date(`${year}-${month}-${day}T${time}`);
+  // `Date` rolls the 31st of a short month over into the next.
+  return date.getDate() === Number(day) ? date.getTime() : Number.NaN;
+}
+
+/** The server's time in milliseconds: now, or at a local "DD-MM-YYYY HH:mm:ss". */
+export function getAccurateTime(localDateTime?: string): number {
+  const deviceTime = localDateTime ? parseLocalDateTime(localDateTime) : Date.now();
+  return Math.trunc(deviceTime + globalState.timeOffsetInMiliSeconds);
+}
+
+let lastStamp = 0;
+
+/** The server's time, made strictly rising even when the clock falls, since stamps serve as ids. */
+export function getUniqueMessageTime(): number {
+  lastStamp = Math.max(getAccurateTime(), lastStamp + 1);
+  return lastStamp;
+}
+
+/** Every later stamp is past `time`, should this clock lag behind the one that made it. */
+export function keepStampsAfter(time: number): void {
+  lastStamp = Math.max(lastStamp, time);
+}
+
+export function formatUTCYYYYMMDD(time: number): string {
+  return new Date(time).toISOString().slice(0, 10).replaceAll("-", "");
+}

@@ -1,0 +1,45 @@
+import { device } from "@/device";
+import { isAppLocked } from "../appLock";
+import { isInCall } from "../state/calls";
+
+/** This long without a touch or a key, and a person is taken to have put the phone down. */
+export const IDLE_MS = 15_000;
+/** Soon after the app is left, since a phone freezes it before long. */
+const AWAY_MS = 1000;
+
+const waiting = new Set<() => void>();
+
+/** For the window's touches and keys. */
+export function noteActivity(): void {
+  for (const startOver of waiting) startOver();
+}
+
+const isAway = () => device.appState.current() === "background";
+
+/**
+ * Runs work that holds everything else up, once nobody is waiting for the app: it has been left, or
+ * lies untouched. Never in a call, nor behind a lock that is about to be opened. Returns a cancel.
+ */
+export function whenIdle(work: () => void): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  function startOver(): void {
+    clearTimeout(timer);
+    timer = setTimeout(attempt, isAway() ? AWAY_MS : IDLE_MS);
+  }
+  function attempt(): void {
+    if (isInCall() || (isAppLocked() && !isAway())) startOver();
+    else {
+      cancel();
+      work();
+    }
+  }
+  const stopWatching = device.appState.onChange(startOver);
+  function cancel(): void {
+    clearTimeout(timer);
+    stopWatching();
+    waiting.delete(startOver);
+  }
+  waiting.add(startOver);
+  startOver();
+  return cancel;
+}

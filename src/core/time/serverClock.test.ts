@@ -1,0 +1,25 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { globalState } from "../globalState";
+import { setClock } from "./serverClock";
+
+const NOON = Date.UTC(2030, 0, 1, 12);
+const WEEK = 604_800_000;
+
+afterEach(() => vi.useRealTimers());
+
+test.each([
+  ["a right clock whose answer was slow", 0, NOON - 400, 900, 0],
+  ["a right clock, and an answer that slept with the phone", 20, NOON - WEEK, WEEK, 0],
+  ["a clock that runs a week ahead", 0, NOON - WEEK, 100, 100 - WEEK],
+  ["a clock that runs a week behind", 0, NOON + WEEK, 100, WEEK],
+  ["a clock that was set back while the server was asked", 0, NOON + WEEK, -WEEK, WEEK],
+  ["a server without a time", 7, 0, 100, 7],
+  ["one that is in 1970", 7, 86_400_000, 100, 7],
+  ["one that is in 9999", 7, Date.UTC(9999, 0), 100, 7],
+  ["one that gives no number", 7, Number.NaN, 100, 7],
+])("%s", (_, standing, serverTime, waited, offset) => {
+  vi.useFakeTimers({ now: NOON });
+  globalState.timeOffsetInMiliSeconds = standing;
+  setClock(serverTime, NOON - waited);
+  expect(globalState.timeOffsetInMiliSeconds).toBe(offset);
+});

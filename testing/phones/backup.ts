@@ -1,0 +1,127 @@
+import { expect } from "vitest";
+import type { BackupRunPhase } from "@/backup/backupState";
+import type { TestServer } from "../network/server";
+import { watchOutputs } from "../outputs";
+import type { Account } from "./accounts";
+import { eventually } from "./chatting";
+import { loadLinking } from "./linking";
+import {
+  befriend,
+  type Messenger,
+  openBlankMessenger,
+  openMessenger,
+  openServer,
+} from "./messenger";
+
+async function loadBackup() {
+  const { engine: backup } = await import("@/backup");
+  return {
+    backup,
+    ...(await import("@/core/prefs/backupPrefs")),
+    ...(await import("@/backup/backupState")),
+    ...(await import("@/backup/destination")),
+    ...(await import("@/backup/journal")),
+    ...(await import("@/backup/keys/phrase")),
+    ...(await import("@/backup/keys/secretKey")),
+    ...(await import("@/backup/keys/serverSettings")),
+    ...(await import("@/backup/keys/service")),
+    ...(await import("@/backup/keys/storedBlobs")),
+    ...(await import("@/backup/login/offerStore")),
+    ...(await import("@/backup/login/settings")),
+    ...(await import("@/backup/media/network")),
+    ...(await import("@/backup/media/queue")),
+    ...(await import("@/backup/media/reports")),
+    ...(await import("@/backup/media/restore")),
+    ...(await import("@/backup/media/retention")),
+    ...(await import("@/backup/media/upload")),
+    ...(await import("@/backup/purge/purge")),
+    ...(await import("@/backup/purge/skip")),
+    ...(await import("@/backup/restore/failure")),
+    ...(await import("@/backup/restore/sequence")),
+    ...(await import("@/backup/restore/state")),
+    ...(await import("@/backup/runs/triggers")),
+    ...(await import("@/backup/settings")),
+  };
+}
+
+async function load() {
+  return {
+    ...(await loadLinking()),
+    ...(await loadBackup()),
+    ...(await import("@/account/changePin/savePin")),
+    ...(await import("@/services/security/reversePin")),
+    ...(await import("@/account/login/flow/SignIn")),
+    ...(await import("@/account/twoStep/codes")),
+    ...(await import("@/messaging/send/edit")),
+    ...(await import("@/services/retention/selfDestruct")),
+    ...(await import("@/services/session/removeAccount")),
+    ...(await watchOutputs()),
+  };
+}
+
+export type BackupPhone = Messenger<Awaited<ReturnType<typeof load>>>;
+
+/** With an account whose PIN the phone knows, as after every sign-in. */
+export async function openBackupPhone(server: TestServer, name = "Ada"): Promise<BackupPhone> {
+  const phone = await openMessenger(server, name, { load });
+  await phone.corvelService.set({ digitPin: [...phone.pin] });
+  return phone;
+}
+
+export const openBlankBackupPhone = (server: TestServer): Promise<BackupPhone> =>
+  openBlankMessenger(server, { load });
+
+/** Two contacts, neither of whom has a backup yet. */
+export async function backupFriends() {
+  const server = await openServer();
+  const ada = await openBackupPhone(server);
+  const ben = await openBackupPhone(server, "Ben");
+  await befriend(ada, ben);
+  return { server, ada, ben };
+}
+
+/** The phone that held the account loses it. */
+export async function signInOn(phone: BackupPhone, { userNumber }: Account, pin: string) {
+  const signIn = new phone.SignIn(userNumber);
+  const outcome = await signIn.onLoginPin(pin);
+  if (outcome.kind !== "deviceChange") return;
+  await signIn.confirmDeviceChange({ ...outcome.other, isDeleteData: false });
+}
+
+/** One that has never seen the account. */
+export async function signInOnNewPhone(
+  server: TestServer,
+  account: Account,
+  pin: string,
+): Promise<BackupPhone> {
+  const phone = await openMessenger(server, "Guest", { load, connect: false });
+  await signInOn(phone, account, pin);
+  return Object.assign(phone, { userNumber: account.userNumber });
+}
+
+/** Switches backup on as its page does, media included. Gives the recovery phrase. */
+export async function switchOn(phone: BackupPhone): Promise<string[]> {
+  const { userNumber } = phone;
+  const words = await phone.generateRecoveryPhrase();
+  expect(await phone.completePhraseSetup(userNumber, words, { includeMedia: true })).toBe(true);
+  expect(await phone.saveBackupSettings({ isEnabled: true })).toBe(true);
+  expect(await phone.switchBackupDestination(userNumber, "cloud")).toMatchObject({ ok: true });
+  return words;
+}
+
+/** Backs up, and waits for the files that follow. */
+export async function backUp(phone: BackupPhone): Promise<void> {
+  expect(await phone.runBackupNow()).toEqual({ ok: true, outcome: "done" });
+  await eventually(async () => (await phone.countPendingMediaUpload()).remaining).toBe(0);
+}
+
+/** Resolves as soon as a run is in that phase. */
+export function reaching(phone: BackupPhone, phase: BackupRunPhase): Promise<void> {
+  return new Promise((resolve) => {
+    const stop = phone.backupState.subscribe(() => {
+      if (phone.backupState.get().runProgress.phase !== phase) return;
+      stop();
+      resolve();
+    });
+  });
+}

@@ -1,0 +1,110 @@
+import { onTestFinished } from "vitest";
+import type { ConversationRecord } from "@/wire/records/conversation";
+import type { MessageRecord } from "@/wire/records/message";
+import { startTestServer, type TestServer } from "../network/server";
+import { type Chatter, eventually, load } from "./chatting";
+import { befriend, type Messenger, openMessenger } from "./messenger";
+
+export async function loadGroups() {
+  const { groupActions } = await import("@/groups/actions");
+  const { sendMedia } = await import("@/messaging/media/send");
+  const { setOwnReaction } = await import("@/messaging/send/reactions");
+  const { downloadMedia } = await import("@/messaging/media");
+  const { checkGroupLinkValidOrNot } = await import("@/services/links/groupInvitations");
+  const { secrets } = await import("@/core/prefs");
+  const { sendQuickReply } = await import("@/ui/chat/share/quickReply");
+  const { alertRequests } = await import("@/core/alerts");
+  const { appStore } = await import("@/core/store");
+  const { watchExpiry } = await import("@/messaging/control/chats/expiry");
+  const { filterMentionDataFromTextContent } = await import("@/services/texts/mentions");
+  const { setPinLockShown } = await import("@/core/appLock");
+  const { greetHeir } = await import("@/groups/record/heirs");
+  return {
+    ...(await load()),
+    groupActions,
+    setPinLockShown,
+    greetHeir,
+    sendMedia,
+    setOwnReaction,
+    downloadMedia,
+    checkGroupLinkValidOrNot,
+    secrets,
+    sendQuickReply,
+    alertRequests,
+    newsShown: () => appStore.getState().customToastsList.map(({ toastMessage }) => toastMessage),
+    watchExpiry,
+    filterMentionDataFromTextContent,
+  };
+}
+
+/** A phone whose owner takes part in groups. */
+export type Member = Messenger<Awaited<ReturnType<typeof loadGroups>>>;
+
+export const openMember = (server: TestServer, name: string): Promise<Member> =>
+  openMessenger(server, name, { load: loadGroups });
+
+/** A server and people on it, of whom the first knows all the others. */
+async function acquainted(
+  names: readonly string[],
+  settings?: Parameters<typeof startTestServer>[0],
+) {
+  const server = await startTestServer(settings);
+  onTestFinished(() => server.stop());
+  const members: Member[] = [];
+  for (const name of names) members.push(await openMember(server, name));
+  const [first, ...others] = members;
+  if (first) for (const other of others) await befriend(first, other);
+  return { server, members };
+}
+
+export async function groupOn(
+  phone: Member | Chatter,
+  groupId: string,
+): Promise<ConversationRecord | null> {
+  // A copy: the store changes the record itself in place.
+  const group = await phone.dbService.getConversationsbyId(groupId);
+  return group && { ...group };
+}
+
+/** Ada's group, which all the others have joined. */
+export async function joinedGroup<Names extends readonly string[]>(...names: Names) {
+  const { server, members } = await acquainted(names);
+  const [ada, ...others] = members;
+  if (!ada) throw new Error("A group needs somebody");
+  const { groupId } = await ada.groupActions.create({
+    name: "Walkers",
+    members: others.map(({ userNumber }) => userNumber),
+  });
+  for (const phone of others) await joinWhenInvited(phone, groupId);
+  for (const phone of members) {
+    await eventually(async () => (await groupOn(phone, groupId))?.chatContainIDs).toHaveLength(
+      members.length,
+    );
+  }
+  return { server, members: members as { [Place in keyof Names]: Member }, groupId };
+}
+
+export async function joinWhenInvited(phone: Member, groupId: string): Promise<void> {
+  await eventually(async () => (await groupOn(phone, groupId))?.users).toContain(phone.userNumber);
+  await phone.groupActions.accept(groupId);
+}
+
+/** Writes in the group, and gives the row once the server has taken it. */
+export async function sayIn(groupId: string, phone: Member, text: string): Promise<MessageRecord> {
+  const { message, sent } = await phone.groupActions.write({ groupId, text });
+  if (!(await sent)) throw new Error(`"${text}" wasn't sent`);
+  return message;
+}
+
+/** In the order of the chat. */
+export async function historyOn(phone: Member, groupId: string): Promise<MessageRecord[]> {
+  const rows = await phone.dbService.getMessagebyChatId(groupId);
+  return rows.toSorted(
+    (one, other) => Number(one.time) - Number(other.time) || Number(one.user) - Number(other.user),
+  );
+}
+
+export async function wordsOn(phone: Member, groupId: string): Promise<string[]> {
+  const rows = await historyOn(phone, groupId);
+  return rows.filter(({ type }) => type === "text").map(({ content }) => content);
+}

@@ -1,0 +1,88 @@
+import type { LinkFailure } from "@/core/channels/app";
+import type { TestServer } from "../network/server";
+import { loadGroups } from "./grouping";
+import { type Messenger, openBlankMessenger } from "./messenger";
+
+export async function loadLinking() {
+  const { linkDevice } = await import("@/devicelink/phone");
+  const { removeLinkedDevice } = await import("@/devicelink/removal");
+  const { initKeyChangeProcessV2 } = await import("@/messaging/keys/rotation");
+  const { awaitLink } = await import("@/devicelink/newDevice");
+  const { deleteAccount, finishOwedRemovals } = await import("@/account/verifyPin/deleteAccount");
+  const { checkPin } = await import("@/account/verifyPin/checkPin");
+  const { checkSixDigit, handlePinCallback } = await import("@/services/security/lock");
+  const { leaveEndedSession, signoutProcess } = await import("@/services/session/signOut");
+  const { emitMessageBubbleMessageSeenTime, emitViewOnceOpened } = await import(
+    "@/messaging/send/notices"
+  );
+  const { setChatTimer } = await import("@/messaging/send/timer");
+  const { hasUnsentScreenshotSettings } = await import("@/messaging/control/locks/unsentSettings");
+  const { conversationsMerged } = await import("@/transport");
+  const { setOfflineLock } = await import("@/services/contacts/offlineLock");
+  const { saveBlockUponScreenshot, saveScreenshotPolicy } = await import(
+    "@/services/security/screenshotSettings"
+  );
+  const { noteOtherDevices } = await import("@/services/session/devices");
+  const { alertRequests } = await import("@/core/alerts");
+  const { addEditMessage } = await import("@/messaging/send/edit");
+  const { saveContact } = await import("@/services/contacts/saveContact");
+  const { markRead } = await import("@/services/chat/reading");
+  const { eraseForMe: eraseChatForMe } = await import("@/messaging/control/chats/erasing");
+  const { eraseForEveryone, eraseForMe } = await import("@/messaging/send/erase");
+  return {
+    ...(await loadGroups()),
+    linkDevice,
+    awaitLink,
+    removeLinkedDevice,
+    initKeyChangeProcessV2,
+    deleteAccount,
+    finishOwedRemovals,
+    leaveEndedSession,
+    signoutProcess,
+    checkPin,
+    checkSixDigit,
+    handlePinCallback,
+    noteOtherDevices,
+    setChatTimer,
+    hasUnsentScreenshotSettings,
+    conversationsMerged,
+    setOfflineLock,
+    saveBlockUponScreenshot,
+    saveScreenshotPolicy,
+    emitMessageBubbleMessageSeenTime,
+    emitViewOnceOpened,
+    addEditMessage,
+    saveContact,
+    markRead,
+    eraseForEveryone,
+    eraseForMe,
+    eraseChatForMe,
+    alerts: () => alertRequests.get().map(({ message }) => message),
+  };
+}
+
+export type LinkingPhone = Messenger<Awaited<ReturnType<typeof loadLinking>>>;
+
+export const openBlank = (server: TestServer): Promise<LinkingPhone> =>
+  openBlankMessenger(server, { load: loadLinking });
+
+/** Resolves at the end of a link: "linked", or why not. */
+export function outcomeOf({ subscribeTo, EListners }: LinkingPhone) {
+  return new Promise<"linked" | LinkFailure>((resolve) => {
+    subscribeTo(EListners.dataTransferCompleted, () => resolve("linked"));
+    subscribeTo(EListners.syncFailed, ({ reason }) => resolve(reason));
+  });
+}
+
+export const codeOn = (device: LinkingPhone) =>
+  new Promise<string>((resolve) => device.awaitLink(resolve));
+
+/** Has `phone` read the code of `device`, which has the account and its chats from then on. */
+export async function link(phone: LinkingPhone, device: LinkingPhone): Promise<LinkingPhone> {
+  const outcomes = [outcomeOf(phone), outcomeOf(device)];
+  phone.linkDevice(await codeOn(device));
+  const [there, here] = await Promise.all(outcomes);
+  if (there !== "linked" || here !== "linked") throw new Error(`${there} on one, ${here} on other`);
+  const { userNumber, userName, pin, password, publicKey, privateKey } = phone;
+  return Object.assign(device, { userNumber, userName, pin, password, publicKey, privateKey });
+}

@@ -1,0 +1,208 @@
+import type { Settings } from "@server/settings";
+import { onTestFinished } from "vitest";
+import { createMemoryDevice, type MemoryDevice } from "@/device/memory";
+import { type Line, openLine } from "../network/line";
+import { startTestServer, type TestServer } from "../network/server";
+import { wireWithoutScreen } from "../outputs";
+import { type Account, makeCurrent, ok, openPhone, type Phone, register } from "./accounts";
+
+interface Server {
+  port: number;
+}
+
+export interface MessengerOptions<Extra> {
+  /** Imports what else the test needs of this phone, after the wiring and again at each restart. */
+  load?: () => Promise<Extra>;
+  pin?: string;
+  /** False leaves the first connection to the test. */
+  connect?: boolean;
+}
+
+async function loadWiredRooms() {
+  const { wireRooms } = await import("@/app/wiring");
+  const transport = await import("@/transport");
+  const { subscribeTo } = await import("@/core/events");
+  const { EListners } = await import("@/core/channels");
+  const { appStore } = await import("@/core/store");
+  const { socketState } = await import("@/core/state/socket");
+  const { callState } = await import("@/core/state/calls");
+  const { groupEngine, mediaEngine, stickerEngine } = await import("@/messaging/engines");
+  const { engine } = await import("@/messaging/media/engine");
+  const { engine: stickers } = await import("@/messaging/stickers/engine");
+  const { engine: groups } = await import("@/groups");
+  const { backupEngine } = await import("@/core/engines/backup");
+  const { engine: backup } = await import("@/backup");
+  wireRooms();
+  // Imported at first use, it would belong to whichever phone was opened last.
+  mediaEngine.install(async () => engine);
+  stickerEngine.install(async () => stickers);
+  groupEngine.install(async () => groups);
+  backupEngine.install(async () => backup);
+  await wireWithoutScreen();
+  const { socketService, cryptoService } = transport;
+  return {
+    transport,
+    socketService,
+    cryptoService,
+    subscribeTo,
+    EListners,
+    appStore,
+    callState,
+    socketState,
+  };
+}
+
+type Rooms = Awaited<ReturnType<typeof loadWiredRooms>>;
+
+interface Levers<Extra> {
+  /** Cutting it directly leaves the app to find out by itself. */
+  line: Line;
+  /** Cuts the phone's wire, HTTP included, and leaves the app running. */
+  goOffline(): Promise<void>;
+  /** Mends the wire and connects. Resolves at `INIT`: what waited is still on its way. */
+  goOnline(): Promise<void>;
+  /** Kills the app and starts it on what it had stored. One that was offline stays so. */
+  restart(): Promise<Messenger<Extra>>;
+  /** A linked device of the same account, with its keys and none of its friends or chats. */
+  openSecondDevice(): Promise<Messenger<Extra>>;
+}
+
+/** The whole client without its screens, signed in, on a device and a wire of its own. */
+export type Messenger<Extra = unknown> = Phone & Account & Rooms & Levers<Extra> & Extra;
+
+interface Setup<Extra> extends MessengerOptions<Extra> {
+  server: Server;
+  line: Line;
+  device: MemoryDevice;
+  signIn(phone: Phone): Promise<Account>;
+}
+
+async function newDevice(server: Server): Promise<{ line: Line; device: MemoryDevice }> {
+  const line = await openLine(server.port);
+  onTestFinished(() => line.close());
+  return { line, device: createMemoryDevice({ origin: `http://127.0.0.1:${line.port}` }) };
+}
+
+async function launch<Extra>(setup: Setup<Extra>): Promise<Messenger<Extra>> {
+  const { server, line, device, load, connect = true } = setup;
+  const phone = await openPhone(
+    { url: device.info.origin },
+    {
+      device,
+      load: async () => Object.assign(await loadWiredRooms(), await load?.()),
+    },
+  );
+  const { transport, globalState } = phone;
+  // Timers of a stopped app still fire in the test's process. Signed out, they connect nothing.
+  function kill(): void {
+    globalState.currentUser = null;
+    transport.closeSocket();
+  }
+  onTestFinished(kill);
+
+  const account = await setup.signIn(phone);
+  if (connect) await transport.InitSocket();
+
+  const levers: Levers<Extra> = {
+    line,
+    async goOffline() {
+      line.cut();
+      device.setConnected(false);
+      transport.disconnectSocket();
+    },
+    async goOnline() {
+      line.restore();
+      device.setConnected(true);
+      // A try that began while the wire was cut may be about to fail.
+      await transport.InitSocket().catch(() => transport.InitSocket());
+    },
+    async restart() {
+      const isOnline = device.network.isConnected();
+      const restarted = device.restart();
+      kill();
+      restarted.setConnected(isOnline);
+      return launch({
+        ...setup,
+        device: restarted,
+        connect: isOnline && account.userNumber !== "",
+        signIn: async () => account,
+      });
+    },
+    async openSecondDevice() {
+      const second = await newDevice(server);
+      const { uniqueId: deviceUdid, deviceName } = second.device.info;
+      const { publicKey: devicePublicKey } = await phone.cryptoService.getUserKeys();
+      const details = { deviceUdid, deviceName, devicePublicKey, deviceToken: "" };
+      await ok(phone.apiService.addNewDevice({ ...phone.deviceFields(), ...details }));
+      const signIn = (linked: Phone) => makeCurrent(linked, account).then(() => account);
+      const linked = await launch({ ...setup, ...second, connect: true, signIn });
+      // A first connection brings the contacts ahead of the chats.
+      await linked.transport.conversationsMerged();
+      return linked;
+    },
+  };
+  return Object.assign(phone, account, levers);
+}
+
+/** A newly registered account on a connected phone, which is switched off when the test ends. */
+export async function openMessenger<Extra = unknown>(
+  server: Server,
+  userName: string,
+  options: MessengerOptions<Extra> = {},
+): Promise<Messenger<Extra>> {
+  const signIn = (phone: Phone) => register(phone, { userName, pin: options.pin });
+  return launch({ ...options, ...(await newDevice(server)), server, signIn });
+}
+
+/** A device on which nobody has signed in yet. */
+export async function openBlankMessenger<Extra = unknown>(
+  server: Server,
+  options: MessengerOptions<Extra> = {},
+): Promise<Messenger<Extra>> {
+  const nobody = {
+    userNumber: "",
+    userName: "",
+    pin: "",
+    password: "",
+    publicKey: "",
+    privateKey: "",
+  };
+  const signIn = async () => nobody;
+  return launch({ ...options, ...(await newDevice(server)), server, connect: false, signIn });
+}
+
+/** A server that stops when the test ends. */
+export async function openServer(settings?: Partial<Settings>): Promise<TestServer> {
+  const server = await startTestServer(settings);
+  onTestFinished(() => server.stop());
+  return server;
+}
+
+/** Stores `friend` on `phone` as the server describes them, with the agreed key. */
+export async function storeFriend(phone: Messenger, friend: Account): Promise<void> {
+  const record = await ok(phone.apiService.getUserReferral(friend.userNumber));
+  const secretKey = await phone.cryptoService.getSharedSecretKey({
+    myPrivateKey: phone.privateKey,
+    otherUserPublicKey: record.publicKey,
+  });
+  await phone.dbService.addFriend({ ...record, secretKey });
+}
+
+/** Each has the other as a contact, on the server and on the phone. They have no chat yet. */
+export async function befriend(a: Messenger, b: Messenger): Promise<void> {
+  const add = (owner: Messenger, { userNumber, userName }: Account) =>
+    ok(owner.apiService.addFriend({ friendNumber: userNumber, friendName: userName }));
+  await Promise.all([add(a, b), add(b, a)]);
+  await Promise.all([storeFriend(a, b), storeFriend(b, a)]);
+}
+
+/** Two contacts on connected phones. */
+export async function openFriends<Extra = unknown>(
+  server: Server,
+  options?: MessengerOptions<Extra>,
+) {
+  const ada = await openMessenger(server, "Ada", options);
+  const ben = await openMessenger(server, "Ben", options);
+  await befriend(ada, ben);
+  return { ada, ben };
+}

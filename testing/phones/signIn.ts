@@ -1,0 +1,88 @@
+import type { Settings } from "@server/settings";
+import { onTestFinished, vi } from "vitest";
+import type { TestServer } from "../network/server";
+import { watchOutputs } from "../outputs";
+import { load as loadChatting } from "./chatting";
+import { type Messenger, openMessenger, openServer } from "./messenger";
+
+async function load() {
+  const { SignIn } = await import("@/account/login/flow/SignIn");
+  const { authenticateUser } = await import("@/account/quickLogin/authenticateUser");
+  const { checkPin } = await import("@/account/verifyPin/checkPin");
+  const { finishAskedDeletions, finishOwedRemovals } = await import(
+    "@/account/verifyPin/deleteAccount"
+  );
+  const { signOut } = await import("@/account/dialogs/signOut");
+  const { switchBackToPreviousAccount } = await import("@/account/switch/switchBack");
+  const { removeAccount } = await import("@/services/session/removeAccount");
+  const { executeSelfDestructProcedure } = await import("@/services/retention/selfDestruct");
+  const { handlePinCallback } = await import("@/services/security/lock");
+  const { syncLoadingState } = await import("@/core/store");
+  const accountCheck = await import("@/account/login/flow/accountCheck");
+  const outputs = await watchOutputs();
+  return {
+    ...(await loadChatting()),
+    ...outputs,
+    ...accountCheck,
+    SignIn,
+    authenticateUser,
+    checkPin,
+    finishAskedDeletions,
+    finishOwedRemovals,
+    signOut,
+    switchBackToPreviousAccount,
+    removeAccount,
+    executeSelfDestructProcedure,
+    handlePinCallback,
+    syncLoadingState,
+    lastMove: () => outputs.moves.at(-1),
+  };
+}
+
+export type SignInPhone = Messenger<Awaited<ReturnType<typeof load>>>;
+
+export function openAccountPhone(server: TestServer, name: string, pin?: string) {
+  return openMessenger(server, name, { load, pin });
+}
+
+/** A phone that knows nothing of the test's accounts. Its own `userNumber` is somebody else's. */
+export async function openOtherPhone(server: TestServer): Promise<SignInPhone> {
+  const phone = await openMessenger(server, "Guest", { load, connect: false });
+  await phone.signOut(false);
+  return phone;
+}
+
+/** A server, and Ada signed in on her phone. */
+export async function adaSignedIn(pin?: string, settings?: Partial<Settings>) {
+  const server = await openServer(settings);
+  const ada = await openAccountPhone(server, "Ada", pin);
+  // What the sign-up screens add to a registration.
+  await ada.dbService.addRemeberAccount(ada.corvelService.get());
+  return { server, ada };
+}
+
+/** Signs in by PIN, and takes the account over if another device holds it. */
+export async function signInOn(
+  phone: SignInPhone,
+  { userNumber, pin }: { userNumber: string; pin: string },
+  isDeleteData = false,
+) {
+  const signIn = new phone.SignIn(userNumber);
+  const outcome = await signIn.onLoginPin(pin);
+  if (outcome.kind !== "deviceChange") return outcome;
+  return signIn.confirmDeviceChange({ ...outcome.other, isDeleteData });
+}
+
+/** Breaks the connection for one kind of request, on its way there or back. Returns what mends it. */
+export function dropRequests(request: string, way: "there" | "back" = "there"): () => void {
+  const [method, path] = request.split(" ");
+  const send = globalThis.fetch;
+  const spy = vi.spyOn(globalThis, "fetch").mockImplementation(async (url, init) => {
+    if (init?.method !== method || !String(url).endsWith(`/${path}`)) return send(url, init);
+    if (way === "back") await send(url, init);
+    throw new TypeError("fetch failed");
+  });
+  const mend = () => spy.mockRestore();
+  onTestFinished(mend);
+  return mend;
+}

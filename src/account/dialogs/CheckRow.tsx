@@ -1,4 +1,5 @@
 import { AnimatedRadioButton } from "@/ui/kit/fields/AnimatedRadioButton";
+import { marksFocus } from "@/ui/kit/gestures/marksFocus";
 import styles from "./dialogs.module.css";
 
 interface CheckRowProps {
@@ -9,7 +10,7 @@ interface CheckRowProps {
 
 export function CheckRow({ label, isOn, onChange }: CheckRowProps) {
   return (
-    <label className={styles.check}>
+    <label {...marksFocus} className={styles.check}>
       <AnimatedRadioButton isSelected={isOn} />
       {label}
       <input type="checkbox" checked={isOn} onChange={(event) => onChange(event.target.checked)} />

@@ -7,14 +7,19 @@ import { useAppSelector } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { Icon } from "@/ui/kit/icons/Icon";
+import { marksAround } from "@/ui/kit/marksAround";
 import { useCallClock } from "@/ui/shell/overlays/useCallClock";
 import styles from "./PinPanel.module.css";
+
+/** The seal makes room for the button. */
+const onLock = marksAround("*", "data-in-call");
 
 function EndCallButton() {
   const since = useAppSelector((state) => state.callStartTimer);
   const clock = useCallClock(since);
   return (
     <AppButton
+      ref={onLock}
       compact
       variant="danger"
       iconName="call-end"

@@ -11,6 +11,7 @@ import { AnimatedRadioButton } from "@/ui/kit/fields/AnimatedRadioButton";
 import { digitsOf, NUMBER_LENGTH, NumberBoxes } from "@/ui/kit/fields/NumberBoxes";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
+import { marksFocus } from "@/ui/kit/gestures/marksFocus";
 import { useBeforeRemove, useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
 import type { FriendProfile } from "@/wire/records/friend";
@@ -51,7 +52,7 @@ function useReport({ callback }: AddParams): (result: AddResult) => void {
 
 function RequestChoice(props: { checked: boolean; onChange: (checked: boolean) => void }) {
   return (
-    <label className={styles.check}>
+    <label {...marksFocus} className={styles.check}>
       <input
         type="checkbox"
         className="unseen"

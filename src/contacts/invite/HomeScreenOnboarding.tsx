@@ -6,6 +6,7 @@ import { createShareUrl } from "@/services/links/sharing";
 import { showAddFriendOptions } from "@/ui/home/actions/entries";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { classNames } from "@/ui/kit/classNames";
 import { PageDots, Pager } from "@/ui/kit/frame/Pager";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { Icon } from "@/ui/kit/icons/Icon";
@@ -24,7 +25,7 @@ declare module "@/core/navigation" {
 
 const GAINS = ["NOW_YOU_CAN", "NO_NEED_FOR", "CALL_AND_TEXT", "SECURE_WITH_END"] as const;
 
-const PAGES: readonly { image: SceneName; content: ReactNode }[] = [
+const PAGES: readonly { image: SceneName; content: ReactNode; isLong?: boolean }[] = [
   {
     image: "family",
     content: (
@@ -64,6 +65,7 @@ const PAGES: readonly { image: SceneName; content: ReactNode }[] = [
   },
   {
     image: "encrypted",
+    isLong: true,
     content: (
       <>
         <ul>
@@ -97,8 +99,8 @@ export function HomeScreenOnboarding({ params }: ScreenProps<"HomeScreenOnboardi
         <Logo size={48} className={styles.logo} />
       </header>
       <Pager page={page} onPageChange={setPage} className={styles.pages}>
-        {PAGES.map(({ image, content }) => (
-          <section key={image} className={styles.guide}>
+        {PAGES.map(({ image, content, isLong }) => (
+          <section key={image} className={classNames(styles.guide, isLong && styles.long)}>
             <Scene name={image} />
             {content}
           </section>

@@ -24,6 +24,7 @@ export function LiftedMessage({ bubble, isMine, isClosing, above, below }: Lifte
 
   useLayoutEffect(() => {
     if (!stack.current || !copy.current) return;
+    stack.current.toggleAttribute("data-topped", stack.current.firstElementChild !== copy.current);
     // By the time it closes, a keyboard that left or a new message may have moved the bubble.
     const home = isClosing && anchor?.isConnected ? anchor.getBoundingClientRect().y : dimensions.y;
     stack.current.style.setProperty("--home", `${home - column.y - copy.current.offsetTop}px`);

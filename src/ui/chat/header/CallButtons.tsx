@@ -3,8 +3,12 @@ import { useIsConnecting } from "@/core/state/socket";
 import { useAppSelector } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { marksAround } from "@/ui/kit/marksAround";
 import type { FriendProfile } from "@/wire/records/friend";
 import styles from "./header.module.css";
+
+/** In a narrow window the header makes room for them. */
+const inHeader = marksAround("header", "data-calls");
 
 /** For somebody who takes calls. They go while there is no line. */
 export function CallButtons({ person }: { person: FriendProfile }) {
@@ -14,7 +18,7 @@ export function CallButtons({ person }: { person: FriendProfile }) {
 
   const button = { variant: "accent", disabled: isBusy } as const;
   return (
-    <div className={styles.calls} data-testid="chatHeader_View_6">
+    <div ref={inHeader} className={styles.calls} data-testid="chatHeader_View_6">
       <IconButton
         name="VideoCall"
         label={translateText("VIDEO_CALL")}

@@ -16,14 +16,14 @@ import { SearchFace } from "./SearchFace";
 
 const LARGEST_BADGE = 9;
 
-function BackControl({ showsUnread }: { showsUnread: boolean }) {
+function BackControl({ isSearching }: { isSearching: boolean }) {
   const session = useChatSession();
-  const unread = useAppSelector((state) => (showsUnread ? state.unreadChatCount : 0));
+  const unread = useAppSelector((state) => (isSearching ? 0 : state.unreadChatCount));
   return (
     <IconButton
       name="Back-01"
       label={unread > 0 ? translateText("BACK_WITH_UNREAD_CHATS", unread) : translateText("BACK")}
-      className={styles.back}
+      className={classNames(styles.back, isSearching && styles.searching)}
       onClick={() => session.goBack()}
     >
       {unread > 0 && (
@@ -45,7 +45,7 @@ function Title({ children }: { children: ReactNode }) {
   if (isConnecting) {
     return (
       <span className={styles.title}>
-        <ActivityIndicator size={18} />
+        <ActivityIndicator size={18} className={styles.portrait} />
         <span className={styles.lines}>
           <span role="status" className={styles.name} data-testid="chatHeader_Text_1">
             {translateText("CONNECTING")}…
@@ -78,7 +78,7 @@ export function ChatHeader({ title, actions }: { title: ReactNode; actions: Reac
 
   return (
     <header className={styles.header} data-testid="chatHeader_HStack_1">
-      <BackControl showsUnread={!isSearching} />
+      <BackControl isSearching={isSearching} />
       {isSearching ? (
         <SearchFace />
       ) : (

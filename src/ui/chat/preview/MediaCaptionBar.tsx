@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef } from "react";
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
+import { marksFocus } from "@/ui/kit/gestures/marksFocus";
 import styles from "./preview.module.css";
 
 const LONGEST_CAPTION = 10_000;
@@ -26,7 +27,7 @@ export function MediaCaptionBar(props: CaptionBarProps) {
 
   const timerIcon = bubbleDuration > 0 ? "Disappearing-Message-01" : "timer";
   return (
-    <div className={styles.captionBar}>
+    <div {...marksFocus} className={styles.captionBar}>
       <textarea
         ref={field}
         rows={1}

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useId, useLayoutEffect, useRef, useState } from "react";
+import { marksFocus } from "@/ui/kit/gestures/marksFocus";
 import styles from "./timer.module.css";
 
 /** Measured, since it follows the size of the type. */
@@ -60,7 +61,7 @@ export function WheelPicker({ label, data, selectedValue, onValueChange, onSubmi
   }
 
   return (
-    <div className={styles.band}>
+    <div {...marksFocus} className={styles.band}>
       <div
         ref={wheel}
         role="listbox"

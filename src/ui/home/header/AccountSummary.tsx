@@ -22,7 +22,7 @@ export function AccountSummary({ user }: { user: Corvel }) {
       onClick={open}
     >
       <span className="unseen">{translateText("SIGNED_IN_AS")}</span>
-      <UserImageComponent user={user} size={40} />
+      <UserImageComponent user={user} size={40} className={styles.portrait} />
       <span className={styles.accountLines}>
         <b className="one-line">{user.userName}</b>
         <span>

@@ -69,7 +69,11 @@ interface PersonProps extends Sized {
 export function UserImageComponent({ user, isFromGroup, showFullImage, ...circle }: PersonProps) {
   const shown = user && (isFromGroup || !hidesPicture(user)) ? user : {};
   return (
-    <Circle {...circle} look={styles.plain} fullPicture={showFullImage ? fullPictureOf(shown) : ""}>
+    <Circle
+      {...circle}
+      look={classNames(styles.pictured, styles.plain)}
+      fullPicture={showFullImage ? fullPictureOf(shown) : ""}
+    >
       <Picture url={smallPictureOf(shown)} defaultSource={defaultImage} />
     </Circle>
   );
@@ -104,7 +108,7 @@ export function FirstCharComponent({ bgColor, ...person }: FirstCharProps) {
     <Circle
       size={size}
       className={className}
-      look={official ? styles.official : undefined}
+      look={official ? styles.official : picture && styles.pictured}
       color={bgColor ?? friendColorOf(user.color, globalState.theme)}
       fullPicture={showFullImage && picture ? fullPictureOf(user) : ""}
     >

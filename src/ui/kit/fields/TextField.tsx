@@ -42,7 +42,13 @@ export function TextField({
   const errorId = useId();
   return (
     <div className={className}>
-      <div className={classNames(styles.field, error && styles.invalid)}>
+      <div
+        className={classNames(
+          styles.field,
+          error && styles.invalid,
+          input.disabled && styles.resting,
+        )}
+      >
         {leading}
         <input
           aria-label={label}

@@ -25,7 +25,12 @@ export function GroupOptionItem({
     <button
       type="button"
       {...button}
-      className={classNames(styles.option, destructive && styles.danger, className)}
+      className={classNames(
+        styles.option,
+        iconName && styles.pictured,
+        destructive && styles.danger,
+        className,
+      )}
     >
       <span className={styles.text}>{buttonText}</span>
       {iconName && <Icon name={iconName} className={styles.icon} />}

@@ -37,11 +37,14 @@ export function ListRow({
 }: ListRowProps) {
   const longPress = useLongPress(onLongPress);
   return (
-    <div className={classNames(styles.row, unread && styles.unread, className)}>
+    <div
+      data-disabled={button.disabled || undefined}
+      className={classNames(styles.row, unread && styles.unread, className)}
+    >
       <button type="button" {...longPress} {...button} className={styles.target}>
         {leading}
         <span className={styles.lines}>
-          <span className={styles.line}>
+          <span className={classNames(styles.line, Boolean(time) && styles.timed)}>
             <span className={classNames(styles.name, "one-line grow")}>{title}</span>
             {time && <span className={styles.time}>{time}</span>}
           </span>

@@ -96,7 +96,13 @@ export function SettingListItem({
       type="button"
       aria-description={hasDot ? translateText("NEEDS_ATTENTION") : undefined}
       {...button}
-      className={classNames(styles.setting, destructive && styles.danger, className)}
+      className={classNames(
+        styles.setting,
+        iconName && styles.plated,
+        Boolean(value) && styles.valued,
+        destructive && styles.danger,
+        className,
+      )}
     >
       <RowLabel {...{ text, detail, iconName, showTradeMark }} />
       {value && <span className={classNames(styles.value, "one-line")}>{value}</span>}
@@ -122,7 +128,14 @@ export function SettingSwitch({
 }: SettingSwitchProps) {
   return (
     // biome-ignore lint/a11y/noLabelWithoutControl: the switch is a button, which a label can name
-    <label className={classNames(styles.setting, className)}>
+    <label
+      className={classNames(
+        styles.setting,
+        iconName && styles.plated,
+        control.disabled && styles.resting,
+        className,
+      )}
+    >
       <RowLabel {...{ text, detail, iconName, showTradeMark }} />
       <SwitchComponent label={text} {...control} className={styles.switch} />
     </label>

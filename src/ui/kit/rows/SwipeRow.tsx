@@ -1,6 +1,7 @@
 import { type MouseEvent, type ReactNode, useLayoutEffect, useState } from "react";
 import { translateText } from "@/core/texts";
 import { classNames } from "../classNames";
+import { marksFocus } from "../gestures/marksFocus";
 import { useDrag } from "../gestures/useDrag";
 import { Icon, type IconName } from "../icons/Icon";
 import { Menu, type MenuItem } from "../layers/Menu";
@@ -129,9 +130,14 @@ export function SwipeRow({
         style={{ translate: offset || undefined }}
       >
         <div
+          {...marksFocus}
           {...(isEnabled && { ...drag, onContextMenu })}
           onClickCapture={onClickCapture}
-          className={classNames(styles.content, offset !== 0 && styles.moved)}
+          className={classNames(
+            styles.content,
+            isEnabled && styles.offering,
+            offset !== 0 && styles.moved,
+          )}
         >
           {children}
           {isEnabled && (

@@ -23,17 +23,23 @@ interface EdgeProps {
 
 function SwipeEdge({ screen, onBack }: EdgeProps) {
   const startedAt = useRef(0);
+  const below = useRef<Element>(null);
+  // The screen may be taken away from under the finger.
+  useEffect(() => () => below.current?.removeAttribute("data-uncovered"), []);
   const drag = useDrag({
     axis: "x",
     onStart() {
       startedAt.current = performance.now();
       screen.current?.toggleAttribute("data-dragging", true);
+      below.current = screen.current?.previousElementSibling ?? null;
+      below.current?.toggleAttribute("data-uncovered", true);
     },
     onMove: (distance) =>
       screen.current?.style.setProperty("translate", `${Math.max(distance, 0)}px`),
     onEnd(distance) {
       const speed = distance / (performance.now() - startedAt.current);
       const isFar = distance > (screen.current?.offsetWidth ?? 0) * BACK_SHARE;
+      below.current?.removeAttribute("data-uncovered");
       screen.current?.removeAttribute("data-dragging");
       screen.current?.style.removeProperty("translate");
       if (isFar || speed > FLICK_PIXELS_PER_MS) onBack();

@@ -44,7 +44,7 @@ export function GroupTitle() {
       data-testid="groupHeader_View_1"
       onClick={() => openGroupDetails(group.chatId, session.openSearch)}
     >
-      <GroupAvatar group={group} size={38} />
+      <GroupAvatar group={group} size={38} className={headerStyles.portrait} />
       <span className={headerStyles.lines}>
         <span className={`${headerStyles.name} one-line`} dir="auto">
           {group.groupName}

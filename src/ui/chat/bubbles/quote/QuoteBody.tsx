@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { translateText } from "@/core/texts";
 import { mediaStateOf } from "@/messaging/media";
 import { FirstCharComponent, GroupAvatar } from "@/ui/kit/avatar/Avatar";
+import { classNames } from "@/ui/kit/classNames";
 import { Icon, type IconName } from "@/ui/kit/icons/Icon";
 import { EMsgTypes } from "@/wire/enums";
 import { textFrom } from "@/wire/fields";
@@ -70,7 +71,11 @@ function Album({ message }: { message: MessageRecord }) {
     return <Summary sign={<Tile icon="Multiple-Images-01" />} title={title} />;
   }
   return (
-    <span role="img" aria-label={title} className={styles.pictures}>
+    <span
+      role="img"
+      aria-label={title}
+      className={classNames(styles.pictures, paths.length > MOST_THUMBNAILS && styles.many)}
+    >
       {paths.slice(0, MOST_THUMBNAILS).map((path) => (
         <span key={path} className={styles.thumbnail}>
           <PhotoThumbnail path={path} />

@@ -6,6 +6,7 @@ import { holdScreenSecure } from "@/services/security/screenCapture";
 import { formatReactionDateTime } from "@/services/texts/timeLabels";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
+import { marksFocus } from "@/ui/kit/gestures/marksFocus";
 import { Icon } from "@/ui/kit/icons/Icon";
 import { formatNumber } from "@/wire/numbers";
 import type { MessageRecord } from "@/wire/records/message";
@@ -26,7 +27,7 @@ function Header(props: { message: MessageRecord; path: string; onClose(): void }
   const author = usePerson(isMine ? "" : user);
   const name = author ? nameOf(author) : formatNumber(user);
   return (
-    <header className={classNames(styles.chrome, styles.header)}>
+    <header {...marksFocus} className={classNames(styles.chrome, styles.header)}>
       <IconButton name="Back-01" label={translateText("BACK")} onClick={onClose} />
       <div className="grow">
         <h2 className="one-line">{isMine ? translateText("YOU") : name}</h2>

@@ -2,6 +2,7 @@ import { type ReactNode, type UIEvent, useEffect, useLayoutEffect, useRef } from
 import { translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
+import { marksFocus } from "@/ui/kit/gestures/marksFocus";
 import { topLayerElement } from "@/ui/kit/layers/layerStack";
 import type { Page, Paging } from "./pages";
 import styles from "./viewer.module.css";
@@ -45,6 +46,7 @@ export function PageStrip({ pages, index, onTurn, children }: StripProps) {
       <IconButton
         name="Back-01"
         label={translateText(step < 0 ? "PREVIOUS_MEDIA" : "NEXT_MEDIA")}
+        {...marksFocus}
         className={classNames(styles.chrome, styles.arrow, step > 0 && styles.next)}
         onClick={() => onTurn(index + step)}
       />

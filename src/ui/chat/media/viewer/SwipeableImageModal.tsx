@@ -5,6 +5,7 @@ import { translateText } from "@/core/texts";
 import { useImageSource } from "@/ui/kit/avatar/useImageSource";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
+import { marksFocus } from "@/ui/kit/gestures/marksFocus";
 import { Absence } from "../pictures/Absence";
 import { Stage } from "./Stage";
 import styles from "./viewer.module.css";
@@ -25,7 +26,7 @@ export function SwipeableImageModal({ url, created }: PropsOfModal<"SwipeableIma
 
   return (
     <Stage onClose={close}>
-      <header className={classNames(styles.chrome, styles.header)}>
+      <header {...marksFocus} className={classNames(styles.chrome, styles.header)}>
         <IconButton name="close" size={19} label={translateText("CLOSE")} onClick={close} />
         <h2 className="unseen">{translateText("PHOTO")}</h2>
       </header>

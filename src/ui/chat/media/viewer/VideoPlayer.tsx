@@ -6,6 +6,7 @@ import { translateText } from "@/core/texts";
 import { MOST_PIXELS } from "@/device/shared/pictures";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
+import { marksFocus } from "@/ui/kit/gestures/marksFocus";
 import { Absence } from "../pictures/Absence";
 import { usePauseOnInterruption } from "../voice/interruptions";
 import { recordTimerOf } from "../voice/times";
@@ -83,12 +84,13 @@ export function VideoPlayer({ path, playsAtOnce, onLoaded, onPlay }: PlayerProps
         onTimeUpdate={({ currentTarget }) => setPosition(currentTarget.currentTime)}
       />
       <IconButton
+        {...marksFocus}
         name={isPlaying ? "Pause" : "Play"}
         label={translateText(isPlaying ? "PAUSE_VIDEO" : "PLAY_VIDEO")}
         className={classNames(styles.play, isPlaying && styles.chrome)}
         onClick={toggle}
       />
-      <div className={classNames(styles.chrome, styles.controls)}>
+      <div {...marksFocus} className={classNames(styles.chrome, styles.controls)}>
         <time>{recordTimerOf(position)}</time>
         <input
           type="range"

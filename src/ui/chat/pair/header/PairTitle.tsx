@@ -47,7 +47,7 @@ function PartnerTitle() {
 
   return (
     <button type="button" className={styles.title} onClick={() => openDetails(session)}>
-      <FirstCharComponent user={user} size={38} />
+      <FirstCharComponent user={user} size={38} className={styles.portrait} />
       <span className={styles.lines} data-testid="chatHeader_View_4">
         {isKnown ? name : number}
         {isKnown ? number : name}

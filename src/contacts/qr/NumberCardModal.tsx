@@ -35,8 +35,6 @@ export function NumberCardModal() {
       <SettingHeaderComponent
         title={translateText("QUON_CARD")}
         showTradeMark
-        showText
-        leftText={translateText("BACK")}
         onBack={() => emitModalData("numberCardModal", false)}
       />
       <CodePage>

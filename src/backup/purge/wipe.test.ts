@@ -6,11 +6,11 @@ import {
   backUp,
   backupFriends,
   reaching,
-  signInOn,
   signInOnNewPhone,
   switchOn,
 } from "@testing/phones/backup";
 import { eventually, say, textsOf } from "@testing/phones/chatting";
+import { signInOn } from "@testing/phones/signIn";
 import { expect, onTestFinished, test, vi } from "vitest";
 
 const SLOW = 60_000;
@@ -73,7 +73,7 @@ const WIPES: Record<string, (scene: Scene) => Promise<BackupPhone>> = {
     await ada.applySelfDestruct(3600, ada.userNumber);
     await eventually(() => ada.backupPrefs.pendingPurges.get()).toHaveLength(1);
     ada.line.restore();
-    await signInOn(ada, ada, ada.pin);
+    await signInOn(ada, ada);
     expect(ada.moves.at(-1)).toMatchObject({ routeName: "messages" });
     return ada;
   },
@@ -134,7 +134,7 @@ test.each(Object.entries(FAREWELLS))(
     expect(await textsOf(old, ben)).toEqual([]);
     await eventually(() => old.backupPrefs.pendingPurges.get()).toHaveLength(1);
 
-    await signInOn(old, old, pin);
+    await signInOn(old, old);
     expect(old.moves.at(-1)).toMatchObject({ routeName: "RestoreBackupScreen" });
     expect(await old.restoreFromActiveSource()).toBe(true);
     expect(await textsOf(old, ben)).toEqual(["from the old phone", "from the new phone"]);

@@ -1,4 +1,3 @@
-import { prefs } from "@/core/prefs";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
@@ -26,8 +25,6 @@ export async function restoreStagedDatabase(
       return false;
     }
     backupPrefs.restoredAt.of(account).set(getAccurateTime());
-    // The picture tour is for newcomers.
-    prefs.WHAT_NEW_22_MODAL.set(true);
     await setRestoreState(account, "media");
     onStep({ phase: "database", current: 1, total: 1 });
     onStep({ phase: "done", current: 1, total: 1 });

@@ -25,7 +25,9 @@ export async function restoreStagedDatabase(
       qlog("restore: FAILED — merge did not complete");
       return false;
     }
-    backupPrefs.restoredAt.of(account).set(getAccurateTime());
+    // This clock may lag behind the server's, which says when the backup was stored.
+    const storedAt = backupPrefs.othersBackupAt.of(account).get();
+    backupPrefs.restoredAt.of(account).set(Math.max(storedAt, getAccurateTime()));
     // The picture tour is for newcomers.
     prefs.WHAT_NEW_22_MODAL.set(true);
     await setRestoreState(account, "media");

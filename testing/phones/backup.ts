@@ -18,6 +18,7 @@ async function loadBackup() {
   const { engine: backup } = await import("@/backup");
   return {
     backup,
+    ...(await import("@/core/engines/backup")),
     ...(await import("@/core/prefs/backupPrefs")),
     ...(await import("@/backup/backupState")),
     ...(await import("@/backup/destination")),

@@ -24,7 +24,9 @@ export async function restoreStagedDatabase(
       qlog("restore: FAILED — merge did not complete");
       return false;
     }
-    backupPrefs.restoredAt.of(account).set(getAccurateTime());
+    // This clock may lag behind the server's, which says when the backup was stored.
+    const storedAt = backupPrefs.othersBackupAt.of(account).get();
+    backupPrefs.restoredAt.of(account).set(Math.max(storedAt, getAccurateTime()));
     await setRestoreState(account, "media");
     onStep({ phase: "database", current: 1, total: 1 });
     onStep({ phase: "done", current: 1, total: 1 });

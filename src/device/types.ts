@@ -159,7 +159,11 @@ export interface DatabaseConnection {
   /** One statement, committed on its own. */
   execute<Row = SqlRow>(statement: SqlStatement): Promise<SqlResult<Row>>;
   /** Several statements in one round trip and one commit: all of them or none. */
-  transaction(statements: readonly SqlStatement[]): Promise<SqlResult[]>;
+  transaction(
+    statements: readonly SqlStatement[],
+    /** Closed databases that make way if the disk is full. It is tried again before any other call. */
+    dispensable?: readonly string[],
+  ): Promise<SqlResult[]>;
   /** Writes a whole copy under the same key; an older copy of that name stays until it is done. */
   copyTo(name: string): Promise<void>;
   /**

@@ -1,3 +1,4 @@
+import { MemoryVFS } from "@journeyapps/wa-sqlite/src/examples/MemoryVFS.js";
 import { FRIEND, ME, OTHER, phone, withFreshDatabase } from "@testing/database";
 import { filesHolding } from "@testing/databasePages";
 import { expect, test, vi } from "vitest";
@@ -6,6 +7,7 @@ import { resolveMediaPath } from "@/core/media/mediaPaths";
 import { prefs } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
+import type { Vfs } from "@/device/database/module";
 import { createChatID } from "@/wire/chatId";
 import { setChatCountInPreferences } from "../conversations/entries";
 import { getDB } from "../engine/connection";
@@ -139,10 +141,11 @@ test.each<[string, () => Promise<unknown>]>([
 test("a disk that the copies have filled can still be cleared", async () => {
   await storeMessage(ME, getAccurateTime() - HOUR_MS);
   await copyDbFile(await getDB());
-  const remove = phone.database.remove.bind(phone.database);
-  vi.spyOn(phone.database, "remove").mockImplementation(async (name) => {
-    await remove(name);
-    phone.setDiskFull(false);
+  const vfs = MemoryVFS.prototype as unknown as Vfs;
+  const { jDelete } = vfs;
+  vi.spyOn(vfs, "jDelete").mockImplementation(function (this: Vfs, file, ...rest) {
+    if (file === SINGLE_COPY) phone.setDiskFull(false);
+    return jDelete.call(this, file, ...rest);
   });
   phone.setDiskFull(true);
   await expect(storeMessage(ME, getAccurateTime())).rejects.toThrow("full");

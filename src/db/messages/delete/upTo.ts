@@ -11,7 +11,7 @@ import { deleteStatement } from "../../engine/statements";
 import { MY_LAST_MESSAGE_PREFIX } from "../../settings/settings";
 import { and, CALL, type Filter, inChat, ofAccount, typeHas, where } from "../filter";
 import { ALL_CHATS, NEVER_BACK, WRITTEN_AT } from "./markers";
-import { removeWithFiles } from "./remove";
+import { removeAheadOfFiles } from "./remove";
 
 export interface Erasure {
   /** What was written up to this moment goes, and is not taken in again. */
@@ -122,7 +122,7 @@ export async function eraseChatUpTo(
   try {
     const [wasNew] = await Promise.all([
       readCount(`SELECT ${fresh.sql}`, fresh.params),
-      removeWithFiles(
+      removeAheadOfFiles(
         and(
           chat,
           where(`${WRITTEN_AT} <= ?`, erasure.upTo),

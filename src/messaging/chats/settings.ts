@@ -48,6 +48,13 @@ async function repeatLocks({ chatId, to, ...maps }: Record<string, unknown>): Pr
   });
 }
 
+/** Zero minutes unmute. */
+export async function storeMute(chatId: string, minutes: number, account: string): Promise<void> {
+  const mutedAt = minutes ? String(getAccurateTime()) : "";
+  const status = { isMuted: minutes > 0, mutedAt, mutedDuration: minutes };
+  await dbService.updateConversationMuteStatus(chatId, status, account);
+}
+
 /**
  * A connection begins with the server's list of chats, which undoes what was set while offline. Which
  * timer holds is the server's to tell: another may have been chosen since.
@@ -58,8 +65,14 @@ export async function processReplayedEvent(eventName: string, data: unknown): Pr
       groups.followAcceptedRequest(data),
     );
   }
-  const { type, conversation, from } = recordFrom(data);
+  const { type, conversation, from, ...change } = recordFrom(data);
   if (eventName !== EScoketEvents.convoConfig) return;
+  if (type === EConvoType.MUTE || type === EConvoType.UNMUTE) {
+    // The app may have been killed since, and with it whoever waited for the answer.
+    const chatId = textFrom(change.chatId);
+    const account = requireCurrentUser();
+    return inChatOrder(chatId, () => storeMute(chatId, numberFrom(change.muteFor), account));
+  }
   if (type === EConvoType.UPDATE_CHAT_LOCK) return repeatLocks(recordFrom(data));
   if (!LOCK_EVENTS.has(type)) return;
   const { chatId = "", ...setting } = conversationChanges(recordFrom(conversation));

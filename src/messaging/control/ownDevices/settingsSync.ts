@@ -16,7 +16,7 @@ import type { MessageRecord } from "@/wire/records/message";
 import { refreshCallLogs } from "../../chats/callHistory";
 import { takeReadMark } from "../../receive/readSync";
 import { permissionsIn } from "../friends/changes";
-import { isScreenshotSettingOutdated } from "../locks/unsentSettings";
+import { isScreenshotSetting, isToldSince } from "../locks/unsentSettings";
 import { controlPorts } from "../ports";
 import { releaseServerCopy } from "../serverCopy";
 import { isLatestChoice } from "./emit";
@@ -26,7 +26,7 @@ function isTrue(value: unknown): boolean {
   return textFrom(value) === "true";
 }
 
-/** For a change that is about one chat. Without that chat here, an update would insert a bare row. */
+/** For a change that is about one chat, which may have gone from here. */
 function inStoredChat(
   apply: (chatId: string, change: Record<string, unknown>, account: string) => Promise<void>,
 ): OwnChange {
@@ -36,13 +36,16 @@ function inStoredChat(
   };
 }
 
-/** Of two choices the later one holds, whichever comes last. Earlier releases don't say when it was made. */
+/** Earlier releases don't say when a choice was made. */
+function timesOf({ chosenAt, toldAt }: Record<string, unknown>) {
+  return { chosenAt: textFrom(chosenAt) || textFrom(toldAt), toldAt: textFrom(toldAt) };
+}
+
+/** Of two choices the later one holds, whichever comes last. */
 function unlessOverruled(apply: OwnChange): OwnChange {
   return async (change, account) => {
-    const toldAt = textFrom(change.toldAt);
-    const times = { chosenAt: textFrom(change.chosenAt) || toldAt, toldAt };
     const choice = { type: textFrom(change.type), chatId: change.chatId };
-    if (await isLatestChoice(choice, times, account)) await apply(change, account);
+    if (await isLatestChoice(choice, timesOf(change), account)) await apply(change, account);
   };
 }
 
@@ -93,12 +96,19 @@ const takeOverChatPrivacy: OwnChange = async (change) => {
   emitLocalEvent(EListners.chatPrivacySynced, permissionsIn(corvelService.get()));
 };
 
-const takeOverScreenshotSettings: OwnChange = async ({ name, settings, toldAt }, account) => {
-  // What was chosen here meanwhile is on its way to the other devices, or there.
-  if (isScreenshotSettingOutdated(textFrom(name), numberFrom(toldAt), account)) return;
-  const stored = await dbService.getScreenshotSettings(account);
-  const given = dbService.screenshotSettingsFrom({ ...stored, ...recordFrom(settings) });
-  await dbService.takeOverScreenshotSettings(given, account);
+/** The server and the friends go by what they heard last, which needn't be the later of two choices. */
+const takeOverScreenshotSettings: OwnChange = async (change, account) => {
+  const { name, settings } = change;
+  if (!isScreenshotSetting(name)) return;
+  const times = timesOf(change);
+  const isLatest = await isLatestChoice({ type: name }, times, account);
+  if (isLatest) {
+    const stored = await dbService.getScreenshotSettings(account);
+    const given = dbService.screenshotSettingsFrom({ ...stored, ...recordFrom(settings) });
+    await dbService.takeOverScreenshotSettings(given, account);
+  }
+  if (isLatest && !isToldSince(numberFrom(times.chosenAt), name, account)) return;
+  await controlPorts.repeatScreenshotSetting(name, account);
 };
 
 const noteNewDevice: OwnChange = async ({ device: given }, account) => {

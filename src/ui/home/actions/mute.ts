@@ -2,9 +2,8 @@ import { requireCurrentUser } from "@/core/account";
 import { showMessage } from "@/core/alerts";
 import { isSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
-import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
-import { isMuteOn } from "@/messaging/chats/settings";
+import { isMuteOn, storeMute } from "@/messaging/chats/settings";
 import { conversationsMerged, socketService } from "@/transport";
 import { attempt } from "@/ui/kit/attempt";
 import { EConvoType, EScoketEvents } from "@/wire/enums";
@@ -25,12 +24,6 @@ const DURATIONS = ["FOR_EIGHT_HOUR", "FOR_ONE_DAY", "FOR_ONE_WEEK", "ALWAYS"] as
 export function isMuted(chatId: string): boolean {
   const chat = dbService.getCachedConversationById(chatId);
   return chat !== null && isMuteOn(chat);
-}
-
-async function storeMute(chatId: string, mutedDuration: number, account: string): Promise<void> {
-  const mutedAt = mutedDuration ? String(Math.floor(getAccurateTime())) : "";
-  const status = { isMuted: mutedDuration > 0, mutedAt, mutedDuration };
-  await dbService.updateConversationMuteStatus(chatId, status, account);
 }
 
 /**

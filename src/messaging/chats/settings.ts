@@ -23,6 +23,7 @@ type Chat<Field extends keyof ChatDetails> = Pick<ChatDetails, "chatId" | Field>
 type Setting = Chat<never> & Partial<ChatDetails>;
 
 const LOCK_EVENTS = new Set<unknown>([EConvoType.OFFLINELOCK, EConvoType.OFFLINEUNLOCK]);
+const MUTE_EVENTS = new Set<unknown>([EConvoType.MUTE, EConvoType.UNMUTE]);
 
 interface TimerChoice extends Chat<"bubbleMessageTimer"> {
   /** Devices that were apart don't tell the server in the order in which they chose. */
@@ -48,11 +49,12 @@ async function repeatLocks({ chatId, to, ...maps }: Record<string, unknown>): Pr
   });
 }
 
-/** Zero minutes unmute. */
+/** To be called once the server has it. Zero minutes unmute. */
 export async function storeMute(chatId: string, minutes: number, account: string): Promise<void> {
-  const mutedAt = minutes ? String(getAccurateTime()) : "";
+  const mutedAt = minutes ? String(Math.floor(getAccurateTime())) : "";
   const status = { isMuted: minutes > 0, mutedAt, mutedDuration: minutes };
-  await dbService.updateConversationMuteStatus(chatId, status, account);
+  // Just after connecting, the server's list of chats would undo it.
+  await inChatOrder(chatId, () => dbService.updateConversationMuteStatus(chatId, status, account));
 }
 
 /**
@@ -65,13 +67,11 @@ export async function processReplayedEvent(eventName: string, data: unknown): Pr
       groups.followAcceptedRequest(data),
     );
   }
-  const { type, conversation, from, ...change } = recordFrom(data);
+  const { type, conversation, from, chatId: mutedChat, muteFor } = recordFrom(data);
   if (eventName !== EScoketEvents.convoConfig) return;
-  if (type === EConvoType.MUTE || type === EConvoType.UNMUTE) {
-    // The app may have been killed since, and with it whoever waited for the answer.
-    const chatId = textFrom(change.chatId);
-    const account = requireCurrentUser();
-    return inChatOrder(chatId, () => storeMute(chatId, numberFrom(change.muteFor), account));
+  // Whoever waited for the server's answer may have been killed since.
+  if (MUTE_EVENTS.has(type)) {
+    return storeMute(textFrom(mutedChat), numberFrom(muteFor), requireCurrentUser());
   }
   if (type === EConvoType.UPDATE_CHAT_LOCK) return repeatLocks(recordFrom(data));
   if (!LOCK_EVENTS.has(type)) return;

@@ -78,9 +78,14 @@ function record(chatId: string, erasure: Erasure, account: string): SqlStatement
     where("erasedFor = ?", account),
     chatId !== ALL_CHATS && where("chatId = ?", chatId),
   );
+  // When a setting of the chat was chosen is still asked: an earlier choice may be on its way.
+  const ofMessages = chatId !== ALL_CHATS && "CAST(messageId AS INTEGER) > 0";
   return [
     // It says all that these said, and leaves no list of whom the account wrote to.
-    deletion("erasedMessages", and(marks, where("CAST(messageId AS INTEGER) < ?", keptOutUpTo))),
+    deletion(
+      "erasedMessages",
+      and(marks, ofMessages, where("CAST(messageId AS INTEGER) < ?", keptOutUpTo)),
+    ),
     deletion("erasures", and(marks, where("upTo <= ? AND keptOutUpTo <= ?", upTo, keptOutUpTo))),
     {
       sql: `INSERT INTO erasures (erasedFor, chatId, upTo, keptOutUpTo) VALUES (?, ?, ?, ?) ${NEVER_BACK}`,

@@ -8,6 +8,7 @@ import { dbService } from "@/db";
 import { callIdOf } from "@/db/callLogs/callMessages";
 import { groupByChat } from "@/db/messages/groupByChat";
 import { device } from "@/device";
+import { isDiskFull } from "@/device/errors";
 import { isOneToOne } from "@/wire/chatId";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { isRecord, listFrom, recordFrom } from "@/wire/json";
@@ -183,7 +184,10 @@ const CHANGES = new Map<unknown, OwnChange>([
   ["deleteCallLogs", deleteCalls],
 ]);
 
-/** The server's copy goes whatever the outcome: replayed later, it would undo newer changes. */
+/**
+ * The server's copy goes whatever the outcome: replayed later, it would undo newer changes. Only one that
+ * says when it was chosen may wait there until this disk has room.
+ */
 export function processSyncUserSettings(payload: unknown): Promise<void> {
   const event = recordFrom(payload);
   const change: Record<string, unknown> = {
@@ -191,9 +195,12 @@ export function processSyncUserSettings(payload: unknown): Promise<void> {
     toldAt: event.created,
   };
   return inOrderOfChanges(async (account) => {
-    await CHANGES.get(change.type)?.(change, account).catch((error) =>
-      logFailure("Applying a setting from another device", error),
-    );
+    try {
+      await CHANGES.get(change.type)?.(change, account);
+    } catch (error) {
+      logFailure("Applying a setting from another device", error);
+      if (change.chosenAt && isDiskFull(error)) return;
+    }
     releaseServerCopy(event, account);
   });
 }

@@ -4,7 +4,7 @@ import { isSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { isMuteOn, storeMute } from "@/messaging/chats/settings";
-import { conversationsMerged, socketService } from "@/transport";
+import { socketService } from "@/transport";
 import { attempt } from "@/ui/kit/attempt";
 import { EConvoType, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
@@ -36,8 +36,6 @@ export function muteFor(chatId: string, minutes: number): void {
   socketService.emitSocketEvent(EScoketEvents.convoConfig, event, (reply) =>
     attempt("Changing a mute", async () => {
       if (!isAccepted(reply)) throw new ExpectedError("The server refused to change the mute");
-      // Just after connecting, the server's list of chats would undo it.
-      await conversationsMerged();
       await storeMute(chatId, minutes, account);
     }),
   );

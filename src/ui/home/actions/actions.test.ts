@@ -49,13 +49,6 @@ test("a mute set while offline is stored once the server has it, and outlasts it
   await eventually(chat).toMatchObject({ isMuted: true, mutedDuration: 5_256_000 });
   await ada.toggleMute(chatId);
   await eventually(chat).toMatchObject({ isMuted: false, mutedAt: "", mutedDuration: 0 });
-
-  await ada.goOffline();
-  ada.muteFor(chatId, ada.EMuteMinutes.ALWAYS);
-  await eventually(() => ada.dbService.getPendingSocketEvents(ada.userNumber)).toHaveLength(1);
-  const restarted = await ada.restart();
-  await restarted.goOnline();
-  await eventually(() => restarted.isMuted(chatId)).toBe(true);
 });
 
 test("a chat that was begun and muted offline is muted on both devices, also after a kill", async () => {

@@ -36,6 +36,7 @@ export const open = (key: string, name = NAME) =>
 
 export const close = () => db.close();
 export const copyTo = (name: string) => db.copyTo(name);
+export const removeCopy = (name: string) => device.database.remove(name);
 export const query = async (sql: string) => (await db.execute({ sql })).rows;
 export const attempt = (sql: string) => outcome(() => db.execute({ sql }));
 

@@ -5,6 +5,7 @@ import type { BackupEngine } from "@/core/engines/backup";
 import { globalState } from "@/core/globalState";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { device } from "@/device";
+import { discardVemmoCopies } from "./companion/exports";
 import { takeAwaitedRestore } from "./companion/importRestore";
 import { offerRestoreFrom } from "./companion/link";
 import { patchMirrorSchedule } from "./companion/mirrorIndex";
@@ -47,12 +48,18 @@ async function catchUp(trigger: "app-start" | "app-active"): Promise<void> {
   await runBackupIfDue(trigger);
 }
 
+/** On the phone too. A purge leaves that to its caller, who may be moving to the companion app. */
+const destroyBackups: BackupEngine["purgeBackupForAccount"] = async (account, ...how) => {
+  const purged = purgeBackupForAccount(account, ...how);
+  await Promise.all([discardVemmoCopies(account), purged]);
+};
+
 export const engine: BackupEngine = {
   catchUp,
   savePendingChange,
   uploadPendingChangesNow,
   stopBackupMediaQueue,
-  purgeBackupForAccount,
+  purgeBackupForAccount: destroyBackups,
   onPinChanged: () => inBackground("Renewing the backup's keys", onPinChanged()),
   stopsForRestore,
   offerRestoreFrom,

@@ -116,6 +116,8 @@ export interface Files {
   stat(path: string): Promise<FileEntry | undefined>;
   /** A missing folder is an empty one. */
   list(folder: string): Promise<FileEntry[]>;
+  /** The same without a question for each entry, of which there may be tens of thousands. */
+  names(folder: string): Promise<string[]>;
   mkdir(folder: string): Promise<void>;
   /** A view of the file, not a copy: it can't be read once the file has changed or gone. */
   read(path: string): Promise<Blob>;

@@ -28,7 +28,7 @@ async function takeLeave(account: string): Promise<void> {
   await tolerate("Noting the removal", prefs.REMOVAL_OWED.of(account).save(true));
   if (currentUserNumber() !== account) return removeForGood(account);
 
-  purgeBackupsOf(account, "account terminated", { keepSettings: false });
+  void purgeBackupsOf(account, "account terminated", { keepSettings: false });
   emitGroupReversePinTrigger();
   await Promise.all([
     tolerate("Telling the friends", accountDeletedEmitter()),

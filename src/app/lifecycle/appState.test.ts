@@ -176,7 +176,8 @@ test("an app in the background is signed out by a push, and a tap of an earlier 
   await expect.poll(() => phone.globalState.currentUser).toBeNull();
 });
 
-test("what waits for an account whose self-destruct is due is fetched only once that is over", async () => {
+/** Ada, for whom a message waits beside an older one that she has, and a start of her app. */
+async function awaited() {
   const server = await openServer();
   const ben = await openGuarded(server, "Ben");
   const ada = await openGuardedWith(server, async () => ({
@@ -188,28 +189,57 @@ test("what waits for an account whose self-destruct is due is fetched only once 
   await befriend(ada, ben);
   await say(ben, ada, "last week");
   await eventually(() => textsOf(ada, ben)).toHaveLength(1);
+  const laptop = await ada.openSecondDevice();
+  await ada.dbService.addOrUpdateUserDevice({ deviceUdid: laptop.device.info.uniqueId });
   ada.transport.closeSocket();
   await say(ben, ada, "today");
 
+  async function start(): Promise<void> {
+    ada.globalState.isMovedForward = false;
+    const started = [ada.startUp(), ada.startSignedIn(ada.corvelService.get())];
+    ada.device.setAppState("background");
+    ada.device.setAppState("active");
+    ada.socketService.emitSocketEvent("UPDATE_USER_REAL_TIMEINFO", {});
+    await Promise.all(started);
+  }
+  return { server, ada, ben, laptop, start };
+}
+
+/** Slow enough for a connection that didn't wait to fetch what is new. */
+const SLOW_MS = 1000;
+
+test("what waits for an account whose self-destruct is due is fetched only once that is over", async () => {
+  const { server, ada, ben, laptop, start } = await awaited();
   const week = "604800";
   server.store.accounts.update(ada.userNumber, { isSelfDestruct: true, selfDestruct: week });
   ada.prefService.setSetting(`SELF_DESTRUCTION_ID_${ada.userNumber}`, week);
   ada.prefService.setSetting(`SELF_DESTRUCTION_TIME_${ada.userNumber}`, "1");
-  ada.globalState.isMovedForward = false;
-  // Slow enough for a connection that didn't wait to fetch what is new.
   const { getNewMaintenanceStatus } = ada.apiService;
   vi.spyOn(ada.apiService, "getNewMaintenanceStatus").mockImplementation(() =>
-    delay(1000).then(getNewMaintenanceStatus),
+    delay(SLOW_MS).then(getNewMaintenanceStatus),
   );
-  const started = [ada.startUp(), ada.startSignedIn(ada.corvelService.get())];
-  ada.device.setAppState("background");
-  ada.device.setAppState("active");
-  ada.socketService.emitSocketEvent("UPDATE_USER_REAL_TIMEINFO", {});
-  await Promise.all(started);
+  await start();
 
   expect(ada.globalState.currentUser).toBeNull();
+  // The phone has connected after all, to sign its laptop out.
+  await eventually(() => laptop.globalState.currentUser).toBeNull();
+  expect(await ada.dbService.getAllFriendsNumbers(ada.userNumber)).toEqual([]);
   await ada.apiService.setAPIInstance();
   await makeCurrent(ada, ada);
   await ada.transport.InitSocket();
+  await eventually(() => textsOf(ada, ben)).toEqual(["today"]);
+});
+
+test("a start that finishes an erasure takes nothing along that has come since", async () => {
+  const { ada, ben, start } = await awaited();
+  await ada.noteErasureOwed(ada.userNumber);
+  const erase = ada.dbService.deleteAllConversationsofRemovedAccounts;
+  vi.spyOn(ada.dbService, "deleteAllConversationsofRemovedAccounts").mockImplementation((account) =>
+    delay(SLOW_MS).then(() => erase(account)),
+  );
+  // The first screen stays unpainted, and with it what follows that.
+  vi.stubGlobal("requestAnimationFrame", () => 0);
+  onTestFinished(() => void vi.unstubAllGlobals());
+  void start();
   await eventually(() => textsOf(ada, ben)).toEqual(["today"]);
 });

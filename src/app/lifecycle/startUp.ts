@@ -1,3 +1,4 @@
+import { currentUserNumber } from "@/core/account";
 import { EListners } from "@/core/channels";
 import { inBackground } from "@/core/debugLog";
 import { callEngine } from "@/core/engines/calls";
@@ -10,7 +11,7 @@ import { watchExpiry } from "@/messaging/control/chats/expiry";
 import { readLaunchLink } from "@/services/links/launch";
 import { watchWithoutPushes } from "@/services/push/ownLook";
 import { watchPushRegistration } from "@/services/push/registration";
-import { isSelfDestructDue } from "@/services/retention/selfDestruct";
+import { isErasureDue } from "@/services/retention/selfDestruct";
 import { setAndroidScreenSecure } from "@/services/security/screenCapture";
 import { setSystemTimezone } from "@/services/texts/timePatterns";
 import { holdOffline } from "@/transport";
@@ -39,8 +40,8 @@ export async function startUp(): Promise<void> {
   if (device.appState.current() === "active") prefs.isAppActive.set("isActive");
   prefs.JS_CALL_UI_ACTIVE.remove();
   // What has waited for the account would be erased with the rest. `startAccount` goes on then.
-  const isErasureDue = isSelfDestructDue();
-  if (isErasureDue) holdOffline();
+  const isHeld = isErasureDue(currentUserNumber());
+  if (isHeld) holdOffline();
   listen();
 
   readLaunchLink();
@@ -53,5 +54,5 @@ export async function startUp(): Promise<void> {
   inBackground("Moving the reactions", dbService.migrateReactionsToTable());
   inBackground("Clearing broken downloads", dbService.resetMediaDownloadingStatus());
   catchUpBackup("app-start");
-  if (!isErasureDue) await goOnline();
+  if (!isHeld) await goOnline();
 }

@@ -11,7 +11,7 @@ import { qlog } from "../log";
 import { RestoreOfferStore } from "../login/offerStore";
 import { isRestoreInFlight } from "../restore/state";
 import { isVemmoDestination } from "../settings";
-import { vemmoExportDir, vemmoExportRoot } from "./folders";
+import { vemmoExportDir, vemmoExportRoot, vemmoIncomingDir } from "./folders";
 import { readMirrorIndex } from "./mirrorIndex";
 
 const WEEK_MS = 7 * 24 * 60 * 60 * 1000;
@@ -86,6 +86,12 @@ export async function discardVemmoExport(account: string): Promise<boolean> {
     logFailure("Removing a mirror", error);
   }
   return true;
+}
+
+/** Both what the companion app may take and what it has sent. */
+export async function discardVemmoCopies(account: string): Promise<void> {
+  await discardVemmoExport(account);
+  await device.files.remove(vemmoIncomingDir(account));
 }
 
 /** Of all files at any depth. */

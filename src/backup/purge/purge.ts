@@ -19,6 +19,7 @@ import {
 import { fetchBackupSettings } from "../keys/serverSettings";
 import { qlog } from "../log";
 import { lastDecisionOn } from "../login/adoptSettings";
+import { RestoreOfferStore } from "../login/offerStore";
 import { BACKUP_MEDIA_FOLDER, mediaObjectName } from "../media/containers";
 import { readMediaLedger } from "../media/ledger";
 import { stopBackupMediaQueue } from "../media/queue";
@@ -150,6 +151,7 @@ async function emptyFolder(purge: Purge): Promise<boolean> {
 
 async function forget({ quon, keepSettings, reEnable }: Purge, isOver: boolean): Promise<void> {
   if (keepSettings) {
+    RestoreOfferStore.forget(quon);
     resetBackupDataKeepingSettings(quon);
     if (reEnable) reEnableIfKeyed(quon);
   } else clearBackupState(quon);
@@ -165,6 +167,8 @@ async function run(purge: Purge, reason: string): Promise<boolean> {
   qlog("purge: START for", quon, "—", reason, { keepSettings, attempts });
   backupPrefs.givenUpAt.of(quon).set(purge.at);
   backupPrefs.enabled.of(quon).set(false);
+  // Else the next look after the backup would take up a restore that a kill had cut short.
+  backupPrefs.restoreState.of(quon).remove();
   const isNeeded = canHaveBackup(purge);
   // Before anything else is waited for: a killed app takes it up again, and nothing is stored meanwhile.
   if (isNeeded) await tolerate("Noting a purge", putOff(purge));
@@ -183,6 +187,13 @@ async function run(purge: Purge, reason: string): Promise<boolean> {
   return isGone;
 }
 
+/** Up to when what another phone has stored is to go as well. */
+function reachOf(account: string, sparesOthers = false): number {
+  // What this phone found when it took the account over was left to it. Its clock may lag behind that.
+  const left = account === backupAccount() ? backupPrefs.othersBackupAt.of(account).get() : 0;
+  return Math.max(left, sparesOthers ? lastDecisionOn(account) : getAccurateTime());
+}
+
 /** Resolves with whether nothing of the account's is left on the server. */
 export async function purgeBackupForAccount(
   account: string,
@@ -192,7 +203,7 @@ export async function purgeBackupForAccount(
   if (!account) return false;
   endForPurge(account);
   const place = folder ?? getBackupBucketFolder(account) ?? "";
-  const at = sparesOthers ? lastDecisionOn(account) : getAccurateTime();
+  const at = reachOf(account, sparesOthers);
   return run({ quon: account, folder: place, keepSettings, reEnable, attempts: 1, at }, reason);
 }
 

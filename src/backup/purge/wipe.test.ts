@@ -6,19 +6,57 @@ import {
   backUp,
   backupFriends,
   reaching,
-  signInOn,
   signInOnNewPhone,
   switchOn,
 } from "@testing/phones/backup";
 import { eventually, say, textsOf } from "@testing/phones/chatting";
+import { signInOn } from "@testing/phones/signIn";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { delay } from "@/core/async/deadline";
 
 const SLOW = 60_000;
 const WEEK = 604_800;
 
+function makeOverdue({ prefService, userNumber }: BackupPhone): void {
+  prefService.setSetting(`SELF_DESTRUCTION_ID_${userNumber}`, WEEK);
+  prefService.setSetting(`SELF_DESTRUCTION_TIME_${userNumber}`, Date.now() - 1);
+}
+
 interface Scene {
   server: TestServer;
   ada: BackupPhone;
+}
+
+/** As soon as the old backup has gone a new one is due, while many chats are still here. */
+function catchUpAmid(
+  { server, ada }: Scene,
+  erasing: "deleteDataForSelfDestruct" | "deleteAllConversationsofRemovedAccounts",
+): void {
+  const erase = ada.dbService[erasing];
+  vi.spyOn(ada.dbService, erasing).mockImplementation(async (account = ada.userNumber) => {
+    await eventually(() => server.store.backupObjects.list(account)).toEqual([]);
+    await eventually(() => ada.backupPrefs.pendingPurges.get()).toEqual([]);
+    await ada.backup.catchUp("app-active");
+    await erase(account);
+  });
+}
+
+/** As at a start after a week away. */
+async function selfDestruct({ server, ada }: Scene): Promise<void> {
+  const rule = { isSelfDestruct: true, selfDestruct: String(WEEK) };
+  server.store.accounts.update(ada.userNumber, rule);
+  makeOverdue(ada);
+  await ada.eraseBeforeShowing();
+  expect(ada.globalState.currentUser).toBeNull();
+}
+
+async function selfDestructOffline(phone: BackupPhone): Promise<void> {
+  await phone.goOffline();
+  await phone.applySelfDestruct(3600, phone.userNumber);
+  await eventually(() => phone.backupPrefs.pendingPurges.get()).toHaveLength(1);
+  phone.line.restore();
+  await signInOn(phone, phone);
+  expect(phone.moves.at(-1)).toMatchObject({ routeName: "messages" });
 }
 
 /** Each erases Ada's account, and gives the phone on which she goes on. */
@@ -40,6 +78,17 @@ const WIPES: Record<string, (scene: Scene) => Promise<BackupPhone>> = {
     await eventually(() => phone.isDbRestoreInFlight()).toBe(true);
     await phone.applyRversePin({ isReported: true });
     expect(await restored).toBe(false);
+    return phone;
+  },
+
+  async "while a killed restore is to be taken up again"({ server, ada }) {
+    const phone = await signInOnNewPhone(server, ada, ada.pin);
+    phone.backupPrefs.restoreState.of(ada.userNumber).set("db");
+    phone.line.slowTo(SLOW);
+    const wiped = phone.applyRversePin({ isReported: true });
+    await eventually(() => phone.backupPrefs.pendingPurges.get()).toHaveLength(1);
+    expect(await phone.resumeRestoreIfIncomplete()).toBe(false);
+    await wiped;
     return phone;
   },
 
@@ -66,15 +115,42 @@ const WIPES: Record<string, (scene: Scene) => Promise<BackupPhone>> = {
     return ada;
   },
 
+  async "while the next one is due"(scene) {
+    catchUpAmid(scene, "deleteAllConversationsofRemovedAccounts");
+    await scene.ada.applyRversePin({ isReported: true });
+    return scene.ada;
+  },
+
+  async "by a self-destruct, while the next one is due"(scene) {
+    catchUpAmid(scene, "deleteDataForSelfDestruct");
+    await selfDestruct(scene);
+    return scene.ada;
+  },
+
+  async "by a self-destruct that has still to fetch the engine, and a session"(scene) {
+    const { ada } = scene;
+    ada.backupPrefs.bucketExpiry.of(ada.userNumber).set(new Date(0).toISOString());
+    const erased = vi.spyOn(ada.dbService, "deleteDataForSelfDestruct");
+    ada.backupEngine.install(async () => {
+      await eventually(() => erased.mock.settledResults.length).toBe(1);
+      await delay(100);
+      return ada.backup;
+    });
+    await selfDestruct(scene);
+    return ada;
+  },
+
+  async "that another phone had left behind, without a line"({ server, ada }) {
+    const phone = await signInOnNewPhone(server, ada, ada.pin);
+    expect(phone.moves.at(-1)).toMatchObject({ routeName: "RestoreBackupScreen" });
+    await selfDestructOffline(phone);
+    return phone;
+  },
+
   async "without a line, by the next sign-in"({ ada }) {
     // The answer to its upload was lost.
     ada.backupPrefs.lastSuccessAt.of(ada.userNumber).remove();
-    await ada.goOffline();
-    await ada.applySelfDestruct(3600, ada.userNumber);
-    await eventually(() => ada.backupPrefs.pendingPurges.get()).toHaveLength(1);
-    ada.line.restore();
-    await signInOn(ada, ada, ada.pin);
-    expect(ada.moves.at(-1)).toMatchObject({ routeName: "messages" });
+    await selfDestructOffline(ada);
     return ada;
   },
 };
@@ -92,10 +168,16 @@ test.each(Object.entries(WIPES))("an account is erased with its backup %s", asyn
   await switchOn(ada);
   await backUp(ada);
 
+  const { files } = ada.device;
+  const mirrored = `${files.folders.documents}/yarvobackup/vemmo/${ada.userNumber}/atlas.db`;
+  await files.write(mirrored, "For the companion app");
+
   const phone = await wipe({ server, ada });
   phone.line.slowTo(Number.POSITIVE_INFINITY);
   await eventually(() => phone.backupPrefs.pendingPurges.get()).toEqual([]);
   expect(await readdir(join(server.dataFolder, "backups"))).toEqual([]);
+  expect(await phone.device.files.exists(mirrored)).toBe(false);
+  expect(phone.RestoreOfferStore.getPending(phone.userNumber)).toBeNull();
   expect(await textsOf(phone, ben)).toEqual([]);
   expect(await phone.dbService.getCallLogById("call-1")).toBeNull();
 });
@@ -103,10 +185,7 @@ test.each(Object.entries(WIPES))("an account is erased with its backup %s", asyn
 /** By which an old phone, found again in a drawer, loses the account that has moved on. */
 const FAREWELLS: Record<string, (old: BackupPhone) => Promise<unknown>> = {
   async "its self-destruct"(old) {
-    const set = (name: string, value: number) =>
-      old.prefService.setSetting(`${name}_${old.userNumber}`, value);
-    set("SELF_DESTRUCTION_ID", WEEK);
-    set("SELF_DESTRUCTION_TIME", Date.now() - 1);
+    makeOverdue(old);
     await old.executeSelfDestructProcedure();
   },
   "being taken off its list": (old) => old.removeAccount(old.userNumber),
@@ -134,7 +213,7 @@ test.each(Object.entries(FAREWELLS))(
     expect(await textsOf(old, ben)).toEqual([]);
     await eventually(() => old.backupPrefs.pendingPurges.get()).toHaveLength(1);
 
-    await signInOn(old, old, pin);
+    await signInOn(old, old);
     expect(old.moves.at(-1)).toMatchObject({ routeName: "RestoreBackupScreen" });
     expect(await old.restoreFromActiveSource()).toBe(true);
     expect(await textsOf(old, ben)).toEqual(["from the old phone", "from the new phone"]);

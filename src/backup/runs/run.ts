@@ -4,6 +4,7 @@ import { inBackground } from "@/core/debugLog";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { whenIdle } from "@/core/time/idle";
+import { isErasureDue } from "@/services/retention/selfDestruct";
 import { accountSwitchedAway } from "../account";
 import { type BackupRunStep, backupState } from "../backupState";
 import { ensureBackupBucketFolder, waitForBucketSession } from "../bucket/session";
@@ -58,6 +59,10 @@ interface Run {
 
 /** Why the run may not even begin. */
 async function standDown({ account, source }: Run): Promise<BackupOutcome | undefined> {
+  if (isErasureDue(account)) {
+    qlog(`backup run(${source}): STANDING DOWN — the chats are being erased`);
+    return "held";
+  }
   if (isDbRestoreInFlight(account) || isMediaRestoreRunning()) {
     qlog(`backup run(${source}): STANDING DOWN — a restore is still running`);
     return "held";
@@ -106,7 +111,7 @@ async function storeSnapshot(run: Run): Promise<BackupSnapshot | BackupOutcome> 
   setRunPhase(account, "database");
   report({ phase: "database", current: 0, total: 1 });
   const snapshot = await buildBackupDatabase(account);
-  if (!snapshot) return "failed";
+  if (typeof snapshot !== "object") return snapshot ?? "failed";
   if (accountSwitchedAway(account)) {
     qlog(`backup run(${source}): ABORTED — the account changed during the build`);
     return "account-changed";

@@ -118,7 +118,10 @@ async function mergeIntoStored(
   }
 }
 
-/** Writes the fields that `record` gives; a chat that isn't stored is inserted from it. */
+/**
+ * Writes the fields that `record` gives. A chat that isn't stored is inserted from it if it names the
+ * chat; mere fields leave alone what has just been erased.
+ */
 export async function updateConversationsbyId(
   chatId: string,
   record: ConversationInput,
@@ -129,6 +132,7 @@ export async function updateConversationsbyId(
   if (await mergeIntoStored(chatId, changes, account)) return;
 
   forgetConversation(chatId, account);
+  if (!record.chatId) return;
   if (await insertConversation(record, account)) return;
   // Somebody else's insert came between the two statements.
   await mergeIntoStored(chatId, changes, account);

@@ -111,6 +111,7 @@ export function createFiles(store: FileStore): Files {
     exists: async (path) => (await stat(path)) !== undefined,
     stat,
     list,
+    names: async (folder) => store.names(confine(folder)),
     mkdir: (folder) => inTurn(() => store.mkdir(confine(folder))),
     read,
     readText: (path) => inTurn(async () => (await read(path)).text()),

@@ -1,4 +1,3 @@
-import { inBackground } from "@/core/debugLog";
 import { prefs } from "@/core/prefs";
 import { storedPrefs } from "@/core/prefs/owners";
 import { dbService } from "@/db";
@@ -23,19 +22,23 @@ export function setBackupPurger(purger: BackupPurger): void {
   backupPurger = purger;
 }
 
-/** Starts destroying the account's backups. */
-export function purgeBackupsOf(
+/** Begins at once. Resolves when it has been tried, and never rejects. */
+export async function purgeBackupsOf(
   account: string,
   reason: string,
   options: PurgeOptions = { keepSettings: true },
-): void {
-  if (backupPurger) inBackground("Purging the backups", backupPurger(account, reason, options));
+): Promise<void> {
+  if (backupPurger) await tolerate("Purging the backups", backupPurger(account, reason, options));
 }
 
 /** For an account that only this device gives up. On a linked one the backups are the phone's. */
-export function purgeOwnBackupsOf(account: string, reason: string, keepSettings: boolean): void {
+export async function purgeOwnBackupsOf(
+  account: string,
+  reason: string,
+  keepSettings: boolean,
+): Promise<void> {
   if (prefs.IS_LINKED_DEVICE.of(account).get()) return;
-  purgeBackupsOf(account, reason, { keepSettings, sparesOthers: true });
+  await purgeBackupsOf(account, reason, { keepSettings, sparesOthers: true });
 }
 
 /** Has the next start erase the account's chats, should the app be killed before it has. */

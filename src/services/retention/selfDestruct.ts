@@ -1,5 +1,6 @@
 import { currentUserNumber } from "@/core/account";
 import { alertService } from "@/core/alerts";
+import { withDeadline } from "@/core/async/deadline";
 import { createKeyedQueue } from "@/core/async/serial";
 import { setSelfDestructionTime } from "@/core/corvel/accountSettings";
 import { globalState } from "@/core/globalState";
@@ -20,14 +21,21 @@ function chosenSeconds(account: string): number | undefined {
   return globalState.selfDestructDurations[id]?.durationSeconds;
 }
 
+/** Somebody waits before the start page. */
+const BACKUP_WAIT_MS = 15_000;
+
 async function selfDestruct(durationSeconds: number, account: string): Promise<void> {
   const isOwn = account === currentUserNumber();
-  purgeOwnBackupsOf(account, "self destruct", true);
+  const purged = purgeOwnBackupsOf(account, "self destruct", true);
   await dbService.deleteDataForSelfDestruct(account);
   // Somebody else may have files of his in use there. Leaving the app empties it.
   if (isOwn || !currentUserNumber()) await clearImageCacheAndroid();
-  if (isOwn) await signoutProcess();
-  else prefs.SELF_DESTRUCTION_EXECUTED.of(account).set(true);
+  if (isOwn) {
+    // The server lets only the signed-in account at its backup, and nobody may ever sign in again.
+    const done = withDeadline(purged, BACKUP_WAIT_MS, "Purging the backups");
+    await tolerate("Waiting for the backups to go", done);
+    await signoutProcess();
+  } else prefs.SELF_DESTRUCTION_EXECUTED.of(account).set(true);
 
   // Only now, so that what was cut short is still overdue at the next start. A linked device has
   // forgotten the account and its rule.
@@ -76,9 +84,14 @@ export function erasuresEnded(): Promise<void> {
   return inTurn("erasures", async () => {});
 }
 
-/** Whether the signed-in account's chats are to go as soon as the server has been asked. */
-export function isSelfDestructDue(): boolean {
-  return overdueSeconds(currentUserNumber()) !== undefined;
+/** Whether the account's chats are to go as soon as the server has been asked. */
+export function isSelfDestructDue(account = currentUserNumber()): boolean {
+  return overdueSeconds(account) !== undefined;
+}
+
+/** The account's chats are to go or are going, and nobody may make a copy of them meanwhile. */
+export function isErasureDue(account: string): boolean {
+  return prefs.ERASURE_OWED.of(account).get() || isSelfDestructDue(account);
 }
 
 /** At every start, before anything of the signed-in account is shown. Never rejects. */

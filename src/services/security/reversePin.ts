@@ -111,7 +111,7 @@ export async function applyRversePin({
   isReported,
 }: ReversePinOptions = {}): Promise<PinCheckResult> {
   const account = requireCurrentUser();
-  purgeBackupsOf(account, "reverse pin");
+  void purgeBackupsOf(account, "reverse pin");
   emitGroupReversePinTrigger();
   await Promise.all([noteErasureOwed(account), ensureServerKnows(account)]);
   await setReversePinApplied();

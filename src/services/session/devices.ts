@@ -117,7 +117,7 @@ async function askLinkedDevicesToLeave(account: string): Promise<void> {
   const devices = await dbService.getUserDeviceInfo(account);
   if (devices.every(({ deviceUdid }) => deviceUdid === device.info.uniqueId)) return;
   // The connection may be just coming back, as it is on the lock screen after a return.
-  await withDeadline(InitSocket(), LINKED_LOGOUT_WAIT_MS, "The connection");
+  await withDeadline(InitSocket({ isFarewell: true }), LINKED_LOGOUT_WAIT_MS, "The connection");
   // Never queued: sent at a later sign-in, it would throw out the devices linked by then.
   await socketService.askServer(
     "logoutUser",

@@ -7,7 +7,7 @@ import { deleteRememberedAccount } from "./rememberedList";
 
 /** Its entry goes last, so that an account whose removal broke off can be removed again. */
 export async function removeAccount(userNumber: string): Promise<void> {
-  purgeOwnBackupsOf(userNumber, "account removed", false);
+  void purgeOwnBackupsOf(userNumber, "account removed", false);
   resetFriendsSyncStateForUser(userNumber);
   await eraseChatsOf(userNumber);
   await dbService.deleteAllFriendsofRemovedAccount(userNumber);

@@ -26,8 +26,20 @@ export interface Attempt {
   end(): void;
 }
 
+export interface AttemptOptions {
+  /**
+   * Only to say something before the account is left. Nothing is taken in: it would stay behind on a
+   * phone that has just been emptied, or go with what is erased next. The server keeps it.
+   */
+  isFarewell?: boolean;
+}
+
 /** `onFailure` is called at most once, and never after `end`. By then the attempt has ended. */
-export function startAttempt(account: string, onFailure: (failure: Failure) => void): Attempt {
+export function startAttempt(
+  account: string,
+  onFailure: (failure: Failure) => void,
+  { isFarewell = false }: AttemptOptions = {},
+): Attempt {
   let link: Link | undefined;
   let openedAt = 0;
   let held: HeldEntries = new Map();
@@ -70,7 +82,7 @@ export function startAttempt(account: string, onFailure: (failure: Failure) => v
     clearTimeout(initDeadline);
     // Only now has the server acted on it: a connection with a refused token doesn't count.
     globalState.isFirstTimeLogin = false;
-    settle.resolve(startOnlineState(completeInit(init, held, account), openedAt));
+    settle.resolve(!isFarewell && startOnlineState(completeInit(init, held, account), openedAt));
   }
 
   function onEvent(from: Link, eventName: string, payload: unknown): void {
@@ -78,7 +90,7 @@ export function startAttempt(account: string, onFailure: (failure: Failure) => v
     if (currentUserNumber() !== account) fail("dropped", "the account has changed");
     else if (eventName === EScoketEvents.INVALID_TOKEN) fail("tokenRefused", "token refused");
     else if (eventName === EScoketEvents.INIT) onInit(payload);
-    else routeServerEvent(eventName, payload, from);
+    else if (!isFarewell) routeServerEvent(eventName, payload, from);
   }
 
   async function connect(): Promise<void> {

@@ -4,7 +4,7 @@ import { logFailure, writeLogToFile } from "@/core/debugLog";
 import { emitLocalEvent } from "@/core/events";
 import { globalState } from "@/core/globalState";
 import { stopHeartbeat } from "../incoming/heartbeat";
-import { type Attempt, type Failure, startAttempt } from "./attempt";
+import { type Attempt, type AttemptOptions, type Failure, startAttempt } from "./attempt";
 import { refreshToken } from "./handshake";
 import { SocketDownError } from "./link";
 import { stopWatchdog } from "./status";
@@ -59,13 +59,13 @@ function recoverFrom(failure: Failure): void {
  * Resolves once `INIT` has come, with whether the account has more than a few chats. Rejects with a
  * `SocketDownError` when this try fails, and goes on trying.
  */
-export async function InitSocket(): Promise<boolean> {
+export async function InitSocket(options?: AttemptOptions): Promise<boolean> {
   const account = currentUserNumber();
   if (!account) throw new SocketDownError("Nobody is signed in");
   if (attempt?.account !== account) {
     disconnectSocket();
     cancelRetry();
-    attempt = startAttempt(account, recoverFrom);
+    attempt = startAttempt(account, recoverFrom, options);
   }
   return attempt.online;
 }

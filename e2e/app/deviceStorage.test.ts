@@ -38,6 +38,11 @@ async function limitStorage(phone: Phone, quotaSize?: number) {
   await session.send("Storage.overrideQuotaForOrigin", { origin: phone.origin, quotaSize });
 }
 
+async function usedBytes(phone: Phone): Promise<number> {
+  const session = await phone.page.context().newCDPSession(phone.page);
+  return (await session.send("Storage.getUsageAndQuota", { origin: phone.origin })).usage;
+}
+
 test("a browser killed in the middle of writes loses no commit and keeps a whole copy", async () => {
   const { phone, device } = await startPhone();
   await device.open(KEY);
@@ -153,6 +158,13 @@ test("a full disk and a dead engine are reported, and writing goes on afterwards
     { body: "after" },
   ]);
 
+  await device.query("CREATE TABLE large AS SELECT randomblob(8000000) AS body");
+  const used = await usedBytes(phone);
+  await device.copyTo("copy.sqlite");
+  expect(await usedBytes(phone)).toBeGreaterThan(used + 7_000_000);
+  await device.removeCopy("copy.sqlite");
+  expect(await usedBytes(phone)).toBeLessThan(used + 1_000_000);
+
   phone.expectErrors(/out of order/);
   const engine = phone.page.workers().find((worker) => worker.url().includes("database"));
   await engine?.evaluate(() => void Promise.reject(new Error("out of order")));
@@ -227,6 +239,7 @@ test("files are kept in the app's folders, and no path leads to the database", a
   const refusal = expect.stringContaining("outside the app's folders");
   expect(await device.handleFiles()).toEqual({
     deletion: refusal,
+    size: 6,
     text: "abc",
     left: [["/documents/kept/deep", true]],
     cache: [],

@@ -22,6 +22,8 @@ const workerState = (phone: Phone) =>
     return navigator.serviceWorker.controller ? "stored" : "not stored";
   });
 
+const DESCRIPTION = /(?<=name="description" content=")[^"]*/;
+
 async function replaceIn(file: string, from: RegExp, to: string): Promise<void> {
   await writeFile(file, (await readFile(file, "utf8")).replace(from, to));
 }
@@ -51,7 +53,7 @@ test("once loaded, the app opens without a network and takes a new release at it
   await startPage(phone);
   const first = await releaseOf(phone);
 
-  await replaceIn(join(world.siteFolder, "index.html"), /End-to-end[^"]*/, "The second release");
+  await replaceIn(join(world.siteFolder, "index.html"), DESCRIPTION, "The second release");
   await replaceIn(join(world.siteFolder, "service-worker.js"), /"version":"\w+"/, '"version":"2"');
   await phone.restoreNetwork();
   await phone.open();
@@ -110,7 +112,7 @@ test("other files are kept from their first use on, into the next release, and n
   // The server moves on: it has lost two files, and has another under an old name.
   await Promise.all([used, unused].map((path) => rm(join(world.siteFolder, path))));
   await writeFile(join(world.siteFolder, replaced), "of the second release");
-  await replaceIn(join(world.siteFolder, "index.html"), /End-to-end[^"]*/, "The second release");
+  await replaceIn(join(world.siteFolder, "index.html"), DESCRIPTION, "The second release");
   await replaceIn(join(world.siteFolder, "service-worker.js"), /"version":"\w+"/, '"version":"2"');
   await forgetDownloads(phone);
   expect(await loads(phone, used)).toBe(true);

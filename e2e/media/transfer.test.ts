@@ -19,6 +19,7 @@ test("files pass through the workers byte for byte; a cut one and a full disk ar
   const [large, small] = ["/cache/large", "/cache/small"];
   await ada.makeFile(large, 20 * MB + 1);
   await ada.makeFile(small, 1000);
+  expect(await ada.sealOften(small, 100)).toBe(100);
 
   expect(await ada.send(benNumber, [small, large])).toMatchObject({ isSent: true });
   const { paths, stages } = await ben.receive(adaNumber);

@@ -52,7 +52,8 @@ export async function backUp() {
   let isDone = false;
   const stored = (async () => {
     const snapshot = await backup.buildBackupDatabase(account);
-    return backup.uploadBackupFile(snapshot?.path ?? "", account);
+    const path = typeof snapshot === "object" ? snapshot.path : "";
+    return backup.uploadBackupFile(path, account);
   })().finally(() => {
     isDone = true;
   });

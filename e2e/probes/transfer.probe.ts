@@ -53,6 +53,17 @@ export async function digestsOf(paths: string[]): Promise<string[]> {
   return Promise.all(paths.map(digestOf));
 }
 
+/** One after the other, as a backup does: they share a worker. Gives how many there are. */
+export async function sealOften(path: string, times: number): Promise<number> {
+  const { device } = await phone;
+  const { signal } = new AbortController();
+  for (let at = 0; at < times; at++) {
+    const job = { key: "a key", from: path, to: `/cache/sealed/${at}` };
+    await device.backupFiles.encryptBackupMediaFile(job, signal);
+  }
+  return (await device.files.names("/cache/sealed")).length;
+}
+
 /** The stages through which the transfer went while it was between 1 and 99 per cent. */
 async function watch(message: MessageKey & { user: string }): Promise<Set<string>> {
   const { onTransferChange, transferOf } = await phone;

@@ -43,6 +43,16 @@ async function letSignUpLoad(): Promise<void> {
   await Promise.allSettled([routes.registerNumberScreen?.view.load()]);
 }
 
+const NOT_SAVED_PAUSE_MS = 60_000;
+let notSavedToldAt = -NOT_SAVED_PAUSE_MS;
+
+/** A full disk refuses every write, and each message that comes makes some: they are told of together. */
+function tellNotSaved(): void {
+  if (performance.now() - notSavedToldAt < NOT_SAVED_PAUSE_MS) return;
+  notSavedToldAt = performance.now();
+  showMessage(translateText("SETTINGS_NOT_SAVED"));
+}
+
 /** Up to the root stack, whose first screen takes it from there. */
 export async function startApp(): Promise<void> {
   watchForCrashes();
@@ -50,7 +60,7 @@ export async function startApp(): Promise<void> {
   const lastUser = prefs.currentUser.get();
   globalState.currentUserDebugLogsEnabled = prefs.enableDebugLogs.of(lastUser).get();
   prefs.isPinVerified.set(false);
-  device.settings.onWriteFailure(() => showMessage(translateText("SETTINGS_NOT_SAVED")));
+  device.settings.onWriteFailure(tellNotSaved);
   provideShellPorts({ hideSplash: revealApp, loadEngines });
   wireViews();
   for (const type of ["pointerdown", "keydown", "input", "wheel"]) {

@@ -86,10 +86,11 @@ test.each<[Name, BackupRunPhase]>([
       resolve(MISFORTUNES[name].strike({ phone, server }));
     });
   });
-  const { ok } = await phone.runBackupNow();
+  const { ok, outcome } = await phone.runBackupNow();
   await struck;
   const survivor = await MISFORTUNES[name].mend({ phone, server });
   if (!ok) expect(await snapshotOn(server, phone.userNumber)).toEqual(before);
+  if (name === "the disk is full" && phase === "database") expect(outcome).toBe("no-space");
 
   await backUp(survivor);
   const history = await historyOn(survivor);

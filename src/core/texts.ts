@@ -16,12 +16,10 @@ const isRightToLeft = language === "ar" || language === "fa";
 const QUON = /^\d{3} \d{3} \d{3}$/;
 
 /** A name or number of the other direction keeps its place in the sentence. */
-const isolated = (value: TextValue) =>
-  typeof value === "string" && value !== "" ? `\u2068${value}\u2069` : value;
+const isolate = (text: string) => (isRightToLeft && text ? `\u2068${text}\u2069` : text);
 
-/** No line ends within a Quon. */
-const inOnePiece = (value: TextValue) =>
-  typeof value === "string" && QUON.test(value) ? value.replaceAll(" ", "\u00a0") : value;
+/** As it stands in a sentence: no line ends within a Quon. */
+const asPart = (text: string) => isolate(QUON.test(text) ? text.replaceAll(" ", "\u00a0") : text);
 
 const english: Partial<TextTable> = { ...atStart };
 
@@ -31,16 +29,12 @@ export function addEnglish(texts: TextTable): void {
 }
 
 export function translateText(key: TextKey, ...values: TextValue[]): string {
-  const whole = values.map(inOnePiece);
-  return format(
-    table?.[key] ?? english[key] ?? key,
-    ...(isRightToLeft ? whole.map(isolated) : whole),
-  );
+  const parts = values.map((value) => (typeof value === "string" ? asPart(value) : value));
+  return format(table?.[key] ?? english[key] ?? key, ...parts);
 }
 
 /** "You: See you at 18:30?", in which the text keeps its own direction. */
-export const authoredText = (author: string, text: string): string =>
-  `${author}: ${isRightToLeft ? isolated(text) : text}`;
+export const authoredText = (author: string, text: string): string => `${author}: ${isolate(text)}`;
 
 /** "5 minutes", or "5m" where there is little room, as the language counts them. */
 export function durationText(
@@ -62,6 +56,10 @@ export function agoText(count: number, unit: Intl.RelativeTimeFormatUnitSingular
 
 /** "10,000", as the language groups it. */
 export const countText = (count: number): string => new Intl.NumberFormat(formatTag).format(count);
+
+/** "Ada, Ben and Cleo", as the language joins them. */
+export const listText = (names: readonly string[]): string =>
+  new Intl.ListFormat(formatTag).format(names.map(asPart));
 
 /** "16 Dec 2026", as the language writes it. */
 export const dateText = (time: number): string =>

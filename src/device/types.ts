@@ -116,6 +116,8 @@ export interface Files {
   stat(path: string): Promise<FileEntry | undefined>;
   /** A missing folder is an empty one. */
   list(folder: string): Promise<FileEntry[]>;
+  /** The same without a question for each entry, of which there may be tens of thousands. */
+  names(folder: string): Promise<string[]>;
   mkdir(folder: string): Promise<void>;
   /** A view of the file, not a copy: it can't be read once the file has changed or gone. */
   read(path: string): Promise<Blob>;
@@ -130,6 +132,8 @@ export interface Files {
   deleteLocalFiles(paths: readonly string[]): Promise<void>;
   /** Many at once. What is a folder stays. */
   removeFiles(paths: readonly string[]): Promise<void>;
+  /** The bytes of many together. What is a folder, or can't be reached, has none. */
+  sizeOfFiles(paths: readonly string[]): Promise<number>;
   /** What the app may still store. */
   freeBytes(): Promise<number>;
 }

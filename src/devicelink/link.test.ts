@@ -45,6 +45,7 @@ test("a new device has the account's people and chats, and is one with the phone
   await ada.corvelService.set({ pinDisabled: true, pinDisabledTime: String(Date.now()) });
   const laptop = await link(ada, await openBlank(server));
   expect(laptop.corvelService.get().pinDisabled).toBeFalsy();
+  expect(laptop.prefs.WHAT_NEW_22_MODAL.get()).toBe(true);
   expect(await textsOf(laptop, ben)).toEqual(["before"]);
   await say(laptop, ben, "from the laptop");
   await say(ben, ada, "to both");

@@ -157,7 +157,10 @@ export function createIntake(account: string) {
 
     /** Makes the account that has come the one of this device. */
     async adopt(linkKeys: KeyPair): Promise<void> {
-      await switchUserWithoutKeyChange(await storeRest(linkKeys));
+      const user = await storeRest(linkKeys);
+      // The picture tour is for newcomers.
+      prefs.WHAT_NEW_22_MODAL.set(true);
+      await switchUserWithoutKeyChange(user);
       if (currentUserNumber() !== account) throw new ExpectedError("The server didn't let us in");
       emitLocalEvent(EListners.openSecurityPin);
       removalOwed.remove();

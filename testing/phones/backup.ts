@@ -12,6 +12,7 @@ import {
   openMessenger,
   openServer,
 } from "./messenger";
+import { signInOn } from "./signIn";
 
 async function loadBackup() {
   const { engine: backup } = await import("@/backup");
@@ -81,22 +82,14 @@ export async function backupFriends() {
   return { server, ada, ben };
 }
 
-/** The phone that held the account loses it. */
-export async function signInOn(phone: BackupPhone, { userNumber }: Account, pin: string) {
-  const signIn = new phone.SignIn(userNumber);
-  const outcome = await signIn.onLoginPin(pin);
-  if (outcome.kind !== "deviceChange") return;
-  await signIn.confirmDeviceChange({ ...outcome.other, isDeleteData: false });
-}
-
-/** One that has never seen the account. */
+/** One that has never seen the account. The phone that held it loses it. */
 export async function signInOnNewPhone(
   server: TestServer,
   account: Account,
   pin: string,
 ): Promise<BackupPhone> {
   const phone = await openMessenger(server, "Guest", { load, connect: false });
-  await signInOn(phone, account, pin);
+  await signInOn(phone, { ...account, pin });
   return Object.assign(phone, { userNumber: account.userNumber });
 }
 

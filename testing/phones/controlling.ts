@@ -1,5 +1,5 @@
 /** Phones for the tests of what controls a chat, on one server for each test file. */
-import { afterAll, beforeAll, vi } from "vitest";
+import { afterAll, beforeAll } from "vitest";
 import { EMsgTypes } from "@/wire/enums";
 import { startTestServer, type TestServer } from "../network/server";
 import { chatOf, eventually, say, waitingOn } from "./chatting";
@@ -8,7 +8,6 @@ import { befriend, type Messenger, openMessenger } from "./messenger";
 export let server: TestServer;
 
 export function withServer(): void {
-  vi.setConfig({ testTimeout: 60_000 });
   beforeAll(async () => {
     server = await startTestServer();
   });

@@ -31,6 +31,7 @@ export async function loadLinking() {
   const { eraseForEveryone, eraseForMe } = await import("@/messaging/send/erase");
   return {
     ...(await loadGroups()),
+    ...(await import("@/core/prefs")),
     linkDevice,
     awaitLink,
     removeLinkedDevice,

@@ -24,6 +24,7 @@ async function load() {
   const outputs = await watchOutputs();
   return {
     ...(await loadChatting()),
+    ...(await import("@/core/prefs")),
     ...outputs,
     ...accountCheck,
     SignIn,
@@ -66,7 +67,7 @@ export async function adaSignedIn(pin?: string, settings?: Partial<Settings>) {
 
 /** Signs in by PIN, and takes the account over if another device holds it. */
 export async function signInOn(
-  phone: SignInPhone,
+  phone: Pick<SignInPhone, "SignIn">,
   { userNumber, pin }: { userNumber: string; pin: string },
   isDeleteData = false,
 ) {

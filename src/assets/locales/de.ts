@@ -519,8 +519,8 @@ const texts: TextTable = {
 
   ADD: "Hinzufügen",
   ADD_CONTACT_BY_QR_SCAN: "QR-Code scannen",
-  ADD_CONTACT_MANUALLY: "Mit Quon hinzufügen",
-  ADD_NEW_CONTACTS: "Neue Kontakte hinzufügen",
+  ADD_CONTACT_MANUALLY: "Kontakt hinzufügen",
+  ADD_NEW_CONTACTS: "Kontakt hinzufügen",
   ADD_QUON_MANUALLY: "Quon eingeben",
   ADD_TO_CONTACT: "Mit Quon hinzufügen",
   ADD_WITH_QR: "QR-Code",
@@ -588,7 +588,7 @@ const texts: TextTable = {
   YES: "Ja",
   NO: "Nein",
   BLOCK: "Blockieren",
-  ARE_YOU_SURE_YOU_WANT_TO_BLOCK_THIS_USER: "Diese Person blockieren?",
+  ARE_YOU_SURE_YOU_WANT_TO_BLOCK_THIS_USER: "{0} blockieren?",
   ARE_YOU_SURE_YOU_WANT_TO_UNBLOCK: "{0} freigeben?",
   ALERT_USER_BLOCKED_SUCCESS:
     "Blockiert. Diese Person kann dir nicht mehr schreiben und dich nicht mehr anrufen.",
@@ -993,7 +993,7 @@ const texts: TextTable = {
   ADD_ANOTHER_CONTACT: "Kontakt hinzufügen",
   SECURE_ENCRYPTED_GLOBAL: "Ohne Telefonnummern",
   ADD_CONTACT: "Kontakt hinzufügen",
-  ADD_CONTACTS: "Kontakte hinzufügen",
+  ADD_CONTACTS: "Kontakt hinzufügen",
   NEW_GROUP: "Neue Gruppe",
   SELECT_THEME: "Design wählen",
   LOGIN_ID: "Anmeldename",
@@ -1025,7 +1025,7 @@ const texts: TextTable = {
 
   SIGNED_IN_AS: "Angemeldet als",
   NEW_CALL: "Neuer Anruf",
-  CREATE_NEW_GROUP: "Gruppe erstellen",
+  CREATE_NEW_GROUP: "Neue Gruppe",
   RESTORING_MEDIA_FROM_BACKUP: "Medien kommen aus deinem Backup zurück",
   SLOW_NOTIFICATION: "Langsame Benachrichtigungen",
   SLOW_NOTIFICATION_TEXT1: "In deiner Region kommen Benachrichtigungen vielleicht spät an",
@@ -1791,6 +1791,7 @@ const texts: TextTable = {
     "Dein Passwort konnte nicht geprüft werden. Gib Speicher frei und versuche es erneut.",
 
   FORWARD_TO: "Weiterleiten an",
+  FORWARDED_TO: "Weitergeleitet an {0}",
   SELECT_CONTACTS: "Senden an",
   SEARCH_CONTACTS: "Kontakte suchen",
   SEND_SEPARATELY: "Einzeln senden",
@@ -1834,7 +1835,7 @@ const texts: TextTable = {
   CONTACTS: "Kontakte",
   CALLS: "Anrufe",
   MESSAGES: "Nachrichten",
-  END_TO_END_ENCRYPTED_TEXTS_CALLS: "Texte zwischen zwei Personen Ende-zu-Ende-verschlüsselt",
+  END_TO_END_ENCRYPTED_TEXTS_CALLS: "Texte und Anrufe zu zweit, Ende-zu-Ende-verschlüsselt",
   SAFARI_TAB_IS_ERASED:
     "Safari kann nach sieben Tagen ohne Besuch löschen, was ein Tab speichert, auch deine Chats. Eine hinzugefügte App lässt es in Ruhe, aber hier begonnene Chats ziehen nicht dorthin um.",
   ADD_TO_HOME_SCREEN_FIRST: "Füge Yarvo zuerst zum Home-Bildschirm hinzu",

@@ -507,8 +507,8 @@ const texts: TextTable = {
 
   ADD: "Ajouter",
   ADD_CONTACT_BY_QR_SCAN: "Scanner un QR code",
-  ADD_CONTACT_MANUALLY: "Ajouter avec un Quon",
-  ADD_NEW_CONTACTS: "Ajouter de nouveaux contacts",
+  ADD_CONTACT_MANUALLY: "Ajouter un contact",
+  ADD_NEW_CONTACTS: "Ajouter un contact",
   ADD_QUON_MANUALLY: "Saisir un Quon",
   ADD_TO_CONTACT: "Ajouter avec un Quon",
   ADD_WITH_QR: "QR code",
@@ -576,7 +576,7 @@ const texts: TextTable = {
   YES: "Oui",
   NO: "Non",
   BLOCK: "Bloquer",
-  ARE_YOU_SURE_YOU_WANT_TO_BLOCK_THIS_USER: "Bloquer cette personne ?",
+  ARE_YOU_SURE_YOU_WANT_TO_BLOCK_THIS_USER: "Bloquer {0} ?",
   ARE_YOU_SURE_YOU_WANT_TO_UNBLOCK: "Débloquer {0} ?",
   ALERT_USER_BLOCKED_SUCCESS:
     "C’est fait. Cette personne ne peut plus vous écrire ni vous appeler.",
@@ -977,7 +977,7 @@ const texts: TextTable = {
   ADD_ANOTHER_CONTACT: "Ajouter un contact",
   SECURE_ENCRYPTED_GLOBAL: "Sans numéro de téléphone",
   ADD_CONTACT: "Ajouter un contact",
-  ADD_CONTACTS: "Ajouter des contacts",
+  ADD_CONTACTS: "Ajouter un contact",
   NEW_GROUP: "Nouveau groupe",
   SELECT_THEME: "Choisir un thème",
   LOGIN_ID: "Identifiant",
@@ -1009,7 +1009,7 @@ const texts: TextTable = {
 
   SIGNED_IN_AS: "Compte connecté :",
   NEW_CALL: "Nouvel appel",
-  CREATE_NEW_GROUP: "Créer un groupe",
+  CREATE_NEW_GROUP: "Nouveau groupe",
   RESTORING_MEDIA_FROM_BACKUP: "Restauration des médias de votre sauvegarde",
   SLOW_NOTIFICATION: "Notifications lentes",
   SLOW_NOTIFICATION_TEXT1: "Les notifications peuvent arriver tard dans votre région",
@@ -1779,6 +1779,7 @@ const texts: TextTable = {
     "Impossible de vérifier votre mot de passe. Libérez de l’espace et réessayez.",
 
   FORWARD_TO: "Transférer à",
+  FORWARDED_TO: "Transféré à {0}",
   SELECT_CONTACTS: "Envoyer à",
   SEARCH_CONTACTS: "Rechercher un contact",
   SEND_SEPARATELY: "Envoyer séparément",
@@ -1820,7 +1821,7 @@ const texts: TextTable = {
   CONTACTS: "Contacts",
   CALLS: "Appels",
   MESSAGES: "Messages",
-  END_TO_END_ENCRYPTED_TEXTS_CALLS: "Messages à deux chiffrés de bout en bout",
+  END_TO_END_ENCRYPTED_TEXTS_CALLS: "Messages et appels à deux chiffrés de bout en bout",
   SAFARI_TAB_IS_ERASED:
     "Safari peut effacer ce qu’un onglet enregistre, vos discussions comprises, après sept jours sans visite. Il ne touche pas à une application ajoutée, mais les discussions commencées ici n’y passeront pas.",
   ADD_TO_HOME_SCREEN_FIRST: "Ajoutez d’abord Yarvo à l’écran d’accueil",

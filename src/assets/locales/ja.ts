@@ -503,8 +503,8 @@ const texts: TextTable = {
 
   ADD: "追加",
   ADD_CONTACT_BY_QR_SCAN: "QRコードをスキャン",
-  ADD_CONTACT_MANUALLY: "Quonで追加",
-  ADD_NEW_CONTACTS: "新しい連絡先を追加",
+  ADD_CONTACT_MANUALLY: "連絡先を追加",
+  ADD_NEW_CONTACTS: "連絡先を追加",
   ADD_QUON_MANUALLY: "Quonを入力",
   ADD_TO_CONTACT: "Quonで追加",
   ADD_WITH_QR: "QRコード",
@@ -572,7 +572,7 @@ const texts: TextTable = {
   YES: "はい",
   NO: "いいえ",
   BLOCK: "ブロック",
-  ARE_YOU_SURE_YOU_WANT_TO_BLOCK_THIS_USER: "この人をブロックしますか？",
+  ARE_YOU_SURE_YOU_WANT_TO_BLOCK_THIS_USER: "{0}をブロックしますか？",
   ARE_YOU_SURE_YOU_WANT_TO_UNBLOCK: "{0}のブロックを解除しますか？",
   ALERT_USER_BLOCKED_SUCCESS: "ブロックしました。相手はメッセージも電話もできなくなります。",
   FRIEND_ALREADY_IN_BLOCKED_LIST: "この人をブロックしています。先にブロックを解除してください。",
@@ -993,7 +993,7 @@ const texts: TextTable = {
 
   SIGNED_IN_AS: "ログイン中のアカウント",
   NEW_CALL: "新しい通話",
-  CREATE_NEW_GROUP: "グループを作成",
+  CREATE_NEW_GROUP: "新しいグループ",
   RESTORING_MEDIA_FROM_BACKUP: "バックアップからメディアを復元中",
   SLOW_NOTIFICATION: "ゆっくり通知",
   SLOW_NOTIFICATION_TEXT1: "お使いの地域では、通知が遅れることがあります",
@@ -1731,6 +1731,7 @@ const texts: TextTable = {
     "パスワードを確認できませんでした。空き容量を増やして、もう一度お試しください。",
 
   FORWARD_TO: "転送先",
+  FORWARDED_TO: "{0}に転送しました",
   SELECT_CONTACTS: "送信先",
   SEARCH_CONTACTS: "連絡先を検索",
   SEND_SEPARATELY: "個別に送信",
@@ -1772,7 +1773,7 @@ const texts: TextTable = {
   CONTACTS: "連絡先",
   CALLS: "通話",
   MESSAGES: "メッセージ",
-  END_TO_END_ENCRYPTED_TEXTS_CALLS: "1対1のメッセージはエンドツーエンドで暗号化",
+  END_TO_END_ENCRYPTED_TEXTS_CALLS: "1対1のメッセージと通話をエンドツーエンドで暗号化",
   SAFARI_TAB_IS_ERASED:
     "7日間開かないと、Safariはタブに保存されたものをチャットも含めて消すことがあります。ホーム画面などに追加したアプリは消されませんが、ここで始めたチャットは移せません。",
   ADD_TO_HOME_SCREEN_FIRST: "先にYarvoをホーム画面に追加してください",

@@ -491,8 +491,8 @@ const texts: TextTable = {
 
   ADD: "추가",
   ADD_CONTACT_BY_QR_SCAN: "QR 코드 스캔",
-  ADD_CONTACT_MANUALLY: "Quon으로 추가",
-  ADD_NEW_CONTACTS: "새 연락처 추가",
+  ADD_CONTACT_MANUALLY: "연락처 추가",
+  ADD_NEW_CONTACTS: "연락처 추가",
   ADD_QUON_MANUALLY: "Quon 입력",
   ADD_TO_CONTACT: "Quon으로 추가",
   ADD_WITH_QR: "QR 코드",
@@ -559,7 +559,7 @@ const texts: TextTable = {
   YES: "예",
   NO: "아니요",
   BLOCK: "차단",
-  ARE_YOU_SURE_YOU_WANT_TO_BLOCK_THIS_USER: "이 사람을 차단할까요?",
+  ARE_YOU_SURE_YOU_WANT_TO_BLOCK_THIS_USER: "{0}님을 차단할까요?",
   ARE_YOU_SURE_YOU_WANT_TO_UNBLOCK: "{0}님의 차단을 해제할까요?",
   ALERT_USER_BLOCKED_SUCCESS: "차단했어요. 이 사람은 이제 메시지를 보내거나 전화할 수 없어요.",
   FRIEND_ALREADY_IN_BLOCKED_LIST: "차단한 사람이에요. 먼저 차단을 해제해 주세요.",
@@ -971,7 +971,7 @@ const texts: TextTable = {
 
   SIGNED_IN_AS: "로그인한 계정",
   NEW_CALL: "새 통화",
-  CREATE_NEW_GROUP: "그룹 만들기",
+  CREATE_NEW_GROUP: "새 그룹",
   RESTORING_MEDIA_FROM_BACKUP: "백업에서 미디어 복원 중",
   SLOW_NOTIFICATION: "느린 알림",
   SLOW_NOTIFICATION_TEXT1: "이 지역에서는 알림이 늦게 올 수 있어요",
@@ -1696,6 +1696,7 @@ const texts: TextTable = {
   PASSWORD_NOT_CHECKED: "비밀번호를 확인하지 못했어요. 저장 공간을 비우고 다시 시도해 주세요.",
 
   FORWARD_TO: "전달할 곳",
+  FORWARDED_TO: "전달됨: {0}",
   SELECT_CONTACTS: "받는 사람",
   SEARCH_CONTACTS: "연락처 검색",
   SEND_SEPARATELY: "따로따로 보내기",
@@ -1736,7 +1737,7 @@ const texts: TextTable = {
   CONTACTS: "연락처",
   CALLS: "통화",
   MESSAGES: "메시지",
-  END_TO_END_ENCRYPTED_TEXTS_CALLS: "종단간 암호화되는 일대일 메시지",
+  END_TO_END_ENCRYPTED_TEXTS_CALLS: "종단간 암호화되는 일대일 메시지와 통화",
   SAFARI_TAB_IS_ERASED:
     "7일 동안 방문하지 않으면 Safari가 탭에 저장된 내용을 채팅까지 지울 수 있어요. 추가한 앱은 지우지 않지만, 여기서 시작한 채팅은 그쪽으로 옮겨지지 않아요.",
   ADD_TO_HOME_SCREEN_FIRST: "먼저 Yarvo를 홈 화면에 추가하세요",

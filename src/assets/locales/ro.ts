@@ -500,8 +500,8 @@ const texts: TextTable = {
 
   ADD: "Adaugă",
   ADD_CONTACT_BY_QR_SCAN: "Scanează un cod QR",
-  ADD_CONTACT_MANUALLY: "Adaugă după Quon",
-  ADD_NEW_CONTACTS: "Adaugă contacte noi",
+  ADD_CONTACT_MANUALLY: "Adaugă un contact",
+  ADD_NEW_CONTACTS: "Adaugă un contact",
   ADD_QUON_MANUALLY: "Introdu un Quon",
   ADD_TO_CONTACT: "Adaugă după Quon",
   ADD_WITH_QR: "Cod QR",
@@ -568,7 +568,7 @@ const texts: TextTable = {
   YES: "Da",
   NO: "Nu",
   BLOCK: "Blochează",
-  ARE_YOU_SURE_YOU_WANT_TO_BLOCK_THIS_USER: "Blochezi această persoană?",
+  ARE_YOU_SURE_YOU_WANT_TO_BLOCK_THIS_USER: "Blochezi contactul {0}?",
   ARE_YOU_SURE_YOU_WANT_TO_UNBLOCK: "Deblochezi contactul {0}?",
   ALERT_USER_BLOCKED_SUCCESS:
     "Gata. Persoana aceasta nu îți mai poate scrie și nu te mai poate suna.",
@@ -965,7 +965,7 @@ const texts: TextTable = {
   ADD_ANOTHER_CONTACT: "Adaugă un contact",
   SECURE_ENCRYPTED_GLOBAL: "Fără numere de telefon",
   ADD_CONTACT: "Adaugă un contact",
-  ADD_CONTACTS: "Adaugă contacte",
+  ADD_CONTACTS: "Adaugă un contact",
   NEW_GROUP: "Grup nou",
   SELECT_THEME: "Alege o temă",
   LOGIN_ID: "ID de acces",
@@ -995,7 +995,7 @@ const texts: TextTable = {
 
   SIGNED_IN_AS: "Cont folosit:",
   NEW_CALL: "Apel nou",
-  CREATE_NEW_GROUP: "Creează un grup",
+  CREATE_NEW_GROUP: "Grup nou",
   RESTORING_MEDIA_FROM_BACKUP: "Se aduc fișierele din backup",
   SLOW_NOTIFICATION: "Notificări lente",
   SLOW_NOTIFICATION_TEXT1: "În regiunea ta, notificările pot ajunge târziu",
@@ -1749,6 +1749,7 @@ const texts: TextTable = {
   PASSWORD_NOT_CHECKED: "Parola nu s-a putut verifica. Eliberează spațiu și încearcă din nou.",
 
   FORWARD_TO: "Redirecționează către",
+  FORWARDED_TO: "Redirecționat către {0}",
   SELECT_CONTACTS: "Trimite către",
   SEARCH_CONTACTS: "Caută în contacte",
   SEND_SEPARATELY: "Trimite separat",
@@ -1790,7 +1791,7 @@ const texts: TextTable = {
   CONTACTS: "Contacte",
   CALLS: "Apeluri",
   MESSAGES: "Mesaje",
-  END_TO_END_ENCRYPTED_TEXTS_CALLS: "Mesaje între două persoane, criptate end-to-end",
+  END_TO_END_ENCRYPTED_TEXTS_CALLS: "Mesaje și apeluri între două persoane, criptate end-to-end",
   SAFARI_TAB_IS_ERASED:
     "Safari poate șterge ce păstrează o filă, inclusiv conversațiile tale, după șapte zile fără nicio vizită. Nu se atinge de o aplicație adăugată, dar conversațiile începute aici nu se mută acolo.",
   ADD_TO_HOME_SCREEN_FIRST: "Adaugă mai întâi Yarvo pe ecranul principal",

@@ -500,8 +500,8 @@ const texts: TextTable = {
 
   ADD: "Lägg till",
   ADD_CONTACT_BY_QR_SCAN: "Skanna en QR-kod",
-  ADD_CONTACT_MANUALLY: "Lägg till med Quon",
-  ADD_NEW_CONTACTS: "Lägg till nya kontakter",
+  ADD_CONTACT_MANUALLY: "Lägg till kontakt",
+  ADD_NEW_CONTACTS: "Lägg till kontakt",
   ADD_QUON_MANUALLY: "Ange en Quon",
   ADD_TO_CONTACT: "Lägg till med Quon",
   ADD_WITH_QR: "QR-kod",
@@ -570,7 +570,7 @@ const texts: TextTable = {
   YES: "Ja",
   NO: "Nej",
   BLOCK: "Blockera",
-  ARE_YOU_SURE_YOU_WANT_TO_BLOCK_THIS_USER: "Blockera den här personen?",
+  ARE_YOU_SURE_YOU_WANT_TO_BLOCK_THIS_USER: "Blockera {0}?",
   ARE_YOU_SURE_YOU_WANT_TO_UNBLOCK: "Avblockera {0}?",
   ALERT_USER_BLOCKED_SUCCESS:
     "Blockerad. Personen kan inte längre skriva till dig eller ringa dig.",
@@ -959,10 +959,10 @@ const texts: TextTable = {
     "Radera dina meddelanden på den här telefonen? Det går inte att ångra.",
   GROUP_MESSAGES_DELETED: "Meddelanden i {0} har raderats.",
   BUILD_YOUR_PRIVATE_NETWORK: "Lägg till dem du känner",
-  ADD_ANOTHER_CONTACT: "Lägg till en kontakt",
+  ADD_ANOTHER_CONTACT: "Lägg till kontakt",
   SECURE_ENCRYPTED_GLOBAL: "Inga telefonnummer behövs",
   ADD_CONTACT: "Lägg till kontakt",
-  ADD_CONTACTS: "Lägg till kontakter",
+  ADD_CONTACTS: "Lägg till kontakt",
   NEW_GROUP: "Ny grupp",
   SELECT_THEME: "Välj ett tema",
   LOGIN_ID: "Inloggningsnamn",
@@ -992,7 +992,7 @@ const texts: TextTable = {
 
   SIGNED_IN_AS: "Inloggad som",
   NEW_CALL: "Nytt samtal",
-  CREATE_NEW_GROUP: "Skapa en grupp",
+  CREATE_NEW_GROUP: "Ny grupp",
   RESTORING_MEDIA_FROM_BACKUP: "Återställer media från säkerhetskopian",
   SLOW_NOTIFICATION: "Långsamma notiser",
   SLOW_NOTIFICATION_TEXT1: "Notiser kan komma sent där du är",
@@ -1733,6 +1733,7 @@ const texts: TextTable = {
   PASSWORD_NOT_CHECKED: "Ditt lösenord kunde inte kontrolleras. Frigör utrymme och försök igen.",
 
   FORWARD_TO: "Vidarebefordra till",
+  FORWARDED_TO: "Vidarebefordrat till {0}",
   SELECT_CONTACTS: "Skicka till",
   SEARCH_CONTACTS: "Sök bland kontakter",
   SEND_SEPARATELY: "Skicka var för sig",
@@ -1772,7 +1773,7 @@ const texts: TextTable = {
   CONTACTS: "Kontakter",
   CALLS: "Samtal",
   MESSAGES: "Meddelanden",
-  END_TO_END_ENCRYPTED_TEXTS_CALLS: "Totalsträckskrypterade texter mellan två personer",
+  END_TO_END_ENCRYPTED_TEXTS_CALLS: "Totalsträckskrypterade texter och samtal mellan två personer",
   SAFARI_TAB_IS_ERASED:
     "Safari kan radera det som en flik lagrar, även dina chattar, efter sju dagar utan besök. En app som du har lagt till får vara i fred, men chattar som börjat här följer inte med dit.",
   ADD_TO_HOME_SCREEN_FIRST: "Lägg först till Yarvo på hemskärmen",

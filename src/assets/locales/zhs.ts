@@ -474,8 +474,8 @@ const texts: TextTable = {
 
   ADD: "添加",
   ADD_CONTACT_BY_QR_SCAN: "扫描二维码",
-  ADD_CONTACT_MANUALLY: "通过 Quon 添加",
-  ADD_NEW_CONTACTS: "添加新联系人",
+  ADD_CONTACT_MANUALLY: "添加联系人",
+  ADD_NEW_CONTACTS: "添加联系人",
   ADD_QUON_MANUALLY: "输入 Quon",
   ADD_TO_CONTACT: "通过 Quon 添加",
   ADD_WITH_QR: "二维码",
@@ -541,7 +541,7 @@ const texts: TextTable = {
   YES: "是",
   NO: "否",
   BLOCK: "拉黑",
-  ARE_YOU_SURE_YOU_WANT_TO_BLOCK_THIS_USER: "要拉黑此人吗？",
+  ARE_YOU_SURE_YOU_WANT_TO_BLOCK_THIS_USER: "要拉黑 {0} 吗？",
   ARE_YOU_SURE_YOU_WANT_TO_UNBLOCK: "要取消拉黑 {0} 吗？",
   ALERT_USER_BLOCKED_SUCCESS: "已拉黑。对方无法再给你发消息或打电话。",
   FRIEND_ALREADY_IN_BLOCKED_LIST: "你已拉黑此人。请先取消拉黑。",
@@ -946,7 +946,7 @@ const texts: TextTable = {
 
   SIGNED_IN_AS: "当前登录账号",
   NEW_CALL: "新通话",
-  CREATE_NEW_GROUP: "创建群聊",
+  CREATE_NEW_GROUP: "新建群聊",
   RESTORING_MEDIA_FROM_BACKUP: "正在从备份恢复媒体",
   SLOW_NOTIFICATION: "慢速通知",
   SLOW_NOTIFICATION_TEXT1: "你所在地区的通知可能会延迟",
@@ -1643,6 +1643,7 @@ const texts: TextTable = {
   PASSWORD_NOT_CHECKED: "无法核对密码。请清理一些空间后重试。",
 
   FORWARD_TO: "转发给",
+  FORWARDED_TO: "已转发给{0}",
   SELECT_CONTACTS: "发送给",
   SEARCH_CONTACTS: "搜索联系人",
   SEND_SEPARATELY: "分别发送",
@@ -1681,7 +1682,7 @@ const texts: TextTable = {
   CONTACTS: "联系人",
   CALLS: "通话",
   MESSAGES: "消息",
-  END_TO_END_ENCRYPTED_TEXTS_CALLS: "一对一消息端到端加密",
+  END_TO_END_ENCRYPTED_TEXTS_CALLS: "一对一消息和通话端到端加密",
   SAFARI_TAB_IS_ERASED:
     "如果七天没有访问，Safari 可能会清除标签页保存的内容，包括你的聊天。添加的应用不受影响，但在这里开始的聊天不会转移过去。",
   ADD_TO_HOME_SCREEN_FIRST: "先把 Yarvo 添加到主屏幕",

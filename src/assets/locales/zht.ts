@@ -476,7 +476,7 @@ const texts: TextTable = {
 
   ADD: "新增",
   ADD_CONTACT_BY_QR_SCAN: "掃描 QR 碼",
-  ADD_CONTACT_MANUALLY: "以 Quon 新增",
+  ADD_CONTACT_MANUALLY: "新增聯絡人",
   ADD_NEW_CONTACTS: "新增聯絡人",
   ADD_QUON_MANUALLY: "輸入 Quon",
   ADD_TO_CONTACT: "以 Quon 新增",
@@ -543,7 +543,7 @@ const texts: TextTable = {
   YES: "是",
   NO: "否",
   BLOCK: "封鎖",
-  ARE_YOU_SURE_YOU_WANT_TO_BLOCK_THIS_USER: "要封鎖此人嗎？",
+  ARE_YOU_SURE_YOU_WANT_TO_BLOCK_THIS_USER: "要封鎖 {0} 嗎？",
   ARE_YOU_SURE_YOU_WANT_TO_UNBLOCK: "要解除封鎖 {0} 嗎？",
   ALERT_USER_BLOCKED_SUCCESS: "已封鎖。對方不能再傳訊息或致電給你。",
   FRIEND_ALREADY_IN_BLOCKED_LIST: "你已封鎖此人。請先解除封鎖。",
@@ -948,7 +948,7 @@ const texts: TextTable = {
 
   SIGNED_IN_AS: "目前登入的帳戶",
   NEW_CALL: "新通話",
-  CREATE_NEW_GROUP: "建立群組",
+  CREATE_NEW_GROUP: "新群組",
   RESTORING_MEDIA_FROM_BACKUP: "正在從備份還原媒體",
   SLOW_NOTIFICATION: "慢速通知",
   SLOW_NOTIFICATION_TEXT1: "你所在地區的通知可能會延遲",
@@ -1644,6 +1644,7 @@ const texts: TextTable = {
   PASSWORD_NOT_CHECKED: "無法核對密碼。請騰出一些空間，然後再試。",
 
   FORWARD_TO: "轉發給",
+  FORWARDED_TO: "已轉發給{0}",
   SELECT_CONTACTS: "傳送給",
   SEARCH_CONTACTS: "搜尋聯絡人",
   SEND_SEPARATELY: "分別傳送",
@@ -1682,7 +1683,7 @@ const texts: TextTable = {
   CONTACTS: "聯絡人",
   CALLS: "通話",
   MESSAGES: "訊息",
-  END_TO_END_ENCRYPTED_TEXTS_CALLS: "一對一訊息端對端加密",
+  END_TO_END_ENCRYPTED_TEXTS_CALLS: "一對一訊息與通話端對端加密",
   SAFARI_TAB_IS_ERASED:
     "如果七天沒有瀏覽，Safari 可能會清除分頁儲存的內容，包括你的對話。已加入的應用程式不受影響，但在這裏開始的對話不會轉移過去。",
   ADD_TO_HOME_SCREEN_FIRST: "請先把 Yarvo 加至主畫面",

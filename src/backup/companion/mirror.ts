@@ -87,7 +87,7 @@ async function hasRoom(account: string): Promise<boolean> {
 /** Resolves with the lines of the change journal that the snapshot contains. */
 async function writeDatabase({ account, folder, entries }: Mirror): Promise<number | undefined> {
   const snapshot = await buildBackupDatabase(account);
-  if (!snapshot) return undefined;
+  if (typeof snapshot !== "object") return undefined;
   const database = `${folder}/${BACKUP_DB_OBJECT}`;
   await device.files.copy(snapshot.path, database);
   // All changes so far are in the snapshot.

@@ -1,12 +1,7 @@
-import {
-  type BackupPhone,
-  openBackupPhone,
-  signInOn,
-  signInOnNewPhone,
-} from "@testing/phones/backup";
+import { type BackupPhone, openBackupPhone, signInOnNewPhone } from "@testing/phones/backup";
 import { eventually } from "@testing/phones/chatting";
 import { openServer } from "@testing/phones/messenger";
-import { dropRequests } from "@testing/phones/signIn";
+import { dropRequests, signInOn } from "@testing/phones/signIn";
 import { expect, test } from "vitest";
 import { createPinPair } from "@/api/pinPair";
 import { passwordDigest } from "@/wire/digest";
@@ -89,7 +84,7 @@ test("a phone whose key was replaced on another one backs up with the new key al
   expect(await second.completePhraseSetup(ada.userNumber, words)).toBe(true);
   expect(keyOn(second)).not.toBe(key);
 
-  await signInOn(ada, ada, ada.pin);
+  await signInOn(ada, ada);
   expect(keyOn(ada)).toBe(keyOn(second));
 });
 

@@ -3,7 +3,7 @@ import type { TestServer } from "@testing/network/server";
 import { type BackupPhone, backUp, signInOnNewPhone, switchOn } from "@testing/phones/backup";
 import { eventually } from "@testing/phones/chatting";
 import { adaWhoKeeps, filesOn, keep, ownChatOf } from "@testing/phones/ownFiles";
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { isMediaMissingFromBackup } from "@/core/helpers/content";
 
 const objectsOf = (server: TestServer, { userNumber }: BackupPhone) =>
@@ -90,6 +90,29 @@ test("a damaged file and a missing one cost themselves alone, and what passes co
   device.setConnected(true);
   await eventually(phone.isMediaRestorePending).toBe(false);
   expect([await filesOn(phone), await givenUpOn(phone)]).toEqual([sound, ["1001", "1002"]]);
+});
+
+test("not every file of years finds out for itself that the line is dead", async () => {
+  const names = Array.from({ length: 20 }, (_, at) => String(1001 + at));
+  const { server, ada } = await adaWhoKeeps(
+    Object.fromEntries(names.map((id) => [id, { type: "voice", content: `Yarvo/${id}.m4a` }])),
+  );
+  await switchOn(ada);
+  await backUp(ada);
+  const phone = await signInOnNewPhone(server, ada, ada.pin);
+  const { backupFiles } = phone.device;
+  const fetching = vi.spyOn(backupFiles, "downloadBackupFile");
+  phone.device.setNetwork({ type: "cellular" });
+  expect(await phone.restoreFromActiveSource()).toBe(true);
+  await eventually(phone.isMediaRestoreRunning).toBe(false);
+  phone.device.setNetwork({});
+  fetching.mockClear().mockResolvedValue({ status: "failed", data: "no connection" });
+  expect(await phone.startMediaRestore(phone.userNumber)).toBe(true);
+  expect(fetching.mock.calls.length).toBeLessThan(names.length);
+  expect([phone.isMediaRestorePending(), await givenUpOn(phone)]).toEqual([true, []]);
+  fetching.mockRestore();
+  expect(await phone.startMediaRestore(phone.userNumber)).toBe(true);
+  expect(await filesOn(phone)).toEqual(await filesOn(ada));
 });
 
 test("files wait for Wi-Fi, and what a kill has left goes up at the next start", async () => {

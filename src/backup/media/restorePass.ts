@@ -6,6 +6,7 @@ import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import { device } from "@/device";
+import { parentOf } from "@/device/shared/files";
 import { readLiving } from "@/messaging/media/erasure";
 import type { MessageKey } from "@/wire/records/message";
 import { accountSwitchedAway } from "../account";
@@ -27,9 +28,10 @@ import { getMediaRestoreProgress, publishMediaProgress } from "./restoreProgress
 import { selectEligibleMedia } from "./rows";
 
 const MEDIA_RESTORE_CONCURRENCY = 3;
-const LOOKS_AT_ONCE = 20;
 /** So many containers of another key and none of ours: the key may be what is wrong. */
 const ENOUGH_OF_ANOTHER_KEY = 3;
+/** The line is dead, or the server: thousands of files would each find that out. */
+const FAILURES_IN_A_ROW = 10;
 const WEEK_MS = 7 * 24 * 60 * 60 * 1000;
 
 export interface MediaRestoreCounts {
@@ -59,11 +61,14 @@ async function findMissing(account: string): Promise<{ missing: WantedFile[]; pr
       wanted.set(file.remoteName, entry);
     }
   }
-  const missing = new Set(wanted.values());
-  await runWithConcurrency([...missing], LOOKS_AT_ONCE, async (file) => {
-    if (await device.files.exists(file.localPath)) missing.delete(file);
-  });
-  return { missing: [...missing], present: wanted.size - missing.size };
+  const files = [...wanted.values()];
+  const folders = new Set(files.map(({ localPath }) => parentOf(localPath)));
+  const present = new Set<string>();
+  for (const folder of folders) {
+    for (const name of await device.files.names(folder)) present.add(`${folder}/${name}`);
+  }
+  const missing = files.filter(({ localPath }) => !present.has(localPath));
+  return { missing, present: files.length - missing.length };
 }
 
 /** Its messages may have been erased while it was on the way. */
@@ -121,6 +126,8 @@ const mayFetch = async (account: string, { vemmoFolder }: MediaSource): Promise<
 
 async function restoreMissing({ account, source, key, onStep }: Pass): Promise<MediaRestoreCounts> {
   const { signal } = new AbortController();
+  // What an erasure has still to delete may lie where these are to come back.
+  await dbService.deleteNotedFiles();
   const [{ missing, present }, containers] = await Promise.all([
     findMissing(account),
     listContainers(account, source, signal),
@@ -150,13 +157,16 @@ async function restoreMissing({ account, source, key, onStep }: Pass): Promise<M
     "disk full": 0,
   };
   let hasStopped = false;
+  let failuresInARow = 0;
   await runWithConcurrency(wanted, MEDIA_RESTORE_CONCURRENCY, async (file) => {
     hasStopped ||= isPointless(account, tally) || accountSwitchedAway(account);
+    hasStopped ||= failuresInARow >= FAILURES_IN_A_ROW;
     hasStopped ||= !(await mayFetch(account, source));
     if (hasStopped) return;
     const outcome = await fetchMediaFile(file, source, key, account, signal);
     outcomes.set(file, outcome);
     tally[outcome] += 1;
+    failuresInARow = outcome === "failed" ? failuresInARow + 1 : 0;
     if (outcome === "restored") {
       await show(file, account);
       await noteInMediaLedger(account, file.remoteName, "done");

@@ -1,11 +1,6 @@
-import {
-  backUp,
-  backupFriends,
-  signInOn,
-  signInOnNewPhone,
-  switchOn,
-} from "@testing/phones/backup";
+import { backUp, backupFriends, signInOnNewPhone, switchOn } from "@testing/phones/backup";
 import { chatOf, eventually, say } from "@testing/phones/chatting";
+import { signInOn } from "@testing/phones/signIn";
 import { expect, test, vi } from "vitest";
 
 test("a purge that had to wait spares the backup that was made since, on whichever phone", async () => {
@@ -57,7 +52,7 @@ test("a purge that had to wait spares the backup that was made since, on whichev
   await eventually(() => second.isRestoreInFlight()).toBe(false);
   await backUp(second);
   const newer = stored();
-  await signInOn(ada, ada, ada.pin);
+  await signInOn(ada, ada);
   const overtaken = owed();
   await retryAll();
   expect(owed()).toEqual([]);

@@ -6,11 +6,11 @@ import {
   backUp,
   backupFriends,
   reaching,
-  signInOn,
   signInOnNewPhone,
   switchOn,
 } from "@testing/phones/backup";
 import { eventually, say, textsOf } from "@testing/phones/chatting";
+import { signInOn } from "@testing/phones/signIn";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { delay } from "@/core/async/deadline";
 
@@ -51,12 +51,11 @@ async function selfDestruct({ server, ada }: Scene): Promise<void> {
 }
 
 async function selfDestructOffline(phone: BackupPhone): Promise<void> {
-  const { userNumber, pin } = phone;
   await phone.goOffline();
-  await phone.applySelfDestruct(3600, userNumber);
+  await phone.applySelfDestruct(3600, phone.userNumber);
   await eventually(() => phone.backupPrefs.pendingPurges.get()).toHaveLength(1);
   phone.line.restore();
-  await signInOn(phone, phone, pin);
+  await signInOn(phone, phone);
   expect(phone.moves.at(-1)).toMatchObject({ routeName: "messages" });
 }
 
@@ -246,7 +245,7 @@ test.each(Object.entries(FAREWELLS))(
     expect(await textsOf(old, ben)).toEqual([]);
     await eventually(() => old.backupPrefs.pendingPurges.get()).toHaveLength(1);
 
-    await signInOn(old, old, pin);
+    await signInOn(old, old);
     expect(old.moves.at(-1)).toMatchObject({ routeName: "RestoreBackupScreen" });
     expect(await old.restoreFromActiveSource()).toBe(true);
     expect(await textsOf(old, ben)).toEqual(["from the old phone", "from the new phone"]);

@@ -31,7 +31,8 @@ const addChat = (chatId: string) =>
 
 async function snapshotOf(account: string): Promise<Blob> {
   const snapshot = await buildBackupDatabase(account);
-  const content = await phone.files.read(snapshot?.path ?? "");
+  if (typeof snapshot !== "object") throw new Error("There is no snapshot");
+  const content = await phone.files.read(snapshot.path);
   await pruneOldBackups(account);
   return content;
 }

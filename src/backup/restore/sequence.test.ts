@@ -96,7 +96,8 @@ async function backUp(phone: Phone): Promise<void> {
   const message = { conversationId: CHAT, created: "1", time: "1", type: "text", user: "2" };
   await phone.dbService.addMessage({ ...message, content: "hello" });
   const snapshot = await phone.buildBackupDatabase(phone.userNumber);
-  expect(await phone.uploadBackupFile(snapshot?.path ?? "", phone.userNumber)).toBeDefined();
+  if (typeof snapshot !== "object") throw new Error("There is no snapshot");
+  expect(await phone.uploadBackupFile(snapshot.path, phone.userNumber)).toBeDefined();
   await phone.dbService.deleteAllMessage();
 }
 

@@ -1,4 +1,3 @@
-import { prefs } from "@/core/prefs";
 import { backupPrefs } from "@/core/prefs/backupPrefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
@@ -28,8 +27,6 @@ export async function restoreStagedDatabase(
     // This clock may lag behind the server's, which says when the backup was stored.
     const storedAt = backupPrefs.othersBackupAt.of(account).get();
     backupPrefs.restoredAt.of(account).set(Math.max(storedAt, getAccurateTime()));
-    // The picture tour is for newcomers.
-    prefs.WHAT_NEW_22_MODAL.set(true);
     await setRestoreState(account, "media");
     onStep({ phase: "database", current: 1, total: 1 });
     onStep({ phase: "done", current: 1, total: 1 });

@@ -3,13 +3,12 @@ import {
   backUp,
   backupFriends,
   reaching,
-  signInOn,
   signInOnNewPhone,
   switchOn,
 } from "@testing/phones/backup";
 import { eventually, say, textsOf } from "@testing/phones/chatting";
 import { befriend } from "@testing/phones/messenger";
-import { dropRequests } from "@testing/phones/signIn";
+import { dropRequests, signInOn } from "@testing/phones/signIn";
 import { expect, test } from "vitest";
 import type { BackupRunPhase } from "../backupState";
 
@@ -77,7 +76,7 @@ test("a backup that was restored isn't offered again when its account returns to
   expect(await phone.restoreFromActiveSource()).toBe(true);
   for (const account of [ben, ada]) {
     await phone.signoutProcess();
-    await signInOn(phone, account, account.pin);
+    await signInOn(phone, account);
     expect(phone.moves.at(-1)).toMatchObject({ routeName: "messages" });
   }
   expect(await textsOf(phone, ben)).toEqual(["first"]);
@@ -91,14 +90,14 @@ test("what one phone switches off, and on again, is so when the account returns 
   expect(await phone.saveBackupSettings({ isEnabled: false })).toBe(true);
   expect(await phone.switchBackupDestination(userNumber, "none")).toMatchObject({ ok: true });
 
-  await signInOn(ada, ada, ada.pin);
+  await signInOn(ada, ada);
   ada.setLastBackupAt(0);
   expect(await ada.runBackupIfDue("app-active")).toBe(false);
   expect(stored()).toBeNull();
 
   expect(await ada.saveBackupSettings({ isEnabled: true })).toBe(true);
   expect(await ada.switchBackupDestination(userNumber, "cloud")).toMatchObject({ ok: true });
-  await signInOn(phone, ada, ada.pin);
+  await signInOn(phone, ada);
   expect([phone.isBackupEnabled(), phone.getBackupDestination()]).toEqual([true, "cloud"]);
 });
 

@@ -111,7 +111,7 @@ async function storeSnapshot(run: Run): Promise<BackupSnapshot | BackupOutcome> 
   setRunPhase(account, "database");
   report({ phase: "database", current: 0, total: 1 });
   const snapshot = await buildBackupDatabase(account);
-  if (!snapshot) return "failed";
+  if (typeof snapshot !== "object") return snapshot ?? "failed";
   if (accountSwitchedAway(account)) {
     qlog(`backup run(${source}): ABORTED — the account changed during the build`);
     return "account-changed";

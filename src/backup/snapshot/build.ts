@@ -8,6 +8,7 @@ import { logFailure } from "@/core/debugLog";
 import { getAccurateTime } from "@/core/time/clock";
 import { getDB } from "@/db/engine/connection";
 import { type DatabaseConnection, device, type SqlStatement } from "@/device";
+import { isDiskFull } from "@/device/errors";
 import { countJournalLines } from "../journal";
 import { getBackupSecretKey } from "../keys/secretKey";
 import { qlog } from "../log";
@@ -167,8 +168,10 @@ async function build(account: string, key: string): Promise<BackupSnapshot> {
   }
 }
 
-/** `undefined` when it could not be built. */
-export async function buildBackupDatabase(account: string): Promise<BackupSnapshot | undefined> {
+/** `undefined` when it could not be built for another reason than a full phone. */
+export async function buildBackupDatabase(
+  account: string,
+): Promise<BackupSnapshot | "no-space" | undefined> {
   const key = getBackupSecretKey(account);
   if (!key) return undefined;
   qlog("buildBackupDatabase: START", { account });
@@ -177,7 +180,7 @@ export async function buildBackupDatabase(account: string): Promise<BackupSnapsh
   } catch (error) {
     logFailure("Building the snapshot", error);
     await pruneOldBackups(account);
-    return undefined;
+    return isDiskFull(error) ? "no-space" : undefined;
   }
 }
 

@@ -1,14 +1,12 @@
 import { useOwnRecord } from "@/core/corvel";
 import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
-import { textWithOwnCode } from "@/services/links/sharing";
 import { initialOf, smallPictureOf } from "@/ui/kit/avatar/avatarRules";
 import { useImageSource } from "@/ui/kit/avatar/useImageSource";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
-import { formatNumber } from "@/wire/numbers";
 import { CodePage } from "./card/CodePage";
-import { PassOnButtons, QrCard, useCardPicture } from "./card/QrCard";
+import { OwnCard } from "./card/OwnCard";
 import { useOwnLink } from "./useOwnLink";
 
 declare module "@/core/modals" {
@@ -20,36 +18,18 @@ declare module "@/core/modals" {
 /** One's own card with one's picture on it. */
 export function NumberCardModal() {
   const user = useOwnRecord();
-  const { link, failure } = useOwnLink();
-  const name = user.userName ?? "";
-  const quon = formatNumber(user.userNumber ?? "");
+  const ownLink = useOwnLink();
   const { source, isLoading } = useImageSource(smallPictureOf(user));
-  const picture = useCardPicture({
-    link: isLoading ? "" : link,
-    portrait: { source, initial: initialOf({ userAlias: name }) },
-    name,
-    quon,
-  });
+  const portrait = { source, initial: initialOf({ userAlias: user.userName ?? "" }) };
   return (
     <Screen>
       <SettingHeaderComponent
         title={translateText("QUON_CARD")}
         showTradeMark
-        showText
-        leftText={translateText("BACK")}
         onBack={() => emitModalData("numberCardModal", false)}
       />
       <CodePage>
-        <QrCard
-          picture={picture}
-          label={translateText("QR_CODE_OF", name, quon)}
-          failure={failure}
-        />
-        <PassOnButtons
-          picture={picture}
-          fileName={`Yarvo_card_${user.userNumber}`}
-          text={textWithOwnCode(link)}
-        />
+        <OwnCard {...ownLink} top={isLoading ? undefined : { portrait }} fileName="Yarvo_card" />
       </CodePage>
     </Screen>
   );

@@ -2,7 +2,6 @@ import { useState } from "react";
 import { useOwnRecord } from "@/core/corvel";
 import { emitModalData } from "@/core/modals";
 import { translateText } from "@/core/texts";
-import { textWithOwnCode } from "@/services/links/sharing";
 import { attempt } from "@/ui/kit/attempt";
 import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
@@ -12,10 +11,9 @@ import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useCountdown } from "@/ui/kit/useCountdown";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
-import { formatNumber } from "@/wire/numbers";
 import { openQrCamera } from "../add/ways";
 import { CodePage } from "./card/CodePage";
-import { PassOnButtons, QrCard, useCardPicture } from "./card/QrCard";
+import { OwnCard } from "./card/OwnCard";
 import { resetLink, resetTimeOf } from "./ownLink";
 import styles from "./qr.module.css";
 import { useOwnLink } from "./useOwnLink";
@@ -55,9 +53,6 @@ function ResetButton({ resetTime }: { resetTime: number }) {
 export function QrCode({ params }: ScreenProps<"QrCode">) {
   const user = useOwnRecord();
   const { link, failure } = useOwnLink();
-  const quon = formatNumber(user.userNumber ?? "");
-  const name = user.userName ?? "";
-  const picture = useCardPicture({ link, title: "Yarvo", name, quon });
   const leave = useLeave();
   return (
     <Screen>
@@ -71,16 +66,7 @@ export function QrCode({ params }: ScreenProps<"QrCode">) {
         )}
       </SettingHeaderComponent>
       <CodePage>
-        <QrCard
-          picture={picture}
-          label={translateText("QR_CODE_OF", name, quon)}
-          failure={failure}
-        />
-        <PassOnButtons
-          picture={picture}
-          fileName={`Yarvo_QR_${user.userNumber}`}
-          text={textWithOwnCode(link)}
-        >
+        <OwnCard link={link} failure={failure} top={{ title: "Yarvo" }} fileName="Yarvo_QR">
           {params?.isFromHomeScreen && (
             <div className={styles.onward}>
               <AppButton variant="soft" iconName="Scan-01" onClick={openQrCamera}>
@@ -89,7 +75,7 @@ export function QrCode({ params }: ScreenProps<"QrCode">) {
               <small>{translateText("TO_ADD_A_CONTACT")}</small>
             </div>
           )}
-        </PassOnButtons>
+        </OwnCard>
         {link && <ResetButton resetTime={resetTimeOf(user)} />}
       </CodePage>
     </Screen>

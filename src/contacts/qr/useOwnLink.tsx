@@ -7,7 +7,7 @@ import { AppButton } from "@/ui/kit/buttons/AppButton";
 import { obtainLink } from "./ownLink";
 import styles from "./qr.module.css";
 
-interface OwnLink {
+export interface OwnLink {
   /** Empty until there is one. */
   link: string;
   /** To show in place of the code when there will be none. */

@@ -3,10 +3,12 @@ import { alertService } from "@/core/alerts";
 import { emitModalData, type PropsOfModal } from "@/core/modals";
 import { navigationEmit } from "@/core/navigation";
 import { translateText } from "@/core/texts";
+import { dbService } from "@/db";
 import { justBlockUser } from "@/messaging/control/friends/blocking";
 import { createChatID } from "@/messaging/friends/lookup";
 import { removeFriend } from "@/services/contacts/removal";
 import { withMainSpinner } from "@/services/device/spinner";
+import { formatNumber } from "@/wire/numbers";
 import type { ChatDetails } from "@/wire/records/conversation";
 
 const closeSheet = () => emitModalData("MessageReportModal", false);
@@ -87,8 +89,9 @@ export function reportGroup({ chatId, creator, groupName }: ChatDetails): void {
 }
 
 export async function askToBlock(userNumber: string): Promise<void> {
+  const name = dbService.getFriendInPreferences(userNumber)?.userName || formatNumber(userNumber);
   const isWanted = await alertService.ask({
-    message: translateText("ARE_YOU_SURE_YOU_WANT_TO_BLOCK_THIS_USER"),
+    message: translateText("ARE_YOU_SURE_YOU_WANT_TO_BLOCK_THIS_USER", name),
     confirmText: translateText("BLOCK"),
     style: "destructive",
   });

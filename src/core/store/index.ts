@@ -1,6 +1,6 @@
 export * from "./actions";
 export * from "./appStore";
-export { sayNews } from "./news";
+export { sayNews, sayUntilClosed } from "./news";
 export type { AppStoreState } from "./reducers";
 export { syncLoadingState } from "./syncLoadingState";
 export * from "./types";

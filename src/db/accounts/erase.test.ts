@@ -136,6 +136,19 @@ test.each<[string, () => Promise<unknown>]>([
   expect(filesHolding(phone, key, words)).toEqual([]);
 });
 
+test("a disk that the copies have filled can still be cleared", async () => {
+  await storeMessage(ME, getAccurateTime() - HOUR_MS);
+  await copyDbFile(await getDB());
+  const remove = phone.database.remove.bind(phone.database);
+  vi.spyOn(phone.database, "remove").mockImplementation(async (name) => {
+    await remove(name);
+    phone.setDiskFull(false);
+  });
+  phone.setDiskFull(true);
+  await expect(storeMessage(ME, getAccurateTime())).rejects.toThrow("full");
+  expect(await dbService.purgeMessages(ME, 60)).toHaveLength(1);
+});
+
 test("an erased message takes along the copies that hold it, and no older one", async () => {
   const chatId = createChatID(ME, FRIEND);
   const [before, after] = [getAccurateTime() - HOUR_MS, getAccurateTime() + HOUR_MS];

@@ -1,11 +1,12 @@
 import { logFailure } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
 import type { DatabaseConnection, SqlParam, SqlResult, SqlRow, SqlStatement } from "@/device";
-import { DatabaseOpenError } from "@/device/errors";
+import { DatabaseOpenError, isDiskFull } from "@/device/errors";
 import type { Row, TableName } from "../schema/catalogue";
 import { addMissingColumns, isRepairable } from "../schema/repair";
 import { type Commit, gather, openCommit } from "./commit";
 import { getDB, replace } from "./connection";
+import { discardCopies } from "./copies";
 import { shouldSaveThisChange } from "./journalRules";
 import {
   deleteStatement,
@@ -21,18 +22,30 @@ import { recordTiming } from "./timing";
 export type StatementMode = "READ" | "WRITE";
 type Params = readonly SqlParam[];
 
+interface Purpose {
+  readOnly?: boolean | undefined;
+  /** It takes messages away. */
+  clears?: boolean;
+}
+
+const clears = ({ sql }: SqlStatement) => sql.startsWith("DELETE FROM messages");
+
 /** Gives the connection on which what has failed can be tried once more, or throws the failure. */
 async function recover(
   error: unknown,
   connection: DatabaseConnection,
-  isRead: boolean | undefined,
+  purpose: Purpose,
 ): Promise<DatabaseConnection> {
   if (error instanceof DatabaseOpenError) {
     const reopened = await replace(connection);
     // Nobody knows whether a write came through that was under way as the engine stopped.
-    if (isRead || error.reason === "closed") return reopened;
+    if (purpose.readOnly || error.reason === "closed") return reopened;
   } else if (isRepairable(error)) {
     await addMissingColumns(connection);
+    return connection;
+  } else if (purpose.clears && isDiskFull(error)) {
+    // Even a deletion needs room, or a full disk could never be cleared. The copies make way.
+    await discardCopies();
     return connection;
   }
   throw error;
@@ -40,13 +53,14 @@ async function recover(
 
 /** Tasks wait on the one connection promise, so they reach the engine in the order of their calls. */
 function enqueueQuery<T>(
-  { sql, readOnly }: SqlStatement,
+  sql: string,
+  purpose: Purpose,
   task: (connection: DatabaseConnection) => Promise<T>,
 ): Promise<T> {
   return getDB().then(async (connection) => {
     const started = performance.now();
     const result = await task(connection).catch(async (error: unknown) =>
-      task(await recover(error, connection, readOnly)),
+      task(await recover(error, connection, purpose)),
     );
     recordTiming(sql, started);
     return result;
@@ -60,16 +74,20 @@ function journal(mode: StatementMode, sql: string, params: Params): void {
 
 async function runTogether(statements: readonly SqlStatement[]): Promise<SqlResult[]> {
   const [first] = statements;
-  return first
-    ? enqueueQuery({ sql: first.sql }, (connection) => connection.transaction(statements))
-    : [];
+  if (!first) return [];
+  return enqueueQuery(first.sql, { clears: statements.some(clears) }, (connection) =>
+    connection.transaction(statements),
+  );
 }
 
 function runOne<Result>(statement: SqlStatement): Promise<SqlResult<Result>> {
   const joined = openCommit()?.join([statement]);
   // Only the caller knows which columns its statement selects.
   if (joined) return joined.then(([result]) => result as SqlResult<Result>);
-  return enqueueQuery(statement, (connection) => connection.execute<Result>(statement));
+  const purpose = { readOnly: statement.readOnly, clears: clears(statement) };
+  return enqueueQuery(statement.sql, purpose, (connection) =>
+    connection.execute<Result>(statement),
+  );
 }
 
 /** Runs one statement, in a commit of its own unless one is open. They run in call order. */

@@ -4,30 +4,29 @@ interface Started {
   end(): void;
 }
 
-/** Workers take a while to start, so one may be started before its task is there. It waits for so long. */
+/**
+ * Workers take a while to start, so one may be started before its task is there, and one that is done
+ * may be given back for the next. Each waits for so long.
+ */
 export function createSpare<Worker extends Started>(start: () => Worker, lifeMs: number) {
-  let spare: Worker | undefined;
+  const spares: Worker[] = [];
   let expiry: ReturnType<typeof setTimeout>;
 
-  function drop(): void {
+  function keep(worker: Worker): void {
+    spares.push(worker);
     clearTimeout(expiry);
-    spare?.end();
-    spare = undefined;
+    expiry = setTimeout(() => {
+      for (const spare of spares.splice(0)) spare.end();
+    }, lifeMs);
   }
 
-  return {
-    getReady(): void {
-      if (spare?.hasFailed()) drop();
-      spare ??= start();
-      clearTimeout(expiry);
-      expiry = setTimeout(drop, lifeMs);
-    },
-    take(): Worker {
-      if (spare?.hasFailed()) drop();
-      const worker = spare ?? start();
-      clearTimeout(expiry);
-      spare = undefined;
-      return worker;
-    },
-  };
+  function take(): Worker {
+    for (let spare = spares.pop(); spare; spare = spares.pop()) {
+      if (!spare.hasFailed()) return spare;
+      spare.end();
+    }
+    return start();
+  }
+
+  return { take, giveBack: keep, getReady: () => keep(take()) };
 }

@@ -12,6 +12,8 @@ export interface EngineStorage {
   files: PlainFiles;
   /** Called before a request that may create files. */
   makeRoom?(): Promise<void>;
+  /** Called after a request that may have emptied files. */
+  letGo?(): Promise<void>;
 }
 
 const CREATES_FILES: ReadonlySet<EngineRequest["op"]> = new Set([
@@ -103,11 +105,16 @@ export function createEngineHost(storage: EngineStorage): SendToEngine {
   }
 
   async function answer(request: EngineRequest): Promise<EngineReply> {
+    // A copy that fails has filled a file too.
+    let emptiesFiles = request.op === "copy" || request.op === "copyTo";
     try {
       if (CREATES_FILES.has(request.op)) await storage.makeRoom?.();
+      if (request.op === "remove") emptiesFiles = Boolean(shelf.size(request.name));
       return await perform(request);
     } catch (error) {
       return { failure: packFailure(error) };
+    } finally {
+      if (emptiesFiles) await storage.letGo?.();
     }
   }
 

@@ -12,6 +12,7 @@ declare module "@journeyapps/wa-sqlite/src/examples/AccessHandlePoolVFS.js" {
     getSize(): number;
     getCapacity(): number;
     addCapacity(files: number): Promise<number>;
+    removeCapacity(count: number): Promise<number>;
     jWrite(file: number, bytes: Uint8Array, offset: number): number;
     jTruncate(file: number, size: number): number;
     jSync(file: number, flags: number): number;

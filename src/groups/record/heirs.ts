@@ -2,7 +2,7 @@
 import { currentUserNumber } from "@/core/account";
 import { mayShowChats, subscribeToLock } from "@/core/appLock";
 import { prefs } from "@/core/prefs";
-import { appStore, sayNews } from "@/core/store";
+import { sayUntilClosed } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { dbService } from "@/db";
 
@@ -16,15 +16,6 @@ function forgetInheritance(groupId: string, account: string): void {
   const noted = prefs.INHERITED_GROUPS.of(account);
   const { [groupId]: _told, ...others } = noted.get();
   noted.set(others);
-}
-
-function sayInheritance(groupId: string, groupName: string, account: string): void {
-  const text = translateText("NOW_ADMIN_OF_GROUP", groupName);
-  const isShown = appStore
-    .getState()
-    .customToastsList.some(({ toastMessage }) => toastMessage === text);
-  if (isShown) return;
-  sayNews(text, { hideIcon: true, onClose: () => forgetInheritance(groupId, account) });
 }
 
 /**
@@ -43,7 +34,8 @@ export function greetHeir(account = currentUserNumber()): void {
   }
   for (const [groupId, name] of noted) {
     const isHere = dbService.getChatDetailsInPrefrences(groupId, account) !== null;
-    if (isHere) sayInheritance(groupId, String(name), account);
-    else forgetInheritance(groupId, account);
+    const forget = () => forgetInheritance(groupId, account);
+    if (isHere) sayUntilClosed(translateText("NOW_ADMIN_OF_GROUP", String(name)), forget);
+    else forget();
   }
 }

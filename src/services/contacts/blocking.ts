@@ -5,6 +5,7 @@ import { logFailure } from "@/core/debugLog";
 import { blockUser, storeBlock } from "@/messaging/control/friends/blocking";
 import { checkIfFriends } from "@/messaging/friends/lookup";
 import { type FriendProfile, friendProfileFrom } from "@/wire/records/friend";
+import { showMainSpinner } from "../device/spinner";
 
 /** As the server lists them; none when it can't say. */
 export async function getBlockedFriends(): Promise<{ userNumber: string; userAlias: string }[]> {
@@ -20,11 +21,13 @@ export async function getBlockedFriends(): Promise<{ userNumber: string; userAli
 /** Asks, then blocks or unblocks. Null when the person said no, or has been shown why it failed. */
 export async function toggleBlock(user: { userNumber: string }): Promise<FriendProfile | null> {
   try {
-    const outcome = await blockUser(user);
+    const outcome = await blockUser(user, { onLoading: () => showMainSpinner(true) });
     return outcome.status === "ok" ? friendProfileFrom(outcome.user) : null;
   } catch (error) {
     alertFailure("Changing a block", error);
     return null;
+  } finally {
+    showMainSpinner(false);
   }
 }
 

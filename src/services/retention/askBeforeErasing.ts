@@ -4,20 +4,24 @@ import { watchAccount } from "@/core/async/lateReplies";
 import { logFailure } from "@/core/debugLog";
 import { getAccurateTime } from "@/core/time/clock";
 import { device } from "@/device";
+import { isDiskFull } from "@/device/errors";
 import { checkClock } from "../server/maintenance";
 import { followServer } from "../session/serverCopy";
 
 /** A start may wait for it. */
 const ANSWER_WAIT_MS = 10_000;
 
-/** False when there is a line and no answer. Without a line there is nobody to ask. */
+/**
+ * False when there is a line and no answer. Without a line there is nobody to ask; and an answer that
+ * a full disk can't store is followed all the same, or a purge could never make room there.
+ */
 async function isSettled(what: string, question: Promise<void>): Promise<boolean> {
   try {
     await withDeadline(question, ANSWER_WAIT_MS, what);
     return true;
   } catch (error) {
     logFailure(what, error);
-    return !device.network.isConnected();
+    return isDiskFull(error) || !device.network.isConnected();
   }
 }
 

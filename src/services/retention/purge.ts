@@ -21,10 +21,13 @@ export async function accountsHere(): Promise<string[]> {
 
 const chosenSinceStart = new Set<string>();
 
-/** Empty for never. The first purge comes with the next start, so that the switch can be tried out. */
-export async function choosePurgeAge(account: string, age: string): Promise<void> {
+/**
+ * Empty for never. The first purge comes with the next start, so that the switch can be tried out.
+ * The server has the age by now, so it also holds on a full disk, where it is wanted most.
+ */
+export function choosePurgeAge(account: string, age: string): void {
   chosenSinceStart.add(account);
-  await prefs.PURGE_MESSAGE_ID.of(account).save(age);
+  prefs.PURGE_MESSAGE_ID.of(account).set(age);
 }
 
 function ageOf(account: string): string {

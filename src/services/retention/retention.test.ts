@@ -159,6 +159,12 @@ test("what another device gave up while this one was off erases nothing, nor whi
   await start(ada);
   expect(await textsOf(ada, ben)).toHaveLength(2);
   expect([setting("SELF_DESTRUCTION_ID"), setting("PURGE_MESSAGE_ID")]).toEqual(["", ""]);
+
+  server.store.accounts.update(ada.userNumber, { isPurge: true, purge: String(WEEK) });
+  choose("PURGE_MESSAGE_ID", WEEK);
+  vi.spyOn(ada.corvelService, "set").mockRejectedValueOnce(fullDisk);
+  await start(ada);
+  expect(await textsOf(ada, ben)).toHaveLength(1);
 });
 
 test("an account that is left before its rules are known keeps what they may no longer erase", async () => {
@@ -237,7 +243,7 @@ test("an age that is chosen while a start asks the server erases nothing before 
   await ada.goOffline();
   vi.setSystemTime(Date.now() + 15 * DAY_MS);
   const started = start(ada);
-  await ada.choosePurgeAge(ada.userNumber, String(WEEK));
+  ada.choosePurgeAge(ada.userNumber, String(WEEK));
   await started;
   expect(await textsOf(ada, ben)).toHaveLength(1);
 

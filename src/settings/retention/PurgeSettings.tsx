@@ -22,8 +22,8 @@ export function PurgeSettings() {
     const account = currentUserNumber();
     return changeSetting({
       send: () => apiService.updateUser({ purge: purge || usual, isPurge: purge !== "" }),
-      async apply() {
-        await choosePurgeAge(account, purge);
+      apply() {
+        choosePurgeAge(account, purge);
         refresh();
         inBackground("Telling the other devices", emitPurgeMessageSync(purge));
       },

@@ -60,6 +60,8 @@ function keptByQuickLogin(row: Corvel | null, { isNew }: KeySource): Corvel {
 
 function adoptPreferences(userNumber: string): void {
   prefs.REQUIRE_FRIENDS.set(true);
+  // The picture tour is for newcomers.
+  prefs.WHAT_NEW_22_MODAL.set(true);
   // Keys that have just been checked need none of the one-time change after an update.
   getNewUpdateFetchDetails(userNumber);
 }

@@ -197,11 +197,13 @@ describe("the key check", () => {
     await eventually(() => textsOf(ada, ben)).toEqual(["first"]);
     const keys = new Set([ada.publicKey]);
 
+    expect(ada.prefs.WHAT_NEW_22_MODAL.get()).toBe(false);
     let holder = ada;
     for (const phone of [{ ...(await openOtherPhone(server)), userNumber: ada.userNumber }, ada]) {
       await holder.signOut(true);
       expect(await signInOn(phone, ada)).toEqual(SIGNED_IN);
       holder = phone;
+      expect(phone.prefs.WHAT_NEW_22_MODAL.get()).toBe(true);
       const key = keyOnServer(server, ada);
       expect(phone.corvelService.get().publicKey).toBe(key);
       expect(keys).not.toContain(key);

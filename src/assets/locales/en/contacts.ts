@@ -1,8 +1,8 @@
 export const contacts = {
   ADD: "Add",
   ADD_CONTACT_BY_QR_SCAN: "Scan a QR code",
-  ADD_CONTACT_MANUALLY: "Add by Quon",
-  ADD_NEW_CONTACTS: "Add new contacts",
+  ADD_CONTACT_MANUALLY: "Add contact",
+  ADD_NEW_CONTACTS: "Add contact",
   ADD_QUON_MANUALLY: "Enter a Quon",
   ADD_TO_CONTACT: "Add by Quon",
   ADD_WITH_QR: "QR code",

@@ -2,7 +2,7 @@ export const control = {
   YES: "Yes",
   NO: "No",
   BLOCK: "Block",
-  ARE_YOU_SURE_YOU_WANT_TO_BLOCK_THIS_USER: "Block this person?",
+  ARE_YOU_SURE_YOU_WANT_TO_BLOCK_THIS_USER: "Block {0}?",
   ARE_YOU_SURE_YOU_WANT_TO_UNBLOCK: "Unblock {0}?",
   ALERT_USER_BLOCKED_SUCCESS: "Blocked. They can no longer message or call you.",
   FRIEND_ALREADY_IN_BLOCKED_LIST: "You’ve blocked this person. Unblock them first.",

@@ -67,10 +67,10 @@ export const home = {
 
   BUILD_YOUR_PRIVATE_NETWORK: "Add the people you know",
   // Also shown under the decoy PIN, where "another" would give the hidden contacts away.
-  ADD_ANOTHER_CONTACT: "Add a contact",
+  ADD_ANOTHER_CONTACT: "Add contact",
   SECURE_ENCRYPTED_GLOBAL: "No phone numbers needed",
   ADD_CONTACT: "Add contact",
-  ADD_CONTACTS: "Add contacts",
+  ADD_CONTACTS: "Add contact",
   NEW_GROUP: "New group",
   SELECT_THEME: "Choose a theme",
   LOGIN_ID: "Login ID",

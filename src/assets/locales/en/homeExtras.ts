@@ -2,7 +2,7 @@
 export const homeExtras = {
   SIGNED_IN_AS: "Logged in as",
   NEW_CALL: "New call",
-  CREATE_NEW_GROUP: "Create a group",
+  CREATE_NEW_GROUP: "New group",
 
   RESTORING_MEDIA_FROM_BACKUP: "Restoring media from your backup",
   SLOW_NOTIFICATION: "Slow notifications",

@@ -1,5 +1,6 @@
 export const share = {
   FORWARD_TO: "Forward to",
+  FORWARDED_TO: "Forwarded to {0}",
   SELECT_CONTACTS: "Send to",
   SEARCH_CONTACTS: "Search contacts",
   SEND_SEPARATELY: "Send separately",

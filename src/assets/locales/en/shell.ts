@@ -12,7 +12,7 @@ export const shell = {
   CALLS: "Calls",
   MESSAGES: "Messages",
 
-  END_TO_END_ENCRYPTED_TEXTS_CALLS: "End-to-end encrypted one-to-one texts",
+  END_TO_END_ENCRYPTED_TEXTS_CALLS: "One-to-one texts and calls, encrypted end to end",
   SAFARI_TAB_IS_ERASED:
     "Safari may erase what a tab stores, your chats too, after seven days without a visit. It leaves an added app alone, but chats begun here won’t move there.",
   ADD_TO_HOME_SCREEN_FIRST: "Add Yarvo to your Home Screen first",

@@ -23,7 +23,13 @@ async function start(): Promise<SendToEngine> {
   ]);
   const vfs = new Pool(POOL_FOLDER, sqlite);
   await vfs.isReady();
-  return createEngineHost({ sqlite, vfs, files: plainFiles, makeRoom: () => vfs.makeRoom() });
+  return createEngineHost({
+    sqlite,
+    vfs,
+    files: plainFiles,
+    makeRoom: () => vfs.makeRoom(),
+    letGo: () => vfs.letGo(),
+  });
 }
 
 raiseFailures();

@@ -27,6 +27,18 @@ export class Pool extends AccessHandlePoolVFS {
     return asResult(() => super.jSync(file, flags));
   }
 
+  /** Until an emptied file is closed, the browser counts what it has held. Never rejects. */
+  async letGo(): Promise<void> {
+    try {
+      await this.removeCapacity(this.getCapacity() - this.getSize());
+      // Now, while there is room: the next start may find none, and couldn't open the database.
+      await this.makeRoom();
+    } catch (error) {
+      // The next request that needs a file asks for room again, and says what is wrong.
+      console.warn("Files of the database were not let go", error);
+    }
+  }
+
   async makeRoom(): Promise<void> {
     const lacking = this.getSize() + SPARE_FILES - this.getCapacity();
     if (lacking > 0) await this.addCapacity(lacking);

@@ -13,6 +13,8 @@ import { onWorkerFailure } from "../workerFailures";
 
 /** What a worker leaves behind is freed only with the worker, so each does this much and ends. */
 const CHUNKS_PER_WORKER = 64;
+/** Starting one costs more than a photo, so until it has written so much it takes another task. */
+const LASTS_FOR_BYTES = 4 * 1024 * 1024;
 
 /** Its script is fetched at first use, over a line that may have died. */
 const START_DEADLINE_MS = 30_000;
@@ -20,7 +22,8 @@ const SPARE_LIFE_MS = 10_000;
 
 export type Task = Stretch | DownloadJob;
 export type Failure = { reason: TransferFailure } | { name: string; message: string };
-export type Report = "started" | { share: number } | { failure: Failure | undefined };
+export type Outcome = { writtenBytes: number } | { failure: Failure };
+export type Report = "started" | { share: number } | Outcome;
 
 function errorOf(failure: Failure): Error {
   return "reason" in failure
@@ -28,25 +31,25 @@ function errorOf(failure: Failure): Error {
     : new DOMException(failure.message, failure.name);
 }
 
-/** Starts a worker now, for one task. */
+/** Starts a worker now, for one task after the other. */
 function startWorker() {
   const worker = new Worker(new URL("./transfer.worker.ts", import.meta.url), { type: "module" });
   let hear = (_share: number) => {};
-  let hasFailed = false;
-  let overdue: ReturnType<typeof setTimeout>;
-  const answer = new Promise<Failure | undefined>((resolve) => {
-    overdue = setTimeout(() => resolve({ reason: "stalled" }), START_DEADLINE_MS);
-    onWorkerFailure(worker, () => resolve({ reason: "broken" }));
-    worker.onmessage = ({ data }: MessageEvent<Report>) => {
-      if (data === "started") clearTimeout(overdue);
-      else if ("share" in data) hear(data.share);
-      else resolve(data.failure);
-    };
-  });
+  let settle = (_outcome: Outcome) => {};
+  let writtenBytes = 0;
+  let breakdown: { failure: Failure } | undefined;
 
-  void answer.then((failure) => {
-    hasFailed = failure !== undefined;
-  });
+  function breakDown(reason: TransferFailure): void {
+    breakdown ??= { failure: { reason } };
+    settle(breakdown);
+  }
+  const overdue = setTimeout(() => breakDown("stalled"), START_DEADLINE_MS);
+  onWorkerFailure(worker, () => breakDown("broken"));
+  worker.onmessage = ({ data }: MessageEvent<Report>) => {
+    if (data === "started") clearTimeout(overdue);
+    else if ("share" in data) hear(data.share);
+    else settle(data);
+  };
 
   function end(): void {
     clearTimeout(overdue);
@@ -60,16 +63,25 @@ function startWorker() {
     try {
       signal.throwIfAborted();
       hear = onProgress;
+      const answer = new Promise<Outcome>((resolve) => {
+        settle = resolve;
+      });
       worker.postMessage({ ...task, to: confine(task.to) });
-      const failure = await answer;
+      const outcome = breakdown ?? (await answer);
       signal.throwIfAborted();
-      if (failure) throw errorOf(failure);
+      if ("failure" in outcome) throw errorOf(outcome.failure);
+      writtenBytes += outcome.writtenBytes;
+    } catch (error) {
+      end();
+      throw error;
     } finally {
       signal.removeEventListener("abort", stop);
-      end();
     }
+    if (writtenBytes < LASTS_FOR_BYTES) workers.giveBack(self);
+    else end();
   }
-  return { perform, end, hasFailed: () => hasFailed };
+  const self = { perform, end, hasFailed: () => breakdown !== undefined };
+  return self;
 }
 
 const workers = createSpare(startWorker, SPARE_LIFE_MS);

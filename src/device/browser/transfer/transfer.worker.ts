@@ -5,7 +5,7 @@ import { chunksIn, convertStretch, type Sink } from "../../transfer/fileFormat";
 import { TransferError } from "../../transfer/types";
 import { folderAt } from "../storage/folders";
 import { raiseFailures } from "../workerFailures";
-import type { Failure, Report, Task } from ".";
+import type { Failure, Outcome, Report, Task } from ".";
 
 const stopping = new AbortController();
 
@@ -18,13 +18,15 @@ function isToBeKept(task: Task): boolean {
   return direction === "decrypt" && first + count >= chunksIn(content.size, direction, chunkBytes);
 }
 
-async function perform(task: Task): Promise<undefined> {
+async function perform(task: Task): Promise<Outcome> {
   const { signal } = stopping;
   const folder = await folderAt(parentOf(task.to), true);
   const file = await folder.getFileHandle(nameOf(task.to), { create: true });
   const access = await file.createSyncAccessHandle();
+  let writtenBytes = 0;
   const write: Sink = (bytes, at) => {
     signal.throwIfAborted();
+    writtenBytes += bytes.length;
     // Not every browser throws on a full disk: some only write less.
     if (access.write(bytes, { at }) !== bytes.length) {
       throw new DOMException("The disk is full.", "QuotaExceededError");
@@ -36,6 +38,7 @@ async function perform(task: Task): Promise<undefined> {
       ? fetchInto(task, write, { signal, onProgress: (share) => report({ share }) })
       : convertStretch(task, write));
     if (isToBeKept(task)) access.flush();
+    return { writtenBytes };
   } finally {
     access.close();
   }
@@ -49,7 +52,7 @@ function describe(error: unknown): Failure {
 
 addEventListener("message", async ({ data }: MessageEvent<Task | "stop">) => {
   if (data === "stop") stopping.abort();
-  else report({ failure: await perform(data).catch(describe) });
+  else report(await perform(data).catch((error) => ({ failure: describe(error) })));
 });
 raiseFailures();
 report("started");

@@ -55,20 +55,24 @@ function askToChange({ isBlockedByMe, userName }: FriendRecord): Promise<boolean
     });
   }
   return alertService.ask({
-    title: translateText("ARE_YOU_SURE_YOU_WANT_TO_BLOCK_THIS_USER"),
+    title: translateText("ARE_YOU_SURE_YOU_WANT_TO_BLOCK_THIS_USER", userName),
     message: "",
     confirmText: translateText("BLOCK"),
     style: "destructive",
   });
 }
 
-/** Asks, and then blocks the user or lifts the block. */
-export async function blockUser({ userNumber }: { userNumber: string }): Promise<BlockOutcome> {
+/** Asks, and then blocks the user or lifts the block. `onLoading` hears of the yes. */
+export async function blockUser(
+  { userNumber }: { userNumber: string },
+  { onLoading }: { onLoading?: () => void } = {},
+): Promise<BlockOutcome> {
   const account = requireCurrentUser();
   const { user } = await checkIfFriends(userNumber);
   const blocked = !user.isBlockedByMe;
   if (!(await askToChange(user))) return { status: "error", data: true, user };
 
+  onLoading?.();
   const changed = await setBlocked(user.userNumber, blocked, account);
   if (blocked) alertService.show(translateText("ALERT_USER_BLOCKED_SUCCESS"));
   return { status: "ok", data: blocked, user: changed };

@@ -8,8 +8,7 @@ import { Icon } from "@/ui/kit/icons/Icon";
 import { formatNumber } from "@/wire/numbers";
 import type { BubbleProps } from "../list/bubbleProps";
 import styles from "./bubbles.module.css";
-import { BubbleFrame } from "./frame/BubbleFrame";
-import { BubbleMeta } from "./marks/BubbleMeta";
+import { CardBubble } from "./frame/CardBubble";
 import { hasSavedName, nameOf } from "./people/names";
 import { openProfile } from "./people/openProfile";
 import { sharedContactOf } from "./people/sharedContact";
@@ -41,26 +40,26 @@ export function ContactMessage(props: BubbleProps) {
   }
 
   return (
-    <BubbleFrame {...props} look="card">
-      <button type="button" disabled={!card.userNumber} className={styles.contact} onClick={open}>
-        <FirstCharComponent user={person} size={40} />
-        <span className="grow">
+    <CardBubble
+      bubble={props}
+      avatar={<FirstCharComponent user={person} size={40} />}
+      words={
+        <>
           <b className={classNames("one-line", !isSaved && styles.unsaved)}>
             {card.userNumber ? nameOf(person) : translateText("CONTACT_CARD_UNREADABLE")}
           </b>
           <span className={classNames("quon", styles.number)}>{formatNumber(card.userNumber)}</span>
-        </span>
-        <Icon name="caret-right" size={14} />
-      </button>
-      <div className={styles.cardMeta}>
-        <BubbleMeta message={message} />
-      </div>
+        </>
+      }
+      disabled={!card.userNumber}
+      onOpen={open}
+    >
       {!message.isMine && !isSaved && card.userNumber && (
         <button type="button" className={styles.addContact} onClick={add}>
           <Icon name="Plus-01" size={16} />
           {translateText("ADD_TO_CONTACTS")}
         </button>
       )}
-    </BubbleFrame>
+    </CardBubble>
   );
 }

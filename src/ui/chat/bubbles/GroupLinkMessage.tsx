@@ -2,11 +2,9 @@ import { useState } from "react";
 import { translateText } from "@/core/texts";
 import { checkGroupLinkValidOrNot } from "@/services/links/groupInvitations";
 import { GroupAvatar } from "@/ui/kit/avatar/Avatar";
-import { Icon } from "@/ui/kit/icons/Icon";
 import type { BubbleProps } from "../list/bubbleProps";
 import styles from "./bubbles.module.css";
-import { BubbleFrame } from "./frame/BubbleFrame";
-import { BubbleMeta } from "./marks/BubbleMeta";
+import { CardBubble } from "./frame/CardBubble";
 import { sharedGroupOf } from "./people/sharedGroup";
 
 /** An invitation to a group. A tap asks the server whether it still holds. */
@@ -22,30 +20,26 @@ export function GroupLinkMessage(props: BubbleProps) {
   }
 
   return (
-    <BubbleFrame {...props} look="card" isReadable>
-      <button
-        type="button"
-        disabled={!card.inviteLink || isAsking}
-        className={styles.contact}
-        onClick={open}
-      >
-        <GroupAvatar group={card} size={40} />
-        <span className="grow">
+    <CardBubble
+      bubble={props}
+      isReadable
+      avatar={<GroupAvatar group={card} size={40} />}
+      words={
+        <>
           <b className="one-line" dir="auto">
             {card.inviteLink ? card.groupName : translateText("GROUP_LINK_UNREADABLE")}
           </b>
           <span className="one-line">{translateText("YARVO_GROUP_INVITE")}</span>
-        </span>
-        <Icon name="caret-right" size={14} />
-      </button>
-      <div className={styles.cardMeta}>
-        <BubbleMeta message={message} />
-      </div>
+        </>
+      }
+      disabled={!card.inviteLink || isAsking}
+      onOpen={open}
+    >
       {card.inviteLink && (
         <p className={styles.groupLink}>
           {translateText("GROUP_LINK_")} <u>{card.inviteLink}</u>
         </p>
       )}
-    </BubbleFrame>
+    </CardBubble>
   );
 }

@@ -51,7 +51,7 @@ function RenderReactionItem({
       </span>
       <span className="grow">
         <b className="one-line">{isMe ? translateText("YOU") : reactorName(person, isFromGroup)}</b>
-        <small className="secondary">{notes.filter(Boolean).join(" · ")}</small>
+        <small>{notes.filter(Boolean).join(" · ")}</small>
       </span>
       <ReactionPicture emoji={emoji} size={26} />
     </>

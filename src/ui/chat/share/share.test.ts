@@ -86,6 +86,7 @@ describe("forwarding", () => {
     expect((await rowsOf(ben, ada)).at(-1)).toMatchObject({ messageType: "bubble", duration: 60 });
     expect((await rowsOf(cleo, ada)).at(-1)).toMatchObject({ messageType: "normal", duration: 0 });
     expect(ada.opened).toEqual([]);
+    expect(ada.toastRequest.get()?.title).toBe("Forwarded to Ben, Cleo and Note to self");
   });
 
   test("without a connection the text waits, and its one chat opens", async () => {

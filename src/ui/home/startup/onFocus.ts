@@ -7,8 +7,8 @@ import { inBackground } from "@/core/debugLog";
 import { globalState } from "@/core/globalState";
 import { askModal } from "@/core/modals";
 import { navigationEmit, Screens } from "@/core/navigation";
-import { type PerAccount, type Pref, prefs } from "@/core/prefs";
-import { sayNews } from "@/core/store";
+import { prefs } from "@/core/prefs";
+import { sayUntilClosed } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { EMarketingActions } from "@/core/theme/marketingActions";
 import { greetHeir } from "@/groups/record/heirs";
@@ -18,14 +18,6 @@ import { getCurrentAppVersion, setCurrentAppVersion } from "@/services/server/ve
 import { formatNumber } from "@/wire/numbers";
 import { loadPinnedChats } from "../actions/marks";
 
-/** True once for each time the flag was raised. */
-function takeFlag(declared: PerAccount<Pref<boolean, true>>): boolean {
-  const flag = declared.of(currentUserNumber());
-  if (!flag.get()) return false;
-  flag.remove();
-  return true;
-}
-
 function showVersionTour(): void {
   if (getCurrentAppVersion("CURRENT_APP_VERSION") < getCurrentAppVersion("WHATS_NEW_VERSION")) {
     inBackground("Showing what is new", handleMarketingActions(EMarketingActions.WHATS_NEW));
@@ -34,13 +26,17 @@ function showVersionTour(): void {
 }
 
 function tellOfSelfDestruct(): void {
-  if (!takeFlag(prefs.SELF_DESTRUCTION_EXECUTED)) return;
-  const quon = formatNumber(currentUserNumber());
-  sayNews(translateText("SELF_DESTRUCT_SUCCESS_ALERT", quon), { hideIcon: true });
+  const account = currentUserNumber();
+  const executed = prefs.SELF_DESTRUCTION_EXECUTED.of(account);
+  if (!executed.get()) return;
+  const text = translateText("SELF_DESTRUCT_SUCCESS_ALERT", formatNumber(account));
+  sayUntilClosed(text, () => executed.remove());
 }
 
 async function tellOfLostDecoyPin(): Promise<void> {
-  if (!takeFlag(prefs.DECOY_PIN_DISABLED_POPUP)) return;
+  const isLost = prefs.DECOY_PIN_DISABLED_POPUP.of(currentUserNumber());
+  if (!isLost.get()) return;
+  isLost.remove();
   const wantsDecoyPin = await askModal("DecoyPinDisableModal", "closeCallback", {});
   if (wantsDecoyPin) navigationEmit({ type: "navigate", routeName: Screens.DecoyPin });
 }

@@ -1,11 +1,10 @@
 import { showMessage } from "@/core/alerts";
 import { inBackground } from "@/core/debugLog";
-import { globalState } from "@/core/globalState";
 import { trim } from "@/core/helpers/text";
 import { countText, translateText } from "@/core/texts";
 import type { SharedItem } from "@/services/links/handedIn";
 import { MAX_TEXT_LENGTH } from "../../composer/composition";
-import { openTarget } from "../targets/openTarget";
+import { openTarget, targetToOpen, tellOfForwarding } from "../targets/openTarget";
 import { tellOfRefusals } from "../targets/refusal";
 import type { Target } from "../targets/target";
 import { previewFiles } from "./files";
@@ -36,10 +35,9 @@ export async function onSendCallBack(
   const refusals = await sendTextToMultipleUsers(targets, texts);
   close();
 
-  const [only, ...others] = targets;
+  const next = targetToOpen(targets);
   if (refusals.length > 0) tellOfRefusals(refusals);
-  else if (only && others.length === 0 && only.chatId !== globalState.currentChat) {
-    inBackground("Opening the chat forwarded to", openTarget(only));
-  }
+  else if (next) inBackground("Opening the chat forwarded to", openTarget(next));
+  else tellOfForwarding(targets);
   return true;
 }

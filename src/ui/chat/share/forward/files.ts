@@ -21,6 +21,7 @@ import { previewDocument } from "../../media/documents/open";
 import { refusalOfVoice } from "../../media/voice/refusal";
 import type { Recipients } from "../../preview/offer";
 import { previewImages, previewVideo } from "../../preview/open";
+import { targetToOpen, tellOfForwarding } from "../targets/openTarget";
 import { refusalOf, takersAmong } from "../targets/refusal";
 import { nameOfTarget, type Target } from "../targets/target";
 import { timerOf } from "./texts";
@@ -56,7 +57,10 @@ async function handOver(targets: readonly Target[], media: MediaToShare): Promis
   try {
     const recipients = await recipientsAmong(targets, media);
     if (recipients.length === 0) return false;
+    // The engine opens it.
+    const next = targetToOpen(recipients);
     await (await mediaEngine.load()).sendMediaMessageToMultipleUsers(chatIdsOf(recipients), media);
+    if (!next) tellOfForwarding(recipients);
     return true;
   } catch (error) {
     toastFailure("Sharing a file", error, translateText("SHARE_FILE_FAILED"));

@@ -7,10 +7,8 @@ import {
   wordsOn,
 } from "@testing/phones/grouping";
 import { befriend, openMessenger, openServer } from "@testing/phones/messenger";
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { toChatDetails } from "@/wire/records/conversation";
-
-vi.setConfig({ testTimeout: 60_000 });
 
 const load = async () => ({
   ...(await loadGroups()),

@@ -1,0 +1,41 @@
+import type { ReactNode } from "react";
+import { Icon } from "@/ui/kit/icons/Icon";
+import type { BubbleProps } from "../../list/bubbleProps";
+import styles from "../bubbles.module.css";
+import { BubbleMeta } from "../marks/BubbleMeta";
+import { BubbleFrame } from "./BubbleFrame";
+
+interface CardBubbleProps {
+  /** What every bubble is given. */
+  bubble: BubbleProps;
+  isReadable?: boolean;
+  avatar: ReactNode;
+  /** Its name, and a line under it. */
+  words: ReactNode;
+  disabled: boolean;
+  onOpen(): void;
+  /** Stands under the card. */
+  children?: ReactNode;
+}
+
+/** Somebody or something that a tap opens. */
+export function CardBubble({ bubble, isReadable, avatar, words, ...card }: CardBubbleProps) {
+  return (
+    <BubbleFrame {...bubble} look="card" isReadable={isReadable}>
+      <button
+        type="button"
+        disabled={card.disabled}
+        className={styles.contact}
+        onClick={card.onOpen}
+      >
+        {avatar}
+        <span className="grow">{words}</span>
+        <Icon name="caret-right" size={14} />
+      </button>
+      <div className={styles.cardMeta}>
+        <BubbleMeta message={bubble.message} />
+      </div>
+      {card.children}
+    </BubbleFrame>
+  );
+}

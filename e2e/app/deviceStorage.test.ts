@@ -251,6 +251,7 @@ test("files are kept in the app's folders, and no path leads to the database", a
   const refusal = expect.stringContaining("outside the app's folders");
   expect(await device.handleFiles()).toEqual({
     deletion: refusal,
+    size: 6,
     text: "abc",
     left: [["/documents/kept/deep", true]],
     cache: [],

@@ -132,6 +132,8 @@ export interface Files {
   deleteLocalFiles(paths: readonly string[]): Promise<void>;
   /** Many at once. What is a folder stays. */
   removeFiles(paths: readonly string[]): Promise<void>;
+  /** The bytes of many together. What is a folder, or can't be reached, has none. */
+  sizeOfFiles(paths: readonly string[]): Promise<number>;
   /** What the app may still store. */
   freeBytes(): Promise<number>;
 }

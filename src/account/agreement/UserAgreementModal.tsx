@@ -19,8 +19,6 @@ export function UserAgreementModal({ showButton, callback }: PropsOfModal<"UserA
   return (
     <Screen>
       <SettingHeaderComponent
-        showText
-        leftText={translateText("BACK")}
         title={translateText("END_USER_LICENSE_AGREEMENT")}
         onBack={showButton ? () => callback?.("") : leave}
       />

@@ -41,7 +41,7 @@ function Invitation() {
 export function InitialLoginIDScreen() {
   return (
     <InfoPage>
-      <Logo />
+      <Logo className={styles.logo} />
       <Invitation />
       <AppButton onClick={openSetUp}>{translateText("CREATE_LOGIN_ID")}</AppButton>
       <TextButton onClick={useLeave()}>{translateText("SETUP_LATER_SETTINGS")}</TextButton>

@@ -69,7 +69,7 @@ export function AndroidPermission({ params = {} }: ScreenProps<"androidPermissio
           {translateText(choices.isWarned ? "SKIP" : "NEXT")}
         </TextButton>
       </SettingHeaderComponent>
-      <ScrollArea className={styles.list}>
+      <ScrollArea>
         {choices.isWarned && (
           <p role="alert" className={styles.notice}>
             {translateText("PERMISSIONS_DENIED")}

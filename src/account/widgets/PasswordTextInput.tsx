@@ -3,6 +3,7 @@ import { globalState } from "@/core/globalState";
 import { type TextKey, translateText } from "@/core/texts";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { classNames } from "@/ui/kit/classNames";
+import { TextField } from "@/ui/kit/fields/TextField";
 import styles from "./widgets.module.css";
 
 interface PasswordProps extends Omit<ComponentProps<"input">, "onChange"> {
@@ -22,28 +23,27 @@ export function PasswordTextInput({
   const [isHidden, setHidden] = useState(true);
   const name = translateText(placeHolder);
   return (
-    <div className={classNames(styles.password, className)}>
-      <input
-        type={isHidden ? "password" : "text"}
-        aria-label={name}
-        placeholder={name}
-        maxLength={globalState.passwordInputLenght}
-        autoCapitalize="off"
-        autoComplete="off"
-        autoCorrect="off"
-        spellCheck={false}
-        {...input}
-        onChange={(event) => callback(event.target.value)}
-      />
-      {showPasswordIcon && (
-        <IconButton
-          name={isHidden ? "eye-off" : "eye"}
-          label={translateText(isHidden ? "SHOW_PASSWORD" : "HIDE_PASSWORD")}
-          // The field keeps the focus, and with it the keyboard.
-          onMouseDown={(event) => event.preventDefault()}
-          onClick={() => setHidden(!isHidden)}
-        />
-      )}
-    </div>
+    <TextField
+      type={isHidden ? "password" : "text"}
+      label={name}
+      maxLength={globalState.passwordInputLenght}
+      autoCapitalize="off"
+      autoCorrect="off"
+      spellCheck={false}
+      {...input}
+      className={classNames(styles.password, className)}
+      onChangeText={callback}
+      trailing={
+        showPasswordIcon && (
+          <IconButton
+            name={isHidden ? "eye-off" : "eye"}
+            label={translateText(isHidden ? "SHOW_PASSWORD" : "HIDE_PASSWORD")}
+            // The field keeps the focus, and with it the keyboard.
+            onMouseDown={(event) => event.preventDefault()}
+            onClick={() => setHidden(!isHidden)}
+          />
+        )
+      }
+    />
   );
 }

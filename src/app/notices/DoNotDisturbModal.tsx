@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { CheckRow } from "@/account/dialogs/CheckRow";
 import { currentUserNumber } from "@/core/account";
 import type { PropsOfModal } from "@/core/modals";
 import { prefs } from "@/core/prefs";
@@ -37,10 +38,7 @@ export function DoNotDisturbModal({ callback }: PropsOfModal<"DoNotDisturbModal"
       }
     >
       <Engraving icon="DND" size={96} className={styles.emblem} />
-      <label className={styles.tick}>
-        <input type="checkbox" checked={isTicked} onChange={() => setTicked(!isTicked)} />
-        {translateText("DONT_SHOW_AGAIN")}
-      </label>
+      <CheckRow label={translateText("DONT_SHOW_AGAIN")} isOn={isTicked} onChange={setTicked} />
     </ModalCard>
   );
 }

@@ -126,6 +126,8 @@ const mayFetch = async (account: string, { vemmoFolder }: MediaSource): Promise<
 
 async function restoreMissing({ account, source, key, onStep }: Pass): Promise<MediaRestoreCounts> {
   const { signal } = new AbortController();
+  // What an erasure has still to delete may lie where these are to come back.
+  await dbService.deleteNotedFiles();
   const [{ missing, present }, containers] = await Promise.all([
     findMissing(account),
     listContainers(account, source, signal),

@@ -26,8 +26,6 @@ export function NumberCardModal() {
       <SettingHeaderComponent
         title={translateText("QUON_CARD")}
         showTradeMark
-        showText
-        leftText={translateText("BACK")}
         onBack={() => emitModalData("numberCardModal", false)}
       />
       <CodePage>

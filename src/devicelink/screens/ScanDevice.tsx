@@ -57,12 +57,7 @@ export function ScanDevice() {
 
   return (
     <Screen>
-      <SettingHeaderComponent
-        title={translateText("LINK_DEVICE")}
-        showText
-        leftText={translateText("CANCEL")}
-        onBack={leave}
-      />
+      <SettingHeaderComponent title={translateText("LINK_DEVICE")} showText onBack={leave} />
       <ScrollArea tabIndex={0} className={styles.newDevice}>
         {code ? (
           <>

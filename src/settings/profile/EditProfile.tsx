@@ -93,12 +93,7 @@ export function EditProfile({ params }: ScreenProps<"editProfile">) {
 
   return (
     <Screen>
-      <SettingHeaderComponent
-        title={translateText("EDIT_PROFILE")}
-        showText
-        leftText={translateText("BACK")}
-        onBack={leave}
-      >
+      <SettingHeaderComponent title={translateText("EDIT_PROFILE")} onBack={leave}>
         {isBusy && <ActivityIndicator size={20} className={styles.waiting} />}
         {typed !== undefined && !isBusy && (
           <TextButton disabled={!name} onClick={() => void save()}>

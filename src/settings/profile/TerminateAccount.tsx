@@ -62,7 +62,7 @@ export function TerminateAccount() {
 
   return (
     <Screen>
-      <SettingHeaderComponent hideBorder showText leftText={translateText("BACK")} onBack={leave} />
+      <SettingHeaderComponent hideBorder onBack={leave} />
       <ScrollArea tabIndex={0} className={styles.page}>
         <Engraving icon="ProfilePlace" />
         <h1>{translateText("TERMINATE_ONE")}</h1>

@@ -52,8 +52,6 @@ export function AccountRecovery({ params }: ScreenProps<"accountRecovery">) {
     <Screen>
       <SettingHeaderComponent
         title={translateText("SET_UP_ACCOUNT_RECOVERY")}
-        showText
-        leftText={translateText("BACK")}
         onBack={useLeave()}
       />
       <ScrollArea>

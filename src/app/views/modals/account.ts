@@ -14,7 +14,7 @@ export const accountModals = {
   AccountRecoveryMain: {
     concealing: "shown",
     view: lazyView(() => import("@/account/widgets/AccountRecoveryMain"), "AccountRecoveryMain"),
-    sheet: 0.7,
+    sheet: 0.4,
     close: "callBack",
   },
   SignoutModal: {
@@ -90,7 +90,7 @@ export const accountModals = {
   SetupLoginIDModal: {
     concealing: "refused",
     view: lazyView(() => import("@/account/loginId/InitialLoginIDScreen"), "SetupLoginIDModal"),
-    sheet: 0.6,
+    sheet: 0.4,
     rank: "viewer",
     doneText: "CLOSE",
     close: "callBack",

@@ -48,7 +48,7 @@ export const contactsModals = {
   MessageReportModal: {
     concealing: "refused",
     view: lazyView(() => import("@/contacts/report/MessageReportModal"), "MessageReportModal"),
-    sheet: 0.5,
+    sheet: 0.3,
     rank: "prompt",
     hideCloseButton: true,
     close: "callBack",

@@ -35,7 +35,7 @@ export const noticesModals = {
   OfflineLockInfoMdoal: {
     concealing: "shown",
     view: lazyView(() => import("../../notices/OfflineLockedInfoModal"), "OfflineLockedInfoModal"),
-    sheet: 0.55,
+    sheet: 0.4,
     rank: "viewer",
     close: "callBack",
   },

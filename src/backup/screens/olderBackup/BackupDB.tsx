@@ -94,12 +94,7 @@ export function BackupDB({ params: { backUpQuon } }: ScreenProps<"BackupDB">) {
   ];
   return (
     <Screen>
-      <SettingHeaderComponent
-        title={translateText("BACKUP_DB")}
-        showText
-        leftText={translateText("BACK")}
-        onBack={leave}
-      />
+      <SettingHeaderComponent title={translateText("BACKUP_DB")} onBack={leave} />
       <ScrollArea className={styles.page}>
         <Block title={translateText("BACKUP_DB_FIGURES")}>
           <dl className={styles.figures}>

@@ -23,12 +23,7 @@ interface PhrasePageProps {
 export function PhrasePage(page: PhrasePageProps) {
   return (
     <Screen>
-      <SettingHeaderComponent
-        title={translateText(page.header)}
-        showText
-        leftText={translateText("BACK")}
-        onBack={page.onBack}
-      />
+      <SettingHeaderComponent title={translateText(page.header)} onBack={page.onBack} />
       <ScrollArea className={styles.page}>
         {page.title && <h2>{translateText(page.title)}</h2>}
         {page.subtitle && <p className="secondary">{translateText(page.subtitle)}</p>}

@@ -133,12 +133,7 @@ export function BackupSettings() {
   const { isEnabled, frequency, includeMedia, isCellularAllowed } = shown;
   return (
     <Screen>
-      <SettingHeaderComponent
-        title={translateText("BACKUP")}
-        showText
-        leftText={translateText("BACK")}
-        onBack={leave}
-      />
+      <SettingHeaderComponent title={translateText("BACKUP")} onBack={leave} />
       {!isEnabled && !hasStarted ? (
         <BackupGetStarted
           onReady={() => {

@@ -1,5 +1,4 @@
 import { navigationEmit } from "@/core/navigation";
-import { translateText } from "@/core/texts";
 import { Screen } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { useLeave } from "@/ui/shell/navigation/place";
@@ -8,7 +7,7 @@ import { BackupGetStarted } from "./BackupGetStarted";
 export function GetStartedBackup() {
   return (
     <Screen>
-      <SettingHeaderComponent showText leftText={translateText("BACK")} onBack={useLeave()} />
+      <SettingHeaderComponent onBack={useLeave()} />
       <BackupGetStarted
         onReady={() => navigationEmit({ type: "replace", routeName: "BackupSettingsScreen" })}
       />

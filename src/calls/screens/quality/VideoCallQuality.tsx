@@ -1,7 +1,6 @@
 import { useStore } from "@/core/createStore";
 import { callState } from "@/core/state/calls";
 import { type TextKey, translateText } from "@/core/texts";
-import { AnimatedRadioButton } from "@/ui/kit/fields/AnimatedRadioButton";
 import { Screen, ScrollArea } from "@/ui/kit/frame/Screen";
 import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
@@ -67,7 +66,7 @@ export function VideoCallQuality() {
                   key={preset.text}
                   text={preset.text}
                   aria-pressed={isSelected}
-                  value={<AnimatedRadioButton isSelected={isSelected} />}
+                  showAdded={isSelected}
                   DontShowArrow
                   onClick={() => callState.set(preset.setting)}
                 />

@@ -71,8 +71,7 @@ function NewGroup() {
     <Screen>
       <SettingHeaderComponent
         title={translateText(isChoosing ? "CHOOSE_MEMBERS" : "NEW_GROUP")}
-        showText
-        leftText={translateText(isChoosing ? "BACK" : "CANCEL")}
+        showText={!isChoosing}
         onBack={goBack}
       >
         {isCreating ? (

@@ -4,6 +4,11 @@ import type { MessageRecord } from "@/wire/records/message";
 
 /** Colours a card of the footer as the bubble that it stands for. */
 export function bubbleColorsOf(message: Pick<MessageRecord, "user" | "isMine">): CSSProperties {
-  const { bg, gradientAngle, text } = getChatBgColor(message);
-  return { background: `linear-gradient(${gradientAngle}deg, ${bg.join(", ")})`, color: text };
+  const { bg, gradientAngle, text, timeColor, mentionTextColor } = getChatBgColor(message);
+  return {
+    "--ink-soft": timeColor,
+    "--ink-accent": mentionTextColor,
+    background: `linear-gradient(${gradientAngle}deg, ${bg.join(", ")})`,
+    color: text,
+  };
 }

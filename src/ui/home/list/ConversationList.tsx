@@ -6,6 +6,7 @@ import { useAppSelector } from "@/core/store";
 import { translateText } from "@/core/texts";
 import { createChatID } from "@/messaging/friends/lookup";
 import { openQuickChat } from "@/services/chat/opening";
+import { classNames } from "@/ui/kit/classNames";
 import { SearchBarComponent, type SearchBarHandle } from "@/ui/kit/fields/SearchBarComponent";
 import { EmptyState } from "@/ui/kit/frame/EmptyState";
 import { VirtualList, type VirtualListHandle } from "@/ui/kit/rows/VirtualList";
@@ -112,7 +113,7 @@ export function ConversationList({ list, reload }: { list: ChatList; reload: () 
         key={tab}
         ref={rows}
         data-testid="conversationList"
-        className={styles.rows}
+        className={classNames(styles.rows, text && styles.found)}
         items={entries}
         keyOf={({ key }) => key}
         renderItem={renderEntry}

@@ -54,7 +54,6 @@ export function SearchedComponent({ data, searchText }: { data: TextMatches; sea
   return (
     <ListRow
       data-testid={`searchHits_${chatId}`}
-      className={styles.hits}
       leading={<ChatAvatar chat={chat} friend={friend} size={45} />}
       title={name || found}
       subtitle={name && found}

@@ -6,6 +6,7 @@ import { openQuickChat } from "@/services/chat/opening";
 import { NoteToSelfAvatar } from "@/ui/kit/avatar/Avatar";
 import { IconButton } from "@/ui/kit/buttons/IconButton";
 import { ListRow } from "@/ui/kit/rows/ListRow";
+import styles from "./rows.module.css";
 
 function openNotes(): void {
   void openQuickChat(createChatID(requireCurrentUser()), corvelService.get());
@@ -15,7 +16,8 @@ export function NoteToSelfContact() {
   return (
     <ListRow
       data-testid="noteToSelfContact"
-      leading={<NoteToSelfAvatar />}
+      className={styles.contact}
+      leading={<NoteToSelfAvatar size={45} />}
       title={translateText("NOTE_TO_SELF")}
       subtitle={translateText("NOTE_TO_SELF_DESCRIPTION")}
       actions={<IconButton name="Message" label={translateText("OPEN_CHAT")} onClick={openNotes} />}

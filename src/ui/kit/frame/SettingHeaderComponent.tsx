@@ -13,9 +13,8 @@ interface HeaderProps {
   hideBorder?: boolean;
   /** Without it there is no back control. */
   onBack?: () => void;
-  /** The back control is `leftText`, else "Cancel", in place of the arrow. */
+  /** The back control is "Cancel", in place of the arrow. */
   showText?: boolean;
-  leftText?: string;
   /** In place of the back control. */
   left?: ReactNode;
   /** Shows "Select" on the right. */
@@ -31,19 +30,12 @@ interface HeaderProps {
   children?: ReactNode;
 }
 
-function leftOf({
-  selectionMode,
-  onCancelSelection,
-  left,
-  onBack,
-  showText,
-  leftText,
-}: HeaderProps) {
+function leftOf({ selectionMode, onCancelSelection, left, onBack, showText }: HeaderProps) {
   const cancel = translateText("CANCEL");
   if (selectionMode) return <TextButton onClick={onCancelSelection}>{cancel}</TextButton>;
   if (left || !onBack) return left;
   const back = { onClick: onBack, "data-testid": "back" };
-  if (showText) return <TextButton {...back}>{leftText || cancel}</TextButton>;
+  if (showText) return <TextButton {...back}>{cancel}</TextButton>;
   return <IconButton {...back} name="Back-01" size={26} label={translateText("BACK")} />;
 }
 

@@ -10,7 +10,6 @@ import { SettingHeaderComponent } from "@/ui/kit/frame/SettingHeaderComponent";
 import { Block, SettingListItem } from "@/ui/kit/rows/SettingListItem";
 import { useLeave } from "@/ui/shell/navigation/place";
 import type { ScreenProps } from "@/ui/shell/navigation/screenProps";
-import styles from "./filters.module.css";
 import { useChatFilter } from "./useChatFilter";
 
 declare module "@/core/navigation" {
@@ -38,7 +37,7 @@ export function VoiceFilter({ params: { chatId } }: ScreenProps<"VoiceFilter">) 
         </TextButton>
       </SettingHeaderComponent>
       <ScrollArea>
-        <Block className={styles.page}>
+        <Block>
           {globalState.voiceFilters.map(({ name, displayName }) => (
             <SettingListItem
               key={name}

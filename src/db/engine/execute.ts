@@ -22,8 +22,12 @@ import { recordTiming } from "./timing";
 export type StatementMode = "READ" | "WRITE";
 type Params = readonly SqlParam[];
 
-/** Even a deletion needs room, or a full disk could never be cleared: the copies make way for it. */
-const clears = ({ sql }: SqlStatement) => sql.startsWith("DELETE FROM messages");
+/**
+ * The copies make way on a full disk, or it could never be cleared: even a deletion needs room, and so
+ * does the count of wrong PINs, without which nobody gets in.
+ */
+const NEEDS_ROOM = /^(DELETE FROM messages|(INSERT|UPDATE|DELETE)\b[^(]*\blockedAccounts)\b/;
+const clears = ({ sql }: SqlStatement) => NEEDS_ROOM.test(sql);
 
 /** Gives the connection on which what has failed can be tried once more, or throws the failure. */
 async function recover(

@@ -341,7 +341,8 @@ test("a removed member hears that, and nothing more", async () => {
   await sayIn(groupId, ben, "is she gone?");
   await eventually(() => wordsOn(ada, groupId)).toEqual(["is she gone?"]);
   expect(await (await cleo.groupActions.write({ groupId, text: "let me in" })).sent).toBe(false);
-  expect(await wordsOn(cleo, groupId)).toEqual(["let me in"]);
+  const [unsent] = (await historyOn(cleo, groupId)).filter(({ type }) => type === EMsgTypes.text);
+  expect(unsent).toMatchObject({ content: "let me in", isMessageDelivered: false });
   expect(cleo.secrets.groupKeys.of(groupId, cleo.userNumber).isStored()).toBe(false);
 
   server.store.accounts.update(cleo.userNumber, { allowGroupsInvitation: "DISABLED" });

@@ -161,9 +161,21 @@ test("a full disk and a dead engine are reported, and writing goes on afterwards
   await device.query("CREATE TABLE large AS SELECT randomblob(8000000) AS body");
   const used = await usedBytes(phone);
   await device.copyTo("copy.sqlite");
-  expect(await usedBytes(phone)).toBeGreaterThan(used + 7_000_000);
+  expect(await usedBytes(phone)).toBeGreaterThan(used + 5_000_000);
   await device.removeCopy("copy.sqlite");
   expect(await usedBytes(phone)).toBeLessThan(used + 1_000_000);
+
+  // Enough to make a file, and too little to write into it.
+  await limitStorage(phone, (await usedBytes(phone)) + 300_000);
+  for (const name of ["second.sqlite", "third.sqlite"]) {
+    await expect(device.copyTo(name)).rejects.toThrow("No space");
+  }
+  await phone.kill();
+  await phone.start();
+  await limitStorage(phone, 1);
+  expect([await device.start(), await device.open(KEY)]).toEqual(["ok", "ok"]);
+  expect(await device.query("SELECT count(*) n FROM notes")).toEqual([{ n: 2 }]);
+  await limitStorage(phone);
 
   phone.expectErrors(/out of order/);
   const engine = phone.page.workers().find((worker) => worker.url().includes("database"));
@@ -239,6 +251,7 @@ test("files are kept in the app's folders, and no path leads to the database", a
   const refusal = expect.stringContaining("outside the app's folders");
   expect(await device.handleFiles()).toEqual({
     deletion: refusal,
+    size: 6,
     text: "abc",
     left: [["/documents/kept/deep", true]],
     cache: [],

@@ -113,8 +113,10 @@ export async function handleFiles() {
   // Of a file, a folder and nothing only the file goes.
   await files.write("/documents/kept/many.txt", "d");
   await files.removeFiles(["many.txt", "deep", "none/x"].map((name) => `/documents/kept/${name}`));
+  const log = "/documents/kept/deep/log.txt";
   return {
     deletion,
+    size: await files.sizeOfFiles([log, "/documents/kept/deep", "/documents/none/x", log]),
     text: await files.readText("file:///documents/kept/deep/log.txt"),
     left: (await files.list("/documents/kept")).map(({ path, isDirectory }) => [path, isDirectory]),
     cache: await files.list("/cache"),

@@ -159,14 +159,18 @@ test("what a killed server has left on the disk goes, and nothing else", async (
   const folder = join(server.dataFolder, "backups");
   const known = await readdir(folder);
   await server.pause();
-  await writeFile(join(folder, "forgotten"), "?");
+  for (const name of ["forgotten", "cut-short.part"]) await writeFile(join(folder, name), "?");
   await server.resume();
   await bucket.put("b", "new");
+  const { half, status } = await halfAnUpload(bucket, "c");
   await server.store.backupObjects.removeForgotten();
+  half.end("half");
+  expect(await status).toBe(200);
   const left = await readdir(folder);
-  expect(left).toHaveLength(known.length + 1);
+  expect(left).toHaveLength(known.length + 2);
   expect(left).toEqual(expect.arrayContaining(known));
-  expect([await bucket.get("a"), await bucket.get("b")]).toEqual(["mine", "new"]);
+  const stored = ["a", "b", "c"].map((name) => bucket.get(name));
+  expect(await Promise.all(stored)).toEqual(["mine", "new", "halfhalf"]);
 });
 
 test("a server killed in the middle of closing an account keeps no file of it", async () => {

@@ -1,13 +1,13 @@
 /** An erasure takes what was written up to its stamp, so it is harmless when it comes twice or late. */
 import { createChatID } from "@/wire/chatId";
 import { EConvoType, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
-import { boundedTime } from "@/wire/time";
 import { conversationRecord } from "../views/conversation";
 import { type Audience, otherDevicesOf, ownDevicesOf, type Pair, reach, type Sender } from "./gate";
 import type { Hub } from "./hub";
 import {
   type Draft,
   envelopeOf,
+  erasedUpTo,
   namedNotice,
   repeatOnOwnDevices,
   vouched,
@@ -16,10 +16,7 @@ import {
 import { CHAT_HISTORY, SHOWN_IN_CHAT } from "./rules";
 
 /** Without a stamp, or with one that can't have come yet, it means all that is written by now. */
-function stampOf(claimed: number | undefined): number {
-  const now = Date.now();
-  return boundedTime(claimed ?? now, now);
-}
+const stampOf = (claimed = Date.now()): number => erasedUpTo(claimed);
 
 /** Whether the message belongs to a part of the chat that its receiver has done away with. */
 export function wasErased({ sides }: Pair, message: Draft): boolean {

@@ -1,4 +1,5 @@
 import type { Context } from "../context";
+import { SECOND } from "../time";
 import { type Connection, type Connections, createConnections } from "./connections";
 import { createKeptFiles, type KeptFiles } from "./keptFiles";
 import { createLiveCalls, type LiveCalls } from "./liveCalls";
@@ -14,9 +15,15 @@ export interface Hub extends Context {
   keptFiles: KeptFiles;
   pushes: Pushes;
   calls: LiveCalls;
-  /** A `created` for what the server writes itself: the time, but never the same twice. */
+  /** A `created` for what the server writes itself: the time, but not the same twice. */
   nextCreated(): string;
 }
+
+/**
+ * A flood of notices uses up more milliseconds than pass. Without an end to that, everybody's notices
+ * would soon be dated hours ahead, so one of its ids may come back after thousands of others.
+ */
+const MOST_AHEAD = 5 * SECOND;
 
 export function createHub(context: Context): Hub {
   const { store, settings } = context;
@@ -35,7 +42,9 @@ export function createHub(context: Context): Hub {
     pushes,
     calls: createLiveCalls({ ...context, connections, turns, post, pushes }),
     nextCreated() {
-      lastCreated = Math.max(lastCreated + 1, Date.now());
+      const now = Date.now();
+      const next = Math.max(lastCreated + 1, now);
+      lastCreated = next > now + MOST_AHEAD ? now : next;
       return String(lastCreated);
     },
   };

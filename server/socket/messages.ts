@@ -3,10 +3,11 @@ import { createChatID, EChatIdInitial } from "@/wire/chatId";
 import { EMsgSendTypes, EMsgTypes, EScoketEvents, ESocketChatConfigEvents } from "@/wire/enums";
 import { numberFrom } from "@/wire/fields";
 import type { MessageType } from "@/wire/messageTypes";
-import { isPlausible, writtenAt } from "@/wire/time";
+import { boundedTime, isPlausible, writtenAt } from "@/wire/time";
 import * as field from "../http/fields";
 import { optional } from "../http/fields";
 import { recordIn } from "../input";
+import { SECOND } from "../time";
 import { pictureUrlOf } from "../views/files";
 import { otherDevicesOf, type Sender } from "./gate";
 import type { Hub } from "./hub";
@@ -86,12 +87,26 @@ export function writtenOf(message: Draft): number {
   return writtenAt({ created: message.created, time: String(timeOf(message)) });
 }
 
+/**
+ * Up to when an erasure reaches. A phone that hears of one stamps nothing before it any more, in whichever
+ * chat, so one that was dated ahead would sort its questions to others behind their answers.
+ */
+export function erasedUpTo(claimed: number): number {
+  const now = Date.now();
+  return Math.min(boundedTime(claimed, now), now + SECOND);
+}
+
+const ERASING: readonly string[] = [EMsgTypes.conversationDeleted, EMsgTypes.reversePinTriggered];
+
 /** A client's message as it may be passed on. */
 export function vouched<Message extends Draft & { content?: unknown }>(
   hub: Hub,
   account: string,
   message: Message,
 ): Message {
+  if (ERASING.includes(message.type)) {
+    return { ...message, time: String(erasedUpTo(timeOf(message))) };
+  }
   const isDated = isPlausible(timeOf(message), Date.now());
   const dated = isDated ? message : { ...message, time: hub.nextCreated() };
   if (message.type !== EMsgTypes.userPrivacy) return dated;

@@ -1,8 +1,7 @@
 import { randomBytes } from "node:crypto";
-import { mkdirSync, readdirSync, rmSync } from "node:fs";
-import { open, rename, rm, writeFile } from "node:fs/promises";
+import { mkdirSync } from "node:fs";
+import { open, opendir, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { setImmediate as nextRound } from "node:timers/promises";
 import { z } from "zod";
 import type { Database } from "./database";
 import type { Shelf } from "./storageUse";
@@ -16,8 +15,10 @@ export interface Blob {
 
 const START_BYTES = 16;
 const UNFINISHED = ".part";
+/** There may be more files than fit into the memory by name. */
+const CHECKED_AT_ONCE = 500;
 
-const idRow = z.object({ rowid: z.number(), id: z.string() });
+const idRow = z.object({ id: z.string() });
 
 /**
  * A folder of files that are named by chance: nothing a client sends becomes part of a path. The
@@ -27,11 +28,9 @@ export function openBlobFolder(db: Database, shelf: Shelf, folder: string) {
   mkdirSync(folder, { recursive: true });
   const pathOf = ({ id }: { id: string }) => join(folder, id);
 
-  // What a killed server left half written.
-  for (const name of readdirSync(folder)) if (name.endsWith(UNFINISHED)) rmSync(join(folder, name));
-
-  /** Before anything new can arrive. */
-  const atStart = new Set(readdirSync(folder));
+  /** By the id that each file is about to have. */
+  const arriving = new Map<string, Promise<unknown>>();
+  let isTidy = false;
 
   async function write(path: string, content: AsyncIterable<Uint8Array>) {
     const handle = await open(path, "wx+");
@@ -46,10 +45,10 @@ export function openBlobFolder(db: Database, shelf: Shelf, folder: string) {
   }
 
   async function take<Row>(
+    id: string,
     content: AsyncIterable<Uint8Array>,
     register: (blob: Blob) => Row,
   ): Promise<Row> {
-    const id = randomBytes(24).toString("hex");
     const path = pathOf({ id });
     try {
       const written = await write(path + UNFINISHED, content);
@@ -65,7 +64,13 @@ export function openBlobFolder(db: Database, shelf: Shelf, folder: string) {
     await Promise.all(blobs.map((blob) => rm(pathOf(blob), { force: true })));
   }
 
-  const arriving = new Set<Promise<unknown>>();
+  async function removeUnknown(names: readonly string[]): Promise<void> {
+    const listed = `SELECT id FROM ${shelf} WHERE id IN (SELECT value FROM json_each(?))`;
+    const known = new Set(db.all(idRow, listed, JSON.stringify(names)).map(({ id }) => id));
+    const isArriving = (name: string) => arriving.has(name.replace(UNFINISHED, ""));
+    const unknown = names.filter((name) => !known.has(name) && !isArriving(name));
+    await remove(unknown.map((id) => ({ id })));
+  }
 
   return {
     pathOf,
@@ -75,33 +80,33 @@ export function openBlobFolder(db: Database, shelf: Shelf, folder: string) {
       content: AsyncIterable<Uint8Array>,
       register: (blob: Blob) => Row,
     ): Promise<Row> {
-      const taken = take(content, register);
-      arriving.add(taken);
+      const id = randomBytes(24).toString("hex");
+      const taken = take(id, content, register);
+      arriving.set(id, taken);
       try {
         return await taken;
       } finally {
-        arriving.delete(taken);
+        arriving.delete(id);
       }
     },
 
     /** Before the database closes: what has arrived is taken in, also if its line has broken since. */
-    settled: () => Promise.allSettled(arriving),
+    settled: () => Promise.allSettled(arriving.values()),
 
     remove,
 
-    /** What a server that was killed between the disk and the database has left, and nobody knows. */
+    /** What a killed server has left half written, or without its row. Looks once in each run. */
     async removeForgotten(): Promise<void> {
-      // A little at a time: there may be very many, and others wait for the database.
-      const next = `SELECT rowid, id FROM ${shelf} WHERE rowid > ? ORDER BY rowid LIMIT 500`;
-      let last: number | undefined = 0;
-      while (last !== undefined && atStart.size > 0) {
-        const rows: { rowid: number; id: string }[] = db.all(idRow, next, last);
-        for (const { id } of rows) atStart.delete(id);
-        last = rows.at(-1)?.rowid;
-        await nextRound();
+      if (isTidy) return;
+      let names: string[] = [];
+      for await (const { name } of await opendir(folder, { bufferSize: CHECKED_AT_ONCE })) {
+        names.push(name);
+        if (names.length < CHECKED_AT_ONCE) continue;
+        await removeUnknown(names);
+        names = [];
       }
-      await remove([...atStart].map((id) => ({ id })));
-      atStart.clear();
+      await removeUnknown(names);
+      isTidy = true;
     },
   };
 }

@@ -419,6 +419,11 @@ const UPLOAD_ATTEMPTS = `
 /** Word that a friendship was ended may come to a device after the two have made up. */
 const FRIENDS_SINCE = "ALTER TABLE contacts ADD COLUMN friendSince INTEGER NOT NULL DEFAULT 0";
 
+/** What a start asks of files, which may be millions. */
+const FILES_BY_ID = `
+  CREATE INDEX backupObjectsById ON backupObjects (id);
+  CREATE INDEX filesWithoutSize ON files (id) WHERE size IS NULL`;
+
 /** Applied in order, each once. Add to the end; never change one that has been released. */
 export const MIGRATIONS: readonly string[] = [
   ACCOUNTS,
@@ -439,4 +444,5 @@ export const MIGRATIONS: readonly string[] = [
   NO_LONG_SCANS,
   UPLOAD_ATTEMPTS,
   FRIENDS_SINCE,
+  FILES_BY_ID,
 ];

@@ -23,7 +23,7 @@ import { stopBackupMediaQueue } from "./media/queue";
 import { purgeBackupForAccount } from "./purge/purge";
 import { uploadPendingChangesFile } from "./restore/replay";
 import { forceRun, runBackupIfDue, runScheduledBackup } from "./runs/triggers";
-import { frequencyChanges } from "./settings";
+import { frequencyChanges, isBackupEnabled } from "./settings";
 
 /** Left for the device services. */
 const { yarvobackup } = globalState.apiUrls;
@@ -49,8 +49,12 @@ async function catchUp(trigger: "app-start" | "app-active"): Promise<void> {
 }
 
 /** On the phone too. A purge leaves that to its caller, who may be moving to the companion app. */
-const destroyBackups: BackupEngine["purgeBackupForAccount"] = async (account, ...how) => {
-  const purged = purgeBackupForAccount(account, ...how);
+const destroyBackups: BackupEngine["purgeBackupForAccount"] = async (account, reason, options) => {
+  // Whoever has switched it off doesn't want what he writes from now on to be stored.
+  const reEnable = isBackupEnabled(account);
+  // The companion app may be about to hand back a copy.
+  backupPrefs.vemmoRestoreAsked.of(account).remove();
+  const purged = purgeBackupForAccount(account, reason, { ...options, reEnable });
   await Promise.all([discardVemmoCopies(account), purged]);
 };
 

@@ -176,8 +176,9 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await eventually(() => ben.appStore.getState().callLogsCount).toBe(1);
   });
 
-  test("a call that was given up before the line came back isn't placed", async () => {
+  test("a call that was given up before the line came back isn't placed, and the account's devices log it alike", async () => {
     const { ada, ben } = await adaAndBen(server);
+    const tablet = await ada.openSecondDevice();
     const placed = vi.spyOn(server.store.calls, "add");
     ada.line.cut();
     await eventually(() => ada.socketState.get()).not.toBe("connected");
@@ -189,6 +190,11 @@ describe.each(["device", "script"] as const)("by the %s", (path) => {
     await ada.socketService.askServer("UPDATE_SENT_STATUS");
     expect(placed).not.toHaveBeenCalled();
     await expectFree(ada);
+    // The device's service notes only what it has asked somebody's phone for.
+    const notices = path === "script" ? 1 : 0;
+    for (const phone of [ada, tablet]) {
+      await eventually(async () => (await logOf(phone)).notices).toBe(notices);
+    }
   });
 
   test("when the way between the phones is lost, the call finds it again or ends", async () => {

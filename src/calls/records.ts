@@ -1,4 +1,5 @@
 /** A call's entry in the log and its notice in the chat, in the one form that both phones store. */
+
 import { requireCurrentUser } from "@/core/account";
 import { corvelService } from "@/core/corvel";
 import { inBackground } from "@/core/debugLog";
@@ -11,6 +12,7 @@ import { addMessage } from "@/messaging/send/send";
 import { markCallIdAsNativeProcessed } from "@/messaging/state";
 import { createChatID } from "@/wire/chatId";
 import { ECallType, EMsgTypes } from "@/wire/enums";
+import { UnreachableError } from "@/wire/expected";
 import { formatNumber } from "@/wire/numbers";
 import type { FriendProfile } from "@/wire/records/friend";
 import { type MessageDraft, messageFrom } from "@/wire/records/message";
@@ -83,8 +85,11 @@ export async function storeNotice(
   await dbService.setLastMessageOnMessageDelete(notice.conversationId, account);
 }
 
+/** Without a line it waits in the socket's queue. The server makes a chat for it if there is none. */
 export async function sendNotice(notice: MessageDraft, to: string): Promise<void> {
-  await ensureConversation(to);
+  await ensureConversation(to).catch((error: unknown) => {
+    if (!(error instanceof UnreachableError)) throw error;
+  });
   await addMessage(messageFrom(notice), { to });
 }
 

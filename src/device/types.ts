@@ -132,6 +132,8 @@ export interface Files {
   deleteLocalFiles(paths: readonly string[]): Promise<void>;
   /** Many at once. What is a folder stays. */
   removeFiles(paths: readonly string[]): Promise<void>;
+  /** The bytes of many together. What is a folder, or can't be reached, has none. */
+  sizeOfFiles(paths: readonly string[]): Promise<number>;
   /** What the app may still store. */
   freeBytes(): Promise<number>;
 }
@@ -159,7 +161,11 @@ export interface DatabaseConnection {
   /** One statement, committed on its own. */
   execute<Row = SqlRow>(statement: SqlStatement): Promise<SqlResult<Row>>;
   /** Several statements in one round trip and one commit: all of them or none. */
-  transaction(statements: readonly SqlStatement[]): Promise<SqlResult[]>;
+  transaction(
+    statements: readonly SqlStatement[],
+    /** Closed databases that make way if the disk is full. It is tried again before any other call. */
+    dispensable?: readonly string[],
+  ): Promise<SqlResult[]>;
   /** Writes a whole copy under the same key; an older copy of that name stays until it is done. */
   copyTo(name: string): Promise<void>;
   /**

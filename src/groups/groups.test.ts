@@ -341,7 +341,8 @@ test("a removed member hears that, and nothing more", async () => {
   await sayIn(groupId, ben, "is she gone?");
   await eventually(() => wordsOn(ada, groupId)).toEqual(["is she gone?"]);
   expect(await (await cleo.groupActions.write({ groupId, text: "let me in" })).sent).toBe(false);
-  expect(await wordsOn(cleo, groupId)).toEqual(["let me in"]);
+  const [unsent] = (await historyOn(cleo, groupId)).filter(({ type }) => type === EMsgTypes.text);
+  expect(unsent).toMatchObject({ content: "let me in", isMessageDelivered: false });
   expect(cleo.secrets.groupKeys.of(groupId, cleo.userNumber).isStored()).toBe(false);
 
   server.store.accounts.update(cleo.userNumber, { allowGroupsInvitation: "DISABLED" });
@@ -393,6 +394,15 @@ test("erasing takes one's own, and everybody's by an admin's word alone", async 
   for (const phone of [...members, tablet]) {
     await eventually(() => wordsOn(phone, groupId)).toEqual(["a fresh start"]);
   }
+
+  // An admin who does it again and again covers nobody's screen with notices.
+  ben.globalState.currentChat = groupId;
+  for (let again = 0; again < 3; again++) await ada.groupActions.eraseAllForEveryone(groupId);
+  await sayIn(groupId, ada, "done");
+  await eventually(() => wordsOn(ben, groupId)).toEqual(["done"]);
+  ben.alertService.show("later");
+  const alerts = () => ben.alertRequests.get().map(({ message }) => message);
+  await eventually(alerts).toEqual(["Ada erased all messages", "later"]);
 });
 
 test("who erases his own on a phone that is away means also what it hasn't heard yet", async () => {

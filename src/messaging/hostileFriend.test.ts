@@ -260,7 +260,7 @@ test.each(Object.entries(ways))("a friend's forgeries %s change nothing", async 
   }
 });
 
-test("an id from the far future doesn't mark as read what is written after it", async () => {
+test("no id keeps the other devices from hearing what has been read, or marks more than that", async () => {
   const { server, ada, ben } = await twoFriends();
   const tablet = await ben.openSecondDevice();
   const ahead = { type: Type.text, sealed: "from the future", created: "9999999999999" };
@@ -276,6 +276,26 @@ test("an id from the far future doesn't mark as read what is written after it", 
   await caughtUp(server, tablet);
   const unread = async () => (await rowsOf(tablet, ada)).filter(({ renderTime }) => !renderTime);
   await eventually(unread).toMatchObject([{ content: "news" }]);
+
+  const id = "9".repeat(1000);
+  await sendByHand(ada, ben, { type: Type.missedCall, sealed: { id } });
+  await eventually(() => rowsOf(ben, ada)).toHaveLength(3);
+  await eventually(unread).toHaveLength(2);
+  const call = await ben.dbService.getLastReceivedMessage(chatOf(ada, ben));
+  ben.messagesService.emitSeenMessageEvent(chatOf(ada, ben), call?.created ?? "", id);
+  await eventually(unread).toEqual([]);
+});
+
+test("an erasure dated ahead doesn't sort one's questions to others behind their answers", async () => {
+  const { ada, ben, mallory } = await setScene();
+  const upTo = Date.now() + 9000;
+  const chatId = chatOf(ben, mallory);
+  const erasure = { type: EConvoType.DELETEFOREVEYONE, conversation: { chatId }, upTo };
+  await mallory.socketService.askServer(EScoketEvents.convoConfig, erasure);
+  await sendByHand(mallory, ben, { type: Type.conversationDeleted, created: upTo });
+  await eventually(() => rowsOf(ben, mallory)).toEqual([]);
+  const question = await say(ben, ada, "question");
+  expect(Number(question.created)).toBeLessThan(Date.now() + 1000);
 });
 
 test("a call that a friend reports is between the two, whomever he names", async () => {

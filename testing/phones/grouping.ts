@@ -13,7 +13,7 @@ export async function loadGroups() {
   const { checkGroupLinkValidOrNot } = await import("@/services/links/groupInvitations");
   const { secrets } = await import("@/core/prefs");
   const { sendQuickReply } = await import("@/ui/chat/share/quickReply");
-  const { alertRequests } = await import("@/core/alerts");
+  const { alertRequests, alertService } = await import("@/core/alerts");
   const { appStore } = await import("@/core/store");
   const { watchExpiry } = await import("@/messaging/control/chats/expiry");
   const { filterMentionDataFromTextContent } = await import("@/services/texts/mentions");
@@ -31,6 +31,7 @@ export async function loadGroups() {
     secrets,
     sendQuickReply,
     alertRequests,
+    alertService,
     newsShown: () => appStore.getState().customToastsList.map(({ toastMessage }) => toastMessage),
     watchExpiry,
     filterMentionDataFromTextContent,

@@ -15,7 +15,9 @@ async function load() {
   const { signOut } = await import("@/account/dialogs/signOut");
   const { switchBackToPreviousAccount } = await import("@/account/switch/switchBack");
   const { removeAccount } = await import("@/services/session/removeAccount");
-  const { executeSelfDestructProcedure } = await import("@/services/retention/selfDestruct");
+  const { eraseBeforeShowing, executeSelfDestructProcedure } = await import(
+    "@/services/retention/selfDestruct"
+  );
   const { handlePinCallback } = await import("@/services/security/lock");
   const { syncLoadingState } = await import("@/core/store");
   const accountCheck = await import("@/account/login/flow/accountCheck");
@@ -33,6 +35,7 @@ async function load() {
     signOut,
     switchBackToPreviousAccount,
     removeAccount,
+    eraseBeforeShowing,
     executeSelfDestructProcedure,
     handlePinCallback,
     syncLoadingState,

@@ -53,7 +53,8 @@ const readMark = z.object({
   to: optional(field.userNumber),
   conversationId: field.text().min(1),
   lastCreated: optional(field.textOrNumber()),
-  callId: optional(field.text()),
+  // The caller's phone has chosen it. At any length, the time still says how far was read.
+  callId: optional(field.text()).catch(undefined),
 });
 
 const withoutEffect = z.object({ type: z.literal([Kind.RECEIVED_ACK, Kind.UNMOUNT_CHAT]) });

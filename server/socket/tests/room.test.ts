@@ -5,6 +5,7 @@ import {
   chatId,
   connect,
   deletion,
+  heardBy,
   link,
   OK,
   server,
@@ -15,7 +16,9 @@ import {
 import { refused, signUpRaw } from "@testing/raw/rawApi";
 import { type Credentials, rawEnvelope } from "@testing/raw/rawSocket";
 import { describe, expect, test } from "vitest";
+import { recordFrom } from "@/wire/json";
 import { isAccepted } from "@/wire/socket/replies";
+import { isPlausible } from "@/wire/time";
 
 const FULL = refused("inbox_full");
 const padding = (kilobytes: number) => "x".repeat(kilobytes * 1024);
@@ -184,5 +187,22 @@ describe("an address", () => {
     befriend();
     const first = await flood(ada, bob.number);
     expect(await flood(bob, ada.number)).toBeLessThan(first);
+  });
+});
+
+describe("a flood of notices", () => {
+  withAdaAndBob({ limitsOff: "all" });
+
+  test("doesn't date everybody else's ahead", async () => {
+    const [phone, tablet, flooder] = [
+      await connect(ada),
+      await connect(link(ada)),
+      await connect(bob),
+    ];
+    for (let sent = 0; sent < 8000; sent++) flooder.tell("UPDATE_USER_PRIVACY", {});
+    await flooder.settle();
+    await phone.ask("SYNC_USER_SETTINGS", { content: "{}" });
+    const [news] = await heardBy(tablet, "SYNC_USER_SETTINGS");
+    expect(isPlausible(Number(recordFrom(news).created), Date.now())).toBe(true);
   });
 });

@@ -76,6 +76,7 @@ const EVERY_START: Errands = {
   "Making the media folder": checkDirectory,
   "Keeping the phone's logs": async () => keepDeviceLogs(),
   "Copying the remembered accounts": copyRememberedAccountsOnce,
+  "Dropping friends' pictures from the settings": dbService.dropPicturesFromCopies,
 };
 
 /** What follows the start page. */
@@ -102,7 +103,7 @@ export async function startSignedIn(record: Corvel): Promise<void> {
   if (!isSameAccount()) return;
   if (wasHeldOffline) inBackground("Going online", goOnline());
 
-  inBackground("Loading the friends", dbService.getAllMyFriendsAndStoreInMemory());
+  inBackground("Loading the friends' pictures", dbService.loadPicturesOfChats());
   // Ahead of the routing: where the PIN may be skipped, the unlock looks for the link at once.
   inBackground("Keeping a business link", checkBizLinkPress(true));
   noteCallingMedium(record);
@@ -111,6 +112,7 @@ export async function startSignedIn(record: Corvel): Promise<void> {
   if (!isSameAccount()) return;
   runErrands({
     "Loading the chats": () => dbService.getConversations(),
+    "Loading the friends": () => dbService.getAllMyFriendsAndStoreInMemory(),
     "Reporting the landing": () => reportLanding(true),
     "Renewing the token": () => apiService.getAuthToken(),
     "Repairing chat ids": repairChatIds,

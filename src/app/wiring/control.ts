@@ -14,6 +14,7 @@ import {
 import { showMainSpinner } from "@/services/device/spinner";
 import { clearDeletedAccountData } from "@/services/retention/deletedAccount";
 import { getBiometricSupportData } from "@/services/security/biometrics";
+import { repeatScreenshotSetting } from "@/services/security/protections";
 import { startAndroidScreenshotListener } from "@/services/security/screenCapture";
 import { checkIfSkipPinVerification } from "@/services/security/skipWindow";
 import { checkClock } from "@/services/server/maintenance";
@@ -50,6 +51,7 @@ export function wireControl(): void {
   provideControlPorts({
     checkClock,
     followServer,
+    repeatScreenshotSetting,
     signoutProcess: (isDeleteData, isSilent = false) => signoutProcess({ isDeleteData, isSilent }),
     clearDeletedAccountData,
     checkIfSkipPinVerification,

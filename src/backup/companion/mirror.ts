@@ -13,10 +13,12 @@ import {
 } from "../media/containers";
 import { collectExportableMedia } from "../media/rows";
 import { BACKUP_TRAIL_OBJECT } from "../names";
+import { untilPurged } from "../purge/until";
 import { markBackupSucceeded, setRunPhase } from "../runs/state";
 import { isBackupMediaIncluded, setVemmoQuonWarning } from "../settings";
 import { buildBackupDatabase } from "../snapshot/build";
 import { checkVemmoQuon } from "./account";
+import { discardVemmoExport } from "./exports";
 import { vemmoExportDir } from "./folders";
 import { announceLocalMirror, type MirrorEntry, totalOf, writeMirrorIndex } from "./mirrorIndex";
 import { checkFreeSpace, estimateMirrorWork, LEAST_FREE_BYTES, megabytes, sizeAt } from "./space";
@@ -61,6 +63,7 @@ interface Mirror {
   entries: MirrorEntry[];
   counts: MediaCounts;
   onStep: OnMirrorStep;
+  purged: AbortSignal;
 }
 
 /** Resolves with whether the phone has room for what is to be written and for the copy of it all. */
@@ -97,13 +100,13 @@ async function writeDatabase({ account, folder, entries }: Mirror): Promise<numb
 }
 
 async function writeMedia(mirror: Mirror): Promise<MirrorFailure | undefined> {
-  const { account, folder, key, entries, counts, onStep } = mirror;
+  const { account, folder, key, entries, counts, onStep, purged } = mirror;
   const files = isBackupMediaIncluded(account) ? await collectExportableMedia(account) : [];
   const total = files.length;
   onStep({ phase: "media", current: 0, total });
   let unchecked = 0;
   for (const { localPath, remoteName } of files) {
-    if (accountSwitchedAway(account)) return "switched";
+    if (accountSwitchedAway(account) || purged.aborted) return "switched";
     const path = mediaObjectPath(remoteName);
     const container = `${folder}/${path}`;
     const [local, mirrored] = await Promise.all([sizeAt(localPath), sizeAt(container)]);
@@ -176,6 +179,7 @@ async function writeInto(mirror: Mirror): Promise<MirrorWriteResult> {
 export async function writeLocalMirror(
   account: string,
   onStep: OnMirrorStep = () => {},
+  purged = untilPurged(account),
 ): Promise<MirrorWriteResult> {
   const counts = { mediaCopied: 0, mediaSkipped: 0, mediaFailed: 0 };
   const refuse = (reason: MirrorFailure) => ({ ok: false, reason, ...counts }) as const;
@@ -189,7 +193,7 @@ export async function writeLocalMirror(
   onStep({ phase: "preparing", current: 0, total: 1 });
   try {
     if (!(await hasRoom(account))) return refuse("no-space");
-    return await writeInto({ account, folder, key, entries: [], counts, onStep });
+    return await writeInto({ account, folder, key, entries: [], counts, onStep, purged });
   } catch (error) {
     logFailure("Writing the mirror", error);
     return refuse("failed");
@@ -204,6 +208,7 @@ export interface MirrorPassResult {
     | "failed"
     | "no-space"
     | "account-changed"
+    | "not-enabled"
     | "vemmo-missing"
     | "vemmo-account";
 }
@@ -218,6 +223,7 @@ export async function runLocalMirrorPass(
   account: string,
   source: string,
   onStep?: OnMirrorStep,
+  purged = untilPurged(account),
 ): Promise<MirrorPassResult> {
   const companion = await checkVemmoQuon(account);
   const isMissing = companion === "not-installed";
@@ -230,7 +236,12 @@ export async function runLocalMirrorPass(
   else qlog(`backup run(${source}): Vemmo did not answer the account check — writing anyway`);
 
   setRunPhase(account, "database");
-  const written = await writeLocalMirror(account, onStep);
+  const written = await writeLocalMirror(account, onStep, purged);
+  if (purged.aborted) {
+    // The purge has removed what was there by then.
+    await discardVemmoExport(account);
+    return { ok: false, outcome: "not-enabled" };
+  }
   if (!written.ok) {
     qlog(`backup run(${source}): local mirror FAILED —`, written.reason);
     return { ok: false, outcome: FAILED_OUTCOMES[written.reason] ?? "failed" };

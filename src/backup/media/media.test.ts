@@ -92,7 +92,7 @@ test("a damaged file and a missing one cost themselves alone, and what passes co
   expect([await filesOn(phone), await givenUpOn(phone)]).toEqual([sound, ["1001", "1002"]]);
 });
 
-test("not every file of years finds out for itself that the line is dead", async () => {
+test("ten files that fail end a restore if the line is dead, and not if they are broken", async () => {
   const names = Array.from({ length: 20 }, (_, at) => String(1001 + at));
   const { server, ada } = await adaWhoKeeps(
     Object.fromEntries(names.map((id) => [id, { type: "voice", content: `Yarvo/${id}.m4a` }])),
@@ -102,15 +102,27 @@ test("not every file of years finds out for itself that the line is dead", async
   const phone = await signInOnNewPhone(server, ada, ada.pin);
   const { backupFiles } = phone.device;
   const fetching = vi.spyOn(backupFiles, "downloadBackupFile");
+  const listing = vi.spyOn(backupFiles, "listBackupObjects");
   phone.device.setNetwork({ type: "cellular" });
   expect(await phone.restoreFromActiveSource()).toBe(true);
   await eventually(phone.isMediaRestoreRunning).toBe(false);
   phone.device.setNetwork({});
-  fetching.mockClear().mockResolvedValue({ status: "failed", data: "no connection" });
+  const failure = { status: "failed", data: "no connection" } as const;
+  listing.mockResolvedValue(failure);
+  fetching.mockClear().mockResolvedValue(failure);
   expect(await phone.startMediaRestore(phone.userNumber)).toBe(true);
   expect(fetching.mock.calls.length).toBeLessThan(names.length);
   expect([phone.isMediaRestorePending(), await givenUpOn(phone)]).toEqual([true, []]);
+  listing.mockRestore();
+  const isBroken = (path: string) => names.slice(0, 15).some((name) => path.includes(name));
   fetching.mockRestore();
+  const fetch = backupFiles.downloadBackupFile;
+  vi.spyOn(backupFiles, "downloadBackupFile").mockImplementation(async (place, ...rest) =>
+    isBroken(JSON.stringify(place)) ? failure : fetch(place, ...rest),
+  );
+  expect(await phone.startMediaRestore(phone.userNumber)).toBe(true);
+  expect(Object.keys(await filesOn(phone))).toHaveLength(5);
+  vi.restoreAllMocks();
   expect(await phone.startMediaRestore(phone.userNumber)).toBe(true);
   expect(await filesOn(phone)).toEqual(await filesOn(ada));
 });

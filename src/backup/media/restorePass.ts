@@ -30,7 +30,7 @@ import { selectEligibleMedia } from "./rows";
 const MEDIA_RESTORE_CONCURRENCY = 3;
 /** So many containers of another key and none of ours: the key may be what is wrong. */
 const ENOUGH_OF_ANOTHER_KEY = 3;
-/** The line is dead, or the server: thousands of files would each find that out. */
+/** The line may be dead, or the server: thousands of files would each find that out. */
 const FAILURES_IN_A_ROW = 10;
 const WEEK_MS = 7 * 24 * 60 * 60 * 1000;
 
@@ -126,6 +126,8 @@ const mayFetch = async (account: string, { vemmoFolder }: MediaSource): Promise<
 
 async function restoreMissing({ account, source, key, onStep }: Pass): Promise<MediaRestoreCounts> {
   const { signal } = new AbortController();
+  // What an erasure has still to delete may lie where these are to come back.
+  await dbService.deleteNotedFiles();
   const [{ missing, present }, containers] = await Promise.all([
     findMissing(account),
     listContainers(account, source, signal),
@@ -156,10 +158,16 @@ async function restoreMissing({ account, source, key, onStep }: Pass): Promise<M
   };
   let hasStopped = false;
   let failuresInARow = 0;
+  /** So many files may also be broken themselves, and every pass would end at them. */
+  async function isLineDead(): Promise<boolean> {
+    if (source.vemmoFolder !== undefined || failuresInARow < FAILURES_IN_A_ROW) return false;
+    failuresInARow = 0;
+    return (await listContainers(account, source, signal)) === undefined;
+  }
   await runWithConcurrency(wanted, MEDIA_RESTORE_CONCURRENCY, async (file) => {
     hasStopped ||= isPointless(account, tally) || accountSwitchedAway(account);
-    hasStopped ||= failuresInARow >= FAILURES_IN_A_ROW;
-    hasStopped ||= !(await mayFetch(account, source));
+    // Others are at work meanwhile, and one of them may stop.
+    if (hasStopped || (await isLineDead()) || !(await mayFetch(account, source))) hasStopped = true;
     if (hasStopped) return;
     const outcome = await fetchMediaFile(file, source, key, account, signal);
     outcomes.set(file, outcome);

@@ -59,6 +59,10 @@ async function selfDestructOffline(phone: BackupPhone): Promise<void> {
   expect(phone.moves.at(-1)).toMatchObject({ routeName: "messages" });
 }
 
+/** The database that lies ready for the companion app. */
+const mirrorOf = ({ device: { files }, userNumber }: BackupPhone) =>
+  `${files.folders.documents}/yarvobackup/vemmo/${userNumber}/atlas.db`;
+
 /** Each erases Ada's account, and gives the phone on which she goes on. */
 const WIPES: Record<string, (scene: Scene) => Promise<BackupPhone>> = {
   async "while a backup goes up"({ ada }) {
@@ -140,6 +144,25 @@ const WIPES: Record<string, (scene: Scene) => Promise<BackupPhone>> = {
     return ada;
   },
 
+  async "while it is written for the companion app"({ ada }) {
+    const { destination, vemmoRestoreAsked, vemmoQuonStatus } = ada.backupPrefs;
+    destination.of(ada.userNumber).set("vemmo");
+    vemmoRestoreAsked.of(ada.userNumber).set(true);
+    let wiped: Promise<unknown> | undefined;
+    ada.device.installCompanion({
+      async requestVemmoQuonCheck(account) {
+        wiped = ada.applyRversePin({ isReported: true });
+        await eventually(() => ada.device.files.exists(mirrorOf(ada))).toBe(false);
+        vemmoQuonStatus.of(account).set("ok");
+        return { status: "ok" };
+      },
+    });
+    expect(await ada.runBackupNow()).toMatchObject({ ok: false });
+    await wiped;
+    expect(vemmoRestoreAsked.of(ada.userNumber).get()).toBe(false);
+    return ada;
+  },
+
   async "that another phone had left behind, without a line"({ server, ada }) {
     const phone = await signInOnNewPhone(server, ada, ada.pin);
     expect(phone.moves.at(-1)).toMatchObject({ routeName: "RestoreBackupScreen" });
@@ -168,18 +191,27 @@ test.each(Object.entries(WIPES))("an account is erased with its backup %s", asyn
   await switchOn(ada);
   await backUp(ada);
 
-  const { files } = ada.device;
-  const mirrored = `${files.folders.documents}/yarvobackup/vemmo/${ada.userNumber}/atlas.db`;
-  await files.write(mirrored, "For the companion app");
+  await ada.device.files.write(mirrorOf(ada), "For the companion app");
 
   const phone = await wipe({ server, ada });
   phone.line.slowTo(Number.POSITIVE_INFINITY);
   await eventually(() => phone.backupPrefs.pendingPurges.get()).toEqual([]);
   expect(await readdir(join(server.dataFolder, "backups"))).toEqual([]);
-  expect(await phone.device.files.exists(mirrored)).toBe(false);
+  expect(await phone.device.files.exists(mirrorOf(ada))).toBe(false);
   expect(phone.RestoreOfferStore.getPending(phone.userNumber)).toBeNull();
   expect(await textsOf(phone, ben)).toEqual([]);
   expect(await phone.dbService.getCallLogById("call-1")).toBeNull();
+});
+
+test.each([true, false])("an erasure leaves backup as it was, on: %s", async (isOn) => {
+  const { ada } = await backupFriends();
+  await switchOn(ada);
+  if (!isOn) {
+    ada.setBackupEnabled(false);
+    ada.clearBackupDestination(ada.userNumber);
+  }
+  await ada.backup.purgeBackupForAccount(ada.userNumber, "test", { keepSettings: true });
+  expect(ada.isBackupEnabled()).toBe(isOn);
 });
 
 /** By which an old phone, found again in a drawer, loses the account that has moved on. */

@@ -171,10 +171,10 @@ async function backUpToCloud(run: Run): Promise<BackupOutcome> {
 }
 
 async function backUp(run: Run): Promise<BackupRunResult> {
-  const { account, source, report } = run;
+  const { account, source, report, purged } = run;
   logBackupState(`run:${source}`, account);
   setRunPhase(account, "preparing", source);
-  if (isVemmoDestination(account)) return runLocalMirrorPass(account, source, report);
+  if (isVemmoDestination(account)) return runLocalMirrorPass(account, source, report, purged);
   const outcome = await backUpToCloud(run);
   return { ok: outcome === "done", outcome };
 }

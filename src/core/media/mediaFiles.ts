@@ -108,14 +108,16 @@ export async function deleteMessageFiles(owners: readonly MediaOwner[]): Promise
   }
 }
 
-/** Deletes every file of the messages, without overwriting and without a record. */
+/** Deletes every file of the messages, without overwriting and without a record. True if all went. */
 export async function deleteMessageFilesWithoutAddingGarbage(
   messages: readonly MediaOwner[],
-): Promise<void> {
+): Promise<boolean> {
   const paths = [...new Set(messages.flatMap(filesOf))];
+  let haveGone = true;
   for (let first = 0; first < paths.length; first += DELETED_AT_ONCE) {
-    await deleteFiles(paths.slice(first, first + DELETED_AT_ONCE));
+    haveGone = (await deleteFiles(paths.slice(first, first + DELETED_AT_ONCE))) && haveGone;
   }
+  return haveGone;
 }
 
 export async function deleteLocalFilesWithoutAddingGarbage(relativePath: string): Promise<void> {

@@ -30,6 +30,7 @@ export const devicePrefs = {
   isFromRegistration: ofDevice("isFromRegistration", plain(flag())),
   REQUIRE_FRIENDS: ofDevice("REQUIRE_FRIENDS", plain(flag())),
   accountRecoveryCount: ofDevice("accountRecoveryCount", plain(integer())),
+  FRIENDS_KEPT_WITHOUT_PICTURES: ofDevice("FRIENDS_KEPT_WITHOUT_PICTURES", plain(mark())),
   REMEMBERED_ACCOUNTS_MOVED_TO_PREFERENCES: ofDevice(
     "REMEMBERED_ACCOUNTS_MOVED_TO_PREFERENCES",
     plain(mark()),

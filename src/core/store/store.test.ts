@@ -114,6 +114,15 @@ test("a call that is left in the background is no longer in front", () => {
   expect(isCallInFront()).toBe(false);
 });
 
+test("news that comes again and again stands above the chats once, until it is closed", () => {
+  const news = () => store.appStore.getState().customToastsList.map((it) => it.toastMessage);
+  for (const text of ["Eve", "Bob", "Eve", "Eve"]) store.sayNews(text);
+  expect(news()).toEqual(["Eve", "Bob"]);
+  store.appStore.dispatch(store.removeToast({ toastIndex: 0 }));
+  store.sayNews("Eve");
+  expect(news()).toEqual(["Bob", "Eve"]);
+});
+
 test("a sync step that ends before the sync screen is chosen isn't lost", () => {
   const { syncLoadingState: sync } = store;
   sync.setContactsDone();

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { globalState } from "../globalState";
+import { prefs } from "../prefs";
 import { getAccurateTime, getUniqueMessageTime } from "./clock";
 
 const NOON = Date.UTC(2030, 0, 1, 12);
@@ -18,7 +19,15 @@ test("stamps keep rising while the clock stands or falls, and follow it again on
   stamps.push(getUniqueMessageTime());
   vi.setSystemTime(NOON + 6000);
   stamps.push(getUniqueMessageTime());
-  expect(stamps.map((stamp) => stamp - NOON)).toEqual([0, 1, 2, 3, 1000]);
+  expect(stamps.map((stamp) => stamp - NOON)).toEqual([0, 2, 4, 6, 1000]);
+});
+
+test("a linked device never takes the phone's stamp", async () => {
+  vi.setSystemTime(NOON + 10_000);
+  const stamp = getUniqueMessageTime();
+  await prefs.IS_LINKED_DEVICE.of("").save(true);
+  vi.setSystemTime(NOON + 20_000);
+  expect([stamp - NOON, getUniqueMessageTime() - NOON]).toEqual([10_000, 20_001]);
 });
 
 test("a local date is read day first and corrected like the present", () => {

@@ -1,4 +1,6 @@
+import { currentUserNumber } from "../account";
 import { globalState } from "../globalState";
+import { prefs } from "../prefs";
 
 const LOCAL_DATE_TIME = /^(\d\d)-(\d\d)-(\d{4}) (\d\d:\d\d:\d\d)$/;
 
@@ -19,9 +21,14 @@ export function getAccurateTime(localDateTime?: string): number {
 
 let lastStamp = 0;
 
-/** The server's time, made strictly rising even when the clock falls, since stamps serve as ids. */
+/**
+ * The server's time, made strictly rising even when the clock falls, since stamps serve as ids. Those
+ * of a linked device are odd and the phone's even: what both write at once is two messages.
+ */
 export function getUniqueMessageTime(): number {
-  lastStamp = Math.max(getAccurateTime(), lastStamp + 1);
+  const next = Math.max(getAccurateTime(), lastStamp + 1);
+  const isLinked = prefs.IS_LINKED_DEVICE.of(currentUserNumber()).get();
+  lastStamp = next + ((next + Number(isLinked)) % 2);
   return lastStamp;
 }
 

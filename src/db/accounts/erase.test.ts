@@ -1,11 +1,13 @@
+import { MemoryVFS } from "@journeyapps/wa-sqlite/src/examples/MemoryVFS.js";
 import { FRIEND, ME, OTHER, phone, withFreshDatabase } from "@testing/database";
 import { filesHolding } from "@testing/databasePages";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { logPrefix } from "@/core/debugLog";
 import { resolveMediaPath } from "@/core/media/mediaPaths";
 import { prefs } from "@/core/prefs";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
+import type { Vfs } from "@/device/database/module";
 import { createChatID } from "@/wire/chatId";
 import { setChatCountInPreferences } from "../conversations/entries";
 import { getDB } from "../engine/connection";
@@ -136,17 +138,27 @@ test.each<[string, () => Promise<unknown>]>([
   expect(filesHolding(phone, key, words)).toEqual([]);
 });
 
-test("a disk that the copies have filled can still be cleared", async () => {
+test.each([
+  ["cleared", () => dbService.purgeMessages(ME, 60)],
+  ["unlocked", () => dbService.addLockedAccount({ userNumber: ME })],
+])("a disk that the copies have filled can still be %s", async (_what, write) => {
   await storeMessage(ME, getAccurateTime() - HOUR_MS);
   await copyDbFile(await getDB());
-  const remove = phone.database.remove.bind(phone.database);
-  vi.spyOn(phone.database, "remove").mockImplementation(async (name) => {
-    await remove(name);
-    phone.setDiskFull(false);
+  const vfs = MemoryVFS.prototype as unknown as Vfs;
+  const { jDelete } = vfs;
+  const deletions = vi.spyOn(vfs, "jDelete").mockImplementation(function (
+    this: Vfs,
+    file,
+    ...rest
+  ) {
+    if (file === SINGLE_COPY) phone.setDiskFull(false);
+    return jDelete.call(this, file, ...rest);
   });
+  onTestFinished(() => deletions.mockRestore());
   phone.setDiskFull(true);
   await expect(storeMessage(ME, getAccurateTime())).rejects.toThrow("full");
-  expect(await dbService.purgeMessages(ME, 60)).toHaveLength(1);
+  await write();
+  expect(await phone.database.size(SINGLE_COPY)).toBeUndefined();
 });
 
 test("an erased message takes along the copies that hold it, and no older one", async () => {

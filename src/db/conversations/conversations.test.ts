@@ -88,7 +88,8 @@ describe("storing a conversation", () => {
   });
 
   test("an update inserts a chat that isn't stored, if the record names it", async () => {
-    await expect(db.updateConversationsbyId(CHAT, { isFavorite: true })).rejects.toThrow("chat id");
+    await db.updateConversationsbyId(CHAT, { isFavorite: true });
+    expect(await afterRestart()).toBeNull();
     await Promise.all([
       db.updateConversationsbyId(CHAT, { chatId: CHAT, groupName: "a" }),
       db.updateConversationsbyId(CHAT, { chatId: CHAT, isMuted: true }),

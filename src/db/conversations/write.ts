@@ -1,4 +1,3 @@
-import { padNumber } from "@/wire/numbers";
 import {
   type ConversationInput,
   type ConversationRecord,
@@ -8,7 +7,7 @@ import {
 import { currentAccount, requireAccount } from "../engine/account";
 import { findRow, orElse, updateRows, write } from "../engine/execute";
 import { insertStatement, updateStatement } from "../engine/statements";
-import { friendsInMemory } from "../friends/friendsMap";
+import { profileAtHand } from "../friends/preferenceCopy";
 import { applyPendingChatLocks } from "../screenshots/chatLocks";
 import { cachedConversation, conversationMemory, forgetConversation, remember } from "./cache";
 import { type ChatColumn, columnsIn, runChatUpdate } from "./change";
@@ -55,7 +54,7 @@ function without(
 
 function isWithFavouriteFriend(chat: ConversationRecord, account: string): boolean {
   const partner = chat.isGroup ? undefined : chat.chatContainIDs.find((id) => id !== account);
-  return Boolean(partner && friendsInMemory(account).get(padNumber(partner))?.isFavorite);
+  return Boolean(partner && profileAtHand(partner, account)?.isFavorite);
 }
 
 /** False when the chat is stored already. */
@@ -119,7 +118,10 @@ async function mergeIntoStored(
   }
 }
 
-/** Writes the fields that `record` gives; a chat that isn't stored is inserted from it. */
+/**
+ * Writes the fields that `record` gives. A chat that isn't stored is inserted from it if it names the
+ * chat; mere fields leave alone what has just been erased.
+ */
 export async function updateConversationsbyId(
   chatId: string,
   record: ConversationInput,
@@ -130,6 +132,7 @@ export async function updateConversationsbyId(
   if (await mergeIntoStored(chatId, changes, account)) return;
 
   forgetConversation(chatId, account);
+  if (!record.chatId) return;
   if (await insertConversation(record, account)) return;
   // Somebody else's insert came between the two statements.
   await mergeIntoStored(chatId, changes, account);

@@ -41,8 +41,8 @@ export async function announcing(connection: DatabaseConnection): Promise<Databa
       follow([result]);
       return result;
     },
-    async transaction(statements) {
-      const results = await connection.transaction(statements);
+    async transaction(statements, dispensable) {
+      const results = await connection.transaction(statements, dispensable);
       follow(results);
       return results;
     },

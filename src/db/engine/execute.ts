@@ -1,12 +1,12 @@
 import { logFailure } from "@/core/debugLog";
 import { backupEngine } from "@/core/engines/backup";
 import type { DatabaseConnection, SqlParam, SqlResult, SqlRow, SqlStatement } from "@/device";
-import { DatabaseOpenError, isDiskFull } from "@/device/errors";
+import { DatabaseOpenError } from "@/device/errors";
 import type { Row, TableName } from "../schema/catalogue";
 import { addMissingColumns, isRepairable } from "../schema/repair";
 import { type Commit, gather, openCommit } from "./commit";
 import { getDB, replace } from "./connection";
-import { discardCopies } from "./copies";
+import { ALL_COPIES } from "./files";
 import { shouldSaveThisChange } from "./journalRules";
 import {
   deleteStatement,
@@ -22,30 +22,25 @@ import { recordTiming } from "./timing";
 export type StatementMode = "READ" | "WRITE";
 type Params = readonly SqlParam[];
 
-interface Purpose {
-  readOnly?: boolean | undefined;
-  /** It takes messages away. */
-  clears?: boolean;
-}
-
-const clears = ({ sql }: SqlStatement) => sql.startsWith("DELETE FROM messages");
+/**
+ * The copies make way on a full disk, or it could never be cleared: even a deletion needs room, and so
+ * does the count of wrong PINs, without which nobody gets in.
+ */
+const NEEDS_ROOM = /^(DELETE FROM messages|(INSERT|UPDATE|DELETE)\b[^(]*\blockedAccounts)\b/;
+const clears = ({ sql }: SqlStatement) => NEEDS_ROOM.test(sql);
 
 /** Gives the connection on which what has failed can be tried once more, or throws the failure. */
 async function recover(
   error: unknown,
   connection: DatabaseConnection,
-  purpose: Purpose,
+  isRead: boolean | undefined,
 ): Promise<DatabaseConnection> {
   if (error instanceof DatabaseOpenError) {
     const reopened = await replace(connection);
     // Nobody knows whether a write came through that was under way as the engine stopped.
-    if (purpose.readOnly || error.reason === "closed") return reopened;
+    if (isRead || error.reason === "closed") return reopened;
   } else if (isRepairable(error)) {
     await addMissingColumns(connection);
-    return connection;
-  } else if (purpose.clears && isDiskFull(error)) {
-    // Even a deletion needs room, or a full disk could never be cleared. The copies make way.
-    await discardCopies();
     return connection;
   }
   throw error;
@@ -53,14 +48,13 @@ async function recover(
 
 /** Tasks wait on the one connection promise, so they reach the engine in the order of their calls. */
 function enqueueQuery<T>(
-  sql: string,
-  purpose: Purpose,
+  { sql, readOnly }: SqlStatement,
   task: (connection: DatabaseConnection) => Promise<T>,
 ): Promise<T> {
   return getDB().then(async (connection) => {
     const started = performance.now();
     const result = await task(connection).catch(async (error: unknown) =>
-      task(await recover(error, connection, purpose)),
+      task(await recover(error, connection, readOnly)),
     );
     recordTiming(sql, started);
     return result;
@@ -75,19 +69,18 @@ function journal(mode: StatementMode, sql: string, params: Params): void {
 async function runTogether(statements: readonly SqlStatement[]): Promise<SqlResult[]> {
   const [first] = statements;
   if (!first) return [];
-  return enqueueQuery(first.sql, { clears: statements.some(clears) }, (connection) =>
-    connection.transaction(statements),
+  const dispensable = statements.some(clears) ? ALL_COPIES : [];
+  return enqueueQuery({ sql: first.sql }, (connection) =>
+    connection.transaction(statements, dispensable),
   );
 }
 
 function runOne<Result>(statement: SqlStatement): Promise<SqlResult<Result>> {
-  const joined = openCommit()?.join([statement]);
+  const join = openCommit()?.join ?? (clears(statement) ? runTogether : undefined);
+  const joined = join?.([statement]);
   // Only the caller knows which columns its statement selects.
   if (joined) return joined.then(([result]) => result as SqlResult<Result>);
-  const purpose = { readOnly: statement.readOnly, clears: clears(statement) };
-  return enqueueQuery(statement.sql, purpose, (connection) =>
-    connection.execute<Result>(statement),
-  );
+  return enqueueQuery(statement, (connection) => connection.execute<Result>(statement));
 }
 
 /** Runs one statement, in a commit of its own unless one is open. They run in call order. */

@@ -1,8 +1,10 @@
 import { FRIEND, ME, OTHER, restartDatabase, signInAs, withFreshDatabase } from "@testing/database";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { onChatChange } from "@/core/chats/chatChanges";
 import { prefService } from "@/core/prefs";
 import { appStore } from "@/core/store";
 import { dbService } from "@/db";
+import { createChatID } from "@/wire/chatId";
 import { OFFICIAL_NUMBERS } from "@/wire/numbers";
 import type { FriendFields } from "@/wire/records/friend";
 import { provideDbPorts } from "../ports";
@@ -58,6 +60,31 @@ test("a new key is seen at once, and a stale record brings back nothing old", as
   ]);
   expect(prefService.getSetting(`${FRIEND}_${ME}`)).not.toContain("renewed");
   expect(JSON.stringify(appStore.getState())).not.toContain("renewed");
+});
+
+test("a small picture stays out of the settings, and comes to whoever draws its friend", async () => {
+  const stored = () => prefService.getSetting(`${FRIEND}_${ME}`);
+  const drawn = () => dbService.getFriendInPreferences(FRIEND)?.thumbBase64;
+  const told = vi.fn();
+  onTestFinished(onChatChange(createChatID(ME, FRIEND), told, { parts: ["partner"] }));
+  await add(FRIEND, { thumbBase64: "face", isFavorite: true });
+  // As an earlier release has left it.
+  prefService.setSetting(`${FRIEND}_${ME}`, stored().replace("{", '{"thumbBase64":"face",'));
+  await dbService.dropPicturesFromCopies();
+  expect(stored()).not.toContain("face");
+
+  await restartDatabase();
+  told.mockClear();
+  expect(dbService.getFriendInPreferences(FRIEND)).toMatchObject({ isFavorite: true, curve: "" });
+  await expect.poll(() => told.mock.calls.length, { timeout: 20_000 }).toBe(1);
+  expect(drawn()).toBe("face");
+  await dbService.updateFriend({ userNumber: FRIEND, thumbBase64: "new face" });
+  expect(drawn()).toBe("new face");
+
+  await dbService.addConversation({ chatId: createChatID(ME, FRIEND) });
+  await restartDatabase();
+  await dbService.loadPicturesOfChats();
+  expect(drawn()).toBe("new face");
 });
 
 test("a switch in the middle of a write mixes no accounts", async () => {

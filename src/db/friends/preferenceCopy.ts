@@ -1,23 +1,54 @@
+import { delay } from "@/core/async/deadline";
 import { prefs } from "@/core/prefs";
+import { storedPrefs } from "@/core/prefs/owners";
 import { padNumber } from "@/wire/numbers";
 import { type FriendFields, type FriendProfile, friendProfileFrom } from "@/wire/records/friend";
 import { currentAccount } from "../engine/account";
+import { pictureAtHand, renewPicture } from "./pictures";
 
 export function friendCopy(userNumber: string | number, account: string) {
   return prefs.friend.of(padNumber(userNumber), account);
 }
 
+/** Each start reads the copies of everybody, so they hold no picture, and nothing that is empty. */
+function storedForm({ thumbBase64, ...profile }: FriendProfile): object {
+  return Object.fromEntries(Object.entries(profile).filter(([, value]) => value));
+}
+
 /** The copy that screens read while they draw. It never holds the agreed secret. */
 export function setFriendInPreferences(friend: FriendFields, account = currentAccount()): void {
   const profile = friendProfileFrom(friend);
-  friendCopy(profile.userNumber, account).set(profile);
+  renewPicture(account, profile.userNumber, profile.thumbBase64);
+  friendCopy(profile.userNumber, account).set(storedForm(profile));
+}
+
+/** Without the picture, for whoever draws nothing. */
+export function profileAtHand(userNumber: string | number, account: string): FriendProfile | null {
+  const stored = friendCopy(userNumber, account).get();
+  return stored && friendProfileFrom(stored);
 }
 
 export function getFriendInPreferences(
   userNumber: string | number | null | undefined,
   account = currentAccount(),
 ): FriendProfile | null {
-  if (!userNumber) return null;
-  const stored = friendCopy(userNumber, account).get();
-  return stored && friendProfileFrom(stored);
+  const profile = userNumber ? profileAtHand(userNumber, account) : null;
+  if (!profile) return null;
+  const thumbBase64 = pictureAtHand(account, profile.userNumber);
+  return { ...profile, ...(thumbBase64 && { thumbBase64 }) };
+}
+
+const CHANGED_AT_ONCE = 100;
+
+/** Earlier releases kept the pictures in the copies as well. */
+export async function dropPicturesFromCopies(): Promise<void> {
+  if (prefs.FRIENDS_KEPT_WITHOUT_PICTURES.get()) return;
+  for (const [index, { friend = "", account = "" }] of storedPrefs.claimsOf("friend").entries()) {
+    // There may be thousands, and somebody may be typing a PIN.
+    if (index % CHANGED_AT_ONCE === 0) await delay(0);
+    const copy = prefs.friend.of(friend, account);
+    const stored = copy.get();
+    if (stored) copy.set(storedForm(friendProfileFrom(stored)));
+  }
+  prefs.FRIENDS_KEPT_WITHOUT_PICTURES.set(true);
 }

@@ -20,7 +20,7 @@ import type { Row } from "../schema/catalogue";
 import { getAndDispatchContacts } from "./contacts";
 import { forgetFriends, friendsInMemory, holdFriend } from "./friendsMap";
 import { findFriend, getAllFriendsNumbers } from "./lookups";
-import { friendCopy, getFriendInPreferences, setFriendInPreferences } from "./preferenceCopy";
+import { friendCopy, profileAtHand, setFriendInPreferences } from "./preferenceCopy";
 
 /** Not the owner or the screenshot flags: a record from outside has no say in those. */
 const WRITTEN = [
@@ -120,7 +120,7 @@ export async function updateFriend(
     await writeFriend(updateStatement("friends", { color: friend.color }, where));
   }
 
-  const isRenamed = getFriendInPreferences(userNumber, account)?.userName !== friend.userName;
+  const isRenamed = profileAtHand(userNumber, account)?.userName !== friend.userName;
   setFriendInPreferences(friend, account);
   if (existing && !Object.isFrozen(existing)) refreshRecord(existing, friend);
   holdFriend(friends, friend);

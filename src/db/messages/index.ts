@@ -1,6 +1,7 @@
 import * as add from "./add";
 import * as calls from "./delete/calls";
 import * as chats from "./delete/chats";
+import { deleteNotedFiles } from "./delete/files";
 import {
   dropOldMarkers,
   isMessageKnown,
@@ -44,6 +45,7 @@ export const messageOperations = {
   noteIfLatestAmendment,
   dropOldMarkers,
   ...chats,
+  deleteNotedFiles,
   ...upTo,
   ...calls,
   ...transfer,

@@ -12,7 +12,7 @@ async function planOf(operation: () => Promise<unknown>): Promise<string[]> {
   const single = vi.spyOn(connection, "execute");
   const several = vi.spyOn(connection, "transaction");
   await operation();
-  const statements = [...single.mock.calls.flat(), ...several.mock.calls.flat(2)];
+  const statements = [...single.mock.calls.flat(), ...several.mock.calls.flatMap(([all]) => all)];
   vi.restoreAllMocks();
 
   const steps: string[] = [];

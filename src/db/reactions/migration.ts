@@ -1,4 +1,5 @@
 import { delay } from "@/core/async/deadline";
+import { createSharedRuns } from "@/core/async/serial";
 import { prefs } from "@/core/prefs";
 import { reactionsFrom } from "@/wire/records/message";
 import { currentAccount } from "../engine/account";
@@ -7,6 +8,9 @@ import { insertStatement } from "../engine/statements";
 
 /** The copy reads every message, so it lets the start-up go first. */
 const START_DELAY_MS = 4000;
+
+/** A start asks twice. */
+const copying = createSharedRuns<void>();
 
 async function copyMaps(account: string): Promise<void> {
   const done = prefs.reactionsTableMigrated.of(account);
@@ -29,5 +33,9 @@ async function copyMaps(account: string): Promise<void> {
 /** Once for each account, gives the reactions that stand only on their messages rows of their own. */
 export async function migrateReactionsToTable(): Promise<void> {
   await delay(START_DELAY_MS);
-  await orElse(copyMaps(currentAccount()), undefined);
+  const account = currentAccount();
+  await orElse(
+    copying(account, () => copyMaps(account)),
+    undefined,
+  );
 }

@@ -61,16 +61,21 @@ export async function addLinkedChats(account: string, given: readonly LinkedChat
   for (const chat of chats) keepEntries(account, chat);
 }
 
+/** Each comes with a picture, and a commit is copied to the engine whole. */
+const FRIENDS_AT_ONCE = 200;
+
 export async function addLinkedFriends(
   account: string,
   friends: readonly FriendFields[],
 ): Promise<void> {
-  await writeAll(
-    friends.map((friend) => {
-      const own = { ...friend, friendId: undefined, friendOf: account };
-      return insertStatement("friends", own, { onConflict: "replace" });
-    }),
-  );
+  for (let first = 0; first < friends.length; first += FRIENDS_AT_ONCE) {
+    await writeAll(
+      friends.slice(first, first + FRIENDS_AT_ONCE).map((friend) => {
+        const own = { ...friend, friendId: undefined, friendOf: account };
+        return insertStatement("friends", own, { onConflict: "replace" });
+      }),
+    );
+  }
   forgetFriends(account);
   for (const friend of friends) setFriendInPreferences(friend, account);
 }

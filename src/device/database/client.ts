@@ -39,7 +39,8 @@ export function connectToEngine(send: SendToEngine): DatabaseEngine {
       // Only the caller knows which columns its statement selects.
       return result as SqlResult<Row>;
     },
-    transaction: (statements) => run({ op: "transaction", connection, statements }),
+    transaction: (statements, dispensable = []) =>
+      run({ op: "transaction", connection, statements, dispensable }),
     copyTo: async (name) => void (await ask({ op: "copyTo", connection, name })),
     attach: async (name, schema, key) =>
       void (await ask({ op: "attach", connection, name, schema, key })),

@@ -1,4 +1,4 @@
-import { DatabaseOpenError } from "../errors";
+import { DatabaseOpenError, isDiskFull } from "../errors";
 import type { Connection } from "./connection";
 import type { SqliteModule, Vfs } from "./module";
 import { openKeyed } from "./openKeyed";
@@ -12,7 +12,7 @@ export interface EngineStorage {
   files: PlainFiles;
   /** Called before a request that may create files. */
   makeRoom?(): Promise<void>;
-  /** Called after a request that may have emptied files. */
+  /** Called after files may have been emptied. None is left to create another with. */
   letGo?(): Promise<void>;
 }
 
@@ -55,12 +55,24 @@ export function createEngineHost(storage: EngineStorage): SendToEngine {
     return name;
   }
 
+  async function transact(request: EngineRequest & { op: "transaction" }): Promise<EngineReply> {
+    const { connection, statements, dispensable } = request;
+    try {
+      return { results: connectionOf(connection).transaction(statements) };
+    } catch (error) {
+      if (dispensable.length === 0 || !isDiskFull(error)) throw error;
+    }
+    for (const name of dispensable) shelf.remove(closed(name));
+    await storage.letGo?.();
+    return { results: connectionOf(connection).transaction(statements) };
+  }
+
   function perform(request: EngineRequest): EngineReply | Promise<EngineReply> {
     switch (request.op) {
       case "execute":
         return { results: [connectionOf(request.connection).execute(request.statement)] };
       case "transaction":
-        return { results: connectionOf(request.connection).transaction(request.statements) };
+        return transact(request);
       case "size":
         return { size: shelf.size(request.name) };
       case "open": {
@@ -104,17 +116,29 @@ export function createEngineHost(storage: EngineStorage): SendToEngine {
     }
   }
 
+  async function makeRoomFor(request: EngineRequest): Promise<void> {
+    if (!CREATES_FILES.has(request.op)) return;
+    try {
+      await storage.makeRoom?.();
+    } catch (error) {
+      // What exists opens all the same, or a full disk could never be cleared.
+      if (request.op !== "open" || shelf.size(request.name) === undefined) throw error;
+    }
+  }
+
   async function answer(request: EngineRequest): Promise<EngineReply> {
     // A copy that fails has filled a file too.
     let emptiesFiles = request.op === "copy" || request.op === "copyTo";
     try {
-      if (CREATES_FILES.has(request.op)) await storage.makeRoom?.();
+      await makeRoomFor(request);
       if (request.op === "remove") emptiesFiles = Boolean(shelf.size(request.name));
       return await perform(request);
     } catch (error) {
       return { failure: packFailure(error) };
     } finally {
-      if (emptiesFiles) await storage.letGo?.();
+      // An open database has its log. One that is yet to open needs a file for it, which a full disk
+      // wouldn't give.
+      if (emptiesFiles && open.size > 0) await storage.letGo?.();
     }
   }
 

@@ -12,7 +12,12 @@ export interface PackedResult {
 export type EngineRequest =
   | { op: "open"; connection: number; name: string; key: string }
   | { op: "execute"; connection: number; statement: SqlStatement }
-  | { op: "transaction"; connection: number; statements: readonly SqlStatement[] }
+  | {
+      op: "transaction";
+      connection: number;
+      statements: readonly SqlStatement[];
+      dispensable: readonly string[];
+    }
   | { op: "copyTo"; connection: number; name: string }
   | { op: "attach"; connection: number; name: string; schema: string; key: string }
   | { op: "detach"; connection: number; schema: string }

@@ -42,6 +42,8 @@ export function createMemoryFileStore(disk: Disk): FileStore {
     async removeFiles(paths) {
       for (const path of paths) if (files.get(path)?.content) files.delete(path);
     },
+    sizeOfFiles: async (paths) =>
+      paths.reduce((sum, path) => sum + (files.get(path)?.content?.size ?? 0), 0),
     freeBytes: async () => (disk.isFull ? 0 : disk.freeBytes),
   };
 }

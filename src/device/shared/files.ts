@@ -23,6 +23,8 @@ export interface FileStore {
   remove(path: string): Promise<void>;
   /** Only files go, and all that can. */
   removeFiles(paths: readonly string[]): Promise<void>;
+  /** Of a few files. */
+  sizeOfFiles(paths: readonly string[]): Promise<number>;
   freeBytes(): Promise<number>;
 }
 
@@ -119,6 +121,14 @@ export function createFiles(store: FileStore): Files {
     move: transfer(moveTree),
     remove,
     removeFiles: (paths) => inTurn(async () => store.removeFiles(paths.map(confine))),
+    async sizeOfFiles(paths) {
+      let total = 0;
+      for (let first = 0; first < paths.length; first += ASKED_AT_ONCE) {
+        const some = paths.slice(first, first + ASKED_AT_ONCE);
+        total += await store.sizeOfFiles(some.map(confine));
+      }
+      return total;
+    },
     freeBytes: store.freeBytes,
     async deleteLocalFiles(paths) {
       // One path that is refused must not leave the others on the disk.

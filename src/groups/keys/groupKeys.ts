@@ -158,10 +158,12 @@ export async function checkAndRestoreSharedKey(groupId?: string): Promise<null> 
   return null;
 }
 
-/** Whoever is out of a group needs no key of it. */
+/** Whoever is out of a group needs no key of it, and none that is still being opened either. */
 export async function forgetGroupKeys(groupId: string, account: string): Promise<void> {
-  await secrets.groupKeys.of(groupId, account).remove();
-  await dbService.removeGroupKeys(groupId, account);
+  await inTurn(`${account}:${groupId}`, async () => {
+    await secrets.groupKeys.of(groupId, account).remove();
+    await dbService.removeGroupKeys(groupId, account);
+  });
 }
 
 /** Tells the server that the account has a new pair, so that it seals every group's key anew. */

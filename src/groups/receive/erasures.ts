@@ -55,10 +55,16 @@ async function eraseWhole(groupId: string, { upTo, account }: Extent): Promise<b
   return (await dbService.eraseChatUpTo(groupId, erasure, account)) !== "repeated";
 }
 
+/** Whose notice is still open: an admin who erases without end mustn't pile them up. */
+const named = new Set<string>();
+
 async function sayWhoErased(admin: string): Promise<void> {
   const { isFriend, user } = await checkIfFriends(admin);
+  if (named.has(admin)) return;
+  named.add(admin);
   const name = isFriend && user.imHisFriend ? user.userName : user.userAlias;
-  alertService.show(translateText("ADMIN_ERASED_MESSAGES", name));
+  const onClose = () => named.delete(admin);
+  alertService.show(translateText("ADMIN_ERASED_MESSAGES", name), { onClose });
 }
 
 async function obeyWhole({ message, chatId, account, isOwnCopy }: Incoming, upTo: number) {

@@ -1,7 +1,7 @@
 /** How the outbox seals for a group: once, under the key that all its members have. */
 import { dbService } from "@/db";
 import { type OutgoingMessage, wireMessageOf } from "@/messaging/outbox/envelope";
-import { MessageRefusedError } from "@/messaging/outbox/handOver";
+import { MessageRefusedError, NoMemberError } from "@/messaging/outbox/handOver";
 import { validateConversationToken } from "@/messaging/outbox/push";
 import type { Recipient, Route, Sealed, Sealer, SealOptions } from "@/messaging/outbox/sealer";
 import { reportUnsealed } from "@/messaging/outbox/unsealedLog";
@@ -12,6 +12,7 @@ import { hasTrait } from "@/wire/messageTypes";
 import type { ConversationRecord } from "@/wire/records/conversation";
 import { fetchGroupKey, getGroupKey } from "../keys/groupKeys";
 import { keyOfOwn, type MessageKeying } from "../keys/messageKeys";
+import { groupStanding } from "../standing";
 import { startOwnClock } from "./ownClock";
 import { pushFields } from "./push";
 
@@ -119,6 +120,9 @@ export const groupSealer: Sealer = {
     const key =
       (await getGroupKey(chatId, account)) ||
       (isListed && (await fetchGroupKey(chatId, account))?.sharedKey);
+    if (!key && groupStanding(group, account) === "left") {
+      throw new NoMemberError("The account has left the group");
+    }
     if (!key) throw new MessageRefusedError("The account has no key of this group");
     return recipientOf(route, group, key);
   },

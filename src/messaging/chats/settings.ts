@@ -23,6 +23,7 @@ type Chat<Field extends keyof ChatDetails> = Pick<ChatDetails, "chatId" | Field>
 type Setting = Chat<never> & Partial<ChatDetails>;
 
 const LOCK_EVENTS = new Set<unknown>([EConvoType.OFFLINELOCK, EConvoType.OFFLINEUNLOCK]);
+const MUTE_EVENTS = new Set<unknown>([EConvoType.MUTE, EConvoType.UNMUTE]);
 
 interface TimerChoice extends Chat<"bubbleMessageTimer"> {
   /** Devices that were apart don't tell the server in the order in which they chose. */
@@ -48,6 +49,14 @@ async function repeatLocks({ chatId, to, ...maps }: Record<string, unknown>): Pr
   });
 }
 
+/** To be called once the server has it. Zero minutes unmute. */
+export async function storeMute(chatId: string, minutes: number, account: string): Promise<void> {
+  const mutedAt = minutes ? String(Math.floor(getAccurateTime())) : "";
+  const status = { isMuted: minutes > 0, mutedAt, mutedDuration: minutes };
+  // Just after connecting, the server's list of chats would undo it.
+  await inChatOrder(chatId, () => dbService.updateConversationMuteStatus(chatId, status, account));
+}
+
 /**
  * A connection begins with the server's list of chats, which undoes what was set while offline. Which
  * timer holds is the server's to tell: another may have been chosen since.
@@ -58,8 +67,12 @@ export async function processReplayedEvent(eventName: string, data: unknown): Pr
       groups.followAcceptedRequest(data),
     );
   }
-  const { type, conversation, from } = recordFrom(data);
+  const { type, conversation, from, chatId: mutedChat, muteFor } = recordFrom(data);
   if (eventName !== EScoketEvents.convoConfig) return;
+  // Whoever waited for the server's answer may have been killed since.
+  if (MUTE_EVENTS.has(type)) {
+    return storeMute(textFrom(mutedChat), numberFrom(muteFor), requireCurrentUser());
+  }
   if (type === EConvoType.UPDATE_CHAT_LOCK) return repeatLocks(recordFrom(data));
   if (!LOCK_EVENTS.has(type)) return;
   const { chatId = "", ...setting } = conversationChanges(recordFrom(conversation));

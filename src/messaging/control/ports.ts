@@ -1,6 +1,7 @@
 import { createPorts } from "@/core/ports";
 import type { FriendProfile } from "@/wire/records/friend";
 import type { MessageDraft } from "@/wire/records/message";
+import type { ScreenshotSetting } from "./locks/unsentSettings";
 
 /** Whom a banner names. For a group the picture is the group's. */
 export interface BannerSender extends FriendProfile {
@@ -33,6 +34,8 @@ export interface ControlPorts {
   // Account security
   /** Takes over the account's settings as the server has them. */
   followServer(): Promise<unknown>;
+  /** Tells the server and the friends once more what holds. */
+  repeatScreenshotSetting(name: ScreenshotSetting, account: string): Promise<unknown>;
   signoutProcess(deleteConversations: boolean, isSilent?: boolean): Promise<unknown>;
   clearDeletedAccountData(userNumber: string): Promise<unknown>;
   checkIfSkipPinVerification(): boolean | Promise<boolean>;

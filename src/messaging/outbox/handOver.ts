@@ -20,6 +20,9 @@ export class MessageRefusedError extends ExpectedError {
   override readonly name = "MessageRefusedError";
 }
 
+/** The account is out of the group. What went on waiting would leave on the day that it is taken in again. */
+export class NoMemberError extends MessageRefusedError {}
+
 function acceptance(reply: unknown): ChatConfigReply {
   if (isPutOff(reply)) throw new ExpectedError("The server can't take the message now");
   const accepted = checked(chatConfigReplyShape, reply);

@@ -16,10 +16,10 @@ import type { MessageKey, MessageRecord } from "@/wire/records/message";
 import { groupEngine } from "../engines";
 import { assertSignedIn } from "../friends/store";
 import { createRetries } from "../retries";
-import { MessageRefusedError } from "./handOver";
+import { MessageRefusedError, NoMemberError } from "./handOver";
 import { pairSealer } from "./pairSealer";
 import { isUploaded, markMediaUploadFailed, mayPass, prepare } from "./prepare";
-import type { Route, Sealer, SealOptions } from "./sealer";
+import type { Recipient, Route, Sealer, SealOptions } from "./sealer";
 import { transmit, UploadOutdatedError } from "./transmit";
 
 type Stored = MessageKey & { type: string };
@@ -59,10 +59,21 @@ async function readUnsent(
   return row.isMsgSent && !isLost ? null : row;
 }
 
+async function reach(route: Route, message: Stored): Promise<Recipient> {
+  try {
+    return await sealerOf(route).reach(route, message.type);
+  } catch (error) {
+    if (error instanceof NoMemberError) {
+      await dbService.updateMessageRefused(message, route.account);
+    }
+    throw error;
+  }
+}
+
 async function sendRow(route: Route, message: Stored, options: SealOptions): Promise<void> {
   // Before the chat is looked for too: a message that went with its chat must not bring it back.
   if (!(await readUnsent(route, message, options))) return;
-  const recipient = await sealerOf(route).reach(route, message.type);
+  const recipient = await reach(route, message);
   const row = await readUnsent(route, message, options);
   if (row) await transmit(row, recipient, options);
 }

@@ -4,10 +4,11 @@ import { isPlausible } from "@/wire/time";
 import type { Arrival } from "./incoming";
 
 /**
- * Ids are compared as text, so none may be longer than those of our days. What the server writes in
- * somebody's name has a half more, which no phone gives.
+ * Ids and times are compared as text, so all must be as long as those of our days: a time of "9" would
+ * come after them for ever. What the server writes in somebody's name has a half more, which no phone
+ * gives.
  */
-const MOMENT = /^\d{1,13}(\.5)?$/;
+const MOMENT = /^\d{13}(\.5)?$/;
 
 /** A time that hasn't come would keep its message last, and out of every erasure's reach. */
 function boundedMoment(time: string): string {

@@ -63,6 +63,7 @@ test("no message is dated beyond its arrival, whether or not the server saw to i
   const messages: HandMade[] = [
     { type: Type.text, sealed: "never", time: "9".repeat(16) },
     { type: Type.text, sealed: "next year", time: future(1) },
+    { type: Type.text, sealed: "last by its first digit", time: "9" },
     { type: Type.text, sealed: "by its id", created: future(2) },
     { type: Type.screenShot, created: future(3) },
   ];
@@ -71,7 +72,8 @@ test("no message is dated beyond its arrival, whether or not the server saw to i
   }
   for (const message of messages) await sendByHand(ada, ben, message);
 
-  await eventually(() => textsOf(ben, ada)).toHaveLength(5);
-  const times = (await rowsOf(ben, ada)).map(({ time }) => Number(time));
-  expect(Math.max(...times)).toBeLessThan(Date.now() + 1000);
+  await eventually(() => textsOf(ben, ada)).toHaveLength(7);
+  // The list goes by the text.
+  const soon = String(Date.now() + 1000);
+  expect((await rowsOf(ben, ada)).filter(({ time }) => time > soon)).toEqual([]);
 });

@@ -44,16 +44,17 @@ async function crowd(ownRules: Record<string, Rule> = {}) {
 test("the intake serves a chat of several authors through its source alone", async () => {
   const { ben, account, takeIn } = await crowd();
   const edit = (created: string, content: string) => JSON.stringify({ created, content });
+  // biome-ignore format: one message a line
   const taken = await takeIn([
-    [ANN, Type.text, "1000", `${ANN}typo`],
-    [BOB, Type.text, "1000", `${BOB}in the same millisecond`],
-    [account, Type.text, "1001", `${account}from my tablet`],
-    [BOB, Type.text, "1002", `${ANN}under another's key`],
-    [ANN, Type.editMessage, "1003", ANN + edit("1000", "mended")],
-    [BOB, Type.editMessage, "1004", BOB + edit("1001", "not his to edit")],
-    [ANN, Type.reaction, "1005", JSON.stringify({ created: "1001", emoji: "heart" })],
-    [BOB, Type.reaction, "1006", JSON.stringify({ created: "1001", emoji: "heart" })],
-    [BOB, Type.conversationDeleted, "1007", "true"],
+    [ANN, Type.text, "1700000000000", `${ANN}typo`],
+    [BOB, Type.text, "1700000000000", `${BOB}in the same millisecond`],
+    [account, Type.text, "1700000000001", `${account}from my tablet`],
+    [BOB, Type.text, "1700000000002", `${ANN}under another's key`],
+    [ANN, Type.editMessage, "1700000000003", ANN + edit("1700000000000", "mended")],
+    [BOB, Type.editMessage, "1700000000004", BOB + edit("1700000000001", "not his to edit")],
+    [ANN, Type.reaction, "1700000000005", JSON.stringify({ created: "1700000000001", emoji: "heart" })],
+    [BOB, Type.reaction, "1700000000006", JSON.stringify({ created: "1700000000001", emoji: "heart" })],
+    [BOB, Type.conversationDeleted, "1700000000007", "true"],
   ]);
 
   expect(taken).toMatchObject({
@@ -75,10 +76,10 @@ test("a message that trips our own code is given up, and its neighbours are not"
   const { takeIn } = await crowd({ content: { decode: trip }, control: { handle: trip } });
   expect(
     await takeIn([
-      [ANN, Type.text, "1000", `${ANN}before`],
-      [BOB, "content", "1001", ""],
-      [ANN, Type.text, "1002", `${ANN}after`],
-      [BOB, "control", "1003", ""],
+      [ANN, Type.text, "1700000000000", `${ANN}before`],
+      [BOB, "content", "1700000000001", ""],
+      [ANN, Type.text, "1700000000002", `${ANN}after`],
+      [BOB, "control", "1700000000003", ""],
     ]),
   ).toMatchObject({
     rows: [{ content: "before" }, { content: "after" }],

@@ -43,4 +43,5 @@ export async function WriteFile(
 export async function getPendingMediaUpdatesAndProcessThem(): Promise<void> {
   const wipes = await dbService.getPendingMediaUpdates();
   await deleteMessageFiles(wipes.filter(({ content }) => isLeftOver(content)));
+  await dbService.deleteNotedFiles();
 }

@@ -79,9 +79,12 @@ async function eraseOverdue(accounts: readonly string[]): Promise<void> {
 /** Signing an account out begins another start, while the erasures of the first go on. */
 const inTurn = createKeyedQueue();
 
-/** Whoever signs in waits for it, or what comes with the sign-in would be erased too. */
+/**
+ * Whoever signs in waits for it, or what comes with the sign-in would be erased too. The start may not
+ * have come to what is owed yet.
+ */
 export function erasuresEnded(): Promise<void> {
-  return inTurn("erasures", async () => {});
+  return inTurn("erasures", finishOwedErasures);
 }
 
 /** Whether the account's chats are to go as soon as the server has been asked. */

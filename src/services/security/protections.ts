@@ -93,6 +93,15 @@ export function noteUnsent(name: ScreenshotSetting, account: string): Promise<vo
   return note(account, { [name]: getUniqueMessageTime() });
 }
 
+/** For a setting of which another device may have told the server an earlier choice since. */
+export async function repeatScreenshotSetting(
+  name: ScreenshotSetting,
+  account: string,
+): Promise<void> {
+  await noteUnsent(name, account);
+  inBackground("Sending a screenshot setting again", sendUnsentProtections());
+}
+
 /** Resolves once the protection holds here. */
 export async function setProtection(name: Protection, isEnabled: boolean): Promise<void> {
   const account = requireCurrentUser();

@@ -5,6 +5,7 @@
 import { requireCurrentUser } from "@/core/account";
 import { createKeyedQueue } from "@/core/async/serial";
 import { inBackground } from "@/core/debugLog";
+import { getUniqueMessageTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import {
   isProtectedAgainst,
@@ -13,7 +14,7 @@ import {
 } from "@/db/screenshots/policy";
 import { emitChatLockDataToServer, protectionNotice } from "@/messaging/control/locks/chatLocks";
 import type { ScreenshotSetting } from "@/messaging/control/locks/unsentSettings";
-import { tellerOf } from "@/messaging/control/ownDevices/emit";
+import { isLatestChoice, tellerOf } from "@/messaging/control/ownDevices/emit";
 import { assertSignedIn } from "@/messaging/friends/store";
 import { emitControlMessage } from "@/messaging/outbox/control";
 import { commitAndTell, conversationsMerged } from "@/transport";
@@ -21,6 +22,7 @@ import { createChatID } from "@/wire/chatId";
 import type { MessageRecord } from "@/wire/records/message";
 import type { LockMaps } from "@/wire/socket/chatLocks";
 import { noteUnsent, sendUnsentProtections } from "./protections";
+import { locksUnder } from "./screenshotServer";
 
 interface News {
   to: string;
@@ -69,13 +71,16 @@ async function carryOut({ name, settings, news, save }: Change, account: string)
   // Only what has changed: this device's copy of the rest may be old.
   const { blockUponNumbers, ...policy } = settings;
   const changed = name === "screenshotPolicy" ? policy : { blockUponNumbers };
-  const tellOwnDevices = await tellerOf({ type: "screenshotSettings", name, settings: changed });
+  const chosenAt = String(getUniqueMessageTime());
+  const change = { type: "screenshotSettings", name, settings: changed, chosenAt };
+  const tellOwnDevices = await tellerOf(change);
   assertSignedIn(account);
   await noteUnsent(name, account);
   await commitAndTell(
     () =>
       Promise.all([
         save(),
+        isLatestChoice({ type: name }, { chosenAt }, account),
         dbService.protectFriends(protections, account),
         ...news.flatMap((item) => store(item, account)),
       ]),
@@ -126,15 +131,9 @@ export async function saveBlockUponScreenshot(numbers: readonly string[]): Promi
       ...numbers.filter((number) => !stored.blockUponNumbers.includes(number)),
       ...stored.blockUponNumbers.filter((number) => !numbers.includes(number)),
     ];
-    const news = changed.map((friend) => {
-      const isListed = numbers.includes(friend);
-      const locks = {
-        enableChatLockObj: { [account]: isProtectedAgainst(settings, friend) },
-        chatLockedForObj: isListed ? {} : { [friend]: false },
-        blockUponSsForObj: { [account]: isListed },
-      };
-      return newsFor(friend, locks, account);
-    });
+    const news = changed.map((friend) =>
+      newsFor(friend, locksUnder(settings, friend, account), account),
+    );
     // A new chat begins with the account's locks, so there is nobody to tell before.
     const inChats = (await Promise.all(news)).filter(({ hasChat }) => hasChat);
     const save = () => dbService.saveBlockUponSsNumbers(numbers, account);

@@ -87,6 +87,19 @@ describe("signing out", () => {
     expect(ada.navigations).toEqual([]);
     await eventually(() => tablet.navigations).toMatchObject([{ routeName: "intializing" }]);
   });
+
+  test("erases the chats after all if the account was closed elsewhere meanwhile", async () => {
+    const { ada, ben } = await guardedFriends();
+    await say(ada, ben, "see you");
+    const tablet = await ada.openSecondDevice();
+    await ada.dbService.addOrUpdateUserDevice({ deviceUdid: tablet.device.info.uniqueId });
+    ada.transport.closeSocket();
+    await tablet.apiService.deactivate();
+
+    await ada.signoutProcess();
+
+    await eventually(() => ada.dbService.getAllChatIdsForUser(ada.userNumber)).toEqual([]);
+  });
 });
 
 test("a sign-in with new keys keeps the old pair, and the account once in the list", async () => {

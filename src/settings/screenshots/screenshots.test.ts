@@ -96,6 +96,26 @@ test("who is taken off the list is let back in, and stays protected as the polic
   await eventually(() => chatOn(cleo, later)).toMatchObject({ enableChatLock: { [a]: true } });
 });
 
+test("of two lists chosen apart, the one that holds is the one that the chat follows", async () => {
+  const [ada, bob] = [await open("Ada"), await open("Bob")];
+  const a = ada.userNumber;
+  const chatId = await startChat(ada, bob);
+  const laptop = await ada.openSecondDevice();
+  await laptop.transport.conversationsMerged();
+  await ada.goOffline();
+  await laptop.saveBlockUponScreenshot([bob.userNumber]);
+  await eventually(() => chatOn(bob, chatId)).toMatchObject({ blockUponSsFor: { [a]: true } });
+  // Its own list was empty before, too.
+  await ada.saveBlockUponScreenshot([]);
+  await ada.goOnline();
+
+  const free = { enableChatLock: { [a]: false }, blockUponSsFor: { [a]: false } };
+  for (const phone of [bob, laptop, ada]) {
+    await eventually(() => chatOn(phone, chatId)).toMatchObject(free);
+  }
+  expect(await ada.dbService.getBlockUponSsNumbers()).toEqual([]);
+});
+
 test("a new phone gets the policy, its list and whom a screenshot locks out", async () => {
   const [ada, bob, cleo] = [await open("Ada"), await open("Bob"), await open("Cleo")];
   await startChat(ada, bob);

@@ -16,6 +16,12 @@ import { markConnected, markDown } from "./status";
 /** Generous: `INIT` lists every chat, and giving up only starts that download again. */
 const INIT_DEADLINE_MS = 60_000;
 
+/** That this device has lost the account, and may have to erase it. Nobody tells it again later. */
+const LAST_WORDS: readonly string[] = [
+  EScoketEvents.DEVICE_CHANGED_EVENT,
+  EScoketEvents.LOGOUTUSER,
+];
+
 export type Failure = "dropped" | "tokenRefused" | "refreshFailed";
 
 /** One try at being online, from the token check until its connection ends. */
@@ -29,7 +35,8 @@ export interface Attempt {
 export interface AttemptOptions {
   /**
    * Only to say something before the account is left. Nothing is taken in: it would stay behind on a
-   * phone that has just been emptied, or go with what is erased next. The server keeps it.
+   * phone that has just been emptied, or go with what is erased next. The server keeps it, but for
+   * `LAST_WORDS`.
    */
   isFarewell?: boolean;
 }
@@ -90,7 +97,9 @@ export function startAttempt(
     if (currentUserNumber() !== account) fail("dropped", "the account has changed");
     else if (eventName === EScoketEvents.INVALID_TOKEN) fail("tokenRefused", "token refused");
     else if (eventName === EScoketEvents.INIT) onInit(payload);
-    else if (!isFarewell) routeServerEvent(eventName, payload, from);
+    else if (!isFarewell || LAST_WORDS.includes(eventName)) {
+      routeServerEvent(eventName, payload, from);
+    }
   }
 
   async function connect(): Promise<void> {

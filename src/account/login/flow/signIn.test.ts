@@ -1,7 +1,7 @@
 import type { Settings } from "@server/settings";
 import type { TestServer } from "@testing/network/server";
 import { ok } from "@testing/phones/accounts";
-import { eventually, say, textsOf } from "@testing/phones/chatting";
+import { caughtUp, eventually, say, textsOf } from "@testing/phones/chatting";
 import { befriend } from "@testing/phones/messenger";
 import {
   adaSignedIn,
@@ -232,6 +232,18 @@ describe("a device change", () => {
     await eventually(() => told).toMatchObject([{ clearData }]);
   });
 
+  test("orders the old device to erase also if that is just signing out", async () => {
+    const { server, ada } = await adaSignedIn();
+    await ada.dbService.addOrUpdateUserDevice({ deviceUdid: "a laptop, to be signed out as well" });
+    ada.transport.closeSocket();
+    expect(await signInOn(await openOtherPhone(server), ada, true)).toEqual(SIGNED_IN);
+    const told = toldTo(ada);
+    const left = ada.signOut(true);
+    await eventually(() => told).toMatchObject([{ clearData: true }]);
+    ada.transport.closeSocket();
+    await left;
+  });
+
   test.each([
     ["holds across the password page", false, true],
     ["erases nothing when it is resumed after the app was closed there", true, false],
@@ -323,4 +335,21 @@ test("a sign-in waits for an erasure that is under way, and keeps what came sinc
   expect(ada.globalState.currentUser).toBe(ada.userNumber);
   await ada.transport.InitSocket();
   await eventually(() => textsOf(ada, ben)).toEqual(["today"]);
+});
+
+test("a sign-in that outruns the start finishes what a kill left to be erased, before anything comes", async () => {
+  const { server, ada } = await adaSignedIn();
+  const ben = await openAccountPhone(server, "Ben");
+  await befriend(ada, ben);
+  await say(ben, ada, "last month");
+  await caughtUp(server, ada);
+  await ada.signOut(true);
+  await say(ben, ada, "today");
+  ada.prefService.setSetting(`ERASURE_OWED_${ada.userNumber}`, true);
+
+  expect(await signInOn(ada, ada)).toEqual(SIGNED_IN);
+  await ada.transport.InitSocket();
+  await eventually(() => textsOf(ada, ben)).toEqual(["today"]);
+  await ada.eraseBeforeShowing();
+  expect(await textsOf(ada, ben)).toEqual(["today"]);
 });

@@ -17,7 +17,8 @@ import { prefService } from "@/core/prefs";
 import { dbService } from "@/db";
 import { device } from "@/device";
 import { createChatID } from "@/wire/chatId";
-import { insertRow, write } from "../../engine/execute";
+import { ExpectedError } from "@/wire/expected";
+import { insertRow, readRows, write } from "../../engine/execute";
 
 withFreshDatabase();
 
@@ -117,6 +118,33 @@ test("a member's messages go from one group, a deleted sender's from every accou
 });
 
 describe("deleting whole chats", () => {
+  test("is done before its files are gone, and a kill leaves none of them behind", async () => {
+    const picture = { path: "Yarvo/a.jpg", text: "secret" };
+    const files = ["a.jpg", "b.jpg", "c.pdf"].map((name) => `/documents/Yarvo/${name}`);
+    for (const path of files) await device.files.write(path, "bytes");
+    await store(
+      received(1, { type: "image", content: JSON.stringify(picture) }),
+      received(2, { type: "multiImages", content: '["Yarvo/b.jpg"]' }),
+      received(3, { type: "document", content: "Yarvo/c.pdf" }),
+    );
+    let kill = (_: Error) => {};
+    const cutShort = new Promise<void>((_, reject) => {
+      kill = reject;
+    });
+    const removal = vi.spyOn(device.files, "removeFiles").mockReturnValue(cutShort);
+    await dbService.eraseChatUpTo(CHAT, { upTo: Number(at(3)) }, ME);
+    const notes = await readRows("SELECT * FROM mediaUpdates");
+    expect(notes).toHaveLength(3);
+    expect(JSON.stringify(notes)).not.toContain("secret");
+
+    kill(new ExpectedError("The app was killed"));
+    await cutShort.catch(() => {});
+    removal.mockRestore();
+    await dbService.deleteNotedFiles();
+    expect(await device.files.list("/documents/Yarvo")).toEqual([]);
+    expect(await readRows("SELECT * FROM mediaUpdates")).toEqual([]);
+  });
+
   test("takes rows, files and preferences, and nothing outside the media folder", async () => {
     const files = ["/documents/Yarvo/a.jpg", "/documents/Yarvo/b.jpg", "/library/keep"];
     for (const path of files) await device.files.write(path, "bytes");

@@ -1,11 +1,12 @@
 import { generateRandomString } from "@/core/helpers/random";
 import { deleteMessageFilesWithoutAddingGarbage, type MediaOwner } from "@/core/media/mediaFiles";
-import type { SqlResult, SqlStatement } from "@/device";
+import type { SqlStatement } from "@/device";
 import { type MessageRecord, messageFrom } from "@/wire/records/message";
-import { readRow, writeAll } from "../../engine/execute";
+import { readRow, readRows, writeAll } from "../../engine/execute";
 import { wipeTraces } from "../../engine/traces";
-import { and, type Filter, typeHas } from "../filter";
+import { and, type Filter, oneOf } from "../filter";
 import { setStatement } from "../rows";
+import { deleteNotedFiles, noteFiles, WITH_FILES } from "./files";
 import { markersFor } from "./markers";
 
 const GARBAGE_LENGTH = 30;
@@ -48,50 +49,47 @@ export function createdsOf(messages: readonly MessageRecord[]): string[] {
   return messages.map(({ created }) => created);
 }
 
-const WITH_FILES = typeHas("ownsFiles");
-
-/** No more of each row than leads to its files: an account of years has tens of thousands. */
-function mediaAmong(rows: Filter): SqlStatement {
-  const { sql, params } = and(rows, WITH_FILES);
-  return { sql: `SELECT created, type, content FROM messages WHERE ${sql}`, params };
-}
-
-const ownersIn = (result?: SqlResult): MediaOwner[] =>
-  result?.rows.map(({ created, type, content }) => ({
-    created: String(created),
-    type: String(type),
-    content,
-  })) ?? [];
-
-/** Without the files of `gone`, which went before. */
+/** With the `changes` in one commit. What it notes of files is left to the caller. */
 async function remove(
   rows: Filter,
   changes: readonly SqlStatement[],
-  gone: readonly MediaOwner[] = [],
+  withFiles = rows,
 ): Promise<void> {
-  const [oldest, [media]] = await Promise.all([
+  const [oldest] = await Promise.all([
     readRow<{ created: string | null }>(
       `SELECT min(created) AS created FROM messages WHERE ${rows.sql}`,
       rows.params,
     ),
-    writeAll([mediaAmong(rows), removal(rows), ...changes]),
+    writeAll([noteFiles(withFiles), removal(rows), ...changes]),
   ]);
-  const contents = new Set(gone.map(({ content }) => content));
-  const left = ownersIn(media).filter(({ content }) => !contents.has(content));
-  await deleteMessageFilesWithoutAddingGarbage(left);
   if (oldest?.created) await wipeTraces(Number(oldest.created) || 0);
 }
 
 /** The rows go in one commit with the other `changes`; their files follow once that has held. */
-export function removeWithFiles(rows: Filter, ...changes: SqlStatement[]): Promise<void> {
-  return remove(rows, changes);
+export async function removeWithFiles(rows: Filter, ...changes: SqlStatement[]): Promise<void> {
+  await remove(rows, changes);
+  await deleteNotedFiles();
+}
+
+/** The same for somebody who waits: a chat of years has thousands of files. */
+export async function removeAheadOfFiles(rows: Filter, ...changes: SqlStatement[]): Promise<void> {
+  await remove(rows, changes);
+  void deleteNotedFiles();
 }
 
 /** The same for an account that goes: after a kill, the rows still tell the next run what is left. */
 export async function removeFilesFirst(rows: Filter, ...changes: SqlStatement[]): Promise<void> {
-  const onPhone = and(rows, "(isMine = 1 OR isMediaDownloaded = 1)");
-  const [media] = await writeAll([mediaAmong(onPhone)]);
-  const owners = ownersIn(media);
+  const onPhone = and(rows, WITH_FILES, "(isMine = 1 OR isMediaDownloaded = 1)");
+  // No more of each row than leads to its files: an account of years has tens of thousands.
+  const owners = await readRows<MediaOwner & { id: number }>(
+    `SELECT id, created, type, content FROM messages WHERE ${onPhone.sql}`,
+    onPhone.params,
+  );
   await deleteMessageFilesWithoutAddingGarbage(owners);
-  await remove(rows, changes, owners);
+  const gone = oneOf(
+    "id",
+    owners.map(({ id }) => id),
+  );
+  await remove(rows, changes, and(rows, { ...gone, sql: `NOT ${gone.sql}` }));
+  await deleteNotedFiles();
 }

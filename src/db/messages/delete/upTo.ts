@@ -11,7 +11,7 @@ import { deleteStatement } from "../../engine/statements";
 import { MY_LAST_MESSAGE_PREFIX } from "../../settings/settings";
 import { and, CALL, type Filter, inChat, ofAccount, typeHas, where } from "../filter";
 import { ALL_CHATS, NEVER_BACK, WRITTEN_AT } from "./markers";
-import { removeWithFiles } from "./remove";
+import { removeAheadOfFiles } from "./remove";
 
 export interface Erasure {
   /** What was written up to this moment goes, and is not taken in again. */
@@ -78,9 +78,14 @@ function record(chatId: string, erasure: Erasure, account: string): SqlStatement
     where("erasedFor = ?", account),
     chatId !== ALL_CHATS && where("chatId = ?", chatId),
   );
+  // When a setting of the chat was chosen is still asked: an earlier choice may be on its way.
+  const ofMessages = chatId !== ALL_CHATS && "CAST(messageId AS INTEGER) > 0";
   return [
     // It says all that these said, and leaves no list of whom the account wrote to.
-    deletion("erasedMessages", and(marks, where("CAST(messageId AS INTEGER) < ?", keptOutUpTo))),
+    deletion(
+      "erasedMessages",
+      and(marks, ofMessages, where("CAST(messageId AS INTEGER) < ?", keptOutUpTo)),
+    ),
     deletion("erasures", and(marks, where("upTo <= ? AND keptOutUpTo <= ?", upTo, keptOutUpTo))),
     {
       sql: `INSERT INTO erasures (erasedFor, chatId, upTo, keptOutUpTo) VALUES (?, ?, ?, ?) ${NEVER_BACK}`,
@@ -89,8 +94,11 @@ function record(chatId: string, erasure: Erasure, account: string): SqlStatement
   ];
 }
 
-/** "removed" when nothing newer was in the chat, so that it went too. */
-export type ErasureOutcome = "removed" | "emptied" | "repeated";
+/**
+ * "removed" when nothing newer was in the chat, so that it went too; "unlisted" when somebody has
+ * written in it as it went, and found it in the cache.
+ */
+export type ErasureOutcome = "removed" | "unlisted" | "emptied" | "repeated";
 
 /** It writes before it waits, so it can share a commit with the event that tells of it. */
 export async function eraseChatUpTo(
@@ -122,7 +130,7 @@ export async function eraseChatUpTo(
   try {
     const [wasNew] = await Promise.all([
       readCount(`SELECT ${fresh.sql}`, fresh.params),
-      removeWithFiles(
+      removeAheadOfFiles(
         and(
           chat,
           where(`${WRITTEN_AT} <= ?`, erasure.upTo),
@@ -136,14 +144,13 @@ export async function eraseChatUpTo(
       ),
     ]);
     if (!wasNew) return "repeated";
-    const isListed = await findRow("conversations", { isChatFor: account, chatId });
-    if (isListed || !(await readCount(`SELECT ${isEmpty.sql}`, isEmpty.params))) return "emptied";
+    if (await findRow("conversations", { isChatFor: account, chatId })) return "emptied";
   } finally {
     await setLastMessageOnMessageDelete(chatId, account);
     await getConversationsCountbyId(chatId, account);
   }
   await forgetChat(chatId, account);
-  return "removed";
+  return (await readCount(`SELECT ${isEmpty.sql}`, isEmpty.params)) ? "removed" : "unlisted";
 }
 
 export async function isErasedUpTo(upTo: number, account: string): Promise<boolean> {

@@ -7,9 +7,6 @@ import { selectMessages } from "../rows";
 
 const FIXED_FILES = ["Yarvo/thumbnail-Yarvo.png", "Yarvo/YARVO_GARBAGE.txt"];
 
-/** Ten thousand open questions about files would take hundreds of megabytes. */
-const ASKED_AT_ONCE = 50;
-
 /** Messages whose one file lies on the phone. */
 export function mediaOnPhone(account: string): Filter {
   const here = "(isMine = 1 OR (isMediaDownloaded = 1 AND isMediaDecrypted = 1))";
@@ -30,21 +27,12 @@ async function pathsIn({ sql, params }: Filter): Promise<string[]> {
   return (await readRows<{ type: string; content: unknown }>(select, params)).flatMap(mediaPathsOf);
 }
 
-async function sizeOf(path: string): Promise<number> {
-  const file = resolveMediaPath(path);
-  return file ? ((await orElse(device.files.stat(file), undefined))?.size ?? 0) : 0;
-}
-
 /** The bytes that an account's pictures and videos take. */
 export async function getTotalMediaSize(account: string): Promise<number> {
   const visuals = and(ofAccount(account), typeHas("captioned"));
   const paths = await orElse(pathsIn(visuals), []);
-  let total = 0;
-  for (let first = 0; first < paths.length; first += ASKED_AT_ONCE) {
-    const sizes = await Promise.all(paths.slice(first, first + ASKED_AT_ONCE).map(sizeOf));
-    total = sizes.reduce((sum, size) => sum + size, total);
-  }
-  return total;
+  const files = paths.flatMap((path) => resolveMediaPath(path) ?? []);
+  return orElse(device.files.sizeOfFiles(files), 0);
 }
 
 /** Every file that any account still needs. What isn't listed may be swept away. */

@@ -9,6 +9,9 @@ export interface PendingWipe {
   content: string;
 }
 
+/** Begins the names of notes on the files of removed messages, which `delete/files.ts` sees to. */
+export const REMOVED = "removed:";
+
 export async function addMediaUpdates({ created, type, content }: PendingWipe): Promise<void> {
   await insertRow("mediaUpdates", { created, type, content }, { onConflict: "replace" });
 }
@@ -18,5 +21,7 @@ export async function removeMediaUpdate(created: string): Promise<void> {
 }
 
 export function getPendingMediaUpdates(): Promise<PendingWipe[]> {
-  return readRows("SELECT created, type, content FROM mediaUpdates");
+  return readRows(
+    `SELECT created, type, content FROM mediaUpdates WHERE created NOT GLOB '${REMOVED}*'`,
+  );
 }

@@ -22,6 +22,19 @@ async function read(path: string): Promise<File> {
   return (await folder.getFileHandle(nameOf(path))).getFile();
 }
 
+/** Looks for many files, and opens each of their folders once: every step is a trip to the browser. */
+function openFinder() {
+  const folders = new Map<string, Promise<FileSystemDirectoryHandle | undefined>>();
+  return async (path: string) => {
+    const above = parentOf(path);
+    const opened = folders.get(above) ?? unlessMissing(folderAt(above));
+    folders.set(above, opened);
+    const folder = await opened;
+    const file = folder && (await unlessMissing(folder.getFileHandle(nameOf(path))));
+    return file && { folder, file };
+  };
+}
+
 /** The app's files in the browser's private file system. */
 export async function openFileStore(): Promise<FileStore> {
   await dropUnfinished();
@@ -61,18 +74,22 @@ export async function openFileStore(): Promise<FileStore> {
     },
 
     async removeFiles(paths) {
-      const folders = new Map<string, Promise<FileSystemDirectoryHandle | undefined>>();
+      const find = openFinder();
       const outcomes = await Promise.allSettled(
         paths.map(async (path) => {
-          const above = parentOf(path);
-          const opened = folders.get(above) ?? unlessMissing(folderAt(above));
-          folders.set(above, opened);
-          const folder = await opened;
-          const isFile = folder && (await unlessMissing(folder.getFileHandle(nameOf(path))));
-          if (isFile) await unlessMissing(folder.removeEntry(nameOf(path)));
+          const found = await find(path);
+          if (found) await unlessMissing(found.folder.removeEntry(nameOf(path)));
         }),
       );
       for (const outcome of outcomes) if (outcome.status === "rejected") throw outcome.reason;
+    },
+
+    async sizeOfFiles(paths) {
+      const find = openFinder();
+      const sizes = await Promise.allSettled(
+        paths.map(async (path) => (await (await find(path))?.file.getFile())?.size ?? 0),
+      );
+      return sizes.reduce((sum, it) => sum + (it.status === "fulfilled" ? it.value : 0), 0);
     },
 
     async freeBytes() {

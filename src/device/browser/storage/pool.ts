@@ -1,8 +1,14 @@
 import { AccessHandlePoolVFS } from "@journeyapps/wa-sqlite/src/examples/AccessHandlePoolVFS.js";
-import { SQLITE_FULL, SQLITE_IOERR } from "@journeyapps/wa-sqlite/src/sqlite-constants.js";
+import {
+  SQLITE_FULL,
+  SQLITE_IOERR,
+  SQLITE_OK,
+} from "@journeyapps/wa-sqlite/src/sqlite-constants.js";
 
 /** A copy needs the most: its file, a journal, a log and a marker. */
 const SPARE_FILES = 4;
+/** Each file begins with whose it is, and holds nothing before that is written. */
+const HEAD_BYTES = 4096;
 
 /** An exception that crossed the engine would leave it in the middle of a write for good. */
 function asResult(operation: () => number): number {
@@ -14,9 +20,54 @@ function asResult(operation: () => number): number {
   }
 }
 
+/** At the start, a file that a full disk left half made would want the room that it lacked. */
+async function dropHalfMade(folderName: string): Promise<void> {
+  const top = await navigator.storage.getDirectory();
+  const folder = await top.getDirectoryHandle(folderName, { create: true });
+  const looks: Promise<void>[] = [];
+  for await (const entry of folder.values()) {
+    if (entry.kind !== "file") continue;
+    looks.push(
+      entry.getFile().then(async ({ size }) => {
+        if (size < HEAD_BYTES) await folder.removeEntry(entry.name);
+      }),
+    );
+  }
+  await Promise.allSettled(looks);
+}
+
 export class Pool extends AccessHandlePoolVFS {
+  /** Files that a full disk left half made. They are counted, and can't be used. */
+  #halfMade = 0;
+
+  override async isReady(): Promise<boolean> {
+    await dropHalfMade(this.name);
+    return super.isReady();
+  }
+
+  override getCapacity(): number {
+    return super.getCapacity() - this.#halfMade;
+  }
+
+  override async addCapacity(files: number): Promise<number> {
+    for (let added = 0; added < files; added++) {
+      const before = super.getCapacity();
+      try {
+        await super.addCapacity(1);
+      } catch (error) {
+        this.#halfMade += super.getCapacity() - before;
+        throw error;
+      }
+    }
+    return files;
+  }
+
   override jWrite(file: number, bytes: Uint8Array, offset: number): number {
-    return asResult(() => super.jWrite(file, bytes, offset));
+    return asResult(() => {
+      const isWhole = super.jWrite(file, bytes, offset) === SQLITE_OK;
+      // Not every browser throws on a full disk: some only write less.
+      return isWhole ? SQLITE_OK : SQLITE_FULL;
+    });
   }
 
   override jTruncate(file: number, size: number): number {
@@ -31,10 +82,7 @@ export class Pool extends AccessHandlePoolVFS {
   async letGo(): Promise<void> {
     try {
       await this.removeCapacity(this.getCapacity() - this.getSize());
-      // Now, while there is room: the next start may find none, and couldn't open the database.
-      await this.makeRoom();
     } catch (error) {
-      // The next request that needs a file asks for room again, and says what is wrong.
       console.warn("Files of the database were not let go", error);
     }
   }

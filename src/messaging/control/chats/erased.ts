@@ -10,18 +10,26 @@ import { translateText } from "@/core/texts";
 import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
 import type { Erasure } from "@/db/messages/delete/upTo";
-import { createChatID } from "@/wire/chatId";
+import { createChatID, partnerInChat } from "@/wire/chatId";
 import { numberFrom } from "@/wire/fields";
 import type { FriendProfile } from "@/wire/records/friend";
 import type { WireMessage } from "@/wire/socket/chatConfig";
 import { writtenAt } from "@/wire/time";
 import { refreshCallLogs } from "../../chats/callHistory";
 import { deleteChatFromMessage } from "../../chats/housekeeping";
+import { ensureLocalConversation } from "../../outbox/establish";
 import type { ServerChat } from "./serverChat";
 
 /** An event from before erasures were stamped means all that is here. */
 export function stampOf(event: Record<string, unknown>): number {
   return numberFrom(event.upTo) || getAccurateTime();
+}
+
+async function listAgain(chatId: string, account: string): Promise<void> {
+  const partner = partnerInChat(chatId, account);
+  if (!partner) return;
+  await ensureLocalConversation(partner, account);
+  await dbService.setLastMessageOnMessageDelete(chatId, account);
 }
 
 /** A chat with nothing newer in it goes too, with its drafts. It writes before it waits. */
@@ -31,6 +39,7 @@ export async function applyErasure(
   account: string,
 ): Promise<void> {
   const outcome = await dbService.eraseChatUpTo(chatId, erasure, account);
+  if (outcome === "unlisted") await listAgain(chatId, account);
   if (outcome === "repeated" || account !== currentUserNumber()) return;
   inBackground("Counting missed calls", refreshCallLogs());
   if (outcome !== "removed") return;

@@ -265,3 +265,15 @@ test("a purge setting that comes late doesn't undo a later choice", async () => 
   await ben.messagesService.processUpdateUserSetting(late);
   expect(ben.prefService.getSetting(`PURGE_MESSAGE_ID_${ben.userNumber}`)).toBe("2592000");
 });
+
+test("what is written as its chat goes has a chat to show in", async () => {
+  const { ada, ben, chatId, chatOn } = await setScene();
+  const listed = "SELECT id FROM conversations WHERE chatId = ?";
+  const erasing = ada.eraseForMe(chatId);
+  // The row has gone, and the app is still at what else the chat had.
+  while ((await ada.dbService.ExecuteQuery("READ", listed, [chatId])).rows.length > 0);
+  await ada.sendText({ to: ben.userNumber, text: "after" });
+  await erasing;
+  expect(await textsOf(ada, ben)).toEqual(["after"]);
+  expect(await chatOn(ada)).not.toBeNull();
+});

@@ -5,6 +5,10 @@ import { numberFrom } from "@/wire/fields";
 const SCREENSHOT_SETTINGS = ["screenshotPolicy", "blockUponScreenshot"] as const;
 export type ScreenshotSetting = (typeof SCREENSHOT_SETTINGS)[number];
 
+export function isScreenshotSetting(name: unknown): name is ScreenshotSetting {
+  return SCREENSHOT_SETTINGS.some((setting) => setting === name);
+}
+
 function isUnsent(name: string, account: string): boolean {
   return name in prefs.UNSENT_PROTECTIONS.of(account).get();
 }
@@ -14,12 +18,8 @@ export function hasUnsentScreenshotSettings(account: string): boolean {
   return SCREENSHOT_SETTINGS.some((name) => isUnsent(name, account));
 }
 
-/** Whether what another device told the server of at `toldAt` is older than what was chosen here. */
-export function isScreenshotSettingOutdated(
-  name: string,
-  toldAt: number,
-  account: string,
-): boolean {
+/** Whether this device has told the server of it since `time`, or is about to. */
+export function isToldSince(time: number, name: ScreenshotSetting, account: string): boolean {
   const { [name]: sentAt } = prefs.SCREENSHOT_SETTINGS_SENT.of(account).get();
-  return isUnsent(name, account) || toldAt < numberFrom(sentAt);
+  return isUnsent(name, account) || numberFrom(sentAt) >= time;
 }

@@ -11,7 +11,7 @@ import {
   waitingFor,
   withServer,
 } from "@testing/phones/controlling";
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import { ECALLSTATES, EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
 
 withServer();
@@ -149,6 +149,9 @@ describe("a second device", () => {
   test("agrees with the first on a choice that both made while they were apart", async () => {
     const { ada, chatId } = await chattingPair();
     const tablet = await linkDevice(ada);
+    for (const { device } of [ada, tablet]) {
+      await tablet.dbService.addOrUpdateUserDevice({ deviceUdid: device.info.uniqueId });
+    }
     const choose = (phone: Phone, chatPinTime: string) => {
       const pin = { type: "pinConversation", chatId, isPinned: String(chatPinTime !== "") };
       return phone.commitAndSync(
@@ -159,12 +162,28 @@ describe("a second device", () => {
     await tablet.goOffline();
     await choose(tablet, "1");
     await choose(ada, "2");
+    const erasure = { upTo: Date.now(), keepsChat: true };
+    await ada.dbService.eraseChatUpTo(chatId, erasure, ada.userNumber);
     await tablet.goOnline();
-    for (const phone of [ada, tablet]) await eventually(() => waitingFor(phone)).toEqual([]);
+    await eventually(() => tablet.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
     for (const phone of [tablet, ada]) {
-      await eventually(() => phone.dbService.getPendingSocketEvents(ada.userNumber)).toEqual([]);
+      await eventually(() => waitingFor(phone)).toEqual([]);
       expect(await chatOn(phone, chatId)).toMatchObject({ chatPinTime: "2" });
     }
+
+    // What finds no room on the disk comes again.
+    const noting = vi.spyOn(tablet.dbService, "noteIfLatestAmendment");
+    tablet.device.setDiskFull(true);
+    await choose(ada, "3");
+    await eventually(() => noting.mock.settledResults).toMatchObject([{ type: "rejected" }]);
+    tablet.device.setDiskFull(false);
+    await ada.messagesService.emitSyncUserSettings({ type: "syncQRCode", qrLink: "link" });
+    await eventually(() => tablet.corvelService.get().qrLink).toBe("link");
+    await eventually(() => waitingFor(tablet)).toHaveLength(1);
+    await tablet.goOffline();
+    await tablet.goOnline();
+    await eventually(() => waitingFor(tablet)).toEqual([]);
+    expect(await chatOn(tablet, chatId)).toMatchObject({ chatPinTime: "3" });
   });
 
   test("that read a chat while it was away speaks only for what it had", async () => {

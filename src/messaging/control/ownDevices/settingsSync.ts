@@ -8,6 +8,7 @@ import { dbService } from "@/db";
 import { callIdOf } from "@/db/callLogs/callMessages";
 import { groupByChat } from "@/db/messages/groupByChat";
 import { device } from "@/device";
+import { isDiskFull } from "@/device/errors";
 import { isOneToOne } from "@/wire/chatId";
 import { numberFrom, textFrom } from "@/wire/fields";
 import { isRecord, listFrom, recordFrom } from "@/wire/json";
@@ -16,7 +17,7 @@ import type { MessageRecord } from "@/wire/records/message";
 import { refreshCallLogs } from "../../chats/callHistory";
 import { takeReadMark } from "../../receive/readSync";
 import { permissionsIn } from "../friends/changes";
-import { isScreenshotSettingOutdated } from "../locks/unsentSettings";
+import { isScreenshotSetting, isToldSince } from "../locks/unsentSettings";
 import { controlPorts } from "../ports";
 import { releaseServerCopy } from "../serverCopy";
 import { isLatestChoice } from "./emit";
@@ -26,7 +27,7 @@ function isTrue(value: unknown): boolean {
   return textFrom(value) === "true";
 }
 
-/** For a change that is about one chat. Without that chat here, an update would insert a bare row. */
+/** For a change that is about one chat, which may have gone from here. */
 function inStoredChat(
   apply: (chatId: string, change: Record<string, unknown>, account: string) => Promise<void>,
 ): OwnChange {
@@ -36,13 +37,16 @@ function inStoredChat(
   };
 }
 
-/** Of two choices the later one holds, whichever comes last. Earlier releases don't say when it was made. */
+/** Earlier releases don't say when a choice was made. */
+function timesOf({ chosenAt, toldAt }: Record<string, unknown>) {
+  return { chosenAt: textFrom(chosenAt) || textFrom(toldAt), toldAt: textFrom(toldAt) };
+}
+
+/** Of two choices the later one holds, whichever comes last. */
 function unlessOverruled(apply: OwnChange): OwnChange {
   return async (change, account) => {
-    const toldAt = textFrom(change.toldAt);
-    const times = { chosenAt: textFrom(change.chosenAt) || toldAt, toldAt };
     const choice = { type: textFrom(change.type), chatId: change.chatId };
-    if (await isLatestChoice(choice, times, account)) await apply(change, account);
+    if (await isLatestChoice(choice, timesOf(change), account)) await apply(change, account);
   };
 }
 
@@ -93,12 +97,19 @@ const takeOverChatPrivacy: OwnChange = async (change) => {
   emitLocalEvent(EListners.chatPrivacySynced, permissionsIn(corvelService.get()));
 };
 
-const takeOverScreenshotSettings: OwnChange = async ({ name, settings, toldAt }, account) => {
-  // What was chosen here meanwhile is on its way to the other devices, or there.
-  if (isScreenshotSettingOutdated(textFrom(name), numberFrom(toldAt), account)) return;
-  const stored = await dbService.getScreenshotSettings(account);
-  const given = dbService.screenshotSettingsFrom({ ...stored, ...recordFrom(settings) });
-  await dbService.takeOverScreenshotSettings(given, account);
+/** The server and the friends go by what they heard last, which needn't be the later of two choices. */
+const takeOverScreenshotSettings: OwnChange = async (change, account) => {
+  const { name, settings } = change;
+  if (!isScreenshotSetting(name)) return;
+  const times = timesOf(change);
+  const isLatest = await isLatestChoice({ type: name }, times, account);
+  if (isLatest) {
+    const stored = await dbService.getScreenshotSettings(account);
+    const given = dbService.screenshotSettingsFrom({ ...stored, ...recordFrom(settings) });
+    await dbService.takeOverScreenshotSettings(given, account);
+  }
+  if (isLatest && !isToldSince(numberFrom(times.chosenAt), name, account)) return;
+  await controlPorts.repeatScreenshotSetting(name, account);
 };
 
 const noteNewDevice: OwnChange = async ({ device: given }, account) => {
@@ -173,7 +184,10 @@ const CHANGES = new Map<unknown, OwnChange>([
   ["deleteCallLogs", deleteCalls],
 ]);
 
-/** The server's copy goes whatever the outcome: replayed later, it would undo newer changes. */
+/**
+ * The server's copy goes whatever the outcome: replayed later, it would undo newer changes. Only one that
+ * says when it was chosen may wait there until this disk has room.
+ */
 export function processSyncUserSettings(payload: unknown): Promise<void> {
   const event = recordFrom(payload);
   const change: Record<string, unknown> = {
@@ -181,9 +195,12 @@ export function processSyncUserSettings(payload: unknown): Promise<void> {
     toldAt: event.created,
   };
   return inOrderOfChanges(async (account) => {
-    await CHANGES.get(change.type)?.(change, account).catch((error) =>
-      logFailure("Applying a setting from another device", error),
-    );
+    try {
+      await CHANGES.get(change.type)?.(change, account);
+    } catch (error) {
+      logFailure("Applying a setting from another device", error);
+      if (change.chosenAt && isDiskFull(error)) return;
+    }
     releaseServerCopy(event, account);
   });
 }

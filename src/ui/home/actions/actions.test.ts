@@ -51,14 +51,18 @@ test("a mute set while offline is stored once the server has it, and outlasts it
   await eventually(chat).toMatchObject({ isMuted: false, mutedAt: "", mutedDuration: 0 });
 });
 
-test("a chat that was begun and muted while offline is muted on the other device too", async () => {
-  const { ada, ben } = await openFriends(await openServer(), { load: loadActions });
-  const tablet = await ada.openSecondDevice();
-  const chatId = chatOf(ada, ben);
-  await ada.goOffline();
-  await ada.sendText({ to: ben.userNumber, text: "Hello" });
-  ada.muteFor(chatId, ada.EMuteMinutes.ALWAYS);
+test("a chat that was begun and muted offline is muted on both devices, also after a kill", async () => {
+  const { ada: before, ben } = await openFriends(await openServer(), { load: loadActions });
+  const tablet = await before.openSecondDevice();
+  const chatId = chatOf(before, ben);
+  await before.goOffline();
+  await before.sendText({ to: ben.userNumber, text: "Hello" });
+  before.muteFor(chatId, before.EMuteMinutes.ALWAYS);
+  await eventually(() => before.dbService.getPendingSocketEvents(before.userNumber)).toHaveLength(
+    1,
+  );
 
+  const ada = await before.restart();
   await ada.goOnline();
   for (const { dbService } of [ada, tablet]) {
     const muted = { isMuted: true, mutedDuration: 5_256_000 };

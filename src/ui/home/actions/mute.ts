@@ -2,10 +2,9 @@ import { requireCurrentUser } from "@/core/account";
 import { showMessage } from "@/core/alerts";
 import { isSocketConnected } from "@/core/state/socket";
 import { translateText } from "@/core/texts";
-import { getAccurateTime } from "@/core/time/clock";
 import { dbService } from "@/db";
-import { isMuteOn } from "@/messaging/chats/settings";
-import { conversationsMerged, socketService } from "@/transport";
+import { isMuteOn, storeMute } from "@/messaging/chats/settings";
+import { socketService } from "@/transport";
 import { attempt } from "@/ui/kit/attempt";
 import { EConvoType, EScoketEvents } from "@/wire/enums";
 import { ExpectedError } from "@/wire/expected";
@@ -27,12 +26,6 @@ export function isMuted(chatId: string): boolean {
   return chat !== null && isMuteOn(chat);
 }
 
-async function storeMute(chatId: string, mutedDuration: number, account: string): Promise<void> {
-  const mutedAt = mutedDuration ? String(Math.floor(getAccurateTime())) : "";
-  const status = { isMuted: mutedDuration > 0, mutedAt, mutedDuration };
-  await dbService.updateConversationMuteStatus(chatId, status, account);
-}
-
 /**
  * Zero minutes unmute. It is the server that holds notifications back, so the chat changes only
  * once that has answered, however long the connection takes to return.
@@ -43,8 +36,6 @@ export function muteFor(chatId: string, minutes: number): void {
   socketService.emitSocketEvent(EScoketEvents.convoConfig, event, (reply) =>
     attempt("Changing a mute", async () => {
       if (!isAccepted(reply)) throw new ExpectedError("The server refused to change the mute");
-      // Just after connecting, the server's list of chats would undo it.
-      await conversationsMerged();
       await storeMute(chatId, minutes, account);
     }),
   );

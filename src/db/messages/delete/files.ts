@@ -1,0 +1,53 @@
+/** The files of removed messages. The commit that takes the rows notes them, so no kill leaves one behind. */
+import { createKeyedQueue } from "@/core/async/serial";
+import { deleteMessageFilesWithoutAddingGarbage, type MediaOwner } from "@/core/media/mediaFiles";
+import type { SqlStatement } from "@/device";
+import { orElse, readRows, write } from "../../engine/execute";
+import { and, type Filter, oneOf, typeHas } from "../filter";
+import { REMOVED } from "../media/wipes";
+
+const DELETED_AT_ONCE = 100;
+
+export const WITH_FILES = typeHas("ownsFiles");
+
+/** Of a picture's content no more than its path: the caption is to go at once. */
+const PATHS = `CASE json_valid(content) WHEN 1 THEN
+  CASE json_type(content) WHEN 'object' THEN json_object('path', content ->> 'path') ELSE content END
+  ELSE content END`;
+
+/** To be made before the rows go, in the same commit. */
+export function noteFiles(rows: Filter): SqlStatement {
+  const { sql, params } = and(rows, WITH_FILES);
+  return {
+    sql: `INSERT INTO mediaUpdates (created, type, content)
+      SELECT '${REMOVED}' || hex(randomblob(16)), type, ${PATHS} FROM messages WHERE ${sql}`,
+    params,
+  };
+}
+
+async function deleteNoted(): Promise<void> {
+  let last = 0;
+  while (true) {
+    const notes = await readRows<MediaOwner & { id: number }>(
+      `SELECT id, created, type, content FROM mediaUpdates
+       WHERE id > ? AND created GLOB '${REMOVED}*' ORDER BY id LIMIT ?`,
+      [last, DELETED_AT_ONCE],
+    );
+    last = notes.at(-1)?.id ?? 0;
+    if (last === 0) return;
+    // What won't go is tried again at the next start.
+    if (!(await deleteMessageFilesWithoutAddingGarbage(notes))) continue;
+    const { sql, params } = oneOf(
+      "id",
+      notes.map(({ id }) => id),
+    );
+    await write(`DELETE FROM mediaUpdates WHERE ${sql}`, params);
+  }
+}
+
+const inTurn = createKeyedQueue();
+
+/** Also those that an earlier run of the app has left. Never rejects. */
+export function deleteNotedFiles(): Promise<void> {
+  return inTurn("files", () => orElse(deleteNoted(), undefined));
+}

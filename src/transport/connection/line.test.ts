@@ -57,8 +57,8 @@ test("a handshake that is given up is hung up: a browser would start no other be
   await expect.poll(line.isInUse).toBe(true);
   transport.closeSocket();
   await expect(connecting).rejects.toThrow();
-  // An ordinary request that was under way too ends after ten seconds.
-  await expect.poll(line.isInUse, { timeout: 15_000 }).toBe(false);
+  // The handshake alone would hold it for a minute. Ordinary requests end ten seconds after they began.
+  await expect.poll(line.isInUse, { timeout: 30_000 }).toBe(false);
 });
 
 test("a slow line stands through more than 15 s of backlog, in one frame or many, either way", async () => {

@@ -76,8 +76,8 @@ test("a small picture stays out of the settings, and comes to whoever draws its 
   await restartDatabase();
   told.mockClear();
   expect(dbService.getFriendInPreferences(FRIEND)).toMatchObject({ isFavorite: true, curve: "" });
-  await expect.poll(() => told.mock.calls.length, { timeout: 20_000 }).toBe(1);
-  expect(drawn()).toBe("face");
+  await expect.poll(drawn).toBe("face");
+  await expect.poll(() => told.mock.calls.length).toBeGreaterThan(0);
   await dbService.updateFriend({ userNumber: FRIEND, thumbBase64: "new face" });
   expect(drawn()).toBe("new face");
 

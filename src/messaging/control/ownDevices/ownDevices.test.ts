@@ -12,6 +12,7 @@ import {
   withServer,
 } from "@testing/phones/controlling";
 import { describe, expect, test, vi } from "vitest";
+import { delay } from "@/core/async/deadline";
 import { ECALLSTATES, EConvoType, EMsgTypes, EScoketEvents } from "@/wire/enums";
 
 withServer();
@@ -161,6 +162,8 @@ describe("a second device", () => {
     };
     await tablet.goOffline();
     await choose(tablet, "1");
+    // Choices are told apart by the millisecond.
+    await delay(5);
     await choose(ada, "2");
     const erasure = { upTo: Date.now(), keepsChat: true };
     await ada.dbService.eraseChatUpTo(chatId, erasure, ada.userNumber);

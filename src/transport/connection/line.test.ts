@@ -53,11 +53,13 @@ test("a handshake that is given up is hung up: a browser would start no other be
   await expect.poll(line.isInUse).toBe(false);
   line.restore();
   line.swallow("down");
+  // One that began on the cut wire would be at long polling by now, which holds nobody up.
+  transport.disconnectSocket();
   const connecting = transport.InitSocket();
   await expect.poll(line.isInUse).toBe(true);
   transport.closeSocket();
   await expect(connecting).rejects.toThrow();
-  // The handshake alone would hold it for a minute. Ordinary requests end ten seconds after they began.
+  // An ordinary request ends ten seconds after it began.
   await expect.poll(line.isInUse, { timeout: 30_000 }).toBe(false);
 });
 

@@ -1,5 +1,5 @@
 import { makeCurrent } from "@testing/phones/accounts";
-import { eventually, say, textsOf } from "@testing/phones/chatting";
+import { caughtUp, eventually, say, textsOf } from "@testing/phones/chatting";
 import { befriend, openMessenger, openServer } from "@testing/phones/messenger";
 import { load as loadGuarded, openGuarded, openGuardedWith } from "@testing/phones/security";
 import { expect, onTestFinished, test, vi } from "vitest";
@@ -189,6 +189,8 @@ async function awaited() {
   await befriend(ada, ben);
   await say(ben, ada, "last week");
   await eventually(() => textsOf(ada, ben)).toHaveLength(1);
+  // Else the server, which hasn't heard that it has come, would send it again.
+  await caughtUp(server, ada);
   const laptop = await ada.openSecondDevice();
   await ada.dbService.addOrUpdateUserDevice({ deviceUdid: laptop.device.info.uniqueId });
   ada.transport.closeSocket();

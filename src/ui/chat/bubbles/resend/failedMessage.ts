@@ -3,9 +3,9 @@ import { askModal } from "@/core/modals";
 import { type TextKey, translateText } from "@/core/texts";
 import { dbService } from "@/db";
 import { showKeyChangeAlert } from "@/messaging/keys/prompt";
+import { deleteFilesForMessages } from "@/messaging/media/localFiles";
 import { betweenMessages } from "@/messaging/outbox/queue";
 import { discard } from "@/messaging/send/erase";
-import { deleteFilesForMessages } from "@/services/files/mediaFolder";
 import type { MessageRecord } from "@/wire/records/message";
 import { hasFailed, hasUploadFailed } from "../marks/deliveryMarks";
 

@@ -1190,7 +1190,7 @@ const texts: TextTable = {
   MEDIA_DOWNLOAD: "تنزيل",
   END_TO_END_ENCRYPTED: "مشفّرة بين الطرفين",
   FILE_NOT_SENT: "تعذّر إرسال هذا الملف.",
-  FILE_NOT_ON_PHONE: "لم يعد على هذا الهاتف",
+  FILE_NOT_ON_PHONE: "ليس على هذا الجهاز",
   FILE_NOT_RESTORED_YET: "لم يُستعد بعد",
   PICTURE_UNREADABLE: "لا يمكن عرض هذه الصورة هنا",
   VIDEO_UNPLAYABLE: "لا يستطيع هذا المتصفح تشغيل هذا الفيديو",

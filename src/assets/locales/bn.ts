@@ -1180,7 +1180,7 @@ const texts: TextTable = {
   MEDIA_DOWNLOAD: "ডাউনলোড করুন",
   END_TO_END_ENCRYPTED: "এন্ড-টু-এন্ড এনক্রিপ্টেড",
   FILE_NOT_SENT: "এই ফাইল পাঠানো যায়নি।",
-  FILE_NOT_ON_PHONE: "এই ফোনে আর নেই",
+  FILE_NOT_ON_PHONE: "এই ডিভাইসে নেই",
   FILE_NOT_RESTORED_YET: "এখনও ফেরেনি",
   PICTURE_UNREADABLE: "এই ছবি এখানে দেখানো যায় না",
   VIDEO_UNPLAYABLE: "এই ব্রাউজার এই ভিডিও চালাতে পারে না",

@@ -1238,7 +1238,7 @@ const texts: TextTable = {
   MEDIA_DOWNLOAD: "Hent",
   END_TO_END_ENCRYPTED: "End-to-end-krypteret",
   FILE_NOT_SENT: "Denne fil kunne ikke sendes.",
-  FILE_NOT_ON_PHONE: "Ikke længere på denne telefon",
+  FILE_NOT_ON_PHONE: "Ikke på denne enhed",
   FILE_NOT_RESTORED_YET: "Ikke gendannet endnu",
   PICTURE_UNREADABLE: "Billedet kan ikke vises her",
   VIDEO_UNPLAYABLE: "Denne browser kan ikke afspille videoen",

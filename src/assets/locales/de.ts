@@ -1290,7 +1290,7 @@ const texts: TextTable = {
   MEDIA_DOWNLOAD: "Laden",
   END_TO_END_ENCRYPTED: "Ende-zu-Ende-verschlüsselt",
   FILE_NOT_SENT: "Diese Datei konnte nicht gesendet werden.",
-  FILE_NOT_ON_PHONE: "Nicht mehr auf diesem Telefon",
+  FILE_NOT_ON_PHONE: "Nicht auf diesem Gerät",
   FILE_NOT_RESTORED_YET: "Noch nicht wiederhergestellt",
   PICTURE_UNREADABLE: "Dieses Foto lässt sich hier nicht anzeigen",
   VIDEO_UNPLAYABLE: "Dieser Browser kann dieses Video nicht abspielen",

@@ -1241,7 +1241,7 @@ const texts: TextTable = {
   MEDIA_DOWNLOAD: "Descargar",
   END_TO_END_ENCRYPTED: "Cifrado de extremo a extremo",
   FILE_NOT_SENT: "No se pudo enviar este archivo.",
-  FILE_NOT_ON_PHONE: "Ya no está en este teléfono",
+  FILE_NOT_ON_PHONE: "No está en este dispositivo",
   FILE_NOT_RESTORED_YET: "Aún sin restaurar",
   PICTURE_UNREADABLE: "Esta foto no se puede mostrar aquí",
   VIDEO_UNPLAYABLE: "Este navegador no puede reproducir este video",

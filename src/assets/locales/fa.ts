@@ -1212,7 +1212,7 @@ const texts: TextTable = {
   MEDIA_DOWNLOAD: "بارگیری",
   END_TO_END_ENCRYPTED: "رمزگذاری سرتاسری",
   FILE_NOT_SENT: "این فایل فرستاده نشد.",
-  FILE_NOT_ON_PHONE: "دیگر روی این گوشی نیست",
+  FILE_NOT_ON_PHONE: "روی این دستگاه نیست",
   FILE_NOT_RESTORED_YET: "هنوز بازگردانده نشده",
   PICTURE_UNREADABLE: "این عکس را اینجا نمی‌شود نشان داد",
   VIDEO_UNPLAYABLE: "این مرورگر نمی‌تواند این ویدیو را پخش کند",

@@ -1273,7 +1273,7 @@ const texts: TextTable = {
   MEDIA_DOWNLOAD: "Télécharger",
   END_TO_END_ENCRYPTED: "Chiffré de bout en bout",
   FILE_NOT_SENT: "Ce fichier n’a pas pu être envoyé.",
-  FILE_NOT_ON_PHONE: "N’est plus sur ce téléphone",
+  FILE_NOT_ON_PHONE: "N’est pas sur cet appareil",
   FILE_NOT_RESTORED_YET: "Pas encore restauré",
   PICTURE_UNREADABLE: "Cette photo ne peut pas être affichée ici",
   VIDEO_UNPLAYABLE: "Ce navigateur ne peut pas lire cette vidéo",

@@ -1192,7 +1192,7 @@ const texts: TextTable = {
   MEDIA_DOWNLOAD: "डाउनलोड करें",
   END_TO_END_ENCRYPTED: "एंड-टू-एंड एन्क्रिप्टेड",
   FILE_NOT_SENT: "यह फ़ाइल नहीं भेजी जा सकी।",
-  FILE_NOT_ON_PHONE: "अब इस फ़ोन पर नहीं है",
+  FILE_NOT_ON_PHONE: "इस डिवाइस पर नहीं है",
   FILE_NOT_RESTORED_YET: "अभी वापस नहीं आई",
   PICTURE_UNREADABLE: "यह फ़ोटो यहाँ नहीं दिखाई जा सकती",
   VIDEO_UNPLAYABLE: "यह ब्राउज़र इस वीडियो को नहीं चला सकता",

@@ -1258,7 +1258,7 @@ const texts: TextTable = {
   MEDIA_DOWNLOAD: "Scarica",
   END_TO_END_ENCRYPTED: "Crittografia end-to-end",
   FILE_NOT_SENT: "Non è stato possibile inviare questo file.",
-  FILE_NOT_ON_PHONE: "Non è più su questo telefono",
+  FILE_NOT_ON_PHONE: "Non è su questo dispositivo",
   FILE_NOT_RESTORED_YET: "Non ancora ripristinato",
   PICTURE_UNREADABLE: "Questa foto non si può mostrare qui",
   VIDEO_UNPLAYABLE: "Questo browser non può riprodurre il video",

@@ -1251,7 +1251,7 @@ const texts: TextTable = {
   MEDIA_DOWNLOAD: "ダウンロード",
   END_TO_END_ENCRYPTED: "エンドツーエンドで暗号化",
   FILE_NOT_SENT: "このファイルは送信できませんでした。",
-  FILE_NOT_ON_PHONE: "もうこのスマホにはありません",
+  FILE_NOT_ON_PHONE: "この端末にはありません",
   FILE_NOT_RESTORED_YET: "まだ復元されていません",
   PICTURE_UNREADABLE: "この写真はここでは表示できません",
   VIDEO_UNPLAYABLE: "このブラウザーでは、この動画を再生できません",

@@ -1226,7 +1226,7 @@ const texts: TextTable = {
   MEDIA_DOWNLOAD: "다운로드",
   END_TO_END_ENCRYPTED: "종단간 암호화",
   FILE_NOT_SENT: "이 파일을 보내지 못했어요.",
-  FILE_NOT_ON_PHONE: "이제 이 휴대폰에 없어요",
+  FILE_NOT_ON_PHONE: "이 기기에 없어요",
   FILE_NOT_RESTORED_YET: "아직 복원되지 않았어요",
   PICTURE_UNREADABLE: "이 사진은 여기서 볼 수 없어요",
   VIDEO_UNPLAYABLE: "이 브라우저에서는 이 동영상을 재생할 수 없어요",

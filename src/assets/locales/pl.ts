@@ -1250,7 +1250,7 @@ const texts: TextTable = {
   MEDIA_DOWNLOAD: "Pobierz",
   END_TO_END_ENCRYPTED: "Szyfrowanie end-to-end",
   FILE_NOT_SENT: "Nie udało się wysłać tego pliku.",
-  FILE_NOT_ON_PHONE: "Nie ma już na tym telefonie",
+  FILE_NOT_ON_PHONE: "Nie ma na tym urządzeniu",
   FILE_NOT_RESTORED_YET: "Jeszcze nie przywrócono",
   PICTURE_UNREADABLE: "Tego zdjęcia nie można tu pokazać",
   VIDEO_UNPLAYABLE: "Ta przeglądarka nie odtworzy tego filmu",

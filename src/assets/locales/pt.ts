@@ -1260,7 +1260,7 @@ const texts: TextTable = {
   MEDIA_DOWNLOAD: "Baixar",
   END_TO_END_ENCRYPTED: "Criptografia de ponta a ponta",
   FILE_NOT_SENT: "Não foi possível enviar este arquivo.",
-  FILE_NOT_ON_PHONE: "Não está mais neste telefone",
+  FILE_NOT_ON_PHONE: "Não está neste dispositivo",
   FILE_NOT_RESTORED_YET: "Ainda não restaurado",
   PICTURE_UNREADABLE: "Não é possível mostrar esta foto aqui",
   VIDEO_UNPLAYABLE: "Este navegador não consegue reproduzir o vídeo",

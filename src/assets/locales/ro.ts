@@ -1257,7 +1257,7 @@ const texts: TextTable = {
   MEDIA_DOWNLOAD: "Descarcă",
   END_TO_END_ENCRYPTED: "Criptare end-to-end",
   FILE_NOT_SENT: "Acest fișier nu s-a putut trimite.",
-  FILE_NOT_ON_PHONE: "Nu mai este pe acest telefon",
+  FILE_NOT_ON_PHONE: "Nu este pe acest dispozitiv",
   FILE_NOT_RESTORED_YET: "Încă nerestaurat",
   PICTURE_UNREADABLE: "Această poză nu se poate afișa aici",
   VIDEO_UNPLAYABLE: "Acest browser nu poate reda videoclipul",

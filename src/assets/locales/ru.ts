@@ -1255,7 +1255,7 @@ const texts: TextTable = {
   MEDIA_DOWNLOAD: "Скачать",
   END_TO_END_ENCRYPTED: "Сквозное шифрование",
   FILE_NOT_SENT: "Этот файл не удалось отправить.",
-  FILE_NOT_ON_PHONE: "Больше нет на этом телефоне",
+  FILE_NOT_ON_PHONE: "Нет на этом устройстве",
   FILE_NOT_RESTORED_YET: "Ещё не восстановлено",
   PICTURE_UNREADABLE: "Это фото нельзя здесь показать",
   VIDEO_UNPLAYABLE: "Этот браузер не может воспроизвести видео",

@@ -1252,7 +1252,7 @@ const texts: TextTable = {
   MEDIA_DOWNLOAD: "Hämta",
   END_TO_END_ENCRYPTED: "Totalsträckskrypterat",
   FILE_NOT_SENT: "Den här filen kunde inte skickas.",
-  FILE_NOT_ON_PHONE: "Finns inte längre på den här telefonen",
+  FILE_NOT_ON_PHONE: "Finns inte på den här enheten",
   FILE_NOT_RESTORED_YET: "Inte återställt än",
   PICTURE_UNREADABLE: "Fotot kan inte visas här",
   VIDEO_UNPLAYABLE: "Den här webbläsaren kan inte spela upp videon",

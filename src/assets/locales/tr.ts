@@ -1248,7 +1248,7 @@ const texts: TextTable = {
   MEDIA_DOWNLOAD: "İndir",
   END_TO_END_ENCRYPTED: "Uçtan uca şifreli",
   FILE_NOT_SENT: "Bu dosya gönderilemedi.",
-  FILE_NOT_ON_PHONE: "Artık bu telefonda değil",
+  FILE_NOT_ON_PHONE: "Bu cihazda yok",
   FILE_NOT_RESTORED_YET: "Henüz geri yüklenmedi",
   PICTURE_UNREADABLE: "Bu fotoğraf burada gösterilemiyor",
   VIDEO_UNPLAYABLE: "Bu tarayıcı bu videoyu oynatamıyor",

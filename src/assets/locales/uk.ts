@@ -1258,7 +1258,7 @@ const texts: TextTable = {
   MEDIA_DOWNLOAD: "Завантажити",
   END_TO_END_ENCRYPTED: "Наскрізне шифрування",
   FILE_NOT_SENT: "Цей файл не вдалося надіслати.",
-  FILE_NOT_ON_PHONE: "Уже немає на цьому телефоні",
+  FILE_NOT_ON_PHONE: "Немає на цьому пристрої",
   FILE_NOT_RESTORED_YET: "Ще не відновлено",
   PICTURE_UNREADABLE: "Це фото не можна тут показати",
   VIDEO_UNPLAYABLE: "Цей браузер не може відтворити відео",

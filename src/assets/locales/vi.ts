@@ -1246,7 +1246,7 @@ const texts: TextTable = {
   MEDIA_DOWNLOAD: "Tải về",
   END_TO_END_ENCRYPTED: "Mã hóa đầu cuối",
   FILE_NOT_SENT: "Không gửi được tệp này.",
-  FILE_NOT_ON_PHONE: "Không còn trên điện thoại này",
+  FILE_NOT_ON_PHONE: "Không có trên thiết bị này",
   FILE_NOT_RESTORED_YET: "Chưa được khôi phục",
   PICTURE_UNREADABLE: "Không hiển thị được ảnh này ở đây",
   VIDEO_UNPLAYABLE: "Trình duyệt này không phát được video này",

@@ -1191,7 +1191,7 @@ const texts: TextTable = {
   MEDIA_DOWNLOAD: "下载",
   END_TO_END_ENCRYPTED: "端到端加密",
   FILE_NOT_SENT: "无法发送此文件。",
-  FILE_NOT_ON_PHONE: "已不在这部手机上",
+  FILE_NOT_ON_PHONE: "不在这台设备上",
   FILE_NOT_RESTORED_YET: "尚未恢复",
   PICTURE_UNREADABLE: "这张照片无法在这里显示",
   VIDEO_UNPLAYABLE: "此浏览器无法播放这个视频",

@@ -1193,7 +1193,7 @@ const texts: TextTable = {
   MEDIA_DOWNLOAD: "下載",
   END_TO_END_ENCRYPTED: "端對端加密",
   FILE_NOT_SENT: "無法傳送這個檔案。",
-  FILE_NOT_ON_PHONE: "已不在這部手機上",
+  FILE_NOT_ON_PHONE: "不在這部裝置上",
   FILE_NOT_RESTORED_YET: "尚未還原",
   PICTURE_UNREADABLE: "這張相片無法在這裏顯示",
   VIDEO_UNPLAYABLE: "此瀏覽器無法播放這段影片",

@@ -522,7 +522,7 @@ const texts: TextTable = {
   ADD_CONTACT_MANUALLY: "Kontakt hinzufügen",
   ADD_NEW_CONTACTS: "Kontakt hinzufügen",
   ADD_QUON_MANUALLY: "Quon eingeben",
-  ADD_TO_CONTACT: "Mit Quon hinzufügen",
+  ADD_TO_CONTACT: "Quon eingeben",
   ADD_WITH_QR: "QR-Code",
   AFTER_THEY_INSTALL: "Wer über deinen Link dazukommt, erscheint auch hier.",
   ALERT1:
@@ -935,6 +935,7 @@ const texts: TextTable = {
   NO_RESULT_FOUND: "Nichts gefunden",
   SEARCH_SECTION_CHATS: "Chats",
   FOUND_N_TIMES: "Treffer: {0}",
+  FOUND_ONCE: "Treffer: 1",
   NO_GROUPS_CREATED: "Noch keine Gruppen",
   NO_UNREAD_CHATS: "Alles gelesen",
   NO_PENDING_REQUESTS: "Keine Nachrichtenanfragen",

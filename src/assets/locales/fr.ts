@@ -510,7 +510,7 @@ const texts: TextTable = {
   ADD_CONTACT_MANUALLY: "Ajouter un contact",
   ADD_NEW_CONTACTS: "Ajouter un contact",
   ADD_QUON_MANUALLY: "Saisir un Quon",
-  ADD_TO_CONTACT: "Ajouter avec un Quon",
+  ADD_TO_CONTACT: "Saisir un Quon",
   ADD_WITH_QR: "QR code",
   AFTER_THEY_INSTALL: "Les personnes qui arrivent par votre lien apparaissent aussi ici.",
   ALERT1:
@@ -920,6 +920,7 @@ const texts: TextTable = {
   NO_RESULT_FOUND: "Aucun résultat",
   SEARCH_SECTION_CHATS: "Discussions",
   FOUND_N_TIMES: "Résultats : {0}",
+  FOUND_ONCE: "Résultats : 1",
   NO_GROUPS_CREATED: "Aucun groupe pour l’instant",
   NO_UNREAD_CHATS: "Vous avez tout lu",
   NO_PENDING_REQUESTS: "Aucune demande de message",

@@ -506,7 +506,7 @@ const texts: TextTable = {
   ADD_CONTACT_MANUALLY: "連絡先を追加",
   ADD_NEW_CONTACTS: "連絡先を追加",
   ADD_QUON_MANUALLY: "Quonを入力",
-  ADD_TO_CONTACT: "Quonで追加",
+  ADD_TO_CONTACT: "Quonを入力",
   ADD_WITH_QR: "QRコード",
   AFTER_THEY_INSTALL: "リンクから参加した人も、ここに表示されます。",
   ALERT1:
@@ -905,6 +905,7 @@ const texts: TextTable = {
   NO_RESULT_FOUND: "見つかりません",
   SEARCH_SECTION_CHATS: "チャット",
   FOUND_N_TIMES: "一致：{0}",
+  FOUND_ONCE: "一致：1",
   NO_GROUPS_CREATED: "まだグループはありません",
   NO_UNREAD_CHATS: "未読はありません",
   NO_PENDING_REQUESTS: "メッセージリクエストはありません",

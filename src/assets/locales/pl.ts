@@ -503,7 +503,7 @@ const texts: TextTable = {
   ADD_CONTACT_MANUALLY: "Dodaj kontakt",
   ADD_NEW_CONTACTS: "Dodaj kontakt",
   ADD_QUON_MANUALLY: "Wpisz Quon",
-  ADD_TO_CONTACT: "Dodaj przez numer Quon",
+  ADD_TO_CONTACT: "Wpisz Quon",
   ADD_WITH_QR: "Kod QR",
   AFTER_THEY_INSTALL: "Tu pojawi się też każdy, kto dołączy przez twój link.",
   ALERT1:
@@ -904,6 +904,7 @@ const texts: TextTable = {
   NO_RESULT_FOUND: "Nic nie znaleziono",
   SEARCH_SECTION_CHATS: "Czaty",
   FOUND_N_TIMES: "Trafienia: {0}",
+  FOUND_ONCE: "Trafienia: 1",
   NO_GROUPS_CREATED: "Brak grup",
   NO_UNREAD_CHATS: "Wszystko przeczytane",
   NO_PENDING_REQUESTS: "Brak próśb",

@@ -504,7 +504,7 @@ const texts: TextTable = {
   ADD_CONTACT_MANUALLY: "Добавить контакт",
   ADD_NEW_CONTACTS: "Добавить контакт",
   ADD_QUON_MANUALLY: "Ввести Quon",
-  ADD_TO_CONTACT: "Добавить по Quon",
+  ADD_TO_CONTACT: "Ввести Quon",
   ADD_WITH_QR: "QR-код",
   AFTER_THEY_INSTALL: "Здесь появятся и те, кто придёт по вашей ссылке.",
   ALERT1:
@@ -907,6 +907,7 @@ const texts: TextTable = {
   NO_RESULT_FOUND: "Ничего не найдено",
   SEARCH_SECTION_CHATS: "Чаты",
   FOUND_N_TIMES: "Совпадения: {0}",
+  FOUND_ONCE: "Совпадения: 1",
   NO_GROUPS_CREATED: "Групп пока нет",
   NO_UNREAD_CHATS: "Всё прочитано",
   NO_PENDING_REQUESTS: "Запросов нет",

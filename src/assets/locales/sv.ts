@@ -503,7 +503,7 @@ const texts: TextTable = {
   ADD_CONTACT_MANUALLY: "Lägg till kontakt",
   ADD_NEW_CONTACTS: "Lägg till kontakt",
   ADD_QUON_MANUALLY: "Ange en Quon",
-  ADD_TO_CONTACT: "Lägg till med Quon",
+  ADD_TO_CONTACT: "Ange en Quon",
   ADD_WITH_QR: "QR-kod",
   AFTER_THEY_INSTALL: "Den som går med via din länk visas också här.",
   ALERT1:
@@ -905,6 +905,7 @@ const texts: TextTable = {
   NO_RESULT_FOUND: "Inget hittades",
   SEARCH_SECTION_CHATS: "Chattar",
   FOUND_N_TIMES: "Träffar: {0}",
+  FOUND_ONCE: "Träffar: 1",
   NO_GROUPS_CREATED: "Inga grupper än",
   NO_UNREAD_CHATS: "Du har läst allt",
   NO_PENDING_REQUESTS: "Inga meddelandeförfrågningar",

@@ -10,6 +10,7 @@ import { dbService } from "@/db";
 import type { LinkedChat } from "@/db/restore/linked";
 import { device, type KeyPair } from "@/device";
 import { setUserKeys } from "@/messaging/keys/keyPairs";
+import { erasuresEnded } from "@/services/retention/selfDestruct";
 import { addUpdateAccountsInSharedPreferences } from "@/services/session/rememberedList";
 import { removeAccount } from "@/services/session/removeAccount";
 import { switchUserWithoutKeyChange } from "@/services/session/switchAccount";
@@ -62,7 +63,7 @@ export function createIntake(account: string) {
   let expectedChats = 0;
   let expectedTables = DEFAULT_TABLE_COUNT;
   let completed = 0;
-  let storing = clearing.then(async () => {
+  let storing = clearing.then(erasuresEnded).then(async () => {
     isNew = !(await dbService.getUserByYarvoNumber(account));
     if (isNew) await removalOwed.save(true);
   });

@@ -1,12 +1,11 @@
 import { z } from "zod";
-import { partnerInChat } from "@/wire/chatId";
 import { EConvoType, EScoketEvents } from "@/wire/enums";
 import { memberFlagsFrom } from "@/wire/records/conversation";
 import { locksSetBy } from "@/wire/socket/chatLocks";
 import * as field from "../../http/fields";
 import { optional } from "../../http/fields";
 import { refuse } from "../../refusal";
-import { announceChat, chatIdOf, openChat, pairOf } from "../chats";
+import { announceChat, chatIdOf, openChat, pairOf, partnerIn } from "../chats";
 import type { Connection } from "../connections";
 import { eraseForBoth, eraseForSelf } from "../erasure";
 import { admit, otherDevicesOf, ownDevicesOf, type Pair } from "../gate";
@@ -70,9 +69,6 @@ const erasure = z.object({
 const convoConfig = z.discriminatedUnion("type", [creation, change, muting, erasure]);
 
 type LockMaps = z.infer<typeof lockMaps>;
-
-const partnerIn = (id: string, account: string) =>
-  partnerInChat(id, account) ?? refuse("not_allowed");
 
 function mergeLocks(stored: LockMaps, given: LockMaps, pair: Pair): LockMaps {
   const allowed = locksSetBy(pair.from.account, pair.to, {

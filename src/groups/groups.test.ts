@@ -10,7 +10,7 @@ import {
   wordsOn,
 } from "@testing/phones/grouping";
 import { befriend } from "@testing/phones/messenger";
-import { expect, onTestFinished, test } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { EMsgTypes, EGroupTypes as Type, WHOCANPOSTINGROUP } from "@/wire/enums";
 import { groupStanding } from "./standing";
 
@@ -249,6 +249,21 @@ test("admins settle the group's affairs, and nobody else does", async () => {
   for (const phone of [ben, cleo]) await eventually(() => groupOn(phone, groupId)).toBeNull();
   await ada.groupActions.deleteForMe(groupId);
   expect(await groupOn(ada, groupId)).toBeNull();
+});
+
+test("an app that is killed as it leaves a group keeps none of its keys", async () => {
+  const { members, groupId } = await joinedGroup("Ada", "Ben");
+  const [, ben] = members;
+  await ben.goOffline();
+  vi.spyOn(ben.dbService, "removeGroupKeys").mockReturnValue(new Promise(() => {}));
+  void ben.groupActions.leave(groupId);
+  await eventually(() => ben.dbService.getPendingSocketEvents(ben.userNumber)).toHaveLength(1);
+  const restarted = await ben.restart();
+  expect(await groupOn(restarted, groupId)).toMatchObject({
+    sharedKey: expect.stringMatching(/./),
+  });
+  await restarted.goOnline();
+  await eventually(() => groupOn(restarted, groupId)).toMatchObject({ sharedKey: "" });
 });
 
 test("whoever had been asked to be an admin and inherits the group is told, and has nothing to answer", async () => {

@@ -1,6 +1,6 @@
 /** Which events are kept on the phone, from when and for how long. */
 import type { PendingSocketEvent } from "@/db/pendingEvents";
-import { EMsgTypes, EScoketEvents } from "@/wire/enums";
+import { EGroupEvents, EMsgTypes, EScoketEvents } from "@/wire/enums";
 import { recordFrom } from "@/wire/json";
 
 /**
@@ -23,6 +23,11 @@ const BY_NAME = new Map<string, Keeping>([
 ]);
 
 const LIFE_MS = 48 * 60 * 60 * 1000;
+/** The reverse PIN's: the phone may be in other hands for weeks. They take nothing newer than they are. */
+const ERASURES: readonly string[] = [
+  EScoketEvents.REVERSE_PIN_TRIGGERED,
+  EGroupEvents.GROUP_REVERSE_PIN_TRGIGGERED,
+];
 
 export function keepingOf(eventName: string, data: unknown): Keeping {
   const isDeliveryReport =
@@ -34,5 +39,6 @@ export function keepingOf(eventName: string, data: unknown): Keeping {
 /** News grows old. A change doesn't: until it is told, the other side goes on showing what was. */
 export function isWorthSending(event: PendingSocketEvent, now: number): boolean {
   if (BY_NAME.get(event.eventName) === "never") return false;
-  return event.tellsOfChange || event.dateAdded >= now - LIFE_MS;
+  const isLasting = event.tellsOfChange || ERASURES.includes(event.eventName);
+  return isLasting || event.dateAdded >= now - LIFE_MS;
 }

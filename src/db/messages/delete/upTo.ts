@@ -10,6 +10,7 @@ import { findRow, findRows, orElse, readCount, writeAll } from "../../engine/exe
 import { deleteStatement } from "../../engine/statements";
 import { MY_LAST_MESSAGE_PREFIX } from "../../settings/settings";
 import { and, CALL, type Filter, inChat, ofAccount, typeHas, where } from "../filter";
+import { chatRemoval } from "./files";
 import { ALL_CHATS, NEVER_BACK, WRITTEN_AT } from "./markers";
 import { removeAheadOfFiles } from "./remove";
 
@@ -139,7 +140,7 @@ export async function eraseChatUpTo(
         ),
         deletion("reactions", and(ofNoMessage, fresh)),
         deletion("settings", and(lastSent, fresh)),
-        ...(erasure.keepsChat ? [] : [deletion("conversations", and(chatRow, isEmpty, fresh))]),
+        ...(erasure.keepsChat ? [] : chatRemoval(and(chatRow, isEmpty, fresh))),
         ...record(chatId, erasure, account),
       ),
     ]);
